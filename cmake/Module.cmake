@@ -1,0 +1,22 @@
+# How every target of this project is compiled.
+function(zk_compile target)
+    target_compile_features(${target} PUBLIC cxx_std_20)
+    set_target_properties(${target} PROPERTIES CXX_EXTENSIONS OFF POSITION_INDEPENDENT_CODE ON)
+    target_compile_options(${target} PRIVATE
+        -ffp-contract=off # the same results on every processor
+        -Wall -Wextra -Wpedantic -Wshadow=local -Wnon-virtual-dtor -Woverloaded-virtual
+        -Wno-unused-parameter # a default implementation names what its overrides are given
+        -Wno-missing-field-initializers # what a designated initializer leaves out has its default
+    )
+endfunction()
+
+# A module is a static library of every source below its folder:
+#   zk_module(NAME [DEPENDS modules...] [LIBRARIES system libraries...])
+function(zk_module name)
+    cmake_parse_arguments(PARSE_ARGV 1 module "" "" "DEPENDS;LIBRARIES")
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+    add_library(${name} STATIC ${sources})
+    zk_compile(${name})
+    target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
+    target_link_libraries(${name} PUBLIC ${module_DEPENDS} PRIVATE ${module_LIBRARIES})
+endfunction()
