@@ -24,7 +24,6 @@ public:
         run([&](benchmark::State& state) { repeat(state, ours); },
             [&](benchmark::State& state) { repeat(state, peer); });
     }
-
 private:
     using Timing = std::function<void(benchmark::State&)>;
 
@@ -49,7 +48,7 @@ private:
 
 #define ZK_COMPARE(what, atMost) ZK_COMPARE_ON_LINE(what, atMost, __LINE__)
 #define ZK_COMPARE_ON_LINE(what, atMost, line) ZK_COMPARE_NAMED(what, atMost, line)
-#define ZK_COMPARE_NAMED(what, atMost, line)                                                                           \
-    static void compareOnLine##line(const Comparison& compare);                                                        \
-    static const Comparison comparisonOnLine##line(what, atMost, compareOnLine##line);                                 \
+#define ZK_COMPARE_NAMED(what, atMost, line)                                           \
+    static void compareOnLine##line(const Comparison& compare);                        \
+    static const Comparison comparisonOnLine##line(what, atMost, compareOnLine##line); \
     static void compareOnLine##line(const Comparison& compare)
