@@ -1,0 +1,312 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKArgument.h"
+#include "ZKFoundation/Runtime/ZKObject.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <atomic>
+#include <cstring>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+/// A declared member of a class that can be read and written by its key.
+struct ZKInstanceVariable {
+    const char* name = nullptr; ///< as declared, with its underscore
+    char type = 0;              ///< see ZKKindOf
+    uint32_t size = 0;
+    void* (*getAddress)(ZKObject* object) = nullptr;
+    ZKObject* (*getObject)(ZKObject* object) = nullptr; ///< for type '@'
+    /// For type '@'. Answers false, and changes nothing, when the member holds objects of another class.
+    bool (*setObject)(ZKObject* object, ZKObject* value) = nullptr;
+
+    /// The name without its underscore.
+    const char* getKey() const { return name + 1; }
+};
+
+/// A method that can be called by its name.
+struct ZKMethod {
+    const char* name = nullptr;
+    const char* signature = nullptr; ///< one character a slot, the result first
+    bool isAnnounced = true;         ///< whether `respondsToSelector` tells of it
+    ZKObject* (*invoke)(ZKObject* target, ZKMethodArguments& arguments) = nullptr;
+};
+
+/// What a class says of one of its members as a property: a plain value, or the way to other objects.
+struct ZKPropertyEntry {
+    enum Kind : uint8_t { Attribute, ToOne, ToMany };
+
+    ZKInstanceVariable variable;
+    Kind kind = Attribute;
+    const char* destinationClassname = nullptr;
+    const char* nameToSource = nullptr;
+    bool ownsDestination = true;
+    bool retainsDestination = true;
+    bool isTransient = false;
+};
+
+/// All that a class tells about itself, written once in its source:
+///
+///     ZK_DESCRIBE(ZKSlider)
+///         .field<&ZKSlider::_minValue>("_minValue")
+///         .toMany<&ZKSlider::_marks>("_marks", "ZKSliderMark")
+///         .method<&ZKSlider::setMinValue>("setMinValue");
+///
+/// Stored fields, values by key, name dispatch, archives and undo all read this table.
+class ZKClassTable {
+public:
+    template <class Class>
+    class Builder;
+    template <class Class>
+    static Builder<Class> describe(const char* name);
+
+    template <class Class>
+    ZKClassTable(Builder<Class>&& builder);
+    ZKClassTable(const ZKClassTable&) = delete;
+    ZKClassTable& operator=(const ZKClassTable&) = delete;
+
+    const char* getName() const { return _name; }
+    /// Null for the root.
+    const ZKClassTable* getSuperclass() const { return _superclass; }
+    bool isSubclassOf(const ZKClassTable& other) const;
+    /// Null for a class that cannot be made without arguments.
+    ZKObject* (*getFactory() const)() { return _factory; }
+    uint32_t getInstanceSize() const { return _instanceSize; }
+    const std::vector<ZKPropertyEntry>& getProperties() const { return _properties; }
+    const std::vector<ZKMethod>& getMethods() const { return _methods; }
+
+    /// The method of that name, own or inherited, or null.
+    const ZKMethod* findMethod(const char* name) const;
+    /// True when a class overrides `performSelector`, so that names may work which no table holds.
+    bool dispatchesByHand() const { return _dispatchesByHand; }
+
+    /// The description of the class, made and registered at the first call.
+    ZKClassDescription* getDescription() const {
+        ZKClassDescription* description = _description.load(std::memory_order_acquire);
+        return description ? description : makeDescription();
+    }
+
+    /// The class of that name, or null. Knows every class that is linked.
+    static const ZKClassTable* find(std::string_view name);
+    static const ZKClassTable* getFirst();
+    const ZKClassTable* getNext() const { return _next; }
+
+private:
+    ZKClassDescription* makeDescription() const;
+    void enlist();
+
+    const char* _name;
+    const ZKClassTable* _superclass;
+    ZKObject* (*_factory)();
+    uint32_t _instanceSize;
+    bool _dispatchesByHand;
+    std::vector<ZKPropertyEntry> _properties;
+    std::vector<ZKMethod> _methods;
+    const ZKClassTable* _next = nullptr;
+    mutable std::atomic<ZKClassDescription*> _description{nullptr};
+};
+
+/// Begins the description of a class in its source; the class's header says ZK_OBJECT.
+#define ZK_DESCRIBE(Class)                                                                                \
+    const ZKClassTable& Class::getClassTable() const { return _classTable; }                              \
+    ZKClassDescription* Class::classDescription() { return _classTable.getDescription(); }                \
+    const ZKClassTable* ZKClassTableOf##Class() {                                                         \
+        return ZKClassTable::find(#Class);                                                                \
+    }                                                                                                     \
+    const ZKClassTable Class::_classTable = ZKClassTable::describe<Class>(#Class)
+
+// -- How the table takes its types from the code
+
+namespace ZKClassTableDetail {
+
+template <class Member>
+struct MemberType;
+template <class Class, class Type>
+struct MemberType<Type Class::*> {
+    using type = Type;
+};
+
+template <class Type>
+struct ObjectField {
+    static constexpr bool isObject = false;
+};
+template <class Type>
+struct ObjectField<ZKRef<Type>> {
+    static constexpr bool isObject = true;
+    static constexpr bool retains = true;
+    using Target = Type;
+};
+template <class Type>
+    requires std::is_polymorphic_v<Type>
+struct ObjectField<Type*> {
+    static constexpr bool isObject = true;
+    static constexpr bool retains = false;
+    using Target = Type;
+};
+
+template <class Class, auto Member>
+auto& access(ZKObject* object) {
+    return static_cast<Class*>(object)->*Member;
+}
+
+template <class Class, auto Member>
+ZKInstanceVariable makeVariable(const char* name) {
+    using Type = typename MemberType<decltype(Member)>::type;
+    using Field = ObjectField<Type>;
+    ZKInstanceVariable variable{.name = name, .size = sizeof(Type)};
+    variable.getAddress = [](ZKObject* object) -> void* { return &access<Class, Member>(object); };
+    if constexpr (Field::isObject) {
+        variable.type = '@';
+        variable.getObject = [](ZKObject* object) -> ZKObject* {
+            typename Field::Target* value = access<Class, Member>(object);
+            return value;
+        };
+        variable.setObject = [](ZKObject* object, ZKObject* value) {
+            auto* typed = dynamic_cast<typename Field::Target*>(value);
+            if (value && !typed) return false;
+            access<Class, Member>(object) = typed;
+            return true;
+        };
+    } else {
+        variable.type = ZKKindOf<Type>();
+    }
+    return variable;
+}
+
+template <class Result, class... Arguments>
+struct Signature {
+    static constexpr char text[] = {ZKKindOf<Result>(), ZKKindOf<Arguments>()..., 0};
+};
+
+template <class Method>
+struct Caller;
+template <class Owner, class Result, class... Arguments>
+struct Caller<Result (Owner::*)(Arguments...)> {
+    using MethodSignature = Signature<Result, Arguments...>;
+
+    template <class Class, auto Method>
+    static ZKObject* invoke(ZKObject* target, ZKMethodArguments& arguments) {
+        return call<Class, Method>(static_cast<Class*>(target), arguments, std::index_sequence_for<Arguments...>());
+    }
+
+    template <class Class, auto Method, size_t... Index>
+    static ZKObject* call(Class* target, ZKMethodArguments& arguments, std::index_sequence<Index...>) {
+        if constexpr (std::is_void_v<Result>) {
+            (target->*Method)(arguments.get<std::remove_cvref_t<Arguments>>(Index + 1)...);
+            return nullptr;
+        } else {
+            return arguments.setResult((target->*Method)(arguments.get<std::remove_cvref_t<Arguments>>(Index + 1)...));
+        }
+    }
+};
+template <class Owner, class Result, class... Arguments>
+struct Caller<Result (Owner::*)(Arguments...) const> : Caller<Result (Owner::*)(Arguments...)> {};
+
+template <class Class>
+ZKObject* (*factoryOf())() {
+    if constexpr (std::is_default_constructible_v<Class> && !std::is_abstract_v<Class>)
+        return []() -> ZKObject* { return new Class; };
+    else return nullptr;
+}
+
+} // namespace ZKClassTableDetail
+
+/// Collects the lines of ZK_DESCRIBE.
+template <class Class>
+class ZKClassTable::Builder {
+public:
+    explicit Builder(const char* name) : _name(name) {}
+
+    /// A plain value: a number, a flag, a rectangle, or an object without a life of its own such as a string.
+    template <auto Member>
+    Builder&& field(const char* name) && {
+        return add<Member>(ZKPropertyEntry::Attribute, name, nullptr);
+    }
+    /// A reference to one object of another class. Held by a plain pointer it is neither retained nor owned.
+    template <auto Member>
+    Builder&& toOne(const char* name, const char* destinationClassname) && {
+        return add<Member>(ZKPropertyEntry::ToOne, name, destinationClassname);
+    }
+    /// A list of objects of another class.
+    template <auto Member>
+    Builder&& toMany(const char* name, const char* destinationClassname) && {
+        return add<Member>(ZKPropertyEntry::ToMany, name, destinationClassname);
+    }
+
+    // What follows tells more of the property in the line before.
+
+    /// The property is not archived.
+    Builder&& transient() && {
+        _properties.back().isTransient = true;
+        return std::move(*this);
+    }
+    /// The destination belongs to somebody else.
+    Builder&& notOwned() && {
+        _properties.back().ownsDestination = false;
+        return std::move(*this);
+    }
+    /// The key under which the destination points back.
+    Builder&& inverse(const char* key) && {
+        _properties.back().nameToSource = key;
+        return std::move(*this);
+    }
+
+    /// A method that others may call by its name.
+    template <auto Method>
+    Builder&& method(const char* name) && {
+        return add<Method>(name, true);
+    }
+    /// The same for a name that `respondsToSelector` does not tell of.
+    template <auto Method>
+    Builder&& unannouncedMethod(const char* name) && {
+        return add<Method>(name, false);
+    }
+
+private:
+    friend class ZKClassTable;
+
+    template <auto Member>
+    Builder&& add(ZKPropertyEntry::Kind kind, const char* name, const char* destinationClassname) {
+        using Field =
+            ZKClassTableDetail::ObjectField<typename ZKClassTableDetail::MemberType<decltype(Member)>::type>;
+        ZKPropertyEntry entry;
+        entry.variable = ZKClassTableDetail::makeVariable<Class, Member>(name);
+        entry.kind = kind;
+        entry.destinationClassname = destinationClassname;
+        if constexpr (Field::isObject) entry.retainsDestination = entry.ownsDestination = Field::retains;
+        _properties.push_back(entry);
+        return std::move(*this);
+    }
+    template <auto Method>
+    Builder&& add(const char* name, bool isAnnounced) {
+        using Caller = ZKClassTableDetail::Caller<decltype(Method)>;
+        _methods.push_back({.name = name,
+                            .signature = Caller::MethodSignature::text,
+                            .isAnnounced = isAnnounced,
+                            .invoke = &Caller::template invoke<Class, Method>});
+        return std::move(*this);
+    }
+
+    const char* _name;
+    std::vector<ZKPropertyEntry> _properties;
+    std::vector<ZKMethod> _methods;
+};
+
+template <class Class>
+ZKClassTable::Builder<Class> ZKClassTable::describe(const char* name) {
+    return Builder<Class>(name);
+}
+
+template <class Class>
+ZKClassTable::ZKClassTable(Builder<Class>&& builder)
+    : _name(builder._name), _factory(ZKClassTableDetail::factoryOf<Class>()), _instanceSize(sizeof(Class)),
+      _properties(std::move(builder._properties)), _methods(std::move(builder._methods)) {
+    if constexpr (std::is_same_v<Class, ZKObject>) {
+        _superclass = nullptr;
+        _dispatchesByHand = false;
+    } else {
+        _superclass = &Class::Inherited::_classTable;
+        _dispatchesByHand = !std::is_same_v<decltype(&Class::performSelector), decltype(&ZKObject::performSelector)>;
+    }
+    enlist();
+}

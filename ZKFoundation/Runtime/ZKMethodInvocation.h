@@ -1,0 +1,60 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKArgument.h"
+
+#include <initializer_list>
+#include <string>
+
+/// A call that can be kept and made later: the target, the method's name and its arguments.
+///
+/// The name and the signature are not copied: they are literals, or live as long as the invocation.
+class ZKMethodInvocation : public ZKObject {
+    ZK_OBJECT(ZKMethodInvocation, ZKObject)
+public:
+    /// Values stand in the order of the signature. A value for the result comes first, or is left out.
+    template <class... Values>
+    static ZKMethodInvocation* createInvocation(ZKObject* target, const char* methodName, const char* signature,
+                                                const Values&... values) {
+        return createWithArguments(target, methodName, signature, {ZKArgument(values)...});
+    }
+    static ZKMethodInvocation* createWithArguments(ZKObject* target, const char* methodName, const char* signature,
+                                                   std::initializer_list<ZKArgument> values);
+
+    void setMethodName(const char* methodName) { _methodName = methodName; }
+    const char* getMethodName() const { return _methodName; }
+    void setTarget(ZKObject* target) { _target = target; }
+    ZKObject* getTarget() const { return _target; }
+    /// Once only.
+    void setMethodSignature(const char* signature);
+    const char* getMethodSignature() const { return _signature; }
+    /// Index -1 is the result, 0 the first argument.
+    void setArgumentAtIndex(const ZKArgument& value, int32_t index);
+    const ZKArgument& getArgumentAtIndex(int32_t index) const;
+    const ZKMethodArguments& getArguments() const { return _arguments; }
+
+    /// Makes the call and answers the result when it is an object; `getResult` has results of every kind.
+    ZKObject* invoke();
+    template <class T>
+    T getResult() const {
+        return _arguments.get<T>(0);
+    }
+
+    ZKString* getObjectDescription() override;
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
+
+private:
+    const char* _methodName = nullptr;
+    const char* _signature = nullptr;
+    ZKRef<ZKObject> _target;
+    ZKMethodArguments _arguments;
+    // Names that came from an archive have no literal behind them.
+    std::string _decodedMethodName;
+    std::string _decodedSignature;
+};
+
+template <class... Arguments>
+void ZKObject::registerUndoWithTarget(ZKObject* target, const char* methodName, const char* signature,
+                                      Arguments... arguments) {
+    registerUndoInvocation(ZKMethodInvocation::createInvocation(target, methodName, signature, arguments...));
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+// The classes of the foundation by name alone, for headers that only point at them.
+
+class ZKArchiver;
+class ZKAttribute;
+class ZKAttributeType;
+class ZKAutoreleasePool;
+class ZKClassDescription;
+class ZKClassModel;
+class ZKCoder;
+class ZKCompressor;
+class ZKData;
+class ZKDate;
+class ZKDictionary;
+class ZKEditingContext;
+class ZKEnumerator;
+class ZKException;
+class ZKFile;
+class ZKFileArchive;
+class ZKFilePath;
+class ZKFormatter;
+class ZKKeyValueGetBinding;
+class ZKList;
+class ZKLock;
+class ZKMethodInvocation;
+class ZKNotification;
+class ZKNotificationCenter;
+class ZKNumber;
+class ZKObject;
+class ZKProperty;
+class ZKRelationship;
+class ZKSet;
+class ZKStorage;
+class ZKString;
+class ZKThread;
+class ZKUndoManager;
+class ZKUnarchiver;
+class ZKURL;
+class ZKValue;
