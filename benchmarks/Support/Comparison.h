@@ -24,6 +24,7 @@ public:
         run([&](benchmark::State& state) { repeat(state, ours); },
             [&](benchmark::State& state) { repeat(state, peer); });
     }
+
 private:
     using Timing = std::function<void(benchmark::State&)>;
 
