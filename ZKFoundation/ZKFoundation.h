@@ -74,8 +74,10 @@
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Archives/ZKKeyValueArchiver.h"
 #include "ZKFoundation/Archives/ZKKeyValueUnarchiver.h"
+#include "ZKFoundation/Archives/ZKPropertyListParser.h"
 #include "ZKFoundation/Archives/ZKTypedStream.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
+#include "ZKFoundation/Archives/ZKXMLPropertyList.h"
 
 #include "ZKFoundation/Model/ZKAttribute.h"
 #include "ZKFoundation/Model/ZKAttributeType.h"

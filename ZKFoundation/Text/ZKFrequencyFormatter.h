@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ZKFoundation/Text/ZKNumberFormatter.h"
+
+/// Shows frequencies in Hz, kHz or MHz. It does not read them.
+class ZKFrequencyFormatter : public ZKNumberFormatter {
+    ZK_OBJECT(ZKFrequencyFormatter, ZKNumberFormatter)
+public:
+    void initObject() override;
+
+    ZKString* getStringForFloatValue(float value) override;
+    float getFloatValueForString(ZKString* string) override;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "ZKFoundation/Text/ZKFormatter.h"
+
+/// Shows chosen components of points, sizes and rectangles in one text: "300, 40". What it reads changes these
+/// components of the value that it showed last.
+class ZKGeometryFormatter : public ZKFormatter {
+    ZK_OBJECT(ZKGeometryFormatter, ZKFormatter)
+public:
+    ZKString* getStringForObjectValue(ZKObject* value) override;
+    ZKObject* getObjectValueForString(ZKString* string) override;
+
+    virtual void setShowsX(bool showsX);
+    virtual bool getShowsX();
+    virtual void setShowsY(bool showsY);
+    virtual bool getShowsY();
+    virtual void setShowsWidth(bool showsWidth);
+    virtual bool getShowsWidth();
+    virtual void setShowsHeight(bool showsHeight);
+    virtual bool getShowsHeight();
+
+private:
+    bool _showsX = false;
+    bool _showsY = false;
+    bool _showsWidth = false;
+    bool _showsHeight = false;
+    ZKRef<ZKValue> _lastValue;
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ZKFoundation/Text/ZKNumberFormatter.h"
+
+/// Shows fractions as per cent: 0.5 as "50 %".
+class ZKPerCentFormatter : public ZKNumberFormatter {
+    ZK_OBJECT(ZKPerCentFormatter, ZKNumberFormatter)
+public:
+    void initObject() override;
+
+    ZKString* getStringForFloatValue(float value) override;
+    float getFloatValueForString(ZKString* string) override;
+    ZKString* getSteppedString(ZKString* string, int32_t steps) override;
+};
