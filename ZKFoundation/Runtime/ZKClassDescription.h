@@ -2,9 +2,7 @@
 
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 
-#include <mutex>
 #include <string>
-#include <unordered_map>
 #include <unordered_set>
 
 /// A class as an object: registered by name, it makes instances, knows the properties of its class and remembers how
@@ -66,7 +64,8 @@ public:
     void clearRelationshipCache();
     ZKProperty* getPropertyForKey(ZKString* key);
     const ZKInstanceVariable* getInstanceVariableForKey(ZKString* key);
-    bool hasInstanceVariables() override;
+    /// Whether objects of the class have stored fields (`hasInstanceVariables` speaks of this object).
+    bool describesInstanceVariables();
     ZKList* getAllRelationships();
     ZKList* getAllActionNames();
     ZKList* getAllRelationshipNames();
@@ -113,7 +112,8 @@ public:
 
     // -- Allocation monitor
 
-    void addMonitoredInstance(ZKObject* object);
+    void addMonitoredInstance() { ++_instanceCount; }
+    void removeMonitoredInstance() { --_instanceCount; }
     void addExtraBytes(int32_t bytes) { _extraBytes += bytes; }
     int32_t getInstanceCount() const { return _instanceCount; }
     int32_t getExtraBytes() const { return _extraBytes; }

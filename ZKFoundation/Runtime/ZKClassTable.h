@@ -104,15 +104,14 @@ private:
     std::vector<ZKMethod> _methods;
     const ZKClassTable* _next = nullptr;
     mutable std::atomic<ZKClassDescription*> _description{nullptr};
+    mutable ZKClassDescription* _unfinishedDescription = nullptr;
 };
 
 /// Begins the description of a class in its source; the class's header says ZK_OBJECT.
 #define ZK_DESCRIBE(Class)                                                                                \
     const ZKClassTable& Class::getClassTable() const { return _classTable; }                              \
     ZKClassDescription* Class::classDescription() { return _classTable.getDescription(); }                \
-    const ZKClassTable* ZKClassTableOf##Class() {                                                         \
-        return ZKClassTable::find(#Class);                                                                \
-    }                                                                                                     \
+    void ZKLink##Class() {} /* the list of all classes calls it, so that no linker drops the class */      \
     const ZKClassTable Class::_classTable = ZKClassTable::describe<Class>(#Class)
 
 // -- How the table takes its types from the code

@@ -42,6 +42,7 @@ public:
     ZKString* getObjectDescription() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
 
 private:
     const char* _methodName = nullptr;
@@ -51,6 +52,9 @@ private:
     // Names that came from an archive have no literal behind them.
     std::string _decodedMethodName;
     std::string _decodedSignature;
+    // Only read when the whole graph is there.
+    ZKRef<ZKStorage> _decodedArguments;
+    ZKRef<ZKList> _decodedObjects;
 };
 
 template <class... Arguments>

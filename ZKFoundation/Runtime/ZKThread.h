@@ -59,7 +59,7 @@ private:
     void* _argument = nullptr;
     std::vector<ZKAutoreleasePool*> _autoreleasePools;
     ZKRef<ZKNotificationCenter> _notificationCenter;
-    ZKException* _raisedException = nullptr;
+    ZKRef<ZKException> _raisedException;
     bool _isMainThread = false;
     std::atomic<bool> _isRunning{false};
     platform::Thread _thread;

@@ -1,0 +1,158 @@
+#include "ZKFoundation/Runtime/ZKArgument.h"
+
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+#include "ZKFoundation/Values/ZKValue.h"
+
+#include <cstring>
+#include <limits>
+
+namespace {
+
+/// Towards zero, at the limits where the number lies outside, 0 for what is no number.
+int64_t integerFrom(double value) {
+    constexpr double limit = 9223372036854775808.0;
+    if (value != value) return 0;
+    if (value >= limit) return std::numeric_limits<int64_t>::max();
+    if (value < -limit) return std::numeric_limits<int64_t>::min();
+    return static_cast<int64_t>(value);
+}
+
+} // namespace
+
+ZKArgument ZKArgument::ofKind(char kind) {
+    ZKArgument argument;
+    argument._kind = kind;
+    return argument;
+}
+
+ZKArgument ZKArgument::convertedTo(char kind) const {
+    if (kind == _kind) return *this;
+    switch (kind) {
+    case 'v': return ZKArgument();
+    case 'b': return toBool();
+    case 'c': return static_cast<char>(toInteger());
+    case 's': return static_cast<int16_t>(toInteger());
+    case 'i': return static_cast<int32_t>(toInteger());
+    case 'l': return toInteger();
+    case 'f': return toFloat();
+    case 'd': return toDouble();
+    case 'P': return toPoint();
+    case 'S': return toSize();
+    case 'C': return toRange();
+    case 'R': return toRect();
+    case '@': return toObject();
+    case '^':
+        // A plain null pointer arrives as "no object".
+        if (_kind == '@' && !_object) return ofKind('^');
+        break;
+    }
+    raiseInvalidType();
+}
+
+ZKObject* ZKArgument::toObject() const {
+    switch (_kind) {
+    case '@': return _object;
+    case 'v': return nullptr;
+    case 'b': return ZKNumber::createWithBool(toBool());
+    case 'c': return ZKValue::createWithChar(static_cast<char>(_value.integer));
+    case 's':
+    case 'i': return ZKNumber::createWithInt(static_cast<int32_t>(_value.integer));
+    case 'l': return ZKNumber::createWithInt64(_value.integer);
+    case 'f': return ZKNumber::createWithFloat(_value.real);
+    case 'd': return ZKNumber::createWithDouble(_value.longReal);
+    case 'P': return ZKValue::createWithPoint(_value.point.x, _value.point.y);
+    case 'S': return ZKValue::createWithSize(_value.size.width, _value.size.height);
+    case 'C': return ZKValue::createWithRange(_value.range.location, _value.range.length);
+    case 'R': return ZKValue::createWithRect(_value.rect.x, _value.rect.y, _value.rect.width, _value.rect.height);
+    }
+    raiseInvalidType();
+}
+
+bool ZKArgument::toBool() const {
+    return _kind == '@' ? ZKBoolFromObject(_object) : toDouble() != 0;
+}
+
+int64_t ZKArgument::toInteger() const {
+    switch (_kind) {
+    case '@': return ZKIntFromObject(_object);
+    case 'f': return integerFrom(_value.real);
+    case 'd': return integerFrom(_value.longReal);
+    case 'b':
+    case 'c':
+    case 's':
+    case 'i':
+    case 'l': return _value.integer;
+    }
+    raiseInvalidType();
+}
+
+float ZKArgument::toFloat() const {
+    if (_kind == '@') return ZKFloatFromObject(_object);
+    return _kind == 'f' ? _value.real : static_cast<float>(toDouble());
+}
+
+double ZKArgument::toDouble() const {
+    switch (_kind) {
+    case '@': return ZKDoubleFromObject(_object);
+    case 'f': return _value.real;
+    case 'd': return _value.longReal;
+    }
+    return static_cast<double>(toInteger());
+}
+
+ZKPoint ZKArgument::toPoint() const {
+    if (_kind == '@') return ZKPointFromObject(_object);
+    if (_kind == 'S') return {_value.size.width, _value.size.height};
+    if (_kind != 'P') raiseInvalidType();
+    return _value.point;
+}
+
+ZKSize ZKArgument::toSize() const {
+    if (_kind == '@') return ZKSizeFromObject(_object);
+    if (_kind == 'P') return {_value.point.x, _value.point.y};
+    if (_kind != 'S') raiseInvalidType();
+    return _value.size;
+}
+
+ZKRange ZKArgument::toRange() const {
+    if (_kind == '@') return ZKRangeFromObject(_object);
+    if (_kind != 'C') raiseInvalidType();
+    return _value.range;
+}
+
+ZKRect ZKArgument::toRect() const {
+    if (_kind == '@') return ZKRectFromObject(_object);
+    if (_kind != 'R') raiseInvalidType();
+    return _value.rect;
+}
+
+void ZKArgument::raiseInvalidType() {
+    ZKRaiseExceptionWithName("ZKInvalidTypeException");
+}
+
+ZKMethodArguments::ZKMethodArguments(const char* signature) {
+    _slots.reserve(std::strlen(signature));
+    for (const char* kind = signature; *kind; ++kind) {
+        if (!std::strchr("vbcsilfd@^PSCR", *kind))
+            ZKError("ZKMethodInvocation::setMethodSignature: Unknown type %c", *kind);
+        _slots.push_back(ZKArgument::ofKind(*kind));
+    }
+}
+
+void ZKMethodArguments::set(int32_t slot, const ZKArgument& value) {
+    ZKArgument& argument = _slots[static_cast<size_t>(slot)];
+    argument = value.convertedTo(argument.getKind());
+}
+
+ZKObject* ZKMethodArguments::setResult(const ZKArgument& result) {
+    if (_slots[0].getKind() != 'v') set(0, result);
+    return _slots[0].getKind() == '@' || result.getKind() == '@' ? result.toObject() : nullptr;
+}
+
+const ZKArgument& ZKMethodArguments::at(int32_t slot) const {
+    if (slot >= getCount())
+        ZKRaiseException("ZKInvalidArgumentException", "The call lacks argument %i of the method.", slot);
+    return _slots[static_cast<size_t>(slot)];
+}

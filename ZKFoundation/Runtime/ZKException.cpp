@@ -1,0 +1,135 @@
+#include "ZKFoundation/Runtime/ZKException.h"
+
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKEntry.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKThread.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+#include <atomic>
+#include <exception>
+#include <string_view>
+
+ZK_DESCRIBE(ZKException);
+
+namespace {
+
+// Callers expect these and carry on; a line in the log would only frighten.
+constexpr std::string_view quietNames[] = {
+    "ZKKeyValueCodingException",          "ZKSoundFileFormatNotSupportedException",
+    "ZKSoundFileCannotReadFileException", "ZKSoundFileCannotOpenFileException",
+    "ZKUnsupportedFileFormatException",
+};
+
+const char* textOf(ZKString* string) {
+    return string ? string->getCString() : "";
+}
+
+void reportUncaughtException(ZKException* exception) {
+    // Whatever follows the first failure says little.
+    ZKSetUncaughtExceptionHandler([](ZKException*) {});
+    ZKError("Uncaught exception %s, reason: %s", textOf(exception->getName()), textOf(exception->getReason()));
+}
+
+std::atomic<ZKUncaughtExceptionHandler> uncaughtExceptionHandler{reportUncaughtException};
+
+} // namespace
+
+ZKException* ZKException::createWithNameAndReason(ZKString* name, ZKString* reason) {
+    ZKRef<ZKException> exception = ZKNew<ZKException>();
+    exception->setNameReasonAndUserInfo(name, reason, nullptr);
+    return exception.autorelease();
+}
+
+void ZKException::setNameReasonAndUserInfo(ZKString* name, ZKString* reason, ZKObject* userInfo) {
+    _name = name;
+    _reason = reason;
+    _userInfo = userInfo;
+}
+
+void ZKException::raise() {
+    if (std::ranges::find(quietNames, textOf(_name)) == std::end(quietNames))
+        ZKLog("Realexception %s %s", textOf(_name), textOf(_reason));
+    ZKThread::getCurrentThread()->setRaisedException(this);
+    throw this;
+}
+
+ZKString* ZKException::getName() {
+    return _name;
+}
+
+ZKString* ZKException::getReason() {
+    return _reason;
+}
+
+ZKObject* ZKException::getUserInfo() {
+    return _userInfo;
+}
+
+void ZKException::log() {
+    if (_reason) ZKLog("%s: %s", textOf(_name), textOf(_reason));
+    else ZKLog("%s", textOf(_name));
+}
+
+bool ZKException::hasName(const char* name) {
+    return std::string_view(textOf(_name)) == name;
+}
+
+void ZKRaiseExceptionWithName(const char* name) {
+    ZKRaiseExceptionWithName(ZKString::createWithCString(name));
+}
+
+void ZKRaiseExceptionWithName(ZKString* name) {
+    ZKException::createWithNameAndReason(name, nullptr)->raise();
+}
+
+void ZKRaiseExceptionWithArguments(const char* name, const char* format, ZKFormatArguments arguments) {
+    ZKRaiseExceptionWithArguments(ZKString::createWithCString(name), format, arguments);
+}
+
+void ZKRaiseExceptionWithArguments(ZKString* name, const char* format, ZKFormatArguments arguments) {
+    ZKException::createWithNameAndReason(name, ZKString::createWithFormatArguments(format, arguments))->raise();
+}
+
+void ZKSetUncaughtExceptionHandler(ZKUncaughtExceptionHandler handler) {
+    uncaughtExceptionHandler = handler ? handler : reportUncaughtException;
+}
+
+void ZKHandleUncaughtException(ZKException* exception) {
+    uncaughtExceptionHandler.load()(exception);
+}
+
+void ZKReportCaughtException() {
+    try {
+        throw;
+    } catch (ZKException* exception) {
+        ZKHandleUncaughtException(exception);
+    } catch (const std::exception& exception) {
+        ZKPoolScope pool;
+        ZKHandleUncaughtException(
+            ZKException::createWithNameAndReason(ZKString::createStaticWithConstCString("ZKSystemException"),
+                                                 ZKString::createWithCString(exception.what())));
+    }
+}
+
+const char* ZKGetSourceFileName(const char* path) {
+    const std::string_view text = path;
+    // The first and the last character never count as separators.
+    for (size_t i = text.size() < 3 ? 0 : text.size() - 2; i > 0; --i)
+        if (text[i] == '/' || text[i] == '\\') return path + i + 1;
+    return path;
+}
+
+void ZKRaiseFailedAssertion(const char* expression, const char* file, int line) {
+    ZKRaiseException("ZKAssertionException", "Assertion failed in line %d of %s: %s.", line, ZKGetSourceFileName(file),
+                     expression);
+}
+
+void ZKRaiseNotImplemented(const char* file, int line) {
+    ZKRaiseException("ZKNotImplementedException", "Function at line %d not implemented yet in %s.", line, file);
+}
+
+void ZKRaiseObsolete(const char* file, int line) {
+    ZKRaiseException("ZKFunctionIsObsoleteException", "Function at line %d in %s is obsolete.", line, file);
+}

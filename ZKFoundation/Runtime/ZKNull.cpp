@@ -1,0 +1,15 @@
+#include "ZKFoundation/Runtime/ZKNull.h"
+
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+ZK_DESCRIBE(ZKNull);
+
+ZKNull* ZKNull::getNull() {
+    static ZKNull* const null = (new ZKNull)->init();
+    return null;
+}
+
+ZKString* ZKNull::getObjectDescription() {
+    return ZKString::createStaticWithConstCString("null");
+}
