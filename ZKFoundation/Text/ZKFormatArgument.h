@@ -21,6 +21,7 @@ public:
     template <std::floating_point T>
     ZKFormatArgument(T value) : kind(Kind::Real), size(sizeof(T)), real(static_cast<double>(value)) {}
     ZKFormatArgument(const char* value) : kind(Kind::Text), size(sizeof value), text(value) {}
+    ZKFormatArgument(char* value) : ZKFormatArgument(static_cast<const char*>(value)) {}
     ZKFormatArgument(const std::string& value) : ZKFormatArgument(value.c_str()) {}
     ZKFormatArgument(std::nullptr_t) : kind(Kind::Object), size(sizeof(void*)), object(nullptr) {}
     template <class T>
