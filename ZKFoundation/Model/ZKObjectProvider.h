@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+/// Answers objects by key and keeps them. Subclasses make the missing ones.
+class ZKObjectProvider : public ZKObject {
+    ZK_OBJECT(ZKObjectProvider, ZKObject)
+public:
+    /// Null: nothing in the system installs one.
+    static ZKObjectProvider* getDefaultObjectProvider() { return nullptr; }
+
+    void initObject() override;
+
+    virtual ZKObject* createObjectForKey(ZKObject* key, ZKObject* source, ZKObject* context);
+    virtual ZKObject* getObjectForGlobalID(ZKObject* globalID);
+    virtual ZKObject* getObjectForKey(ZKObject* key);
+    virtual void removeObjectForKey(ZKObject* key);
+    virtual ZKObjectProvider* getSharedObjectProvider();
+
+private:
+    ZKRef<ZKDictionary> _objectsByKey;
+};

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "ZKFoundation/Model/ZKUndoStackFrame.h"
+
+/// Takes user actions back and makes them again.
+///
+/// Each edit registers the call that reverses it. What one user action registers collects in the current frame, which
+/// the application closes when the action ends. Undo makes the calls of the newest frame, last first; the edits that
+/// they are register their own inverses, and those become the redo frame.
+class ZKUndoManager : public ZKObject {
+    ZK_OBJECT(ZKUndoManager, ZKObject)
+public:
+    /// The undo manager that the user's undo and redo commands address, or null.
+    static ZKUndoManager* getCurrentUndoManager();
+    static void setCurrentUndoManager(ZKUndoManager* undoManager);
+    /// For undo managers that are made from now on.
+    static void setDefaultLevelsOfUndo(int32_t levels);
+
+    ZKUndoManager();
+    void initObject() override;
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
+
+    // -- Recording; `registerUndoWithTarget` ends here too
+
+    void registerUndoInvocation(ZKMethodInvocation* invocation) override;
+    /// Records nothing when this user action has already registered that method of that target here.
+    template <class... Arguments>
+    void registerUndoOnceWithTarget(ZKObject* target, const char* methodName, const char* signature,
+                                    Arguments... arguments) {
+        registerUndoInvocationOnce(ZKMethodInvocation::createInvocation(target, methodName, signature, arguments...));
+    }
+    void registerUndoInvocationOnce(ZKMethodInvocation* invocation);
+    void addMethodInvocation(ZKMethodInvocation* invocation);
+    void disableUndoRegistration() { _isRegistrationDisabled = true; }
+    void enableUndoRegistration() { _isRegistrationDisabled = false; }
+    bool isUndoRegistrationDisabled() const { return _isRegistrationDisabled; }
+
+    // -- The current frame
+
+    void setActionName(ZKString* actionName);
+    void setActionNameIfNone(ZKString* actionName);
+    int32_t getCurrentFrameInvocationCount();
+    void truncateCurrentFrame(int32_t count);
+    void discardCurrentFrame();
+    /// Ends the user action. Registration is on again afterwards.
+    void closeCurrentFrame();
+    bool hasUncommittedChanges();
+
+    // -- Undo and redo
+
+    void undo();
+    void redo();
+    bool canUndo();
+    bool canRedo();
+    void removeAllRedoActions();
+    void removeAllActions();
+    ZKUndoStackFrame* getLastUndoFrame();
+    bool isNamingActions() { return false; }
+
+    ZKString* getUndoMenuItemTitle();
+    ZKString* getRedoMenuItemTitle();
+    /// One title a frame, newest first.
+    ZKList* getUndoMenuItemTitles();
+    ZKList* getRedoMenuItemTitles();
+
+    // -- What differs from the saved document
+
+    void markAsSaved();
+    bool isEdited();
+
+    ZKString* getDebugDescription();
+
+private:
+    void perform(ZKList* stack, ZKList* inverseStack, bool isRedo);
+    void invokeInvocations(ZKUndoStackFrame* frame);
+    void startFrame();
+    void forgetSavedFrameIn(ZKList* stack);
+    void dropFramesBeyondLevels();
+    void post(const char* notificationName);
+
+    int32_t _levelsOfUndo;
+    ZKRef<ZKList> _undoStack;
+    ZKRef<ZKList> _redoStack;
+    ZKRef<ZKUndoStackFrame> _currentFrame;
+    /// Only a marker: it is compared, never used.
+    const ZKUndoStackFrame* _savedFrame = nullptr;
+    bool _isRegistrationDisabled = false;
+    bool _hasDroppedFrames = false;
+    ZKRef<ZKList> _invocationsRegisteredOnce;
+};
