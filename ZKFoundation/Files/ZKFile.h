@@ -1,0 +1,118 @@
+#pragma once
+
+#include "Platform/Files.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <memory>
+
+namespace platform {
+class AtomicFile;
+}
+
+/// An open file, or a data object that is read and written like one. Numbers are stored big-endian unless
+/// `setSwapsBytes` says otherwise. Used by one thread at a time.
+class ZKFile : public ZKObject {
+    ZK_OBJECT(ZKFile, ZKObject)
+public:
+    // -- Opening. The factories answer null when the file cannot be opened; the init operations raise ZKFileException.
+
+    static ZKFile* createForReading(ZKFilePath* filePath);
+    /// Creates or empties the file. To save a document use createForReplacing.
+    static ZKFile* createForWriting(ZKFilePath* filePath);
+    /// Reads and writes, from the end of the file, which is created when missing.
+    static ZKFile* createForAppending(ZKFilePath* filePath);
+    /// For saving: what is written takes the place of the present file when `close` has answered true. Until then, and
+    /// when this object goes without it, the present file stands.
+    static ZKFile* createForReplacing(ZKFilePath* filePath);
+    ZKFile* initForReading(ZKFilePath* filePath);
+    ZKFile* initForWriting(ZKFilePath* filePath);
+    ZKFile* initForAppending(ZKFilePath* filePath);
+    ZKFile* initForReplacing(ZKFilePath* filePath);
+
+    // -- Files in memory. The data stays locked, and is longer than what was written, until `synchronize` or `close`.
+
+    void setData(ZKData* data);
+    void setDataForReading(ZKData* data);
+    void setDataForAppending(ZKData* data);
+
+    /// False when something that was written could not be stored.
+    virtual bool close();
+    virtual ZKFilePath* getFilePath();
+
+    /// The length says how many bytes are wanted, and then how many came. True when all came; a file in memory is
+    /// content with fewer as long as there are any.
+    virtual bool readBytes(void* bytes, int32_t* length);
+    virtual bool writeBytes(const void* bytes, int32_t length);
+    /// Hands what was written to the disk.
+    virtual void synchronize();
+
+    /// At most 2^31 - 1, as every position that is answered.
+    virtual int32_t getPosition();
+    virtual int32_t seekToEnd();
+    virtual void seekToPosition(int64_t offset);
+    /// -1 for a file in memory.
+    virtual int32_t getFileHandle();
+
+    // -- The same without the position
+
+    virtual int64_t getLongLength();
+    virtual bool readBytesAtPosition(int64_t position, void* bytes, int32_t* length);
+    virtual bool writeBytesAtPosition(int64_t position, const void* bytes, int32_t length);
+
+    // -- Numbers
+
+    void setSwapsBytes(int32_t swapsBytes) { _swapsBytes = swapsBytes; }
+    int32_t getSwapsBytes() const { return _swapsBytes; }
+
+    bool readChar(char* c);
+    bool readShort(int16_t* s);
+    bool readInt(int32_t* i);
+    bool readFloat(float* f);
+    bool readInt64(int64_t* i);
+    bool readDouble(double* f);
+
+    bool writeChar(char c);
+    bool writeShort(int16_t s);
+    bool writeInt(int32_t i);
+    bool writeFloat(float f);
+    bool writeInt64(int64_t i);
+    bool writeDouble(double f);
+
+    // -- Data
+
+    /// Null when the file on the disk holds fewer bytes.
+    ZKData* readDataOfLength(int32_t length);
+    ZKData* readDataToEnd();
+    bool writeData(ZKData* data);
+
+    static int32_t getCacheBlockSize() { return 16384; }
+    static int32_t getPreferredBufferSize() { return 8192; }
+
+    ZKFile();
+    ~ZKFile() noexcept(false) override;
+    void releaseObjects() override;
+
+protected:
+    /// Opens the path with that mode, or raises.
+    void open(ZKFilePath* filePath, const platform::OpenMode& mode);
+
+private:
+    template <class Number>
+    bool readNumber(Number* number);
+    template <class Number>
+    bool writeNumber(Number number);
+
+    bool isOpen() const;
+    platform::File& getPlatformFile();
+    void attachData(ZKData* data, int64_t position, int64_t length);
+    [[noreturn]] static void raiseCannotOpen(ZKFilePath* filePath);
+
+    ZKRef<ZKData> _data;
+    bool _isDataLocked = false;
+    int64_t _dataLength = 0;
+    platform::File _file;
+    std::unique_ptr<platform::AtomicFile> _replacement;
+    int32_t _swapsBytes = 1;
+    ZKRef<ZKFilePath> _filePath;
+    int64_t _position = 0;
+};
