@@ -101,6 +101,8 @@ public:
     virtual void clearFailureReason();
     virtual void setFailureReason(ZKString* reason);
     virtual ZKString* getFailureReason();
+    /// True once a read has failed: all that is decoded from then on is empty. Ask before a loop that the data counts.
+    virtual bool hasFailed() { return getFailureReason() != nullptr; }
 
     /// Entries that the starter of a coding and the coded objects leave for each other.
     virtual void setUserInfo(ZKDictionary* userInfo);

@@ -90,13 +90,3 @@ ZKPoint ZKPointFromObject(ZKObject* object);
 ZKSize ZKSizeFromObject(ZKObject* object);
 ZKRect ZKRectFromObject(ZKObject* object);
 ZKRange ZKRangeFromObject(ZKObject* object);
-
-// Geometry as text: numbers with a point, separated by commas. Text of another form gives zeros.
-ZKString* ZKStringFromRect(ZKRect rect);
-ZKString* ZKStringFromPoint(ZKPoint point);
-ZKString* ZKStringFromPoint(ZKSize size);
-ZKString* ZKStringFromRange(ZKRange range);
-ZKRect ZKRectFromString(ZKString* text);
-ZKPoint ZKPointFromString(ZKString* text);
-ZKSize ZKSizeFromString(ZKString* text);
-ZKRange ZKRangeFromString(ZKString* text);
