@@ -1,8 +1,12 @@
 #include "benchmarks/Support/Comparison.h"
 
 #include <algorithm>
+#include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <functional>
+#include <iterator>
 #include <map>
 #include <string>
 #include <thread>
@@ -10,35 +14,34 @@
 
 namespace {
 
-struct Entry {
-    const char* what;
-    const Comparison* comparison;
-    Comparison::Body body;
-};
-
-std::vector<Entry>& entries() {
-    static std::vector<Entry> all;
+std::vector<const Comparison*>& allComparisons() {
+    static std::vector<const Comparison*> all;
     return all;
 }
 
+constexpr int numberOfTurns = 25;
 int widthOfWhat = 0;
 bool allWithinLimits = true;
 
-// Keeps the median of each benchmark's repetitions, in nanoseconds.
-class MedianReporter : public benchmark::BenchmarkReporter {
+// Keeps how long each run took, in nanoseconds.
+class TimeCollector : public benchmark::BenchmarkReporter {
 public:
     bool ReportContext(const Context&) override { return true; }
 
     void ReportRuns(const std::vector<Run>& runs) override {
         for (const Run& run : runs) {
-            if (run.aggregate_name == "median") {
-                medians[run.run_name.function_name] = run.GetAdjustedCPUTime();
-            }
+            times[run.run_name.function_name].push_back(run.GetAdjustedCPUTime());
         }
     }
 
-    std::map<std::string, double> medians;
+    std::map<std::string, std::vector<double>> times;
 };
+
+double medianOf(std::vector<double> values) {
+    const auto middle = values.begin() + values.size() / 2;
+    std::nth_element(values.begin(), middle, values.end());
+    return *middle;
+}
 
 std::string formatTime(double nanoseconds) {
     const char* unit = "ns";
@@ -61,44 +64,49 @@ void printHeader() {
 
 } // namespace
 
-Comparison::Comparison(const char* what, double atMost, Body body) : _what(what), _atMost(atMost) {
-    entries().push_back({what, this, body});
+Comparison::Comparison(const char* what, double atMost, Body body) : _what(what), _atMost(atMost), _body(body) {
+    allComparisons().push_back(this);
 }
 
 void Comparison::run(const Timing& ours, const Timing& peer) const {
     benchmark::RegisterBenchmark("ours", ours);
     benchmark::RegisterBenchmark("peer", peer);
-    MedianReporter reporter;
-    benchmark::RunSpecifiedBenchmarks(&reporter, "all");
+    TimeCollector collector;
+    for (int turn = 0; turn < numberOfTurns; ++turn) {
+        benchmark::RunSpecifiedBenchmarks(&collector, "all");
+    }
     benchmark::ClearRegisteredBenchmarks();
 
-    const double ourTime = reporter.medians.at("ours");
-    const double peerTime = reporter.medians.at("peer");
-    const double ratio = ourTime / peerTime;
+    // The machine's speed changes while we measure. Only two times taken one after the other can be compared.
+    const std::vector<double>& ourTimes = collector.times.at("ours");
+    const std::vector<double>& peerTimes = collector.times.at("peer");
+    std::vector<double> ratios;
+    std::transform(ourTimes.begin(), ourTimes.end(), peerTimes.begin(), std::back_inserter(ratios), std::divides());
+
+    const double ratio = std::round(medianOf(ratios) * 100) / 100;
     const bool withinLimit = ratio <= _atMost;
     allWithinLimits = allWithinLimits && withinLimit;
-    std::printf("| %-*s | %9s | %9s | %5.2f | %7.2f |%s\n", widthOfWhat, _what, formatTime(ourTime).c_str(),
-                formatTime(peerTime).c_str(), ratio, _atMost, withinLimit ? "" : " too slow");
+    std::printf("| %-*s | %9s | %9s | %5.2f | %7.2f |%s\n", widthOfWhat, _what, formatTime(medianOf(ourTimes)).c_str(),
+                formatTime(medianOf(peerTimes)).c_str(), ratio, _atMost, withinLimit ? "" : " too slow");
     std::fflush(stdout);
 }
 
 // Takes part of a comparison's name, and Google Benchmark's own options.
 int main(int argc, char** argv) {
     std::vector<char*> arguments(argv, argv + argc);
-    static char interleaved[] = "--benchmark_enable_random_interleaving=true";
-    static char repetitions[] = "--benchmark_repetitions=15";
-    static char seconds[] = "--benchmark_min_time=0.05";
-    arguments.insert(arguments.begin() + 1, {interleaved, repetitions, seconds});
+    static char secondsOfTurn[] = "--benchmark_min_time=0.02";
+    arguments.insert(arguments.begin() + 1, secondsOfTurn);
     int count = static_cast<int>(arguments.size());
     benchmark::Initialize(&count, arguments.data());
     const char* filter = count > 1 ? arguments[1] : "";
 
-    std::erase_if(entries(), [&](const Entry& entry) { return !std::strstr(entry.what, filter); });
-    if (entries().empty()) {
+    std::vector<const Comparison*> chosen = allComparisons();
+    std::erase_if(chosen, [&](const Comparison* comparison) { return !std::strstr(comparison->getWhat(), filter); });
+    if (chosen.empty()) {
         return 0;
     }
-    for (const Entry& entry : entries()) {
-        widthOfWhat = std::max(widthOfWhat, static_cast<int>(std::strlen(entry.what)));
+    for (const Comparison* comparison : chosen) {
+        widthOfWhat = std::max(widthOfWhat, static_cast<int>(std::strlen(comparison->getWhat())));
     }
 
     // The product has several threads. In a program with only one, std::shared_ptr would count without atomics.
@@ -109,8 +117,8 @@ int main(int argc, char** argv) {
     });
 
     printHeader();
-    for (const Entry& entry : entries()) {
-        entry.body(*entry.comparison);
+    for (const Comparison* comparison : chosen) {
+        comparison->measure();
     }
     return allWithinLimits ? 0 : 1;
 }

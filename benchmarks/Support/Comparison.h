@@ -19,6 +19,9 @@ public:
 
     Comparison(const char* what, double atMost, Body body);
 
+    const char* getWhat() const { return _what; }
+    void measure() const { _body(*this); }
+
     template <typename Ours, typename Peer>
     void operator()(Ours ours, Peer peer) const {
         run([&](benchmark::State& state) { repeat(state, ours); },
@@ -45,6 +48,7 @@ private:
 
     const char* _what;
     double _atMost;
+    Body _body;
 };
 
 #define ZK_COMPARE(what, atMost) ZK_COMPARE_ON_LINE(what, atMost, __LINE__)
