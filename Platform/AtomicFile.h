@@ -28,11 +28,13 @@ public:
     bool commit();
 
 private:
-    std::string _path;
+    bool nameContent();
+
+    std::string _path;      // these two as the system takes them
     std::string _pathAside; // empty while the content has no name
     File _replaced;
     File _file;
-    bool _hasFailed = false;
+    int _error = 0;
 };
 
 // The whole of it in one call.

@@ -4,8 +4,8 @@
 
 namespace platform {
 
-// Why the last call into this layer that failed on the calling thread did so: the system's own number.
-// A call that succeeds leaves it as it was.
+// Why a call into this layer has just failed on the calling thread: the system's own number. It means nothing after a
+// call that succeeded.
 int lastError() noexcept;
 
 std::string errorText(int error);

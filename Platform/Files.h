@@ -6,9 +6,10 @@
 #include <string>
 #include <vector>
 
-// Paths are UTF-8 and separated by "/". A file name on the disk that is not well-formed UTF-8 is shown with a private
-// character (U+EF80 to U+EFFF) for each byte that does not fit; every call here turns these back into the bytes, so
-// that such a file can be opened, renamed and deleted like any other. Paths that hold a NUL are refused.
+// Paths are UTF-8 and separated by "/". Names on the disk may hold bytes that are not well-formed UTF-8, or a "\\",
+// which some callers take for a separator: each such byte is shown as a private character (U+EF00 plus the byte). Every
+// call here turns these back, so that such a file can be opened, renamed and deleted like any other, and no name can be
+// taken for another path. Paths that hold a NUL name nothing.
 //
 // Calls that answer false or nothing have changed nothing, unless they say otherwise; `lastError()` tells why.
 namespace platform {
@@ -120,7 +121,7 @@ bool moveFile(const std::string& from, const std::string& to);
 // new one, whole, also after a power failure. Both are on one volume.
 bool replaceFile(const std::string& from, const std::string& to);
 
-// Copies one file with its dates and rights, replacing the target whole or not at all.
+// Copies one file with its date of modification and its rights, replacing the target whole or not at all.
 bool copyFile(const std::string& from, const std::string& to);
 
 enum class VolumeKind { unknown, fixed, optical, removable, remote, memory };

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Platform/Clock.h"
 #include "Platform/Files.h"
 
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <vector>
@@ -65,9 +65,6 @@ public:
 
     // Never waits.
     bool isRunning();
-
-    // Waits for the end of the child. False after the time-out.
-    bool join(Milliseconds timeout = forever);
 
     // Nothing while the child runs. A child that a signal ended answers the signal's number below zero.
     std::optional<int> exitCode();

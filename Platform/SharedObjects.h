@@ -38,7 +38,12 @@ public:
     bool isNew() const { return _isNew; }
 
 private:
-    void close();
+    friend class SharedMutex;
+    friend class SharedEvent;
+
+    using Prepare = void (*)(void* bytes);
+
+    static SharedBlock open(const std::string& name, size_t size, Sharing sharing, Prepare prepare);
 
     std::string _path;
     File _file;
@@ -51,16 +56,24 @@ private:
 // next one gets it.
 class SharedMutex {
 public:
+    SharedMutex() = default;
+    SharedMutex(SharedMutex&& other) noexcept;
+    SharedMutex& operator=(SharedMutex&& other) noexcept;
+    ~SharedMutex();
+
     static SharedMutex open(const std::string& name, Sharing sharing = Sharing::createOrOpen);
 
     explicit operator bool() const { return bool(_block); }
 
     // False after the time-out.
     [[nodiscard]] bool lock(Milliseconds timeout = forever);
-    void unlock();
+
+    // Only on the thread that has the lock; false on any other.
+    bool unlock();
 
 private:
     SharedBlock _block;
+    int _depth = 0;
 };
 
 // The `Event` of Threads.h between processes.

@@ -16,7 +16,7 @@ uint32_t currentThreadId() noexcept;
 
 enum class ThreadPriority { idle, lowest, belowNormal, normal, aboveNormal, highest, timeCritical };
 
-// Applies to the calling thread. False when the user may not raise it that far; it then gets as much as is allowed.
+// Applies to the calling thread. False when this user may not raise it that far; it then stays as it was.
 bool setCurrentThreadPriority(ThreadPriority priority);
 
 // Calls the function when the calling thread ends, the last registered first. Meant for what is kept for each thread,
@@ -27,6 +27,8 @@ void atThreadExit(void (*function)(void*), void* argument);
 class Thread {
 public:
     Thread() = default;
+    Thread(Thread&&) = default;
+    Thread& operator=(Thread&&) = default;
 
     // Returns when the thread runs; empty when the system refuses. The work lets no exception out.
     static Thread start(std::function<void()> work);
@@ -64,7 +66,10 @@ public:
     void unlock() noexcept;
 
 private:
+    bool hasTaken(int error) noexcept;
+
     alignas(std::max_align_t) std::byte _system[48];
+    int _depth = 0;
 };
 
 // Wakes one waiting thread a signal. A signal that finds nobody waiting is kept for the next who comes; a second one
@@ -81,8 +86,7 @@ public:
     void reset() noexcept;
 
 private:
-    std::atomic<uint32_t> _isSignalled = 0;
-    std::atomic<uint32_t> _waiting = 0;
+    std::atomic<uint32_t> _state = 0;
 };
 
 // Any thread may ask for the main thread's attention. Who runs the main thread's loop installs the way to get it; null

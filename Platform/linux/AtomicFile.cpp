@@ -1,0 +1,118 @@
+#include "Platform/AtomicFile.h"
+
+#include "Platform/Errors.h"
+#include "Platform/linux/System.h"
+
+#include <fcntl.h>
+#include <filesystem>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+std::string behindLinks(const std::string& systemPath) {
+    std::error_code error;
+    if (!std::filesystem::is_symlink(systemPath, error))
+        return systemPath;
+    const std::string target = std::filesystem::canonical(systemPath, error);
+    return error ? systemPath : target;
+}
+
+std::string pathOf(const File& file) { return "/proc/self/fd/" + std::to_string(file.handle()); }
+
+bool isReplaceable(const File& file) {
+    struct stat status;
+    if (fstat(file.handle(), &status) != 0)
+        return fail();
+    if (!S_ISREG(status.st_mode))
+        return fail(EINVAL);
+    const bool isReadOnly = !(status.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)); // which does not stop the superuser
+    return !isReadOnly || fail(EACCES);
+}
+
+bool takePlace(const std::string& systemFrom, const std::string& systemTo) {
+    if (rename(systemFrom.c_str(), systemTo.c_str()) != 0)
+        return fail();
+    // The new name is to outlast a power failure too. Some disks cannot promise it; the file is in place all the same.
+    const File folder(open(parentFolder(systemTo).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    fsync(folder.handle());
+    return true;
+}
+
+// Rights, owner and date of creation stay as they were. Where the user or the disk does not allow it, the new ones do.
+void takeOver(const File& from, const File& to) {
+    struct stat status;
+    if (fstat(from.handle(), &status) != 0)
+        return;
+    [[maybe_unused]] const int isOwnerKept = fchown(to.handle(), status.st_uid, status.st_gid);
+    fchmod(to.handle(), status.st_mode & 0777);
+    if (const auto info = fileInfo(pathOf(from)))
+        setCreationTime(pathOf(to), info->created);
+}
+
+} // namespace
+
+AtomicFile::AtomicFile(const std::string& path) : _path(behindLinks(toSystemPath(path))) {
+    _replaced = File::open(fromSystemPath(_path), {.write = true});
+    const bool isNew = !_replaced && lastError() == ENOENT;
+    if (!isNew && !(_replaced && isReplaceable(_replaced)))
+        return;
+
+    // A file without a name leaves nothing behind when the process dies. Not every disk can have one.
+    _file = File(open(parentFolder(_path).c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0666));
+    if (_file)
+        return;
+    const std::string pathAside = parentFolder(_path) + "/" + uniqueName(".save-");
+    _file = File::open(fromSystemPath(pathAside), {.write = true, .creation = Creation::onlyNew});
+    if (_file)
+        _pathAside = pathAside;
+}
+
+AtomicFile::~AtomicFile() {
+    if (!_pathAside.empty())
+        unlink(_pathAside.c_str());
+}
+
+bool AtomicFile::append(const void* bytes, size_t length) {
+    const auto end = _file.size();
+    if (end && _file.writeAt(*end, bytes, length))
+        return true;
+    _error = lastError();
+    return false;
+}
+
+bool AtomicFile::commit() {
+    if (_error != 0)
+        return fail(_error);
+    if (_replaced)
+        takeOver(_replaced, _file);
+    if (!_file.flush() || !nameContent() || !takePlace(_pathAside, _path))
+        return false;
+    _pathAside.clear();
+    _replaced.close();
+    return _file.close();
+}
+
+bool AtomicFile::nameContent() {
+    if (!_pathAside.empty())
+        return true;
+    const std::string pathAside = parentFolder(_path) + "/" + uniqueName(".save-");
+    if (linkat(AT_FDCWD, pathOf(_file).c_str(), AT_FDCWD, pathAside.c_str(), AT_SYMLINK_FOLLOW) != 0)
+        return fail();
+    _pathAside = pathAside;
+    return true;
+}
+
+bool writeFileAtomically(const std::string& path, const void* bytes, size_t length) {
+    AtomicFile file(path);
+    return file && file.append(bytes, length) && file.commit();
+}
+
+bool replaceFile(const std::string& from, const std::string& to) {
+    File file = File::open(from);
+    return file && file.flush() && takePlace(toSystemPath(from), behindLinks(toSystemPath(to)));
+}
+
+} // namespace platform

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cerrno>
+#include <string>
+#include <string_view>
+
+// What the sources of this folder share.
+namespace platform {
+
+// Our folders among those of other programs.
+inline constexpr const char* systemName = "orvo";
+
+// Remembers for `lastError` why a call fails.
+bool fail(int error = errno) noexcept;
+
+// A path as the system takes it, without a "/" at its end, which would make the system follow a link. Empty when it
+// holds a NUL: the system then says that nothing has that name.
+std::string toSystemPath(std::string_view path);
+
+// A name or path as the system gave it, in well-formed UTF-8.
+std::string fromSystemPath(std::string_view bytes);
+
+// The folder that a path, as the system takes it, lies in.
+std::string parentFolder(const std::string& systemPath);
+
+// A name that no other file has.
+std::string uniqueName(const char* prefix);
+
+} // namespace platform
