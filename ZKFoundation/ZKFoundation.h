@@ -5,6 +5,7 @@
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKCondition.h"
 #include "ZKFoundation/Runtime/ZKEntry.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKKeyValueGetBinding.h"
@@ -58,6 +59,7 @@
 #include "ZKFoundation/System/ZKProcessBridge.h"
 #include "ZKFoundation/System/ZKRegistry.h"
 #include "ZKFoundation/System/ZKRunLoopObserver.h"
+#include "ZKFoundation/System/ZKSystem.h"
 #include "ZKFoundation/System/ZKTask.h"
 
 #include "ZKFoundation/Files/ZKBzip2Compressor.h"

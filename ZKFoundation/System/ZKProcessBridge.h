@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Platform/SharedObjects.h"
+
+#include <cstdint>
+#include <string>
+
+/// A block of 64 KiB through which one client program talks with one host program: a request, its answer, and so on.
+/// Both name the bridge by the same four-character key.
+class ZKProcessBridge {
+public:
+    static constexpr int32_t maximumLength = 65532;
+
+    /// A second host of the same key only counts as running.
+    ZKProcessBridge(bool isHost, uint32_t key);
+    virtual ~ZKProcessBridge() = default;
+
+    static bool isHostRunning(uint32_t key);
+
+    /// Connects a client to its host; `send` and `receive` do that too.
+    bool connect();
+    /// How many bytes were handed over: all or none. A client that has sent goes on with `receive`.
+    int32_t send(const void* bytes, int32_t length);
+    /// How many bytes were put into the buffer, which has room for `maximumLength`.
+    int32_t receive(void* buffer, int32_t timeoutInMilliseconds);
+
+private:
+    std::string getObjectName(const char* suffix) const;
+    void disconnect();
+
+    bool _isHost;
+    uint32_t _key;
+    platform::SharedBlock _block;
+    platform::SharedEvent _execute;
+    platform::SharedEvent _done;
+    platform::SharedMutex _free;
+    platform::SharedEvent _presence;
+};
