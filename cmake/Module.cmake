@@ -19,4 +19,6 @@ function(zk_module name)
     zk_compile(${name})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${module_DEPENDS} PRIVATE ${module_LIBRARIES})
+    # Classes are found by their names, also those that no code mentions: a program gets the whole module.
+    target_link_options(${name} INTERFACE LINKER:--whole-archive,$<TARGET_FILE:${name}>,--no-whole-archive)
 endfunction()
