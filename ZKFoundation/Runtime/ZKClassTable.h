@@ -5,6 +5,7 @@
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <atomic>
+#include <cstdlib>
 #include <cstring>
 #include <string_view>
 #include <unordered_map>
@@ -208,6 +209,13 @@ ZKObject* (*factoryOf())() {
     else return nullptr;
 }
 
+/// An interface that stands before the superclass would break this, and ZKRef with it.
+template <class Class>
+bool beginsWithObject() {
+    constexpr uintptr_t address = 0x1000;
+    return reinterpret_cast<uintptr_t>(static_cast<ZKObject*>(reinterpret_cast<Class*>(address))) == address;
+}
+
 } // namespace ZKClassTableDetail
 
 /// Collects the lines of ZK_DESCRIBE.
@@ -250,6 +258,12 @@ public:
         return std::move(*this);
     }
 
+    /// What makes an instance by the class's name, where that is not the class itself but its usual subclass.
+    Builder&& factory(ZKObject* (*factory)()) && {
+        _factory = factory;
+        return std::move(*this);
+    }
+
     /// A method that others may call by its name.
     template <auto Method>
     Builder&& method(const char* name) && {
@@ -287,6 +301,7 @@ private:
     }
 
     const char* _name;
+    ZKObject* (*_factory)() = ZKClassTableDetail::factoryOf<Class>();
     std::vector<ZKPropertyEntry> _properties;
     std::vector<ZKMethod> _methods;
 };
@@ -298,8 +313,9 @@ ZKClassTable::Builder<Class> ZKClassTable::describe(const char* name) {
 
 template <class Class>
 ZKClassTable::ZKClassTable(Builder<Class>&& builder)
-    : _name(builder._name), _factory(ZKClassTableDetail::factoryOf<Class>()), _instanceSize(sizeof(Class)),
+    : _name(builder._name), _factory(builder._factory), _instanceSize(sizeof(Class)),
       _properties(std::move(builder._properties)), _methods(std::move(builder._methods)) {
+    if (!ZKClassTableDetail::beginsWithObject<Class>()) std::abort();
     if constexpr (std::is_same_v<Class, ZKObject>) {
         _superclass = nullptr;
         _dispatchesByHand = false;

@@ -89,7 +89,7 @@ void ZKRaiseExceptionWithArguments(const char* name, const char* format, ZKForma
 }
 
 void ZKRaiseExceptionWithArguments(ZKString* name, const char* format, ZKFormatArguments arguments) {
-    ZKException::createWithNameAndReason(name, ZKString::createWithFormatArguments(format, arguments))->raise();
+    ZKException::createWithNameAndReason(name, ZKString::createWithFormatAndArguments(format, arguments))->raise();
 }
 
 void ZKSetUncaughtExceptionHandler(ZKUncaughtExceptionHandler handler) {

@@ -1,5 +1,6 @@
 #include "ZKFoundation/Runtime/ZKObject.h"
 
+#include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKException.h"

@@ -6,13 +6,16 @@
 #include <type_traits>
 #include <utility>
 
-/// Owns one reference to an object. A class may hold a ZKRef to a class that is only declared.
+/// Owns one reference to an object.
+///
+/// Headers may hold and hand out references to classes that are only declared: every class begins with its ZKObject, so
+/// that both have one address (ZKClassTable checks it).
 template <class T>
 class ZKRef {
 public:
     ZKRef() = default;
     ZKRef(std::nullptr_t) {}
-    ZKRef(T* object) : _object(object) { retain(); }
+    ZKRef(T* object) : _object(reinterpret_cast<ZKObject*>(object)) { retain(); }
     ZKRef(const ZKRef& other) : _object(other._object) { retain(); }
     ZKRef(ZKRef&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
     template <class Subclass>
@@ -31,11 +34,11 @@ public:
     /// Takes over the reference that the caller owns, for example that of a new object.
     static ZKRef adopt(T* object) {
         ZKRef reference;
-        reference._object = object;
+        reference._object = reinterpret_cast<ZKObject*>(object);
         return reference;
     }
 
-    T* get() const { return static_cast<T*>(_object); }
+    T* get() const { return reinterpret_cast<T*>(_object); }
     T* operator->() const { return get(); }
     operator T*() const { return get(); }
 
