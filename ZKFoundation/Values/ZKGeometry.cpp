@@ -41,14 +41,17 @@ ZKRect ZKGrowRect(ZKRect rect, float margin) {
 }
 
 ZKRect ZKUnionRect(ZKRect a, ZKRect b) {
-    if (isEmpty(a)) return isEmpty(b) ? ZKRect() : b;
-    if (isEmpty(b)) return a;
+    if (isEmpty(a))
+        return isEmpty(b) ? ZKRect() : b;
+    if (isEmpty(b))
+        return a;
     return rectWithEdges(std::min(a.x, b.x), std::min(a.y, b.y), std::max(right(a), right(b)),
                          std::max(bottom(a), bottom(b)));
 }
 
 ZKRect ZKIntersectionRect(ZKRect a, ZKRect b) {
-    if (!ZKRectsIntersect(a, b)) return {};
+    if (!ZKRectsIntersect(a, b))
+        return {};
     return rectWithEdges(std::max(a.x, b.x), std::max(a.y, b.y), std::min(right(a), right(b)),
                          std::min(bottom(a), bottom(b)));
 }
@@ -75,9 +78,7 @@ ZKString* ZKStringFromPoint(ZKPoint point) { return ZKString::createWithFormat("
 
 ZKString* ZKStringFromPoint(ZKSize size) { return ZKStringFromPoint(ZKPoint{size.width, size.height}); }
 
-ZKString* ZKStringFromRange(ZKRange range) {
-    return ZKString::createWithFormat("%i,%i", range.location, range.length);
-}
+ZKString* ZKStringFromRange(ZKRange range) { return ZKString::createWithFormat("%i,%i", range.location, range.length); }
 
 namespace {
 
@@ -95,7 +96,8 @@ int32_t intAt(ZKList* parts, int32_t index) { return parts->getObjectAtIndex<ZKS
 
 ZKRect ZKRectFromString(ZKString* string) {
     ZKList* parts = getParts(string, 4);
-    if (!parts) return {};
+    if (!parts)
+        return {};
     return {floatAt(parts, 0), floatAt(parts, 1), floatAt(parts, 2), floatAt(parts, 3)};
 }
 

@@ -38,6 +38,13 @@ public:
     int32_t compare(ZKObject* object) override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+
+private:
+    bool isReal() const { return getType() == 'f' || getType() == 'd'; }
+    template <class T>
+    T readAs() const;
+    template <class T>
+    void decodeRawBytes(ZKCoder* coder, char type);
 };
 
 /// Orders numbers in ZKList::sortUsingFunction; the context is not used.

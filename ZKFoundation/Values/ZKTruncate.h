@@ -10,8 +10,11 @@ constexpr Integer ZKTruncate(double value) {
     using Limits = std::numeric_limits<Integer>;
     // The greatest integer may have no double of its own, but the one after it has.
     constexpr double end = 2.0 * static_cast<double>(Limits::max() / 2 + 1);
-    if (value != value) return 0;
-    if (value >= end) return Limits::max();
-    if (value <= static_cast<double>(Limits::min())) return Limits::min();
+    if (value != value)
+        return 0;
+    if (value >= end)
+        return Limits::max();
+    if (value <= static_cast<double>(Limits::min()))
+        return Limits::min();
     return static_cast<Integer>(value);
 }
