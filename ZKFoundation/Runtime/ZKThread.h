@@ -52,6 +52,12 @@ public:
 
 private:
     static ZKThread* adoptCurrentThread();
+    void attachToCurrentThread();
+    void detachFromCurrentThread();
+    bool start();
+    void run();
+    ZKRef<ZKNotificationCenter> takeNotificationCenter();
+
     static constinit thread_local ZKThread* _currentThread;
 
     uint32_t _threadId = 0;
