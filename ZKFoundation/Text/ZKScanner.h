@@ -2,6 +2,8 @@
 
 #include "ZKFoundation/Runtime/ZKRef.h"
 
+#include <string_view>
+
 /// Reads numbers, words and delimited runs from a text, from a location that moves on.
 ///
 /// A scan that fails answers false and leaves the location where it was. Scans answer what they took through pointers,
@@ -25,12 +27,12 @@ public:
     virtual ZKString* getCharactersToBeSkipped();
     virtual void skipCharacters();
 
-    /// Stops before the string, which something must follow or precede: a string that is all that is left is not found.
+    /// Stops before the string. One that is all that is left of the text is not found.
     virtual bool scanUpToString(ZKString* string, ZKString** scannedString);
     /// Stops before the first occurrence of any of the strings.
     virtual bool scanUpToStrings(ZKList* strings, ZKString** scannedString);
     virtual bool scanUpToStringsReturningString(ZKList* strings, ZKString** scannedString, ZKString** foundString);
-    /// Succeeds with an empty text right before such a character; fails only at the end.
+    /// Stops before the first of the characters, or at the end; what it took may be empty.
     virtual bool scanUpToCharactersInString(ZKString* characters, ZKString** scannedString);
     virtual bool scanCharacterCount(int32_t count, ZKString** scannedString);
     virtual bool scanUpToEnd(ZKString** scannedString);
@@ -39,13 +41,21 @@ public:
 
     /// A number that does not fit becomes the nearest one that does.
     virtual bool scanInt(int32_t* value);
+    /// Takes no more digits than the maximum, and leaves out those that no longer fit.
     virtual bool scanHexInt(uint32_t* value, int32_t maximumDigitCount);
     virtual bool scanOctalInt(uint32_t* value, int32_t maximumDigitCount);
-    /// Takes a point as decimal separator and an exponent.
+    /// The decimal separator is a point.
     virtual bool scanDouble(double* value);
     virtual bool scanDoubleValue(double* value);
 
 private:
+    std::u16string_view getRest();
+    bool take(size_t count, ZKString** scannedString);
+    bool goBackTo(uint32_t location);
+    bool takeSign();
+    bool takeExponent(int32_t* exponent);
+    bool scanDigits(uint32_t base, int32_t maximumDigitCount, uint32_t* value);
+
     ZKRef<ZKString> _string;
     ZKRef<ZKString> _charactersToBeSkipped;
     uint32_t _scanLocation = 0;
