@@ -10,6 +10,7 @@ class ZKClassModel : public ZKObject, public ZKKeyValueUnarchiverDelegate {
     ZK_OBJECT(ZKClassModel, ZKObject)
 public:
     void initObject() override;
+    void releaseObjects() override;
     void awakeFromCoder(ZKCoder* coder) override;
 
     virtual void setName(ZKString* name) { _name = name; }
@@ -81,7 +82,7 @@ public:
     void didDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object, ZKDictionary* entry) override;
 
 private:
-    void postRename(const char* notificationName, ZKString* subjectKey, ZKObject* subject, ZKString* oldName,
+    void postRename(ZKString* notificationName, ZKString* subjectKey, ZKObject* subject, ZKString* oldName,
                     ZKString* newName);
 
     ZKRef<ZKString> _name;

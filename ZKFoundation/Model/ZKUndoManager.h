@@ -72,20 +72,19 @@ public:
     ZKString* getDebugDescription();
 
 private:
+    void checkFrames();
     void perform(ZKList* stack, ZKList* inverseStack, bool isRedo);
-    void invokeInvocations(ZKUndoStackFrame* frame);
     void startFrame();
-    void forgetSavedFrameIn(ZKList* stack);
     void dropFramesBeyondLevels();
-    void post(const char* notificationName);
+    uint64_t getDocumentState();
 
     int32_t _levelsOfUndo;
     ZKRef<ZKList> _undoStack;
     ZKRef<ZKList> _redoStack;
     ZKRef<ZKUndoStackFrame> _currentFrame;
-    /// Only a marker: it is compared, never used.
-    const ZKUndoStackFrame* _savedFrame = nullptr;
-    bool _isRegistrationDisabled = false;
-    bool _hasDroppedFrames = false;
     ZKRef<ZKList> _invocationsRegisteredOnce;
+    bool _isRegistrationDisabled = false;
+    /// The document below the oldest frame, and the document as it was saved.
+    uint64_t _oldestState = 0;
+    uint64_t _savedState = 0;
 };

@@ -6,6 +6,7 @@
 class ZKUndoStackFrame : public ZKObject {
     ZK_OBJECT(ZKUndoStackFrame, ZKObject)
 public:
+    ZKUndoStackFrame();
     void initObject() override;
 
     void addMethodInvocation(ZKMethodInvocation* invocation);
@@ -15,8 +16,12 @@ public:
     void truncateToCount(int32_t count);
 
     /// What the user reads behind "Undo", or null.
-    ZKString* getActionName();
-    void setActionName(ZKString* actionName);
+    ZKString* getActionName() const { return _actionName; }
+    void setActionName(ZKString* actionName) { _actionName = actionName; }
+
+    /// Stands for the document as it is after this step. Undone and made again, a step leads to the same state.
+    uint64_t getDocumentState() const { return _documentState; }
+    void setDocumentState(uint64_t state) { _documentState = state; }
 
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
@@ -24,4 +29,5 @@ public:
 private:
     ZKRef<ZKList> _invocations;
     ZKRef<ZKString> _actionName;
+    uint64_t _documentState;
 };

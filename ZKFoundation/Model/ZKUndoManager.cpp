@@ -1,0 +1,297 @@
+#include "ZKFoundation/Model/ZKUndoManager.h"
+
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <cstring>
+
+ZK_DESCRIBE(ZKUndoManager);
+
+namespace {
+
+int32_t defaultLevelsOfUndo = 25;
+
+ZKRef<ZKUndoManager>& currentUndoManager() {
+    static auto* const manager = new ZKRef<ZKUndoManager>;
+    return *manager;
+}
+
+void post(ZKString* notificationName, ZKUndoManager* sender) {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(notificationName, sender, nullptr, ZKPostNow);
+}
+
+void postFrameChange(ZKUndoManager* sender) {
+    post("ZKUndoManagerStackFrameDidChangeNotification"_zk, sender);
+}
+
+/// One call that fails must not keep an undo step from being finished.
+template <class Call>
+void callOrLog(Call call) {
+    try {
+        call();
+    } catch (ZKException* exception) {
+        exception->log();
+    }
+}
+
+ZKString* titleForFrame(ZKUndoStackFrame* frame, const char* plainTitle, const char* titleFormat) {
+    if (!frame || !frame->getActionName()) return ZKLocalizedString(plainTitle, "UndoManager");
+    return ZKString::createWithFormatString(ZKLocalizedString(titleFormat, "UndoManager"), frame->getActionName());
+}
+
+ZKList* titlesForFrames(ZKList* stack, const char* plainTitle, const char* titleFormat) {
+    ZKRef<ZKList> titles = ZKNew<ZKList>();
+    for (int32_t index = stack->getCount() - 1; index >= 0; --index)
+        titles->addObject(titleForFrame(stack->getObjectAtIndex<ZKUndoStackFrame>(index), plainTitle, titleFormat));
+    return titles.autorelease();
+}
+
+void appendInvocations(ZKString* description, ZKUndoStackFrame* frame) {
+    constexpr int32_t maximum = 30;
+    for (int32_t index = 0; index < std::min(frame->getMethodInvocationCount(), maximum); ++index)
+        description->appendFormat("    %@\n", frame->getMethodInvocations()->getObjectAtIndex(index));
+}
+
+} // namespace
+
+ZKUndoManager* ZKUndoManager::getCurrentUndoManager() {
+    return currentUndoManager();
+}
+
+void ZKUndoManager::setCurrentUndoManager(ZKUndoManager* undoManager) {
+    currentUndoManager() = undoManager;
+}
+
+void ZKUndoManager::setDefaultLevelsOfUndo(int32_t levels) {
+    ZKAssert(levels > 0);
+    defaultLevelsOfUndo = levels;
+}
+
+ZKUndoManager::ZKUndoManager() : _levelsOfUndo(defaultLevelsOfUndo) {}
+
+void ZKUndoManager::initObject() {
+    Inherited::initObject();
+    _undoStack = ZKNew<ZKList>();
+    _redoStack = ZKNew<ZKList>();
+    _invocationsRegisteredOnce = ZKNew<ZKList>();
+    startFrame();
+}
+
+void ZKUndoManager::initWithCoder(ZKCoder* coder) {
+    Inherited::initWithCoder(coder);
+    _levelsOfUndo = std::max(coder->decodeInt(), 1);
+    _undoStack = coder->decodeObjectOfKind<ZKList>();
+    _redoStack = coder->decodeObjectOfKind<ZKList>();
+    _currentFrame = coder->decodeObjectOfKind<ZKUndoStackFrame>();
+}
+
+void ZKUndoManager::encodeWithCoder(ZKCoder* coder) {
+    Inherited::encodeWithCoder(coder);
+    coder->encodeInt(_levelsOfUndo);
+    coder->encodeObject(_undoStack);
+    coder->encodeObject(_redoStack);
+    coder->encodeObject(_currentFrame);
+}
+
+// -- Recording
+
+void ZKUndoManager::registerUndoInvocation(ZKMethodInvocation* invocation) {
+    addMethodInvocation(invocation);
+}
+
+void ZKUndoManager::registerUndoInvocationOnce(ZKMethodInvocation* invocation) {
+    if (_isRegistrationDisabled) return;
+    for (ZKMethodInvocation* known : ZKEach<ZKMethodInvocation>(_invocationsRegisteredOnce)) {
+        const bool isSameCall = known->getTarget() == invocation->getTarget() &&
+                                std::strcmp(known->getMethodName(), invocation->getMethodName()) == 0;
+        if (isSameCall) return;
+    }
+    _invocationsRegisteredOnce->addObject(invocation);
+    addMethodInvocation(invocation);
+}
+
+void ZKUndoManager::addMethodInvocation(ZKMethodInvocation* invocation) {
+    if (!_isRegistrationDisabled) _currentFrame->addMethodInvocation(invocation);
+}
+
+// -- The current frame
+
+void ZKUndoManager::startFrame() {
+    _currentFrame = ZKNew<ZKUndoStackFrame>();
+}
+
+void ZKUndoManager::setActionName(ZKString* actionName) {
+    _currentFrame->setActionName(actionName);
+}
+
+void ZKUndoManager::setActionNameIfNone(ZKString* actionName) {
+    if (!_currentFrame->getActionName()) setActionName(actionName);
+}
+
+bool ZKUndoManager::hasUncommittedChanges() {
+    return getCurrentFrameInvocationCount() > 0;
+}
+
+int32_t ZKUndoManager::getCurrentFrameInvocationCount() {
+    return _currentFrame ? _currentFrame->getMethodInvocationCount() : 0;
+}
+
+void ZKUndoManager::truncateCurrentFrame(int32_t count) {
+    _currentFrame->truncateToCount(count);
+}
+
+void ZKUndoManager::discardCurrentFrame() {
+    // What the frame's edits did to the document stays; only the way back is gone.
+    const bool wasSaved = _savedState == _currentFrame->getDocumentState();
+    startFrame();
+    if (wasSaved) markAsSaved();
+}
+
+void ZKUndoManager::closeCurrentFrame() {
+    checkFrames();
+    const bool hasChanges = hasUncommittedChanges();
+    if (hasChanges) {
+        _undoStack->addObject(_currentFrame);
+        startFrame();
+        _redoStack->removeAllObjects();
+        dropFramesBeyondLevels();
+    }
+    _isRegistrationDisabled = false;
+    _invocationsRegisteredOnce->removeAllObjects();
+    if (hasChanges) postFrameChange(this);
+}
+
+void ZKUndoManager::dropFramesBeyondLevels() {
+    while (_undoStack->getCount() > _levelsOfUndo) {
+        _oldestState = _undoStack->getFirstObject<ZKUndoStackFrame>()->getDocumentState();
+        _undoStack->removeObjectAtIndex(0);
+    }
+}
+
+// -- Undo and redo
+
+void ZKUndoManager::checkFrames() {
+    ZKAssert(_currentFrame);
+    ZKAssert(_currentFrame->getMethodInvocations());
+    ZKAssert(_undoStack);
+    ZKAssert(_redoStack);
+}
+
+bool ZKUndoManager::canUndo() {
+    return _undoStack->getCount() > 0;
+}
+
+bool ZKUndoManager::canRedo() {
+    return _redoStack->getCount() > 0;
+}
+
+void ZKUndoManager::undo() {
+    checkFrames();
+    if (!canUndo()) return;
+    if (hasUncommittedChanges()) {
+        ZKLog("ZKUndoManager: Current undo frame collected changes before performing undo.");
+        closeCurrentFrame();
+    }
+    perform(_undoStack, _redoStack, false);
+}
+
+void ZKUndoManager::redo() {
+    checkFrames();
+    if (!canRedo()) return;
+    if (hasUncommittedChanges()) {
+        // A new change leaves nothing to make again.
+        ZKLog("ZKUndoManager: Current undo frame collected changes before performing redo.");
+        closeCurrentFrame();
+        return;
+    }
+    perform(_redoStack, _undoStack, true);
+}
+
+void ZKUndoManager::perform(ZKList* stack, ZKList* inverseStack, bool isRedo) {
+    post("ZKUndoManagerWillPerformNotification"_zk, this);
+    ZKRef<ZKUndoStackFrame> frame = stack->getLastObject<ZKUndoStackFrame>();
+    ZKAssert(frame);
+    ZKList* invocations = frame->getMethodInvocations();
+    ZKAssert(invocations);
+    for (int32_t index = invocations->getCount() - 1; index >= 0; --index)
+        callOrLog([&] { invocations->getObjectAtIndex<ZKMethodInvocation>(index)->invoke(); });
+    callOrLog([&] { post("ZKUndoManagerWillFinishPerformingNotification"_zk, this); });
+
+    if (isRedo) _currentFrame->setActionName(frame->getActionName());
+    if (hasUncommittedChanges()) {
+        // The edits that took the step back have registered how to make it again.
+        _currentFrame->setActionName(frame->getActionName());
+        _currentFrame->setDocumentState(frame->getDocumentState());
+        inverseStack->addObject(_currentFrame);
+        startFrame();
+    }
+    stack->removeObjectIfPresent(frame);
+    callOrLog([&] { post("ZKUndoManagerDidPerformNotification"_zk, this); });
+    postFrameChange(this);
+}
+
+void ZKUndoManager::removeAllRedoActions() {
+    _redoStack->removeAllObjects();
+    postFrameChange(this);
+}
+
+void ZKUndoManager::removeAllActions() {
+    checkFrames();
+    _undoStack->removeAllObjects();
+    _redoStack->removeAllObjects();
+    startFrame();
+    markAsSaved();
+    postFrameChange(this);
+}
+
+ZKUndoStackFrame* ZKUndoManager::getLastUndoFrame() {
+    return _undoStack->getLastObject<ZKUndoStackFrame>();
+}
+
+ZKString* ZKUndoManager::getUndoMenuItemTitle() {
+    return titleForFrame(getLastUndoFrame(), "Undo", "Undo %@");
+}
+
+ZKString* ZKUndoManager::getRedoMenuItemTitle() {
+    return titleForFrame(_redoStack->getLastObject<ZKUndoStackFrame>(), "Redo", "Redo %@");
+}
+
+ZKList* ZKUndoManager::getUndoMenuItemTitles() {
+    return titlesForFrames(_undoStack, "Undo", "Undo %@");
+}
+
+ZKList* ZKUndoManager::getRedoMenuItemTitles() {
+    return titlesForFrames(_redoStack, "Redo", "Redo %@");
+}
+
+// -- What differs from the saved document
+
+uint64_t ZKUndoManager::getDocumentState() {
+    if (hasUncommittedChanges()) return _currentFrame->getDocumentState();
+    return canUndo() ? getLastUndoFrame()->getDocumentState() : _oldestState;
+}
+
+void ZKUndoManager::markAsSaved() {
+    _savedState = getDocumentState();
+}
+
+bool ZKUndoManager::isEdited() {
+    return getDocumentState() != _savedState;
+}
+
+ZKString* ZKUndoManager::getDebugDescription() {
+    ZKRef<ZKString> description = ZKNew<ZKString>();
+    description->appendCString("Current Frame: \n");
+    appendInvocations(description, _currentFrame);
+    for (int32_t index = 0; index < std::min(_undoStack->getCount(), 3); ++index) {
+        description->appendFormat("Frame %i: \n", index);
+        appendInvocations(description, _undoStack->getObjectAtIndex<ZKUndoStackFrame>(index));
+    }
+    return description.autorelease();
+}
