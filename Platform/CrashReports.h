@@ -5,7 +5,6 @@ namespace platform {
 struct Crash {
     int signal;
     const void* address; // what the process tripped over, where the system tells
-    const void* context; // the system's record of the thread
 };
 
 // Called on the thread that crashed. It may call only the two functions below and what is as careful as they are: no

@@ -41,7 +41,7 @@ std::optional<SettingsKey> readSettings(SettingsRoot root, const SettingsPath& p
 // False when the change was not stored.
 bool changeSettings(SettingsRoot root, const SettingsPath& path, const std::function<bool(SettingsKey&)>& change);
 
-// Deletes the key with all below it. True when it is gone or never was.
+// Deletes the key with all below it. False when there is none, or it cannot be deleted.
 bool deleteSettings(SettingsRoot root, const SettingsPath& path);
 
 } // namespace platform

@@ -70,20 +70,13 @@ int openFlags(const OpenMode& mode) {
     return flags;
 }
 
-bool makePrivate(int handle, const struct stat& status) {
-    const bool isOurs = S_ISREG(status.st_mode) && status.st_uid == geteuid() && status.st_nlink == 1;
-    if (!isOurs)
-        return fail(EPERM);
-    return fchmod(handle, 0600) == 0 || fail();
-}
-
 bool prepare(File& file, const OpenMode& mode) {
     struct stat status;
     if (fstat(file.handle(), &status) != 0)
         return fail();
     if (S_ISDIR(status.st_mode))
         return fail(EISDIR);
-    if (mode.isPrivate && !makePrivate(file.handle(), status))
+    if (mode.isPrivate && !makePrivate(file.handle()))
         return false;
     if (!S_ISREG(status.st_mode))
         return true;
@@ -91,6 +84,14 @@ bool prepare(File& file, const OpenMode& mode) {
 }
 
 } // namespace
+
+bool makePrivate(int handle) noexcept {
+    struct stat status;
+    if (fstat(handle, &status) != 0)
+        return fail();
+    const bool isOurs = S_ISREG(status.st_mode) && status.st_uid == geteuid() && status.st_nlink == 1;
+    return isOurs ? fchmod(handle, 0600) == 0 || fail() : fail(EPERM);
+}
 
 File File::open(const std::string& path, const OpenMode& mode) {
     const std::string systemPath = toSystemPath(path);

@@ -26,4 +26,8 @@ std::string parentFolder(const std::string& systemPath);
 // A name that no other file has.
 std::string uniqueName(const char* prefix);
 
+// Makes an open file readable by this user alone. Refused when it is not a plain file, belongs to somebody else or has
+// a second name. Allowed during a crash.
+bool makePrivate(int handle) noexcept;
+
 } // namespace platform

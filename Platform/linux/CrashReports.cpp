@@ -1,0 +1,126 @@
+#include "Platform/CrashReports.h"
+
+#include "Platform/linux/System.h"
+
+#include <atomic>
+#include <charconv>
+#include <csignal>
+#include <cstdint>
+#include <execinfo.h>
+#include <fcntl.h>
+#include <string_view>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+constexpr int crashSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
+
+std::atomic<CrashHandler> crashHandler = nullptr;
+struct sigaction handlersBefore[std::size(crashSignals)];
+
+void write(int file, std::string_view text) {
+    while (!text.empty()) {
+        const ssize_t count = ::write(file, text.data(), text.size());
+        if (count <= 0 && errno != EINTR)
+            return;
+        text.remove_prefix(count > 0 ? static_cast<size_t>(count) : 0);
+    }
+}
+
+void writeNumber(int file, const char* title, uint64_t number, int base) {
+    char digits[64];
+    const char* end = std::to_chars(digits, digits + sizeof digits, number, base).ptr;
+    write(file, title);
+    write(file, base == 16 ? "0x" : "");
+    write(file, {digits, static_cast<size_t>(end - digits)});
+    write(file, "\n");
+}
+
+// Where each library lies in memory, without which the addresses of the calls mean nothing.
+void writeLibraries(int file) {
+    const int libraries = open("/proc/self/maps", O_RDONLY | O_CLOEXEC);
+    char block[4096];
+    ssize_t length;
+    while (libraries >= 0 && (length = read(libraries, block, sizeof block)) > 0)
+        write(file, {block, static_cast<size_t>(length)});
+    close(libraries);
+}
+
+void handOver(int signal, bool isSent) {
+    for (size_t index = 0; index < std::size(crashSignals); index++)
+        if (crashSignals[index] == signal)
+            sigaction(signal, &handlersBefore[index], nullptr);
+    // The thread goes back to what it tripped over, and does so again. What was sent must be sent again.
+    if (isSent)
+        syscall(SYS_tgkill, getpid(), gettid(), signal);
+}
+
+void onSignal(int signal, siginfo_t* information, void*) {
+    const int errorBefore = errno;
+    const bool isSent = information->si_code <= 0;
+    const Crash crash = {signal, isSent ? nullptr : information->si_addr};
+    // Called once, even if it crashes itself or another thread does.
+    if (const CrashHandler handler = crashHandler.exchange(nullptr))
+        handler(crash);
+    handOver(signal, isSent);
+    errno = errorBefore;
+}
+
+// A thread that has used up its stack needs another one to tell of it.
+void provideStack() {
+    static char stack[64 * 1024];
+    stack_t current;
+    if (sigaltstack(nullptr, &current) != 0 || !(current.ss_flags & SS_DISABLE))
+        return;
+    const stack_t ours = {.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
+    sigaltstack(&ours, nullptr);
+}
+
+} // namespace
+
+bool installCrashHandler(CrashHandler handler) {
+    static bool isInstalled = false;
+    crashHandler = handler;
+    if (isInstalled)
+        return true;
+
+    provideStack();
+    void* frame;
+    backtrace(&frame, 1); // loads what it needs now, since it must not do so during a crash
+
+    struct sigaction action = {};
+    action.sa_sigaction = onSignal;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
+    isInstalled = true;
+    for (size_t index = 0; index < std::size(crashSignals); index++)
+        isInstalled = sigaction(crashSignals[index], &action, &handlersBefore[index]) == 0 && isInstalled;
+    return isInstalled || fail();
+}
+
+bool writeCrashReport(const char* path, const Crash* crash) noexcept {
+    const int file = open(path, O_WRONLY | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0600);
+    if (file < 0)
+        return fail();
+    const bool isOpen = makePrivate(file) && (ftruncate(file, 0) == 0 || fail());
+    if (isOpen) {
+        if (crash) {
+            writeNumber(file, "signal  ", static_cast<uint64_t>(crash->signal), 10);
+            writeNumber(file, "address ", reinterpret_cast<uintptr_t>(crash->address), 16);
+        }
+        writeNumber(file, "process ", static_cast<uint64_t>(getpid()), 10);
+        writeNumber(file, "thread  ", static_cast<uint64_t>(gettid()), 10);
+        write(file, "\n");
+        void* frames[128];
+        backtrace_symbols_fd(frames, backtrace(frames, std::size(frames)), file);
+        write(file, "\n");
+        writeLibraries(file);
+    }
+    return close(file) == 0 && isOpen;
+}
+
+void printWhileCrashing(const char* text) noexcept { write(STDOUT_FILENO, text); }
+
+} // namespace platform
