@@ -20,6 +20,8 @@ struct ZKInstanceVariable {
     ZKObject* (*getObject)(ZKObject* object) = nullptr; ///< for type '@'
     /// For type '@'. Answers false, and changes nothing, when the member holds objects of another class.
     bool (*setObject)(ZKObject* object, ZKObject* value) = nullptr;
+    /// For type '@': what `setObject` would answer.
+    bool (*canHoldObject)(ZKObject* value) = nullptr;
 
     /// The name without its underscore.
     const char* getKey() const { return name + 1; }
@@ -112,7 +114,6 @@ private:
 #define ZK_DESCRIBE(Class)                                                                                \
     const ZKClassTable& Class::getClassTable() const { return _classTable; }                              \
     ZKClassDescription* Class::classDescription() { return _classTable.getDescription(); }                \
-    void ZKLink##Class() {} /* the list of all classes calls it, so that no linker drops the class */      \
     const ZKClassTable Class::_classTable = ZKClassTable::describe<Class>(#Class)
 
 // -- How the table takes its types from the code
@@ -160,6 +161,9 @@ ZKInstanceVariable makeVariable(const char* name) {
         variable.getObject = [](ZKObject* object) -> ZKObject* {
             typename Field::Target* value = access<Class, Member>(object);
             return value;
+        };
+        variable.canHoldObject = [](ZKObject* value) {
+            return !value || dynamic_cast<typename Field::Target*>(value) != nullptr;
         };
         variable.setObject = [](ZKObject* object, ZKObject* value) {
             auto* typed = dynamic_cast<typename Field::Target*>(value);

@@ -19,7 +19,7 @@ public:
     static ZKException* createWithNameAndReason(ZKString* name, ZKString* reason);
 
     virtual void setNameReasonAndUserInfo(ZKString* name, ZKString* reason, ZKObject* userInfo);
-    [[noreturn]] virtual void raise();
+    [[noreturn]] void raise();
     virtual ZKString* getName();
     virtual ZKString* getReason();
     virtual ZKObject* getUserInfo();

@@ -5,6 +5,7 @@
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <limits>
@@ -82,6 +83,7 @@ void ZKObject::release() {
     if (!isLast) return;
     _retainCount.store(countWhileDestroyed, std::memory_order_relaxed);
     releaseObjects();
+    if (_isKnownToCenters.load(std::memory_order_relaxed)) ZKNotificationCenter::forgetObject(this);
     if (_lifeState == LiveAndCounted) getClassDescription()->removeMonitoredInstance();
     _lifeState = Released;
     delete this;

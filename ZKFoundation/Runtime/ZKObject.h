@@ -187,13 +187,16 @@ public:
 private:
     friend bool ZKIsValidObject(const ZKObject* object);
     friend class ZKClassTable;
+    friend class ZKNotificationCenter;
 
-    enum LifeState : int32_t { Live = -256, LiveAndCounted = -255, Released = -16 };
+    enum LifeState : int16_t { Live = -256, LiveAndCounted = -255, Released = -16 };
 
     static const ZKClassTable _classTable;
 
     std::atomic<int32_t> _retainCount{1};
-    int32_t _lifeState = Live;
+    LifeState _lifeState = Live;
+    /// Notification centres hold the object's address, and are told when it goes.
+    std::atomic<bool> _isKnownToCenters{false};
 };
 
 /// False, with a line in the log, for an object that is just being destroyed. Null is valid.
