@@ -82,14 +82,13 @@ public:
     // -- Object
 
     void initObject() override;
-    void releaseObjects() override;
     bool isEqual(ZKObject* object) override;
     void setValueForKey(ZKObject* value, ZKString* key) override;
     ZKObject* getValueForKey(ZKString* key) override;
     ZKString* getObjectDescription() override;
-    ZKString* getShortDescription() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
 
 private:
     class HashIndex;
@@ -97,7 +96,7 @@ private:
     static ZKDictionary* createWithArguments(std::initializer_list<ZKObject*> objectsAndKeys);
     ZKObject* findObjectForKey(ZKObject* key);
     int32_t getIndexOfKey(ZKObject* key);
-    void setObjectAtIndexOrAdd(ZKObject* object, ZKObject* key, int32_t index);
+    void setObjectForKeyAtIndex(ZKObject* object, ZKObject* key, int32_t index);
     void removeEntryAtIndex(int32_t index);
 
     ZKRef<ZKList> _keys;

@@ -60,7 +60,7 @@ public:
     /// Asked for a class, as in `getObjectAtIndex<ZKString>(0)`, these answer null for an object of another one.
     template <class T = ZKObject>
     T* getObjectAtIndex(int32_t index) const {
-        return as<T>(isIndex(index) ? _objects[static_cast<size_t>(index)] : failForIndex(index));
+        return as<T>(isIndex(index) ? _objects[static_cast<size_t>(index)] : failForIndex("getObjectAtIndex", index));
     }
     template <class T = ZKObject>
     T* getFirstObject() const {
@@ -118,8 +118,9 @@ public:
     // -- Settings
 
     /// For objects that live longer than the list. Set on an empty list.
-    void setDoesNotRetainObjects();
+    void setDoesNotRetainObjects() { _retainingDisabled = true; }
     void setAllowsNil(bool allowsNil) { _allowsNil = allowsNil; }
+    bool allowsNil() const { return _allowsNil; }
     void setCapacity(int32_t capacity);
     void ensureCapacity(int32_t capacity) { setCapacity(capacity); }
     /// Makes searches by identity fast while the list does not change; the next change switches it off.
@@ -145,7 +146,21 @@ private:
     static ZKList* newWithArguments(std::initializer_list<ZKObject*> objects);
 
     bool isIndex(int32_t index) const { return static_cast<uint32_t>(index) < _objects.size(); }
-    ZKObject* failForIndex(int32_t index) const;
+    /// A fatal error; null when it returns.
+    ZKObject* failForIndex(const char* operation, int32_t index) const;
+
+    void retainObject(ZKObject* object) const {
+        if (object && !_retainingDisabled)
+            object->retain();
+    }
+    void releaseObject(ZKObject* object) const {
+        if (object && !_retainingDisabled)
+            object->release();
+    }
+    void insert(ZKObject* object, int32_t index);
+    void move(int32_t fromIndex, int32_t toIndex);
+    void encodeObjectsByKey(ZKCoder* coder);
+    void decodeObjectsByKey(ZKCoder* coder);
 
     std::vector<ZKObject*> _objects;
     std::unique_ptr<std::unordered_map<ZKObject*, int32_t>> _hashIndex;

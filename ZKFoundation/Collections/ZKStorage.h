@@ -18,6 +18,7 @@ public:
     void setStorage(ZKStorage* other);
 
     void setElementSize(int32_t size);
+    int32_t getElementSize() const { return _elementSize; }
     /// Only for an empty storage.
     void setRefersToElements(bool refersToElements);
     /// How archives order the bytes of an element: 1 and 2 as 4-byte, 3 as 2-byte, 4 as 8-byte numbers; else as is.

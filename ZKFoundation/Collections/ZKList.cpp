@@ -1,0 +1,453 @@
+#include "ZKFoundation/Collections/ZKList.h"
+
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Collections/ZKEnumerator.h"
+#include "ZKFoundation/Collections/ZKEquality.h"
+#include "ZKFoundation/Runtime/ZKClassDescription.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(ZKList)
+    .method<&ZKList::getCount>("getCount")
+    .method<&ZKList::getObjectAtIndex<ZKObject>>("getObjectAtIndex");
+
+ZKObject* ZKList::failForIndex(const char* operation, int32_t index) const {
+    ZKError("ZKList::%s(): Index %i out of range of %s.", operation, index,
+            const_cast<ZKList*>(this)->getObjectDescription()->getCString());
+    return nullptr;
+}
+
+// -- New lists
+
+ZKList* ZKList::newWithArguments(std::initializer_list<ZKObject*> objects) {
+    ZKRef<ZKList> list = ZKNew<ZKList>();
+    for (ZKObject* object : objects) {
+        if (!object)
+            break;
+        if (ZKIsValidObject(object))
+            list->addObject(object);
+    }
+    return list.detach();
+}
+
+ZKList* ZKList::createWithList(ZKList* list) {
+    ZKRef<ZKList> copy = ZKNew<ZKList>();
+    copy->addObjectsFromList(list);
+    return copy.autorelease();
+}
+
+ZKList* ZKList::getSortedListUsingFunction(ZKCompareFunction compare, void* context) {
+    ZKList* sorted = createWithList(this);
+    sorted->sortUsingFunction(compare, context);
+    return sorted;
+}
+
+ZKList* ZKList::getFilteredList(ZKObjectFilter* filter) {
+    if (!filter || filter->acceptsAll())
+        return this;
+    ZKRef<ZKList> accepted = ZKNew<ZKList>();
+    accepted->_allowsNil = _allowsNil;
+    for (ZKObject* object : *this)
+        if (filter->accepts(object))
+            accepted->addObject(object);
+    return accepted.autorelease();
+}
+
+ZKEnumerator* ZKList::getObjectEnumerator() {
+    return ZKNew<ZKEnumerator>().autorelease()->initWithObjects(_objects.data(), getCount());
+}
+
+ZKList* ZKSharedList() {
+    static ZKList* const list = ZKNew<ZKList>().detach();
+    return list;
+}
+
+// -- Searching
+
+int32_t ZKList::getIndexOfObjectIdenticalTo(ZKObject* object) const {
+    if (!object)
+        return -1;
+    if (_hashIndex) {
+        auto found = _hashIndex->find(object);
+        return found == _hashIndex->end() ? -1 : found->second;
+    }
+    auto found = std::find(_objects.begin(), _objects.end(), object);
+    return found == _objects.end() ? -1 : static_cast<int32_t>(found - _objects.begin());
+}
+
+int32_t ZKList::getIndexOfObject(ZKObject* object) const {
+    int32_t index = getIndexOfObjectIdenticalTo(object);
+    if (index != -1 || !object)
+        return index;
+    for (index = 0; index < getCount(); ++index) {
+        ZKObject* candidate = _objects[static_cast<size_t>(index)];
+        if (candidate && object->isEqual(candidate))
+            return index;
+    }
+    return -1;
+}
+
+bool ZKList::containsObject(ZKObject* object) { return getIndexOfObject(object) != -1; }
+
+bool ZKList::containsObjectIdenticalTo(ZKObject* object) const { return getIndexOfObjectIdenticalTo(object) != -1; }
+
+void ZKList::setUsesHashIndex(bool usesHashIndex) {
+    _hashIndex.reset();
+    if (!usesHashIndex)
+        return;
+    auto index = std::make_unique<std::unordered_map<ZKObject*, int32_t>>(_objects.size());
+    for (int32_t position = 0; position < getCount(); ++position)
+        index->try_emplace(_objects[static_cast<size_t>(position)], position);
+    _hashIndex = std::move(index);
+}
+
+// -- Adding
+
+void ZKList::setCapacity(int32_t capacity) {
+    constexpr size_t smallestCapacity = 8;
+    const size_t oldCapacity = _objects.capacity();
+    if (capacity <= 0 || static_cast<size_t>(capacity) <= oldCapacity)
+        return;
+    _objects.reserve(std::max(static_cast<size_t>(capacity), smallestCapacity));
+    if (isAllocationMonitorEnabled())
+        getClassDescription()->addExtraBytes(
+            static_cast<int32_t>((_objects.capacity() - oldCapacity) * sizeof(ZKObject*)));
+}
+
+void ZKList::insert(ZKObject* object, int32_t index) {
+    _hashIndex.reset();
+    if (_objects.size() == _objects.capacity())
+        setCapacity(2 * getCount() + 1);
+    _objects.insert(_objects.begin() + index, object);
+    retainObject(object);
+}
+
+void ZKList::addObject(ZKObject* object) {
+    if (!object && !_allowsNil) {
+        ZKError("ZKList::addObject(): Cannot add nil object to %s.", getObjectDescription()->getCString());
+        return;
+    }
+    insert(object, getCount());
+}
+
+void ZKList::addObjectIfAbsent(ZKObject* object) {
+    if (!object && !_allowsNil) {
+        ZKError("ZKList::addObjectIfAbsent(): Cannot add nil object into %s.", getObjectDescription()->getCString());
+        return;
+    }
+    if (!containsObject(object))
+        insert(object, getCount());
+}
+
+void ZKList::addObjectsFromList(ZKList* list) {
+    if (!list || list->_objects.empty())
+        return;
+    if (_objects.empty()) {
+        // A copy takes null objects as they are.
+        _hashIndex.reset();
+        setCapacity(list->getCount());
+        _objects = list->_objects;
+        for (ZKObject* object : _objects)
+            retainObject(object);
+        return;
+    }
+    // The list may be this one, which grows.
+    const int32_t count = list->getCount();
+    for (int32_t index = 0; index < count; ++index)
+        addObject(list->getObjectAtIndex(index));
+}
+
+void ZKList::addObjectsIfAbsentFromList(ZKList* list) {
+    if (!list || list == this)
+        return;
+    for (ZKObject* object : *list)
+        addObjectIfAbsent(object);
+}
+
+void ZKList::insertObjectAtIndex(ZKObject* object, int32_t index) {
+    if (!object && !_allowsNil) {
+        ZKError("ZKList::insertObjectAtIndex(): Cannot insert nil object into %s.",
+                getObjectDescription()->getCString());
+        return;
+    }
+    if (isIndex(index) || index == getCount())
+        insert(object, index);
+    else
+        failForIndex("insertObjectAtIndex", index);
+}
+
+void ZKList::setObjectAtIndex(ZKObject* object, int32_t index) {
+    if (!isIndex(index)) {
+        failForIndex("setObjectAtIndex", index);
+        return;
+    }
+    ZKObject*& place = _objects[static_cast<size_t>(index)];
+    if (place == object)
+        return;
+    _hashIndex.reset();
+    retainObject(object);
+    ZKObject* oldObject = std::exchange(place, object);
+    // Callers go on using the object that they replace.
+    if (oldObject && !_retainingDisabled)
+        oldObject->autorelease();
+}
+
+void ZKList::setList(ZKList* list) {
+    if (list == this)
+        return;
+    // The old objects go last: the other list may hold the same ones without retaining them.
+    ZKRef<ZKList> oldObjects = ZKNew<ZKList>();
+    oldObjects->_retainingDisabled = _retainingDisabled;
+    oldObjects->_objects.swap(_objects);
+    _hashIndex.reset();
+    addObjectsFromList(list);
+}
+
+// -- Removing: an object goes when the list is whole again, for its end may come back here.
+
+void ZKList::removeObjectAtIndex(int32_t index) {
+    if (!isIndex(index)) {
+        failForIndex("removeObjectAtIndex", index);
+        return;
+    }
+    _hashIndex.reset();
+    ZKObject* object = _objects[static_cast<size_t>(index)];
+    _objects.erase(_objects.begin() + index);
+    releaseObject(object);
+}
+
+void ZKList::removeLastObject() {
+    if (!_objects.empty())
+        removeObjectAtIndex(getCount() - 1);
+}
+
+void ZKList::removeAllObjects() {
+    while (!_objects.empty())
+        removeLastObject();
+}
+
+void ZKList::removeObject(ZKObject* object) {
+    if (!object && !_allowsNil)
+        ZKError("ZKList::removeObject(): Cannot remove nil object from %s.", getObjectDescription()->getCString());
+    else if (!removeObjectIfPresent(object))
+        ZKError("ZKList::removeObject(): Object %s not in list %s.",
+                object ? object->getObjectDescription()->getCString() : "nil", getObjectDescription()->getCString());
+}
+
+void ZKList::removeObjectIdenticalTo(ZKObject* object) {
+    int32_t index = getIndexOfObjectIdenticalTo(object);
+    if (index != -1)
+        removeObjectAtIndex(index);
+    else if (!object && !_allowsNil)
+        ZKError("ZKList::removeObjectIdenticalTo(): Cannot remove nil object from %s.",
+                getObjectDescription()->getCString());
+    else
+        ZKError("ZKList::removeObjectIdenticalTo(): Object %s not in list %s.",
+                object ? object->getObjectDescription()->getCString() : "nil", getObjectDescription()->getCString());
+}
+
+bool ZKList::removeObjectIfPresent(ZKObject* object) {
+    int32_t index = getIndexOfObject(object);
+    if (index == -1)
+        return false;
+    removeObjectAtIndex(index);
+    return true;
+}
+
+// -- Order
+
+void ZKList::sortUsingFunction(ZKCompareFunction compar, void* context) {
+    ZKAssert(compar);
+    auto isOutOfOrder = [&](ZKObject* a, ZKObject* b) { return compar(a, b, context) > 0; };
+    if (std::adjacent_find(_objects.begin(), _objects.end(), isOutOfOrder) == _objects.end())
+        return;
+    // Sorted aside: a comparison that raises leaves the list as it was.
+    std::vector<ZKObject*> sorted = _objects;
+    std::stable_sort(sorted.begin(), sorted.end(), [&](ZKObject* a, ZKObject* b) { return compar(a, b, context) < 0; });
+    _hashIndex.reset();
+    _objects.swap(sorted);
+}
+
+void ZKList::setObjectsInOrderOfList(ZKList* otherList) {
+    ZKAssert(otherList);
+    ZKAssert(otherList->getCount() == getCount());
+    setList(otherList);
+}
+
+void ZKList::exchangeObjectsAtIndices(int32_t firstIndex, int32_t secondIndex) {
+    ZKAssert(isIndex(firstIndex) && isIndex(secondIndex));
+    _hashIndex.reset();
+    std::swap(_objects[static_cast<size_t>(firstIndex)], _objects[static_cast<size_t>(secondIndex)]);
+}
+
+void ZKList::reverse() {
+    _hashIndex.reset();
+    std::reverse(_objects.begin(), _objects.end());
+}
+
+void ZKList::move(int32_t fromIndex, int32_t toIndex) {
+    _hashIndex.reset();
+    auto from = _objects.begin() + fromIndex;
+    auto to = _objects.begin() + std::clamp(toIndex, 0, getCount() - 1);
+    if (from < to)
+        std::rotate(from, from + 1, to + 1);
+    else
+        std::rotate(to, from, from + 1);
+}
+
+void ZKList::moveObjectToFront(ZKObject* object) {
+    int32_t index = getIndexOfObject(object);
+    if (index != -1)
+        move(index, 0);
+}
+
+void ZKList::moveObjectToEnd(ZKObject* object) {
+    int32_t index = getIndexOfObject(object);
+    if (index != -1)
+        move(index, getCount() - 1);
+}
+
+void ZKList::moveObjectToIndex(ZKObject* object, int32_t index) {
+    int32_t oldIndex = getIndexOfObject(object);
+    ZKAssert(oldIndex != -1);
+    move(oldIndex, index);
+}
+
+void ZKList::moveObjectsToIndex(ZKList* objects, int32_t index) {
+    std::vector<int32_t> oldIndices;
+    for (ZKObject* object : *objects) {
+        int32_t oldIndex = getIndexOfObject(object);
+        ZKAssert(oldIndex != -1);
+        oldIndices.push_back(oldIndex);
+    }
+    if (oldIndices.empty())
+        return;
+    std::sort(oldIndices.begin(), oldIndices.end());
+
+    std::vector<ZKObject*> moved;
+    std::vector<ZKObject*> others;
+    for (int32_t position = 0; position < getCount(); ++position) {
+        bool isMoved = std::binary_search(oldIndices.begin(), oldIndices.end(), position);
+        (isMoved ? moved : others).push_back(_objects[static_cast<size_t>(position)]);
+    }
+    // The first of them comes to stand at the index, were it not for the others that leave their places before it.
+    auto leavingBefore = std::upper_bound(oldIndices.begin(), oldIndices.end(), index) - oldIndices.begin();
+    auto start =
+        std::clamp<std::ptrdiff_t>(index - std::max<std::ptrdiff_t>(leavingBefore - 1, 0), 0, std::ssize(others));
+    others.insert(others.begin() + start, moved.begin(), moved.end());
+    _hashIndex.reset();
+    _objects.swap(others);
+}
+
+void ZKList::moveAllObjectsToFrontOfList(ZKList* targetList, bool inReverseOrder) {
+    if (inReverseOrder)
+        ZKNotImplemented();
+    ZKAssert(_retainingDisabled == targetList->_retainingDisabled);
+    if (targetList == this)
+        return;
+    // The references move over as they are.
+    _hashIndex.reset();
+    targetList->_hashIndex.reset();
+    targetList->_objects.insert(targetList->_objects.begin(), _objects.begin(), _objects.end());
+    _objects.clear();
+}
+
+// -- As an object
+
+void ZKList::releaseObjects() {
+    removeAllObjects();
+    if (isAllocationMonitorEnabled())
+        getClassDescription()->addExtraBytes(-static_cast<int32_t>(_objects.capacity() * sizeof(ZKObject*)));
+    Inherited::releaseObjects();
+}
+
+bool ZKList::isEqual(ZKObject* object) {
+    if (object == this)
+        return true;
+    if (!isMemberOfClassOfObject(object))
+        return false;
+    const std::vector<ZKObject*>& others = static_cast<ZKList*>(object)->_objects;
+    return std::equal(_objects.begin(), _objects.end(), others.begin(), others.end(), ZKObjectsAreEqual);
+}
+
+ZKString* ZKList::getObjectDescription() {
+    constexpr int32_t longestLine = 4;
+    const char* separator = getCount() > longestLine ? ",\r\n  " : ", ";
+    ZKRef<ZKString> description = ZKNew<ZKString>();
+    description->appendCString("(");
+    for (int32_t index = 0; index < getCount(); ++index) {
+        ZKObject* object = _objects[static_cast<size_t>(index)];
+        if (index > 0)
+            description->appendCString(separator);
+        if (!object)
+            description->appendCString("nil");
+        else if (!ZKIsValidObject(object))
+            description->appendCString("NotAnObject");
+        else
+            description->appendString(object->getObjectDescription());
+    }
+    description->appendCString(")");
+    description->makeImmutable();
+    return description.autorelease();
+}
+
+ZKString* ZKList::getDebuggerDescription() {
+    return ZKString::createWithFormat("ZKList (0X%X)(%i)", static_cast<const void*>(this), getCount());
+}
+
+// -- Archiving
+
+void ZKList::encodeWithCoder(ZKCoder* coder) {
+    Inherited::encodeWithCoder(coder);
+    if (coder->isKeyValueArchiver()) {
+        encodeObjectsByKey(coder);
+        return;
+    }
+    coder->setVersionForClassname("ZKList"_zk, 3);
+    coder->encodeBool(_retainingDisabled);
+    coder->encodeBool(_allowsNil);
+    coder->encodeInt(getCount());
+    for (ZKObject* object : *this)
+        coder->encodeObject(object);
+}
+
+void ZKList::initWithCoder(ZKCoder* coder) {
+    Inherited::initWithCoder(coder);
+    if (coder->isKeyValueUnarchiver()) {
+        decodeObjectsByKey(coder);
+        return;
+    }
+    int32_t version = coder->getVersionForClassname("ZKList"_zk);
+    if (version > 1)
+        _retainingDisabled = coder->decodeBool();
+    if (version > 2)
+        _allowsNil = coder->decodeBool();
+    const int32_t count = coder->decodeInt();
+    for (int32_t index = 0; index < count && !coder->hasFailed(); ++index) {
+        ZKObject* object = coder->decodeObject();
+        if (object || _allowsNil)
+            addObject(object);
+    }
+}
+
+void ZKList::encodeObjectsByKey(ZKCoder* coder) {
+    coder->encodeIntForKey(getCount(), "count"_zk);
+    for (int32_t index = 0; index < getCount(); ++index)
+        coder->encodeObjectForKey(getObjectAtIndex(index), ZKString::createWithFormat("%i", index));
+}
+
+void ZKList::decodeObjectsByKey(ZKCoder* coder) {
+    const int32_t count = coder->decodeIntForKey("count"_zk);
+    for (int32_t index = 0; index < count; ++index) {
+        ZKString* key = ZKString::createWithFormat("%i", index);
+        if (!coder->hasObjectForKey(key)) {
+            coder->setFailureReason("Damaged data: a list is shorter than it says."_zk);
+            return;
+        }
+        if (ZKObject* object = coder->decodeObjectForKey(key))
+            addObject(object);
+    }
+}
