@@ -1,13 +1,9 @@
 #pragma once
 
-#include "Platform/Files.h"
+#include "Platform/AtomicFile.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
-#include <memory>
-
-namespace platform {
-class AtomicFile;
-}
+#include <optional>
 
 /// An open file, or a data object that is read and written like one. Numbers are stored big-endian unless
 /// `setSwapsBytes` says otherwise. Used by one thread at a time.
@@ -88,12 +84,10 @@ public:
     static int32_t getCacheBlockSize() { return 16384; }
     static int32_t getPreferredBufferSize() { return 8192; }
 
-    ZKFile();
-    ~ZKFile() noexcept(false) override;
     void releaseObjects() override;
 
 protected:
-    /// Opens the path with that mode, or raises.
+    /// Opens the path in that mode, or raises.
     void open(ZKFilePath* filePath, const platform::OpenMode& mode);
 
 private:
@@ -102,17 +96,24 @@ private:
     template <class Number>
     bool writeNumber(Number number);
 
-    bool isOpen() const;
     platform::File& getPlatformFile();
     void attachData(ZKData* data, int64_t position, int64_t length);
-    [[noreturn]] static void raiseCannotOpen(ZKFilePath* filePath);
+    void detachData();
+    bool growData(int64_t length);
+    bool readData(int64_t position, void* bytes, int32_t* length);
+    bool writeData(int64_t position, const void* bytes, int32_t length);
 
-    ZKRef<ZKData> _data;
-    bool _isDataLocked = false;
-    int64_t _dataLength = 0;
-    platform::File _file;
-    std::unique_ptr<platform::AtomicFile> _replacement;
-    int32_t _swapsBytes = 1;
     ZKRef<ZKFilePath> _filePath;
     int64_t _position = 0;
+    int32_t _swapsBytes = 1;
+
+    // A file in memory. The data is longer than its content while it is written.
+    ZKRef<ZKData> _data;
+    int64_t _dataLength = 0;
+    bool _isDataLocked = false;
+
+    // A file on the disk: one of the two.
+    platform::File _file;
+    std::optional<platform::AtomicFile> _replacement;
+    bool _hasFailed = false;
 };

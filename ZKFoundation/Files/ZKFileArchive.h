@@ -56,7 +56,7 @@ public:
 
     using Filter = bool (*)(ZKFileArchive* archive, uint32_t entryNumber, void* context);
 
-    ZKLock* getLock() const;
+    ZKLock* getLock() const { return _lock; }
     bool isOpen() const { return _isOpen; }
     bool isReadOnly() const { return _isReadOnly; }
     bool isFile(uint32_t entryNumber) const;

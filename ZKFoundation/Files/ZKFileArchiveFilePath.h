@@ -17,7 +17,6 @@ public:
 
     bool isFile() override;
     bool isDirectory() override;
-    bool isSpecialFile() override;
     int32_t getFileSize() override;
     int64_t getLongFileSize() override;
     /// Both tell when the entry was last written.

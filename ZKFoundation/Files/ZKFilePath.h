@@ -80,7 +80,7 @@ public:
     /// Creates the folder and every missing one above it.
     virtual bool createDirectoryPath();
     virtual bool moveToRecycler();
-    /// Into the destination when it is a folder, else to that very path.
+    /// Both go into the destination when it is a folder, else to that very path.
     virtual bool moveToPath(ZKFilePath* destination);
     virtual bool copyToPath(ZKFilePath* destination);
 
@@ -107,8 +107,6 @@ public:
     /// and whatever happens, the present file stands.
     virtual ZKFile* openFileForReplacing();
     virtual int64_t getLongFileSize();
-    /// Whether the path itself is a link, wherever it leads.
-    virtual bool isLink();
 
     /// A free name beside this path, such as "Song.sar~1". A maximum length of 0 sets no limit.
     ZKFilePath* getTemporarySiblingPath(int32_t maximumNameLength, bool mustNotExist);
@@ -124,5 +122,16 @@ public:
     void encodeAttributesWithCoder(ZKCoder* coder) override;
 
 protected:
+    /// Whether the folder is a link to one that it lies in: who went on below it would never end.
+    virtual bool leadsBackUp();
+    /// The name with the extension behind it, unless it ends with that already. The extension may be null.
+    static ZKString* getNameWithExtension(ZKString* name, ZKString* extension);
+
     ZKRef<ZKDictionary> _filePathDictionary;
+
+private:
+    int64_t getLongDirectorySize();
+    ZKFilePath* getTargetInDestination(ZKFilePath* destination);
+    bool copyFileToPath(ZKFilePath* destination);
+    bool copyDirectoryToPath(ZKFilePath* destination);
 };

@@ -23,18 +23,17 @@ public:
     static ZKString* getStringByDeletingTypeExtension(ZKString* name, ZKList* list);
 
     void setDescription(ZKString* description);
-    ZKString* getDescription() const;
+    ZKString* getDescription() const { return _description; }
     void setIdentifier(ZKString* identifier);
-    ZKString* getIdentifier() const;
+    ZKString* getIdentifier() const { return _identifier; }
     void addExtension(ZKString* extension);
-    ZKList* getExtensions() const;
+    ZKList* getExtensions() const { return _extensions; }
     /// The last one that was added.
     ZKString* getExtension();
     void addHFSType(ZKString* hfsType);
-    ZKList* getHFSTypes() const;
+    ZKList* getHFSTypes() const { return _hfsTypes; }
 
     void initObject() override;
-    void releaseObjects() override;
     bool isEqual(ZKObject* object) override;
 
 private:

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "Platform/Files.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 
+#include <optional>
 #include <string>
 
 /// A path on the disk. It is given with "/" or "\" between its names and keeps "/".
@@ -32,8 +34,6 @@ public:
 
     bool isFile() override;
     bool isDirectory() override;
-    bool isSpecialFile() override;
-    bool isLink() override;
     int32_t getFileSize() override;
     int64_t getLongFileSize() override;
     ZKDate* getCreationDate() override;
@@ -49,6 +49,7 @@ public:
 
     bool deleteFile() override;
     bool deleteDirectory() override;
+    bool deleteDirectoryContent() override;
     bool createDirectory() override;
     bool moveToRecycler() override;
     /// Never replaces a file. Afterwards this object names the moved one.
@@ -61,10 +62,18 @@ public:
     ZKDictionary* getFileSecurityInfo() override;
     bool setFileSecurityInfo(ZKDictionary* info) override;
 
+protected:
+    bool leadsBackUp() override;
+
 private:
     enum class Answer : int8_t { unknown = -1, no, yes };
 
+    static ZKWindowsFilePath* createWithPlatformPath(const std::string& path);
     void forgetAnswers();
+    std::optional<platform::FileInfo> getInfoOfFile();
+    /// Into the destination when it is a folder, else the destination itself.
+    ZKWindowsFilePath* getTarget(ZKFilePath* destination);
+    ZKFilePath* findFileIgnoringCase(ZKFilePath* directory, ZKString* name);
 
     ZKRef<ZKString> _posixPath;
     Answer _isDirectory = Answer::unknown;

@@ -65,9 +65,12 @@ protected:
     int32_t _outsideLength = 0;
 
 private:
-    void growBy(int32_t length);
+    /// Answers false, and changes nothing, after a fatal error.
+    bool changeLength(int64_t length);
+    bool reserve(int32_t length);
+    uint8_t* getBlock() const;
 
-    ZKMemoryHandle* _memory = nullptr;
+    ZKMemoryHandle* _memory = nullptr; ///< may be larger than the length, so that small additions cost little
     int32_t _length = 0;
     int32_t _elementKind = 0;
     bool _isRegistered = false;
