@@ -15,16 +15,12 @@ public:
     }
     /// By identity an object is found itself; otherwise any equal one is.
     ZKObjectHashTable* initWithSizeAndIdentity(uint32_t size, bool identity);
-    void setDoesNotRetainObjects() { _retainsObjects = false; }
+    void setDoesNotRetainObjects() { ZKHashTableSetFreeFunction(getTable(), nullptr); }
 
     /// Adds the object, also a second time.
     void addObject(ZKObject* object);
     bool containsObject(ZKObject* object) override;
 
-    void releaseObjects() override;
-
 private:
     static ZKObjectHashTable* createWithArguments(std::initializer_list<ZKObject*> objects);
-
-    bool _retainsObjects = true;
 };

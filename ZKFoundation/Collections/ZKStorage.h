@@ -38,7 +38,7 @@ public:
     /// The first element with the same bytes, or with the same address where elements are held elsewhere; or -1.
     int32_t getIndexOfElement(const void* element) const;
     bool containsElement(const void* element) const { return getIndexOfElement(element) != -1; }
-    void* getBytes() { return _bytes.data(); }
+    void* getBytes() { return _items.data(); }
 
     void addElement(const void* element);
     void insertElementAtIndex(const void* element, int32_t index);
@@ -64,10 +64,18 @@ public:
     void encodeAttributesWithCoder(ZKCoder* coder) override;
 
 private:
+    // An item is what stands in the row: the element itself or a pointer to it.
+    size_t getItemSize() const {
+        return _storesElementsByReference ? sizeof(void*) : static_cast<size_t>(_elementSize);
+    }
+    std::byte* getItem(int32_t index) const;
+    const std::byte* getItemOfElement(const void* const& element) const;
     void* elementAtIndex(int32_t index) const;
-    size_t getStride() const { return _storesElementsByReference ? sizeof(void*) : static_cast<size_t>(_elementSize); }
+    bool liesInside(const void* element) const;
+    std::vector<std::byte> getArchivedBytes() const;
+    void setArchivedBytes(ZKCoder* coder, const void* bytes, int32_t length, int32_t count);
 
-    std::vector<std::byte> _bytes;
+    std::vector<std::byte> _items;
     int32_t _numElements = 0;
     int32_t _elementSize = 4;
     int32_t _encoding = 0;
