@@ -6,7 +6,7 @@
 class ZKNotification : public ZKObject {
     ZK_OBJECT(ZKNotification, ZKObject)
 public:
-    void setName(ZKString* name);
+    void setName(ZKString* name) { _name = name; }
     ZKString* getName() const { return _name; }
     void setSender(ZKObject* sender) { _sender = sender; }
     ZKObject* getSender() const { return _sender; }

@@ -62,8 +62,9 @@ private:
     using Queue = std::deque<ZKRef<ZKNotification>>;
 
     void enqueue(ZKNotification* notification, int32_t coalescingMask);
-    ZKRef<ZKNotification> takeOldest();
-    void deliver(ZKNotification* notification);
+    void removeQueuedNotificationsFrom(ZKObject* sender);
+    ZKRef<ZKNotification> takeOldestNotification();
+    size_t countQueuedNotifications();
 
     std::mutex _idleQueueLock;
     Queue _idleQueue;

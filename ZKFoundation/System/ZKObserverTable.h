@@ -48,9 +48,11 @@ private:
     using ObservationsByName = std::unordered_map<ZKRef<ZKString>, Observations, NameHash, NameEqual>;
     class Walk;
 
-    void retire(const std::vector<Place>& places);
+    template <class Condition>
+    void retire(ZKObject* object, Condition condition);
+    void retire(Place place);
     void removeFromIndex(ZKObject* object, Place place);
-    std::vector<ObservationsByName::node_type> eraseRetired();
+    void eraseRetired();
 
     std::mutex _lock;
     ObservationsByName _observations;                          ///< the last added first

@@ -18,10 +18,11 @@ public:
     /// at most 256; null when no more can come.
     ZKData* readData();
 
+    platform::Pipe* getPlatformPipe();
+
     void releaseObjects() override;
 
 private:
-    friend class ZKTask;
     struct Channel;
 
     static void collect(void* pipe);

@@ -68,11 +68,10 @@ private:
     };
 
     static void releaseObject(void* object);
-    std::string getArgumentLine() const;
 
     std::vector<ExitHandlerEntry> _exitHandlers;
     platform::Process _process;
-    bool _isRunning = false;
+    bool _isTerminated = false;
     int32_t _terminationStatus = 0;
     ZKRef<ZKFilePath> _executablePath;
     ZKRef<ZKList> _arguments;
