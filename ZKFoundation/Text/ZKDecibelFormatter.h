@@ -18,6 +18,8 @@ public:
     void setPrefix(ZKString* prefix);
 
 private:
+    Range getRangeInDecibels();
+
     float _decibelStep = 1;
     ZKRef<ZKString> _prefix;
 };

@@ -1,6 +1,9 @@
 #pragma once
 
 #include "ZKFoundation/Text/ZKFormatter.h"
+#include "ZKFoundation/Values/ZKGeometry.h"
+
+#include <vector>
 
 /// Shows chosen components of points, sizes and rectangles in one text: "300, 40". What it reads changes these
 /// components of the value that it showed last.
@@ -20,6 +23,9 @@ public:
     virtual bool getShowsHeight();
 
 private:
+    ZKValue* getGeometry(ZKObject* object) const;
+    std::vector<float ZKRect::*> getShownComponents() const;
+
     bool _showsX = false;
     bool _showsY = false;
     bool _showsWidth = false;

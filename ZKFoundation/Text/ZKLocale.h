@@ -22,20 +22,21 @@ public:
     ZKString* getName() const;
     /// A setting, such as "MonthTitles".
     ZKObject* getObjectForKey(ZKString* key);
-    /// The translation of a text in a table, or the text itself. The table may be null.
+    /// The translation of a text in a table, which may be null, or the text itself.
     ZKString* getLocalizedString(ZKString* key, ZKString* table);
     ZKString* getLocalizedCString(const char* key, const char* table);
 
 private:
-    ZKString* findTranslation(ZKString* translationKey);
-    ZKString* translate(ZKString* translationKey);
+    void setTranslations(ZKDictionary* translations);
+    ZKString* findTranslation(ZKString* key, ZKString* table);
 
     ZKRef<ZKString> _name;
-    ZKRef<ZKString> _dateFormat;
-    ZKRef<ZKString> _timeFormat;
-    ZKRef<ZKDictionary> _translations;
     ZKRef<ZKDictionary> _dictionary;
+    /// By text and table, as in "Cancel // Alerts".
+    ZKRef<ZKDictionary> _translations;
+    /// By text alone: for a table that lacks the text, another table's translation will do.
+    ZKRef<ZKDictionary> _translationsOfAnyTable;
 };
 
-/// A text that the user sees, in the user's language. Both arguments are literals.
+/// A text that the user sees, in the user's language. Both arguments are literals; the table may be null.
 ZKString* ZKLocalizedString(const char* key, const char* table);

@@ -3,6 +3,7 @@
 #include "ZKFoundation/Text/ZKFormatter.h"
 
 #include <limits>
+#include <string>
 
 /// Writes numbers with a fixed number of decimals, a unit and the decimal separator of the locale, within a range, and
 /// reads them back tolerantly. Chosen values may have texts of their own, such as "OFF" for 0.
@@ -20,6 +21,7 @@ public:
     ZKString* getNormalizedString(ZKString* string) override;
     ZKString* getStringForObjectValue(ZKObject* value) override;
     ZKObject* getObjectValueForString(ZKString* string) override;
+    /// A step is the last decimal that is shown, or half or a third of it where the range is small.
     ZKString* getSteppedString(ZKString* string, int32_t steps) override;
     bool isPartialStringValid(ZKString* string, ZKDictionary** errorInfo = nullptr) override;
 
@@ -44,10 +46,23 @@ public:
     void removeAllDefaultStringValues();
 
 protected:
+    struct Range {
+        float minimum;
+        float maximum;
+    };
+
+    // What subclasses with a scale of their own write and read with: these know no texts of chosen values.
+    ZKString* getStringForValueInRange(float value, Range range);
+    float getValueInRangeForString(ZKString* string, Range range);
+
     /// The value that has this text of its own, or null.
     ZKNumber* getValueForDefaultString(ZKString* string);
+    float clampToRange(float value);
 
 private:
+    std::string formatMagnitude(float magnitude) const;
+    ZKString* createText(const std::string& magnitude, bool isNegative);
+
     int32_t _precision = 0;
     float _minValue = std::numeric_limits<float>::lowest();
     float _maxValue = std::numeric_limits<float>::max();

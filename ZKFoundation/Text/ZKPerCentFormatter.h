@@ -11,4 +11,7 @@ public:
     ZKString* getStringForFloatValue(float value) override;
     float getFloatValueForString(ZKString* string) override;
     ZKString* getSteppedString(ZKString* string, int32_t steps) override;
+
+private:
+    Range getRangeInPerCent();
 };
