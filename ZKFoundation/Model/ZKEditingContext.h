@@ -4,6 +4,8 @@
 #include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/System/ZKRunLoopObserver.h"
 
+#include <unordered_set>
+
 /// Watches the objects of a document while they are edited by key.
 ///
 /// Each change is recorded with its inverse in the context's undo manager. Once a run-loop pass the context asks the
@@ -92,10 +94,15 @@ public:
     void runLoopObserverDidFire(ZKRunLoopObserver* observer, int32_t order) override;
 
 private:
+    class Trigger;
+
     void registerInverse(ZKObject* object, const char* methodName, ZKObject* value, ZKString* key);
     void recordListEdit(ZKObject* object, ZKString* key, ZKList* oldList, ZKList* newList);
+    bool ownsDestination(ZKObject* object, ZKString* key);
 
     ZKRef<ZKList> _objects;
+    /// The same objects, to be found quickly.
+    std::unordered_set<const ZKObject*> _registeredObjects;
     ZKRef<ZKList> _changedObjects;
     ZKRef<ZKUndoManager> _undoManager;
     ZKRef<ZKList> _extraObjects;

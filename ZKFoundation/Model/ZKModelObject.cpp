@@ -9,13 +9,9 @@
 
 ZK_DESCRIBE(ZKModelObject);
 
-ZKString* ZKModelObject::getDidChangeNotificationName() {
-    return "ZKModelObjectDidChangeNotification"_zk;
-}
+ZKString* ZKModelObject::getDidChangeNotificationName() { return "ZKModelObjectDidChangeNotification"_zk; }
 
-ZKString* ZKModelObject::getChangeKindKey() {
-    return "kind"_zk;
-}
+ZKString* ZKModelObject::getChangeKindKey() { return "kind"_zk; }
 
 void ZKModelObject::initObject() {
     Inherited::initObject();
@@ -26,7 +22,8 @@ ZKModelObject* ZKModelObject::getTopmostSuperobject() {
     ZKModelObject* top = this;
     while (top->hasSuperobject()) {
         ZKModelObject* superobject = top->getSuperobject();
-        if (!superobject) break;
+        if (!superobject)
+            break;
         top = superobject;
     }
     return top;
@@ -35,7 +32,8 @@ ZKModelObject* ZKModelObject::getTopmostSuperobject() {
 // -- Telling of changes
 
 void ZKModelObject::didChangeWithKinds(ZKList* kinds) {
-    for (ZKModelObjectChangeKind* kind : ZKEach<ZKModelObjectChangeKind>(kinds)) didChangeWithKind(kind);
+    for (ZKModelObjectChangeKind* kind : ZKEach<ZKModelObjectChangeKind>(kinds))
+        didChangeWithKind(kind);
 }
 
 void ZKModelObject::didChangeWithKind(ZKModelObjectChangeKind* kind) {
@@ -60,26 +58,25 @@ void ZKModelObject::observedObjectDidChange(ZKModelObject* sender, ZKModelObject
 
 // -- ... the superobject
 
-void ZKModelObject::disableNotifyingSuperobjectsAboutChanges() {
-    ++_notifyingSuperobjectsAboutChangesDisabled;
-}
+void ZKModelObject::disableNotifyingSuperobjectsAboutChanges() { ++_notifyingSuperobjectsAboutChangesDisabled; }
 
 void ZKModelObject::enableNotifyingSuperobjectsAboutChanges() {
     ZKAssert(_notifyingSuperobjectsAboutChangesDisabled > 0);
     --_notifyingSuperobjectsAboutChangesDisabled;
 }
 
-bool ZKModelObject::isNotifyingSuperobjectsAboutChanges() {
-    return _notifyingSuperobjectsAboutChangesDisabled == 0;
-}
+bool ZKModelObject::isNotifyingSuperobjectsAboutChanges() { return _notifyingSuperobjectsAboutChangesDisabled == 0; }
 
 void ZKModelObject::notifySuperobjectsAboutChange(ZKModelObjectChangeKind* kind) {
-    if (isNotifyingSuperobjectsAboutChanges()) postChangeToSuperobject(kind);
+    if (isNotifyingSuperobjectsAboutChanges())
+        postChangeToSuperobject(kind);
 }
 
 void ZKModelObject::postChangeToSuperobject(ZKModelObjectChangeKind* kind) {
-    if (!hasSuperobject()) return;
-    if (ZKModelObject* superobject = getSuperobject()) superobject->observedObjectDidChange(this, kind);
+    if (!hasSuperobject())
+        return;
+    if (ZKModelObject* superobject = getSuperobject())
+        superobject->observedObjectDidChange(this, kind);
 }
 
 // -- ... the representations
@@ -109,9 +106,7 @@ void ZKModelObject::removeRepresentation(ZKObject* representation) {
     _modelObjectReps->removeObject(representation);
 }
 
-void ZKModelObject::disableNotifyingRepresentationsAboutChanges() {
-    ++_notifyingRepresentationsAboutChangesDisabled;
-}
+void ZKModelObject::disableNotifyingRepresentationsAboutChanges() { ++_notifyingRepresentationsAboutChangesDisabled; }
 
 void ZKModelObject::enableNotifyingRepresentationsAboutChanges() {
     ZKAssert(_notifyingRepresentationsAboutChangesDisabled > 0);
@@ -123,7 +118,8 @@ bool ZKModelObject::isNotifyingRepresentationsAboutChanges() {
 }
 
 void ZKModelObject::notifyRepresentationsAboutChange(ZKModelObjectChangeKind* kind) {
-    if (isNotifyingRepresentationsAboutChanges()) postChangeToRepresentations(kind);
+    if (isNotifyingRepresentationsAboutChanges())
+        postChangeToRepresentations(kind);
 }
 
 void ZKModelObject::postChangeToRepresentations(ZKModelObjectChangeKind* kind) {
@@ -156,25 +152,23 @@ void ZKModelObject::removeObserverForChangeNotifications(ZKObject* object) {
         _observersForChangeNotifications->removeObjectIdenticalTo(object);
 }
 
-void ZKModelObject::disableNotifyingObserversAboutChanges() {
-    ++_notifyingObserversAboutChangesDisabled;
-}
+void ZKModelObject::disableNotifyingObserversAboutChanges() { ++_notifyingObserversAboutChangesDisabled; }
 
 void ZKModelObject::enableNotifyingObserversAboutChanges() {
     ZKAssert(_notifyingObserversAboutChangesDisabled > 0);
     --_notifyingObserversAboutChangesDisabled;
 }
 
-bool ZKModelObject::isNotifyingObserversAboutChanges() {
-    return _notifyingObserversAboutChangesDisabled == 0;
-}
+bool ZKModelObject::isNotifyingObserversAboutChanges() { return _notifyingObserversAboutChangesDisabled == 0; }
 
 void ZKModelObject::notifyObserversAboutChange(ZKModelObjectChangeKind* kind) {
-    if (isNotifyingObserversAboutChanges()) postChangeToObservers(kind);
+    if (isNotifyingObserversAboutChanges())
+        postChangeToObservers(kind);
 }
 
 void ZKModelObject::postChangeToObservers(ZKModelObjectChangeKind* kind) {
-    if (!_observersForChangeNotifications) return;
+    if (!_observersForChangeNotifications)
+        return;
     ZKRef<ZKNotification> notification = ZKNew<ZKNotification>();
     notification->setName(getDidChangeNotificationName());
     notification->setSender(this);
@@ -186,7 +180,8 @@ void ZKModelObject::postChangeToObservers(ZKModelObjectChangeKind* kind) {
 }
 
 void ZKModelObject::handleNotification(ZKNotification* notification) {
-    if (notification->getName() != getDidChangeNotificationName()) return Inherited::handleNotification(notification);
+    if (notification->getName() != getDidChangeNotificationName())
+        return Inherited::handleNotification(notification);
     ZKAssert(notification->getUserInfo());
     auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
     auto* kind = userInfo ? userInfo->getObjectForKey<ZKModelObjectChangeKind>(getChangeKindKey()) : nullptr;
@@ -201,17 +196,21 @@ ZKUndoManager* ZKModelObject::getUndoManager() {
 }
 
 void ZKModelObject::registerUndoInvocation(ZKMethodInvocation* invocation) {
-    if (ZKUndoManager* undoManager = getUndoManager()) undoManager->registerUndoInvocation(invocation);
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->registerUndoInvocation(invocation);
 }
 
 void ZKModelObject::registerUndoInvocationOnce(ZKMethodInvocation* invocation) {
-    if (ZKUndoManager* undoManager = getUndoManager()) undoManager->registerUndoInvocationOnce(invocation);
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->registerUndoInvocationOnce(invocation);
 }
 
 void ZKModelObject::discardUndoFrame() {
-    if (ZKUndoManager* undoManager = getUndoManager()) undoManager->discardCurrentFrame();
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->discardCurrentFrame();
 }
 
 void ZKModelObject::disableUndoRegistration() {
-    if (ZKUndoManager* undoManager = getUndoManager()) undoManager->disableUndoRegistration();
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->disableUndoRegistration();
 }

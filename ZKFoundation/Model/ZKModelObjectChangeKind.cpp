@@ -12,17 +12,17 @@ ZKModelObjectChangeKind* ZKModelObjectChangeKind::createWithName(ZKString* name)
     return kind.detach();
 }
 
-void ZKModelObjectChangeKind::setName(ZKString* name) {
-    _name = name;
-}
+void ZKModelObjectChangeKind::setName(ZKString* name) { _name = name; }
 
 ZKString* ZKModelObjectChangeKind::getObjectDescription() {
     return _name ? ZKString::createWithFormat("ChangeKind: %@", _name) : Inherited::getObjectDescription();
 }
 
 bool ZKModelObjectChangeKind::isEqual(ZKObject* object) {
-    if (object == this) return true;
+    if (object == this)
+        return true;
     auto* other = ZKCast<ZKModelObjectChangeKind>(object);
-    if (!other || (_isUnique && other->_isUnique)) return false;
+    if (!other || (_isUnique && other->_isUnique))
+        return false;
     return _name && other->_name && _name->isEqual(other->_name);
 }

@@ -26,9 +26,7 @@ void post(ZKString* notificationName, ZKUndoManager* sender) {
     ZKNotificationCenter::getDefaultCenter()->postNotification(notificationName, sender, nullptr, ZKPostNow);
 }
 
-void postFrameChange(ZKUndoManager* sender) {
-    post("ZKUndoManagerStackFrameDidChangeNotification"_zk, sender);
-}
+void postFrameChange(ZKUndoManager* sender) { post("ZKUndoManagerStackFrameDidChangeNotification"_zk, sender); }
 
 /// One call that fails must not keep an undo step from being finished.
 template <class Call>
@@ -41,7 +39,8 @@ void callOrLog(Call call) {
 }
 
 ZKString* titleForFrame(ZKUndoStackFrame* frame, const char* plainTitle, const char* titleFormat) {
-    if (!frame || !frame->getActionName()) return ZKLocalizedString(plainTitle, "UndoManager");
+    if (!frame || !frame->getActionName())
+        return ZKLocalizedString(plainTitle, "UndoManager");
     return ZKString::createWithFormatString(ZKLocalizedString(titleFormat, "UndoManager"), frame->getActionName());
 }
 
@@ -60,13 +59,9 @@ void appendInvocations(ZKString* description, ZKUndoStackFrame* frame) {
 
 } // namespace
 
-ZKUndoManager* ZKUndoManager::getCurrentUndoManager() {
-    return currentUndoManager();
-}
+ZKUndoManager* ZKUndoManager::getCurrentUndoManager() { return currentUndoManager(); }
 
-void ZKUndoManager::setCurrentUndoManager(ZKUndoManager* undoManager) {
-    currentUndoManager() = undoManager;
-}
+void ZKUndoManager::setCurrentUndoManager(ZKUndoManager* undoManager) { currentUndoManager() = undoManager; }
 
 void ZKUndoManager::setDefaultLevelsOfUndo(int32_t levels) {
     ZKAssert(levels > 0);
@@ -101,56 +96,51 @@ void ZKUndoManager::encodeWithCoder(ZKCoder* coder) {
 
 // -- Recording
 
-void ZKUndoManager::registerUndoInvocation(ZKMethodInvocation* invocation) {
-    addMethodInvocation(invocation);
-}
+void ZKUndoManager::registerUndoInvocation(ZKMethodInvocation* invocation) { addMethodInvocation(invocation); }
 
 void ZKUndoManager::registerUndoInvocationOnce(ZKMethodInvocation* invocation) {
-    if (_isRegistrationDisabled) return;
+    if (_isRegistrationDisabled)
+        return;
     for (ZKMethodInvocation* known : ZKEach<ZKMethodInvocation>(_invocationsRegisteredOnce)) {
         const bool isSameCall = known->getTarget() == invocation->getTarget() &&
                                 std::strcmp(known->getMethodName(), invocation->getMethodName()) == 0;
-        if (isSameCall) return;
+        if (isSameCall)
+            return;
     }
     _invocationsRegisteredOnce->addObject(invocation);
     addMethodInvocation(invocation);
 }
 
 void ZKUndoManager::addMethodInvocation(ZKMethodInvocation* invocation) {
-    if (!_isRegistrationDisabled) _currentFrame->addMethodInvocation(invocation);
+    if (!_isRegistrationDisabled)
+        _currentFrame->addMethodInvocation(invocation);
 }
 
 // -- The current frame
 
-void ZKUndoManager::startFrame() {
-    _currentFrame = ZKNew<ZKUndoStackFrame>();
-}
+void ZKUndoManager::startFrame() { _currentFrame = ZKNew<ZKUndoStackFrame>(); }
 
-void ZKUndoManager::setActionName(ZKString* actionName) {
-    _currentFrame->setActionName(actionName);
-}
+void ZKUndoManager::setActionName(ZKString* actionName) { _currentFrame->setActionName(actionName); }
 
 void ZKUndoManager::setActionNameIfNone(ZKString* actionName) {
-    if (!_currentFrame->getActionName()) setActionName(actionName);
+    if (!_currentFrame->getActionName())
+        setActionName(actionName);
 }
 
-bool ZKUndoManager::hasUncommittedChanges() {
-    return getCurrentFrameInvocationCount() > 0;
-}
+bool ZKUndoManager::hasUncommittedChanges() { return getCurrentFrameInvocationCount() > 0; }
 
 int32_t ZKUndoManager::getCurrentFrameInvocationCount() {
     return _currentFrame ? _currentFrame->getMethodInvocationCount() : 0;
 }
 
-void ZKUndoManager::truncateCurrentFrame(int32_t count) {
-    _currentFrame->truncateToCount(count);
-}
+void ZKUndoManager::truncateCurrentFrame(int32_t count) { _currentFrame->truncateToCount(count); }
 
 void ZKUndoManager::discardCurrentFrame() {
     // What the frame's edits did to the document stays; only the way back is gone.
     const bool wasSaved = _savedState == _currentFrame->getDocumentState();
     startFrame();
-    if (wasSaved) markAsSaved();
+    if (wasSaved)
+        markAsSaved();
 }
 
 void ZKUndoManager::closeCurrentFrame() {
@@ -164,7 +154,8 @@ void ZKUndoManager::closeCurrentFrame() {
     }
     _isRegistrationDisabled = false;
     _invocationsRegisteredOnce->removeAllObjects();
-    if (hasChanges) postFrameChange(this);
+    if (hasChanges)
+        postFrameChange(this);
 }
 
 void ZKUndoManager::dropFramesBeyondLevels() {
@@ -183,17 +174,14 @@ void ZKUndoManager::checkFrames() {
     ZKAssert(_redoStack);
 }
 
-bool ZKUndoManager::canUndo() {
-    return _undoStack->getCount() > 0;
-}
+bool ZKUndoManager::canUndo() { return _undoStack->getCount() > 0; }
 
-bool ZKUndoManager::canRedo() {
-    return _redoStack->getCount() > 0;
-}
+bool ZKUndoManager::canRedo() { return _redoStack->getCount() > 0; }
 
 void ZKUndoManager::undo() {
     checkFrames();
-    if (!canUndo()) return;
+    if (!canUndo())
+        return;
     if (hasUncommittedChanges()) {
         ZKLog("ZKUndoManager: Current undo frame collected changes before performing undo.");
         closeCurrentFrame();
@@ -203,7 +191,8 @@ void ZKUndoManager::undo() {
 
 void ZKUndoManager::redo() {
     checkFrames();
-    if (!canRedo()) return;
+    if (!canRedo())
+        return;
     if (hasUncommittedChanges()) {
         // A new change leaves nothing to make again.
         ZKLog("ZKUndoManager: Current undo frame collected changes before performing redo.");
@@ -223,7 +212,8 @@ void ZKUndoManager::perform(ZKList* stack, ZKList* inverseStack, bool isRedo) {
         callOrLog([&] { invocations->getObjectAtIndex<ZKMethodInvocation>(index)->invoke(); });
     callOrLog([&] { post("ZKUndoManagerWillFinishPerformingNotification"_zk, this); });
 
-    if (isRedo) _currentFrame->setActionName(frame->getActionName());
+    if (isRedo)
+        _currentFrame->setActionName(frame->getActionName());
     if (hasUncommittedChanges()) {
         // The edits that took the step back have registered how to make it again.
         _currentFrame->setActionName(frame->getActionName());
@@ -250,40 +240,29 @@ void ZKUndoManager::removeAllActions() {
     postFrameChange(this);
 }
 
-ZKUndoStackFrame* ZKUndoManager::getLastUndoFrame() {
-    return _undoStack->getLastObject<ZKUndoStackFrame>();
-}
+ZKUndoStackFrame* ZKUndoManager::getLastUndoFrame() { return _undoStack->getLastObject<ZKUndoStackFrame>(); }
 
-ZKString* ZKUndoManager::getUndoMenuItemTitle() {
-    return titleForFrame(getLastUndoFrame(), "Undo", "Undo %@");
-}
+ZKString* ZKUndoManager::getUndoMenuItemTitle() { return titleForFrame(getLastUndoFrame(), "Undo", "Undo %@"); }
 
 ZKString* ZKUndoManager::getRedoMenuItemTitle() {
     return titleForFrame(_redoStack->getLastObject<ZKUndoStackFrame>(), "Redo", "Redo %@");
 }
 
-ZKList* ZKUndoManager::getUndoMenuItemTitles() {
-    return titlesForFrames(_undoStack, "Undo", "Undo %@");
-}
+ZKList* ZKUndoManager::getUndoMenuItemTitles() { return titlesForFrames(_undoStack, "Undo", "Undo %@"); }
 
-ZKList* ZKUndoManager::getRedoMenuItemTitles() {
-    return titlesForFrames(_redoStack, "Redo", "Redo %@");
-}
+ZKList* ZKUndoManager::getRedoMenuItemTitles() { return titlesForFrames(_redoStack, "Redo", "Redo %@"); }
 
 // -- What differs from the saved document
 
 uint64_t ZKUndoManager::getDocumentState() {
-    if (hasUncommittedChanges()) return _currentFrame->getDocumentState();
+    if (hasUncommittedChanges())
+        return _currentFrame->getDocumentState();
     return canUndo() ? getLastUndoFrame()->getDocumentState() : _oldestState;
 }
 
-void ZKUndoManager::markAsSaved() {
-    _savedState = getDocumentState();
-}
+void ZKUndoManager::markAsSaved() { _savedState = getDocumentState(); }
 
-bool ZKUndoManager::isEdited() {
-    return getDocumentState() != _savedState;
-}
+bool ZKUndoManager::isEdited() { return getDocumentState() != _savedState; }
 
 ZKString* ZKUndoManager::getDebugDescription() {
     ZKRef<ZKString> description = ZKNew<ZKString>();

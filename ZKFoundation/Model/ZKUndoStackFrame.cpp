@@ -35,12 +35,11 @@ ZKList* ZKUndoStackFrame::getMethodInvocations() {
     return _invocations;
 }
 
-int32_t ZKUndoStackFrame::getMethodInvocationCount() {
-    return _invocations ? _invocations->getCount() : 0;
-}
+int32_t ZKUndoStackFrame::getMethodInvocationCount() { return _invocations ? _invocations->getCount() : 0; }
 
 void ZKUndoStackFrame::truncateToCount(int32_t count) {
-    while (getMethodInvocationCount() > std::max(count, 0)) _invocations->removeLastObject();
+    while (getMethodInvocationCount() > std::max(count, 0))
+        _invocations->removeLastObject();
 }
 
 void ZKUndoStackFrame::initWithCoder(ZKCoder* coder) {
