@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <string>
 #include <string_view>
 
@@ -48,13 +49,14 @@ public:
     static ZKString* createWithString(ZKString* string);
     static ZKString* createWithDataAndEncoding(ZKData* data, int32_t encoding);
     /// Null when the file cannot be read.
+    static ZKString* createWithContentsOfPath(ZKFilePath* path);
     static ZKString* createWithContentsOfPath(ZKString* path);
     /// What the file system speaks; empty when the bytes are ill-formed.
     static ZKString* createWithUTF8String(std::string_view bytes);
     ZKString* getImmutableString();
 
     ZKString* initWithDataAndEncoding(ZKData* data, int32_t encoding);
-    ZKString* initWithContentsOfPathAndEncoding(ZKString* path, int32_t encoding);
+    ZKString* initWithContentsOfPathAndEncoding(ZKFilePath* path, int32_t encoding);
 
     // -- Formats: printf's, and "%@" for an object
 
@@ -114,8 +116,12 @@ public:
     char* getBytesInEncoding(int32_t encoding) const;
     ZKData* getDataInEncoding(int32_t encoding) const;
     ZKData* getNullTerminatedDataInEncoding(int32_t encoding) const;
-    bool writeToFileWithEncoding(ZKString* path, int32_t encoding);
-    bool writeToFile(ZKString* path);
+    bool writeToFileWithEncoding(ZKFilePath* path, int32_t encoding) const;
+    bool writeToFileWithEncoding(ZKString* path, int32_t encoding) const;
+    template <class Path>
+    bool writeToFile(Path* path) const {
+        return writeToFileWithEncoding(path, ZKStringEncodingWindowsLatin1);
+    }
 
     int32_t getIntValue();
     float getFloatValue();
@@ -242,21 +248,43 @@ public:
 
 private:
     static constexpr uint32_t noHash = 0xFFFFFFFF;
-    static constexpr int32_t shortTextSize = 26;
+    /// In every encoding the number of bytes still fits 32 bits.
+    static constexpr int32_t maximumLength = std::numeric_limits<int32_t>::max() / 4 - 1;
 
     const char* convertUniCharsToChars() const;
     const char16_t* convertCharsToUniChars() const;
+
+    /// False, after a fatal error, for an immutable string.
+    bool canChange() const;
+    template <class Unit>
+    void appendToForm(std::atomic<const Unit*>& form, const Unit* text, int32_t length);
+    template <class Unit>
+    Unit* allocateText(int32_t length);
+    template <class Unit>
+    void removeForm(std::atomic<const Unit*>& form);
+    void removeText();
+    /// Once there is a UTF-16 form, changes are written there, and the 8-bit form is removed when they are done.
+    void prepareUniChars();
+    char* getWritableChars();
+    char16_t* getWritableUniChars();
+    /// The text in an encoding, without a NUL behind it.
+    std::string convertToEncoding(int32_t encoding) const;
+    void appendArchivedBytes(const void* bytes, int32_t length, int32_t encoding, bool isSwapped);
 
     // Both forms hold the same text in the same number of units. An immutable string gets the second one from whichever
     // thread asks first.
     mutable std::atomic<const char*> _chars{nullptr};
     mutable std::atomic<const char16_t*> _uniChars{nullptr};
     int32_t _length = 0;
-    int32_t _capacity = 0; ///< units that fit the form which changes are written to
+    int32_t _capacity = 0; ///< units that fit the form which is written to; 0 for a literal
     mutable std::atomic<uint32_t> _hash{noHash};
     bool _isMutable = true;
+    bool _isLiteral = false; ///< the 8-bit form belongs to the program
     /// A short text needs no memory of its own.
-    alignas(char16_t) mutable char _shortText[shortTextSize];
+    union {
+        char chars[26];
+        char16_t uniChars[13];
+    } _shortText;
 };
 
 /// A text of the program as an object: ZKString::createStaticWithConstCString.

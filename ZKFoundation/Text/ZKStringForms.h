@@ -1,0 +1,24 @@
+#pragma once
+
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <string_view>
+
+// How the operations on strings reach the text in the form that suits all strings they work with.
+
+/// Calls the work with the texts as views: in the 8-bit form while no string has a UTF-16 form, else in UTF-16.
+template <class Work, class... Strings>
+decltype(auto) ZKWithTexts(Work&& work, const Strings*... strings) {
+    if ((strings->hasUniChars() || ...))
+        return work(strings->getUniCharsView()...);
+    return work(strings->getCStringView()...);
+}
+
+inline ZKString* ZKStringWithText(std::string_view text) {
+    if (text.empty())
+        return ZKString::getEmptyString();
+    return ZKString::createWithCStringAndLength(text.data(), static_cast<int32_t>(text.size()));
+}
+inline ZKString* ZKStringWithText(std::u16string_view text) {
+    return ZKString::createWithCharacters(text.data(), static_cast<int32_t>(text.size()));
+}
