@@ -18,10 +18,8 @@ public:
     void swapOutData(ZKData* data);
     void swapInData(ZKData* data);
     void swapInDataAndLog(ZKData* data);
-    /// Swaps out the next registered data that is in memory and not locked, if it is its turn.
+    /// Looks at the next registered data, and swaps it out when it is in memory and not locked.
     void runSwapOutPass();
-
-    void releaseObjects() override;
 
 private:
     struct Record {
@@ -30,6 +28,8 @@ private:
         int32_t length = 0;  ///< in the file
     };
 
+    static ZKSwapFile* createDefaultSwapFile();
+    bool openPrivately(ZKFilePath* path);
     Record* findRecord(ZKData* data);
     int64_t findPlace(int32_t length) const;
 
