@@ -1,8 +1,5 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 
-#include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Text/ZKString.h"
-
 #include <algorithm>
 
 namespace {
@@ -66,52 +63,4 @@ bool ZKRectContainsRect(ZKRect a, ZKRect b) {
 
 bool ZKRectsIntersect(ZKRect a, ZKRect b) {
     return !(b.x > right(a) || a.x > right(b) || b.y > bottom(a) || a.y > bottom(b));
-}
-
-// -- As text
-
-ZKString* ZKStringFromRect(ZKRect rect) {
-    return ZKString::createWithFormat("%f,%f,%f,%f", rect.x, rect.y, rect.width, rect.height);
-}
-
-ZKString* ZKStringFromPoint(ZKPoint point) { return ZKString::createWithFormat("%f,%f", point.x, point.y); }
-
-ZKString* ZKStringFromPoint(ZKSize size) { return ZKStringFromPoint(ZKPoint{size.width, size.height}); }
-
-ZKString* ZKStringFromRange(ZKRange range) { return ZKString::createWithFormat("%i,%i", range.location, range.length); }
-
-namespace {
-
-/// The parts between the commas, or null when there are more or fewer than expected.
-ZKList* getParts(ZKString* text, int32_t expectedCount) {
-    ZKList* parts = text ? text->getComponentsSeparatedByString(","_zk) : nullptr;
-    return parts && parts->getCount() == expectedCount ? parts : nullptr;
-}
-
-float floatAt(ZKList* parts, int32_t index) { return parts->getObjectAtIndex<ZKString>(index)->getFloatValue(); }
-
-int32_t intAt(ZKList* parts, int32_t index) { return parts->getObjectAtIndex<ZKString>(index)->getIntValue(); }
-
-} // namespace
-
-ZKRect ZKRectFromString(ZKString* string) {
-    ZKList* parts = getParts(string, 4);
-    if (!parts)
-        return {};
-    return {floatAt(parts, 0), floatAt(parts, 1), floatAt(parts, 2), floatAt(parts, 3)};
-}
-
-ZKPoint ZKPointFromString(ZKString* string) {
-    ZKList* parts = getParts(string, 2);
-    return parts ? ZKPoint{floatAt(parts, 0), floatAt(parts, 1)} : ZKPoint();
-}
-
-ZKSize ZKSizeFromString(ZKString* string) {
-    ZKPoint point = ZKPointFromString(string);
-    return {point.x, point.y};
-}
-
-ZKRange ZKRangeFromString(ZKString* string) {
-    ZKList* parts = getParts(string, 2);
-    return parts ? ZKRange{intAt(parts, 0), intAt(parts, 1)} : ZKRange();
 }
