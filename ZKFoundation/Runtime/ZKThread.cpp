@@ -5,6 +5,7 @@
 #include "ZKFoundation/Runtime/ZKEntry.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
 
 #include <algorithm>
 #include <mutex>
@@ -130,8 +131,7 @@ void ZKThread::yield() { platform::sleepFor(platform::Milliseconds(0)); }
 
 void ZKThread::sleepForSeconds(double seconds) {
     ZKAssert(seconds >= 0);
-    constexpr double longest = 1e12; // some thirty years, in milliseconds
-    platform::sleepFor(platform::Milliseconds(static_cast<int64_t>(std::min(seconds * 1000, longest))));
+    platform::sleepFor(platform::Milliseconds(ZKTruncate<int64_t>(seconds * 1000)));
 }
 
 void ZKThread::setPriority(int32_t level) {

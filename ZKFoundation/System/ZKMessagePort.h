@@ -1,11 +1,8 @@
 #pragma once
 
-#include "Platform/SharedObjects.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
-#include <atomic>
 #include <memory>
-#include <string>
 
 /// Requests and replies between programs of one user. A server gives the port its name; any number of clients connect
 /// to that name and ask in turns.
@@ -16,7 +13,8 @@ public:
     /// longer than the port can carry comes as null.
     using Handler = ZKData* (*)(ZKMessagePort* port, ZKData* request);
 
-    /// Null when the port cannot be made. The thread has one of the levels of ZKThread::setPriority.
+    /// Null when the port cannot be made or another server has the name. The thread has one of the levels of
+    /// ZKThread::setPriority.
     static ZKMessagePort* createServerPort(ZKString* name, Handler handler, int32_t maximumMessageSize,
                                            int32_t threadPriority, ZKObject* context);
     /// Null when no server has that name.
@@ -34,6 +32,9 @@ public:
 private:
     struct Channel;
 
+    static void serve(void* port);
+
+    // Shared with the server's thread, which may be the one that lets go of the port.
     std::shared_ptr<Channel> _channel;
     ZKRef<ZKThread> _serverThread;
     ZKRef<ZKObject> _context;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/SharedObjects.h"
+#include "ZKFoundation/System/ZKSharedExchange.h"
 
 #include <cstdint>
 #include <string>
@@ -17,22 +17,23 @@ public:
 
     static bool isHostRunning(uint32_t key);
 
-    /// Connects a client to its host; `send` and `receive` do that too.
+    /// Whether there is a way to the other side. A client that has none looks for its host; `send` and `receive` do
+    /// that too.
     bool connect();
-    /// How many bytes were handed over: all or none. A client that has sent goes on with `receive`.
+    /// How many bytes were handed over: all or none. A client goes on with `receive`, and keeps others waiting until
+    /// then.
     int32_t send(const void* bytes, int32_t length);
     /// How many bytes were put into the buffer, which has room for `maximumLength`.
     int32_t receive(void* buffer, int32_t timeoutInMilliseconds);
 
 private:
-    std::string getObjectName(const char* suffix) const;
-    void disconnect();
+    bool sendRequest(const void* bytes, size_t length);
+    void disconnectFromEndedHost();
 
     bool _isHost;
     uint32_t _key;
-    platform::SharedBlock _block;
-    platform::SharedEvent _execute;
-    platform::SharedEvent _done;
-    platform::SharedMutex _free;
-    platform::SharedEvent _presence;
+    platform::SharedEvent _presence; ///< the others look whether it exists
+    ZKSharedExchange _exchange;
+    platform::SharedMutex _clientsTurn;
+    bool _hasTurn = false;
 };
