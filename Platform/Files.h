@@ -121,7 +121,8 @@ bool moveFile(const std::string& from, const std::string& to);
 // new one, whole, also after a power failure. Both are on one volume.
 bool replaceFile(const std::string& from, const std::string& to);
 
-// Copies one file with its date of modification and its rights, replacing the target whole or not at all.
+// Copies one file with its date of modification, replacing the target whole or not at all. A target that is new has the
+// same rights, one that is replaced keeps its own.
 bool copyFile(const std::string& from, const std::string& to);
 
 enum class VolumeKind { unknown, fixed, optical, removable, remote, memory };

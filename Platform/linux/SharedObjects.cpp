@@ -174,6 +174,11 @@ SharedBlock::~SharedBlock() {
         unlink(_path.c_str());
 }
 
+void SharedBlock::keepUntilExit() {
+    _file.release();
+    _bytes = nullptr;
+}
+
 SharedMutex SharedMutex::open(const std::string& name, Sharing sharing) {
     SharedMutex mutex;
     mutex._block = SharedBlock::open(name, sizeof(pthread_mutex_t), sharing, prepareMutex);
@@ -191,9 +196,9 @@ SharedMutex& SharedMutex::operator=(SharedMutex&& other) noexcept {
 SharedMutex::~SharedMutex() {
     while (_depth > 0 && unlock()) {
     }
-    // Another thread of ours has it. The system will give it on when that thread ends, and looks at this memory then.
+    // Another thread of ours has it. The system gives it on when that thread ends, and looks at this memory then.
     if (_depth > 0)
-        new SharedBlock(std::move(_block));
+        _block.keepUntilExit();
 }
 
 bool SharedMutex::lock(Milliseconds timeout) {

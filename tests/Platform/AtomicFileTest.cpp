@@ -1,0 +1,105 @@
+#include "Platform/AtomicFile.h"
+
+#include "Child.h"
+#include "Platform/Clock.h"
+#include "TestFolder.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+using namespace platform;
+
+namespace {
+
+bool save(const std::string& path, const std::string& content) {
+    return writeFileAtomically(path, content.data(), content.size());
+}
+
+TEST(AtomicFile, OnlyCommitChangesTheFile) {
+    const TestFolder folder;
+    const std::string path = folder.write("bank", "old");
+    {
+        AtomicFile file(path);
+        ASSERT_TRUE(file.append("ne", 2) && file.append("w", 1));
+        EXPECT_EQ(folder.read("bank"), "old");
+    }
+    EXPECT_EQ(folder.read("bank"), "old");
+    EXPECT_TRUE(save(path, "new"));
+    EXPECT_TRUE(save(folder / "second", "new"));
+    EXPECT_EQ(folder.read("bank") + folder.read("second"), "newnew");
+    EXPECT_EQ(folder.count(), 2u);
+}
+
+TEST(AtomicFile, AFullDiskLeavesTheOldFile) {
+    const TestFolder folder;
+    const std::string path = folder.write("bank", "old");
+    Child child([&] {
+        limitFileSize(100'000);
+        AtomicFile file(path);
+        const std::string part(60'000, 'x');
+        const bool isFirstWritten = file.append(part.data(), part.size());
+        const bool isSecondWritten = file.append(part.data(), part.size());
+        return isFirstWritten && !isSecondWritten && !file.commit();
+    });
+    EXPECT_TRUE(child.succeeds());
+    EXPECT_EQ(folder.read("bank"), "old");
+    EXPECT_EQ(folder.count(), 1u);
+}
+
+TEST(AtomicFile, AProcessKilledWhileSavingLeavesOneWholeFile) {
+    const TestFolder folder;
+    const std::string path = folder.write("bank", std::string(300'000, 'a'));
+    std::string last;
+    int changes = 0;
+    for (int run = 0; run < 60; run++) {
+        Child child([&] {
+            for (char letter = 'a';; letter = letter == 'z' ? 'a' : static_cast<char>(letter + 1))
+                if (!save(path, std::string(300'000, letter)))
+                    return false;
+        });
+        sleepFor(Milliseconds(2 + run % 15));
+        child.kill();
+
+        const std::string content = folder.read("bank");
+        ASSERT_EQ(content, std::string(300'000, content.front()));
+        changes += content != last;
+        last = content;
+    }
+    EXPECT_GT(changes, 5) << "the processes hardly came to save anything";
+}
+
+TEST(AtomicFile, TheFileStaysWhatItWasButForItsContent) {
+    const TestFolder folder;
+    makeFolder(folder / "elsewhere");
+    folder.write("elsewhere/bank", "old");
+    std::filesystem::create_symlink("elsewhere/bank", folder / "link");
+    ASSERT_EQ(chmod((folder / "elsewhere/bank").c_str(), 0640), 0);
+    ASSERT_TRUE(setCreationTime(folder / "elsewhere/bank", 1'000'000'000));
+
+    EXPECT_TRUE(save(folder / "link", "new"));
+    EXPECT_EQ(folder.read("elsewhere/bank"), "new");
+    EXPECT_TRUE(std::filesystem::is_symlink(folder / "link"));
+    EXPECT_EQ(std::filesystem::status(folder / "link").permissions(), std::filesystem::perms(0640));
+    EXPECT_EQ(fileInfo(folder / "link")->created, 1'000'000'000);
+}
+
+TEST(AtomicFile, WhatMustNotBeReplacedIsNot) {
+    const TestFolder folder;
+    folder.write("read-only", "old");
+    setReadOnly(folder / "read-only", true);
+    EXPECT_FALSE(save(folder / "read-only", "new"));
+
+    folder.write("recording", "old");
+    const File recorder = File::open(folder / "recording", {.write = true, .othersMayWrite = false});
+    EXPECT_FALSE(save(folder / "recording", "new"));
+
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+    EXPECT_FALSE(save(folder / "pipe", "new"));
+    EXPECT_FALSE(save(folder.path(), "new"));
+    EXPECT_FALSE(save(folder / "missing/file", "new"));
+
+    EXPECT_EQ(folder.read("read-only") + folder.read("recording"), "oldold");
+    EXPECT_EQ(folder.count(), 3u);
+}
+
+} // namespace

@@ -1,0 +1,81 @@
+#include "Platform/CrashReports.h"
+
+#include "Child.h"
+#include "TestFolder.h"
+
+#include <csignal>
+#include <cstdlib>
+#include <gmock/gmock.h>
+#include <sys/mman.h>
+
+using namespace platform;
+using namespace testing;
+
+namespace {
+
+std::string reportPath;
+
+void report(const Crash& crash) {
+    printWhileCrashing(writeCrashReport(reportPath.c_str(), &crash) ? "" : "no report\n");
+}
+
+// Runs the crash where another handler has been before ours, and answers how the process ended.
+int crash(const std::function<void()>& work) {
+    Child child([&] {
+        for (const int each : {SIGSEGV, SIGABRT})
+            signal(each, [](int number) { _exit(100 + number); });
+        installCrashHandler(report);
+        work();
+        return true;
+    });
+    return child.wait();
+}
+
+int useStack(int depth) {
+    volatile char block[4096] = {};
+    return depth == 0 ? block[0] : useStack(depth - 1) + block[depth % 4096];
+}
+
+TEST(CrashReports, ACrashIsReportedAndThenHandledAsBefore) {
+    const TestFolder folder;
+    reportPath = folder / "report";
+    void* page = mmap(nullptr, 4096, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+
+    EXPECT_EQ(crash([&] { *static_cast<volatile char*>(page) = 1; }), 100 + SIGSEGV);
+    char address[40];
+    snprintf(address, sizeof address, "address %p\n", page);
+    EXPECT_THAT(folder.read("report"),
+                AllOf(HasSubstr("signal  11\n"), HasSubstr(address), HasSubstr("PlatformTests")));
+
+    EXPECT_EQ(crash([] { abort(); }), 100 + SIGABRT);
+    EXPECT_THAT(folder.read("report"), HasSubstr("signal  6\n"));
+}
+
+TEST(CrashReports, AnEndlessRecursionIsReportedToo) {
+    const TestFolder folder;
+    reportPath = folder / "report";
+    crash([] { useStack(1'000'000); });
+    EXPECT_THAT(folder.read("report"), HasSubstr("signal  11\n"));
+}
+
+TEST(CrashReports, ACrashingHandlerEndsTheProcess) {
+    Child child([] {
+        signal(SIGSEGV, SIG_DFL);
+        installCrashHandler([](const Crash&) { raise(SIGSEGV); });
+        abort();
+        return true;
+    });
+    EXPECT_EQ(child.wait(), -SIGSEGV);
+}
+
+TEST(CrashReports, NoReportGoesThroughALink) {
+    const TestFolder folder;
+    folder.write("victim", "precious");
+    std::filesystem::create_symlink(folder / "victim", folder / "link");
+    EXPECT_FALSE(writeCrashReport((folder / "link").c_str(), nullptr));
+    EXPECT_EQ(folder.read("victim"), "precious");
+    EXPECT_TRUE(writeCrashReport((folder / "report").c_str(), nullptr));
+    EXPECT_THAT(folder.read("report"), HasSubstr("thread"));
+}
+
+} // namespace
