@@ -45,6 +45,9 @@ public:
 private:
     struct Graph;
 
+    ZKTypedStream* getStream();
+    bool writeChunk(ZKString* key, ZKObject* value, ZKFile* file);
+
     std::unique_ptr<Graph> _graph;
     bool _writesSecurely = false;
 };

@@ -27,63 +27,35 @@ void ZKCoder::initObject() {
     _userInfo = ZKNew<ZKDictionary>();
 }
 
-bool ZKCoder::isKeyValueArchiver() {
-    return false;
-}
+bool ZKCoder::isKeyValueArchiver() { return false; }
 
-bool ZKCoder::isKeyValueUnarchiver() {
-    return false;
-}
+bool ZKCoder::isKeyValueUnarchiver() { return false; }
 
 // -- A coder that does not take values in sequence says so in the log and goes on.
 
-void ZKCoder::encodeBool(bool value) {
-    logMissing(this, "encodeBool");
-}
+void ZKCoder::encodeBool(bool value) { logMissing(this, "encodeBool"); }
 
-void ZKCoder::encodeChar(char value) {
-    logMissing(this, "encodeChar");
-}
+void ZKCoder::encodeChar(char value) { logMissing(this, "encodeChar"); }
 
-void ZKCoder::encodeInt(int32_t value) {
-    logMissing(this, "encodeInt");
-}
+void ZKCoder::encodeInt(int32_t value) { logMissing(this, "encodeInt"); }
 
-void ZKCoder::encodeFloat(float value) {
-    logMissing(this, "encodeFloat");
-}
+void ZKCoder::encodeFloat(float value) { logMissing(this, "encodeFloat"); }
 
-void ZKCoder::encodeDouble(double value) {
-    logMissing(this, "encodeDouble");
-}
+void ZKCoder::encodeDouble(double value) { logMissing(this, "encodeDouble"); }
 
-void ZKCoder::encodeInt64(int64_t value) {
-    logMissing(this, "encodeInt64");
-}
+void ZKCoder::encodeInt64(int64_t value) { logMissing(this, "encodeInt64"); }
 
-void ZKCoder::encodeRect(ZKRect value) {
-    logMissing(this, "encodeRect");
-}
+void ZKCoder::encodeRect(ZKRect value) { logMissing(this, "encodeRect"); }
 
-void ZKCoder::encodeSize(ZKSize value) {
-    logMissing(this, "encodeSize");
-}
+void ZKCoder::encodeSize(ZKSize value) { logMissing(this, "encodeSize"); }
 
-void ZKCoder::encodePoint(ZKPoint value) {
-    logMissing(this, "encodePoint");
-}
+void ZKCoder::encodePoint(ZKPoint value) { logMissing(this, "encodePoint"); }
 
-void ZKCoder::encodeObject(ZKObject* object) {
-    logMissing(this, "encodeObject");
-}
+void ZKCoder::encodeObject(ZKObject* object) { logMissing(this, "encodeObject"); }
 
-void ZKCoder::encodeObjectReference(ZKObject* object) {
-    logMissing(this, "encodeObjectReference");
-}
+void ZKCoder::encodeObjectReference(ZKObject* object) { logMissing(this, "encodeObjectReference"); }
 
-void ZKCoder::encodeBytes(const void* bytes, int32_t length) {
-    logMissing(this, "encodeBytes");
-}
+void ZKCoder::encodeBytes(const void* bytes, int32_t length) { logMissing(this, "encodeBytes"); }
 
 bool ZKCoder::decodeBool() {
     logMissing(this, "decodeBool");
@@ -135,9 +107,7 @@ ZKObject* ZKCoder::decodeObject() {
     return nullptr;
 }
 
-void ZKCoder::decodeBytes(void* buffer, int32_t length) {
-    logMissing(this, "decodeBytes");
-}
+void ZKCoder::decodeBytes(void* buffer, int32_t length) { logMissing(this, "decodeBytes"); }
 
 void* ZKCoder::decodeBytesWithReturnedLength(int32_t* length) {
     logMissing(this, "decodeBytesWithReturnedLength");
@@ -147,41 +117,23 @@ void* ZKCoder::decodeBytesWithReturnedLength(int32_t* length) {
 
 // -- One that does not take values by key has been asked by mistake.
 
-void ZKCoder::encodeBoolForKey(bool value, ZKString* key) {
-    raiseMissing(this, "encodeBoolForKey");
-}
+void ZKCoder::encodeBoolForKey(bool value, ZKString* key) { raiseMissing(this, "encodeBoolForKey"); }
 
-void ZKCoder::encodeCharForKey(char value, ZKString* key) {
-    raiseMissing(this, "encodeCharForKey");
-}
+void ZKCoder::encodeCharForKey(char value, ZKString* key) { raiseMissing(this, "encodeCharForKey"); }
 
-void ZKCoder::encodeIntForKey(int32_t value, ZKString* key) {
-    raiseMissing(this, "encodeIntForKey");
-}
+void ZKCoder::encodeIntForKey(int32_t value, ZKString* key) { raiseMissing(this, "encodeIntForKey"); }
 
-void ZKCoder::encodeFloatForKey(float value, ZKString* key) {
-    raiseMissing(this, "encodeFloatForKey");
-}
+void ZKCoder::encodeFloatForKey(float value, ZKString* key) { raiseMissing(this, "encodeFloatForKey"); }
 
-void ZKCoder::encodeDoubleForKey(double value, ZKString* key) {
-    raiseMissing(this, "encodeDoubleForKey");
-}
+void ZKCoder::encodeDoubleForKey(double value, ZKString* key) { raiseMissing(this, "encodeDoubleForKey"); }
 
-void ZKCoder::encodeRectForKey(ZKRect value, ZKString* key) {
-    raiseMissing(this, "encodeRectForKey");
-}
+void ZKCoder::encodeRectForKey(ZKRect value, ZKString* key) { raiseMissing(this, "encodeRectForKey"); }
 
-void ZKCoder::encodeSizeForKey(ZKSize value, ZKString* key) {
-    raiseMissing(this, "encodeSizeForKey");
-}
+void ZKCoder::encodeSizeForKey(ZKSize value, ZKString* key) { raiseMissing(this, "encodeSizeForKey"); }
 
-void ZKCoder::encodePointForKey(ZKPoint value, ZKString* key) {
-    raiseMissing(this, "encodePointForKey");
-}
+void ZKCoder::encodePointForKey(ZKPoint value, ZKString* key) { raiseMissing(this, "encodePointForKey"); }
 
-void ZKCoder::encodeObjectForKey(ZKObject* object, ZKString* key) {
-    raiseMissing(this, "encodeObjectForKey");
-}
+void ZKCoder::encodeObjectForKey(ZKObject* object, ZKString* key) { raiseMissing(this, "encodeObjectForKey"); }
 
 void ZKCoder::encodeObjectReferenceForKey(ZKObject* object, ZKString* key) {
     raiseMissing(this, "encodeObjectReferenceForKey");
@@ -191,41 +143,23 @@ void ZKCoder::encodeBytesForKey(const void* bytes, int32_t length, ZKString* key
     raiseMissing(this, "encodeBytesForKey");
 }
 
-bool ZKCoder::decodeBoolForKey(ZKString* key) {
-    raiseMissing(this, "decodeBoolForKey");
-}
+bool ZKCoder::decodeBoolForKey(ZKString* key) { raiseMissing(this, "decodeBoolForKey"); }
 
-char ZKCoder::decodeCharForKey(ZKString* key) {
-    raiseMissing(this, "decodeCharForKey");
-}
+char ZKCoder::decodeCharForKey(ZKString* key) { raiseMissing(this, "decodeCharForKey"); }
 
-int32_t ZKCoder::decodeIntForKey(ZKString* key) {
-    raiseMissing(this, "decodeIntForKey");
-}
+int32_t ZKCoder::decodeIntForKey(ZKString* key) { raiseMissing(this, "decodeIntForKey"); }
 
-float ZKCoder::decodeFloatForKey(ZKString* key) {
-    raiseMissing(this, "decodeFloatForKey");
-}
+float ZKCoder::decodeFloatForKey(ZKString* key) { raiseMissing(this, "decodeFloatForKey"); }
 
-double ZKCoder::decodeDoubleForKey(ZKString* key) {
-    raiseMissing(this, "decodeDoubleForKey");
-}
+double ZKCoder::decodeDoubleForKey(ZKString* key) { raiseMissing(this, "decodeDoubleForKey"); }
 
-ZKRect ZKCoder::decodeRectForKey(ZKString* key) {
-    raiseMissing(this, "decodeRectForKey");
-}
+ZKRect ZKCoder::decodeRectForKey(ZKString* key) { raiseMissing(this, "decodeRectForKey"); }
 
-ZKSize ZKCoder::decodeSizeForKey(ZKString* key) {
-    raiseMissing(this, "decodeSizeForKey");
-}
+ZKSize ZKCoder::decodeSizeForKey(ZKString* key) { raiseMissing(this, "decodeSizeForKey"); }
 
-ZKPoint ZKCoder::decodePointForKey(ZKString* key) {
-    raiseMissing(this, "decodePointForKey");
-}
+ZKPoint ZKCoder::decodePointForKey(ZKString* key) { raiseMissing(this, "decodePointForKey"); }
 
-ZKObject* ZKCoder::decodeObjectForKey(ZKString* key) {
-    raiseMissing(this, "decodeObjectForKey");
-}
+ZKObject* ZKCoder::decodeObjectForKey(ZKString* key) { raiseMissing(this, "decodeObjectForKey"); }
 
 void ZKCoder::decodeBytesForKey(void* buffer, int32_t length, ZKString* key) {
     raiseMissing(this, "decodeBytesForKey");
@@ -235,9 +169,7 @@ const void* ZKCoder::decodeBytesWithReturnedLengthForKey(int32_t* length, ZKStri
     raiseMissing(this, "decodeBytesWithReturnedLengthForKey");
 }
 
-bool ZKCoder::hasObjectForKey(ZKString* key) {
-    raiseMissing(this, "hasObjectForKey");
-}
+bool ZKCoder::hasObjectForKey(ZKString* key) { raiseMissing(this, "hasObjectForKey"); }
 
 // -- Versions, replacements, context
 
@@ -252,51 +184,29 @@ void ZKCoder::setVersionForClassname(ZKString* classname, int32_t version) {
 
 void ZKCoder::setReplacementObjectForDecodedObject(ZKObject* decodedObject, ZKObject* replacement) {}
 
-ZKObject* ZKCoder::getReplacementObjectForDecodedObject(ZKObject* decodedObject) {
-    return nullptr;
-}
+ZKObject* ZKCoder::getReplacementObjectForDecodedObject(ZKObject* decodedObject) { return nullptr; }
 
-ZKObject* ZKCoder::getDecodedObjectForReplacementObject(ZKObject* replacement) {
-    return nullptr;
-}
+ZKObject* ZKCoder::getDecodedObjectForReplacementObject(ZKObject* replacement) { return nullptr; }
 
-void ZKCoder::clearFailureReason() {
-    setFailureReason(nullptr);
-}
+void ZKCoder::clearFailureReason() { setFailureReason(nullptr); }
 
-void ZKCoder::setFailureReason(ZKString* reason) {
-    _failureReason = reason;
-}
+void ZKCoder::setFailureReason(ZKString* reason) { _failureReason = reason; }
 
-ZKString* ZKCoder::getFailureReason() {
-    return _failureReason;
-}
+ZKString* ZKCoder::getFailureReason() { return _failureReason; }
 
-void ZKCoder::setUserInfo(ZKDictionary* userInfo) {
-    _userInfo = userInfo;
-}
+void ZKCoder::setUserInfo(ZKDictionary* userInfo) { _userInfo = userInfo; }
 
-ZKDictionary* ZKCoder::getUserInfo() {
-    return _userInfo;
-}
+ZKDictionary* ZKCoder::getUserInfo() { return _userInfo; }
 
-ZKData* ZKCoder::getDataForRootObject(ZKObject* rootObject) {
-    raiseMissing(this, "getDataForRootObject");
-}
+ZKData* ZKCoder::getDataForRootObject(ZKObject* rootObject) { raiseMissing(this, "getDataForRootObject"); }
 
-ZKObject* ZKCoder::getRootObjectForData(ZKData* data) {
-    raiseMissing(this, "getRootObjectForData");
-}
+ZKObject* ZKCoder::getRootObjectForData(ZKData* data) { raiseMissing(this, "getRootObjectForData"); }
 
-void ZKCoder::setCompressor(ZKCompressor* compressor) {
-    _compressor = compressor;
-}
+void ZKCoder::setCompressor(ZKCompressor* compressor) { _compressor = compressor; }
 
-ZKCompressor* ZKCoder::getCompressor() {
-    return _compressor;
-}
+ZKCompressor* ZKCoder::getCompressor() { return _compressor; }
 
 void ZKCoder::failForUnexpectedObject(ZKObject* object) {
-    setFailureReason(ZKString::createWithFormat("Damaged data: unexpected object of class %s.",
-                                                object->getClassTable().getName()));
+    setFailureReason(
+        ZKString::createWithFormat("Damaged data: unexpected object of class %s.", object->getClassTable().getName()));
 }

@@ -123,7 +123,8 @@ private:
     template <class T>
     T* checkedKind(ZKObject* object) {
         T* result = dynamic_cast<T*>(object);
-        if (object && !result) failForUnexpectedObject(object);
+        if (object && !result)
+            failForUnexpectedObject(object);
         return result;
     }
 

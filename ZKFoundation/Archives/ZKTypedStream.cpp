@@ -123,11 +123,11 @@ bool ZKTypedStream::peek(int32_t distance, void* bytes, int32_t length) {
            (_file->readBytesAtPosition(_file->getPosition() + int64_t{distance}, bytes, &count) && count == length);
 }
 
-void ZKTypedStream::skip(int32_t length) {
+void ZKTypedStream::skip(int64_t length) {
     if (_data)
-        _position += length;
+        _position += static_cast<int32_t>(length);
     else
-        _file->seekToPosition(int64_t{_file->getPosition()} + length);
+        _file->seekToPosition(_file->getPosition() + length);
 }
 
 int64_t ZKTypedStream::getRest() {
@@ -215,7 +215,7 @@ bool ZKTypedStream::readString(ZKString* s) {
     if (!peek(headLength, text.data(), length))
         return false;
     s->setCString(text.c_str());
-    skip(headLength + length);
+    skip(int64_t{headLength} + length);
     return true;
 }
 
@@ -237,7 +237,7 @@ bool ZKTypedStream::readBytes(void* bytes, int32_t length) {
     }
     if (!peek(headLength, bytes, length))
         return false;
-    skip(headLength + length);
+    skip(int64_t{headLength} + length);
     return true;
 }
 

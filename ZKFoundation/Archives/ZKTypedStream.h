@@ -56,7 +56,7 @@ private:
     bool growTo(int64_t length);
     /// Copies what stands at a distance from the present place, without moving there.
     bool peek(int32_t distance, void* bytes, int32_t length);
-    void skip(int32_t length);
+    void skip(int64_t length);
     int64_t getRest();
     bool isSwapped();
     void lockData();

@@ -65,6 +65,17 @@ public:
 private:
     struct Graph;
 
+    bool readClassTable();
+    bool createObjects();
+    bool decodeObjects();
+    bool finishObjects();
+    ZKClassDescription* getDescriptionForClassNumber(int32_t number);
+    bool allowsClass(ZKClassDescription* description);
+    void postProgress(float progress);
+    ZKTypedStream* getStream();
+    template <class Value>
+    Value decodeItem(bool (ZKTypedStream::*read)(Value*));
+
     std::unique_ptr<Graph> _graph;
     ZKRef<ZKList> _allowedClassnames;
     ZKRef<ZKDictionary> _classnameSubstitutions;

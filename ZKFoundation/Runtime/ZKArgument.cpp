@@ -13,9 +13,12 @@ namespace {
 /// Towards zero, at the limits where the number lies outside, 0 for what is no number.
 int64_t integerFrom(double value) {
     constexpr double limit = 9223372036854775808.0;
-    if (value != value) return 0;
-    if (value >= limit) return std::numeric_limits<int64_t>::max();
-    if (value < -limit) return std::numeric_limits<int64_t>::min();
+    if (value != value)
+        return 0;
+    if (value >= limit)
+        return std::numeric_limits<int64_t>::max();
+    if (value < -limit)
+        return std::numeric_limits<int64_t>::min();
     return static_cast<int64_t>(value);
 }
 
@@ -28,7 +31,8 @@ ZKArgument ZKArgument::ofKind(char kind) {
 }
 
 ZKArgument ZKArgument::convertedTo(char kind) const {
-    if (kind == _kind) return *this;
+    if (kind == _kind)
+        return *this;
     switch (kind) {
     case 'v': return ZKArgument();
     case 'b': return toBool();
@@ -45,7 +49,8 @@ ZKArgument ZKArgument::convertedTo(char kind) const {
     case '@': return toObject();
     case '^':
         // A plain null pointer arrives as "no object".
-        if (_kind == '@' && !_object) return ofKind('^');
+        if (_kind == '@' && !_object)
+            return ofKind('^');
         break;
     }
     raiseInvalidType();
@@ -70,9 +75,7 @@ ZKObject* ZKArgument::toObject() const {
     raiseInvalidType();
 }
 
-bool ZKArgument::toBool() const {
-    return _kind == '@' ? ZKBoolFromObject(_object) : toDouble() != 0;
-}
+bool ZKArgument::toBool() const { return _kind == '@' ? ZKBoolFromObject(_object) : toDouble() != 0; }
 
 int64_t ZKArgument::toInteger() const {
     switch (_kind) {
@@ -89,7 +92,8 @@ int64_t ZKArgument::toInteger() const {
 }
 
 float ZKArgument::toFloat() const {
-    if (_kind == '@') return ZKFloatFromObject(_object);
+    if (_kind == '@')
+        return ZKFloatFromObject(_object);
     return _kind == 'f' ? _value.real : static_cast<float>(toDouble());
 }
 
@@ -103,34 +107,42 @@ double ZKArgument::toDouble() const {
 }
 
 ZKPoint ZKArgument::toPoint() const {
-    if (_kind == '@') return ZKPointFromObject(_object);
-    if (_kind == 'S') return {_value.size.width, _value.size.height};
-    if (_kind != 'P') raiseInvalidType();
+    if (_kind == '@')
+        return ZKPointFromObject(_object);
+    if (_kind == 'S')
+        return {_value.size.width, _value.size.height};
+    if (_kind != 'P')
+        raiseInvalidType();
     return _value.point;
 }
 
 ZKSize ZKArgument::toSize() const {
-    if (_kind == '@') return ZKSizeFromObject(_object);
-    if (_kind == 'P') return {_value.point.x, _value.point.y};
-    if (_kind != 'S') raiseInvalidType();
+    if (_kind == '@')
+        return ZKSizeFromObject(_object);
+    if (_kind == 'P')
+        return {_value.point.x, _value.point.y};
+    if (_kind != 'S')
+        raiseInvalidType();
     return _value.size;
 }
 
 ZKRange ZKArgument::toRange() const {
-    if (_kind == '@') return ZKRangeFromObject(_object);
-    if (_kind != 'C') raiseInvalidType();
+    if (_kind == '@')
+        return ZKRangeFromObject(_object);
+    if (_kind != 'C')
+        raiseInvalidType();
     return _value.range;
 }
 
 ZKRect ZKArgument::toRect() const {
-    if (_kind == '@') return ZKRectFromObject(_object);
-    if (_kind != 'R') raiseInvalidType();
+    if (_kind == '@')
+        return ZKRectFromObject(_object);
+    if (_kind != 'R')
+        raiseInvalidType();
     return _value.rect;
 }
 
-void ZKArgument::raiseInvalidType() {
-    ZKRaiseExceptionWithName("ZKInvalidTypeException");
-}
+void ZKArgument::raiseInvalidType() { ZKRaiseExceptionWithName("ZKInvalidTypeException"); }
 
 ZKMethodArguments::ZKMethodArguments(const char* signature) {
     _slots.reserve(std::strlen(signature));
@@ -147,7 +159,8 @@ void ZKMethodArguments::set(int32_t slot, const ZKArgument& value) {
 }
 
 ZKObject* ZKMethodArguments::setResult(const ZKArgument& result) {
-    if (_slots[0].getKind() != 'v') set(0, result);
+    if (_slots[0].getKind() != 'v')
+        set(0, result);
     return _slots[0].getKind() == '@' || result.getKind() == '@' ? result.toObject() : nullptr;
 }
 

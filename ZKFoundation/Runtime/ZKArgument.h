@@ -13,24 +13,37 @@
 template <class T>
 consteval char ZKKindOf() {
     using Type = std::remove_cvref_t<T>;
-    if constexpr (std::is_void_v<Type>) return 'v';
-    else if constexpr (std::is_same_v<Type, bool>) return 'b';
+    if constexpr (std::is_void_v<Type>)
+        return 'v';
+    else if constexpr (std::is_same_v<Type, bool>)
+        return 'b';
     else if constexpr (std::is_integral_v<Type> || std::is_enum_v<Type>)
         return sizeof(Type) == 1 ? 'c' : sizeof(Type) == 2 ? 's' : sizeof(Type) == 4 ? 'i' : 'l';
-    else if constexpr (std::is_same_v<Type, float>) return 'f';
-    else if constexpr (std::is_same_v<Type, double>) return 'd';
-    else if constexpr (std::is_same_v<Type, ZKPoint>) return 'P';
-    else if constexpr (std::is_same_v<Type, ZKSize>) return 'S';
-    else if constexpr (std::is_same_v<Type, ZKRange> || std::is_same_v<Type, ZKCardinality>) return 'C';
-    else if constexpr (std::is_same_v<Type, ZKRect>) return 'R';
-    else if constexpr (std::is_null_pointer_v<Type>) return '@';
+    else if constexpr (std::is_same_v<Type, float>)
+        return 'f';
+    else if constexpr (std::is_same_v<Type, double>)
+        return 'd';
+    else if constexpr (std::is_same_v<Type, ZKPoint>)
+        return 'P';
+    else if constexpr (std::is_same_v<Type, ZKSize>)
+        return 'S';
+    else if constexpr (std::is_same_v<Type, ZKRange> || std::is_same_v<Type, ZKCardinality>)
+        return 'C';
+    else if constexpr (std::is_same_v<Type, ZKRect>)
+        return 'R';
+    else if constexpr (std::is_null_pointer_v<Type>)
+        return '@';
     else if constexpr (std::is_pointer_v<Type>) {
         using Target = std::remove_pointer_t<Type>;
         // Interfaces count as objects: the object behind them travels.
-        if constexpr (std::is_class_v<Target>) return std::is_polymorphic_v<Target> ? '@' : '^';
-        else return '^';
-    } else if constexpr (std::is_convertible_v<Type, ZKObject*>) return '@';
-    else static_assert(sizeof(Type) == 0, "This type cannot travel through name dispatch or a stored field.");
+        if constexpr (std::is_class_v<Target>)
+            return std::is_polymorphic_v<Target> ? '@' : '^';
+        else
+            return '^';
+    } else if constexpr (std::is_convertible_v<Type, ZKObject*>)
+        return '@';
+    else
+        static_assert(sizeof(Type) == 0, "This type cannot travel through name dispatch or a stored field.");
 }
 
 /// One value on its way to or from a method that is called by its name. Asked for another type than it holds, it
@@ -39,12 +52,15 @@ class ZKArgument {
 public:
     ZKArgument() = default;
     template <class T>
-        requires(!std::is_same_v<std::remove_cvref_t<T>, ZKArgument>)
-    ZKArgument(T value) : _kind(ZKKindOf<T>()) {
-        if constexpr (ZKKindOf<T>() == '@') setObject(objectOf(value));
-        else if constexpr (ZKKindOf<T>() == '^') _value.pointer = const_cast<void*>(static_cast<const void*>(value));
-        else if constexpr (std::is_same_v<T, ZKCardinality>) _value.range = {value.minimum, value.maximum};
-        else store(value);
+    requires(!std::is_same_v<std::remove_cvref_t<T>, ZKArgument>) ZKArgument(T value) : _kind(ZKKindOf<T>()) {
+        if constexpr (ZKKindOf<T>() == '@')
+            setObject(objectOf(value));
+        else if constexpr (ZKKindOf<T>() == '^')
+            _value.pointer = const_cast<void*>(static_cast<const void*>(value));
+        else if constexpr (std::is_same_v<T, ZKCardinality>)
+            _value.range = {value.minimum, value.maximum};
+        else
+            store(value);
     }
     /// An empty value of that kind.
     static ZKArgument ofKind(char kind);
@@ -56,18 +72,27 @@ public:
     template <class T>
     T as() const {
         constexpr char kind = ZKKindOf<T>();
-        if constexpr (kind == '@') return objectAs<std::remove_pointer_t<T>>();
-        else if constexpr (kind == '^') return static_cast<T>(_kind == '^' ? _value.pointer : nullptr);
-        else if constexpr (kind == 'b') return toBool();
-        else if constexpr (kind == 'f') return toFloat();
-        else if constexpr (kind == 'd') return toDouble();
-        else if constexpr (kind == 'P') return toPoint();
-        else if constexpr (kind == 'S') return toSize();
-        else if constexpr (kind == 'R') return toRect();
+        if constexpr (kind == '@')
+            return objectAs<std::remove_pointer_t<T>>();
+        else if constexpr (kind == '^')
+            return static_cast<T>(_kind == '^' ? _value.pointer : nullptr);
+        else if constexpr (kind == 'b')
+            return toBool();
+        else if constexpr (kind == 'f')
+            return toFloat();
+        else if constexpr (kind == 'd')
+            return toDouble();
+        else if constexpr (kind == 'P')
+            return toPoint();
+        else if constexpr (kind == 'S')
+            return toSize();
+        else if constexpr (kind == 'R')
+            return toRect();
         else if constexpr (kind == 'C') {
             ZKRange range = toRange();
             return T{range.location, range.length};
-        } else return static_cast<T>(toInteger());
+        } else
+            return static_cast<T>(toInteger());
     }
 
     /// The object itself, or the value in a box.
@@ -88,15 +113,19 @@ private:
 
     template <class T>
     static ZKObject* objectOf(const T& value) {
-        if constexpr (std::is_null_pointer_v<T>) return nullptr;
-        else if constexpr (std::is_convertible_v<T, ZKObject*>) return value;
-        else return dynamic_cast<ZKObject*>(value);
+        if constexpr (std::is_null_pointer_v<T>)
+            return nullptr;
+        else if constexpr (std::is_convertible_v<T, ZKObject*>)
+            return value;
+        else
+            return dynamic_cast<ZKObject*>(value);
     }
     template <class T>
     T* objectAs() const {
         ZKObject* object = toObject();
         T* result = dynamic_cast<T*>(object);
-        if (object && !result) raiseInvalidType();
+        if (object && !result)
+            raiseInvalidType();
         return result;
     }
 
@@ -107,8 +136,7 @@ private:
     void store(ZKRange value) { _value.range = value; }
     void store(ZKRect value) { _value.rect = value; }
     template <class T>
-        requires(std::is_integral_v<T> || std::is_enum_v<T>)
-    void store(T value) {
+    requires(std::is_integral_v<T> || std::is_enum_v<T>) void store(T value) {
         _value.integer = static_cast<int64_t>(value);
     }
     void setObject(ZKObject* object) { _object = object; }

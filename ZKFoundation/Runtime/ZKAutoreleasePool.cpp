@@ -39,7 +39,8 @@ void ZKAutoreleasePool::addObject(ZKObject* autoreleasedObject) {
         ZKLog("Autoreleasing damaged object");
         return;
     }
-    if (_pendingObjects.capacity() == 0) _pendingObjects.reserve(initialCapacity);
+    if (_pendingObjects.capacity() == 0)
+        _pendingObjects.reserve(initialCapacity);
     _pendingObjects.push_back(autoreleasedObject);
 }
 
@@ -49,17 +50,17 @@ void ZKAutoreleasePool::setDrainThreshold(int32_t numberOfObjects) {
 }
 
 void ZKAutoreleasePool::reserveCapacity(int32_t count) {
-    if (count > 0) _pendingObjects.reserve(static_cast<size_t>(count));
+    if (count > 0)
+        _pendingObjects.reserve(static_cast<size_t>(count));
 }
 
-void ZKAutoreleasePool::drain() {
-    drainDownTo(_drainThreshold);
-}
+void ZKAutoreleasePool::drain() { drainDownTo(_drainThreshold); }
 
 void ZKAutoreleasePool::drainDownTo(int32_t threshold) {
     const size_t enough = static_cast<size_t>(threshold);
     const bool isMainThread = ZKThread::getCurrentThread()->isMainThread();
-    if (_pendingObjects.size() < enough && !(isMainThread && ZKIsMemoryLow())) return;
+    if (_pendingObjects.size() < enough && !(isMainThread && ZKIsMemoryLow()))
+        return;
 
     // Objects that are autoreleased by those that go now are collected beside them and go in the next round.
     std::vector<ZKObject*> leaving;
@@ -67,7 +68,8 @@ void ZKAutoreleasePool::drainDownTo(int32_t threshold) {
         leaving.swap(_pendingObjects);
         size_t next = 0;
         try {
-            while (next < leaving.size()) leaving[next++]->release();
+            while (next < leaving.size())
+                leaving[next++]->release();
         } catch (...) {
             _pendingObjects.insert(_pendingObjects.begin(), leaving.begin() + static_cast<ptrdiff_t>(next),
                                    leaving.end());
@@ -75,8 +77,10 @@ void ZKAutoreleasePool::drainDownTo(int32_t threshold) {
         }
         leaving.clear();
     }
-    if (_pendingObjects.empty()) _pendingObjects.swap(leaving); // keeps the larger of the two buffers
-    if (isMainThread) ZKRetainCycleDetector::checkCandidates();
+    if (_pendingObjects.empty())
+        _pendingObjects.swap(leaving); // keeps the larger of the two buffers
+    if (isMainThread)
+        ZKRetainCycleDetector::checkCandidates();
 }
 
 void ZKAutoreleasePool::releaseObjects() {
@@ -86,5 +90,6 @@ void ZKAutoreleasePool::releaseObjects() {
     drainDownTo(1);
     std::vector<ZKAutoreleasePool*>& pools = thread->getAutoreleasePools();
     pools.erase(std::remove(pools.begin(), pools.end(), this), pools.end());
-    if (raised && getCurrentPool()) raised.autorelease();
+    if (raised && getCurrentPool())
+        raised.autorelease();
 }

@@ -67,7 +67,8 @@ struct Registry {
         description->retain();
         byName[description->getClassname()->getCString()] = description;
         all.push_back(description);
-        if (globalClassModel) globalClassModel->getClassDescriptions()->addObject(description);
+        if (globalClassModel)
+            globalClassModel->getClassDescriptions()->addObject(description);
     }
 
     ZKClassDescription* find(const char* classname) {
@@ -79,12 +80,15 @@ struct Registry {
 
 /// Classes describe themselves when they are first asked for: whoever wants them all asks each.
 void describeAllClasses() {
-    for (const ZKClassTable* table = ZKClassTable::getFirst(); table; table = table->getNext()) table->getDescription();
+    for (const ZKClassTable* table = ZKClassTable::getFirst(); table; table = table->getNext())
+        table->getDescription();
 }
 
 ZKClassDescription* findDescription(ZKString* classname) {
-    if (!classname) return nullptr;
-    if (ZKClassDescription* description = Registry::get().find(classname->getCString())) return description;
+    if (!classname)
+        return nullptr;
+    if (ZKClassDescription* description = Registry::get().find(classname->getCString()))
+        return description;
     const ZKClassTable* table = ZKClassTable::find(classname->getCString());
     return table ? table->getDescription() : nullptr;
 }
@@ -111,13 +115,12 @@ void ZKClassDescription::registerExistingClassDescription(ZKClassDescription* de
 
 ZKClassDescription* ZKClassDescription::getClassDescriptionForClassname(ZKString* classname) {
     ZKClassDescription* description = findDescription(classname);
-    if (!description) ZKLog("Class with name %s not registered.", classname ? classname->getCString() : "");
+    if (!description)
+        ZKLog("Class with name %s not registered.", classname ? classname->getCString() : "");
     return description;
 }
 
-ZKList* ZKClassDescription::getRegisteredClassDescriptions() {
-    return getGlobalClassModel()->getClassDescriptions();
-}
+ZKList* ZKClassDescription::getRegisteredClassDescriptions() { return getGlobalClassModel()->getClassDescriptions(); }
 
 ZKClassModel* ZKClassDescription::getGlobalClassModel() {
     describeAllClasses();
@@ -135,16 +138,16 @@ ZKObject* ZKClassDescription::createNewObject() {
     NewObjectFunction newObject = _newObjectFunction;
     if (!newObject) {
         // Descriptions made by a class model know the class by name only.
-        if (ZKClassDescription* registered = findDescription(_classname)) newObject = registered->_newObjectFunction;
+        if (ZKClassDescription* registered = findDescription(_classname))
+            newObject = registered->_newObjectFunction;
     }
-    if (newObject) return newObject();
+    if (newObject)
+        return newObject();
     ZKError("Cannot create new object of class %s. No function available.", _classname ? _classname->getCString() : "");
     return nullptr;
 }
 
-uint32_t ZKClassDescription::getInstanceSize() {
-    return _instanceSize;
-}
+uint32_t ZKClassDescription::getInstanceSize() { return _instanceSize; }
 
 // -- Building
 
@@ -179,8 +182,7 @@ void ZKClassDescription::initWithTable(const ZKClassTable& table) {
         ZKRef<ZKRelationship> relationship = ZKNew<ZKRelationship>();
         relationship->setKey(key);
         relationship->setDestinationClassname(ZKString::createStaticWithConstCString(entry.destinationClassname));
-        relationship->setDestinationCardinality(
-            {0, entry.kind == ZKPropertyEntry::ToMany ? ZKCardinality::many : 1});
+        relationship->setDestinationCardinality({0, entry.kind == ZKPropertyEntry::ToMany ? ZKCardinality::many : 1});
         if (entry.nameToSource)
             relationship->setNameToSource(ZKString::createStaticWithConstCString(entry.nameToSource));
         relationship->setSourceOwnsDestination(entry.ownsDestination);
@@ -191,13 +193,9 @@ void ZKClassDescription::initWithTable(const ZKClassTable& table) {
     Registry::get().add(this);
 }
 
-void ZKClassDescription::setClassname(ZKString* classname) {
-    _classname = classname;
-}
+void ZKClassDescription::setClassname(ZKString* classname) { _classname = classname; }
 
-void ZKClassDescription::setSuperClassname(ZKString* superClassname) {
-    _superClassname = superClassname;
-}
+void ZKClassDescription::setSuperClassname(ZKString* superClassname) { _superClassname = superClassname; }
 
 void ZKClassDescription::setNewObjectFunction(NewObjectFunction newObjectFunction) {
     ZKAssert(newObjectFunction != 0);
@@ -226,28 +224,25 @@ void ZKClassDescription::addActionName(ZKString* actionName) {
 }
 
 void ZKClassDescription::setAttributes(ZKList* attributes) {
-    for (ZKProperty* attribute : ZKEach<ZKProperty>(_attributes)) attribute->setOwnerClassDescription(nullptr);
+    for (ZKProperty* attribute : ZKEach<ZKProperty>(_attributes))
+        attribute->setOwnerClassDescription(nullptr);
     _attributes->setList(attributes);
-    for (ZKProperty* attribute : ZKEach<ZKProperty>(_attributes)) attribute->setOwnerClassDescription(this);
+    for (ZKProperty* attribute : ZKEach<ZKProperty>(_attributes))
+        attribute->setOwnerClassDescription(this);
 }
 
 void ZKClassDescription::setRelationships(ZKList* relationships) {
     _relationships->setList(relationships);
-    for (ZKProperty* relationship : ZKEach<ZKProperty>(_relationships)) relationship->setOwnerClassDescription(this);
+    for (ZKProperty* relationship : ZKEach<ZKProperty>(_relationships))
+        relationship->setOwnerClassDescription(this);
     clearRelationshipCache();
 }
 
-void ZKClassDescription::setActionNames(ZKList* actionNames) {
-    _actionNames->setList(actionNames);
-}
+void ZKClassDescription::setActionNames(ZKList* actionNames) { _actionNames->setList(actionNames); }
 
-ZKList* ZKClassDescription::getOutlets() {
-    return ZKList::createWithList(_relationships);
-}
+ZKList* ZKClassDescription::getOutlets() { return ZKList::createWithList(_relationships); }
 
-void ZKClassDescription::setOutlets(ZKList* outlets) {
-    ZKNotImplemented();
-}
+void ZKClassDescription::setOutlets(ZKList* outlets) { ZKNotImplemented(); }
 
 ZKClassDescription* ZKClassDescription::createCopy(ZKClassDescription* description) {
     ZKRef<ZKClassDescription> copy = ZKNew<ZKClassDescription>();
@@ -286,7 +281,8 @@ void ZKClassDescription::_editClassname(ZKString* classname) {
     registerUndoWithTarget(this, "_editClassname", "v@", _classname);
     ZKRef<ZKString> oldName = _classname ? ZKString::createWithString(_classname) : nullptr;
     setClassname(classname);
-    if (_classModel) _classModel->classnameDidEdit(this, oldName, classname);
+    if (_classModel)
+        _classModel->classnameDidEdit(this, oldName, classname);
 }
 
 void ZKClassDescription::_editSuperClassname(ZKString* superClassname) {
@@ -326,8 +322,10 @@ ZKString* ZKClassDescription::getObjectDescription() {
 }
 
 void ZKClassDescription::awakeFromCoder(ZKCoder* coder) {
-    for (ZKProperty* attribute : ZKEach<ZKProperty>(_attributes)) attribute->setOwnerClassDescription(this);
-    for (ZKProperty* relationship : ZKEach<ZKProperty>(_relationships)) relationship->setOwnerClassDescription(this);
+    for (ZKProperty* attribute : ZKEach<ZKProperty>(_attributes))
+        attribute->setOwnerClassDescription(this);
+    for (ZKProperty* relationship : ZKEach<ZKProperty>(_relationships))
+        relationship->setOwnerClassDescription(this);
 }
 
 void ZKClassDescription::encodeWithCoder(ZKCoder* coder) {
@@ -342,13 +340,14 @@ void ZKClassDescription::encodeWithCoder(ZKCoder* coder) {
 }
 
 void ZKClassDescription::initWithCoder(ZKCoder* coder) {
-    const int32_t version =
-        coder->getVersionForClassname(ZKString::createStaticWithConstCString("ZKClassDescription"));
+    const int32_t version = coder->getVersionForClassname(ZKString::createStaticWithConstCString("ZKClassDescription"));
     Inherited::initWithCoder(coder);
     _classname = coder->decodeObjectOfKind<ZKString>();
     // A missing list is an empty one.
     for (ZKRef<ZKList>* list : {&_attributes, &_relationships, &_actionNames})
-        if (ZKList* decoded = coder->decodeObjectOfKind<ZKList>()) *list = decoded;
+        if (ZKList* decoded = coder->decodeObjectOfKind<ZKList>())
+            *list = decoded;
     _superClassname = coder->decodeObjectOfKind<ZKString>();
-    if (version >= 2) _isAttributeClass = coder->decodeBool();
+    if (version >= 2)
+        _isAttributeClass = coder->decodeBool();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Text/ZKString.h"
 
 #include <string>
 #include <unordered_set>
@@ -59,6 +60,10 @@ public:
 
     ZKClassDescription* getSuperClassDescription();
     bool isSubclassOfClassWithName(ZKString* classname);
+    /// True also for the class itself.
+    bool isKindOfClass(ZKString* classname) {
+        return _classname->isEqual(classname) || isSubclassOfClassWithName(classname);
+    }
     ZKAttribute* getAttributeForKey(ZKString* key);
     ZKRelationship* getRelationshipForKey(ZKString* key);
     void clearRelationshipCache();

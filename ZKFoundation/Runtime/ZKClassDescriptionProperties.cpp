@@ -17,38 +17,40 @@ namespace {
 template <class Property>
 Property* findProperty(ZKList* properties, ZKString* key) {
     for (Property* property : ZKEach<Property>(properties))
-        if (property->getKey() && property->getKey()->isEqual(key)) return property;
+        if (property->getKey() && property->getKey()->isEqual(key))
+            return property;
     return nullptr;
 }
 
-ZKList* newList() {
-    return ZKNew<ZKList>().autorelease();
-}
+ZKList* newList() { return ZKNew<ZKList>().autorelease(); }
 
-bool isUppercase(char16_t character) {
-    return character >= 'A' && character <= 'Z';
-}
+bool isUppercase(char16_t character) { return character >= 'A' && character <= 'Z'; }
 
 /// The description registered under the class that an attribute's type names, if it names one.
 ZKClassDescription* getClassOfAttribute(ZKAttribute* attribute) {
     ZKAttributeType* type = attribute->getType();
-    if (!type || !type->getClassname()) return nullptr;
+    if (!type || !type->getClassname())
+        return nullptr;
     return ZKClassDescription::getClassDescriptionForClassname(type->getClassname());
 }
 
 } // namespace
 
 ZKClassDescription* ZKClassDescription::getSuperClassDescription() {
-    if (_superClassDescription || !_superClassname) return _superClassDescription;
-    if (_classModel) _superClassDescription = _classModel->getClassDescriptionForClassname(_superClassname);
-    if (!_superClassDescription) _superClassDescription = getClassDescriptionForClassname(_superClassname);
+    if (_superClassDescription || !_superClassname)
+        return _superClassDescription;
+    if (_classModel)
+        _superClassDescription = _classModel->getClassDescriptionForClassname(_superClassname);
+    if (!_superClassDescription)
+        _superClassDescription = getClassDescriptionForClassname(_superClassname);
     return _superClassDescription;
 }
 
 bool ZKClassDescription::isSubclassOfClassWithName(ZKString* classname) {
     for (ZKClassDescription* description = getSuperClassDescription(); description;
          description = description->getSuperClassDescription())
-        if (description->_classname && description->_classname->isEqual(classname)) return true;
+        if (description->_classname && description->_classname->isEqual(classname))
+            return true;
     return false;
 }
 
@@ -56,16 +58,19 @@ bool ZKClassDescription::isSubclassOfClassWithName(ZKString* classname) {
 
 ZKAttribute* ZKClassDescription::getAttributeForKey(ZKString* key) {
     for (ZKClassDescription* description = this; description; description = description->getSuperClassDescription())
-        if (ZKAttribute* attribute = findProperty<ZKAttribute>(description->_attributes, key)) return attribute;
+        if (ZKAttribute* attribute = findProperty<ZKAttribute>(description->_attributes, key))
+            return attribute;
     return nullptr;
 }
 
 ZKRelationship* ZKClassDescription::getRelationshipForKey(ZKString* key) {
     if (_relationshipsByKey)
-        if (ZKObject* known = _relationshipsByKey->getObjectForKey(key)) return static_cast<ZKRelationship*>(known);
+        if (ZKObject* known = _relationshipsByKey->getObjectForKey(key))
+            return static_cast<ZKRelationship*>(known);
     for (ZKClassDescription* description = this; description; description = description->getSuperClassDescription()) {
         ZKRelationship* relationship = findProperty<ZKRelationship>(description->_relationships, key);
-        if (!relationship) continue;
+        if (!relationship)
+            continue;
         if (!_relationshipsByKey) {
             _relationshipsByKey = ZKNew<ZKDictionary>();
             _relationshipsByKey->setUsesHashIndex(true);
@@ -77,11 +82,13 @@ ZKRelationship* ZKClassDescription::getRelationshipForKey(ZKString* key) {
 }
 
 void ZKClassDescription::clearRelationshipCache() {
-    if (_relationshipsByKey) _relationshipsByKey->removeAllObjects();
+    if (_relationshipsByKey)
+        _relationshipsByKey->removeAllObjects();
 }
 
 ZKProperty* ZKClassDescription::getPropertyForKey(ZKString* key) {
-    if (ZKAttribute* attribute = getAttributeForKey(key)) return attribute;
+    if (ZKAttribute* attribute = getAttributeForKey(key))
+        return attribute;
     return getRelationshipForKey(key);
 }
 
@@ -89,13 +96,15 @@ const ZKInstanceVariable* ZKClassDescription::getInstanceVariableForKey(ZKString
     const std::string_view name = key->getCString();
     for (ZKClassDescription* description = this; description; description = description->getSuperClassDescription())
         for (const ZKInstanceVariable& variable : description->_instanceVariables)
-            if (name == variable.getKey()) return &variable;
+            if (name == variable.getKey())
+                return &variable;
     return nullptr;
 }
 
 bool ZKClassDescription::describesInstanceVariables() {
     for (ZKClassDescription* description = this; description; description = description->getSuperClassDescription())
-        if (!description->_instanceVariables.empty()) return true;
+        if (!description->_instanceVariables.empty())
+            return true;
     return false;
 }
 
@@ -115,7 +124,8 @@ ZKList* ZKClassDescription::getAllActionNames() {
 
 ZKList* ZKClassDescription::getAllRelationshipNames() {
     ZKList* names = newList();
-    for (ZKProperty* relationship : ZKEach<ZKProperty>(getAllRelationships())) names->addObject(relationship->getKey());
+    for (ZKProperty* relationship : ZKEach<ZKProperty>(getAllRelationships()))
+        names->addObject(relationship->getKey());
     return names;
 }
 
@@ -131,7 +141,8 @@ ZKList* ZKClassDescription::getPersistentKeys() {
     if (!_persistentKeys) {
         ZKRef<ZKList> keys = ZKNew<ZKList>();
         for (ZKProperty* property : ZKEach<ZKProperty>(getAllProperties()))
-            if (!property->isTransient()) keys->addObject(property->getKey());
+            if (!property->isTransient())
+                keys->addObject(property->getKey());
         _persistentKeys = keys;
     }
     return _persistentKeys;
@@ -146,7 +157,8 @@ ZKObject* ZKClassDescription::getPotentialValuesForKey(ZKString* key) {
 
 ZKClassDescription* ZKClassDescription::getDestinationClassDescriptionOfRelationship(ZKRelationship* relationship) {
     ZKString* classname = relationship->getDestinationClassname();
-    if (!classname) return nullptr;
+    if (!classname)
+        return nullptr;
     return _classModel ? _classModel->getClassDescriptionForClassname(classname)
                        : getClassDescriptionForClassname(classname);
 }
@@ -171,42 +183,51 @@ ZKRelationship* ZKClassDescription::getInverseRelationshipForKey(ZKString* key) 
     ZKRelationship* relationship = getRelationshipForKey(key);
     ZKClassDescription* destination =
         relationship ? getDestinationClassDescriptionOfRelationship(relationship) : nullptr;
-    if (!destination) return nullptr;
+    if (!destination)
+        return nullptr;
     if (relationship->getNameToSource())
-        if (ZKRelationship* named = destination->getRelationshipForKey(relationship->getNameToSource())) return named;
+        if (ZKRelationship* named = destination->getRelationshipForKey(relationship->getNameToSource()))
+            return named;
 
     // Without a name the one way back is meant, unless both ends claim to own each other.
     ZKList* candidates = destination->getOwnRelationshipsToClassDescription(this);
-    if (candidates->getCount() != 1) return nullptr;
+    if (candidates->getCount() != 1)
+        return nullptr;
     auto* candidate = static_cast<ZKRelationship*>(candidates->getFirstObject());
     const bool ownEachOther = relationship->sourceOwnsDestination() && candidate->sourceOwnsDestination();
     return ownEachOther || candidate->isEqual(relationship) ? nullptr : candidate;
 }
 
 ZKClassDescription* ZKClassDescription::getDestinationClassDescriptionForKey(ZKString* key) {
-    if (ZKRelationship* relationship = getRelationshipForKey(key)) return relationship->getDestinationClassDescription();
+    if (ZKRelationship* relationship = getRelationshipForKey(key))
+        return relationship->getDestinationClassDescription();
     ZKAttribute* attribute = getAttributeForKey(key);
     return attribute ? getClassOfAttribute(attribute) : nullptr;
 }
 
 ZKClassDescription* ZKClassDescription::getDestinationClassDescriptionForKeyPath(ZKString* keyPath) {
-    if (!keyPath->containsCharacter('.')) return getDestinationClassDescriptionForKey(keyPath);
+    if (!keyPath->containsCharacter('.'))
+        return getDestinationClassDescriptionForKey(keyPath);
     ZKProperty* property = getLastPropertyForKeyPath(keyPath);
-    if (auto* attribute = ZKCast<ZKAttribute>(property)) return getClassOfAttribute(attribute);
-    if (auto* relationship = ZKCast<ZKRelationship>(property)) return relationship->getDestinationClassDescription();
+    if (auto* attribute = ZKCast<ZKAttribute>(property))
+        return getClassOfAttribute(attribute);
+    if (auto* relationship = ZKCast<ZKRelationship>(property))
+        return relationship->getDestinationClassDescription();
     return nullptr;
 }
 
 // -- Key paths
 
 ZKList* ZKClassDescription::getPropertiesForKeyPath(ZKString* keyPath) {
-    if (ZKObject* known = _propertiesByKeyPath->getObjectForKey(keyPath)) return static_cast<ZKList*>(known);
+    if (ZKObject* known = _propertiesByKeyPath->getObjectForKey(keyPath))
+        return static_cast<ZKList*>(known);
 
     ZKRef<ZKList> properties = ZKNew<ZKList>();
     ZKClassDescription* description = this;
     ZKList* keys = keyPath->getComponentsSeparatedByString(ZKString::createStaticWithConstCString("."));
     for (ZKString* key : ZKEach<ZKString>(keys)) {
-        if (!description) break;
+        if (!description)
+            break;
         if (ZKAttribute* attribute = description->getAttributeForKey(key)) {
             properties->addObject(attribute);
             break;
@@ -229,7 +250,8 @@ bool ZKClassDescription::isAttributeKeyPath(ZKString* keyPath) {
 
 bool ZKClassDescription::keyPathContainsRelationship(ZKString* keyPath) {
     for (ZKObject* property : *getPropertiesForKeyPath(keyPath))
-        if (ZKCast<ZKRelationship>(property)) return true;
+        if (ZKCast<ZKRelationship>(property))
+            return true;
     return false;
 }
 
@@ -246,35 +268,43 @@ ZKString* ZKClassDescription::getKeyPathToFirstRelationship(ZKString* keyPath, b
     for (ZKObject* property : *getPropertiesForKeyPath(keyPath)) {
         walked->addObject(property);
         auto* relationship = ZKCast<ZKRelationship>(property);
-        if (relationship && relationship->isToMany() == toMany) return getKeyPathForProperties(walked);
+        if (relationship && relationship->isToMany() == toMany)
+            return getKeyPathForProperties(walked);
     }
     return nullptr;
 }
 
 ZKString* ZKClassDescription::getKeyPathForProperties(ZKList* properties) {
     ZKList* keys = newList();
-    for (ZKProperty* property : ZKEach<ZKProperty>(properties)) keys->addObject(property->getKey());
+    for (ZKProperty* property : ZKEach<ZKProperty>(properties))
+        keys->addObject(property->getKey());
     return ZKString::createByJoiningComponents(keys, ZKString::createStaticWithConstCString("."));
 }
 
 ZKString* ZKClassDescription::getKeyPathRelativeToPrefix(ZKString* keyPath, ZKString* prefix) {
-    if (!keyPath->hasPrefix(prefix) || keyPath->getLength() <= prefix->getLength()) return nullptr;
+    if (!keyPath->hasPrefix(prefix) || keyPath->getLength() <= prefix->getLength())
+        return nullptr;
     return keyPath->getSubstringFromIndex(prefix->getLength() + 1);
 }
 
 ZKString* ZKClassDescription::getDisplayNameForKey(ZKString* key) {
-    if (!key) return nullptr;
+    if (!key)
+        return nullptr;
     std::u16string name(key->getUniChars(), static_cast<size_t>(key->getLength()));
-    if (!name.empty()) name[0] = ZKUppercaseCharacter(name[0]);
+    if (!name.empty())
+        name[0] = ZKUppercaseCharacter(name[0]);
     for (size_t i = name.size(); i-- > 1;)
-        if (isUppercase(name[i]) && !isUppercase(name[i - 1])) name.insert(i, 1, u' ');
+        if (isUppercase(name[i]) && !isUppercase(name[i - 1]))
+            name.insert(i, 1, u' ');
     return ZKString::createWithCharacters(name.data(), static_cast<int32_t>(name.size()));
 }
 
 ZKString* ZKClassDescription::getDisplayNameForKeyPath(ZKString* keyPath) {
-    if (!keyPath) return nullptr;
+    if (!keyPath)
+        return nullptr;
     const int32_t dot = keyPath->indexOfCharacter('.');
-    if (dot < 0) return getDisplayNameForKey(keyPath);
+    if (dot < 0)
+        return getDisplayNameForKey(keyPath);
     ZKRelationship* relationship = getRelationshipForKey(keyPath->getSubstringToIndex(dot));
     ZKClassDescription* destination = relationship ? relationship->getDestinationClassDescription() : nullptr;
     return destination ? destination->getDisplayNameForKeyPath(keyPath->getSubstringFromIndex(dot + 1)) : keyPath;

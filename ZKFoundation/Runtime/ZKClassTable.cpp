@@ -21,9 +21,7 @@ void ZKClassTable::enlist() {
     firstTable = this;
 }
 
-const ZKClassTable* ZKClassTable::getFirst() {
-    return firstTable;
-}
+const ZKClassTable* ZKClassTable::getFirst() { return firstTable; }
 
 const ZKClassTable* ZKClassTable::find(std::string_view name) {
     static std::mutex lock;
@@ -41,7 +39,8 @@ const ZKClassTable* ZKClassTable::find(std::string_view name) {
 
 bool ZKClassTable::isSubclassOf(const ZKClassTable& other) const {
     for (const ZKClassTable* table = this; table; table = table->_superclass)
-        if (table == &other) return true;
+        if (table == &other)
+            return true;
     return false;
 }
 
@@ -49,16 +48,19 @@ const ZKMethod* ZKClassTable::findMethod(const char* name) const {
     for (const ZKClassTable* table = this; table; table = table->_superclass)
         for (const ZKMethod& method : table->_methods)
             // Most callers pass the very literal of the table or one that differs in its first letters.
-            if (method.name == name || std::strcmp(method.name, name) == 0) return &method;
+            if (method.name == name || std::strcmp(method.name, name) == 0)
+                return &method;
     return nullptr;
 }
 
 ZKClassDescription* ZKClassTable::makeDescription() const {
     std::lock_guard guard(descriptionLock());
-    if (ZKClassDescription* description = _description.load(std::memory_order_acquire)) return description;
+    if (ZKClassDescription* description = _description.load(std::memory_order_acquire))
+        return description;
     // Strings and lists are needed to describe a class, their own class included: whoever asks meanwhile on this
     // thread gets what there is.
-    if (_unfinishedDescription) return _unfinishedDescription;
+    if (_unfinishedDescription)
+        return _unfinishedDescription;
     _unfinishedDescription = new ZKClassDescription;
     _unfinishedDescription->initWithTable(*this);
     _description.store(_unfinishedDescription, std::memory_order_release);

@@ -111,9 +111,9 @@ private:
 };
 
 /// Begins the description of a class in its source; the class's header says ZK_OBJECT.
-#define ZK_DESCRIBE(Class)                                                                                \
-    const ZKClassTable& Class::getClassTable() const { return _classTable; }                              \
-    ZKClassDescription* Class::classDescription() { return _classTable.getDescription(); }                \
+#define ZK_DESCRIBE(Class)                                                                 \
+    const ZKClassTable& Class::getClassTable() const { return _classTable; }               \
+    ZKClassDescription* Class::classDescription() { return _classTable.getDescription(); } \
     const ZKClassTable Class::_classTable = ZKClassTable::describe<Class>(#Class)
 
 // -- How the table takes its types from the code
@@ -138,7 +138,7 @@ struct ObjectField<ZKRef<Type>> {
     using Target = Type;
 };
 template <class Type>
-    requires std::is_polymorphic_v<Type>
+requires std::is_polymorphic_v<Type>
 struct ObjectField<Type*> {
     static constexpr bool isObject = true;
     static constexpr bool retains = false;
@@ -167,7 +167,8 @@ ZKInstanceVariable makeVariable(const char* name) {
         };
         variable.setObject = [](ZKObject* object, ZKObject* value) {
             auto* typed = dynamic_cast<typename Field::Target*>(value);
-            if (value && !typed) return false;
+            if (value && !typed)
+                return false;
             access<Class, Member>(object) = typed;
             return true;
         };
@@ -210,7 +211,8 @@ template <class Class>
 ZKObject* (*factoryOf())() {
     if constexpr (std::is_default_constructible_v<Class> && !std::is_abstract_v<Class>)
         return []() -> ZKObject* { return new Class; };
-    else return nullptr;
+    else
+        return nullptr;
 }
 
 /// An interface that stands before the superclass would break this, and ZKRef with it.
@@ -242,6 +244,12 @@ public:
     template <auto Member>
     Builder&& toMany(const char* name, const char* destinationClassname) && {
         return add<Member>(ZKPropertyEntry::ToMany, name, destinationClassname);
+    }
+
+    /// Makes instances in another way than by `new`, for example by handing out a shared one.
+    Builder&& madeBy(ZKObject* (*factory)()) && {
+        _factory = factory;
+        return std::move(*this);
     }
 
     // What follows tells more of the property in the line before.
@@ -284,13 +292,13 @@ private:
 
     template <auto Member>
     Builder&& add(ZKPropertyEntry::Kind kind, const char* name, const char* destinationClassname) {
-        using Field =
-            ZKClassTableDetail::ObjectField<typename ZKClassTableDetail::MemberType<decltype(Member)>::type>;
+        using Field = ZKClassTableDetail::ObjectField<typename ZKClassTableDetail::MemberType<decltype(Member)>::type>;
         ZKPropertyEntry entry;
         entry.variable = ZKClassTableDetail::makeVariable<Class, Member>(name);
         entry.kind = kind;
         entry.destinationClassname = destinationClassname;
-        if constexpr (Field::isObject) entry.retainsDestination = entry.ownsDestination = Field::retains;
+        if constexpr (Field::isObject)
+            entry.retainsDestination = entry.ownsDestination = Field::retains;
         _properties.push_back(entry);
         return std::move(*this);
     }
@@ -319,7 +327,8 @@ template <class Class>
 ZKClassTable::ZKClassTable(Builder<Class>&& builder)
     : _name(builder._name), _factory(builder._factory), _instanceSize(sizeof(Class)),
       _properties(std::move(builder._properties)), _methods(std::move(builder._methods)) {
-    if (!ZKClassTableDetail::beginsWithObject<Class>()) std::abort();
+    if (!ZKClassTableDetail::beginsWithObject<Class>())
+        std::abort();
     if constexpr (std::is_same_v<Class, ZKObject>) {
         _superclass = nullptr;
         _dispatchesByHand = false;

@@ -24,5 +24,6 @@ auto ZKEnter(Work&& work) -> std::invoke_result_t<Work> {
         // An object's last release raised while the pool ended.
         ZKReportCaughtException();
     }
-    if constexpr (!std::is_void_v<Result>) return Result();
+    if constexpr (!std::is_void_v<Result>)
+        return Result();
 }

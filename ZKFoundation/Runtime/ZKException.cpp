@@ -22,9 +22,7 @@ constexpr std::string_view quietNames[] = {
     "ZKUnsupportedFileFormatException",
 };
 
-const char* textOf(ZKString* string) {
-    return string ? string->getCString() : "";
-}
+const char* textOf(ZKString* string) { return string ? string->getCString() : ""; }
 
 void reportUncaughtException(ZKException* exception) {
     // Whatever follows the first failure says little.
@@ -55,34 +53,24 @@ void ZKException::raise() {
     throw this;
 }
 
-ZKString* ZKException::getName() {
-    return _name;
-}
+ZKString* ZKException::getName() { return _name; }
 
-ZKString* ZKException::getReason() {
-    return _reason;
-}
+ZKString* ZKException::getReason() { return _reason; }
 
-ZKObject* ZKException::getUserInfo() {
-    return _userInfo;
-}
+ZKObject* ZKException::getUserInfo() { return _userInfo; }
 
 void ZKException::log() {
-    if (_reason) ZKLog("%s: %s", textOf(_name), textOf(_reason));
-    else ZKLog("%s", textOf(_name));
+    if (_reason)
+        ZKLog("%s: %s", textOf(_name), textOf(_reason));
+    else
+        ZKLog("%s", textOf(_name));
 }
 
-bool ZKException::hasName(const char* name) {
-    return std::string_view(textOf(_name)) == name;
-}
+bool ZKException::hasName(const char* name) { return std::string_view(textOf(_name)) == name; }
 
-void ZKRaiseExceptionWithName(const char* name) {
-    ZKRaiseExceptionWithName(ZKString::createWithCString(name));
-}
+void ZKRaiseExceptionWithName(const char* name) { ZKRaiseExceptionWithName(ZKString::createWithCString(name)); }
 
-void ZKRaiseExceptionWithName(ZKString* name) {
-    ZKException::createWithNameAndReason(name, nullptr)->raise();
-}
+void ZKRaiseExceptionWithName(ZKString* name) { ZKException::createWithNameAndReason(name, nullptr)->raise(); }
 
 void ZKRaiseExceptionWithArguments(const char* name, const char* format, ZKFormatArguments arguments) {
     ZKRaiseExceptionWithArguments(ZKString::createWithCString(name), format, arguments);
@@ -96,9 +84,7 @@ void ZKSetUncaughtExceptionHandler(ZKUncaughtExceptionHandler handler) {
     uncaughtExceptionHandler = handler ? handler : reportUncaughtException;
 }
 
-void ZKHandleUncaughtException(ZKException* exception) {
-    uncaughtExceptionHandler.load()(exception);
-}
+void ZKHandleUncaughtException(ZKException* exception) { uncaughtExceptionHandler.load()(exception); }
 
 void ZKReportCaughtException() {
     try {
@@ -117,7 +103,8 @@ const char* ZKGetSourceFileName(const char* path) {
     const std::string_view text = path;
     // The first and the last character never count as separators.
     for (size_t i = text.size() < 3 ? 0 : text.size() - 2; i > 0; --i)
-        if (text[i] == '/' || text[i] == '\\') return path + i + 1;
+        if (text[i] == '/' || text[i] == '\\')
+            return path + i + 1;
     return path;
 }
 

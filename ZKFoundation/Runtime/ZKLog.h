@@ -27,7 +27,8 @@ void ZKErrorWithArguments(const char* format, ZKFormatArguments arguments);
 
 template <class... Arguments>
 void ZKLog(const char* format, const Arguments&... arguments) {
-    if (ZKIsLogOn()) ZKLogWithArguments(format, {ZKFormatArgument(arguments)...});
+    if (ZKIsLogOn())
+        ZKLogWithArguments(format, {ZKFormatArgument(arguments)...});
 }
 template <class... Arguments>
 void ZKError(const char* format, const Arguments&... arguments) {

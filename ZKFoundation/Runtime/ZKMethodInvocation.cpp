@@ -30,7 +30,8 @@ ZKMethodInvocation* ZKMethodInvocation::createWithArguments(ZKObject* target, co
     if (slot + valueCount != slotCount)
         ZKRaiseException("ZKInvalidArgumentException", "%i arguments do not fit the signature %s of %s.", valueCount,
                          signature, selector);
-    for (const ZKArgument& value : values) invocation->_arguments.set(slot++, value);
+    for (const ZKArgument& value : values)
+        invocation->_arguments.set(slot++, value);
     return invocation.autorelease();
 }
 
@@ -54,7 +55,8 @@ const ZKArgument& ZKMethodInvocation::getArgumentAtIndex(int32_t index) const {
 }
 
 ZKObject* ZKMethodInvocation::invoke() {
-    if (!_target || !_methodName) return nullptr;
+    if (!_target || !_methodName)
+        return nullptr;
     ZKAssert(_signature);
     // The target may let go of this invocation while it works.
     ZKRef<ZKMethodInvocation> self = this;
@@ -64,16 +66,20 @@ ZKObject* ZKMethodInvocation::invoke() {
 }
 
 ZKString* ZKMethodInvocation::getObjectDescription() {
-    if (!_methodName || !_signature || !_target) return Inherited::getObjectDescription();
+    if (!_methodName || !_signature || !_target)
+        return Inherited::getObjectDescription();
     ZKRef<ZKString> description = ZKNew<ZKString>();
     description->appendFormat("%@->%s(", _target->getShortDescription(), _methodName);
     for (int32_t slot = 1; slot < _arguments.getCount(); ++slot) {
-        if (slot > 1) description->appendCString(", ");
+        if (slot > 1)
+            description->appendCString(", ");
         const ZKArgument& argument = _arguments[slot];
         switch (argument.getKind()) {
         case '@':
-            if (ZKObject* object = argument.toObject()) description->appendString(object->getShortDescription());
-            else description->appendCString("NULL");
+            if (ZKObject* object = argument.toObject())
+                description->appendString(object->getShortDescription());
+            else
+                description->appendCString("NULL");
             break;
         case '^': description->appendCString("PTR"); break;
         case 'P': description->appendCString("ZKPoint"); break;
@@ -81,8 +87,10 @@ ZKString* ZKMethodInvocation::getObjectDescription() {
         case 'C': description->appendCString("ZKCharacterRange"); break;
         case 'b':
         case 'c':
-            if (char value = argument.as<char>(); value == 0 || value == 1) description->appendFormat("%03i", value);
-            else description->appendFormat("%c", value);
+            if (char value = argument.as<char>(); value == 0 || value == 1)
+                description->appendFormat("%03i", value);
+            else
+                description->appendFormat("%c", value);
             break;
         case 's':
         case 'i': description->appendFormat("%i", argument.as<int32_t>()); break;
@@ -230,7 +238,8 @@ void ZKMethodInvocation::finishDecodingWithCoder(ZKCoder* coder) {
     ZKRef<ZKList> objects = std::exchange(_decodedObjects, nullptr);
     const bool fits = records && records->getElementSize() == sizeof(ArchivedArgument) &&
                       records->getCount() == static_cast<int32_t>(_decodedSignature.size());
-    if (!fits) return;
+    if (!fits)
+        return;
     _methodName = _decodedMethodName.c_str();
     setMethodSignature(_decodedSignature.c_str());
     int32_t nextObject = 0;

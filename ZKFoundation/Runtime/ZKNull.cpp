@@ -3,13 +3,11 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
 
-ZK_DESCRIBE(ZKNull);
+ZK_DESCRIBE(ZKNull).madeBy([] { return ZKNull::getNull()->retain(); });
 
 ZKNull* ZKNull::getNull() {
     static ZKNull* const null = (new ZKNull)->init();
     return null;
 }
 
-ZKString* ZKNull::getObjectDescription() {
-    return ZKString::createStaticWithConstCString("null");
-}
+ZKString* ZKNull::getObjectDescription() { return ZKString::createStaticWithConstCString("null"); }

@@ -48,28 +48,24 @@ constexpr int32_t countWhileDestroyed = std::numeric_limits<int32_t>::max() / 2;
 // -- Life
 
 ZKObject::~ZKObject() noexcept(false) {
-    if (_lifeState == Released) return;
+    if (_lifeState == Released)
+        return;
     ZKLog("Warning: Deallocing object was not initiated by ZKObject::release(). Maybe you have used s.th. like "
           "'ZKObject myObject;' or 'delete myObject;'.");
 }
 
 void ZKObject::initObject() {
-    if (!isAllocationMonitorEnabled()) return;
+    if (!isAllocationMonitorEnabled())
+        return;
     getClassDescription()->addMonitoredInstance();
     _lifeState = LiveAndCounted;
 }
 
-void ZKObject::initInstance() {
-    initObject();
-}
+void ZKObject::initInstance() { initObject(); }
 
-void ZKObject::initWithContext(ZKObject* context) {
-    initObject();
-}
+void ZKObject::initWithContext(ZKObject* context) { initObject(); }
 
-void ZKObject::initForDecoding(ZKCoder* coder) {
-    initObject();
-}
+void ZKObject::initForDecoding(ZKCoder* coder) { initObject(); }
 
 ZKObject* ZKObject::retain() {
     _retainCount.fetch_add(1, std::memory_order_relaxed);
@@ -78,20 +74,25 @@ ZKObject* ZKObject::retain() {
 
 void ZKObject::release() {
     // The last owner needs no locked operation: nobody else is left who could retain the object.
-    bool isLast = _retainCount.load(std::memory_order_acquire) == 1 ||
-                  _retainCount.fetch_sub(1, std::memory_order_acq_rel) == 1;
-    if (!isLast) return;
+    bool isLast =
+        _retainCount.load(std::memory_order_acquire) == 1 || _retainCount.fetch_sub(1, std::memory_order_acq_rel) == 1;
+    if (!isLast)
+        return;
     _retainCount.store(countWhileDestroyed, std::memory_order_relaxed);
     releaseObjects();
-    if (_isKnownToCenters.load(std::memory_order_relaxed)) ZKNotificationCenter::forgetObject(this);
-    if (_lifeState == LiveAndCounted) getClassDescription()->removeMonitoredInstance();
+    if (_isKnownToCenters.load(std::memory_order_relaxed))
+        ZKNotificationCenter::forgetObject(this);
+    if (_lifeState == LiveAndCounted)
+        getClassDescription()->removeMonitoredInstance();
     _lifeState = Released;
     delete this;
 }
 
 ZKObject* ZKObject::autorelease() {
-    if (ZKAutoreleasePool* pool = ZKAutoreleasePool::getCurrentPool()) pool->addObject(this);
-    else ZKLog("No autorelease pool in place. Cannot autorelease");
+    if (ZKAutoreleasePool* pool = ZKAutoreleasePool::getCurrentPool())
+        pool->addObject(this);
+    else
+        ZKLog("No autorelease pool in place. Cannot autorelease");
     return this;
 }
 
@@ -99,43 +100,36 @@ void ZKObject::releaseObjects() {}
 
 ZKObject* ZKObject::createNewInstance() {
     ZKObject* object = getClassDescription()->createNewObject();
-    if (object) object->initInstance();
+    if (object)
+        object->initInstance();
     return object;
 }
 
 ZKObject* ZKObject::createNewInstanceWithContext(ZKObject* context) {
     ZKObject* object = getClassDescription()->createNewObject();
-    if (object) object->initWithContext(context);
+    if (object)
+        object->initWithContext(context);
     return object;
 }
 
 bool ZKIsValidObject(const ZKObject* object) {
-    if (!object || object->_lifeState != ZKObject::Released) return true;
+    if (!object || object->_lifeState != ZKObject::Released)
+        return true;
     ZKLog("On address %x: Released object detected.", static_cast<const void*>(object));
     return false;
 }
 
-bool ZKObject::isAllocationMonitorEnabled() {
-    return allocationMonitorIsOn.load(std::memory_order_relaxed);
-}
+bool ZKObject::isAllocationMonitorEnabled() { return allocationMonitorIsOn.load(std::memory_order_relaxed); }
 
-void ZKObject::setAllocationMonitorEnabled(bool enabled) {
-    allocationMonitorIsOn = enabled;
-}
+void ZKObject::setAllocationMonitorEnabled(bool enabled) { allocationMonitorIsOn = enabled; }
 
 // -- Class
 
-const ZKClassTable& ZKObject::getClassTable() const {
-    return _classTable;
-}
+const ZKClassTable& ZKObject::getClassTable() const { return _classTable; }
 
-ZKClassDescription* ZKObject::classDescription() {
-    return _classTable.getDescription();
-}
+ZKClassDescription* ZKObject::classDescription() { return _classTable.getDescription(); }
 
-ZKClassDescription* ZKObject::getClassDescription() {
-    return getClassTable().getDescription();
-}
+ZKClassDescription* ZKObject::getClassDescription() { return getClassTable().getDescription(); }
 
 bool ZKObject::isMemberOfClassWithName(ZKString* classname) {
     ZKAssert(classname);
@@ -147,7 +141,8 @@ bool ZKObject::isKindOfClassWithName(ZKString* classname) {
     ZKAssert(classname);
     std::string_view name = classname->getCString();
     for (const ZKClassTable* table = &getClassTable(); table; table = table->getSuperclass())
-        if (name == table->getName()) return true;
+        if (name == table->getName())
+            return true;
     return false;
 }
 
@@ -163,21 +158,15 @@ ZKString* ZKObject::getObjectDescription() {
     return ZKString::createWithFormat("%s (0X%X)", getClassTable().getName(), static_cast<const void*>(this));
 }
 
-ZKString* ZKObject::getShortDescription() {
-    return ZKObject::getObjectDescription();
-}
+ZKString* ZKObject::getShortDescription() { return ZKObject::getObjectDescription(); }
 
-ZKString* ZKObject::getDebuggerDescription() {
-    return getPointerDescription();
-}
+ZKString* ZKObject::getDebuggerDescription() { return getPointerDescription(); }
 
 ZKString* ZKObject::getPointerDescription() {
     return ZKString::createWithFormat("(%s*)0X%X", getClassTable().getName(), static_cast<const void*>(this));
 }
 
-ZKClassDescription* ZKObject::getClassDescriptionForArchiving() {
-    return getClassDescription();
-}
+ZKClassDescription* ZKObject::getClassDescriptionForArchiving() { return getClassDescription(); }
 
 void ZKObject::finishDecodingWithCoder(ZKCoder* coder) {}
 
@@ -185,43 +174,28 @@ void ZKObject::awakeFromCoder(ZKCoder* coder) {}
 
 // -- Comparison
 
-bool ZKObject::isMutable() {
-    return true;
-}
+bool ZKObject::isMutable() { return true; }
 
-bool ZKObject::isEqual(ZKObject* object) {
-    return object == this;
-}
+bool ZKObject::isEqual(ZKObject* object) { return object == this; }
 
-uint32_t ZKObject::getHash() {
-    return static_cast<uint32_t>(reinterpret_cast<uintptr_t>(this));
-}
+uint32_t ZKObject::getHash() { return static_cast<uint32_t>(reinterpret_cast<uintptr_t>(this)); }
 
 int32_t ZKObject::compare(ZKObject* anObject) {
     ZKAssert(anObject);
-    if (anObject == this || isEqual(anObject)) return 0;
+    if (anObject == this || isEqual(anObject))
+        return 0;
     ZKNotImplemented();
 }
 
-bool ZKObject::isLess(ZKObject* object) {
-    return compare(object) == -1;
-}
+bool ZKObject::isLess(ZKObject* object) { return compare(object) == -1; }
 
-bool ZKObject::isLessOrEqual(ZKObject* object) {
-    return compare(object) <= 0;
-}
+bool ZKObject::isLessOrEqual(ZKObject* object) { return compare(object) <= 0; }
 
-bool ZKObject::isGreaterOrEqual(ZKObject* object) {
-    return compare(object) >= 0;
-}
+bool ZKObject::isGreaterOrEqual(ZKObject* object) { return compare(object) >= 0; }
 
-bool ZKObject::isGreater(ZKObject* object) {
-    return compare(object) == 1;
-}
+bool ZKObject::isGreater(ZKObject* object) { return compare(object) == 1; }
 
-bool ZKObject::isNotEqual(ZKObject* object) {
-    return object && !isEqual(object);
-}
+bool ZKObject::isNotEqual(ZKObject* object) { return object && !isEqual(object); }
 
 bool ZKObject::containsObject(ZKObject* object) {
     ZKRaiseException("ZKInternalInconsistencyException", "its only allowed for containers");
@@ -259,40 +233,22 @@ bool ZKObject::respondsToSelector(const char* selector) {
 
 // -- What subclasses decide
 
-ZKObject* ZKObject::getDisplayColorForKey(ZKString* key, bool isBackgroundColor) {
-    return nullptr;
-}
+ZKObject* ZKObject::getDisplayColorForKey(ZKString* key, bool isBackgroundColor) { return nullptr; }
 
-ZKObject* ZKObject::getGlobalID() {
-    return nullptr;
-}
+ZKObject* ZKObject::getGlobalID() { return nullptr; }
 
-bool ZKObject::validateObject(ZKDictionary** errorInfo) {
-    return true;
-}
+bool ZKObject::validateObject(ZKDictionary** errorInfo) { return true; }
 
-bool ZKObject::shouldRecordChangeForKey(ZKString* key) {
-    return shouldRecordChanges();
-}
+bool ZKObject::shouldRecordChangeForKey(ZKString* key) { return shouldRecordChanges(); }
 
-bool ZKObject::shouldRecordChanges() {
-    return true;
-}
+bool ZKObject::shouldRecordChanges() { return true; }
 
-bool ZKObject::shouldRegisterUndoForKey(ZKString* key) {
-    return shouldRegisterUndo();
-}
+bool ZKObject::shouldRegisterUndoForKey(ZKString* key) { return shouldRegisterUndo(); }
 
-bool ZKObject::shouldRegisterUndo() {
-    return false;
-}
+bool ZKObject::shouldRegisterUndo() { return false; }
 
-ZKEditingContext** ZKObject::getEditingContext() {
-    return nullptr;
-}
+ZKEditingContext** ZKObject::getEditingContext() { return nullptr; }
 
-bool ZKObject::isFault() {
-    return false;
-}
+bool ZKObject::isFault() { return false; }
 
 void ZKObject::resolveFault(ZKObject* fault) {}

@@ -204,16 +204,16 @@ bool ZKIsValidObject(const ZKObject* object);
 
 /// Stands first in every class: what the class is called and what it derives from. Its source tells the rest with
 /// ZK_DESCRIBE (see ZKClassTable.h).
-#define ZK_OBJECT(Class, Superclass)                            \
-public:                                                         \
-    using Inherited = Superclass;                               \
-    const ZKClassTable& getClassTable() const override;         \
-    static ZKClassDescription* classDescription();              \
-    Class* init() {                                             \
-        ZKObject::init();                                       \
-        return this;                                            \
-    }                                                           \
-                                                                \
-private:                                                        \
-    friend class ZKClassTable;                                  \
+#define ZK_OBJECT(Class, Superclass)                                \
+public:                                                             \
+    using Inherited = Superclass;                                   \
+    const ZKClassTable& getClassTable() const override;             \
+    [[maybe_unused]] static ZKClassDescription* classDescription(); \
+    Class* init() {                                                 \
+        ZKObject::init();                                           \
+        return this;                                                \
+    }                                                               \
+                                                                    \
+private:                                                            \
+    friend ::ZKClassTable;                                          \
     static const ZKClassTable _classTable;

@@ -19,10 +19,10 @@ public:
     ZKRef(const ZKRef& other) : _object(other._object) { retain(); }
     ZKRef(ZKRef&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
     template <class Subclass>
-        requires std::is_convertible_v<Subclass*, T*>
-    ZKRef(const ZKRef<Subclass>& other) : ZKRef(other.get()) {}
+    requires std::is_convertible_v<Subclass*, T*> ZKRef(const ZKRef<Subclass>& other) : ZKRef(other.get()) {}
     ~ZKRef() noexcept(false) {
-        if (_object) _object->release();
+        if (_object)
+            _object->release();
     }
 
     // The new object is retained before the old one goes: they may depend on each other.
@@ -45,7 +45,8 @@ public:
     /// Hands the reference to the current autorelease pool and answers the plain pointer: the way out of a factory.
     T* autorelease() {
         T* object = get();
-        if (ZKObject* owned = std::exchange(_object, nullptr)) owned->autorelease();
+        if (ZKObject* owned = std::exchange(_object, nullptr))
+            owned->autorelease();
         return object;
     }
 
@@ -58,7 +59,8 @@ public:
 
 private:
     void retain() const {
-        if (_object) _object->retain();
+        if (_object)
+            _object->retain();
     }
 
     ZKObject* _object = nullptr;

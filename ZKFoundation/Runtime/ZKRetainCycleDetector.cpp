@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Model/ZKRelationship.h"
+#include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -41,18 +42,23 @@ void ZKRetainCycleDetector::addCandidate(ZKObject* object) {
 }
 
 void ZKRetainCycleDetector::checkCandidates() {
+    // The pool below asks for a check too when it ends.
+    if (currentCandidate)
+        return;
+    struct Reset {
+        ~Reset() { currentCandidate = nullptr; }
+    } reset;
     while (!candidates().empty()) {
+        ZKPoolScope pool;
         ZKRef<ZKObject> candidate = std::move(candidates().back());
         candidates().pop_back();
         currentCandidate = candidate;
-        if (candidate->getRetainCount() > 1) {
-            ZKRef<ZKRetainCycleDetector> detector = ZKNew<ZKRetainCycleDetector>();
-            if (detector->isKeptAliveByItself(candidate))
-                detector->breakRetainCycle(candidate);
-        }
-        candidate = nullptr;
+        if (candidate->getRetainCount() == 1)
+            continue;
+        ZKRef<ZKRetainCycleDetector> detector = ZKNew<ZKRetainCycleDetector>();
+        if (detector->isKeptAliveByItself(candidate))
+            detector->breakRetainCycle(candidate);
     }
-    currentCandidate = nullptr;
 }
 
 bool ZKRetainCycleDetector::isKeptAliveByItself(ZKObject* candidate) {

@@ -16,6 +16,4 @@ ZK_DESCRIBE(SampleKnob)
     .unannouncedMethod<&SampleKnob::isVisible>("isVisible")
     .method<&SampleKnob::setNeighbour>("setNeighbour");
 
-ZK_DESCRIBE(SampleDial)
-    .field<&SampleDial::_angle>("_angle")
-    .method<&SampleDial::getAngle>("getAngle");
+ZK_DESCRIBE(SampleDial).field<&SampleDial::_angle>("_angle").method<&SampleDial::getAngle>("getAngle");

@@ -38,7 +38,8 @@ public:
 ZK_DESCRIBE(Raising);
 
 void autoreleaseObjects(int count) {
-    for (int i = 0; i < count; ++i) ZKNew<Counted>().autorelease();
+    for (int i = 0; i < count; ++i)
+        ZKNew<Counted>().autorelease();
 }
 
 TEST(ZKAutoreleasePool, WaitsForItsThreshold) {

@@ -56,11 +56,17 @@ TEST(ZKException, NamesTheFailedAssertion) {
 
 TEST(ZKException, FindsTheFileNameInASourcePath) {
     const std::pair<const char*, const char*> cases[] = {
-        {"a/b/ZKList.cpp", "ZKList.cpp"}, {"c:\\b\\ZKList.cpp", "ZKList.cpp"}, {"ZKList.cpp", "ZKList.cpp"},
-        {"folder/", "folder/"},           {"/file", "/file"},                   {"a/b/", "b/"},
-        {"/a", "/a"},                     {"", ""},
+        {"a/b/ZKList.cpp", "ZKList.cpp"},
+        {"c:\\b\\ZKList.cpp", "ZKList.cpp"},
+        {"ZKList.cpp", "ZKList.cpp"},
+        {"folder/", "folder/"},
+        {"/file", "/file"},
+        {"a/b/", "b/"},
+        {"/a", "/a"},
+        {"", ""},
     };
-    for (auto [path, name] : cases) EXPECT_STREQ(ZKGetSourceFileName(path), name) << path;
+    for (auto [path, name] : cases)
+        EXPECT_STREQ(ZKGetSourceFileName(path), name) << path;
 }
 
 TEST(ZKException, IsLoggedUnlessCallersExpectIt) {

@@ -79,8 +79,7 @@ TEST(ZKMethodInvocation, RespondsToAnnouncedNamesOnly) {
 TEST(ZKMethodInvocation, DescribesTheCall) {
     ZKPoolScope pool;
     SampleKnob* knob = ZKNew<SampleKnob>().autorelease();
-    ZKMethodInvocation* invocation =
-        ZKMethodInvocation::createInvocation(knob, "place", "vRib", ZKRect(), 12, true);
+    ZKMethodInvocation* invocation = ZKMethodInvocation::createInvocation(knob, "place", "vRib", ZKRect(), 12, true);
     std::string expected = knob->getShortDescription()->getCString();
     expected += "->place(ZKRect, 12, 001);";
     EXPECT_STREQ(invocation->getObjectDescription()->getCString(), expected.c_str());

@@ -1,0 +1,440 @@
+#include "ZKFoundation/Archives/ZKUnarchiver.h"
+
+#include "ZKFoundation/Archives/ZKTypedStream.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKCompressor.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKClassDescription.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKMemory.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+#include <cstring>
+#include <unordered_map>
+#include <vector>
+
+ZK_DESCRIBE(ZKUnarchiver);
+
+/// One decoding: the classes and objects of the archive by their numbers.
+struct ZKUnarchiver::Graph {
+    struct ArchivedClass {
+        ZKRef<ZKString> name;
+        int32_t version = 0;
+        ZKClassDescription* description = nullptr; ///< looked up when the first object needs it
+    };
+
+    ZKRef<ZKTypedStream> stream;
+    std::vector<ArchivedClass> classes;
+    std::vector<ZKRef<ZKObject>> objects;
+    std::unordered_map<ZKObject*, ZKRef<ZKObject>> replacements;
+    bool isOk = true;
+};
+
+ZKUnarchiver::ZKUnarchiver() = default;
+ZKUnarchiver::~ZKUnarchiver() noexcept(false) = default;
+
+// -- Whole graphs
+
+ZKObject* ZKUnarchiver::getRootObjectForData(ZKData* data) {
+    if (!data || data->getLength() == 0)
+        return nullptr;
+    if (getCompressor())
+        data = getCompressor()->decompressData(data);
+    if (!data || data->getLength() == 0)
+        return nullptr;
+    ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
+    return decodeRootObject(stream->initForReadingWithData(data));
+}
+
+ZKObject* ZKUnarchiver::decodeRootObjectFromFile(ZKFilePath* path) {
+    ZKData* data = ZKData::createWithContentsOfFile(path);
+    if (!data || data->getLength() == 0)
+        return nullptr;
+    ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
+    return decodeRootObject(stream->initForReadingWithData(data));
+}
+
+ZKObject* ZKUnarchiver::decodeRootObject(ZKTypedStream* stream) {
+    _graph = std::make_unique<Graph>();
+    ZKScopeExit endOfDecoding([this] { _graph.reset(); });
+    _graph->stream = stream;
+    if (!readClassTable() || !createObjects() || _graph->objects.empty())
+        return nullptr;
+    // The first object is the root, even if another stands in for it everywhere else.
+    ZKRef<ZKObject> root = _graph->objects.front();
+    return decodeObjects() && finishObjects() ? root.autorelease() : nullptr;
+}
+
+bool ZKUnarchiver::readClassTable() {
+    ZKTypedStream* stream = _graph->stream;
+    int32_t formatMarker = 0;
+    int32_t count = 0;
+    if (!stream->readInt(&formatMarker) || !stream->readInt(&count))
+        return false;
+    for (int32_t i = 0; i < count; ++i) {
+        int32_t number = 0; // classes are numbered by their order
+        Graph::ArchivedClass archived;
+        archived.name = ZKNew<ZKString>();
+        if (!stream->readInt(&number) || !stream->readInt(&archived.version) || !stream->readString(archived.name))
+            return false;
+        if (_classnameSubstitutions)
+            if (ZKObject* substitute = _classnameSubstitutions->getObjectForKey(archived.name))
+                archived.name = static_cast<ZKString*>(substitute);
+        _graph->classes.push_back(std::move(archived));
+    }
+    return true;
+}
+
+/// Objects come into being before any of them is decoded, so that each can be handed to every other.
+bool ZKUnarchiver::createObjects() {
+    int32_t count = 0;
+    if (!_graph->stream->readInt(&count))
+        return false;
+    for (int32_t i = 0; i < count; ++i) {
+        int32_t classNumber = 0;
+        if (!_graph->stream->readInt(&classNumber))
+            return false;
+        ZKClassDescription* description = getDescriptionForClassNumber(classNumber);
+        if (!description)
+            return false;
+        ZKRef<ZKObject> object = ZKRef<ZKObject>::adopt(description->createNewObject());
+        if (!object)
+            return false;
+        object->initForDecoding(this);
+        _graph->objects.push_back(std::move(object));
+    }
+    return true;
+}
+
+ZKClassDescription* ZKUnarchiver::getDescriptionForClassNumber(int32_t number) {
+    if (number < 1 || number > static_cast<int32_t>(_graph->classes.size())) {
+        setFailureReason(ZKString::createWithFormat("Damaged data: no class has the number %i.", number));
+        return nullptr;
+    }
+    Graph::ArchivedClass& archived = _graph->classes[static_cast<size_t>(number - 1)];
+    if (archived.description)
+        return archived.description;
+    ZKClassDescription* description = ZKClassDescription::getClassDescriptionForClassname(archived.name);
+    if (!description || !allowsClass(description)) {
+        setFailureReason(ZKString::createWithFormat("Damaged data: unexpected class %@.", archived.name));
+        return nullptr;
+    }
+    return archived.description = description;
+}
+
+bool ZKUnarchiver::allowsClass(ZKClassDescription* description) {
+    if (!_allowedClassnames)
+        return true;
+    for (const char* always :
+         {"ZKString", "ZKValue", "ZKData", "ZKDate", "ZKNull", "ZKList", "ZKDictionary", "ZKSet", "ZKStorage"})
+        if (description->isKindOfClass(ZKString::createStaticWithConstCString(always)))
+            return true;
+    for (ZKString* classname : ZKEach<ZKString>(_allowedClassnames))
+        if (description->isKindOfClass(classname))
+            return true;
+    return false;
+}
+
+bool ZKUnarchiver::decodeObjects() {
+    const size_t count = _graph->objects.size();
+    const size_t progressStep = count / 100 + 1;
+    for (size_t i = 0; i < count; ++i) {
+        if (_notifiesProgress && i % progressStep == 0)
+            postProgress(static_cast<float>(i) / static_cast<float>(count));
+        ZKObject* object = _graph->objects[i];
+        object->initWithCoder(this);
+        if (_graph->isOk)
+            continue;
+        ZKLog("Decoding %s failed.", object->getClassTable().getName());
+        return false;
+    }
+    return true;
+}
+
+void ZKUnarchiver::postProgress(float progress) {
+    ZKDictionary* userInfo =
+        ZKDictionary::createWithObjectsAndKeys(ZKNumber::createWithFloat(progress), "progress"_zk, nullptr);
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKCodingProgressNotification"_zk, this, userInfo,
+                                                               ZKPostNow);
+}
+
+bool ZKUnarchiver::finishObjects() {
+    std::vector<ZKRef<ZKObject>>& objects = _graph->objects;
+    for (size_t i = 0; i < objects.size(); ++i) {
+        objects[i]->finishDecodingWithCoder(this);
+        if (!_graph->isOk)
+            return false;
+    }
+    // From here on those that stand in for others are awakened in their place.
+    for (ZKRef<ZKObject>& object : objects)
+        if (auto found = _graph->replacements.find(object); found != _graph->replacements.end())
+            object = found->second;
+    for (size_t i = 0; i < objects.size(); ++i) {
+        objects[i]->awakeFromCoder(this);
+        if (!_graph->isOk)
+            return false;
+    }
+    return true;
+}
+
+void ZKUnarchiver::setFailureReason(ZKString* reason) {
+    Inherited::setFailureReason(reason);
+    if (_graph && reason)
+        _graph->isOk = false;
+}
+
+// -- What a file or data holds
+
+bool ZKUnarchiver::readFormatMarker(ZKTypedStream* stream) {
+    int32_t formatMarker = 0;
+    return stream && stream->readInt(&formatMarker) && formatMarker == 1;
+}
+
+bool ZKUnarchiver::canDecodeData(ZKData* data) {
+    if (!data)
+        return false;
+    ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
+    return readFormatMarker(stream->initForReadingWithData(data));
+}
+
+bool ZKUnarchiver::canDecodeFile(ZKFilePath* path) {
+    ZKFile* file = path ? path->openFileForReading() : nullptr;
+    if (!file)
+        return false;
+    ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
+    return readFormatMarker(stream->initForReadingWithFile(file));
+}
+
+// -- Names and classes
+
+void ZKUnarchiver::setAllowedClassnames(ZKList* classnames) { _allowedClassnames = classnames; }
+
+void ZKUnarchiver::replaceClassname(ZKString* archivedClassname, ZKString* classname) {
+    if (!_classnameSubstitutions)
+        _classnameSubstitutions = ZKNew<ZKDictionary>();
+    _classnameSubstitutions->setObjectForKey(classname, archivedClassname);
+}
+
+int32_t ZKUnarchiver::getVersionForClassname(ZKString* classname) {
+    ZKAssertNamed(_graph, "_classDescriptions");
+    ZKAssert(classname);
+    for (const Graph::ArchivedClass& archived : _graph->classes)
+        if (archived.name->isEqual(classname))
+            return archived.version;
+    return 0;
+}
+
+// -- Replacements
+
+void ZKUnarchiver::setReplacementObjectForDecodedObject(ZKObject* decodedObject, ZKObject* replacementObject) {
+    ZKAssert(decodedObject);
+    ZKAssert(replacementObject);
+    if (_graph)
+        _graph->replacements[decodedObject] = replacementObject;
+}
+
+ZKObject* ZKUnarchiver::getReplacementObjectForDecodedObject(ZKObject* decodedObject) {
+    ZKAssert(decodedObject);
+    if (!_graph)
+        return nullptr;
+    auto found = _graph->replacements.find(decodedObject);
+    return found == _graph->replacements.end() ? nullptr : found->second.get();
+}
+
+ZKObject* ZKUnarchiver::getDecodedObjectForReplacementObject(ZKObject* replacement) {
+    ZKError("ZKUnarchiver::getDecodedObjectForReplacementObject() not implemeneted.");
+    return nullptr;
+}
+
+// -- Values. After a failure nothing is read any more and every value is empty.
+
+ZKTypedStream* ZKUnarchiver::getStream() {
+    ZKAssertNamed(_graph, "_stream");
+    return _graph->isOk ? _graph->stream.get() : nullptr;
+}
+
+template <class Value>
+Value ZKUnarchiver::decodeItem(bool (ZKTypedStream::*read)(Value*)) {
+    Value value{};
+    ZKTypedStream* stream = getStream();
+    if (stream && !(stream->*read)(&value))
+        _graph->isOk = false;
+    return _graph->isOk ? value : Value{};
+}
+
+char ZKUnarchiver::decodeChar() { return decodeItem(&ZKTypedStream::readChar); }
+
+int32_t ZKUnarchiver::decodeInt() { return decodeItem(&ZKTypedStream::readInt); }
+
+float ZKUnarchiver::decodeFloat() { return decodeItem(&ZKTypedStream::readFloat); }
+
+double ZKUnarchiver::decodeDouble() { return decodeItem(&ZKTypedStream::readDouble); }
+
+bool ZKUnarchiver::decodeBool() { return decodeChar() == 'Y'; }
+
+void ZKUnarchiver::decodeBytes(void* data, int32_t byteSize) {
+    ZKAssert(byteSize >= 0);
+    ZKAssertNamed(data || byteSize == 0, "data");
+    ZKTypedStream* stream = getStream();
+    if (stream && !stream->readBytes(data, byteSize))
+        _graph->isOk = false;
+}
+
+void* ZKUnarchiver::decodeBytesWithReturnedLength(int32_t* length) {
+    int32_t itemLength = 0;
+    ZKTypedStream* stream = getStream();
+    void* bytes = stream ? stream->readBytesWithReturnedLength(&itemLength) : nullptr;
+    if (!bytes) {
+        _graph->isOk = false;
+        itemLength = 0;
+    }
+    if (length)
+        *length = itemLength;
+    return bytes;
+}
+
+ZKRect ZKUnarchiver::decodeRect() {
+    ZKRect rect;
+    decodeBytes(&rect, sizeof rect);
+    return rect;
+}
+
+ZKSize ZKUnarchiver::decodeSize() {
+    ZKSize size;
+    decodeBytes(&size, sizeof size);
+    return size;
+}
+
+ZKPoint ZKUnarchiver::decodePoint() {
+    ZKPoint point;
+    decodeBytes(&point, sizeof point);
+    return point;
+}
+
+ZKObject* ZKUnarchiver::decodeObject() {
+    const int32_t number = decodeInt();
+    if (number == 0)
+        return nullptr;
+    if (number < 0 || number > static_cast<int32_t>(_graph->objects.size())) {
+        setFailureReason(ZKString::createWithFormat("Damaged data: no object has the number %i.", number));
+        return nullptr;
+    }
+    ZKObject* object = _graph->objects[static_cast<size_t>(number - 1)];
+    if (_graph->replacements.empty())
+        return object;
+    ZKObject* replacement = getReplacementObjectForDecodedObject(object);
+    return replacement ? replacement : object;
+}
+
+// -- Chunk files
+
+namespace {
+
+constexpr int32_t archiveMagic = 0x5A4B4F41; // "ZKOA"
+
+ZKFile* openFile(ZKFilePath* path) { return path ? path->openFileForReading() : nullptr; }
+
+} // namespace
+
+bool ZKUnarchiver::isArchiveFile(ZKFilePath* path) {
+    ZKFile* file = openFile(path);
+    int32_t magic = 0;
+    return file && file->readInt(&magic) && magic == archiveMagic;
+}
+
+int32_t ZKUnarchiver::findChunk(ZKString* key, ZKFile* file) {
+    ZKAssert(key);
+    ZKAssert(file);
+    file->seekToPosition(0);
+    int32_t magic = 0;
+    if (!file->readInt(&magic))
+        ZKRaiseException("ZKCodingException", "Cannot read magic.");
+    if (magic != archiveMagic)
+        ZKRaiseException("ZKUnsupportedFileFormatException", "Unsupported file format: 'ZKOA' missing");
+    if (key->getLength() != 4)
+        ZKRaiseException("ZKCodingException", "Archive chunk keys have to be 4 chars long.");
+
+    char chunkKey[4];
+    int32_t length = 0;
+    for (int32_t keyLength = 4; file->readBytes(chunkKey, &keyLength) && keyLength == 4 && file->readInt(&length);) {
+        const int64_t rest = file->getLongLength() - file->getPosition();
+        if (length < 0 || length > rest)
+            return -1; // nothing behind a damaged chunk can be trusted
+        if (std::memcmp(chunkKey, key->getCString(), 4) == 0)
+            return length;
+        file->seekToPosition(int64_t{file->getPosition()} + length);
+    }
+    return -1;
+}
+
+bool ZKUnarchiver::hasChunk(ZKFilePath* path, ZKString* key) {
+    ZKFile* file = openFile(path);
+    if (!file)
+        return false;
+    try {
+        return findChunk(key, file) != -1;
+    } catch (ZKException*) {
+        return false;
+    }
+}
+
+ZKData* ZKUnarchiver::getDataForChunk(ZKString* key, ZKFilePath* path) {
+    ZKFile* file = openFile(path);
+    if (!file)
+        return nullptr;
+    try {
+        const int32_t length = findChunk(key, file);
+        if (length == -1)
+            ZKRaiseExceptionWithName("ZKArchiveTagNotFoundException");
+        ZKData* data = file->readDataOfLength(length);
+        if (!data || data->getLength() != length)
+            ZKRaiseExceptionWithName("ZKCodingException");
+        return data;
+    } catch (ZKException* exception) {
+        exception->log();
+        return nullptr;
+    }
+}
+
+ZKString* ZKUnarchiver::getStringForChunk(ZKString* key, ZKFilePath* path) {
+    ZKData* data = getDataForChunk(key, path);
+    if (!data)
+        return nullptr;
+    if (data->getLength() == 0)
+        return ZKString::getEmptyString();
+    const char* text = static_cast<const char*>(data->bytes());
+    return ZKString::createWithCStringAndLength(
+        text, static_cast<int32_t>(strnlen(text, static_cast<size_t>(data->getLength()))));
+}
+
+ZKNumber* ZKUnarchiver::getNumberForChunk(ZKString* key, ZKFilePath* path) {
+    ZKData* data = getDataForChunk(key, path);
+    if (!data || data->getLength() < 4)
+        return nullptr;
+    uint32_t bigEndian;
+    std::memcpy(&bigEndian, data->bytes(), sizeof bigEndian);
+    return ZKNumber::createWithInt(static_cast<int32_t>(__builtin_bswap32(bigEndian)));
+}
+
+ZKObject* ZKUnarchiver::decodeObjectForChunk(ZKString* key, ZKFilePath* path) {
+    ZKFile* file = openFile(path);
+    if (!file)
+        return nullptr;
+    const int32_t length = findChunk(key, file);
+    if (length == -1) {
+        ZKException::createWithNameAndReason("ZKArchiveTagNotFoundException"_zk, nullptr)->log();
+        return nullptr;
+    }
+    ZKData* data = file->readDataOfLength(length);
+    if (!data || data->getLength() == 0)
+        return nullptr;
+    ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
+    return decodeRootObject(stream->initForReadingWithData(data));
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <utility>
+
+/// Does something at the end of a block, however the block is left: what must be put back is put back.
+template <class Action>
+class ZKScopeExit {
+public:
+    explicit ZKScopeExit(Action action) : _action(std::move(action)) {}
+    ~ZKScopeExit() noexcept(false) { _action(); }
+    ZKScopeExit(const ZKScopeExit&) = delete;
+    ZKScopeExit& operator=(const ZKScopeExit&) = delete;
+
+private:
+    Action _action;
+};
