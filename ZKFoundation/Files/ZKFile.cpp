@@ -191,6 +191,13 @@ bool ZKFile::writeBytesAtPosition(int64_t position, const void* bytes, int32_t l
     return false;
 }
 
+bool ZKFile::truncateAtPosition(int64_t position) {
+    if (!_data)
+        return position >= getLongLength() || getPlatformFile().setSize(position);
+    _dataLength = std::min(_dataLength, position);
+    return true;
+}
+
 void ZKFile::synchronize() {
     if (_data) {
         detachData();

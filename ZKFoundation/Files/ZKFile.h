@@ -54,6 +54,7 @@ public:
     virtual int64_t getLongLength();
     virtual bool readBytesAtPosition(int64_t position, void* bytes, int32_t* length);
     virtual bool writeBytesAtPosition(int64_t position, const void* bytes, int32_t length);
+    bool truncateAtPosition(int64_t position);
 
     // -- Numbers
 

@@ -1,12 +1,9 @@
 #pragma once
 
+#include "ZKFoundation/Files/ZKFileArchiveTable.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
-#include <atomic>
-#include <string>
-#include <string_view>
-#include <unordered_map>
-#include <vector>
+#include <optional>
 
 class ZKFileArchiveFilePath;
 
@@ -25,15 +22,17 @@ protected:
 
 /// One file that holds a tree of folders and files (ZKFA). The paths that it hands out work like any other ZKFilePath.
 ///
-/// An archive is written incrementally: each record is followed by the room for its data. A compact copy has all records
-/// in a row before all data, and can only be read.
+/// An archive that is written has the room for each file's data behind its record. A compact copy has all records in a
+/// row and then all data, and can only be read.
+///
+/// Whatever ends the process while an archive is written, each file in it has its old content or the new one.
 class ZKFileArchive : public ZKObject {
     ZK_OBJECT(ZKFileArchive, ZKObject)
 public:
     /// Null when the archive cannot be opened for reading.
     static ZKFileArchive* createWithFilePath(ZKFilePath* filePath);
 
-    // -- These raise what is wrong with the file, named "ZKFileArchive...Exception".
+    // -- These raise what is wrong with the file, as "ZKFileArchive...Exception".
 
     void openWithFile(ZKFile* file, int32_t length);
     void openForReading(ZKFilePath* filePath);
@@ -44,7 +43,7 @@ public:
     ZKFilePath* getFilePath();
     ZKFileArchiveFilePath* getFilePathForPosixPath(ZKString* posixPath);
     ZKFileArchiveFilePath* getRootFilePath();
-    /// Replaces the file at the path whole, or answers false. The archive's own file is allowed.
+    /// Replaces the file at the path whole, or answers false.
     bool writeCompactCopyToFilePath(ZKFilePath* filePath);
     /// Not retained.
     void setDelegate(ZKFileArchiveDelegate* delegate) { _delegate = delegate; }
@@ -52,44 +51,65 @@ public:
     void initObject() override;
     void releaseObjects() override;
 
-    // -- For the paths and files of the archive, which hold its lock meanwhile. Entries count from 1; 0 is the root.
+    // -- For the paths and files of the archive, which hold its lock meanwhile. Entries are numbered as in the table.
 
     using Filter = bool (*)(ZKFileArchive* archive, uint32_t entryNumber, void* context);
 
     ZKLock* getLock() const { return _lock; }
     bool isOpen() const { return _isOpen; }
     bool isReadOnly() const { return _isReadOnly; }
+    uint64_t getTableVersion() const { return _table.getVersion(); }
+
     bool isFile(uint32_t entryNumber) const;
     bool isDirectory(uint32_t entryNumber) const;
     uint64_t getFileSizeOfEntry(uint32_t entryNumber) const;
     ZKDate* getDateOfEntry(uint32_t entryNumber) const;
-    /// Null for the root and for an entry without a name.
     ZKString* getNameOfEntry(uint32_t entryNumber) const;
-    uint32_t getParentOfEntry(uint32_t entryNumber) const;
     ZKString* getPosixPathOfEntry(uint32_t entryNumber) const;
-    /// Turns the path's posix form into the number of the entry that it names, if there is one.
-    void resolvePosixPath(ZKFileArchiveFilePath* path);
+    /// Nothing when the path names nothing.
+    std::optional<uint32_t> resolvePosixPath(ZKString* posixPath);
     ZKList* getEntriesOfDirectory(uint32_t entryNumber, Filter filter = nullptr, void* context = nullptr);
     ZKFilePath* findFileInDirectory(uint32_t entryNumber, ZKString* name, ZKString* extension);
+
     /// Both answer the folder's number, 0 when it could not be made.
     uint32_t createDirectory(ZKString* name, uint32_t parent);
     uint32_t createDirectoryPath(ZKString* posixPath);
-    /// False when nothing was stored.
+    /// False when the path cannot be in an archive.
     bool createFileData(ZKString* posixPath, ZKData* data);
-    /// Answers the number of the entry that holds the data now.
-    uint32_t writeFileData(uint32_t fileNumber, ZKData* data);
+    void writeFileData(uint32_t fileNumber, ZKData* data);
     ZKData* readFileData(uint32_t fileNumber);
+    /// As ZKFile::readBytesAtPosition, without the delegate.
     bool readFileBytes(uint32_t fileNumber, int64_t position, void* bytes, int32_t* length);
     bool deleteEntry(uint32_t entryNumber);
     bool deleteEntryTree(uint32_t entryNumber);
 
 private:
-    struct Header;
-    struct Entry;
+    using Entry = ZKFileArchiveEntry;
 
-    ZKFileArchiveDelegate* _delegate = nullptr;
+    void open(ZKFile* file, int64_t length, bool isReadOnly);
+    void readTable();
+    static std::vector<std::u16string_view> splitPosixPath(ZKString* posixPath);
+    /// Time stamps count from here.
+    static ZKDate* getReferenceDate();
+
+    uint32_t storeEntry(uint32_t entryNumber, Entry entry, std::u16string_view name, ZKData* data);
+    bool writeSize(const Entry& entry, uint64_t size);
+    bool writeCount(uint32_t countOfEntries);
+    void dropLastEntry();
+    uint32_t findFreeRecord(uint64_t smallestRoom, uint64_t largestRoom) const;
+    uint32_t createDirectory(std::u16string_view name, uint32_t parent);
+    std::optional<uint32_t> createDirectories(const std::vector<std::u16string_view>& names);
+    Entry prepareFile(ZKData** data, ZKString* name, uint32_t parent);
+
+    bool writeCompactCopy(ZKFile* target);
+    bool copyFileData(uint32_t fileNumber, ZKFile* target);
+
     ZKRef<ZKFile> _file;
+    ZKFileArchiveDelegate* _delegate = nullptr;
     ZKRef<ZKLock> _lock;
-    std::atomic<bool> _isOpen{false};
+    ZKFileArchiveHeader _header;
+    ZKFileArchiveTable _table;
+    int64_t _endPosition = 0; ///< of the archive; the next record goes there
+    bool _isOpen = false;
     bool _isReadOnly = true;
 };

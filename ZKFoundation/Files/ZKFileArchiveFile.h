@@ -9,19 +9,24 @@ class ZKFileArchiveFilePath;
 class ZKFileArchiveFile : public ZKFile {
     ZK_OBJECT(ZKFileArchiveFile, ZKFile)
 public:
-    /// Answers false, and stores nothing, when the archive was closed meanwhile.
+    static ZKFileArchiveFile* createForStreaming(ZKFileArchiveFilePath* path);
+    static ZKFileArchiveFile* createWithContent(ZKFileArchiveFilePath* path, ZKData* content);
+    /// The present content, to which is added, may be null.
+    static ZKFileArchiveFile* createForStoring(ZKFileArchiveFilePath* path, ZKData* content);
+
+    /// False when the archive was closed meanwhile, or cannot hold such a path. Raises when it cannot be written.
     bool close() override;
     ZKFilePath* getFilePath() override;
     void synchronize() override;
+    void seekToPosition(int64_t offset) override;
     int64_t getLongLength() override;
     bool readBytesAtPosition(int64_t position, void* bytes, int32_t* length) override;
-    bool writeBytesAtPosition(int64_t position, const void* bytes, int32_t length) override;
-    void releaseObjects() override;
 
 private:
-    friend class ZKFileArchiveFilePath;
+    /// The entry that is streamed. Called under the archive's lock.
+    uint32_t requireEntry();
 
     ZKRef<ZKFileArchiveFilePath> _fileArchiveFilePath;
-    bool _readsFromArchive = false;
-    bool _writesBack = false;
+    ZKRef<ZKData> _contentToStore;
+    bool _isStreaming = false;
 };

@@ -126,12 +126,13 @@ protected:
     virtual bool leadsBackUp();
     /// The name with the extension behind it, unless it ends with that already. The extension may be null.
     static ZKString* getNameWithExtension(ZKString* name, ZKString* extension);
+    /// Where a copy of this file goes: into the destination when it is a folder, else to that very path.
+    ZKFilePath* getTargetInDestination(ZKFilePath* destination);
 
     ZKRef<ZKDictionary> _filePathDictionary;
 
 private:
     int64_t getLongDirectorySize();
-    ZKFilePath* getTargetInDestination(ZKFilePath* destination);
     bool copyFileToPath(ZKFilePath* destination);
     bool copyDirectoryToPath(ZKFilePath* destination);
 };

@@ -296,16 +296,10 @@ bool ZKWindowsFilePath::createDirectory() {
 
 bool ZKWindowsFilePath::moveToRecycler() { return platform::moveToTrash(getPlatformPath()); }
 
-ZKWindowsFilePath* ZKWindowsFilePath::getTarget(ZKFilePath* destination) {
-    if (destination->isDirectory())
-        destination = destination->getPathToFileWithName(getLastPathComponent());
-    return ZKCast<ZKWindowsFilePath>(destination);
-}
-
 bool ZKWindowsFilePath::moveToPath(ZKFilePath* destination) {
-    if (destination->getClassDescription() != getClassDescription())
+    ZKWindowsFilePath* target = ZKCast<ZKWindowsFilePath>(getTargetInDestination(destination));
+    if (!target)
         return Inherited::moveToPath(destination);
-    ZKWindowsFilePath* target = getTarget(destination);
     if (!target->isEqual(this) && !platform::moveFile(getPlatformPath(), target->getPlatformPath()))
         return false;
     initWithPosixPath(target->getPosixPath());
@@ -313,9 +307,9 @@ bool ZKWindowsFilePath::moveToPath(ZKFilePath* destination) {
 }
 
 bool ZKWindowsFilePath::copyToPath(ZKFilePath* destination) {
-    if (destination->getClassDescription() != getClassDescription())
-        return Inherited::copyToPath(destination);
-    return platform::copyFile(getPlatformPath(), getTarget(destination)->getPlatformPath());
+    ZKWindowsFilePath* target = ZKCast<ZKWindowsFilePath>(getTargetInDestination(destination));
+    return target ? platform::copyFile(getPlatformPath(), target->getPlatformPath())
+                  : Inherited::copyToPath(destination);
 }
 
 // -- Rights: one account, "Everyone", with bits for 2 executing, 4 writing and 8 reading

@@ -71,8 +71,6 @@ private:
     static ZKWindowsFilePath* createWithPlatformPath(const std::string& path);
     void forgetAnswers();
     std::optional<platform::FileInfo> getInfoOfFile();
-    /// Into the destination when it is a folder, else the destination itself.
-    ZKWindowsFilePath* getTarget(ZKFilePath* destination);
     ZKFilePath* findFileIgnoringCase(ZKFilePath* directory, ZKString* name);
 
     ZKRef<ZKString> _posixPath;

@@ -1,0 +1,285 @@
+#include "ZKFoundation/Files/ZKFileArchive.h"
+
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLock.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKDate.h"
+
+#include <algorithm>
+#include <limits>
+#include <mutex>
+
+ZK_DESCRIBE(ZKFileArchive);
+
+void ZKFileArchive::initObject() {
+    Inherited::initObject();
+    _lock = ZKNew<ZKLock>();
+}
+
+void ZKFileArchive::releaseObjects() {
+    if (_file)
+        close();
+    Inherited::releaseObjects();
+}
+
+// -- Opening
+
+ZKFileArchive* ZKFileArchive::createWithFilePath(ZKFilePath* filePath) {
+    ZKRef<ZKFileArchive> archive = ZKNew<ZKFileArchive>();
+    try {
+        archive->openForReading(filePath);
+    } catch (ZKException*) {
+        return nullptr;
+    }
+    return archive.autorelease();
+}
+
+void ZKFileArchive::openForReading(ZKFilePath* filePath) {
+    ZKAssertNamed(!_file, "_file == 0");
+    ZKFile* file = filePath->openFileForReading();
+    if (!file)
+        ZKRaiseExceptionWithName("ZKFileArchiveCannotOpenArchiveException");
+    open(file, file->getLongLength(), true);
+}
+
+void ZKFileArchive::openWithFile(ZKFile* file, int32_t length) {
+    ZKAssertNamed(!_file, "_file == 0");
+    open(file, length, true);
+}
+
+void ZKFileArchive::openForWriting(ZKFilePath* filePath) {
+    ZKAssertNamed(!_file, "_file == 0");
+    ZKAssertNamed(!filePath->isDirectory(), "filePath->isDirectory() == NO");
+    ZKRef<ZKFile> file = ZKNew<ZKFile>();
+    file->initForAppending(filePath);
+    if (file->getLongLength() == 0) {
+        uint8_t header[ZKFileArchiveHeader::length];
+        ZKFileArchiveHeader().encode(header);
+        if (!file->writeBytes(header, sizeof header))
+            ZKRaiseExceptionWithName("ZKFileArchiveCannotWriteArchiveException");
+    }
+    open(file, file->getLongLength(), false);
+}
+
+void ZKFileArchive::open(ZKFile* file, int64_t length, bool isReadOnly) {
+    _file = file;
+    _endPosition = length;
+    uint8_t bytes[ZKFileArchiveHeader::length];
+    int32_t count = sizeof bytes;
+    const bool isRead = file->readBytesAtPosition(0, bytes, &count) && count == sizeof bytes;
+    const auto header = isRead ? ZKFileArchiveHeader::decode(bytes) : std::nullopt;
+    if (!header)
+        ZKRaiseExceptionWithName("ZKFileArchiveFormatNotSupportedException");
+    _header = *header;
+    _isReadOnly = isReadOnly || _header.isCompact;
+    readTable();
+    _isOpen = true;
+}
+
+void ZKFileArchive::close() {
+    ZKAssert(_file);
+    std::lock_guard guard(*_lock);
+    if (!_isReadOnly)
+        _file->synchronize();
+    _file->close();
+    _file = nullptr;
+    _isOpen = false;
+}
+
+namespace {
+
+/// Reads record after record, and the file in larger pieces.
+class RecordReader {
+public:
+    explicit RecordReader(ZKFile* file) : _file(file), _piece(32 * 1024) {}
+
+    /// Null when the file ends before the record does. The bytes stay until the next call.
+    const uint8_t* readRecord(int64_t position) {
+        if (!hasRecord(position)) {
+            _start = position;
+            _length = static_cast<int32_t>(_piece.size());
+            _file->readBytesAtPosition(position, _piece.data(), &_length);
+        }
+        return hasRecord(position) ? _piece.data() + (position - _start) : nullptr;
+    }
+
+private:
+    bool hasRecord(int64_t position) const {
+        return position >= _start && position + ZKFileArchiveEntry::recordLength <= _start + _length;
+    }
+
+    ZKFile* _file;
+    std::vector<uint8_t> _piece;
+    int64_t _start = 0;
+    int32_t _length = 0;
+};
+
+bool hasItsData(const ZKFileArchiveEntry& entry, int64_t length) {
+    const uint64_t end = static_cast<uint64_t>(length);
+    return entry.isDirectory() || (entry.size <= end && static_cast<uint64_t>(entry.dataPosition) <= end - entry.size);
+}
+
+} // namespace
+
+// The count may say anything: only records that are there take memory.
+void ZKFileArchive::readTable() {
+    // Farther than any file reaches, and near enough to be added up.
+    constexpr uint64_t farAway = uint64_t{1} << 60;
+
+    _table.clear();
+    RecordReader reader(_file);
+    std::u16string name;
+    int32_t damagedEntries = 0;
+    int64_t position = _header.headerSize;
+    while (_table.getCount() < _header.countOfEntries) {
+        if (position > _endPosition)
+            ZKRaiseExceptionWithName("ZKFileArchiveFormatNotSupportedException");
+        const uint8_t* record = reader.readRecord(position);
+        Entry entry = record ? Entry::decode(record, name) : Entry{.recordSize = 0};
+        if (entry.recordSize < Entry::recordLength)
+            ZKRaiseExceptionWithName("ZKFileArchiveIsCorruptedException");
+
+        const int64_t dataWord = static_cast<int64_t>(std::min(entry.dataWord, farAway));
+        const int64_t recordEnd = position + entry.recordSize;
+        entry.recordPosition = position;
+        entry.dataPosition = _header.isCompact ? dataWord : recordEnd;
+        entry.isUnusable = !entry.isFree() && !(Entry::isUsableName(name) && hasItsData(entry, _endPosition));
+        damagedEntries += entry.isUnusable;
+        _table.add(entry, name);
+        position = _header.isCompact ? recordEnd : recordEnd + dataWord;
+    }
+
+    for (uint32_t number = 1; number <= _table.getCount(); ++number)
+        if (!_table.getDepth(number))
+            ZKRaiseExceptionWithName("ZKFileArchiveIsCorruptedException");
+    if (damagedEntries > 0)
+        ZKLog("ZKFileArchive: %i damaged entries are left out.", damagedEntries);
+    // What an interrupted change has left behind the last record is written over.
+    if (!_header.isCompact)
+        _endPosition = position;
+}
+
+// -- Paths
+
+ZKFilePath* ZKFileArchive::getFilePath() { return _file ? _file->getFilePath() : nullptr; }
+
+ZKFileArchiveFilePath* ZKFileArchive::getFilePathForPosixPath(ZKString* posixPath) {
+    ZKAssert(posixPath->getLength() > 0);
+    ZKAssert(posixPath->getCharacterAtIndex(0) == '/');
+    return ZKFileArchiveFilePath::createWithArchive(this, posixPath);
+}
+
+ZKFileArchiveFilePath* ZKFileArchive::getRootFilePath() { return getFilePathForPosixPath("/"_zk); }
+
+std::vector<std::u16string_view> ZKFileArchive::splitPosixPath(ZKString* posixPath) {
+    std::vector<std::u16string_view> names;
+    std::u16string_view rest = posixPath->getUniCharsView();
+    while (!rest.empty()) {
+        const size_t length = std::min(rest.find(u'/'), rest.size());
+        if (length > 0)
+            names.push_back(rest.substr(0, length));
+        rest.remove_prefix(std::min(length + 1, rest.size()));
+    }
+    return names;
+}
+
+std::optional<uint32_t> ZKFileArchive::resolvePosixPath(ZKString* posixPath) {
+    uint32_t entry = 0;
+    for (std::u16string_view name : splitPosixPath(posixPath)) {
+        entry = _table.isDirectory(entry) ? _table.find(entry, name) : 0;
+        if (entry == 0)
+            return std::nullopt;
+    }
+    return entry;
+}
+
+ZKString* ZKFileArchive::getPosixPathOfEntry(uint32_t entryNumber) const {
+    std::u16string path;
+    for (uint32_t number = entryNumber; number != 0; number = _table.getEntry(number).parent)
+        path.insert(0, u"/" + std::u16string(_table.getName(number)));
+    return entryNumber == 0 ? "/"_zk : ZKString::createWithCharacters(path.data(), static_cast<int32_t>(path.size()));
+}
+
+// -- Entries
+
+bool ZKFileArchive::isFile(uint32_t entryNumber) const {
+    return entryNumber != 0 && _table.getEntry(entryNumber).isFile();
+}
+
+bool ZKFileArchive::isDirectory(uint32_t entryNumber) const { return _table.isDirectory(entryNumber); }
+
+uint64_t ZKFileArchive::getFileSizeOfEntry(uint32_t entryNumber) const {
+    return isFile(entryNumber) ? _table.getEntry(entryNumber).size : 0;
+}
+
+ZKDate* ZKFileArchive::getDateOfEntry(uint32_t entryNumber) const {
+    constexpr uint64_t endOfYear9999 = 253'402'300'799;
+    if (entryNumber == 0 || _table.getEntry(entryNumber).timeStamp > endOfYear9999)
+        return nullptr;
+    return getReferenceDate()->addTimeInterval(static_cast<double>(_table.getEntry(entryNumber).timeStamp));
+}
+
+ZKDate* ZKFileArchive::getReferenceDate() {
+    return ZKDate::createWithYearMonthDayHourMinuteSecond(1970, 1, 1, 0, 0, 0);
+}
+
+ZKString* ZKFileArchive::getNameOfEntry(uint32_t entryNumber) const {
+    const std::u16string_view name = _table.getName(entryNumber);
+    return ZKString::createWithCharacters(name.data(), static_cast<int32_t>(name.size()));
+}
+
+ZKList* ZKFileArchive::getEntriesOfDirectory(uint32_t entryNumber, Filter filter, void* context) {
+    ZKRef<ZKList> paths = ZKNew<ZKList>();
+    ZKString* directory = getPosixPathOfEntry(entryNumber);
+    for (uint32_t child : _table.getChildren(entryNumber)) {
+        ZKString* name = getNameOfEntry(child);
+        if (!filter || filter(this, child, context))
+            paths->addObject(ZKFileArchiveFilePath::createWithEntry(
+                this, directory->getStringByAppendingPathComponent(name), child));
+    }
+    return paths.autorelease();
+}
+
+ZKFilePath* ZKFileArchive::findFileInDirectory(uint32_t entryNumber, ZKString* name, ZKString* extension) {
+    ZKString* nameExtension = name->getPathExtension();
+    const bool hasExtension = extension ? nameExtension->isEqual(extension) : nameExtension->getLength() == 0;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(hasExtension ? getEntriesOfDirectory(entryNumber) : nullptr))
+        if (path->isFile() && path->getLastPathComponent()->isEqual(name))
+            return path;
+    return nullptr;
+}
+
+// -- Reading
+
+bool ZKFileArchive::readFileBytes(uint32_t fileNumber, int64_t position, void* bytes, int32_t* length) {
+    const Entry& entry = _table.getEntry(fileNumber);
+    const int64_t rest = static_cast<int64_t>(entry.size) - position;
+    const int32_t wanted = *length;
+    *length = static_cast<int32_t>(std::clamp<int64_t>(rest, 0, wanted));
+    if (*length > 0)
+        _file->readBytesAtPosition(entry.dataPosition + position, bytes, length);
+    return *length == wanted;
+}
+
+ZKData* ZKFileArchive::readFileData(uint32_t fileNumber) {
+    ZKAssertNamed(fileNumber > 0 && fileNumber <= _table.getCount(),
+                  "fileNumber > 0 && fileNumber <= fileArchive->_header._countOfEntries");
+    ZKAssertNamed(isFile(fileNumber), "::isFile(fileArchive, fileNumber) == YES");
+    const Entry& entry = _table.getEntry(fileNumber);
+    ZKRef<ZKData> data = ZKNew<ZKData>();
+    int32_t length = static_cast<int32_t>(std::min<uint64_t>(entry.size, std::numeric_limits<int32_t>::max()));
+    data->setLength(length);
+    if (entry.size != static_cast<uint64_t>(length) ||
+        !readFileBytes(fileNumber, 0, ZKLockedBytes(data).data(), &length))
+        ZKRaiseExceptionWithName("ZKFileArchiveCannotReadArchiveException");
+    if (!_delegate)
+        return data.autorelease();
+    return _delegate->fileArchiveDidReadData(data, getNameOfEntry(fileNumber), entry.encoding,
+                                             entry.encodingParameter);
+}

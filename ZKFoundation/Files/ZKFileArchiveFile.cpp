@@ -1,0 +1,94 @@
+#include "ZKFoundation/Files/ZKFileArchiveFile.h"
+
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLock.h"
+#include "ZKFoundation/Values/ZKData.h"
+
+#include <mutex>
+
+ZK_DESCRIBE(ZKFileArchiveFile);
+
+ZKFileArchiveFile* ZKFileArchiveFile::createForStreaming(ZKFileArchiveFilePath* path) {
+    ZKRef<ZKFileArchiveFile> file = ZKNew<ZKFileArchiveFile>();
+    file->_fileArchiveFilePath = path;
+    file->_isStreaming = true;
+    return file.autorelease();
+}
+
+ZKFileArchiveFile* ZKFileArchiveFile::createWithContent(ZKFileArchiveFilePath* path, ZKData* content) {
+    ZKRef<ZKFileArchiveFile> file = ZKNew<ZKFileArchiveFile>();
+    file->_fileArchiveFilePath = path;
+    file->setDataForReading(content);
+    return file.autorelease();
+}
+
+ZKFileArchiveFile* ZKFileArchiveFile::createForStoring(ZKFileArchiveFilePath* path, ZKData* content) {
+    ZKRef<ZKFileArchiveFile> file = ZKNew<ZKFileArchiveFile>();
+    file->_fileArchiveFilePath = path;
+    file->_contentToStore = content ? ZKRef<ZKData>(content) : ZKNew<ZKData>();
+    file->setDataForAppending(file->_contentToStore);
+    return file.autorelease();
+}
+
+ZKFilePath* ZKFileArchiveFile::getFilePath() { return _fileArchiveFilePath; }
+
+bool ZKFileArchiveFile::close() {
+    if (_isStreaming)
+        return true;
+    const bool isWritten = Inherited::close();
+    ZKRef<ZKData> content = std::exchange(_contentToStore, nullptr);
+    if (!content)
+        return isWritten;
+
+    ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
+    std::lock_guard guard(*archive->getLock());
+    if (!isWritten || !archive->isOpen())
+        return false;
+    const std::optional<uint32_t> entry = _fileArchiveFilePath->findEntry();
+    if (!entry)
+        return archive->createFileData(_fileArchiveFilePath->getPosixPath(), content);
+    if (!archive->isFile(*entry))
+        return false;
+    archive->writeFileData(*entry, content);
+    return true;
+}
+
+void ZKFileArchiveFile::synchronize() {
+    if (!_isStreaming)
+        Inherited::synchronize();
+}
+
+// -- Streaming
+
+uint32_t ZKFileArchiveFile::requireEntry() {
+    ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
+    const std::optional<uint32_t> entry = archive->isOpen() ? _fileArchiveFilePath->findEntry() : std::nullopt;
+    ZKAssertNamed(entry, "_fileArchiveFilePath->_posixPath == 0");
+    ZKAssertNamed(archive->isFile(*entry), "desc != 0");
+    return *entry;
+}
+
+void ZKFileArchiveFile::seekToPosition(int64_t offset) {
+    if (_isStreaming)
+        getLongLength(); // raises when the file is no longer there
+    Inherited::seekToPosition(offset);
+}
+
+int64_t ZKFileArchiveFile::getLongLength() {
+    if (!_isStreaming)
+        return Inherited::getLongLength();
+    ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
+    std::lock_guard guard(*archive->getLock());
+    return static_cast<int64_t>(archive->getFileSizeOfEntry(requireEntry()));
+}
+
+bool ZKFileArchiveFile::readBytesAtPosition(int64_t position, void* bytes, int32_t* length) {
+    if (!_isStreaming)
+        return Inherited::readBytesAtPosition(position, bytes, length);
+    ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
+    std::lock_guard guard(*archive->getLock());
+    return archive->readFileBytes(requireEntry(), position, bytes, length);
+}

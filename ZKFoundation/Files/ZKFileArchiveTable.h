@@ -1,0 +1,53 @@
+#pragma once
+
+#include "ZKFoundation/Files/ZKFileArchiveFormat.h"
+
+#include <vector>
+
+/// The folders and files of an archive, numbered from 1 as their records stand in it, and found by folder and name.
+/// Number 0 is the root, which has no record.
+class ZKFileArchiveTable {
+public:
+    /// How many folders may lie in each other.
+    static constexpr int32_t deepestNesting = 512;
+
+    void clear();
+    uint32_t getCount() const { return static_cast<uint32_t>(_nodes.size()); }
+    const ZKFileArchiveEntry& getEntry(uint32_t number) const { return _nodes[number - 1].entry; }
+    std::u16string_view getName(uint32_t number) const;
+    bool isDirectory(uint32_t number) const { return number == 0 || getEntry(number).isDirectory(); }
+
+    uint32_t add(const ZKFileArchiveEntry& entry, std::u16string_view name);
+    void replace(uint32_t number, const ZKFileArchiveEntry& entry, std::u16string_view name);
+    void removeLast();
+
+    /// The live entry of that name with the lowest number, 0 when there is none.
+    uint32_t find(uint32_t parent, std::u16string_view name);
+    /// The live entries of a folder, in the order of their numbers.
+    std::vector<uint32_t> getChildren(uint32_t parent) const;
+    /// How many folders a live entry lies in. Nothing when they lie in each other in a circle, or too deep, or when one
+    /// does not exist.
+    std::optional<int32_t> getDepth(uint32_t number) const;
+
+    /// Another number whenever the table has changed.
+    uint64_t getVersion() const { return _version; }
+
+private:
+    struct Node {
+        ZKFileArchiveEntry entry;
+        size_t nameStart = 0; ///< in _names
+        size_t nameLength = 0;
+        uint32_t next = 0; ///< in the same bucket, always a higher number
+    };
+
+    Node& getNode(uint32_t number) { return _nodes[number - 1]; }
+    uint32_t& getBucket(uint32_t parent, std::u16string_view name);
+    void link(uint32_t number);
+    void unlink(uint32_t number);
+    void fillBuckets();
+
+    std::vector<Node> _nodes;
+    std::u16string _names;
+    std::vector<uint32_t> _buckets; ///< the numbers of live entries, spread by folder and name; empty until a search
+    uint64_t _version = 1;
+};

@@ -1,0 +1,185 @@
+// How an archive is changed.
+//
+// A new or changed entry is written where no reader looks, and becomes visible with one short write at the end: that of
+// its size, which is 0 while the record is free. So each file has its old content or the new one at every moment.
+
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKDate.h"
+
+#include <limits>
+#include <utility>
+
+// -- Entries of the file
+
+bool ZKFileArchive::writeSize(const Entry& entry, uint64_t size) {
+    uint8_t bytes[sizeof size];
+    ZKStoreBigEndian(size, bytes);
+    return _file->writeBytesAtPosition(entry.recordPosition + Entry::positionOfSize, bytes, sizeof bytes);
+}
+
+bool ZKFileArchive::writeCount(uint32_t countOfEntries) {
+    uint8_t bytes[sizeof countOfEntries];
+    ZKStoreBigEndian(countOfEntries, bytes);
+    return _file->writeBytesAtPosition(ZKFileArchiveHeader::positionOfCount, bytes, sizeof bytes);
+}
+
+// Into a free record, or into a new one for number 0. Answers its number, or 0 and has changed nothing then.
+uint32_t ZKFileArchive::storeEntry(uint32_t entryNumber, Entry entry, std::u16string_view name, ZKData* data) {
+    const bool isNew = entryNumber == 0;
+    const int32_t length = data ? data->getLength() : 0;
+    if (isNew) {
+        entry.recordPosition = _endPosition;
+        entry.dataPosition = _endPosition + Entry::recordLength;
+        entry.dataWord = static_cast<uint64_t>(length);
+        if (entry.dataPosition + length > std::numeric_limits<int32_t>::max())
+            return 0;
+    } else {
+        const Entry& present = _table.getEntry(entryNumber);
+        entry.recordSize = present.recordSize;
+        entry.recordPosition = present.recordPosition;
+        entry.dataPosition = present.dataPosition;
+        entry.dataWord = present.dataWord;
+    }
+    entry.timeStamp = static_cast<uint64_t>(ZKNew<ZKDate>()->getTimeIntervalSinceDate(getReferenceDate()));
+
+    const uint64_t size = std::exchange(entry.size, 0);
+    uint8_t record[Entry::recordLength];
+    entry.encode(name, record);
+    if (length > 0 && !_file->writeBytesAtPosition(entry.dataPosition, ZKLockedBytes(data).data(), length))
+        return 0;
+    if (!_file->writeBytesAtPosition(entry.recordPosition, record, sizeof record) ||
+        (isNew && !writeCount(_table.getCount() + 1)) || !writeSize(entry, size))
+        return 0;
+
+    entry.size = size;
+    if (!isNew) {
+        _table.replace(entryNumber, entry, name);
+        return entryNumber;
+    }
+    _endPosition = entry.dataPosition + length;
+    return _table.add(entry, name);
+}
+
+bool ZKFileArchive::deleteEntry(uint32_t entryNumber) {
+    Entry entry = _table.getEntry(entryNumber);
+    if (entry.isFree() || !writeSize(entry, 0))
+        return false;
+    entry.size = 0;
+    _table.replace(entryNumber, entry, _table.getName(entryNumber));
+    return true;
+}
+
+void ZKFileArchive::dropLastEntry() {
+    const uint32_t last = _table.getCount();
+    if (!writeCount(last - 1)) {
+        deleteEntry(last);
+        return;
+    }
+    _endPosition = _table.getEntry(last).recordPosition;
+    _table.removeLast();
+    _file->truncateAtPosition(_endPosition);
+}
+
+bool ZKFileArchive::deleteEntryTree(uint32_t entryNumber) {
+    if (!isDirectory(entryNumber))
+        return false;
+    for (uint32_t child : _table.getChildren(entryNumber))
+        if (!(isDirectory(child) ? deleteEntryTree(child) : deleteEntry(child)))
+            return false;
+    return entryNumber == 0 || deleteEntry(entryNumber);
+}
+
+// -- Folders
+
+uint32_t ZKFileArchive::findFreeRecord(uint64_t smallestRoom, uint64_t largestRoom) const {
+    for (uint32_t number = 1; number <= _table.getCount(); ++number) {
+        const Entry& entry = _table.getEntry(number);
+        if (entry.isFree() && entry.dataWord >= smallestRoom && entry.dataWord <= largestRoom)
+            return number;
+    }
+    return 0;
+}
+
+uint32_t ZKFileArchive::createDirectory(ZKString* name, uint32_t parent) {
+    return createDirectory(name->getUniCharsView(), parent);
+}
+
+uint32_t ZKFileArchive::createDirectory(std::u16string_view name, uint32_t parent) {
+    if (!Entry::isUsableName(name) || _table.getDepth(parent) >= ZKFileArchiveTable::deepestNesting - 1)
+        return 0;
+    const Entry entry = {.size = Entry::directoryFlag, .parent = parent};
+    const uint32_t number = storeEntry(findFreeRecord(0, 0), entry, name, nullptr);
+    if (number == 0)
+        ZKLog("createDirectory failed in writing data, archive is damaged now");
+    return number;
+}
+
+uint32_t ZKFileArchive::createDirectoryPath(ZKString* posixPath) {
+    return createDirectories(splitPosixPath(posixPath)).value_or(0);
+}
+
+// Nothing when one cannot be made.
+std::optional<uint32_t> ZKFileArchive::createDirectories(const std::vector<std::u16string_view>& names) {
+    uint32_t directory = 0;
+    for (std::u16string_view name : names) {
+        const uint32_t present = _table.find(directory, name);
+        if (present != 0 && !isDirectory(present)) {
+            ZKLog("createDirectory failed, subpath '%@' already exits as file", getNameOfEntry(present));
+            return std::nullopt;
+        }
+        directory = present != 0 ? present : createDirectory(name, directory);
+        if (directory == 0)
+            return std::nullopt;
+    }
+    return directory;
+}
+
+// -- Files
+
+ZKFileArchiveEntry ZKFileArchive::prepareFile(ZKData** data, ZKString* name, uint32_t parent) {
+    Entry entry = {.parent = parent};
+    if (_delegate)
+        *data = _delegate->fileArchiveWillWriteData(*data, name, &entry.encoding, &entry.encodingParameter);
+    entry.size = static_cast<uint64_t>((*data)->getLength());
+    return entry;
+}
+
+bool ZKFileArchive::createFileData(ZKString* posixPath, ZKData* data) {
+    std::vector<std::u16string_view> names = splitPosixPath(posixPath);
+    if (names.empty() || !Entry::isUsableName(names.back()))
+        return false;
+    const std::u16string_view name = names.back();
+    names.pop_back();
+    const std::optional<uint32_t> directory = createDirectories(names);
+    if (!directory) {
+        ZKLog("createFileData failed, can't create directory '%@'", posixPath->getStringByDeletingLastPathComponent());
+        return false;
+    }
+    const Entry entry = prepareFile(&data, posixPath->getLastPathComponent(), *directory);
+    if (storeEntry(0, entry, name, data) == 0)
+        ZKRaiseExceptionWithName("ZKFileArchiveCannotWriteArchiveException");
+    return true;
+}
+
+// The new data is stored elsewhere before the old goes. Data that fits into the old place then returns there, so that
+// the archive does not grow; where that fails, it stays where it is just as well.
+void ZKFileArchive::writeFileData(uint32_t fileNumber, ZKData* data) {
+    ZKAssertNamed(fileNumber > 0 && fileNumber <= _table.getCount(),
+                  "fileNumber > 0 && fileNumber <= fileArchive->_header._countOfEntries");
+    const std::u16string name(_table.getName(fileNumber));
+    const uint64_t room = _table.getEntry(fileNumber).dataWord;
+    const Entry entry = prepareFile(&data, getNameOfEntry(fileNumber), _table.getEntry(fileNumber).parent);
+    const bool fits = entry.size <= room;
+    const uint32_t freeRecord = fits ? 0 : findFreeRecord(entry.size, std::numeric_limits<uint64_t>::max());
+
+    const bool isStored = entry.size == 0 || storeEntry(freeRecord, entry, name, data) != 0;
+    if (!isStored || !deleteEntry(fileNumber))
+        ZKRaiseExceptionWithName("ZKFileArchiveCannotWriteArchiveException");
+    if (fits && entry.size > 0 && storeEntry(fileNumber, entry, name, data) != 0)
+        dropLastEntry();
+}
