@@ -154,6 +154,7 @@ void ZKString::appendToForm(std::atomic<const Unit*>& form, const Unit* text, in
     }
     _length = newLength;
 }
+template void ZKString::appendToForm(std::atomic<const char*>& form, const char* text, int32_t length);
 
 void ZKString::prepareUniChars() {
     if (!_chars.load(std::memory_order_relaxed))
