@@ -111,7 +111,7 @@ public:
         if (text.size() > sizeof _buffer) {
             _string->appendCStringWithLength(text.data(), static_cast<int32_t>(text.size()));
         } else {
-            std::memcpy(_buffer + _length, text.data(), text.size());
+            text.copy(_buffer + _length, text.size());
             _length += text.size();
         }
     }
