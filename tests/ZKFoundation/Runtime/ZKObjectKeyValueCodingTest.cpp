@@ -42,7 +42,8 @@ class Fader : public ZKObject {
 public:
     float getLevel() const { return _level * 10; }
     void setLevel(float level) {
-        if (level < 0) ZKRaiseException("FaderException", "too low");
+        if (level < 0)
+            ZKRaiseException("FaderException", "too low");
         _level = level / 10;
     }
     bool isLoud() const { return _level > 0.5f; }
@@ -65,8 +66,10 @@ class Oracle : public ZKObject {
     ZK_OBJECT(Oracle, ZKObject)
 public:
     ZKObject* performSelector(const char* methodName, ZKMethodArguments& arguments) override {
-        if (std::strcmp(methodName, "getAnswer") == 0) return arguments.setResult(_answer);
-        if (std::strcmp(methodName, "setAnswer") != 0) return Inherited::performSelector(methodName, arguments);
+        if (std::strcmp(methodName, "getAnswer") == 0)
+            return arguments.setResult(_answer);
+        if (std::strcmp(methodName, "setAnswer") != 0)
+            return Inherited::performSelector(methodName, arguments);
         _answer = arguments.get<int32_t>(1);
         return nullptr;
     }
@@ -75,9 +78,7 @@ public:
 
 ZK_DESCRIBE(Oracle);
 
-std::string describe(ZKObject* object) {
-    return object ? object->getObjectDescription()->getCString() : "none";
-}
+std::string describe(ZKObject* object) { return object ? object->getObjectDescription()->getCString() : "none"; }
 
 std::string reasonOfRaised(auto&& work) {
     try {
@@ -182,11 +183,12 @@ TEST(ZKObjectKeyValueCoding, AsksObjectsThatDispatchByHand) {
 TEST(ZKObjectKeyValueCoding, FollowsPathsThroughObjectsAndLists) {
     ZKPoolScope pool;
     ZKRef<SampleSong> song = ZKNew<SampleSong>();
-    for (const char* title : {"Bass", "Drums", "Bass"}) song->addTrack(SampleTrack::newWithTitle(title));
+    for (const char* title : {"Bass", "Drums", "Bass"})
+        song->addTrack(SampleTrack::newWithTitle(title));
     auto read = [&](const char* path) {
         ZKObject* value = song->getValueForKeyPath(ZKString::createWithCString(path));
-        if (auto* list = ZKCast<ZKList>(value)) value = ZKString::createByJoiningComponents(list, "+"_zk);
-        return describe(value);
+        auto* list = ZKCast<ZKList>(value);
+        return list ? ZKString::createByJoiningComponents(list, "+"_zk)->getCString() : describe(value);
     };
     EXPECT_EQ(read("tracks.title"), "Bass+Drums");
     EXPECT_EQ(read("tracks.count"), "3");
@@ -217,7 +219,8 @@ TEST(ZKObjectKeyValueCoding, KeepsBothEndsOfARelationshipTogether) {
     EXPECT_EQ(otherSong->getTrackTitles(), "");
 
     ZKRef<SampleTag> tag = ZKNew<SampleTag>();
-    for (int round = 0; round < 2; ++round) track->setValueForKey(ZKList::createWithObjects(tag), "tags"_zk);
+    for (int round = 0; round < 2; ++round)
+        track->setValueForKey(ZKList::createWithObjects(tag), "tags"_zk);
     EXPECT_EQ(tag->_tracks->getCount(), 1);
 }
 

@@ -6,7 +6,8 @@ namespace {
 
 std::string titlesOf(ZKList* tracks) {
     std::string titles;
-    for (SampleTrack* track : ZKEach<SampleTrack>(tracks)) titles += track->_title->getCString();
+    for (SampleTrack* track : ZKEach<SampleTrack>(tracks))
+        titles += track->_title->getCString();
     return titles;
 }
 
@@ -14,7 +15,8 @@ TEST(ZKObjectOwnedObjects, ListsEachOwnedObjectOnce) {
     ZKPoolScope pool;
     ZKRef<SampleSong> song = ZKNew<SampleSong>();
     EXPECT_FALSE(song->getDirectlyOwnedObjects());
-    for (const char* title : {"a", "b", "c"}) song->addTrack(SampleTrack::newWithTitle(title));
+    for (const char* title : {"a", "b", "c"})
+        song->addTrack(SampleTrack::newWithTitle(title));
     song->_leadTrack = song->_tracks->getObjectAtIndex<SampleTrack>(1);
     song->_soloTrack = SampleTrack::newWithTitle("not owned").autorelease();
     EXPECT_EQ(titlesOf(song->getDirectlyOwnedObjects()), "abc");
@@ -25,7 +27,8 @@ TEST(ZKObjectOwnedObjects, ListsEachOwnedObjectOnce) {
 TEST(ZKObjectOwnedObjects, LetsGoOfAnObject) {
     ZKPoolScope pool;
     ZKRef<SampleSong> song = ZKNew<SampleSong>();
-    for (const char* title : {"a", "b"}) song->addTrack(SampleTrack::newWithTitle(title));
+    for (const char* title : {"a", "b"})
+        song->addTrack(SampleTrack::newWithTitle(title));
     ZKRef<SampleTrack> track = song->_tracks->getObjectAtIndex<SampleTrack>(0);
     song->_leadTrack = track;
     song->removeFromDirectlyOwnedObjects(track);
@@ -40,7 +43,8 @@ public:
     explicit Panel(int& count) : _count(&count) { ++count; }
     ~Panel() noexcept(false) override { --*_count; }
     void release() override {
-        if (getRetainCount() > 1) ZKRetainCycleDetector::addCandidate(this);
+        if (getRetainCount() > 1)
+            ZKRetainCycleDetector::addCandidate(this);
         ZKObject::release();
     }
     ZKRef<Panel> _partner;
@@ -73,6 +77,7 @@ TEST(ZKRetainCycleDetector, FreesObjectsThatOnlyHoldEachOther) {
     EXPECT_EQ(owned->_partner->_partner, owned);
     {
         ZKPoolScope pool;
+        ZKNew<ZKObject>().autorelease(); // an empty pool has nothing to drain
         owned = nullptr;
     }
     EXPECT_EQ(livingPanels, 0);

@@ -1,0 +1,178 @@
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// A text that is edited with undo.
+class Note : public ZKObject {
+    ZK_OBJECT(Note, ZKObject)
+public:
+    ZKString* getText() const { return _text; }
+    void setText(ZKString* text) {
+        _undoManager->registerUndoWithTarget(this, "setText", "v@", _text);
+        _text = text;
+        if (_refusesChanges)
+            ZKRaiseException("NoteException", "The note refuses changes.");
+    }
+    void dragTo(int32_t position) {
+        _undoManager->registerUndoOnceWithTarget(this, "dragTo", "vi", _position);
+        _position = position;
+    }
+
+    ZKUndoManager* _undoManager = nullptr;
+    ZKRef<ZKString> _text;
+    int32_t _position = 0;
+    bool _refusesChanges = false;
+};
+
+ZK_DESCRIBE(Note).method<&Note::setText>("setText").method<&Note::dragTo>("dragTo");
+
+class ZKUndoManagerTest : public testing::Test {
+protected:
+    ZKUndoManagerTest() {
+        note->_undoManager = undoManager;
+        note->_text = "a"_zk;
+    }
+    ~ZKUndoManagerTest() noexcept override {}
+    /// One user action.
+    void write(const char* text) {
+        note->setText(ZKString::createWithCString(text));
+        undoManager->closeCurrentFrame();
+    }
+    std::string text() { return note->_text->getCString(); }
+
+    ZKPoolScope pool;
+    ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>();
+    ZKRef<Note> note = ZKNew<Note>();
+};
+
+TEST_F(ZKUndoManagerTest, TakesStepsBackAndMakesThemAgain) {
+    write("b");
+    note->setText("c"_zk);
+    note->setText("d"_zk);
+    undoManager->closeCurrentFrame();
+    undoManager->undo();
+    EXPECT_EQ(text(), "b");
+    undoManager->undo();
+    EXPECT_EQ(text(), "a");
+    undoManager->undo();
+    EXPECT_FALSE(undoManager->canUndo());
+    undoManager->redo();
+    undoManager->redo();
+    EXPECT_EQ(text(), "d");
+    undoManager->undo();
+    EXPECT_EQ(text(), "b");
+    write("e");
+    EXPECT_FALSE(undoManager->canRedo());
+}
+
+TEST_F(ZKUndoManagerTest, ClosesWhatWasCollectedFirst) {
+    write("b");
+    note->setText("c"_zk);
+    undoManager->undo();
+    EXPECT_EQ(text(), "b");
+    note->setText("x"_zk);
+    undoManager->redo();
+    EXPECT_EQ(text(), "x");
+    EXPECT_FALSE(undoManager->canRedo());
+    undoManager->undo();
+    EXPECT_EQ(text(), "b");
+}
+
+TEST_F(ZKUndoManagerTest, FinishesAStepThatFailsOnTheWay) {
+    ZKRef<Note> second = ZKNew<Note>();
+    second->_undoManager = undoManager;
+    note->setText("b"_zk);
+    second->setText("b"_zk);
+    undoManager->closeCurrentFrame();
+    second->_refusesChanges = true;
+    undoManager->undo();
+    EXPECT_EQ(text(), "a");
+    EXPECT_FALSE(undoManager->canUndo());
+    EXPECT_FALSE(undoManager->hasUncommittedChanges());
+    undoManager->redo();
+    EXPECT_EQ(text(), "b");
+    EXPECT_TRUE(undoManager->canUndo());
+    EXPECT_FALSE(undoManager->canRedo());
+}
+
+TEST_F(ZKUndoManagerTest, RecordsACallOnceInAnAction) {
+    for (int32_t position : {1, 2, 3})
+        note->dragTo(position);
+    EXPECT_EQ(undoManager->getCurrentFrameInvocationCount(), 1);
+    undoManager->closeCurrentFrame();
+    note->dragTo(4);
+    undoManager->closeCurrentFrame();
+    undoManager->undo();
+    EXPECT_EQ(note->_position, 3);
+    undoManager->undo();
+    EXPECT_EQ(note->_position, 0);
+}
+
+TEST_F(ZKUndoManagerTest, RecordsNothingWhileRegistrationIsOff) {
+    undoManager->disableUndoRegistration();
+    write("b");
+    EXPECT_FALSE(undoManager->canUndo());
+    write("c");
+    EXPECT_TRUE(undoManager->canUndo());
+}
+
+TEST_F(ZKUndoManagerTest, KnowsWhetherTheDocumentIsAsItWasSaved) {
+    EXPECT_FALSE(undoManager->isEdited());
+    write("b");
+    EXPECT_TRUE(undoManager->isEdited());
+    undoManager->markAsSaved();
+    write("c");
+    undoManager->undo();
+    EXPECT_FALSE(undoManager->isEdited());
+    // Behind the saved state lies another document, even where nothing is left to undo.
+    undoManager->undo();
+    EXPECT_TRUE(undoManager->isEdited());
+    undoManager->redo();
+    EXPECT_FALSE(undoManager->isEdited());
+    note->setText("d"_zk);
+    EXPECT_TRUE(undoManager->isEdited());
+    undoManager->removeAllActions();
+    EXPECT_FALSE(undoManager->isEdited());
+}
+
+TEST_F(ZKUndoManagerTest, KeepsSoManyLevels) {
+    write("saved");
+    undoManager->markAsSaved();
+    for (int step = 0; step < 25; ++step)
+        write("later");
+    EXPECT_TRUE(undoManager->isEdited());
+    int steps = 0;
+    for (; undoManager->canUndo(); ++steps)
+        undoManager->undo();
+    EXPECT_EQ(steps, 25);
+    EXPECT_EQ(text(), "saved");
+    EXPECT_FALSE(undoManager->isEdited());
+
+    // A step that is gone cannot be taken back: the document stays edited.
+    undoManager->removeAllActions();
+    for (int step = 0; step < 26; ++step)
+        write("later");
+    while (undoManager->canUndo())
+        undoManager->undo();
+    EXPECT_TRUE(undoManager->isEdited());
+}
+
+TEST_F(ZKUndoManagerTest, NamesSteps) {
+    undoManager->setActionName("Typing"_zk);
+    undoManager->setActionNameIfNone("Something else"_zk);
+    write("b");
+    write("c");
+    EXPECT_STREQ(undoManager->getUndoMenuItemTitle()->getCString(), "Undo");
+    ZKList* titles = undoManager->getUndoMenuItemTitles();
+    ASSERT_EQ(titles->getCount(), 2);
+    EXPECT_STREQ(titles->getObjectAtIndex<ZKString>(1)->getCString(), "Undo Typing");
+    undoManager->undo();
+    undoManager->undo();
+    EXPECT_STREQ(undoManager->getRedoMenuItemTitle()->getCString(), "Redo Typing");
+    undoManager->redo();
+    EXPECT_STREQ(undoManager->getUndoMenuItemTitle()->getCString(), "Undo Typing");
+}
+
+} // namespace
