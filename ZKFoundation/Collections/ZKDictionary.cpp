@@ -269,9 +269,9 @@ void ZKDictionary::initWithCoder(ZKCoder* coder) {
 }
 
 void ZKDictionary::finishDecodingWithCoder(ZKCoder* coder) {
-    // The lists have their content only now. In damaged data one may be longer than the other.
-    while (_keys->getCount() > _objects->getCount())
-        _keys->removeLastObject();
-    while (_objects->getCount() > _keys->getCount())
-        _objects->removeLastObject();
+    // Only now the lists have their content.
+    if (_keys->getCount() == _objects->getCount())
+        return;
+    coder->setFailureReason("Damaged data: a dictionary has not as many objects as keys."_zk);
+    removeAllObjects();
 }
