@@ -190,6 +190,8 @@ void ZKUnarchiver::setFailureReason(ZKString* reason) {
         _graph->isOk = false;
 }
 
+bool ZKUnarchiver::hasFailed() { return _graph && !_graph->isOk; }
+
 // -- What a file or data holds
 
 bool ZKUnarchiver::readFormatMarker(ZKTypedStream* stream) {

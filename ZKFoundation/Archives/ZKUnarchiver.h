@@ -61,6 +61,7 @@ public:
     ZKObject* getReplacementObjectForDecodedObject(ZKObject* decodedObject) override;
     ZKObject* getDecodedObjectForReplacementObject(ZKObject* replacement) override;
     void setFailureReason(ZKString* reason) override;
+    bool hasFailed() override;
 
 private:
     struct Graph;
