@@ -1,0 +1,130 @@
+#include "ZKFoundation/Archives/ZKXMLPropertyList.h"
+
+#include "ZKFoundation/Archives/ZKPropertyListParser.h"
+#include "ZKFoundation/Archives/ZKPropertyListText.h"
+#include "ZKFoundation/Archives/ZKPropertyListWriter.h"
+#include "ZKFoundation/Archives/ZKXMLPropertyListReader.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+#include <new>
+
+// -- Writing
+
+ZKString* ZKEscapeXMLText(ZKString* string) {
+    if (!string || string->getLength() == 0)
+        return ZKString::getEmptyString();
+    ZKRef<ZKString> text = ZKNew<ZKString>();
+    text->appendString(string);
+    // The first one comes first, for the others bring new ones.
+    text->replaceOccurrencesOfString("&"_zk, "&amp;"_zk);
+    text->replaceOccurrencesOfString("<"_zk, "&lt;"_zk);
+    text->replaceOccurrencesOfString(">"_zk, "&gt;"_zk);
+    text->replaceOccurrencesOfString("\""_zk, "&quot;"_zk);
+    text->replaceOccurrencesOfString("'"_zk, "&apos;"_zk);
+    text->makeImmutable();
+    return text.autorelease();
+}
+
+namespace {
+
+/// Writes an element a line, behind as many tabs as it stands deep. Data alone does not end its line.
+class XMLWriter : public ZKPropertyListWriter {
+public:
+    explicit XMLWriter(ZKDictionary* dictionary) {
+        write("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<plist version=\"1.0\">\n");
+        writeValue(dictionary, 0);
+        write("</plist>\n");
+    }
+
+private:
+    void writeElement(std::string_view name, ZKString* text) {
+        write("<");
+        write(name);
+        write(">");
+        write(text);
+        write("</");
+        write(name);
+        write(">");
+    }
+
+    void writeString(ZKString* string) override {
+        writeElement("string", ZKEscapeXMLText(string));
+        write("\n");
+    }
+
+    void writeList(ZKList* list, int32_t depth) override {
+        write("<array>\n");
+        for (ZKObject* object : *list) {
+            writeTabs(depth + 1);
+            writeValue(object, depth + 1);
+        }
+        writeTabs(depth);
+        write("</array>\n");
+    }
+
+    void writeDictionary(ZKDictionary* dictionary, int32_t depth) override {
+        write("<dict>\n");
+        for (int32_t index = 0; index < dictionary->getCount(); ++index) {
+            writeTabs(depth + 1);
+            writeElement("key", ZKEscapeXMLText(getKeyText(dictionary->getKeys()->getObjectAtIndex(index))));
+            write("\n");
+            writeTabs(depth + 1);
+            writeValue(dictionary->getObjects()->getObjectAtIndex(index), depth + 1);
+        }
+        writeTabs(depth);
+        write("</dict>\n");
+    }
+
+    void writeData(ZKData* data) override { writeElement("data", data->getBase64String()); }
+
+    void writeNumber(ZKNumber* number, int32_t depth) override {
+        ZKString* text = number->getObjectDescription();
+        switch (number->getType()) {
+        case 'b': writeElement("string", text); break;
+        case 'i':
+        case 'l': writeElement("integer", text); break;
+        case 'f':
+        case 'd': writeElement("real", text); break;
+        default: ZKRaiseException("ZKInternalInconsistencyException", "ZKDictionary::_addObjectToXMLStream failed 1");
+        }
+        write("\n");
+    }
+
+    void writeDate(ZKString* date) override {
+        writeElement("date", date);
+        write("\n");
+    }
+};
+
+} // namespace
+
+ZKData* ZKDictionary::getXMLPropertyListData() { return XMLWriter(this).createData(); }
+
+// -- Reading either form
+
+ZKDictionary* ZKDictionary::createWithContentsOfFile(ZKFilePath* path) {
+    ZKData* data = ZKData::createWithContentsOfFile(path);
+    return data ? createWithPropertyListData(data) : nullptr;
+}
+
+ZKDictionary* ZKDictionary::createWithPropertyListData(ZKData* data) {
+    ZKAssert(data);
+    ZKLockedBytes bytes(data);
+    if (ZKIsTextPropertyListData(bytes.data(), static_cast<int32_t>(bytes.size())))
+        return ZKCast<ZKDictionary>(ZKPropertyListParser::parseData(data));
+    try {
+        return ZKXMLPropertyListReader(ZKGetPropertyListText(data)).createDictionary();
+    } catch (const std::bad_alloc&) {
+        ZKLog("XML Parser out of memory");
+        return nullptr;
+    }
+}
+
+void ZKDictionary::setKeepsXMLWhiteSpace(bool keepsWhiteSpace) {
+    ZKXMLPropertyListReader::setKeepsWhiteSpace(keepsWhiteSpace);
+}
