@@ -85,17 +85,14 @@ bool copyContent(File& from, AtomicFile& to) {
     }
 }
 
-bool copyRights(const File& from, const File& to) {
-    struct stat status;
-    return (fstat(from.handle(), &status) == 0 && fchmod(to.handle(), status.st_mode & 0777) == 0) || fail();
-}
-
-bool copyModificationTime(const File& from, const File& to) {
+// Not every disk can keep them.
+void copyRightsAndDate(const File& from, const File& to) {
     struct stat status;
     if (fstat(from.handle(), &status) != 0)
-        return fail();
+        return;
     const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
-    return futimens(to.handle(), times) == 0 || fail();
+    fchmod(to.handle(), status.st_mode & 0777);
+    futimens(to.handle(), times);
 }
 
 } // namespace
@@ -235,8 +232,10 @@ bool copyFile(const std::string& from, const std::string& to) {
     if (isSameFile(from, to))
         return fail(EINVAL);
     AtomicFile target(to);
-    return target && copyContent(source, target) && copyRights(source, target.file()) &&
-           copyModificationTime(source, target.file()) && target.commit();
+    if (!target || !copyContent(source, target))
+        return false;
+    copyRightsAndDate(source, target.file());
+    return target.commit();
 }
 
 } // namespace platform

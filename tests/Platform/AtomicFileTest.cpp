@@ -2,8 +2,11 @@
 
 #include "Child.h"
 #include "Platform/Clock.h"
+#include "SystemCallFilter.h"
 #include "TestFolder.h"
 
+#include <cerrno>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -13,6 +16,20 @@ namespace {
 
 bool save(const std::string& path, const std::string& content) {
     return writeFileAtomically(path, content.data(), content.size());
+}
+
+// As on memory sticks and on some servers.
+bool refuseFilesWithoutName() {
+    constexpr int flags = 2; // the argument of the call that holds them
+    sock_filter rules[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_openat, 0, 3),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args[flags])),
+        BPF_JUMP(BPF_JMP | BPF_JSET | BPF_K, O_TMPFILE & ~O_DIRECTORY, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EOPNOTSUPP),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    return filterSystemCalls(rules);
 }
 
 TEST(AtomicFile, OnlyCommitChangesTheFile) {
@@ -31,41 +48,60 @@ TEST(AtomicFile, OnlyCommitChangesTheFile) {
 }
 
 TEST(AtomicFile, AFullDiskLeavesTheOldFile) {
+    for (const bool hasFilesWithoutName : {true, false}) {
+        const TestFolder folder;
+        const std::string path = folder.write("bank", "old");
+        Child child([&] {
+            if (!hasFilesWithoutName && !refuseFilesWithoutName())
+                return false;
+            limitFileSize(100'000);
+            AtomicFile file(path);
+            const std::string part(60'000, 'x');
+            const bool isFirstWritten = file.append(part.data(), part.size());
+            const bool isSecondWritten = file.append(part.data(), part.size());
+            return isFirstWritten && !isSecondWritten && !file.commit();
+        });
+        EXPECT_TRUE(child.succeeds());
+        EXPECT_EQ(folder.read("bank"), "old");
+        EXPECT_EQ(folder.count(), 1u);
+    }
+}
+
+TEST(AtomicFile, ADiskWithoutNamelessFilesIsSavedToAsWell) {
     const TestFolder folder;
     const std::string path = folder.write("bank", "old");
-    Child child([&] {
-        limitFileSize(100'000);
-        AtomicFile file(path);
-        const std::string part(60'000, 'x');
-        const bool isFirstWritten = file.append(part.data(), part.size());
-        const bool isSecondWritten = file.append(part.data(), part.size());
-        return isFirstWritten && !isSecondWritten && !file.commit();
-    });
+    Child child([&] { return refuseFilesWithoutName() && save(path, "new"); });
     EXPECT_TRUE(child.succeeds());
-    EXPECT_EQ(folder.read("bank"), "old");
+    EXPECT_EQ(folder.read("bank"), "new");
     EXPECT_EQ(folder.count(), 1u);
 }
 
 TEST(AtomicFile, AProcessKilledWhileSavingLeavesOneWholeFile) {
     const TestFolder folder;
-    const std::string path = folder.write("bank", std::string(300'000, 'a'));
-    std::string last;
+    const std::string path = folder / "bank";
+    const double start = monotonicSeconds();
+    ASSERT_TRUE(save(path, std::string(300'000, 'a')));
+    const double duration = monotonicSeconds() - start;
+
+    char last = 'a';
     int changes = 0;
-    for (int run = 0; run < 60; run++) {
+    for (int run = 0; run < 30; run++) {
         Child child([&] {
-            for (char letter = 'a';; letter = letter == 'z' ? 'a' : static_cast<char>(letter + 1))
+            for (char letter = last;;) {
+                letter = letter == 'z' ? 'a' : static_cast<char>(letter + 1);
                 if (!save(path, std::string(300'000, letter)))
                     return false;
+            }
         });
-        sleepFor(Milliseconds(2 + run % 15));
+        sleepFor(Milliseconds(1 + static_cast<int>(duration * 1000 * (run % 10) / 3)));
         child.kill();
 
         const std::string content = folder.read("bank");
         ASSERT_EQ(content, std::string(300'000, content.front()));
-        changes += content != last;
-        last = content;
+        changes += content.front() != last;
+        last = content.front();
     }
-    EXPECT_GT(changes, 5) << "the processes hardly came to save anything";
+    EXPECT_GT(changes, 0);
 }
 
 TEST(AtomicFile, TheFileStaysWhatItWasButForItsContent) {

@@ -1,12 +1,8 @@
 #include "Child.h"
 #include "Platform/Threads.h"
+#include "SystemCallFilter.h"
 
-#include <cstddef>
 #include <gtest/gtest.h>
-#include <linux/filter.h>
-#include <linux/seccomp.h>
-#include <sys/prctl.h>
-#include <sys/syscall.h>
 
 using namespace platform;
 
@@ -20,8 +16,7 @@ bool forbidSystemCalls() {
         BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
         BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_KILL_PROCESS),
     };
-    const sock_fprog program = {static_cast<unsigned short>(std::size(rules)), rules};
-    return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
+    return filterSystemCalls(rules);
 }
 
 TEST(AudioThread, LocksAndSignalsMakeNoSystemCallWhenNobodyWaits) {

@@ -79,7 +79,9 @@ TEST(Processes, AWaitingReaderCanBeStopped) {
 }
 
 TEST(Processes, AForgottenChildDoesNotStayAsAGhost) {
-    const int id = Process::start({.program = "true"}).id();
+    Pipe input;
+    const int id = Process::start({.program = "cat", .input = &input}).id();
+    input.closeWritingEnd(); // ends it
     siginfo_t ended;
     ASSERT_EQ(waitid(P_PID, static_cast<id_t>(id), &ended, WEXITED | WNOWAIT), 0);
     Process::start({.program = "true"});

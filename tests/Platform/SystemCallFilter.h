@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstddef>
+#include <iterator>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
+
+// From now on the system asks these rules what to do with each call of this process.
+template <size_t count>
+bool filterSystemCalls(sock_filter (&rules)[count]) {
+    const sock_fprog program = {count, rules};
+    return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
+}
