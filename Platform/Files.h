@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-// Paths are UTF-8 and separated by "/". Names on the disk may hold bytes that are not well-formed UTF-8, or a "\\",
+// Paths are UTF-8 and separated by "/". Names on the disk may hold bytes that are not well-formed UTF-8, or a "\",
 // which some callers take for a separator: each such byte is shown as a private character (U+EF00 plus the byte). Every
 // call here turns these back, so that such a file can be opened, renamed and deleted like any other, and no name can be
 // taken for another path. Paths that hold a NUL name nothing.

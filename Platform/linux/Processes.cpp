@@ -100,8 +100,7 @@ ChildState askForState(int processId) {
     return {false, WIFSIGNALED(status) ? -WTERMSIG(status) : WEXITSTATUS(status)};
 }
 
-// The system remembers each child that has ended until it is asked for it. Here are those whom nobody else will ask
-// for.
+// The system remembers a child that has ended until somebody asks for it. Nobody else will ask for these.
 class ForgottenChildren {
 public:
     void add(int processId) {

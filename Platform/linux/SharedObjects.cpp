@@ -7,7 +7,6 @@
 
 #include <cstdlib>
 #include <fcntl.h>
-#include <filesystem>
 #include <new>
 #include <pthread.h>
 #include <sys/file.h>
@@ -17,8 +16,7 @@
 #include <utility>
 
 // Each name is a file in memory that all who hold the name have mapped and locked together. The system gives the locks
-// back when a process ends, however it ends: a file that nobody has locked is left over from a crash and counts as
-// none.
+// back when a process ends, however it ends, so a file that nobody has locked is left over from a crash.
 namespace platform {
 
 namespace {
@@ -118,7 +116,6 @@ SharedBlock SharedBlock::open(const std::string& name, size_t size, Sharing shar
     if (!registry)
         return {};
 
-    SharedBlock block;
     const std::string path = registry.pathFor(name);
     File file = File::open(path, privateFile);
     if (!file)
@@ -146,6 +143,7 @@ SharedBlock SharedBlock::open(const std::string& name, size_t size, Sharing shar
         prepare(bytes);
     lockFile(file, LOCK_SH);
 
+    SharedBlock block;
     block._path = path;
     block._file = std::move(file);
     block._bytes = bytes;
@@ -206,10 +204,12 @@ bool SharedMutex::lock(Milliseconds timeout) {
     const Deadline deadline(timeout);
     const int error =
         deadline.time() ? pthread_mutex_clocklock(mutex, CLOCK_MONOTONIC, deadline.time()) : pthread_mutex_lock(mutex);
-    if (error == EOWNERDEAD)
-        pthread_mutex_consistent(mutex);
-    else if (error != 0)
+    if (error != 0 && error != EOWNERDEAD)
         return fail(error);
+    if (error == EOWNERDEAD) {
+        pthread_mutex_consistent(mutex);
+        _depth = 0;
+    }
     _depth++;
     return true;
 }

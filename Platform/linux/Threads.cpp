@@ -3,12 +3,14 @@
 #include "Platform/linux/System.h"
 #include "Platform/linux/Waiting.h"
 
+#include <cxxabi.h>
 #include <pthread.h>
 #include <sched.h>
 #include <sys/resource.h>
 #include <unistd.h>
 #include <utility>
-#include <vector>
+
+extern "C" void* __dso_handle;
 
 namespace platform {
 
@@ -30,23 +32,6 @@ bool setPriorityOf(uint32_t threadId, ThreadPriority priority) {
            fail();
 }
 
-class ExitFunctions {
-public:
-    ~ExitFunctions() {
-        // A function may add others.
-        while (!_functions.empty()) {
-            const auto [function, argument] = _functions.back();
-            _functions.pop_back();
-            function(argument);
-        }
-    }
-
-    void add(void (*function)(void*), void* argument) { _functions.emplace_back(function, argument); }
-
-private:
-    std::vector<std::pair<void (*)(void*), void*>> _functions;
-};
-
 std::atomic<void (*)()> mainThreadWaker = nullptr;
 
 } // namespace
@@ -59,8 +44,9 @@ uint32_t currentThreadId() noexcept {
 bool setCurrentThreadPriority(ThreadPriority priority) { return setPriorityOf(currentThreadId(), priority); }
 
 void atThreadExit(void (*function)(void*), void* argument) {
-    thread_local ExitFunctions functions;
-    functions.add(function, argument);
+    // What ends thread_local objects also keeps this library loaded until the thread has ended, and takes functions
+    // that are registered while others run.
+    abi::__cxa_thread_atexit(function, argument, &__dso_handle);
 }
 
 // Held by the thread and by who started it. The last of them lets the system forget the thread.

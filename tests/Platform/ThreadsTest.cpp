@@ -1,6 +1,7 @@
 #include "Platform/Threads.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <vector>
 
 using namespace platform;
@@ -147,6 +148,25 @@ TEST(Threads, AThreadIsKnownByItsNumberAndMayBeForgotten) {
     }
     mayEnd.signal();
     EXPECT_TRUE(hasEnded.wait(Milliseconds(10'000)));
+}
+
+TEST(Threads, APriorityIsThatOfOneThread) {
+    const auto niceness = [](uint32_t id) { return getpriority(PRIO_PROCESS, id); };
+    const int before = niceness(currentThreadId());
+    Event hasChanged;
+    Event mayEnd;
+    Thread thread = Thread::start([&] {
+        EXPECT_TRUE(setCurrentThreadPriority(ThreadPriority::belowNormal));
+        EXPECT_GT(niceness(currentThreadId()), before);
+        hasChanged.signal();
+        mayEnd.wait();
+    });
+    hasChanged.wait();
+    EXPECT_TRUE(thread.setPriority(ThreadPriority::lowest));
+    EXPECT_EQ(niceness(currentThreadId()), before);
+    mayEnd.signal();
+    thread.join();
+    EXPECT_FALSE(thread.setPriority(ThreadPriority::normal));
 }
 
 TEST(Threads, TheMainThreadIsWokenByWhoeverRunsIt) {
