@@ -1,6 +1,9 @@
 #pragma once
 
 #include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Archives/ZKObjectNumbers.h"
+
+#include <vector>
 
 /// Writes a graph of objects with every value under its key: as an XML property list, a text property list or a binary
 /// graph. ZKKeyValueUnarchiver reads all three.
@@ -8,8 +11,6 @@ class ZKKeyValueArchiver : public ZKCoder {
     ZK_OBJECT(ZKKeyValueArchiver, ZKCoder)
 public:
     enum OutputFormat : int32_t { XMLPropertyList = 0, TextPropertyList = 1, BinaryGraph = 2 };
-
-    void initObject() override;
 
     void setOutputFormat(int32_t outputFormat) { _outputFormat = outputFormat; }
     ZKData* getDataForRootObject(ZKObject* rootObject) override;
@@ -32,11 +33,21 @@ public:
 private:
     void setValue(ZKObject* value, ZKString* key);
     int32_t getIdOfObject(ZKObject* object);
-    void fillEntryOfObject(ZKObject* object, int32_t id);
+    void addEntryForObject(int32_t id);
+    bool fillNewEntries();
+    void fillEntryOfObject(int32_t id);
+    ZKDictionary* createDocumentForRootObject(ZKObject* rootObject);
     ZKString* getReferenceKey(ZKString* key);
 
-    ZKRef<ZKList> _objects; ///< an object's id is its position
-    ZKRef<ZKDictionary> _entries;
+    /// An object's id is its place here. It has an entry once somebody owns it.
+    struct Item {
+        ZKRef<ZKObject> object;
+        ZKRef<ZKDictionary> entry;
+        bool isFilled = false;
+    };
+    std::vector<Item> _items;
+    ZKObjectNumbers _ids;
+    ZKRef<ZKList> _entries; ///< in the order in which they were made
     ZKRef<ZKDictionary> _referenceKeys;
     ZKDictionary* _currentEntry = nullptr;
     int32_t _outputFormat = XMLPropertyList;

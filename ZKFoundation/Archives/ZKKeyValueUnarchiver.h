@@ -2,6 +2,9 @@
 
 #include "ZKFoundation/Archives/ZKCoder.h"
 
+#include <string_view>
+#include <unordered_map>
+
 class ZKKeyValueUnarchiver;
 
 /// Watches a keyed archive being read, and may put objects of its own in the place of archived ones.
@@ -49,9 +52,24 @@ public:
     virtual void copyValueForKeyToKey(ZKString* key, ZKString* secondKey);
 
 private:
+    /// What an entry holds under a key: a value, or the id of an object.
+    struct Value {
+        ZKObject* object = nullptr;
+        bool isReference = false;
+    };
+
+    void createObjects(ZKList* entries);
+    ZKRef<ZKObject> createObject(ZKDictionary* entry);
+    void fillObject(ZKObject* object, ZKDictionary* entry);
+    void setCurrentEntry(ZKDictionary* entry);
+    Value findValue(ZKString* key);
+    ZKNumber* getNumberForKey(ZKString* key);
+    float getMemberOfKey(ZKString* key, const char* member);
+
     ZKRef<ZKList> _decodedObjects;
-    ZKRef<ZKDictionary> _objectsById;
+    std::unordered_map<int64_t, ZKObject*> _objectsById;
     ZKRef<ZKDictionary> _currentEntry;
+    std::unordered_map<std::string_view, Value> _currentValues; ///< filled for large entries
     ZKKeyValueUnarchiverDelegate* _delegate = nullptr;
     bool _awakesObjects = true;
 };
