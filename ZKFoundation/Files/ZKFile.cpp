@@ -60,8 +60,7 @@ ZKFile* ZKFile::initForReading(ZKFilePath* filePath) {
 
 ZKFile* ZKFile::initForWriting(ZKFilePath* filePath) {
     ZKAssert(filePath != 0);
-    open(filePath,
-         {.read = false, .write = true, .creation = platform::Creation::always, .othersMayWrite = false});
+    open(filePath, {.read = false, .write = true, .creation = platform::Creation::always, .othersMayWrite = false});
     return this;
 }
 

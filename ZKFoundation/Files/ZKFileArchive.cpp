@@ -280,6 +280,5 @@ ZKData* ZKFileArchive::readFileData(uint32_t fileNumber) {
         ZKRaiseExceptionWithName("ZKFileArchiveCannotReadArchiveException");
     if (!_delegate)
         return data.autorelease();
-    return _delegate->fileArchiveDidReadData(data, getNameOfEntry(fileNumber), entry.encoding,
-                                             entry.encodingParameter);
+    return _delegate->fileArchiveDidReadData(data, getNameOfEntry(fileNumber), entry.encoding, entry.encodingParameter);
 }

@@ -71,9 +71,8 @@ public:
     ZKList* getEntriesOfDirectory(uint32_t entryNumber, Filter filter = nullptr, void* context = nullptr);
     ZKFilePath* findFileInDirectory(uint32_t entryNumber, ZKString* name, ZKString* extension);
 
-    /// Both answer the folder's number, 0 when it could not be made.
-    uint32_t createDirectory(ZKString* name, uint32_t parent);
-    uint32_t createDirectoryPath(ZKString* posixPath);
+    /// False when the folder could not be made.
+    bool createDirectoryPath(ZKString* posixPath);
     /// False when the path cannot be in an archive.
     bool createFileData(ZKString* posixPath, ZKData* data);
     void writeFileData(uint32_t fileNumber, ZKData* data);
@@ -96,7 +95,9 @@ private:
     bool writeSize(const Entry& entry, uint64_t size);
     bool writeCount(uint32_t countOfEntries);
     void dropLastEntry();
-    uint32_t findFreeRecord(uint64_t smallestRoom, uint64_t largestRoom) const;
+    // Both answer the first free record that will do, or 0.
+    uint32_t findFreeDirectory() const;
+    uint32_t findFreeFile(uint64_t length) const;
     uint32_t createDirectory(std::u16string_view name, uint32_t parent);
     std::optional<uint32_t> createDirectories(const std::vector<std::u16string_view>& names);
     Entry prepareFile(ZKData** data, ZKString* name, uint32_t parent);

@@ -4,8 +4,8 @@
 
 class ZKFileArchiveFilePath;
 
-/// An open file of an archive. From an archive that can only be read it takes the bytes as they are wanted; otherwise it
-/// is a file in memory, which is stored as a whole when it is closed.
+/// An open file of an archive. From an archive that can only be read it takes the bytes as they are wanted; otherwise
+/// it is a file in memory, which is stored as a whole when it is closed.
 class ZKFileArchiveFile : public ZKFile {
     ZK_OBJECT(ZKFileArchiveFile, ZKFile)
 public:

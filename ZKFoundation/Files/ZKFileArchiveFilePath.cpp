@@ -131,7 +131,8 @@ ZKFilePath* ZKFileArchiveFilePath::findFileNextTo(ZKFilePath* other) {
     if (!otherPath || !getPosixPath())
         return nullptr;
     ZKString* directory = otherPath->getStringByDeletingLastPathComponent();
-    ZKFilePath* path = createWithArchive(_archive, directory->getStringByAppendingPathComponent(getLastPathComponent()));
+    ZKFilePath* path =
+        createWithArchive(_archive, directory->getStringByAppendingPathComponent(getLastPathComponent()));
     return path->isFile() ? path : nullptr;
 }
 
@@ -180,8 +181,10 @@ bool ZKFileArchiveFilePath::createDirectory() {
     if (!isWritable())
         return false;
     const std::optional<uint32_t> entry = findEntry();
-    return entry ? _archive->isDirectory(*entry) : _archive->createDirectoryPath(_posixPath) != 0;
+    return entry ? _archive->isDirectory(*entry) : _archive->createDirectoryPath(_posixPath);
 }
+
+bool ZKFileArchiveFilePath::createDirectoryPath() { return createDirectory(); }
 
 bool ZKFileArchiveFilePath::moveToPath(ZKFilePath* destination) {
     ZKFilePath* target = getTargetInDestination(destination);

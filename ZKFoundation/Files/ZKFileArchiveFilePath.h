@@ -40,7 +40,9 @@ public:
     bool deleteFile() override;
     /// Deletes a folder with all that it holds.
     bool deleteDirectory() override;
+    /// Both create every missing folder of the path.
     bool createDirectory() override;
+    bool createDirectoryPath() override;
     /// Afterwards this object names the moved file.
     bool moveToPath(ZKFilePath* destination) override;
 

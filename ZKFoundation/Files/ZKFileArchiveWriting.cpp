@@ -11,6 +11,7 @@
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKDate.h"
 
+#include <algorithm>
 #include <limits>
 #include <utility>
 
@@ -96,35 +97,34 @@ bool ZKFileArchive::deleteEntryTree(uint32_t entryNumber) {
 
 // -- Folders
 
-uint32_t ZKFileArchive::findFreeRecord(uint64_t smallestRoom, uint64_t largestRoom) const {
-    for (uint32_t number = 1; number <= _table.getCount(); ++number) {
-        const Entry& entry = _table.getEntry(number);
-        if (entry.isFree() && entry.dataWord >= smallestRoom && entry.dataWord <= largestRoom)
+// What was lost with its folder in a damaged archive would come back with a new folder of the same number.
+uint32_t ZKFileArchive::findFreeDirectory() const {
+    std::vector<bool> isParent(_table.getCount() + 1);
+    for (uint32_t number = 1; number <= _table.getCount(); ++number)
+        if (const Entry& entry = _table.getEntry(number); !entry.isFree() && entry.parent <= _table.getCount())
+            isParent[entry.parent] = true;
+    for (uint32_t number = 1; number <= _table.getCount(); ++number)
+        if (const Entry& entry = _table.getEntry(number); entry.isFree() && entry.dataWord == 0 && !isParent[number])
             return number;
-    }
     return 0;
 }
 
-uint32_t ZKFileArchive::createDirectory(ZKString* name, uint32_t parent) {
-    return createDirectory(name->getUniCharsView(), parent);
-}
-
 uint32_t ZKFileArchive::createDirectory(std::u16string_view name, uint32_t parent) {
-    if (!Entry::isUsableName(name) || _table.getDepth(parent) >= ZKFileArchiveTable::deepestNesting - 1)
-        return 0;
     const Entry entry = {.size = Entry::directoryFlag, .parent = parent};
-    const uint32_t number = storeEntry(findFreeRecord(0, 0), entry, name, nullptr);
+    const uint32_t number = storeEntry(findFreeDirectory(), entry, name, nullptr);
     if (number == 0)
         ZKLog("createDirectory failed in writing data, archive is damaged now");
     return number;
 }
 
-uint32_t ZKFileArchive::createDirectoryPath(ZKString* posixPath) {
-    return createDirectories(splitPosixPath(posixPath)).value_or(0);
+bool ZKFileArchive::createDirectoryPath(ZKString* posixPath) {
+    return createDirectories(splitPosixPath(posixPath)).has_value();
 }
 
-// Nothing when one cannot be made.
+// Answers the number of the last one.
 std::optional<uint32_t> ZKFileArchive::createDirectories(const std::vector<std::u16string_view>& names) {
+    if (names.size() >= ZKFileArchiveTable::deepestNesting || !std::ranges::all_of(names, Entry::isUsableName))
+        return std::nullopt;
     uint32_t directory = 0;
     for (std::u16string_view name : names) {
         const uint32_t present = _table.find(directory, name);
@@ -140,6 +140,13 @@ std::optional<uint32_t> ZKFileArchive::createDirectories(const std::vector<std::
 }
 
 // -- Files
+
+uint32_t ZKFileArchive::findFreeFile(uint64_t length) const {
+    for (uint32_t number = 1; number <= _table.getCount(); ++number)
+        if (const Entry& entry = _table.getEntry(number); entry.isFree() && entry.dataWord >= length)
+            return number;
+    return 0;
+}
 
 ZKFileArchiveEntry ZKFileArchive::prepareFile(ZKData** data, ZKString* name, uint32_t parent) {
     Entry entry = {.parent = parent};
@@ -175,7 +182,7 @@ void ZKFileArchive::writeFileData(uint32_t fileNumber, ZKData* data) {
     const uint64_t room = _table.getEntry(fileNumber).dataWord;
     const Entry entry = prepareFile(&data, getNameOfEntry(fileNumber), _table.getEntry(fileNumber).parent);
     const bool fits = entry.size <= room;
-    const uint32_t freeRecord = fits ? 0 : findFreeRecord(entry.size, std::numeric_limits<uint64_t>::max());
+    const uint32_t freeRecord = fits ? 0 : findFreeFile(entry.size);
 
     const bool isStored = entry.size == 0 || storeEntry(freeRecord, entry, name, data) != 0;
     if (!isStored || !deleteEntry(fileNumber))

@@ -58,9 +58,8 @@ ZKFilePath* ZKFilePath::createWithPosixPath(ZKString* posixPath) {
 ZKString* ZKFilePath::createFileNameFromString(ZKString* string) {
     constexpr std::u16string_view separators(u"/\\:\0", 4);
     std::u16string name(string->getUniCharsView());
-    const size_t removed = std::erase_if(name, [&](char16_t character) {
-        return separators.find(character) != separators.npos;
-    });
+    const size_t removed =
+        std::erase_if(name, [&](char16_t character) { return separators.find(character) != separators.npos; });
     // These would name the folder itself, or the one above it.
     const bool isFolderName = name == u"." || name == u"..";
     if (isFolderName)
@@ -134,9 +133,7 @@ ZKString* ZKFilePath::getPosixPath() {
     raiseForSubclass("ZKFilePath::getPosixPath() should be implemented by all concrete subclasses");
 }
 
-bool ZKFilePath::isFile() {
-    raiseForSubclass("ZKFilePath::isFile() should be implemented by all concrete subclasses");
-}
+bool ZKFilePath::isFile() { raiseForSubclass("ZKFilePath::isFile() should be implemented by all concrete subclasses"); }
 
 bool ZKFilePath::isDirectory() {
     raiseForSubclass("ZKFilePath::isDirectory() should be implemented by all concrete subclasses");
@@ -344,8 +341,12 @@ bool ZKFilePath::createDirectoryPath() {
     }
     std::vector<ZKFilePath*> missing;
     ZKFilePath* existing = this;
-    for (; existing && !existing->isDirectory(); existing = existing->getDirectory())
+    while (existing && !existing->isDirectory()) {
         missing.push_back(existing);
+        // `getDirectory` takes for granted that there is one: a new path looks.
+        ZKFilePath* directory = existing->getDirectory();
+        existing = directory ? createWithPosixPath(directory->getPosixPath()) : nullptr;
+    }
     if (!existing)
         return false;
 

@@ -103,8 +103,8 @@ public:
     virtual ZKDictionary* getFileSecurityInfo();
     virtual bool setFileSecurityInfo(ZKDictionary* info);
 
-    /// For saving: what is written takes the place of the present file when ZKFile::close has answered true. Until then,
-    /// and whatever happens, the present file stands.
+    /// For saving: what is written takes the place of the present file when ZKFile::close has answered true. Until
+    /// then, and whatever happens, the present file stands.
     virtual ZKFile* openFileForReplacing();
     virtual int64_t getLongFileSize();
 

@@ -81,7 +81,8 @@ ZKSwapFile::Record* ZKSwapFile::findRecord(ZKData* data) {
 // The first gap between the blocks in the file that is large enough, or the end.
 int64_t ZKSwapFile::findPlace(int32_t length) const {
     std::vector<Record> swapped;
-    std::ranges::copy_if(_records, std::back_inserter(swapped), [](const Record& record) { return record.offset >= 0; });
+    std::ranges::copy_if(_records, std::back_inserter(swapped),
+                         [](const Record& record) { return record.offset >= 0; });
     std::ranges::sort(swapped, {}, &Record::offset);
     int64_t place = 0;
     for (const Record& record : swapped) {

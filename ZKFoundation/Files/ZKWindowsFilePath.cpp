@@ -195,8 +195,8 @@ namespace {
 using SetTime = bool (*)(const std::string& path, int64_t secondsSince1970);
 
 bool setTimeOfFile(const std::string& path, ZKDate* date, SetTime setTime) {
-    const platform::File file = platform::File::open(
-        path, {.write = true, .creation = platform::Creation::ifMissing, .othersMayWrite = false});
+    const platform::File file =
+        platform::File::open(path, {.write = true, .creation = platform::Creation::ifMissing, .othersMayWrite = false});
     return file && setTime(path, static_cast<int64_t>(date->getTimeIntervalSince1970()));
 }
 
@@ -284,9 +284,7 @@ bool ZKWindowsFilePath::deleteDirectory() {
     return isDeleted;
 }
 
-bool ZKWindowsFilePath::deleteDirectoryContent() {
-    return isDirectory() && platform::emptyFolder(getPlatformPath());
-}
+bool ZKWindowsFilePath::deleteDirectoryContent() { return isDirectory() && platform::emptyFolder(getPlatformPath()); }
 
 bool ZKWindowsFilePath::createDirectory() {
     const bool isCreated = platform::makeFolder(getPlatformPath());

@@ -142,7 +142,8 @@ bool ZKData::reserve(int32_t length) {
         return true;
     int64_t wanted = std::max(length, 1);
     if (length > present)
-        wanted = std::min<int64_t>(std::max(wanted, int64_t{present} + present / 2), std::numeric_limits<int32_t>::max());
+        wanted =
+            std::min<int64_t>(std::max(wanted, int64_t{present} + present / 2), std::numeric_limits<int32_t>::max());
 
     if (_memory)
         ZKMemorySetSize(_memory, static_cast<int32_t>(wanted));

@@ -6,8 +6,8 @@
 
 struct ZKMemoryHandle;
 
-/// A buffer of bytes. They may be moved, or put out to the swap file, while nobody holds them in place: whoever reads or
-/// writes them does so between `lockBytes` and `unlockBytes`, most easily through ZKLockedBytes.
+/// A buffer of bytes. They may be moved, or put out to the swap file, while nobody holds them in place: whoever reads
+/// or writes them does so between `lockBytes` and `unlockBytes`, most easily through ZKLockedBytes.
 class ZKData : public ZKObject {
     ZK_OBJECT(ZKData, ZKObject)
 public:

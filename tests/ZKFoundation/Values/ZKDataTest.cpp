@@ -17,7 +17,7 @@ TEST(ZKData, WritesAndReadsBase64) {
     const struct {
         std::string bytes;
         std::string text;
-    } cases[] = {{"", ""},         {"a", "YQ=="},     {"ab", "YWI="},
+    } cases[] = {{"", ""},        {"a", "YQ=="},        {"ab", "YWI="},
                  {"abc", "YWJj"}, {"abcd", "YWJjZA=="}, {fromHex("00 FF FE FB EF"), "AP/+++8="}};
     for (const auto& each : cases) {
         EXPECT_EQ(textOf(dataOf(each.bytes)->getBase64String()), each.text);
@@ -72,8 +72,8 @@ TEST(ZKData, IsArchivedWithBigEndianNumbers) {
 
     ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
     EXPECT_EQ(bytesOf(ZKCast<ZKData>(unarchiver->getRootObjectForData(archive))), bytesOf(data));
-    EXPECT_EQ(bytesOf(ZKCast<ZKData>(unarchiver->getRootObjectForData(
-                  ZKNew<ZKArchiver>()->getDataForRootObject(ZKNew<ZKData>())))),
+    EXPECT_EQ(bytesOf(ZKCast<ZKData>(
+                  unarchiver->getRootObjectForData(ZKNew<ZKArchiver>()->getDataForRootObject(ZKNew<ZKData>())))),
               "");
 }
 
@@ -105,9 +105,9 @@ TEST(ZKData, AnswersNothingForWhatCannotBeRead) {
 
     folder.write("page", "hello");
     const std::string url = "file://localhost" + folder / "page";
-    EXPECT_EQ(bytesOf(ZKData::createWithContentsOfURL(ZKURL::createWithString(ZKString::createWithUTF8String(url)),
-                                                      nullptr)),
-              "hello");
+    EXPECT_EQ(
+        bytesOf(ZKData::createWithContentsOfURL(ZKURL::createWithString(ZKString::createWithUTF8String(url)), nullptr)),
+        "hello");
     EXPECT_EQ(ZKData::createWithContentsOfURL(nullptr, nullptr), nullptr);
     EXPECT_EQ(ZKData::createWithContentsOfURL(ZKURL::createWithString("file://localhost/nothing/here"_zk), "me"_zk),
               nullptr);
