@@ -1,0 +1,32 @@
+#include "ArchiveBytes.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// As an application finds it beside its library, and as a library that holds it in memory.
+TEST(ResourcePacket, GivesTheUserTheTextsOfALanguage) {
+    ZKPoolScope pool;
+    ZKFilePath* path = pathOf(RESOURCE_PACKET);
+    ZKFileArchive* onDisk = ZKFileArchive::createWithFilePath(path);
+    ASSERT_TRUE(onDisk) << RESOURCE_PACKET;
+    ZKFileArchive* inMemory = openArchive(bytesOf(ZKData::createWithContentsOfFile(path)));
+    EXPECT_TRUE(onDisk->isReadOnly());
+    EXPECT_EQ(treeOf(onDisk), treeOf(inMemory));
+
+    ZKDictionary* settings = ZKDictionary::createWithContentsOfFile(pathIn(inMemory, "/German.lproj/Locale.xml"));
+    ASSERT_TRUE(settings);
+    ZKRef<ZKLocale> german = ZKNew<ZKLocale>();
+    german->initWithNameAndDictionary("German"_zk, settings);
+    ZKLocale* previous = ZKLocale::getCurrentLocale();
+    ZKLocale::setCurrentLocale(german);
+    EXPECT_EQ(textOf(ZKLocalizedString("Unknown", "FileType")), "Unbekannt");
+    EXPECT_EQ(textOf(ZKLocalizedString("Undo %@", "UndoManager")), "%@ widerrufen");
+    EXPECT_EQ(textOf(ZKCast<ZKList>(german->getObjectForKey("MonthTitles"_zk))->getObjectAtIndex<ZKString>(2)),
+              "M\xC3\xA4rz");
+    ZKLocale::setCurrentLocale(previous);
+}
+
+} // namespace
