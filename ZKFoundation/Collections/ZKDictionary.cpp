@@ -161,12 +161,13 @@ void ZKDictionary::mergeEntriesFromDictionary(ZKDictionary* dictionary) {
         return;
     for (int32_t index = 0; index < dictionary->getCount(); ++index) {
         ZKObject* key = dictionary->_keys->getObjectAtIndex(index);
+        ZKObject* object = dictionary->_objects->getObjectAtIndex(index);
         ZKDictionary* ours = getObjectForKey<ZKDictionary>(key);
-        ZKObject* theirs = dictionary->_objects->getObjectAtIndex(index);
-        if (ours && ZKCast<ZKDictionary>(theirs))
-            ours->mergeEntriesFromDictionary(static_cast<ZKDictionary*>(theirs));
+        ZKDictionary* theirs = ZKCast<ZKDictionary>(object);
+        if (ours && theirs)
+            ours->mergeEntriesFromDictionary(theirs);
         else
-            setObjectForKey(theirs, key);
+            setObjectForKey(object, key);
     }
 }
 

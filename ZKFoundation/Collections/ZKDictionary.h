@@ -61,7 +61,7 @@ public:
 
     // -- Settings
 
-    /// Finds keys by their hash, for large dictionaries: equal keys must have equal hashes.
+    /// Finds keys by their hash: for large dictionaries.
     void setUsesHashIndex(bool usesHashIndex);
     void setAllowsNilObjects(bool allowsNilObjects);
     bool allowsNilObjects() const;

@@ -14,10 +14,23 @@ ZK_DESCRIBE(ZKList)
     .method<&ZKList::getCount>("getCount")
     .method<&ZKList::getObjectAtIndex<ZKObject>>("getObjectAtIndex");
 
-ZKObject* ZKList::failForIndex(const char* operation, int32_t index) const {
-    ZKError("ZKList::%s(): Index %i out of range of %s.", operation, index,
-            const_cast<ZKList*>(this)->getObjectDescription()->getCString());
+// -- Fatal errors
+
+ZKObject* ZKList::failForIndex(const char* operation, int32_t index) {
+    ZKError("ZKList::%s(): Index %i out of range of %s.", operation, index, getObjectDescription()->getCString());
     return nullptr;
+}
+
+void ZKList::failForAbsentObject(const char* operation, ZKObject* object) {
+    ZKError("ZKList::%s(): Object %s not in list %s.", operation,
+            object ? object->getObjectDescription()->getCString() : "nil", getObjectDescription()->getCString());
+}
+
+bool ZKList::refusesNil(ZKObject* object, const char* attempt) {
+    if (object || _allowsNil)
+        return false;
+    ZKError("ZKList::%s %s.", attempt, getObjectDescription()->getCString());
+    return true;
 }
 
 // -- New lists
@@ -126,19 +139,12 @@ void ZKList::insert(ZKObject* object, int32_t index) {
 }
 
 void ZKList::addObject(ZKObject* object) {
-    if (!object && !_allowsNil) {
-        ZKError("ZKList::addObject(): Cannot add nil object to %s.", getObjectDescription()->getCString());
-        return;
-    }
-    insert(object, getCount());
+    if (!refusesNil(object, "addObject(): Cannot add nil object to"))
+        insert(object, getCount());
 }
 
 void ZKList::addObjectIfAbsent(ZKObject* object) {
-    if (!object && !_allowsNil) {
-        ZKError("ZKList::addObjectIfAbsent(): Cannot add nil object into %s.", getObjectDescription()->getCString());
-        return;
-    }
-    if (!containsObject(object))
+    if (!refusesNil(object, "addObjectIfAbsent(): Cannot add nil object into") && !containsObject(object))
         insert(object, getCount());
 }
 
@@ -168,11 +174,8 @@ void ZKList::addObjectsIfAbsentFromList(ZKList* list) {
 }
 
 void ZKList::insertObjectAtIndex(ZKObject* object, int32_t index) {
-    if (!object && !_allowsNil) {
-        ZKError("ZKList::insertObjectAtIndex(): Cannot insert nil object into %s.",
-                getObjectDescription()->getCString());
+    if (refusesNil(object, "insertObjectAtIndex(): Cannot insert nil object into"))
         return;
-    }
     if (isIndex(index) || index == getCount())
         insert(object, index);
     else
@@ -230,23 +233,18 @@ void ZKList::removeAllObjects() {
 }
 
 void ZKList::removeObject(ZKObject* object) {
-    if (!object && !_allowsNil)
-        ZKError("ZKList::removeObject(): Cannot remove nil object from %s.", getObjectDescription()->getCString());
-    else if (!removeObjectIfPresent(object))
-        ZKError("ZKList::removeObject(): Object %s not in list %s.",
-                object ? object->getObjectDescription()->getCString() : "nil", getObjectDescription()->getCString());
+    if (!refusesNil(object, "removeObject(): Cannot remove nil object from") && !removeObjectIfPresent(object))
+        failForAbsentObject("removeObject", object);
 }
 
 void ZKList::removeObjectIdenticalTo(ZKObject* object) {
+    if (refusesNil(object, "removeObjectIdenticalTo(): Cannot remove nil object from"))
+        return;
     int32_t index = getIndexOfObjectIdenticalTo(object);
-    if (index != -1)
-        removeObjectAtIndex(index);
-    else if (!object && !_allowsNil)
-        ZKError("ZKList::removeObjectIdenticalTo(): Cannot remove nil object from %s.",
-                getObjectDescription()->getCString());
+    if (index == -1)
+        failForAbsentObject("removeObjectIdenticalTo", object);
     else
-        ZKError("ZKList::removeObjectIdenticalTo(): Object %s not in list %s.",
-                object ? object->getObjectDescription()->getCString() : "nil", getObjectDescription()->getCString());
+        removeObjectAtIndex(index);
 }
 
 bool ZKList::removeObjectIfPresent(ZKObject* object) {
@@ -255,104 +253,6 @@ bool ZKList::removeObjectIfPresent(ZKObject* object) {
         return false;
     removeObjectAtIndex(index);
     return true;
-}
-
-// -- Order
-
-void ZKList::sortUsingFunction(ZKCompareFunction compar, void* context) {
-    ZKAssert(compar);
-    auto isOutOfOrder = [&](ZKObject* a, ZKObject* b) { return compar(a, b, context) > 0; };
-    if (std::adjacent_find(_objects.begin(), _objects.end(), isOutOfOrder) == _objects.end())
-        return;
-    // Sorted aside: a comparison that raises leaves the list as it was.
-    std::vector<ZKObject*> sorted = _objects;
-    std::stable_sort(sorted.begin(), sorted.end(), [&](ZKObject* a, ZKObject* b) { return compar(a, b, context) < 0; });
-    _hashIndex.reset();
-    _objects.swap(sorted);
-}
-
-void ZKList::setObjectsInOrderOfList(ZKList* otherList) {
-    ZKAssert(otherList);
-    ZKAssert(otherList->getCount() == getCount());
-    setList(otherList);
-}
-
-void ZKList::exchangeObjectsAtIndices(int32_t firstIndex, int32_t secondIndex) {
-    ZKAssert(isIndex(firstIndex) && isIndex(secondIndex));
-    _hashIndex.reset();
-    std::swap(_objects[static_cast<size_t>(firstIndex)], _objects[static_cast<size_t>(secondIndex)]);
-}
-
-void ZKList::reverse() {
-    _hashIndex.reset();
-    std::reverse(_objects.begin(), _objects.end());
-}
-
-void ZKList::move(int32_t fromIndex, int32_t toIndex) {
-    _hashIndex.reset();
-    auto from = _objects.begin() + fromIndex;
-    auto to = _objects.begin() + std::clamp(toIndex, 0, getCount() - 1);
-    if (from < to)
-        std::rotate(from, from + 1, to + 1);
-    else
-        std::rotate(to, from, from + 1);
-}
-
-void ZKList::moveObjectToFront(ZKObject* object) {
-    int32_t index = getIndexOfObject(object);
-    if (index != -1)
-        move(index, 0);
-}
-
-void ZKList::moveObjectToEnd(ZKObject* object) {
-    int32_t index = getIndexOfObject(object);
-    if (index != -1)
-        move(index, getCount() - 1);
-}
-
-void ZKList::moveObjectToIndex(ZKObject* object, int32_t index) {
-    int32_t oldIndex = getIndexOfObject(object);
-    ZKAssert(oldIndex != -1);
-    move(oldIndex, index);
-}
-
-void ZKList::moveObjectsToIndex(ZKList* objects, int32_t index) {
-    std::vector<int32_t> oldIndices;
-    for (ZKObject* object : *objects) {
-        int32_t oldIndex = getIndexOfObject(object);
-        ZKAssert(oldIndex != -1);
-        oldIndices.push_back(oldIndex);
-    }
-    if (oldIndices.empty())
-        return;
-    std::sort(oldIndices.begin(), oldIndices.end());
-
-    std::vector<ZKObject*> moved;
-    std::vector<ZKObject*> others;
-    for (int32_t position = 0; position < getCount(); ++position) {
-        bool isMoved = std::binary_search(oldIndices.begin(), oldIndices.end(), position);
-        (isMoved ? moved : others).push_back(_objects[static_cast<size_t>(position)]);
-    }
-    // The first of them comes to stand at the index, were it not for the others that leave their places before it.
-    auto leavingBefore = std::upper_bound(oldIndices.begin(), oldIndices.end(), index) - oldIndices.begin();
-    auto start =
-        std::clamp<std::ptrdiff_t>(index - std::max<std::ptrdiff_t>(leavingBefore - 1, 0), 0, std::ssize(others));
-    others.insert(others.begin() + start, moved.begin(), moved.end());
-    _hashIndex.reset();
-    _objects.swap(others);
-}
-
-void ZKList::moveAllObjectsToFrontOfList(ZKList* targetList, bool inReverseOrder) {
-    if (inReverseOrder)
-        ZKNotImplemented();
-    ZKAssert(_retainingDisabled == targetList->_retainingDisabled);
-    if (targetList == this)
-        return;
-    // The references move over as they are.
-    _hashIndex.reset();
-    targetList->_hashIndex.reset();
-    targetList->_objects.insert(targetList->_objects.begin(), _objects.begin(), _objects.end());
-    _objects.clear();
 }
 
 // -- As an object

@@ -60,7 +60,9 @@ public:
     /// Asked for a class, as in `getObjectAtIndex<ZKString>(0)`, these answer null for an object of another one.
     template <class T = ZKObject>
     T* getObjectAtIndex(int32_t index) const {
-        return as<T>(isIndex(index) ? _objects[static_cast<size_t>(index)] : failForIndex("getObjectAtIndex", index));
+        if (!isIndex(index))
+            return as<T>(const_cast<ZKList*>(this)->failForIndex("getObjectAtIndex", index));
+        return as<T>(_objects[static_cast<size_t>(index)]);
     }
     template <class T = ZKObject>
     T* getFirstObject() const {
@@ -146,8 +148,10 @@ private:
     static ZKList* newWithArguments(std::initializer_list<ZKObject*> objects);
 
     bool isIndex(int32_t index) const { return static_cast<uint32_t>(index) < _objects.size(); }
-    /// A fatal error; null when it returns.
-    ZKObject* failForIndex(const char* operation, int32_t index) const;
+    // Fatal errors, which may return.
+    ZKObject* failForIndex(const char* operation, int32_t index);
+    void failForAbsentObject(const char* operation, ZKObject* object);
+    bool refusesNil(ZKObject* object, const char* attempt);
 
     void retainObject(ZKObject* object) const {
         if (object && !_retainingDisabled)
@@ -159,6 +163,7 @@ private:
     }
     void insert(ZKObject* object, int32_t index);
     void move(int32_t fromIndex, int32_t toIndex);
+    std::vector<int32_t> getSortedIndicesOfObjects(ZKList* objects) const;
     void encodeObjectsByKey(ZKCoder* coder);
     void decodeObjectsByKey(ZKCoder* coder);
 

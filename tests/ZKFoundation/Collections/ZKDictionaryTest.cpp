@@ -60,6 +60,7 @@ TEST_P(ZKDictionaryEntries, KeepPlaceAndKeyWhenTheirObjectChanges) {
     EXPECT_EQ(dictionary->getKeys()->getObjectAtIndex(1), key);
     EXPECT_FALSE(dictionary->getObjectForKey("d"_zk));
     EXPECT_TRUE(dictionary->containsKey(text("c")));
+    EXPECT_TRUE(dictionary->containsKey(ZKString::createWithCharacters(u"c", 1)));
     EXPECT_FALSE(dictionary->containsKey(nullptr));
 }
 
