@@ -1,5 +1,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <algorithm>
 #include <atomic>
 #include <gtest/gtest.h>
 #include <latch>

@@ -1,0 +1,51 @@
+#include "ZKFoundation/ZKFoundation.h"
+#include "tests/Platform/Child.h"
+#include "tests/Platform/TestFolder.h"
+
+#include <cstdlib>
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+// What a program prints that installs the handler and crashes.
+std::string crash(const TestFolder& folder, void (*prepare)()) {
+    internal::CaptureStdout();
+    Child child([&] {
+        setenv("TMPDIR", folder.path().c_str(), 1);
+        signal(SIGABRT, SIG_DFL);
+        prepare();
+        ZKInstallCrashHandler();
+        abort();
+        return true;
+    });
+    EXPECT_EQ(child.wait(), -SIGABRT);
+    return internal::GetCapturedStdout();
+}
+
+TEST(ZKCrashHandler, LeavesAReport) {
+    const TestFolder folder;
+    const std::string path = folder / "zkminidump.dmp";
+    EXPECT_EQ(crash(folder, ZKLogOff),
+              "-- begin callstack ----------------------------------------------------------\n"
+              "Writing " +
+                  path +
+                  " succeeded\n"
+                  "-- end callstack ------------------------------------------------------------\n");
+    EXPECT_THAT(folder.read("zkminidump.dmp"), HasSubstr("signal  6"));
+}
+
+TEST(ZKCrashHandler, DoesNothingWhenItIsSwitchedOff) {
+    const TestFolder folder;
+    EXPECT_EQ(crash(folder, ZKSwitchOffCrashHandler), "");
+    EXPECT_EQ(folder.count(), 0U);
+}
+
+TEST(ZKCrashHandler, WritesNoReportWithoutACrash) {
+    internal::CaptureStdout();
+    ZKWriteCrashReport(nullptr);
+    EXPECT_THAT(internal::GetCapturedStdout(), HasSubstr("\nno real crash\n"));
+}
+
+} // namespace
