@@ -30,6 +30,13 @@ namespace {
 
 bool isName(ZKString* name, ZKString* other) { return name && other && name->isEqual(other); }
 
+bool areDescriptions(ZKList* objects) {
+    for (ZKObject* object : ZKEach<ZKObject>(objects))
+        if (!ZKCast<ZKClassDescription>(object))
+            return false;
+    return objects != nullptr;
+}
+
 int32_t compareClassnames(ZKObject* first, ZKObject* second, void* context) {
     ZKString* firstName = static_cast<ZKClassDescription*>(first)->getClassname();
     ZKString* secondName = static_cast<ZKClassDescription*>(second)->getClassname();
@@ -216,7 +223,7 @@ void ZKClassModel::readFromFile(ZKFilePath* path) {
     // The oldest files hold the list of class descriptions alone.
     ZKDictionary* entries = ZKCast<ZKDictionary>(root);
     ZKList* descriptions = entries ? entries->getObjectForKey<ZKList>("classdescriptions"_zk) : ZKCast<ZKList>(root);
-    if (!descriptions)
+    if (!areDescriptions(descriptions))
         return;
     _classDescriptions = descriptions;
     if (ZKDictionary* userInfo = entries ? entries->getObjectForKey<ZKDictionary>("userInfo"_zk) : nullptr)

@@ -208,8 +208,12 @@ void ZKUndoManager::perform(ZKList* stack, ZKList* inverseStack, bool isRedo) {
     ZKAssert(frame);
     ZKList* invocations = frame->getMethodInvocations();
     ZKAssert(invocations);
-    for (int32_t index = invocations->getCount() - 1; index >= 0; --index)
-        callOrLog([&] { invocations->getObjectAtIndex<ZKMethodInvocation>(index)->invoke(); });
+    while (invocations->getCount() > 0) {
+        ZKRef<ZKMethodInvocation> invocation = invocations->getLastObject<ZKMethodInvocation>();
+        invocations->removeLastObject();
+        if (invocation)
+            callOrLog([&] { invocation->invoke(); });
+    }
     callOrLog([&] { post("ZKUndoManagerWillFinishPerformingNotification"_zk, this); });
 
     if (isRedo)
