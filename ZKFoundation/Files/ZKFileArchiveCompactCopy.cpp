@@ -76,7 +76,7 @@ bool ZKFileArchive::writeCompactCopy(ZKFile* target) {
 }
 
 bool ZKFileArchive::copyFileData(uint32_t fileNumber, ZKFile* target) {
-    std::vector<uint8_t> piece(std::min<uint64_t>(getFileSizeOfEntry(fileNumber), 256 * 1024));
+    std::vector<uint8_t> piece(std::min<uint64_t>(getFileSizeOfEntry(fileNumber), 4 * 1024 * 1024));
     int64_t rest = static_cast<int64_t>(getFileSizeOfEntry(fileNumber));
     for (int64_t position = 0; rest > 0;) {
         int32_t length = static_cast<int32_t>(std::min<int64_t>(rest, static_cast<int64_t>(piece.size())));
