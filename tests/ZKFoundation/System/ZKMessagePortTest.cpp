@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -91,6 +92,20 @@ TEST_F(ZKMessagePortTest, ConnectsProcesses) {
     EXPECT_EQ(ask(client, "news"), "news for you");
     serving.kill();
     EXPECT_EQ(ask(client, "news", 0.01), "ZKMessagePortDisconnectException");
+}
+
+TEST_F(ZKMessagePortTest, ClientsTakeTurns) {
+    const ZKRef<ZKMessagePort> server = createServer();
+    std::vector<std::thread> threads;
+    for (char letter = 'a'; letter < 'e'; ++letter)
+        threads.emplace_back([=, this] {
+            ZKPoolScope threadPool;
+            const ZKRef<ZKMessagePort> client = ZKMessagePort::connectToPort(name);
+            for (int i = 0; i < 100; ++i)
+                EXPECT_EQ(ask(client, {letter}), std::string{letter} + " for you");
+        });
+    for (std::thread& thread : threads)
+        thread.join();
 }
 
 } // namespace
