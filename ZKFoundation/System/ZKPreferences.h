@@ -32,8 +32,13 @@ public:
     ZKObject* getValueForKey(ZKString* key) override;
 
 private:
+    template <class Value>
+    Value getValue(ZKString* key, Value (*read)(ZKObject* object));
     void load();
+    ZKDictionary* loadFile(ZKFilePath* path);
     bool store();
+    bool storeFile(ZKFilePath* path);
 
-    ZKRef<ZKDictionary> _dict;
+    ZKRef<ZKDictionary> _dict;  ///< null until it is first asked for
+    bool _keepsOldFile = false; ///< the file could not be understood: it is moved aside before a new one is written
 };

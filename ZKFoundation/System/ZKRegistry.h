@@ -24,3 +24,7 @@ struct ZKRegistryPath {
 /// The key that a whole path names, such as "HKEY_CURRENT_USER\Software\Orvo". Nothing when it begins with no tree
 /// or names fewer than two levels below it.
 std::optional<ZKRegistryPath> ZKRegistryParsePath(ZKString* path);
+
+/// Deletes the key of that name below the key that a whole path names, with all that it holds. Answers the system's
+/// error code, with a line in the log; 0 when it is gone.
+int32_t ZKRegistryDeletePath(ZKString* parentPath, ZKString* name);
