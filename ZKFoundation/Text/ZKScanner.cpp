@@ -47,8 +47,8 @@ struct Digits {
 /// Reads digits and at most one point between them.
 struct Decimal {
     explicit Decimal(std::u16string_view text) {
-        // One digit more always fits a mantissa below this.
-        constexpr double limit = std::numeric_limits<double>::max() / 10;
+        // More digits than a double can tell apart. Those behind them count only for the exponent.
+        constexpr uint64_t limit = 1'000'000'000'000'000'000;
         bool hasPoint = false;
         for (; length < text.size(); ++length) {
             uint32_t digit = getDigitValue(text[length]);
@@ -66,14 +66,14 @@ struct Decimal {
         }
     }
 
-    double mantissa = 0;
+    uint64_t mantissa = 0;
     int64_t exponent = 0;
     size_t length = 0;
     bool hasDigits = false;
 };
 
 double scaleByPowerOfTen(double mantissa, int64_t exponent) {
-    // Dividing is exact to the last bit where multiplying by 0.1 is not.
+    // A tenth has no exact double, but ten has.
     double power = std::pow(10.0, static_cast<double>(std::abs(exponent)));
     return exponent < 0 ? mantissa / power : mantissa * power;
 }
@@ -254,7 +254,7 @@ bool ZKScanner::scanDouble(double* value) {
     if (!decimal.hasDigits || !takeExponent(&exponent))
         return goBackTo(start);
 
-    double magnitude = decimal.mantissa;
+    auto magnitude = static_cast<double>(decimal.mantissa);
     if (magnitude != 0)
         magnitude = scaleByPowerOfTen(magnitude, decimal.exponent + exponent);
     if (value)

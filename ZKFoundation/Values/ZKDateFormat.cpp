@@ -118,7 +118,7 @@ public:
         return ZKDate::createWithYearMonthDayHourMinuteSecond(
             _year.value_or(_hasDate ? now->getYear() : 1970), _month.value_or(_hasDate ? now->getMonth() : 1),
             _day.value_or(_hasDate ? now->getDay() : 1), _hour.value_or(_hasTime ? now->getHour() : 0),
-            _minute.value_or(_hasTime ? now->getMinute() : 0), _second.value_or(_hasTime ? now->getSecond() : 0));
+            _minute.value_or(0), _second.value_or(0));
     }
 
     /// Whether the text counts days from now, which tell the date alone.
