@@ -8,7 +8,6 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
-#include "ZKFoundation/Values/ZKValue.h"
 
 #include <algorithm>
 #include <vector>
@@ -241,9 +240,7 @@ void ZKEditingContext::recordChange(ZKObject* object) {
 
 void ZKEditingContext::recordScalarEdit(ZKObject* object, ZKString* key, const void* newValue, const char* typeName) {
     recordChange(object);
-    const void* field = object->getScalarPointerForKey(typeName, key);
-    auto oldValue = ZKRef<ZKValue>::adopt(ZKValue::newWithTypeAndBytes(typeName[0], field));
-    registerInverse(object, "_setValueForKeyDirectly", oldValue, key);
+    registerInverse(object, "_setValueForKeyDirectly", object->_getValueForKeyDirectly(key), key);
 }
 
 void ZKEditingContext::recordValueEdit(ZKObject* object, ZKString* key, ZKObject* newValue) {
