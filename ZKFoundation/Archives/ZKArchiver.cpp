@@ -18,138 +18,197 @@
 
 #include <bit>
 #include <cstring>
+#include <deque>
 
 ZK_DESCRIBE(ZKArchiver);
 
 /// One coding. Every object is asked for its values once; they wait here until all objects have their numbers.
 struct ZKArchiver::Graph {
-    /// A place in the values where an object's number is to stand.
-    struct Reference {
-        int32_t position;
-        ZKObject* object;
-    };
-    /// An object and what it wrote.
-    struct Entry {
+    /// An object that was handed over or only pointed at, and what it wrote.
+    struct Item {
         ZKRef<ZKObject> object;
         int32_t start = 0;
         int32_t end = 0;
+        int32_t number = 0; ///< in the archive; 0 for an object that nobody owns
+        bool isEncoded = false;
+    };
+    /// A place in the values where an object's number is to stand.
+    struct Reference {
+        Item* item;
+        int32_t position;
+    };
+    struct NamedClass {
+        ZKRef<ZKString> name;
+        ZKClassDescription* classDescription;
+        bool isNumbered = false;
     };
     /// What an object told the archiver, in order: the version of a class, or an object that it owns.
     struct Event {
-        ZKObject* object;
-        ZKClassDescription* classDescription;
+        NamedClass* namedClass;
+        Item* item;
     };
 
     ZKRef<ZKTypedStream> values =
         ZKRef<ZKTypedStream>::adopt((new ZKTypedStream)->init()->initForWritingWithData(nullptr));
-    std::vector<Reference> references;
-    std::vector<Event> events;
-    std::vector<Entry> mutableEntries;   ///< the root stands first
-    std::vector<Entry> immutableEntries; ///< stand behind the root, the last one first
-    ZKObjectNumbers numbers;
-    std::vector<ZKClassDescription*> classDescriptions;
-    ZKObjectNumbers classNumbers;
     bool isOk = true;
 
+    NamedClass& getClass(ZKString* classname);
+    void addClass(NamedClass& namedClass);
+    void addObject(ZKObject* object);
+    /// The number that was just written stands for the object.
+    Item& addReference(ZKObject* object);
     void encodeGraph(ZKArchiver* archiver, ZKObject* rootObject);
     bool write(ZKTypedStream* stream);
 
 private:
-    /// The part of the events that one object left.
+    /// The events that one object left.
     struct Run {
         size_t first;
         size_t next;
         size_t end;
     };
 
-    Run encode(ZKArchiver* archiver, ZKObject* object, bool isRoot);
-    void addClass(ZKClassDescription* classDescription);
-    std::vector<const Entry*> getEntriesInOrder() const;
+    Item& getItem(ZKObject* object);
+    Run encode(ZKArchiver* archiver, Item& item);
+    int32_t getClassNumber(ZKClassDescription* classDescription);
+    std::vector<Item*> getItemsInOrder();
     void setReferences();
     bool writeClasses(ZKTypedStream* stream);
+
+    std::deque<Item> _items; ///< in the order in which they were first mentioned
+    ZKObjectNumbers _itemNumbers;
+    std::vector<Reference> _references;
+    std::vector<Event> _events;
+    std::vector<Item*> _mutableItems;   ///< the root stands first
+    std::vector<Item*> _immutableItems; ///< stand behind the root, the last one first
+    std::vector<ZKClassDescription*> _classDescriptions;
+    ZKObjectNumbers _classNumbers;
+    std::deque<NamedClass> _namedClasses;
+    ZKObjectNumbers _namedClassNumbers;
 };
 
-ZKArchiver::Graph::Run ZKArchiver::Graph::encode(ZKArchiver* archiver, ZKObject* object, bool isRoot) {
-    std::vector<Entry>& entries = isRoot || object->isMutable() ? mutableEntries : immutableEntries;
-    numbers.add(object, 0);
-    const size_t index = entries.size();
-    entries.push_back({object, values->getPosition(), 0});
-    const size_t firstEvent = events.size();
-    object->encodeWithCoder(archiver);
-    entries[index].end = values->getPosition();
-    return {firstEvent, firstEvent, events.size()};
+/// Every object tells its class by the same text: the registry is asked once for each.
+ZKArchiver::Graph::NamedClass& ZKArchiver::Graph::getClass(ZKString* classname) {
+    const auto [index, isNew] = _namedClassNumbers.findOrAdd(classname, static_cast<int32_t>(_namedClasses.size()));
+    if (isNew)
+        _namedClasses.push_back({classname, ZKClassDescription::getClassDescriptionForClassname(classname)});
+    return _namedClasses[static_cast<size_t>(index)];
+}
+
+ZKArchiver::Graph::Item& ZKArchiver::Graph::getItem(ZKObject* object) {
+    const auto [index, isNew] = _itemNumbers.findOrAdd(object, static_cast<int32_t>(_items.size()));
+    if (isNew)
+        _items.emplace_back().object = object;
+    return _items[static_cast<size_t>(index)];
+}
+
+void ZKArchiver::Graph::addClass(NamedClass& namedClass) {
+    if (!namedClass.isNumbered)
+        _events.push_back({&namedClass, nullptr});
+}
+
+void ZKArchiver::Graph::addObject(ZKObject* object) {
+    Item& item = addReference(object);
+    if (!item.isEncoded)
+        _events.push_back({nullptr, &item});
+}
+
+ZKArchiver::Graph::Item& ZKArchiver::Graph::addReference(ZKObject* object) {
+    constexpr int32_t sizeOfNumber = 4;
+    Item& item = getItem(object);
+    _references.push_back({&item, values->getPosition() - sizeOfNumber});
+    return item;
+}
+
+ZKArchiver::Graph::Run ZKArchiver::Graph::encode(ZKArchiver* archiver, Item& item) {
+    const bool isRoot = _mutableItems.empty();
+    (isRoot || item.object->isMutable() ? _mutableItems : _immutableItems).push_back(&item);
+    item.isEncoded = true;
+    item.start = values->getPosition();
+    const size_t firstEvent = _events.size();
+    item.object->encodeWithCoder(archiver);
+    item.end = values->getPosition();
+    return {firstEvent, firstEvent, _events.size()};
 }
 
 /// Numbers the objects depth first, in the order in which they are met, without calling one from within another:
 /// a melody may be a chain of a hundred thousand notes.
 void ZKArchiver::Graph::encodeGraph(ZKArchiver* archiver, ZKObject* rootObject) {
-    std::vector<Run> runs = {encode(archiver, rootObject, true)};
+    std::vector<Run> runs = {encode(archiver, getItem(rootObject))};
     while (!runs.empty() && isOk) {
         Run& run = runs.back();
         if (run.next == run.end) {
-            events.resize(run.first);
+            _events.resize(run.first);
             runs.pop_back();
             continue;
         }
-        const Event event = events[run.next++];
-        if (event.classDescription)
-            addClass(event.classDescription);
-        else if (!numbers.find(event.object))
-            runs.push_back(encode(archiver, event.object, false));
+        const Event event = _events[run.next++];
+        if (event.namedClass) {
+            getClassNumber(event.namedClass->classDescription);
+            event.namedClass->isNumbered = true;
+        } else if (!event.item->isEncoded) {
+            runs.push_back(encode(archiver, *event.item));
+        }
     }
 }
 
-void ZKArchiver::Graph::addClass(ZKClassDescription* classDescription) {
-    const auto number = static_cast<int32_t>(classDescriptions.size() + 1);
-    if (classNumbers.add(classDescription, number))
-        classDescriptions.push_back(classDescription);
+/// Classes are numbered in the order in which they are first asked for.
+int32_t ZKArchiver::Graph::getClassNumber(ZKClassDescription* classDescription) {
+    const auto [number, isNew] =
+        _classNumbers.findOrAdd(classDescription, static_cast<int32_t>(_classDescriptions.size() + 1));
+    if (isNew)
+        _classDescriptions.push_back(classDescription);
+    return number;
 }
 
-std::vector<const ZKArchiver::Graph::Entry*> ZKArchiver::Graph::getEntriesInOrder() const {
-    std::vector<const Entry*> entries = {&mutableEntries.front()};
-    entries.reserve(mutableEntries.size() + immutableEntries.size());
-    for (auto entry = immutableEntries.rbegin(); entry != immutableEntries.rend(); ++entry)
-        entries.push_back(&*entry);
-    for (size_t i = 1; i < mutableEntries.size(); ++i)
-        entries.push_back(&mutableEntries[i]);
-    return entries;
+std::vector<ZKArchiver::Graph::Item*> ZKArchiver::Graph::getItemsInOrder() {
+    std::vector<Item*> items = {_mutableItems.front()};
+    items.reserve(_mutableItems.size() + _immutableItems.size());
+    items.insert(items.end(), _immutableItems.rbegin(), _immutableItems.rend());
+    items.insert(items.end(), _mutableItems.begin() + 1, _mutableItems.end());
+    return items;
 }
 
+/// Objects that nobody owns are not in the archive: whoever points at them finds nothing.
 void ZKArchiver::Graph::setReferences() {
     char* bytes = static_cast<char*>(values->getData()->bytes());
-    for (const Reference& reference : references) {
-        const int32_t* number = numbers.find(reference.object);
-        // Objects that nobody owns are not in the archive: whoever points at them finds nothing.
-        const uint32_t bigEndian = __builtin_bswap32(number ? static_cast<uint32_t>(*number) : 0);
+    for (const Reference& reference : _references) {
+        const uint32_t bigEndian = __builtin_bswap32(static_cast<uint32_t>(reference.item->number));
         std::memcpy(bytes + reference.position, &bigEndian, sizeof bigEndian);
     }
 }
 
 bool ZKArchiver::Graph::writeClasses(ZKTypedStream* stream) {
     constexpr int32_t formatMarker = 1;
-    bool isWritten = stream->writeInt(formatMarker) && stream->writeInt(static_cast<int32_t>(classDescriptions.size()));
+    bool isWritten =
+        stream->writeInt(formatMarker) && stream->writeInt(static_cast<int32_t>(_classDescriptions.size()));
     int32_t number = 0;
-    for (ZKClassDescription* classDescription : classDescriptions)
+    for (ZKClassDescription* classDescription : _classDescriptions)
         isWritten = isWritten && stream->writeInt(++number) && stream->writeInt(classDescription->getVersion()) &&
                     stream->writeString(classDescription->getClassname());
     return isWritten;
 }
 
 bool ZKArchiver::Graph::write(ZKTypedStream* stream) {
-    const std::vector<const Entry*> entries = getEntriesInOrder();
-    int32_t number = 0;
-    for (const Entry* entry : entries) {
-        *numbers.find(entry->object) = ++number;
-        addClass(entry->object->getClassDescriptionForArchiving());
+    const std::vector<Item*> items = getItemsInOrder();
+    std::vector<int32_t> classNumbers;
+    classNumbers.reserve(items.size());
+    for (Item* item : items) {
+        ZKClassDescription* d = item->object->getClassDescriptionForArchiving();
+        if (!d)
+            ZKLog("Some archived object does not have a class description");
+        ZKAssert(d != 0);
+        classNumbers.push_back(getClassNumber(d));
+        item->number = static_cast<int32_t>(classNumbers.size());
     }
     setReferences();
 
-    bool isWritten = writeClasses(stream) && stream->writeInt(number);
-    for (const Entry* entry : entries)
-        isWritten = isWritten && stream->writeInt(*classNumbers.find(entry->object->getClassDescriptionForArchiving()));
+    bool isWritten = writeClasses(stream) && stream->writeInt(static_cast<int32_t>(items.size()));
+    for (const int32_t classNumber : classNumbers)
+        isWritten = isWritten && stream->writeInt(classNumber);
     const char* bytes = static_cast<const char*>(values->getData()->bytes());
-    for (const Entry* entry : entries)
-        isWritten = isWritten && stream->writeItems(bytes + entry->start, entry->end - entry->start);
+    for (const Item* item : items)
+        isWritten = isWritten && stream->writeItems(bytes + item->start, item->end - item->start);
     return isWritten;
 }
 
@@ -163,26 +222,25 @@ bool ZKArchiver::encodeRootObject(ZKObject* anObject, ZKTypedStream* stream) {
     _graph = std::make_unique<Graph>();
     ZKScopeExit endOfCoding([this] { _graph.reset(); });
     _graph->encodeGraph(this, anObject);
-    bool isOk = _graph->isOk;
-    if (isOk && !_graph->write(stream)) {
-        ZKLog("ZKArchiver: Cannot write all objects.");
-        isOk = false;
-    }
-    if (isOk)
+    if (_graph->isOk)
+        checkWritten(_graph->write(stream));
+    if (_graph->isOk)
         stream->finishWriting();
-    return isOk;
+    else
+        ZKLog("Encoding %s failed. %@", anObject->getClassTable().getName(), getFailureReason());
+    return _graph->isOk;
+}
+
+/// Null when the objects could not be written.
+ZKRef<ZKData> ZKArchiver::encodeRootObject(ZKObject* rootObject) {
+    ZKRef<ZKData> data = ZKNew<ZKData>();
+    ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
+    return encodeRootObject(rootObject, stream->initForWritingWithData(data)) ? data : nullptr;
 }
 
 ZKData* ZKArchiver::getDataForRootObject(ZKObject* rootObject) {
-    ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
-    stream->initForWritingWithData(nullptr);
-    if (!encodeRootObject(rootObject, stream))
-        return nullptr;
-    ZKRef<ZKData> data = stream->getData();
-    stream = nullptr; // unlocks the data
-    if (getCompressor())
-        return getCompressor()->compressData(data);
-    return data.autorelease();
+    ZKRef<ZKData> data = encodeRootObject(rootObject);
+    return data && getCompressor() ? getCompressor()->compressData(data) : data.autorelease();
 }
 
 ZKObject* ZKArchiver::getRootObjectForData(ZKData* data) {
@@ -194,13 +252,8 @@ ZKObject* ZKArchiver::getRootObjectForData(ZKData* data) {
 
 bool ZKArchiver::writeRootObjectToFile(ZKObject* rootObject, ZKFilePath* path) {
     // The file holds the bare graph, whatever the compressor.
-    ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
-    stream->initForWritingWithData(nullptr);
-    if (!encodeRootObject(rootObject, stream))
-        return false;
-    ZKRef<ZKData> data = stream->getData();
-    stream = nullptr;
-    return data->writeToFileAtomically(path, true);
+    ZKRef<ZKData> data = encodeRootObject(rootObject);
+    return data && data->writeToFileAtomically(path, true);
 }
 
 void ZKArchiver::setFailureReason(ZKString* reason) {
@@ -242,14 +295,9 @@ bool ZKArchiver::writeChunk(ZKString* key, ZKObject* value, ZKFile* file) {
     ZKRef<ZKData> body = ZKCast<ZKData>(value);
     if (ZKString* string = ZKCast<ZKString>(value))
         body = getBytesOfString(string);
-    if (!body) {
-        ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
-        stream->initForWritingWithData(nullptr);
-        if (!encodeRootObject(value, stream))
-            return false;
-        body = stream->getData();
-    }
-    return file->writeInt(body->getLength()) && file->writeData(body);
+    if (!body)
+        body = encodeRootObject(value);
+    return body && file->writeInt(body->getLength()) && file->writeData(body);
 }
 
 bool ZKArchiver::writeObjectsToFile(ZKDictionary* objects, ZKFilePath* path) {
@@ -281,15 +329,20 @@ ZKTypedStream* ZKArchiver::getStream() {
     return _graph->values;
 }
 
+void ZKArchiver::checkWritten(bool isWritten) {
+    if (!isWritten)
+        setFailureReason("There is more data than an archive can hold."_zk);
+}
+
 void ZKArchiver::encodeBool(bool value) { encodeChar(value ? 'Y' : 'N'); }
 
-void ZKArchiver::encodeChar(char value) { getStream()->writeChar(value); }
+void ZKArchiver::encodeChar(char value) { checkWritten(getStream()->writeChar(value)); }
 
-void ZKArchiver::encodeInt(int32_t value) { getStream()->writeInt(value); }
+void ZKArchiver::encodeInt(int32_t value) { checkWritten(getStream()->writeInt(value)); }
 
-void ZKArchiver::encodeFloat(float value) { getStream()->writeFloat(value); }
+void ZKArchiver::encodeFloat(float value) { checkWritten(getStream()->writeFloat(value)); }
 
-void ZKArchiver::encodeDouble(double value) { getStream()->writeDouble(value); }
+void ZKArchiver::encodeDouble(double value) { checkWritten(getStream()->writeDouble(value)); }
 
 // Geometry is stored as it stands in memory, little-endian: old archives hold it so.
 static_assert(std::endian::native == std::endian::little);
@@ -300,25 +353,30 @@ void ZKArchiver::encodeSize(ZKSize value) { encodeBytes(&value, sizeof value); }
 
 void ZKArchiver::encodePoint(ZKPoint value) { encodeBytes(&value, sizeof value); }
 
+// The number of an object is known when all have been met; until then a 0 stands in its place.
+
 void ZKArchiver::encodeObject(ZKObject* object) {
-    encodeObjectReference(object);
+    encodeInt(0);
     if (object)
-        _graph->events.push_back({object, nullptr});
+        _graph->addObject(object);
 }
 
 void ZKArchiver::encodeObjectReference(ZKObject* object) {
-    getStream()->writeInt(0);
+    encodeInt(0);
     if (object)
-        _graph->references.push_back({getStream()->getPosition() - 4, object});
+        _graph->addReference(object);
 }
 
-void ZKArchiver::encodeBytes(const void* bytes, int32_t length) { getStream()->writeBytes(bytes, length); }
+void ZKArchiver::encodeBytes(const void* bytes, int32_t length) {
+    checkWritten(getStream()->writeBytes(bytes, length));
+}
 
 void ZKArchiver::setVersionForClassname(ZKString* classname, int32_t version) {
     ZKAssert(classname);
-    ZKClassDescription* desc = ZKClassDescription::getClassDescriptionForClassname(classname);
+    ZKAssertNamed(_graph, "_classDescriptions");
+    Graph::NamedClass& namedClass = _graph->getClass(classname);
+    ZKClassDescription* desc = namedClass.classDescription;
     ZKAssert(desc);
     desc->setVersion(version);
-    if (_graph)
-        _graph->events.push_back({nullptr, desc});
+    _graph->addClass(namedClass);
 }

@@ -23,8 +23,9 @@ public:
     /// Writes a chunk file: keys of four characters, each with a text, data, a number ("VRSN") or a graph of objects.
     /// The file at the path is replaced whole, or stays as it was.
     virtual bool writeObjectsToFile(ZKDictionary* objects, ZKFilePath* path);
-    void setWritesSecurely(bool writesSecurely) { _writesSecurely = writesSecurely; }
-    /// The sibling that a careful save writes first.
+    /// For saves that must not lose the old file when they fail. Every save is one today.
+    void setWritesSecurely(bool writesSecurely) {}
+    /// The sibling that a careful save used to write first.
     virtual ZKFilePath* getSecureFilePath(ZKFilePath* path);
 
     void encodeBool(bool value) override;
@@ -45,9 +46,10 @@ public:
 private:
     struct Graph;
 
+    ZKRef<ZKData> encodeRootObject(ZKObject* rootObject);
     ZKTypedStream* getStream();
+    void checkWritten(bool isWritten);
     bool writeChunk(ZKString* key, ZKObject* value, ZKFile* file);
 
     std::unique_ptr<Graph> _graph;
-    bool _writesSecurely = false;
 };

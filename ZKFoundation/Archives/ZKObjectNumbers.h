@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 class ZKObject;
@@ -17,15 +18,17 @@ public:
         return slot.object ? &slot.number : nullptr;
     }
     /// False when the object has a number already.
-    bool add(const ZKObject* object, int32_t number) {
+    bool add(const ZKObject* object, int32_t number) { return findOrAdd(object, number).second; }
+    /// The object's number, and whether it is the new one.
+    std::pair<int32_t, bool> findOrAdd(const ZKObject* object, int32_t newNumber) {
         if (2 * (_count + 1) > _slots.size())
             grow();
         Slot& slot = getSlot(object);
         if (slot.object)
-            return false;
-        slot = {object, number};
+            return {slot.number, false};
+        slot = {object, newNumber};
         ++_count;
-        return true;
+        return {newNumber, true};
     }
 
 private:

@@ -9,6 +9,7 @@
 #include "ZKFoundation/Values/ZKData.h"
 
 #include <algorithm>
+#include <cstring>
 #include <limits>
 #include <string>
 
@@ -21,11 +22,14 @@ constexpr int32_t smallestGrowth = 1024;
 // Numbers stand big-endian, in a file as long as it swaps bytes.
 template <class Number>
 void copyNumber(const void* from, void* to, bool isSwapped) {
-    const uint8_t* source = static_cast<const uint8_t*>(from);
-    if (isSwapped)
-        std::reverse_copy(source, source + sizeof(Number), static_cast<uint8_t*>(to));
-    else
-        std::copy_n(source, sizeof(Number), static_cast<uint8_t*>(to));
+    // Moved as a whole: a number stored byte by byte is slow to read back.
+    Number number;
+    std::memcpy(&number, from, sizeof number);
+    if (isSwapped && sizeof number == 4)
+        ZKSwapBytes32(&number);
+    if (isSwapped && sizeof number == 8)
+        ZKSwapBytes64(&number);
+    std::memcpy(to, &number, sizeof number);
 }
 
 } // namespace
@@ -150,11 +154,17 @@ bool ZKTypedStream::writeItem(Item item, Number value) {
 template <class Number>
 bool ZKTypedStream::readItem(Item item, Number* value, const char* expected) {
     ZKAssert(_data || _file);
-    uint8_t bytes[1 + sizeof(Number)];
-    if (!peek(0, bytes, sizeof bytes) || !checkItem(item, static_cast<char>(bytes[0]), expected))
+    constexpr int32_t length = 1 + sizeof(Number);
+    // Most items are read from data, where they lie ready.
+    const bool isAtHand = _data && length <= _length - _position;
+    uint8_t copy[length];
+    if (!isAtHand && !peek(0, copy, length))
+        return false;
+    const uint8_t* bytes = isAtHand ? _bytes + _position : copy;
+    if (!checkItem(item, static_cast<char>(bytes[0]), expected))
         return false;
     copyNumber<Number>(bytes + 1, value, isSwapped());
-    skip(sizeof bytes);
+    skip(length);
     return true;
 }
 

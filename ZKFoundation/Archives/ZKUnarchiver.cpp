@@ -1,5 +1,7 @@
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
 
+#include "ZKFoundation/Archives/ZKArchivedObjects.h"
+#include "ZKFoundation/Archives/ZKObjectNumbers.h"
 #include "ZKFoundation/Archives/ZKTypedStream.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -17,7 +19,6 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <cstring>
-#include <unordered_map>
 #include <vector>
 
 ZK_DESCRIBE(ZKUnarchiver);
@@ -29,12 +30,22 @@ struct ZKUnarchiver::Graph {
         int32_t version = 0;
         ZKClassDescription* description = nullptr; ///< looked up when the first object needs it
     };
+    struct Replacement {
+        ZKRef<ZKObject> decodedObject;
+        ZKRef<ZKObject> object;
+    };
 
     ZKRef<ZKTypedStream> stream;
     std::vector<ArchivedClass> classes;
-    std::vector<ZKRef<ZKObject>> objects;
-    std::unordered_map<ZKObject*, ZKRef<ZKObject>> replacements;
+    ZKArchivedObjects objects;
+    std::vector<Replacement> replacements;
+    ZKObjectNumbers replacementNumbers;
     bool isOk = true;
+
+    Replacement* findReplacement(ZKObject* decodedObject) {
+        const int32_t* number = replacementNumbers.find(decodedObject);
+        return number ? &replacements[static_cast<size_t>(*number)] : nullptr;
+    }
 };
 
 ZKUnarchiver::ZKUnarchiver() = default;
@@ -73,20 +84,19 @@ ZKObject* ZKUnarchiver::decodeRootObject(ZKTypedStream* stream) {
 }
 
 bool ZKUnarchiver::readClassTable() {
-    ZKTypedStream* stream = _graph->stream;
     int32_t formatMarker = 0;
     int32_t count = 0;
-    if (!stream->readInt(&formatMarker) || !stream->readInt(&count))
+    if (!readNumber(&formatMarker) || !readNumber(&count))
         return false;
     for (int32_t i = 0; i < count; ++i) {
         int32_t number = 0; // classes are numbered by their order
         Graph::ArchivedClass archived;
         archived.name = ZKNew<ZKString>();
-        if (!stream->readInt(&number) || !stream->readInt(&archived.version) || !stream->readString(archived.name))
-            return false;
+        if (!readNumber(&number) || !readNumber(&archived.version) || !_graph->stream->readString(archived.name))
+            return failReading();
         if (_classnameSubstitutions)
-            if (ZKObject* substitute = _classnameSubstitutions->getObjectForKey(archived.name))
-                archived.name = static_cast<ZKString*>(substitute);
+            if (auto* substitute = _classnameSubstitutions->getObjectForKey<ZKString>(archived.name))
+                archived.name = substitute;
         _graph->classes.push_back(std::move(archived));
     }
     return true;
@@ -95,18 +105,18 @@ bool ZKUnarchiver::readClassTable() {
 /// Objects come into being before any of them is decoded, so that each can be handed to every other.
 bool ZKUnarchiver::createObjects() {
     int32_t count = 0;
-    if (!_graph->stream->readInt(&count))
+    if (!readNumber(&count))
         return false;
     for (int32_t i = 0; i < count; ++i) {
         int32_t classNumber = 0;
-        if (!_graph->stream->readInt(&classNumber))
+        if (!readNumber(&classNumber))
             return false;
         ZKClassDescription* description = getDescriptionForClassNumber(classNumber);
         if (!description)
             return false;
         ZKRef<ZKObject> object = ZKRef<ZKObject>::adopt(description->createNewObject());
         if (!object)
-            return false;
+            return failForClass(description->getClassname());
         object->initForDecoding(this);
         _graph->objects.push_back(std::move(object));
     }
@@ -122,23 +132,15 @@ ZKClassDescription* ZKUnarchiver::getDescriptionForClassNumber(int32_t number) {
     if (archived.description)
         return archived.description;
     ZKClassDescription* description = ZKClassDescription::getClassDescriptionForClassname(archived.name);
-    if (!description || !allowsClass(description)) {
-        setFailureReason(ZKString::createWithFormat("Damaged data: unexpected class %@.", archived.name));
+    if (!description || !ZKHasClassObjects(description) || !ZKIsClassExpected(description, _allowedClassnames)) {
+        failForClass(archived.name);
         return nullptr;
     }
     return archived.description = description;
 }
 
-bool ZKUnarchiver::allowsClass(ZKClassDescription* description) {
-    if (!_allowedClassnames)
-        return true;
-    for (const char* always :
-         {"ZKString", "ZKValue", "ZKData", "ZKDate", "ZKNull", "ZKList", "ZKDictionary", "ZKSet", "ZKStorage"})
-        if (description->isKindOfClass(ZKString::createStaticWithConstCString(always)))
-            return true;
-    for (ZKString* classname : ZKEach<ZKString>(_allowedClassnames))
-        if (description->isKindOfClass(classname))
-            return true;
+bool ZKUnarchiver::failForClass(ZKString* classname) {
+    setFailureReason(ZKString::createWithFormat("Damaged data: unexpected class %@.", classname));
     return false;
 }
 
@@ -166,18 +168,22 @@ void ZKUnarchiver::postProgress(float progress) {
 }
 
 bool ZKUnarchiver::finishObjects() {
-    std::vector<ZKRef<ZKObject>>& objects = _graph->objects;
-    for (size_t i = 0; i < objects.size(); ++i) {
-        objects[i]->finishDecodingWithCoder(this);
+    // Whoever expects certain classes expects no lists that hold themselves either.
+    if (!ZKAreCollectionsWithinReach(_graph->objects, !_allowedClassnames)) {
+        setFailureReason("Damaged data: lists lie within each other without an end."_zk);
+        return false;
+    }
+    for (const ZKRef<ZKObject>& object : _graph->objects) {
+        object->finishDecodingWithCoder(this);
         if (!_graph->isOk)
             return false;
     }
     // From here on those that stand in for others are awakened in their place.
-    for (ZKRef<ZKObject>& object : objects)
-        if (auto found = _graph->replacements.find(object); found != _graph->replacements.end())
-            object = found->second;
-    for (size_t i = 0; i < objects.size(); ++i) {
-        objects[i]->awakeFromCoder(this);
+    std::erase_if(_graph->objects, [this](ZKObject* object) { return _graph->findReplacement(object) != nullptr; });
+    for (const Graph::Replacement& replacement : _graph->replacements)
+        _graph->objects.push_back(replacement.object);
+    for (const ZKRef<ZKObject>& object : _graph->objects) {
+        object->awakeFromCoder(this);
         if (!_graph->isOk)
             return false;
     }
@@ -192,7 +198,38 @@ void ZKUnarchiver::setFailureReason(ZKString* reason) {
 
 bool ZKUnarchiver::hasFailed() { return _graph && !_graph->isOk; }
 
+bool ZKUnarchiver::failReading() {
+    setFailureReason("Damaged data: a value is missing, or another one stands in its place."_zk);
+    return false;
+}
+
+bool ZKUnarchiver::readNumber(int32_t* number) { return _graph->stream->readInt(number) || failReading(); }
+
 // -- What a file or data holds
+
+namespace {
+
+constexpr int32_t archiveMagic = 0x5A4B4F41; // "ZKOA"
+
+/// A file that is read in this block. Whoever looks into thousands of files cannot leave them open until a pool ends.
+class OpenFile {
+public:
+    explicit OpenFile(ZKFilePath* path) : _file(path ? path->openFileForReading() : nullptr) {}
+    ~OpenFile() {
+        if (_file)
+            _file->close();
+    }
+    OpenFile(const OpenFile&) = delete;
+    OpenFile& operator=(const OpenFile&) = delete;
+
+    ZKFile* operator->() const { return _file; }
+    operator ZKFile*() const { return _file; }
+
+private:
+    ZKFile* _file;
+};
+
+} // namespace
 
 bool ZKUnarchiver::readFormatMarker(ZKTypedStream* stream) {
     int32_t formatMarker = 0;
@@ -207,7 +244,7 @@ bool ZKUnarchiver::canDecodeData(ZKData* data) {
 }
 
 bool ZKUnarchiver::canDecodeFile(ZKFilePath* path) {
-    ZKFile* file = path ? path->openFileForReading() : nullptr;
+    const OpenFile file(path);
     if (!file)
         return false;
     ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
@@ -238,16 +275,18 @@ int32_t ZKUnarchiver::getVersionForClassname(ZKString* classname) {
 void ZKUnarchiver::setReplacementObjectForDecodedObject(ZKObject* decodedObject, ZKObject* replacementObject) {
     ZKAssert(decodedObject);
     ZKAssert(replacementObject);
-    if (_graph)
-        _graph->replacements[decodedObject] = replacementObject;
+    ZKAssertNamed(_graph, "_replacementDict");
+    const auto newNumber = static_cast<int32_t>(_graph->replacements.size());
+    if (_graph->replacementNumbers.add(decodedObject, newNumber))
+        _graph->replacements.push_back({decodedObject, replacementObject});
+    else
+        _graph->findReplacement(decodedObject)->object = replacementObject;
 }
 
 ZKObject* ZKUnarchiver::getReplacementObjectForDecodedObject(ZKObject* decodedObject) {
     ZKAssert(decodedObject);
-    if (!_graph)
-        return nullptr;
-    auto found = _graph->replacements.find(decodedObject);
-    return found == _graph->replacements.end() ? nullptr : found->second.get();
+    Graph::Replacement* replacement = _graph ? _graph->findReplacement(decodedObject) : nullptr;
+    return replacement ? replacement->object.get() : nullptr;
 }
 
 ZKObject* ZKUnarchiver::getDecodedObjectForReplacementObject(ZKObject* replacement) {
@@ -267,8 +306,8 @@ Value ZKUnarchiver::decodeItem(bool (ZKTypedStream::*read)(Value*)) {
     Value value{};
     ZKTypedStream* stream = getStream();
     if (stream && !(stream->*read)(&value))
-        _graph->isOk = false;
-    return _graph->isOk ? value : Value{};
+        failReading();
+    return value;
 }
 
 char ZKUnarchiver::decodeChar() { return decodeItem(&ZKTypedStream::readChar); }
@@ -286,19 +325,17 @@ void ZKUnarchiver::decodeBytes(void* data, int32_t byteSize) {
     ZKAssertNamed(data || byteSize == 0, "data");
     ZKTypedStream* stream = getStream();
     if (stream && !stream->readBytes(data, byteSize))
-        _graph->isOk = false;
+        failReading();
 }
 
 void* ZKUnarchiver::decodeBytesWithReturnedLength(int32_t* length) {
     int32_t itemLength = 0;
     ZKTypedStream* stream = getStream();
     void* bytes = stream ? stream->readBytesWithReturnedLength(&itemLength) : nullptr;
-    if (!bytes) {
-        _graph->isOk = false;
-        itemLength = 0;
-    }
+    if (stream && !bytes)
+        failReading();
     if (length)
-        *length = itemLength;
+        *length = bytes ? itemLength : 0;
     return bytes;
 }
 
@@ -337,16 +374,8 @@ ZKObject* ZKUnarchiver::decodeObject() {
 
 // -- Chunk files
 
-namespace {
-
-constexpr int32_t archiveMagic = 0x5A4B4F41; // "ZKOA"
-
-ZKFile* openFile(ZKFilePath* path) { return path ? path->openFileForReading() : nullptr; }
-
-} // namespace
-
 bool ZKUnarchiver::isArchiveFile(ZKFilePath* path) {
-    ZKFile* file = openFile(path);
+    const OpenFile file(path);
     int32_t magic = 0;
     return file && file->readInt(&magic) && magic == archiveMagic;
 }
@@ -363,21 +392,25 @@ int32_t ZKUnarchiver::findChunk(ZKString* key, ZKFile* file) {
     if (key->getLength() != 4)
         ZKRaiseException("ZKCodingException", "Archive chunk keys have to be 4 chars long.");
 
-    char chunkKey[4];
-    int32_t length = 0;
-    for (int32_t keyLength = 4; file->readBytes(chunkKey, &keyLength) && keyLength == 4 && file->readInt(&length);) {
-        const int64_t rest = file->getLongLength() - file->getPosition();
-        if (length < 0 || length > rest)
+    constexpr int32_t headLength = 8;
+    for (int64_t position = sizeof magic;;) {
+        char chunkKey[4];
+        int32_t keyLength = sizeof chunkKey;
+        int32_t length = 0;
+        file->seekToPosition(position);
+        if (!file->readBytes(chunkKey, &keyLength) || keyLength != sizeof chunkKey || !file->readInt(&length))
+            return -1;
+        position += headLength;
+        if (length < 0 || length > file->getLongLength() - position)
             return -1; // nothing behind a damaged chunk can be trusted
-        if (std::memcmp(chunkKey, key->getCString(), 4) == 0)
+        if (std::memcmp(chunkKey, key->getCString(), sizeof chunkKey) == 0)
             return length;
-        file->seekToPosition(int64_t{file->getPosition()} + length);
+        position += length;
     }
-    return -1;
 }
 
 bool ZKUnarchiver::hasChunk(ZKFilePath* path, ZKString* key) {
-    ZKFile* file = openFile(path);
+    const OpenFile file(path);
     if (!file)
         return false;
     try {
@@ -388,7 +421,7 @@ bool ZKUnarchiver::hasChunk(ZKFilePath* path, ZKString* key) {
 }
 
 ZKData* ZKUnarchiver::getDataForChunk(ZKString* key, ZKFilePath* path) {
-    ZKFile* file = openFile(path);
+    const OpenFile file(path);
     if (!file)
         return nullptr;
     try {
@@ -418,15 +451,15 @@ ZKString* ZKUnarchiver::getStringForChunk(ZKString* key, ZKFilePath* path) {
 
 ZKNumber* ZKUnarchiver::getNumberForChunk(ZKString* key, ZKFilePath* path) {
     ZKData* data = getDataForChunk(key, path);
-    if (!data || data->getLength() < 4)
-        return nullptr;
     uint32_t bigEndian;
+    if (!data || data->getLength() < static_cast<int32_t>(sizeof bigEndian))
+        return nullptr;
     std::memcpy(&bigEndian, data->bytes(), sizeof bigEndian);
     return ZKNumber::createWithInt(static_cast<int32_t>(__builtin_bswap32(bigEndian)));
 }
 
 ZKObject* ZKUnarchiver::decodeObjectForChunk(ZKString* key, ZKFilePath* path) {
-    ZKFile* file = openFile(path);
+    const OpenFile file(path);
     if (!file)
         return nullptr;
     const int32_t length = findChunk(key, file);
@@ -435,7 +468,7 @@ ZKObject* ZKUnarchiver::decodeObjectForChunk(ZKString* key, ZKFilePath* path) {
         return nullptr;
     }
     ZKData* data = file->readDataOfLength(length);
-    if (!data || data->getLength() == 0)
+    if (!data)
         return nullptr;
     ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
     return decodeRootObject(stream->initForReadingWithData(data));

@@ -71,7 +71,10 @@ private:
     bool decodeObjects();
     bool finishObjects();
     ZKClassDescription* getDescriptionForClassNumber(int32_t number);
-    bool allowsClass(ZKClassDescription* description);
+    /// These answer false.
+    bool failForClass(ZKString* classname);
+    bool failReading();
+    bool readNumber(int32_t* number);
     void postProgress(float progress);
     ZKTypedStream* getStream();
     template <class Value>
