@@ -6,13 +6,12 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKCompressor.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
-#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
-
-#include <algorithm>
 
 ZK_DESCRIBE(ZKKeyValueArchiver);
 
@@ -20,13 +19,9 @@ namespace {
 
 /// Stored as they are; every other object gets an entry of its own.
 bool isPlainValue(ZKObject* object) {
-    const ZKClassTable* const plainClasses[] = {
-        &ZKString::getEmptyString()->getClassTable(),
-        ZKClassTable::find("ZKNumber"),
-        ZKClassTable::find("ZKData"),
-        ZKClassTable::find("ZKValue"),
-    };
-    return std::ranges::find(plainClasses, &object->getClassTable()) != std::end(plainClasses);
+    const ZKClassDescription* description = object->getClassDescription();
+    return description == ZKString::classDescription() || description == ZKNumber::classDescription() ||
+           description == ZKData::classDescription() || description == ZKValue::classDescription();
 }
 
 } // namespace
@@ -58,23 +53,24 @@ bool ZKKeyValueArchiver::writeRootObjectToFile(ZKObject* rootObject, ZKFilePath*
 // -- The document: a list of entries, one an object
 
 ZKDictionary* ZKKeyValueArchiver::createDocumentForRootObject(ZKObject* rootObject) {
-    _items.clear();
-    _ids = ZKObjectNumbers();
+    ZKScopeExit endOfCoding([this] {
+        _items.clear();
+        _ids = ZKObjectNumbers();
+        _entries = nullptr;
+        _currentEntry = nullptr;
+    });
     _entries = ZKNew<ZKList>();
     addEntryForObject(getIdOfObject(rootObject));
     // An object that was only pointed at may find its owner after its place has been passed.
     while (fillNewEntries()) {
     }
-    _currentEntry = nullptr;
     return ZKDictionary::createWithObjectsAndKeys(_entries, "objects"_zk, nullptr);
 }
 
 int32_t ZKKeyValueArchiver::getIdOfObject(ZKObject* object) {
-    if (const int32_t* id = _ids.find(object))
-        return *id;
-    const auto id = static_cast<int32_t>(_items.size());
-    _ids.add(object, id);
-    _items.push_back({object, nullptr});
+    const auto [id, isNew] = _ids.findOrAdd(object, static_cast<int32_t>(_items.size()));
+    if (isNew)
+        _items.emplace_back().object = object;
     return id;
 }
 
@@ -99,16 +95,16 @@ bool ZKKeyValueArchiver::fillNewEntries() {
 }
 
 void ZKKeyValueArchiver::fillEntryOfObject(int32_t id) {
-    const Item item = _items[static_cast<size_t>(id)];
+    const Item& item = _items[static_cast<size_t>(id)];
+    ZKObject* object = item.object;
     _currentEntry = item.entry;
-    _currentEntry->setObjectForKey(ZKNumber::createWithInt(id), "@id"_zk);
-    _currentEntry->setObjectForKey(ZKString::createStaticWithConstCString(item.object->getClassTable().getName()),
-                                   "@isa"_zk);
+    setValue(ZKNumber::createWithInt(id), "@id"_zk);
+    setValue(object->getClassDescription()->getClassname(), "@isa"_zk);
     try {
-        if (item.object->hasInstanceVariables())
-            item.object->encodeAttributesWithCoder(this);
+        if (object->hasInstanceVariables())
+            object->encodeAttributesWithCoder(this);
         else
-            item.object->encodeWithCoder(this);
+            object->encodeWithCoder(this);
     } catch (ZKException* exception) {
         if (!exception->hasName("ZKCodingDoneSignal"))
             throw;
@@ -120,8 +116,12 @@ void ZKKeyValueArchiver::fillEntryOfObject(int32_t id) {
 bool ZKKeyValueArchiver::isKeyValueArchiver() { return true; }
 
 void ZKKeyValueArchiver::setValue(ZKObject* value, ZKString* key) {
+    constexpr int32_t fewKeys = 16;
     ZKAssertNamed(_currentEntry, "d");
     _currentEntry->setObjectForKey(value, key);
+    // A list has a key for each of its objects.
+    if (_currentEntry->getCount() == fewKeys)
+        _currentEntry->setUsesHashIndex(true);
 }
 
 void ZKKeyValueArchiver::encodeBoolForKey(bool value, ZKString* key) { setValue(ZKNumber::createWithBool(value), key); }

@@ -3,7 +3,7 @@
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Archives/ZKObjectNumbers.h"
 
-#include <vector>
+#include <deque>
 
 /// Writes a graph of objects with every value under its key: as an XML property list, a text property list or a binary
 /// graph. ZKKeyValueUnarchiver reads all three.
@@ -45,7 +45,7 @@ private:
         ZKRef<ZKDictionary> entry;
         bool isFilled = false;
     };
-    std::vector<Item> _items;
+    std::deque<Item> _items;
     ZKObjectNumbers _ids;
     ZKRef<ZKList> _entries; ///< in the order in which they were made
     ZKRef<ZKDictionary> _referenceKeys;

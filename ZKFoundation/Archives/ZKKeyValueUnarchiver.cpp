@@ -1,5 +1,6 @@
 #include "ZKFoundation/Archives/ZKKeyValueUnarchiver.h"
 
+#include "ZKFoundation/Archives/ZKArchiveChecks.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -30,6 +31,7 @@ ZKDictionary* parseData(ZKData* data) {
     if (!data)
         return nullptr;
     ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+    unarchiver->setAllowedClassnames(ZKNew<ZKList>()); // a document is made of plain values alone
     if (unarchiver->canDecodeData(data))
         if (auto* document = ZKCast<ZKDictionary>(unarchiver->getRootObjectForData(data)))
             return document;
@@ -41,8 +43,8 @@ ZKDictionary* parseFile(ZKFilePath* path) {
         return nullptr;
     ZKDictionary* cache = parsedDocuments();
     if (cache)
-        if (ZKObject* document = cache->getObjectForKey(path))
-            return static_cast<ZKDictionary*>(document);
+        if (auto* document = cache->getObjectForKey<ZKDictionary>(path))
+            return document;
 
     ZKDictionary* document = parseData(ZKData::createWithContentsOfFile(path));
     if (!document)
@@ -53,19 +55,14 @@ ZKDictionary* parseFile(ZKFilePath* path) {
     return document;
 }
 
-int64_t getId(ZKObject* number) {
-    if (auto* id = ZKCast<ZKNumber>(number))
-        return id->getInt64Value();
-    auto* text = ZKCast<ZKString>(number);
-    if (!text)
-        ZKRaiseException("ZKCodingException", "Damaged data: an object's id is no number.");
-    return text->getIntValue();
-}
-
 } // namespace
 
 void ZKKeyValueUnarchiver::setCachesParsedDocuments(bool cachesParsedDocuments) {
-    parsedDocuments() = cachesParsedDocuments ? ZKNew<ZKDictionary>() : nullptr;
+    ZKRef<ZKDictionary>& documents = parsedDocuments();
+    if (!cachesParsedDocuments)
+        documents = nullptr;
+    else if (!documents)
+        documents = ZKNew<ZKDictionary>();
 }
 
 bool ZKKeyValueUnarchiver::cachesParsedDocuments() { return parsedDocuments() != nullptr; }
@@ -83,22 +80,27 @@ ZKObject* ZKKeyValueUnarchiver::decodeRootObjectFromFile(ZKFilePath* path) { ret
 ZKObject* ZKKeyValueUnarchiver::decodeRootObject(ZKDictionary* document) {
     if (!document)
         return nullptr;
-    ZKRef<ZKList> entries = ZKCast<ZKList>(document->getObjectForKey("objects"_zk));
+    clearFailureReason();
+    _document = document;
     _decodedObjects = ZKNew<ZKList>();
     _objectsById.clear();
+    ZKObject* objects = document->getObjectForKey("objects"_zk);
+    auto* entries = ZKCast<ZKList>(objects);
+    if (objects && !entries)
+        raise("Damaged data: the archive has no list of objects."_zk);
     if (entries)
         createObjects(entries);
     if (_decodedObjects->getCount() == 0) {
         ZKLog("ZKKeyValueUnarchiver: Archive does not contain an object.");
         return nullptr;
     }
-    for (int32_t i = 0; i < entries->getCount(); ++i)
-        fillObject(_decodedObjects->getObjectAtIndex(i), entries->getObjectAtIndex<ZKDictionary>(i));
-    setCurrentEntry(nullptr);
-    if (_awakesObjects)
-        for (int32_t i = 0; i < _decodedObjects->getCount(); ++i)
-            _decodedObjects->getObjectAtIndex(i)->awakeFromCoder(this);
-    return _decodedObjects->getFirstObject()->retain()->autorelease();
+    ZKRef<ZKObject> root = _decodedObjects->getFirstObject();
+    return fillObjects(entries) && finishObjects() ? root.autorelease() : nullptr;
+}
+
+void ZKKeyValueUnarchiver::raise(ZKString* reason) {
+    setFailureReason(reason);
+    ZKRaiseException("ZKCodingException", "%@", reason);
 }
 
 /// All objects are there before the first one is decoded, so that each can be handed to every other.
@@ -106,7 +108,7 @@ void ZKKeyValueUnarchiver::createObjects(ZKList* entries) {
     for (ZKObject* element : *entries) {
         auto* entry = ZKCast<ZKDictionary>(element);
         if (!entry)
-            ZKRaiseException("ZKCodingException", "Damaged data: an object has no entry.");
+            raise("Damaged data: an object has no entry."_zk);
         ZKObject* objectId = entry->getObjectForKey("@id"_zk);
         ZKAssert(objectId);
         ZKRef<ZKObject> object = _delegate ? _delegate->createObjectForEntry(this, entry) : nullptr;
@@ -118,22 +120,48 @@ void ZKKeyValueUnarchiver::createObjects(ZKList* entries) {
 }
 
 ZKRef<ZKObject> ZKKeyValueUnarchiver::createObject(ZKDictionary* entry) {
-    auto* classDescriptionName = ZKCast<ZKString>(entry->getObjectForKey("@isa"_zk));
+    auto* classDescriptionName = entry->getObjectForKey<ZKString>("@isa"_zk);
     ZKAssert(classDescriptionName);
     ZKClassDescription* description = ZKClassDescription::getClassDescriptionForClassname(classDescriptionName);
     if (!description)
-        ZKRaiseException("ZKCodingException", "Class %@ not registered.", classDescriptionName);
+        raise(ZKString::createWithFormat("Class %@ not registered.", classDescriptionName));
+    if (!ZKHasClassObjects(description) || !ZKIsClassExpected(description, _allowedClassnames))
+        raise(ZKString::createWithFormat("Damaged data: unexpected class %@.", classDescriptionName));
     ZKRef<ZKObject> object = ZKRef<ZKObject>::adopt(description->createNewObject());
     ZKAssert(object);
     object->initForDecoding(this);
     return object;
 }
 
+/// Ids are numbers; some forms of a document hold them as texts.
+int64_t ZKKeyValueUnarchiver::getId(ZKObject* object) {
+    if (auto* number = ZKCast<ZKNumber>(object))
+        return number->getInt64Value();
+    auto* text = ZKCast<ZKString>(object);
+    if (!text)
+        raise("Damaged data: an object's id is no number."_zk);
+    return text->getIntValue();
+}
+
+bool ZKKeyValueUnarchiver::fillObjects(ZKList* entries) {
+    for (int32_t index = 0; index < _decodedObjects->getCount(); ++index) {
+        ZKObject* object = _decodedObjects->getObjectAtIndex(index);
+        fillObject(object, entries->getObjectAtIndex<ZKDictionary>(index));
+        if (!hasFailed())
+            continue;
+        ZKLog("Decoding %s failed.", object->getClassTable().getName());
+        return false;
+    }
+    return true;
+}
+
 void ZKKeyValueUnarchiver::fillObject(ZKObject* object, ZKDictionary* entry) {
     ZKPoolScope pool;
-    if (_delegate)
-        _delegate->willDecodeObject(this, object, entry);
     setCurrentEntry(entry);
+    if (_delegate) {
+        _delegate->willDecodeObject(this, object, entry);
+        setCurrentEntry(entry); // it may have changed the entry
+    }
     try {
         if (object->hasInstanceVariables())
             object->decodeAttributesWithCoder(this);
@@ -147,40 +175,69 @@ void ZKKeyValueUnarchiver::fillObject(ZKObject* object, ZKDictionary* entry) {
         _delegate->didDecodeObject(this, object, entry);
 }
 
+bool ZKKeyValueUnarchiver::finishObjects() {
+    setCurrentEntry(nullptr);
+    ZKNestingCheck check(!_allowedClassnames);
+    for (ZKObject* object : *_decodedObjects)
+        if (!check.accepts(object))
+            setFailureReason("Damaged data: lists lie within each other without an end."_zk);
+    for (int32_t index = 0; index < _decodedObjects->getCount() && !hasFailed(); ++index)
+        _decodedObjects->getObjectAtIndex(index)->finishDecodingWithCoder(this);
+    for (int32_t index = 0; index < _decodedObjects->getCount() && !hasFailed() && _awakesObjects; ++index)
+        _decodedObjects->getObjectAtIndex(index)->awakeFromCoder(this);
+    return !hasFailed();
+}
+
 // -- The entry of the object that is being decoded
 
 void ZKKeyValueUnarchiver::setCurrentEntry(ZKDictionary* entry) {
     constexpr int32_t fewKeys = 16;
     _currentEntry = entry;
-    _currentValues.clear();
-    if (!entry || entry->getKeys()->getCount() <= fewKeys)
+    _currentKeys.clear();
+    if (!entry || entry->getCount() <= fewKeys)
         return;
-    for (int32_t i = 0; i < entry->getKeys()->getCount(); ++i) {
-        std::string_view name = entry->getKeys()->getObjectAtIndex<ZKString>(i)->getCString();
-        const bool isReference = name.starts_with('@');
-        if (isReference)
-            name.remove_prefix(1);
-        _currentValues.try_emplace(name, Value{entry->getObjects()->getObjectAtIndex(i), isReference});
-    }
+    for (int32_t index = 0; index < entry->getCount(); ++index)
+        if (auto* key = entry->getKeys()->getObjectAtIndex<ZKString>(index))
+            _currentKeys.try_emplace(key->getCString(), index);
 }
 
-/// A value and an object may stand under the same key: the first one in the entry counts.
-ZKKeyValueUnarchiver::Value ZKKeyValueUnarchiver::findValue(ZKString* key) {
-    if (!_currentEntry)
-        return {};
-    const std::string_view name = key->getCString();
-    if (!_currentValues.empty()) {
-        auto found = _currentValues.find(name);
-        return found == _currentValues.end() ? Value{} : found->second;
+/// The key's place in the entry, or -1.
+int32_t ZKKeyValueUnarchiver::findKey(std::string_view name) {
+    if (!_currentKeys.empty()) {
+        auto found = _currentKeys.find(name);
+        return found == _currentKeys.end() ? -1 : found->second;
     }
-    ZKList* keys = _currentEntry->getKeys();
-    for (int32_t i = 0; i < keys->getCount(); ++i) {
-        const std::string_view candidate = keys->getObjectAtIndex<ZKString>(i)->getCString();
-        const bool isReference = candidate.starts_with('@') && candidate.substr(1) == name;
-        if (isReference || candidate == name)
-            return {_currentEntry->getObjects()->getObjectAtIndex(i), isReference};
-    }
-    return {};
+    for (int32_t index = 0; _currentEntry && index < _currentEntry->getCount(); ++index)
+        if (auto* key = _currentEntry->getKeys()->getObjectAtIndex<ZKString>(index); key && name == key->getCString())
+            return index;
+    return -1;
+}
+
+/// The value under the very key, or null.
+ZKObject* ZKKeyValueUnarchiver::getValue(ZKString* key) {
+    const int32_t index = findKey(key->getCString());
+    return index == -1 ? nullptr : _currentEntry->getObjects()->getObjectAtIndex(index);
+}
+
+namespace {
+
+/// Under this key stands the id of an object.
+std::string getReferenceName(ZKString* key) { return std::string("@") + key->getCString(); }
+
+} // namespace
+
+ZKObject* ZKKeyValueUnarchiver::decodeObjectForKey(ZKString* key) {
+    const int32_t valueIndex = findKey(key->getCString());
+    const int32_t referenceIndex = findKey(getReferenceName(key));
+    // Both may be there: the first one counts.
+    if (referenceIndex == -1 || (valueIndex != -1 && valueIndex < referenceIndex))
+        return valueIndex == -1 ? nullptr : _currentEntry->getObjects()->getObjectAtIndex(valueIndex);
+    auto found = _objectsById.find(getId(_currentEntry->getObjects()->getObjectAtIndex(referenceIndex)));
+    return found == _objectsById.end() ? nullptr : found->second;
+}
+
+bool ZKKeyValueUnarchiver::hasObjectForKey(ZKString* key) {
+    return findKey(key->getCString()) != -1 || findKey(getReferenceName(key)) != -1;
 }
 
 void ZKKeyValueUnarchiver::copyValueForKeyToKey(ZKString* key, ZKString* secondKey) {
@@ -196,19 +253,16 @@ bool ZKKeyValueUnarchiver::isKeyValueUnarchiver() { return true; }
 
 /// Texts count as numbers: some forms of a document have no others.
 ZKNumber* ZKKeyValueUnarchiver::getNumberForKey(ZKString* key) {
-    const Value value = findValue(key);
-    if (value.isReference)
-        return ZKNumber::createWithInt(0);
-    if (auto* number = ZKCast<ZKNumber>(value.object))
+    ZKObject* value = getValue(key);
+    if (auto* number = ZKCast<ZKNumber>(value))
         return number;
-    if (auto* text = ZKCast<ZKString>(value.object))
-        return ZKNumber::createWithFloat(text->getFloatValue());
-    return ZKNumber::createWithInt(0);
+    auto* text = ZKCast<ZKString>(value);
+    return text ? ZKNumber::createWithFloat(text->getFloatValue()) : ZKNumber::createWithInt(0);
 }
 
 bool ZKKeyValueUnarchiver::decodeBoolForKey(ZKString* key) {
     // The XML form holds "YES" and "NO".
-    if (auto* text = ZKCast<ZKString>(findValue(key).object); text && ZKBoolFromObject(text))
+    if (auto* text = ZKCast<ZKString>(getValue(key)); text && ZKBoolFromObject(text))
         return true;
     return getNumberForKey(key)->getBoolValue();
 }
@@ -222,7 +276,7 @@ float ZKKeyValueUnarchiver::decodeFloatForKey(ZKString* key) { return getNumberF
 double ZKKeyValueUnarchiver::decodeDoubleForKey(ZKString* key) { return getNumberForKey(key)->getDoubleValue(); }
 
 float ZKKeyValueUnarchiver::getMemberOfKey(ZKString* key, const char* member) {
-    auto* members = ZKCast<ZKDictionary>(findValue(key).object);
+    auto* members = ZKCast<ZKDictionary>(getValue(key));
     ZKObject* value = members ? members->getObjectForKey(ZKString::createStaticWithConstCString(member)) : nullptr;
     return ZKCast<ZKNumber>(value) || ZKCast<ZKString>(value) ? ZKFloatFromObject(value) : 0;
 }
@@ -240,23 +294,11 @@ ZKPoint ZKKeyValueUnarchiver::decodePointForKey(ZKString* key) {
     return {getMemberOfKey(key, "x"), getMemberOfKey(key, "y")};
 }
 
-ZKObject* ZKKeyValueUnarchiver::decodeObjectForKey(ZKString* key) {
-    const Value value = findValue(key);
-    if (!value.isReference)
-        return value.object;
-    auto found = _objectsById.find(getId(value.object));
-    return found == _objectsById.end() ? nullptr : found->second;
-}
-
 const void* ZKKeyValueUnarchiver::decodeBytesWithReturnedLengthForKey(int32_t* length, ZKString* key) {
-    // The document keeps the data; the entry may lose it to another value.
-    auto* data = ZKCast<ZKData>(findValue(key).object);
+    auto* data = ZKCast<ZKData>(getValue(key));
     if (length)
         *length = data ? data->getLength() : 0;
-    if (!data || data->getLength() == 0)
-        return nullptr;
-    data->retain()->autorelease();
-    return data->bytes();
+    return data && data->getLength() > 0 ? data->bytes() : nullptr;
 }
 
 void ZKKeyValueUnarchiver::decodeBytesForKey(void* buffer, int32_t length, ZKString* key) {
@@ -269,5 +311,3 @@ void ZKKeyValueUnarchiver::decodeBytesForKey(void* buffer, int32_t length, ZKStr
         std::memcpy(buffer, bytes, static_cast<size_t>(copiedLength));
     std::memset(static_cast<char*>(buffer) + copiedLength, 0, static_cast<size_t>(length - copiedLength));
 }
-
-bool ZKKeyValueUnarchiver::hasObjectForKey(ZKString* key) { return findValue(key).object != nullptr; }

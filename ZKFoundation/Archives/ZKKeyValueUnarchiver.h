@@ -18,7 +18,9 @@ public:
     virtual void didDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object, ZKDictionary* entry) {}
 };
 
-/// Reads what ZKKeyValueArchiver writes: UI documents, appearances, class models, preferences.
+/// Reads what ZKKeyValueArchiver writes: UI documents, appearances, class models, preferences. A document that is none
+/// raises ZKCodingException; one whose objects cannot use what they find gives nothing, and `getFailureReason` says
+/// why.
 class ZKKeyValueUnarchiver : public ZKCoder {
     ZK_OBJECT(ZKKeyValueUnarchiver, ZKCoder)
 public:
@@ -31,6 +33,8 @@ public:
     /// Without it the caller runs `awakeFromCoder` on the decoded objects when he has connected them.
     void setAwakesObjects(bool awakesObjects) { _awakesObjects = awakesObjects; }
     ZKList* getDecodedObjects() const { return _decodedObjects; }
+    /// As ZKUnarchiver::setAllowedClassnames.
+    void setAllowedClassnames(ZKList* classnames) { _allowedClassnames = classnames; }
     /// Keeps every parsed file for the next reader, until it is switched off.
     static void setCachesParsedDocuments(bool cachesParsedDocuments);
     static bool cachesParsedDocuments();
@@ -52,24 +56,25 @@ public:
     virtual void copyValueForKeyToKey(ZKString* key, ZKString* secondKey);
 
 private:
-    /// What an entry holds under a key: a value, or the id of an object.
-    struct Value {
-        ZKObject* object = nullptr;
-        bool isReference = false;
-    };
-
+    [[noreturn]] void raise(ZKString* reason);
     void createObjects(ZKList* entries);
     ZKRef<ZKObject> createObject(ZKDictionary* entry);
+    int64_t getId(ZKObject* number);
     void fillObject(ZKObject* object, ZKDictionary* entry);
+    bool fillObjects(ZKList* entries);
+    bool finishObjects();
     void setCurrentEntry(ZKDictionary* entry);
-    Value findValue(ZKString* key);
+    int32_t findKey(std::string_view name);
+    ZKObject* getValue(ZKString* key);
     ZKNumber* getNumberForKey(ZKString* key);
     float getMemberOfKey(ZKString* key, const char* member);
 
+    ZKRef<ZKDictionary> _document; ///< holds the bytes that were lent to objects
     ZKRef<ZKList> _decodedObjects;
     std::unordered_map<int64_t, ZKObject*> _objectsById;
     ZKRef<ZKDictionary> _currentEntry;
-    std::unordered_map<std::string_view, Value> _currentValues; ///< filled for large entries
+    std::unordered_map<std::string_view, int32_t> _currentKeys; ///< places in the entry, when it is a large one
+    ZKRef<ZKList> _allowedClassnames;
     ZKKeyValueUnarchiverDelegate* _delegate = nullptr;
     bool _awakesObjects = true;
 };

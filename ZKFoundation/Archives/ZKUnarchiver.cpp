@@ -1,6 +1,6 @@
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
 
-#include "ZKFoundation/Archives/ZKArchivedObjects.h"
+#include "ZKFoundation/Archives/ZKArchiveChecks.h"
 #include "ZKFoundation/Archives/ZKObjectNumbers.h"
 #include "ZKFoundation/Archives/ZKTypedStream.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -19,6 +19,7 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <cstring>
+#include <deque>
 #include <vector>
 
 ZK_DESCRIBE(ZKUnarchiver);
@@ -37,7 +38,7 @@ struct ZKUnarchiver::Graph {
 
     ZKRef<ZKTypedStream> stream;
     std::vector<ArchivedClass> classes;
-    ZKArchivedObjects objects;
+    std::deque<ZKRef<ZKObject>> objects;
     std::vector<Replacement> replacements;
     ZKObjectNumbers replacementNumbers;
     bool isOk = true;
@@ -168,11 +169,12 @@ void ZKUnarchiver::postProgress(float progress) {
 }
 
 bool ZKUnarchiver::finishObjects() {
-    // Whoever expects certain classes expects no lists that hold themselves either.
-    if (!ZKAreCollectionsWithinReach(_graph->objects, !_allowedClassnames)) {
-        setFailureReason("Damaged data: lists lie within each other without an end."_zk);
-        return false;
-    }
+    ZKNestingCheck check(!_allowedClassnames);
+    for (const ZKRef<ZKObject>& object : _graph->objects)
+        if (!check.accepts(object)) {
+            setFailureReason("Damaged data: lists lie within each other without an end."_zk);
+            return false;
+        }
     for (const ZKRef<ZKObject>& object : _graph->objects) {
         object->finishDecodingWithCoder(this);
         if (!_graph->isOk)
