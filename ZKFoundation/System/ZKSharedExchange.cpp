@@ -8,6 +8,7 @@
 struct ZKSharedExchange::Header {
     uint32_t requestNumber; ///< counts the requests
     uint32_t replyNumber;   ///< of the request that the message answers; 0 while it is the request itself
+    uint32_t isWaiting;     ///< the server has not taken the request yet, and its client has not given up
     uint32_t length;
 };
 
@@ -27,8 +28,6 @@ ZKSharedExchange ZKSharedExchange::create(const Names& names, size_t longestMess
     if (!exchange)
         return {};
     exchange._longestMessage = longestMessage;
-    // Clients of an earlier server may have kept the block alive. Their last request was not for this one.
-    exchange._number = exchange.header().requestNumber;
     return exchange;
 }
 
@@ -62,6 +61,7 @@ bool ZKSharedExchange::sendRequest(const void* bytes, size_t length, platform::M
     _number = std::max(header().requestNumber + 1, 1U);
     header().requestNumber = _number;
     header().replyNumber = 0;
+    header().isWaiting = true;
     write(bytes, length);
     _reply.reset();
     _request.signal();
@@ -80,7 +80,16 @@ std::optional<size_t> ZKSharedExchange::receiveReply(void* buffer, platform::Mil
         if (header().replyNumber == _number)
             return read(buffer);
     }
+    withdrawRequest();
     return std::nullopt;
+}
+
+void ZKSharedExchange::withdrawRequest() {
+    if (!_lock.lock(platform::Milliseconds(0)))
+        return;
+    const std::lock_guard unlocksAtEnd(_lock, std::adopt_lock);
+    if (header().requestNumber == _number)
+        header().isWaiting = false;
 }
 
 std::optional<size_t> ZKSharedExchange::receiveRequest(void* buffer, platform::Milliseconds timeout) {
@@ -92,8 +101,9 @@ std::optional<size_t> ZKSharedExchange::receiveRequest(void* buffer, platform::M
     }
     const std::lock_guard unlocksAtEnd(_lock, std::adopt_lock);
     _request.reset(); // the block holds the last request that was signalled until now
-    if (header().requestNumber == _number)
+    if (!header().isWaiting)
         return std::nullopt;
+    header().isWaiting = false;
     _number = header().requestNumber;
     return read(buffer);
 }

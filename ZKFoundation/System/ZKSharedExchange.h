@@ -50,6 +50,7 @@ private:
 
     static ZKSharedExchange open(const Names& names, size_t blockSize, platform::Sharing sharing);
     Header& header() const { return *static_cast<Header*>(_block.bytes()); }
+    void withdrawRequest();
     void write(const void* bytes, size_t length);
     size_t read(void* buffer) const;
 
