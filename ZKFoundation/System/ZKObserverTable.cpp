@@ -64,7 +64,7 @@ void ZKObserverTable::removeFromIndex(ZKObject* object, Place place) {
 void ZKObserverTable::eraseRetired() {
     std::vector<ObservationsByName::node_type> unusedNames; // released when the lock is free again
     const std::lock_guard lock(_lock);
-    if (_walkCount > 0)
+    if (_begunWalkCount != _endedWalkCount)
         return;
     for (const Place place : _retired) {
         const auto entry = _observations.find(place->notificationName);
@@ -83,7 +83,7 @@ class ZKObserverTable::Walk {
 public:
     Walk(ZKObserverTable& table, ZKString* notificationName) : _table(table) {
         const std::lock_guard lock(table._lock);
-        ++table._walkCount;
+        ++table._begunWalkCount;
         const auto entry = table._observations.find(notificationName);
         if (entry == table._observations.end())
             return;
@@ -91,7 +91,8 @@ public:
         _end = entry->second.end();
     }
     ~Walk() noexcept(false) {
-        if (--_table._walkCount == 0 && _table._hasRetired)
+        ++_table._endedWalkCount;
+        if (_table._hasRetired)
             _table.eraseRetired();
     }
     Walk(const Walk&) = delete;

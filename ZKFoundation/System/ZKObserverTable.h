@@ -61,5 +61,6 @@ private:
     // Removed observations stay in their list until nobody walks.
     std::vector<Place> _retired;
     std::atomic<bool> _hasRetired{false};
-    std::atomic<int32_t> _walkCount{0};
+    uint32_t _begunWalkCount = 0;
+    std::atomic<uint32_t> _endedWalkCount{0}; ///< a walk ends without the lock
 };
