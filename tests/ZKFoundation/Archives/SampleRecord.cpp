@@ -1,0 +1,4 @@
+#include "tests/ZKFoundation/Archives/SampleRecord.h"
+
+ZK_DESCRIBE(SampleRecord);
+ZK_DESCRIBE(SampleOtherRecord);
