@@ -139,6 +139,8 @@ Unit* ZKString::allocateText(int32_t length) {
 template <class Unit>
 void ZKString::appendToForm(std::atomic<const Unit*>& form, const Unit* text, int32_t length) {
     ZKAssert(length <= maximumLength - _length);
+    if (length == 0)
+        return; // an empty string may have no form yet
     const int32_t newLength = _length + length;
     const Unit* oldText = form.load(std::memory_order_relaxed);
     const bool staysInPlace = newLength <= _capacity;
