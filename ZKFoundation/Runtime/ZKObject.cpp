@@ -8,7 +8,6 @@
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
-#include <limits>
 
 const ZKClassTable ZKObject::_classTable =
     ZKClassTable::describe<ZKObject>("ZKObject")
@@ -39,9 +38,6 @@ const ZKClassTable ZKObject::_classTable =
 namespace {
 
 std::atomic<bool> allocationMonitorIsOn{false};
-
-// An object that is being destroyed may still retain and release itself: its count never reaches zero again.
-constexpr int32_t countWhileDestroyed = std::numeric_limits<int32_t>::max() / 2;
 
 } // namespace
 

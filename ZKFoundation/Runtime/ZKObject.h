@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <limits>
 
 class ZKClassTable;
 class ZKMethodArguments;
@@ -38,6 +39,8 @@ public:
     virtual void release();
     virtual ZKObject* autorelease();
     int32_t getRetainCount() const { return _retainCount.load(std::memory_order_relaxed); }
+    /// True once the last reference has gone. Retaining the object does not keep it any more.
+    bool isBeingDestroyed() const { return getRetainCount() > countWhileDestroyed / 2; }
     /// Called once, when the last reference has gone and before the destructor. Members held by ZKRef go by
     /// themselves: override this to break a circle or to keep an order that others see.
     virtual void releaseObjects();
@@ -190,6 +193,9 @@ private:
     friend class ZKNotificationCenter;
 
     enum LifeState : int16_t { Live = -256, LiveAndCounted = -255, Released = -16 };
+
+    /// An object that is being destroyed may still retain and release itself: its count never reaches zero again.
+    static constexpr int32_t countWhileDestroyed = std::numeric_limits<int32_t>::max() / 2;
 
     static const ZKClassTable _classTable;
 

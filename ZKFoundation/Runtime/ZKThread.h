@@ -13,6 +13,11 @@ class ZKThread : public ZKObject {
 public:
     using Function = void (*)(void* argument);
 
+    /// For a library's entry. The language keeps a place for each thread, so that nothing has to be set up or taken down.
+    static bool initializeThreading() { return true; }
+    static void finalizeThreading() {}
+    static bool isMultiThreaded() { return true; }
+
     /// Never null. Takes no lock once the thread has its record.
     static ZKThread* getCurrentThread() { return _currentThread ? _currentThread : adoptCurrentThread(); }
     /// Starts a thread; answers it once it can be found among all threads. The caller owns the answer.

@@ -8,6 +8,8 @@
 #include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -24,21 +26,6 @@ struct Centers {
 Centers& centers() {
     static Centers& centers = *new Centers;
     return centers;
-}
-
-// Takes notifications out of a queue; the caller lets them go when the queue is unlocked.
-template <class Queue, class Condition>
-Queue takeOut(Queue& queue, Condition condition) {
-    Queue taken;
-    for (auto entry = queue.begin(); entry != queue.end();) {
-        if (condition(entry->get())) {
-            taken.push_back(std::move(*entry));
-            entry = queue.erase(entry);
-        } else {
-            ++entry;
-        }
-    }
-    return taken;
 }
 
 } // namespace
@@ -80,10 +67,8 @@ void ZKNotificationCenter::removeObserver(ZKObject* anObserver, ZKString* notifi
 
 void ZKNotificationCenter::forgetObject(ZKObject* object) {
     const std::lock_guard lock(centers().lock);
-    for (ZKNotificationCenter* center : centers().all) {
+    for (ZKNotificationCenter* center : centers().all)
         center->_observers.forget(object);
-        center->removeQueuedNotificationsFrom(object);
-    }
 }
 
 // -- Posting
@@ -100,7 +85,8 @@ void ZKNotificationCenter::postNotification(ZKString* notificationName, ZKObject
     }
     if (_observers.isEmpty())
         return;
-    if (!ZKIsValidObject(sender)) {
+    // Nothing could keep a sender that is going until the idle time.
+    if (!ZKIsValidObject(sender) || (style == ZKPostWhenIdle && sender->isBeingDestroyed())) {
         ZKLog("The sender of a notification is damaged, so we skip sending the notification.");
         return;
     }
@@ -111,7 +97,12 @@ void ZKNotificationCenter::postNotification(ZKString* notificationName, ZKObject
     notification->setUserInfo(userInfo);
     switch (style) {
     case ZKPostWhenIdle: enqueue(notification, coalescingMask); break;
-    case ZKPostNow: _observers.notify(notification); break;
+    case ZKPostNow:
+        _observers.notify(notification);
+        // An observer may have kept the notification, which does not keep a sender that is going.
+        if (sender->isBeingDestroyed())
+            notification->setSender(nullptr);
+        break;
     case ZKPostASAP:
         ZKLog("postNotification(..., ZKPostASAP) is obsolete. Use ZKNotificationCenter::getDistributedCenter()");
         break;
@@ -136,25 +127,18 @@ void ZKNotificationCenter::postNotification(ZKString* notificationName, ZKObject
 // -- The queue for the idle time
 
 void ZKNotificationCenter::enqueue(ZKNotification* notification, int32_t coalescingMask) {
-    // A sender that posts while it goes cannot be kept alive: its notification goes with it.
-    notification->getSender()->_isKnownToCenters = true;
-
-    const bool replacesByName = coalescingMask & ZKNotificationCoalescingOnName;
-    const bool replacesAnySender = !(coalescingMask & ZKNotificationCoalescingOnSender);
-    Queue replaced;
+    const auto isKept = [=](const ZKRef<ZKNotification>& queued) {
+        const bool isFromOther = queued->getSender() != notification->getSender();
+        return !(coalescingMask & ZKNotificationCoalescingOnName) ||
+               (isFromOther && (coalescingMask & ZKNotificationCoalescingOnSender)) ||
+               !queued->getName()->isEqual(notification->getName());
+    };
+    Queue replaced; // goes when the queue is unlocked
     const std::lock_guard lock(_idleQueueLock);
-    if (replacesByName)
-        replaced = takeOut(_idleQueue, [=](ZKNotification* queued) {
-            return (replacesAnySender || queued->getSender() == notification->getSender()) &&
-                   queued->getName()->isEqual(notification->getName());
-        });
+    const auto endOfKept = std::stable_partition(_idleQueue.begin(), _idleQueue.end(), isKept);
+    std::move(endOfKept, _idleQueue.end(), std::back_inserter(replaced));
+    _idleQueue.erase(endOfKept, _idleQueue.end());
     _idleQueue.push_back(notification);
-}
-
-void ZKNotificationCenter::removeQueuedNotificationsFrom(ZKObject* sender) {
-    Queue removed;
-    const std::lock_guard lock(_idleQueueLock);
-    removed = takeOut(_idleQueue, [=](ZKNotification* queued) { return queued->getSender() == sender; });
 }
 
 ZKRef<ZKNotification> ZKNotificationCenter::takeOldestNotification() {

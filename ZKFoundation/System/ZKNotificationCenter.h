@@ -62,7 +62,6 @@ private:
     using Queue = std::deque<ZKRef<ZKNotification>>;
 
     void enqueue(ZKNotification* notification, int32_t coalescingMask);
-    void removeQueuedNotificationsFrom(ZKObject* sender);
     ZKRef<ZKNotification> takeOldestNotification();
     size_t countQueuedNotifications();
 

@@ -3,9 +3,8 @@
 #include "Platform/Errors.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
-#include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKEntry.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/System/ZKPipe.h"
@@ -75,7 +74,7 @@ void ZKTask::runExitHandlers() {
     while (!_exitHandlers.empty()) {
         const ExitHandlerEntry handler = _exitHandlers.back();
         _exitHandlers.pop_back();
-        handler.function(handler.argument);
+        ZKEnter([&] { handler.function(handler.argument); }); // one that raises does not keep the others from running
     }
     drainCurrentPool();
 }

@@ -39,6 +39,7 @@ TEST(ZKThread, ACreatedThreadIsKnownFromTheStartUntilItIsReleased) {
 
 TEST(ZKThread, AThreadMayOutliveItsOwnersInterest) {
     static std::atomic<ZKThread*> seen;
+    seen = nullptr;
     std::latch mayEnd(1);
     ZKThread* thread = ZKThread::createThread(
         [](void* latch) {

@@ -171,12 +171,12 @@ ZK_DESCRIBE(Farewell);
 
 TEST_F(ZKNotificationCenterTest, WhoIsGoingIsHeardAtOnceOnly) {
     const auto any = listener("any");
-    any->reaction = [&] { any->received = nullptr; };
     auto farewell = ZKNew<Farewell>();
     farewell->center = center;
     farewell = nullptr;
     center->fireQueuedNotifications();
     EXPECT_THAT(called, ElementsAre("any"));
+    EXPECT_EQ(any->received->getSender(), nullptr);
 }
 
 TEST_F(ZKNotificationCenterTest, LogsWhatItCannotPost) {

@@ -17,6 +17,7 @@ ZK_DESCRIBE(Counter);
 
 TEST(ZKDistributedNotificationCenter, ReachesTheThreadsThatListenAndWakesTheMainThread) {
     static std::atomic<int> timesWoken;
+    timesWoken = 0;
     ZKPoolScope pool;
     platform::setMainThreadWaker([] { ++timesWoken; });
     ZKNotificationCenter* everyone = ZKNotificationCenter::getDistributedCenter();
@@ -47,6 +48,7 @@ TEST(ZKDistributedNotificationCenter, ReachesTheThreadsThatListenAndWakesTheMain
     ZKThread::getCurrentThread()->setMainThread(true);
     everyone->postNotification("Arrived"_zk, here);
     EXPECT_EQ(timesWoken, 1);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     ZKThread::getCurrentThread()->setMainThread(false);
     platform::setMainThreadWaker(nullptr);
 }
