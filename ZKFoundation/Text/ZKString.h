@@ -161,6 +161,7 @@ public:
     /// -1, 0 or 1.
     int32_t compareWithOptions(ZKString* string, int32_t options);
     bool isEqualToCString(std::string_view chars) const;
+    bool matchWildcardPattern(ZKString* pattern, bool ignoresCase);
     bool hasPrefix(ZKString* string);
     bool hasSuffix(ZKString* string);
     int32_t getCommonPrefixLength(ZKString* string);
@@ -221,7 +222,7 @@ public:
     bool isEqual(ZKObject* object) override;
     uint32_t getHash() override;
     int32_t compare(ZKObject* object) override;
-    /// Whether the string matches a pattern with "*", "?" and "[a-z]".
+    /// Whether the text as a whole matches a pattern with "*", "?" and "[a-z]".
     bool isLike(ZKObject* pattern) override;
     bool isCaseInsensitiveLike(ZKObject* pattern) override;
     bool isCaseInsensitiveEqualTo(ZKObject* object) override;

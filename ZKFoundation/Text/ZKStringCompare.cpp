@@ -175,9 +175,14 @@ private:
 
 } // namespace
 
-bool ZKString::isLike(ZKObject* pattern) { return WildcardMatch(this, checkedString(pattern, "isLike")).matches(); }
+bool ZKString::matchWildcardPattern(ZKString* pattern, bool ignoresCase) {
+    if (ignoresCase)
+        return WildcardMatch(getLowercaseString(), pattern->getLowercaseString()).matches();
+    return WildcardMatch(this, pattern).matches();
+}
+
+bool ZKString::isLike(ZKObject* pattern) { return matchWildcardPattern(checkedString(pattern, "isLike"), false); }
 
 bool ZKString::isCaseInsensitiveLike(ZKObject* pattern) {
-    ZKString* lowercasePattern = checkedString(pattern, "isCaseInsensitiveLike")->getLowercaseString();
-    return WildcardMatch(getLowercaseString(), lowercasePattern).matches();
+    return matchWildcardPattern(checkedString(pattern, "isCaseInsensitiveLike"), true);
 }

@@ -7,6 +7,7 @@
 #include "ZKFoundation/Values/ZKData.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
 #include <limits>
@@ -108,9 +109,14 @@ void ZKString::appendBytesInEncoding(const void* bytes, int32_t length, int32_t 
         const std::u16string text = readUnicodeBytes(bytes, length, false);
         appendCharacters(text.data(), static_cast<int32_t>(text.size()));
     } else {
-        std::u16string text(static_cast<size_t>(length), u'\0');
+        // Most texts are short: they are converted without other memory.
+        std::array<char16_t, 128> shortText;
+        std::u16string longText;
+        if (length >= static_cast<int32_t>(shortText.size()))
+            longText.resize(static_cast<size_t>(length));
+        char16_t* text = longText.empty() ? shortText.data() : longText.data();
         const int32_t knownEncoding = encoding == ZKStringEncodingUndefined ? ZKStringEncodingUTF8 : encoding;
-        appendCharacters(text.data(), ZKConvertBytesToUniChars(bytes, text.data(), knownEncoding, length));
+        appendCharacters(text, ZKConvertBytesToUniChars(bytes, text, knownEncoding, length));
     }
 }
 

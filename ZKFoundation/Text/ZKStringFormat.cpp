@@ -100,18 +100,17 @@ private:
 
 // -- Writing what it stands for
 
-/// Collects 8-bit text, so that the string grows in few steps.
+/// Collects the text and hands it over at the end: a format that fails changes nothing, and arguments may lie in the
+/// string that is extended. Short 8-bit text, the usual case, needs no memory meanwhile.
 class Output {
 public:
-    explicit Output(ZKString* string) : _string(string) {}
-
     void append(std::string_view text) {
         if (text.size() > sizeof _buffer - _length)
             flush();
         if (text.size() > sizeof _buffer) {
-            _string->appendCStringWithLength(text.data(), static_cast<int32_t>(text.size()));
+            _collected->appendCStringWithLength(text.data(), static_cast<int32_t>(text.size()));
         } else {
-            text.copy(_buffer + _length, text.size());
+            std::ranges::copy(text, _buffer + _length);
             _length += text.size();
         }
     }
@@ -119,21 +118,33 @@ public:
         for (; count > 0; --count)
             append({&character, 1});
     }
+    void append(std::u16string_view text) {
+        flush();
+        _collected->appendCharacters(text.data(), static_cast<int32_t>(text.size()));
+    }
     void append(ZKString* string) {
-        flush();
-        _string->appendString(string);
+        if (string && string->hasUniChars())
+            append(string->getUniCharsView());
+        else if (string)
+            append(string->getCStringView());
     }
-    void append(const char16_t* text, size_t length) {
-        flush();
-        _string->appendCharacters(text, static_cast<int32_t>(length));
-    }
-    void flush() {
-        _string->appendCStringWithLength(_buffer, static_cast<int32_t>(_length));
-        _length = 0;
+
+    void appendTo(ZKString* string) {
+        if (_collected)
+            flush();
+        string->appendString(_collected);
+        string->appendCStringWithLength(_buffer, static_cast<int32_t>(_length));
     }
 
 private:
-    ZKString* _string;
+    void flush() {
+        if (!_collected)
+            _collected = ZKNew<ZKString>();
+        _collected->appendCStringWithLength(_buffer, static_cast<int32_t>(_length));
+        _length = 0;
+    }
+
+    ZKRef<ZKString> _collected;
     size_t _length = 0;
     char _buffer[256];
 };
@@ -207,16 +218,15 @@ private:
 /// cannot read is written in its own way.
 class Expansion {
 public:
-    Expansion(ZKString* string, ZKFormatArguments arguments)
-        : _output(string), _nextArgument(arguments.begin()), _end(arguments.end()) {}
+    explicit Expansion(ZKFormatArguments arguments) : _arguments(arguments) {}
 
     /// The format may have a UTF-16 form, which has the same length.
-    void expand(std::string_view format, const char16_t* uniChars) {
+    void appendTo(ZKString* string, std::string_view format, const char16_t* uniChars = nullptr) {
         FormatReader reader(format);
         while (!reader.isAtEnd()) {
             const std::string_view text = reader.readText();
             if (uniChars && !text.empty())
-                _output.append(uniChars + (text.data() - format.data()), text.size());
+                _output.append({uniChars + (text.data() - format.data()), text.size()});
             else
                 _output.append(text);
             if (reader.isAtEnd())
@@ -226,7 +236,7 @@ public:
                 failForUnfinishedFormat(format);
             expand(Directive(directive));
         }
-        _output.flush();
+        _output.appendTo(string);
     }
 
 private:
@@ -240,9 +250,9 @@ private:
     void expand(const Directive& directive) {
         if (directive.conversion == '%')
             return _output.append("%");
-        if (_nextArgument == _end)
+        if (_argumentIndex == _arguments.size())
             return _output.append(directive.text);
-        const ZKFormatArgument& argument = *_nextArgument++;
+        const ZKFormatArgument& argument = _arguments.begin()[_argumentIndex++];
         if (directive.isWellFormed || directive.conversion == '@')
             append(argument, directive);
         else
@@ -397,8 +407,8 @@ private:
     }
 
     Output _output;
-    const ZKFormatArgument* _nextArgument;
-    const ZKFormatArgument* _end;
+    ZKFormatArguments _arguments;
+    size_t _argumentIndex = 0;
 };
 
 } // namespace
@@ -408,7 +418,7 @@ private:
 ZKString* ZKString::createWithFormatAndArguments(const char* format, ZKFormatArguments arguments) {
     ZKAssert(format != 0);
     ZKRef<ZKString> string = ZKNew<ZKString>();
-    Expansion(string, arguments).expand(format, nullptr);
+    Expansion(arguments).appendTo(string, format);
     string->makeImmutable();
     return string.autorelease();
 }
@@ -422,24 +432,17 @@ ZKString* ZKString::createWithFormatAndArguments(ZKString* format, ZKFormatArgum
 
 void ZKString::appendFormatAndArguments(const char* format, ZKFormatArguments arguments) {
     ZKAssert(format != 0);
-    if (!_isMutable) {
+    if (_isMutable)
+        Expansion(arguments).appendTo(this, format);
+    else
         ZKLog("Cannot modify an immutable string %s", getCString());
-        return;
-    }
-    ZKRef<ZKString> addition = ZKNew<ZKString>();
-    Expansion(addition, arguments).expand(format, nullptr);
-    appendString(addition);
 }
 
 void ZKString::formatWithArguments(ZKString* format, ZKFormatArguments arguments) {
     ZKAssert(format != 0);
-    if (!canChange())
-        return;
-    // Expanded apart, so that a format which fails changes nothing.
-    ZKRef<ZKString> addition = ZKNew<ZKString>();
-    Expansion(addition, arguments)
-        .expand(format->getCStringView(), format->hasUniChars() ? format->getUniChars() : nullptr);
-    appendString(addition);
+    if (canChange())
+        Expansion(arguments).appendTo(this, format->getCStringView(),
+                                      format->hasUniChars() ? format->getUniChars() : nullptr);
 }
 
 namespace {

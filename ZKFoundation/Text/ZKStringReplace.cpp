@@ -71,26 +71,8 @@ ZKString* ZKString::getStringWithoutLeadingZeros() {
 
 namespace {
 
-/// Replaces from the left. What is inserted may complete another occurrence with the text around it.
 template <class Text>
-auto replaceByShorterText(Text text, Text target, Text substitute) {
-    std::basic_string result(text);
-    size_t end = 0; // of what is done; the rest begins at `next`, and between them is room for the substitute
-    for (size_t next = 0; next < result.size();) {
-        result[end++] = result[next++];
-        if (!Text(result.data(), end).ends_with(target))
-            continue;
-        end -= target.size();
-        next -= substitute.size();
-        std::ranges::copy(substitute, result.begin() + static_cast<std::ptrdiff_t>(next));
-    }
-    result.resize(end);
-    return result;
-}
-
-/// Goes on behind what it inserts, which may hold the target again.
-template <class Text>
-auto replaceByLongerText(Text text, Text target, Text substitute) {
+auto replaceFromLeftToRight(Text text, Text target, Text substitute) {
     std::basic_string<typename Text::value_type> result;
     for (size_t location; (location = text.find(target)) != text.npos;) {
         result.append(text.substr(0, location)).append(substitute);
@@ -107,9 +89,10 @@ void ZKString::replaceOccurrencesOfString(ZKString* target, ZKString* substitute
     if (!containsString(target) || !canChange())
         return;
     auto replace = [this](auto text, auto targetText, auto substituteText) {
-        const auto result = substituteText.size() > targetText.size()
-                                ? replaceByLongerText(text, targetText, substituteText)
-                                : replaceByShorterText(text, targetText, substituteText);
+        auto result = replaceFromLeftToRight(text, targetText, substituteText);
+        // What has moved together may be the target again. A longer substitute could go on like that for ever.
+        while (substituteText.size() <= targetText.size() && result.find(targetText) != result.npos)
+            result = replaceFromLeftToRight(decltype(text)(result), targetText, substituteText);
         removeText();
         appendText(this, result);
     };
