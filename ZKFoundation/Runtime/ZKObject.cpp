@@ -8,7 +8,6 @@
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
-
 const ZKClassTable ZKObject::_classTable =
     ZKClassTable::describe<ZKObject>("ZKObject")
         .method<&ZKObject::isMemberOfClassWithName>("isMemberOfClassWithName")

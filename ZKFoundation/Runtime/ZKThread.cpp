@@ -90,7 +90,7 @@ ZKThread* ZKThread::createThread(Function function, void* argument) {
 }
 
 bool ZKThread::start() {
-    // The new thread waits for the lock, and so finds its record complete.
+    // The new thread begins by waiting for this lock.
     const std::lock_guard lock(threadMap().lock);
     _isRunning = true;
     _thread = platform::Thread::start([this] { run(); });
@@ -105,7 +105,7 @@ bool ZKThread::start() {
 }
 
 void ZKThread::run() {
-    lockThreadMap();
+    lockThreadMap(); // until `start` has completed the record
     unlockThreadMap();
     attachToCurrentThread();
     ZKEnter([this] {

@@ -13,7 +13,7 @@ class ZKThread : public ZKObject {
 public:
     using Function = void (*)(void* argument);
 
-    /// For a library's entry. The language keeps a place for each thread, so that nothing has to be set up or taken down.
+    /// For the library's entry. The language itself keeps a place for each thread: nothing is set up or taken down.
     static bool initializeThreading() { return true; }
     static void finalizeThreading() {}
     static bool isMultiThreaded() { return true; }

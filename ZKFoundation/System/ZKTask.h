@@ -54,6 +54,7 @@ public:
     bool isRunning();
     /// The exit code of a child that has ended; -15 when `terminate` has ended it.
     int32_t getTerminationStatus();
+    /// The exit code that `exit` will give.
     void setTerminationStatus(int32_t status) { _terminationStatus = status; }
     /// Ends the child at once; for this process, tells its observers with "ZKTaskWillTerminateNotification" and exits.
     void terminate();
