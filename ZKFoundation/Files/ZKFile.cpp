@@ -73,6 +73,7 @@ ZKFile* ZKFile::initForAppending(ZKFilePath* filePath) {
 
 ZKFile* ZKFile::initForReplacing(ZKFilePath* filePath) {
     ZKAssert(filePath != 0);
+    letGo();
     _replacement.emplace(platformPathOf(filePath));
     if (!*_replacement) {
         _replacement.reset();
@@ -86,8 +87,20 @@ void ZKFile::open(ZKFilePath* filePath, const platform::OpenMode& mode) {
     platform::File file = platform::File::open(platformPathOf(filePath), mode);
     if (!file)
         raiseCannotOpen(filePath);
+    letGo();
     _file = std::move(file);
     _filePath = filePath;
+}
+
+// Of what this was opened for. What was to be replaced stands.
+void ZKFile::letGo() {
+    detachData();
+    _data = nullptr;
+    _replacement.reset();
+    _file.close();
+    _filePath = nullptr;
+    _position = 0;
+    _hasFailed = false;
 }
 
 bool ZKFile::close() {
@@ -95,21 +108,16 @@ bool ZKFile::close() {
         detachData();
         return true;
     }
-    bool isStored = !_hasFailed && (!_replacement || _replacement->commit()) && _file.close();
+    const bool isStored = _file.close() && !_hasFailed && (!_replacement || _replacement->commit());
     if (!isStored)
         ZKLog("Could not write file '%@' (Lasterror %d)", _filePath ? _filePath->getPosixPath() : nullptr,
               platform::lastError());
     _replacement.reset();
-    _file.close();
     return isStored;
 }
 
 void ZKFile::releaseObjects() {
-    detachData();
-    _data = nullptr;
-    _filePath = nullptr;
-    _replacement.reset();
-    _file.close();
+    letGo();
     Inherited::releaseObjects();
 }
 
@@ -121,7 +129,12 @@ platform::File& ZKFile::getPlatformFile() { return _replacement ? _replacement->
 
 // -- Positions
 
-int32_t ZKFile::getPosition() { return saturate(_position); }
+bool ZKFile::isOpen() { return _data || getPlatformFile(); }
+
+int32_t ZKFile::getPosition() {
+    ZKAssertNamed(isOpen(), "_private");
+    return saturate(_position);
+}
 
 int32_t ZKFile::seekToEnd() {
     _position = getLongLength();
@@ -130,13 +143,14 @@ int32_t ZKFile::seekToEnd() {
 
 void ZKFile::seekToPosition(int64_t offset) {
     ZKAssert(offset >= 0);
+    ZKAssertNamed(isOpen(), "_private");
     _position = offset;
 }
 
 int64_t ZKFile::getLongLength() {
+    ZKAssertNamed(isOpen(), "_private");
     if (_data)
         return _dataLength;
-    ZKAssertNamed(getPlatformFile(), "_private");
     std::optional<int64_t> size = getPlatformFile().size();
     if (!size)
         ZKLog("SetFilePointer failed (Lasterror %d)", platform::lastError());
@@ -156,7 +170,7 @@ bool ZKFile::readBytes(void* bytes, int32_t* length) {
 
 bool ZKFile::readBytesAtPosition(int64_t position, void* bytes, int32_t* length) {
     if (_data)
-        return readData(position, bytes, length);
+        return readFromData(position, bytes, length);
     if (!getPlatformFile())
         return false;
     std::optional<size_t> count = getPlatformFile().readAt(position, bytes, static_cast<size_t>(*length));
@@ -180,7 +194,7 @@ bool ZKFile::writeBytes(const void* bytes, int32_t length) {
 
 bool ZKFile::writeBytesAtPosition(int64_t position, const void* bytes, int32_t length) {
     if (_data)
-        return writeData(position, bytes, length);
+        return writeToData(position, bytes, length);
     if (!getPlatformFile())
         return false;
     if (getPlatformFile().writeAt(position, bytes, static_cast<size_t>(length)))
@@ -200,10 +214,10 @@ bool ZKFile::truncateAtPosition(int64_t position) {
 void ZKFile::synchronize() {
     if (_data) {
         detachData();
-        attachData(_data, _position, _dataLength);
+        attachData(_data);
         return;
     }
-    ZKAssertNamed(getPlatformFile(), "_private");
+    ZKAssertNamed(isOpen(), "_private");
     if (!getPlatformFile().flush()) {
         ZKLog("WriteFile failed (Lasterror %d)", platform::lastError());
         _hasFailed = true;
@@ -212,18 +226,26 @@ void ZKFile::synchronize() {
 
 // -- Files in memory
 
-void ZKFile::setData(ZKData* data) { attachData(data, 0, 0); }
-void ZKFile::setDataForReading(ZKData* data) { attachData(data, 0, data->getLength()); }
-void ZKFile::setDataForAppending(ZKData* data) { attachData(data, data->getLength(), data->getLength()); }
+void ZKFile::setData(ZKData* data) {
+    setDataForReading(data);
+    _dataLength = 0;
+}
 
-void ZKFile::attachData(ZKData* data, int64_t position, int64_t length) {
-    if (data != _data)
-        detachData();
+void ZKFile::setDataForReading(ZKData* data) {
+    detachData();
+    attachData(data);
+    _position = 0;
+}
+
+void ZKFile::setDataForAppending(ZKData* data) {
+    setDataForReading(data);
+    _position = _dataLength;
+}
+
+void ZKFile::attachData(ZKData* data) {
     _data = data;
-    _position = position;
-    _dataLength = length;
-    if (!_isDataLocked)
-        _data->lockBytes();
+    _data->lockBytes();
+    _dataLength = _data->getLength();
     _isDataLocked = true;
 }
 
@@ -237,7 +259,7 @@ void ZKFile::detachData() {
         _data->setLength(static_cast<int32_t>(_dataLength));
 }
 
-bool ZKFile::readData(int64_t position, void* bytes, int32_t* length) {
+bool ZKFile::readFromData(int64_t position, void* bytes, int32_t* length) {
     *length = static_cast<int32_t>(std::clamp<int64_t>(_dataLength - position, 0, *length));
     if (*length == 0)
         return false;
@@ -245,7 +267,7 @@ bool ZKFile::readData(int64_t position, void* bytes, int32_t* length) {
     return true;
 }
 
-bool ZKFile::writeData(int64_t position, const void* bytes, int32_t length) {
+bool ZKFile::writeToData(int64_t position, const void* bytes, int32_t length) {
     int64_t end = position + length;
     if (end > _data->getLength() && !growData(end))
         return false;

@@ -88,6 +88,7 @@ public:
     void releaseObjects() override;
 
 protected:
+    virtual bool isOpen();
     /// Opens the path in that mode, or raises.
     void open(ZKFilePath* filePath, const platform::OpenMode& mode);
 
@@ -98,11 +99,12 @@ private:
     bool writeNumber(Number number);
 
     platform::File& getPlatformFile();
-    void attachData(ZKData* data, int64_t position, int64_t length);
+    void letGo();
+    void attachData(ZKData* data);
     void detachData();
     bool growData(int64_t length);
-    bool readData(int64_t position, void* bytes, int32_t* length);
-    bool writeData(int64_t position, const void* bytes, int32_t length);
+    bool readFromData(int64_t position, void* bytes, int32_t* length);
+    bool writeToData(int64_t position, const void* bytes, int32_t length);
 
     ZKRef<ZKFilePath> _filePath;
     int64_t _position = 0;

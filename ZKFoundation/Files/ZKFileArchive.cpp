@@ -74,7 +74,7 @@ void ZKFileArchive::open(ZKFile* file, int64_t length, bool isReadOnly) {
     int32_t count = sizeof bytes;
     const bool isRead = file->readBytesAtPosition(0, bytes, &count) && count == sizeof bytes;
     const auto header = isRead ? ZKFileArchiveHeader::decode(bytes) : std::nullopt;
-    if (!header)
+    if (!header || header->headerSize > length)
         ZKRaiseExceptionWithName("ZKFileArchiveFormatNotSupportedException");
     _header = *header;
     _isReadOnly = isReadOnly || _header.isCompact;
@@ -120,49 +120,51 @@ private:
     int32_t _length = 0;
 };
 
-bool hasItsData(const ZKFileArchiveEntry& entry, int64_t length) {
-    const uint64_t end = static_cast<uint64_t>(length);
-    return entry.isDirectory() || (entry.size <= end && static_cast<uint64_t>(entry.dataPosition) <= end - entry.size);
+bool isWithin(uint64_t length, int64_t position, int64_t end) {
+    return length <= static_cast<uint64_t>(end) && position <= end - static_cast<int64_t>(length);
 }
 
 } // namespace
 
 // The count may say anything: only records that are there take memory.
 void ZKFileArchive::readTable() {
-    // Farther than any file reaches, and near enough to be added up.
-    constexpr uint64_t farAway = uint64_t{1} << 60;
-
     _table.clear();
     RecordReader reader(_file);
-    std::u16string name;
     int32_t damagedEntries = 0;
     int64_t position = _header.headerSize;
     while (_table.getCount() < _header.countOfEntries) {
         if (position > _endPosition)
             ZKRaiseExceptionWithName("ZKFileArchiveFormatNotSupportedException");
-        const uint8_t* record = reader.readRecord(position);
-        Entry entry = record ? Entry::decode(record, name) : Entry{.recordSize = 0};
-        if (entry.recordSize < Entry::recordLength)
-            ZKRaiseExceptionWithName("ZKFileArchiveIsCorruptedException");
-
-        const int64_t dataWord = static_cast<int64_t>(std::min(entry.dataWord, farAway));
-        const int64_t recordEnd = position + entry.recordSize;
-        entry.recordPosition = position;
-        entry.dataPosition = _header.isCompact ? dataWord : recordEnd;
-        entry.isUnusable = !entry.isFree() && !(Entry::isUsableName(name) && hasItsData(entry, _endPosition));
+        const Entry& entry = addEntry(reader.readRecord(position), position);
         damagedEntries += entry.isUnusable;
-        _table.add(entry, name);
-        position = _header.isCompact ? recordEnd : recordEnd + dataWord;
+        position += entry.recordSize;
+        if (!_header.isCompact)
+            position += entry.getDataWord();
     }
-
     for (uint32_t number = 1; number <= _table.getCount(); ++number)
         if (!_table.getDepth(number))
             ZKRaiseExceptionWithName("ZKFileArchiveIsCorruptedException");
     if (damagedEntries > 0)
         ZKLog("ZKFileArchive: %i damaged entries are left out.", damagedEntries);
-    // What an interrupted change has left behind the last record is written over.
-    if (!_header.isCompact)
+
+    // An archive that was cut cannot go on where it ends. What lies behind the last record of a whole one comes from a
+    // change that was interrupted, and is written over.
+    _isReadOnly = _isReadOnly || position > _endPosition;
+    if (!_isReadOnly)
         _endPosition = position;
+}
+
+const ZKFileArchiveEntry& ZKFileArchive::addEntry(const uint8_t* record, int64_t position) {
+    std::u16string name;
+    Entry entry = record ? Entry::decode(record, name) : Entry{.recordSize = 0};
+    if (entry.recordSize < Entry::recordLength)
+        ZKRaiseExceptionWithName("ZKFileArchiveIsCorruptedException");
+    entry.recordPosition = position;
+    entry.dataPosition = _header.isCompact ? entry.getDataWord() : position + entry.recordSize;
+    const bool hasItsData = entry.isDirectory() || (isWithin(entry.size, entry.dataPosition, _endPosition) &&
+                                                    (_header.isCompact || entry.size <= entry.dataWord));
+    entry.isUnusable = !entry.isFree() && !(hasItsData && Entry::isUsableName(name));
+    return _table.getEntry(_table.add(entry, name));
 }
 
 // -- Paths

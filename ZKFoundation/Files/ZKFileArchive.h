@@ -87,6 +87,7 @@ private:
 
     void open(ZKFile* file, int64_t length, bool isReadOnly);
     void readTable();
+    const Entry& addEntry(const uint8_t* record, int64_t position);
     static std::vector<std::u16string_view> splitPosixPath(ZKString* posixPath);
     /// Time stamps count from here.
     static ZKDate* getReferenceDate();

@@ -71,11 +71,8 @@ uint32_t ZKFileArchiveFile::requireEntry() {
     return *entry;
 }
 
-void ZKFileArchiveFile::seekToPosition(int64_t offset) {
-    if (_isStreaming)
-        getLongLength(); // raises when the file is no longer there
-    Inherited::seekToPosition(offset);
-}
+// Raises when the file is no longer there.
+bool ZKFileArchiveFile::isOpen() { return _isStreaming ? getLongLength() > 0 : Inherited::isOpen(); }
 
 int64_t ZKFileArchiveFile::getLongLength() {
     if (!_isStreaming)

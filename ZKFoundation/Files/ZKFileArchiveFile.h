@@ -18,9 +18,11 @@ public:
     bool close() override;
     ZKFilePath* getFilePath() override;
     void synchronize() override;
-    void seekToPosition(int64_t offset) override;
     int64_t getLongLength() override;
     bool readBytesAtPosition(int64_t position, void* bytes, int32_t* length) override;
+
+protected:
+    bool isOpen() override;
 
 private:
     /// The entry that is streamed. Called under the archive's lock.

@@ -16,6 +16,14 @@
 
 ZK_DESCRIBE(ZKFileArchiveFilePath);
 
+// A path that was made by the name of its class leads into an archive that is closed.
+void ZKFileArchiveFilePath::initObject() {
+    static ZKFileArchive* const closedArchive = ZKNew<ZKFileArchive>().detach();
+    Inherited::initObject();
+    _archive = closedArchive;
+    _posixPath = "/"_zk;
+}
+
 namespace {
 
 // One spelling for each path: a single "/" before each name, and none at the end.

@@ -58,6 +58,7 @@ public:
     ZKFile* openFileForReplacing() override;
 
     int32_t getSizeLimit() override;
+    void initObject() override;
 
 private:
     /// Answers false, with a line in the log, for an archive that can only be read.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -41,6 +42,8 @@ struct ZKFileArchiveEntry {
     int64_t dataPosition = 0;
     bool isUnusable = false; ///< a name that could lead elsewhere, or data that is not there: kept, and not shown
 
+    /// The data word as a distance in the file: no farther than distances can be added up.
+    int64_t getDataWord() const { return static_cast<int64_t>(std::min(dataWord, uint64_t{1} << 60)); }
     bool isFree() const { return size == 0; }
     bool isLive() const { return size != 0 && !isUnusable; }
     bool isDirectory() const { return isLive() && (size & directoryFlag); }

@@ -46,7 +46,8 @@ uint32_t ZKFileArchive::storeEntry(uint32_t entryNumber, Entry entry, std::u16st
         entry.dataPosition = present.dataPosition;
         entry.dataWord = present.dataWord;
     }
-    entry.timeStamp = static_cast<uint64_t>(ZKNew<ZKDate>()->getTimeIntervalSinceDate(getReferenceDate()));
+    entry.timeStamp =
+        static_cast<uint64_t>(std::max(ZKNew<ZKDate>()->getTimeIntervalSinceDate(getReferenceDate()), 0.0));
 
     const uint64_t size = std::exchange(entry.size, 0);
     uint8_t record[Entry::recordLength];

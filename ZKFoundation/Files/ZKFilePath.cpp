@@ -286,6 +286,8 @@ ZKFilePath* ZKFilePath::getFilePathForRelativePath(ZKString* relativePath) {
             return nullptr;
         resolved->removeLastObject();
     }
+    if (resolved->getCount() == 0)
+        return nullptr;
     return createWithPosixPath(
         ZKString::createWithFormat("/%@", ZKString::createByJoiningComponents(resolved, "/"_zk)));
 }

@@ -16,8 +16,8 @@ namespace {
 class Registry {
 public:
     static Registry& get() {
-        static Registry registry;
-        return registry;
+        static Registry* const registry = new Registry; // for the life of the process
+        return *registry;
     }
 
     void add(ZKFileType* type) {
@@ -77,7 +77,7 @@ private:
 };
 
 ZKFileType* createUnknownType(ZKString* extension) {
-    static ZKRef<ZKString> description = ZKLocalizedString("Unknown", "FileType");
+    static ZKString* const description = ZKRef<ZKString>(ZKLocalizedString("Unknown", "FileType")).detach();
     ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
     type->setDescription(description);
     if (extension->getLength() > 0)

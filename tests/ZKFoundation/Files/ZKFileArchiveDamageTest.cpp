@@ -113,6 +113,24 @@ TEST_P(ZKFileArchiveDamage, ANameLeadsNowhereElse) {
     }
 }
 
+TEST(ZKFileArchive, NoFileReachesIntoTheNextRecord) {
+    ZKPoolScope pool;
+    const SampleRecord first = {.size = 500, .dataWord = 1, .name = "first"};
+    const SampleRecord second = {.size = 1, .dataWord = 1, .name = "second"};
+    EXPECT_EQ(treeOf(openArchive(sampleHeader(0, 2) + first.bytes() + "1" + second.bytes() + "2")),
+              (Tree{{"/second", "2"}}));
+}
+
+TEST(ZKFileArchive, OneThatWasCutCanOnlyBeRead) {
+    ZKPoolScope pool;
+    const TestFolder folder;
+    const SampleRecord record = {.size = 4, .dataWord = 4, .name = "song"};
+    folder.write("bank", sampleHeader(0, 2) + record.bytes() + "song" + record.bytes() + "so");
+    ZKFileArchive* archive = openArchiveForWriting(folder / "bank");
+    EXPECT_EQ(treeOf(archive), (Tree{{"/song", "song"}}));
+    EXPECT_FALSE(store(pathIn(archive, "/new"), "x"));
+}
+
 INSTANTIATE_TEST_SUITE_P(, ZKFileArchiveDamage, testing::Bool(),
                          [](const auto& layout) { return layout.param ? "Compact" : "Incremental"; });
 

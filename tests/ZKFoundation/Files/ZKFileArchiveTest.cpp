@@ -277,7 +277,7 @@ TEST(ZKFileArchive, TellsWhenAnEntryWasWritten) {
 }
 
 TEST(ZKFileArchive, LetsADelegateChangeTheData) {
-    struct Reverser : ZKFileArchiveDelegate {
+    struct Reverser final : ZKFileArchiveDelegate {
         static ZKData* reverse(ZKData* data) {
             const std::string bytes = bytesOf(data);
             return dataOf(std::string(bytes.rbegin(), bytes.rend()));
@@ -315,6 +315,7 @@ TEST(ZKFileArchive, SaysWhatIsWrongWithAFile) {
         {"ZKFA", "ZKFileArchiveFormatNotSupportedException"},
         {"RIFF" + sampleHeader(0, 0).substr(4), "ZKFileArchiveFormatNotSupportedException"},
         {"ZKFA" + bigEndian(19u) + sampleHeader(0, 0).substr(8), "ZKFileArchiveFormatNotSupportedException"},
+        {"ZKFA" + bigEndian(21u) + sampleHeader(0, 0).substr(8), "ZKFileArchiveFormatNotSupportedException"},
         {sampleHeader(0, 1), "ZKFileArchiveIsCorruptedException"},
         {sampleHeader(0, 1) + file.bytes().substr(1) + "", "ZKFileArchiveIsCorruptedException"},
         {sampleHeader(0, 2) + file.bytes() + "12", "ZKFileArchiveIsCorruptedException"},

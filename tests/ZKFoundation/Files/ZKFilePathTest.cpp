@@ -62,8 +62,9 @@ TEST(ZKFilePath, FollowsRelativePaths) {
         const char* path;
         const char* relative;
         const char* result;
-    } cases[] = {{"/a", "../x", "/x"},    {"/r", "./a/./b", "/r/a/b"}, {"/a/b/c", "../../x", "/a/x"},
-                 {"/a", "/x/../y", "/y"}, {"/a", "../..", "(none)"},   {"/a//b/", "c//d", "/a/b/c/d"}};
+    } cases[] = {{"/a", "../x", "/x"},          {"/r", "./a/./b", "/r/a/b"}, {"/a/b/c", "../../x", "/a/x"},
+                 {"/a", "/x/../y", "/y"},       {"/a", "../..", "(none)"},   {"/a", "..", "(none)"},
+                 {"/a//b/", "c//d", "/a/b/c/d"}};
     for (const auto& each : cases)
         EXPECT_EQ(textOf(pathOf(each.path)->getFilePathForRelativePath(ZKString::createWithUTF8String(each.relative))),
                   each.result);
