@@ -10,7 +10,8 @@ class Note : public ZKObject {
 public:
     ZKString* getText() const { return _text; }
     void setText(ZKString* text) {
-        _undoManager->registerUndoWithTarget(this, "setText", "v@", _text);
+        if (_undoManager)
+            _undoManager->registerUndoWithTarget(this, "setText", "v@", _text);
         _text = text;
         if (_refusesChanges)
             ZKRaiseException("NoteException", "The note refuses changes.");
@@ -18,6 +19,15 @@ public:
     void dragTo(int32_t position) {
         _undoManager->registerUndoOnceWithTarget(this, "dragTo", "vi", _position);
         _position = position;
+    }
+
+    void initWithCoder(ZKCoder* coder) override {
+        Inherited::initWithCoder(coder);
+        _text = coder->decodeObjectOfKind<ZKString>();
+    }
+    void encodeWithCoder(ZKCoder* coder) override {
+        Inherited::encodeWithCoder(coder);
+        coder->encodeObject(_text);
     }
 
     ZKUndoManager* _undoManager = nullptr;
@@ -173,6 +183,22 @@ TEST_F(ZKUndoManagerTest, NamesSteps) {
     EXPECT_STREQ(undoManager->getRedoMenuItemTitle()->getCString(), "Redo Typing");
     undoManager->redo();
     EXPECT_STREQ(undoManager->getUndoMenuItemTitle()->getCString(), "Undo Typing");
+}
+
+TEST_F(ZKUndoManagerTest, ComesBackFromAnArchive) {
+    undoManager->setActionName("Typing"_zk);
+    write("b");
+    ZKData* data = ZKNew<ZKArchiver>()->getDataForRootObject(undoManager);
+    auto* copy = ZKCast<ZKUndoManager>(ZKNew<ZKUnarchiver>()->getRootObjectForData(data));
+    ASSERT_TRUE(copy && copy->canUndo());
+    EXPECT_STREQ(copy->getUndoMenuItemTitle()->getCString(), "Undo Typing");
+    ZKList* invocations = copy->getLastUndoFrame()->getMethodInvocations();
+    ZKRef<Note> noteCopy = ZKCast<Note>(invocations->getFirstObject<ZKMethodInvocation>()->getTarget());
+    ASSERT_TRUE(noteCopy);
+    EXPECT_STREQ(noteCopy->getText()->getCString(), "b");
+    copy->undo();
+    EXPECT_STREQ(noteCopy->getText()->getCString(), "a");
+    EXPECT_EQ(text(), "b");
 }
 
 } // namespace
