@@ -21,12 +21,6 @@ std::string lettersOf(ZKList* list) {
     return letters;
 }
 
-/// Runs work as a host does, where a fatal error returns.
-class ZKListInHost : public testing::Test {
-protected:
-    ZKListInHost() { ZKContinueAfterFatalErrors(); }
-};
-
 TEST(ZKList, HoldsItsObjects) {
     ZKPoolScope pool;
     ZKRef<ZKString> text = ZKNew<ZKString>();
@@ -227,7 +221,9 @@ TEST(ZKListDeathTest, EndsTheProcessForAWrongIndexOrObject) {
     ZKSetErrorHook(nullptr);
 }
 
-TEST_F(ZKListInHost, StaysAsItWasAfterAFatalError) {
+/// In a host fatal errors return.
+void misuseListInHost() {
+    ZKContinueAfterFatalErrors();
     ZKPoolScope pool;
     ZKList* list = listOf("ab");
     EXPECT_FALSE(list->getObjectAtIndex(-1));
@@ -242,11 +238,25 @@ TEST_F(ZKListInHost, StaysAsItWasAfterAFatalError) {
     list->removeObject("x"_zk);
     list->removeObject(nullptr);
     list->removeObjectIdenticalTo(ZKString::createWithCString("a"));
-    EXPECT_FALSE(list->removeObjectIfPresent("x"_zk));
     EXPECT_EQ(lettersOf(list), "ab");
+}
+
+TEST(ZKListDeathTest, StaysAsItWasWhereFatalErrorsReturn) {
+    EXPECT_EXIT(
+        {
+            misuseListInHost();
+            std::_Exit(HasFailure());
+        },
+        testing::ExitedWithCode(0), "");
+}
+
+TEST(ZKList, RemovesWhatMayBeMissing) {
+    ZKPoolScope pool;
+    ZKList* list = listOf("aba");
     EXPECT_TRUE(list->removeObjectIfPresent("a"_zk));
-    list->insertObjectAtIndex("c"_zk, 1);
-    EXPECT_EQ(lettersOf(list), "bc");
+    EXPECT_FALSE(list->removeObjectIfPresent("x"_zk));
+    EXPECT_FALSE(list->removeObjectIfPresent(nullptr));
+    EXPECT_EQ(lettersOf(list), "ba");
 }
 
 } // namespace
