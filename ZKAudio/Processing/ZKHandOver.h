@@ -1,0 +1,232 @@
+#pragma once
+
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <iterator>
+#include <memory>
+#include <utility>
+#include <vector>
+
+// How the editing side and the audio thread meet: the only way by which anything passes from one to the other.
+//
+// The audio thread never waits, allocates or frees here. What it no longer needs goes back to the editing side, which
+// frees it at its next call. The editing side is one thread at a time.
+
+/// A value that the editing side replaces whole while the audio thread reads it.
+///
+///     struct Routing { std::vector<ZKRef<ZKAudioMixerTrack>> tracks; };
+///     ZKPublished<Routing> _routing;
+///
+///     _routing.change([&](Routing& next) { next.tracks.push_back(track); });   // editing side
+///     auto routing = _routing.read();                                          // audio thread, for one buffer
+///
+/// What may only happen when nobody reads a version any more, such as stopping a processor that was taken out, is the
+/// work of the version's destructor. It runs on the editing side.
+template <class T>
+class ZKPublished {
+public:
+    explicit ZKPublished(T first = T()) : _current(new T(std::move(first))) {}
+    ~ZKPublished() { delete _current.load(); }
+    ZKPublished(const ZKPublished&) = delete;
+    ZKPublished& operator=(const ZKPublished&) = delete;
+
+    // -- Editing side
+
+    const T& get() const { return *_current.load(std::memory_order_relaxed); }
+
+    void set(T next) {
+        _retired.emplace_back(_current.exchange(new T(std::move(next))));
+        collect();
+    }
+
+    /// Publishes a copy with the changes that the function makes.
+    template <class Change>
+    void change(Change&& change) {
+        T next = get();
+        change(next);
+        set(std::move(next));
+    }
+
+    /// Frees the versions that nobody reads any more. Worth a call where old versions hold much memory.
+    void collect() {
+        // A reader that comes after this test finds the present version.
+        if (_readerCount.load() == 0)
+            _retired.clear();
+    }
+
+    /// True while a version that was replaced may still be read.
+    bool hasRetired() const { return !_retired.empty(); }
+
+    // -- Audio thread
+
+    /// Keeps one version in place for as long as it lives.
+    class Reader {
+    public:
+        ~Reader() { _published._readerCount.fetch_sub(1); }
+        Reader(const Reader&) = delete;
+        Reader& operator=(const Reader&) = delete;
+
+        const T& operator*() const noexcept { return *_version; }
+        const T* operator->() const noexcept { return _version; }
+
+    private:
+        friend class ZKPublished;
+        explicit Reader(const ZKPublished& published) noexcept : _published(published) {
+            _published._readerCount.fetch_add(1);
+            _version = _published._current.load();
+        }
+
+        const ZKPublished& _published;
+        const T* _version;
+    };
+
+    Reader read() const noexcept { return Reader(*this); }
+
+private:
+    std::atomic<T*> _current;
+    mutable std::atomic<int32_t> _readerCount{0};
+    std::vector<std::unique_ptr<T>> _retired;
+};
+
+/// Letters from the editing side to the audio thread, which takes them in the order in which they were sent. Any thread
+/// but the audio thread may send.
+///
+/// A letter goes back when the audio thread has done with it, and so it can bring an answer: the audio thread writes
+/// into the content, and the sender reads it in `collect`.
+template <class T>
+class ZKMailbox {
+    struct Letter {
+        T content;
+        Letter* next;
+    };
+
+public:
+    ZKMailbox() = default;
+    ~ZKMailbox() {
+        freeAll(_sent.exchange(nullptr));
+        freeAll(_read.exchange(nullptr));
+    }
+    ZKMailbox(const ZKMailbox&) = delete;
+    ZKMailbox& operator=(const ZKMailbox&) = delete;
+
+    // -- Editing side
+
+    void send(T content) {
+        collect();
+        push(_sent, new Letter{std::move(content), nullptr});
+    }
+
+    /// Frees the letters that have come back.
+    void collect() { freeAll(_read.exchange(nullptr, std::memory_order_acquire)); }
+
+    /// The same, but hands the function their contents first, in the order in which they came back. `send` collects
+    /// too: whoever waits for answers asks for them before sending more.
+    template <class Receive>
+    void collect(Receive&& receive) {
+        Letter* letters = reverse(_read.exchange(nullptr, std::memory_order_acquire));
+        for (Letter* letter = letters; letter; letter = letter->next)
+            receive(letter->content);
+        freeAll(letters);
+    }
+
+    // -- Audio thread
+
+    /// Letters that the audio thread holds on to, for one buffer perhaps. They go back when this object ends or is
+    /// given others. The mailbox must live longer.
+    class Letters {
+    public:
+        class Iterator {
+        public:
+            using value_type = T;
+            using difference_type = std::ptrdiff_t;
+
+            Iterator() = default;
+            explicit Iterator(Letter* letter) noexcept : _letter(letter) {}
+
+            T& operator*() const noexcept { return _letter->content; }
+            Iterator& operator++() noexcept {
+                _letter = _letter->next;
+                return *this;
+            }
+            void operator++(int) noexcept { ++*this; }
+            bool operator==(std::default_sentinel_t) const noexcept { return !_letter; }
+
+        private:
+            Letter* _letter = nullptr;
+        };
+
+        Letters() = default;
+        Letters(Letters&& other) noexcept : _mailbox(other._mailbox), _first(std::exchange(other._first, nullptr)) {}
+        Letters& operator=(Letters&& other) noexcept {
+            if (this != &other) {
+                giveBack();
+                _mailbox = other._mailbox;
+                _first = std::exchange(other._first, nullptr);
+            }
+            return *this;
+        }
+        ~Letters() { giveBack(); }
+
+        Iterator begin() const noexcept { return Iterator(_first); }
+        std::default_sentinel_t end() const noexcept { return {}; }
+        bool isEmpty() const noexcept { return !_first; }
+
+    private:
+        friend class ZKMailbox;
+        Letters(ZKMailbox* mailbox, Letter* first) noexcept : _mailbox(mailbox), _first(first) {}
+
+        void giveBack() noexcept {
+            while (Letter* letter = _first) {
+                _first = letter->next;
+                push(_mailbox->_read, letter);
+            }
+        }
+
+        ZKMailbox* _mailbox = nullptr;
+        Letter* _first = nullptr;
+    };
+
+    /// All letters that have come since the last call.
+    Letters take() noexcept {
+        if (isEmpty())
+            return Letters();
+        return Letters(this, reverse(_sent.exchange(nullptr, std::memory_order_acquire)));
+    }
+
+    /// Hands every letter to the function, which must not keep the content beyond the call unless it copies it.
+    template <class Receive>
+    void receive(Receive&& receive) noexcept {
+        for (T& content : take())
+            receive(content);
+    }
+
+    bool isEmpty() const noexcept { return !_sent.load(std::memory_order_relaxed); }
+
+private:
+    static void push(std::atomic<Letter*>& pile, Letter* letter) noexcept {
+        letter->next = pile.load(std::memory_order_relaxed);
+        while (
+            !pile.compare_exchange_weak(letter->next, letter, std::memory_order_release, std::memory_order_relaxed)) {
+        }
+    }
+
+    static Letter* reverse(Letter* pile) noexcept {
+        Letter* reversed = nullptr;
+        while (pile) {
+            Letter* next = pile->next;
+            pile->next = reversed;
+            reversed = pile;
+            pile = next;
+        }
+        return reversed;
+    }
+
+    static void freeAll(Letter* pile) {
+        while (pile)
+            delete std::exchange(pile, pile->next);
+    }
+
+    std::atomic<Letter*> _sent{nullptr};
+    std::atomic<Letter*> _read{nullptr};
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+// The whole audio engine: processors, MIDI, instruments, the transport, the mixer, sound files and devices.
+
+#include "ZKAudio/Effects/ZKSimpleLimiter.h"
+
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiSystemExclusiveEvent.h"
+
+#include "ZKAudio/Processing/ZKAudioLevels.h"
+#include "ZKAudio/Processing/ZKAudioProcessor.h"
+#include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
+#include "ZKAudio/Processing/ZKAudioSampleFormat.h"
+#include "ZKAudio/Processing/ZKAudioSampleRing.h"
+#include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "ZKAudio/Processing/ZKHandOver.h"
+#include "ZKAudio/Processing/ZKSmpteTime.h"
