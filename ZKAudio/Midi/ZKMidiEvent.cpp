@@ -1,0 +1,75 @@
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(ZKMidiEvent);
+
+ZKMidiEvent* ZKMidiEvent::createNoteOn(int32_t channel, int32_t note, int32_t velocity) {
+    ZKRef<ZKMidiEvent> event = ZKNew<ZKMidiEvent>();
+    event->setMessage(NoteOn, channel, note, velocity);
+    return event.autorelease();
+}
+
+ZKMidiEvent* ZKMidiEvent::createNoteOff(int32_t channel, int32_t note, int32_t velocity) {
+    ZKRef<ZKMidiEvent> event = ZKNew<ZKMidiEvent>();
+    event->setMessage(NoteOff, channel, note, velocity);
+    return event.autorelease();
+}
+
+ZKMidiEvent* ZKMidiEvent::createWithStatusByte(uint8_t status) { return createWithBytes(status, 0, 0); }
+
+ZKMidiEvent* ZKMidiEvent::createWithBytes(uint8_t status, uint8_t data1, uint8_t data2) {
+    ZKMidiEvent* event = ZKNew<ZKMidiEvent>().autorelease();
+    event->setBytes(status, data1, data2);
+    return event;
+}
+
+int32_t ZKMidiEvent::getLength() {
+    switch (getStatus()) {
+    case NoteOff:
+    case NoteOn:
+    case KeyPressure:
+    case ControlChange:
+    case PitchBend:
+    case SongPosition: return 3;
+    case ProgramChange:
+    case ChannelPressure:
+    case QuarterFrame:
+    case SongSelect: return 2;
+    default: return 1;
+    }
+}
+
+void ZKMidiEvent::setMessage(int32_t status, int32_t channel, int32_t parameter1, int32_t parameter2) {
+    ZKAssert((channel & 0xF0) == 0);
+    ZKAssert((parameter1 & 0x80) == 0);
+    ZKAssert((parameter2 & 0x80) == 0);
+    setBytes(static_cast<uint8_t>(status | channel), static_cast<uint8_t>(parameter1),
+             static_cast<uint8_t>(parameter2));
+}
+
+void ZKMidiEvent::setBytes(uint8_t status, uint8_t data1, uint8_t data2) {
+    _bytes[0] = status;
+    _bytes[1] = data1;
+    _bytes[2] = data2;
+}
+
+double ZKMidiEvent::setSongPosition(double quarterNotes, bool rounding) {
+    constexpr double tolerance = 0.00001; // a position that is a sixteenth note but for rounding errors counts as one
+    const double sixteenths = std::max(0.0, quarterNotes) * 4 + (rounding ? 0.5 : tolerance);
+    const int32_t position = ZKTruncate<int32_t>(sixteenths);
+    setBytes(SongPosition, position & 0x7F, position >> 7 & 0x7F);
+    return position * 0.25;
+}
+
+int32_t ZKMidiEvent::getPressure() const {
+    switch (getStatus()) {
+    case KeyPressure: return getData2();
+    case ChannelPressure: return getData1();
+    default: return 0;
+    }
+}
