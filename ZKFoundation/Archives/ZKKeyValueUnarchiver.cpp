@@ -10,6 +10,7 @@
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -84,6 +85,13 @@ ZKObject* ZKKeyValueUnarchiver::decodeRootObject(ZKDictionary* document) {
     _document = document;
     _decodedObjects = ZKNew<ZKList>();
     _objectsById.clear();
+    bool isDecoded = false;
+    ZKScopeExit endOfDecoding([&] {
+        // Lists that were read in vain may hold each other. A delegate's own lists are left alone.
+        if (!isDecoded && !_delegate)
+            for (ZKList* list : ZKEach<ZKList>(_decodedObjects))
+                list->removeAllObjects();
+    });
     ZKObject* objects = document->getObjectForKey("objects"_zk);
     auto* entries = ZKCast<ZKList>(objects);
     if (objects && !entries)
@@ -95,7 +103,8 @@ ZKObject* ZKKeyValueUnarchiver::decodeRootObject(ZKDictionary* document) {
         return nullptr;
     }
     ZKRef<ZKObject> root = _decodedObjects->getFirstObject();
-    return fillObjects(entries) && finishObjects() ? root.autorelease() : nullptr;
+    isDecoded = fillObjects(entries) && finishObjects();
+    return isDecoded ? root.autorelease() : nullptr;
 }
 
 void ZKKeyValueUnarchiver::raise(ZKString* reason) {

@@ -47,6 +47,16 @@ struct ZKUnarchiver::Graph {
         const int32_t* number = replacementNumbers.find(decodedObject);
         return number ? &replacements[static_cast<size_t>(*number)] : nullptr;
     }
+
+    /// Objects that were read in vain may hold each other in circles or in long chains. Lists let go of what they hold;
+    /// then the first of a chain goes first, so that none takes the whole rest with it.
+    void abandonObjects() {
+        for (ZKObject* object : objects)
+            if (auto* list = ZKCast<ZKList>(object))
+                list->removeAllObjects();
+        while (!objects.empty())
+            objects.pop_front();
+    }
 };
 
 ZKUnarchiver::ZKUnarchiver() = default;
@@ -74,14 +84,20 @@ ZKObject* ZKUnarchiver::decodeRootObjectFromFile(ZKFilePath* path) {
 }
 
 ZKObject* ZKUnarchiver::decodeRootObject(ZKTypedStream* stream) {
+    bool isDecoded = false;
     _graph = std::make_unique<Graph>();
-    ZKScopeExit endOfDecoding([this] { _graph.reset(); });
     _graph->stream = stream;
-    if (!readClassTable() || !createObjects() || _graph->objects.empty())
+    ZKScopeExit endOfDecoding([&] {
+        if (!isDecoded)
+            _graph->abandonObjects();
+        _graph.reset();
+    });
+    if (!readClassTable() || !createObjects())
         return nullptr;
     // The first object is the root, even if another stands in for it everywhere else.
     ZKRef<ZKObject> root = _graph->objects.front();
-    return decodeObjects() && finishObjects() ? root.autorelease() : nullptr;
+    isDecoded = decodeObjects() && finishObjects();
+    return isDecoded ? root.autorelease() : nullptr;
 }
 
 bool ZKUnarchiver::readClassTable() {
@@ -108,6 +124,8 @@ bool ZKUnarchiver::createObjects() {
     int32_t count = 0;
     if (!readNumber(&count))
         return false;
+    if (count <= 0)
+        setFailureReason("Damaged data: there is no object."_zk);
     for (int32_t i = 0; i < count; ++i) {
         int32_t classNumber = 0;
         if (!readNumber(&classNumber))
@@ -121,7 +139,7 @@ bool ZKUnarchiver::createObjects() {
         object->initForDecoding(this);
         _graph->objects.push_back(std::move(object));
     }
-    return true;
+    return _graph->isOk;
 }
 
 ZKClassDescription* ZKUnarchiver::getDescriptionForClassNumber(int32_t number) {

@@ -2,3 +2,4 @@
 
 ZK_DESCRIBE(SampleRecord);
 ZK_DESCRIBE(SampleOtherRecord);
+ZK_DESCRIBE(SampleAbstractRecord);

@@ -42,6 +42,13 @@ class SampleOtherRecord : public SampleRecord {
     ZK_OBJECT(SampleOtherRecord, SampleRecord)
 };
 
+/// A class that no archive can name.
+class SampleAbstractRecord : public SampleRecord {
+    ZK_OBJECT(SampleAbstractRecord, SampleRecord)
+public:
+    virtual void play() = 0;
+};
+
 /// Forgets what a test told the records that are read.
 struct SampleRecordScope {
     ~SampleRecordScope() { SampleRecord::read = SampleRecord::finish = SampleRecord::awake = nullptr; }
