@@ -7,6 +7,8 @@
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiSystemExclusiveEvent.h"
 
+#include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
+
 #include "ZKAudio/Processing/ZKAudioLevels.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 #include "ZKAudio/Processing/ZKAudioProcessorEvent.h"

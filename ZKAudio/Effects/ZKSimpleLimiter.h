@@ -2,8 +2,15 @@
 
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 
-/// Leaves a sample up to the knee as it is, and bends what lies above smoothly towards 1, which it never reaches.
-float ZKAudioSoftLimit(float sample, float knee);
+#include <cmath>
+
+/// Leaves a sample up to the knee as it is, and bends what lies above smoothly towards 1.
+inline float ZKAudioSoftLimit(float sample, float knee) {
+    const double level = std::fabs(sample);
+    const double room = 1.0 - knee;
+    const double bent = knee + room * (1 - room / (level - knee + room));
+    return std::copysign(static_cast<float>(level > knee ? bent : level), sample);
+}
 
 /// Amplifies, and keeps the result below full scale without a hard edge.
 class ZKSimpleLimiter : public ZKAudioProcessor {

@@ -64,8 +64,9 @@ public:
     // -- Running
 
     virtual void run();
+    /// Only when no driver renders the processor any more.
     virtual void stop();
-    virtual bool isRunning() { return _isRunning.load(std::memory_order_relaxed); }
+    virtual bool isRunning() { return _isRunning; }
     /// Makes all that `process` needs. Subclasses call the inherited one first.
     virtual void prepare();
     /// Frees what `prepare` has made. Subclasses call the inherited one last.
@@ -137,13 +138,15 @@ public:
     virtual void setBypass(bool isBypassed) { _isBypassed.store(isBypassed, std::memory_order_relaxed); }
     virtual bool isBypassed() { return _isBypassed.load(std::memory_order_relaxed); }
 
-    /// Whether the sound goes into a file, so that there is time. The transport knows, unless this processor is set
-    /// to know by itself.
+    /// Whether the sound goes into a file, so that there is time. The transport knows it for all, unless this processor
+    /// is to know by itself.
     virtual bool isOffline();
     virtual void setOffline(bool isOffline) { _isOffline.store(isOffline, std::memory_order_relaxed); }
     void setUsesSharedOfflineState(bool usesSharedState) {
         _usesSharedOfflineState.store(usesSharedState, std::memory_order_relaxed);
     }
+    /// The shared time manager installs itself here. Not retained: it stays until the process ends.
+    static void setTransport(ZKAudioProcessor* transport);
 
     // -- Parameters: numbers that a user or a host changes, known by their index
 
@@ -194,7 +197,7 @@ public:
     /// The events of the next buffer, in the order of their frames. They stay the driver's, who keeps list and events
     /// for good and fills them anew for each buffer: the processor only reads them.
     void setCurrentEventList(ZKList* events);
-    /// Sets the parameters that the buffer's events change, queued events first.
+    /// Once a buffer: sets the parameters that its events change, queued events first.
     virtual void applyQueuedEvents();
     /// The next event of this buffer, or null: queued ones first. Parameters that are applied do not come again.
     ZKAudioProcessorEvent* getNextEvent();
@@ -224,12 +227,17 @@ protected:
 
 private:
     using Events = ZKMailbox<ZKRef<ZKAudioProcessorEvent>>;
+    using ParameterFlags = std::vector<std::atomic<bool>>;
     struct ParameterObserver {
         ZKRef<ZKStorage> storage; ///< points to the flags
-        std::shared_ptr<std::vector<std::atomic<uint8_t>>> flags;
+        std::shared_ptr<ParameterFlags> flags;
     };
 
     static void setLink(Link& link, ZKAudioProcessor* processor);
+    template <class Function>
+    void forEachNeighbour(ZKAudioProcessor* caller, Function&& function);
+    ZKAudioProcessorEvent* peekNextEvent() const;
+    void skipNextEvent();
 
     Link _destinationProcessor;
     Link _sourceProcessor;
@@ -256,5 +264,5 @@ private:
     Events::Letters::Iterator _nextQueuedEvent;
     ZKRef<ZKList> _eventList;
     int32_t _nextEventIndex = 0;
-    bool _areEventsApplied = false;
+    bool _areParametersApplied = false;
 };

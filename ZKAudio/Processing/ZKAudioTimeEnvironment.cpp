@@ -18,7 +18,9 @@ double ZKAudioTimeEnvironment::getTempo() const {
 void ZKAudioTimeEnvironment::setCycle(double start, double end, bool isOn) {
     _cycleStart = start;
     _cycleEnd = end;
-    _flags = (_flags & ~CycleIsOn) | (isOn ? CycleIsOn : 0) | CycleIsValid;
+    _flags |= CycleIsValid | CycleIsOn;
+    if (!isOn)
+        _flags &= ~CycleIsOn;
 }
 
 void ZKAudioTimeEnvironment::setTimeSignature(int32_t numerator, int32_t denominator) {
