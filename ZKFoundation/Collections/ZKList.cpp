@@ -321,8 +321,9 @@ void ZKList::initWithCoder(ZKCoder* coder) {
         return;
     }
     int32_t version = coder->getVersionForClassname("ZKList"_zk);
+    // Whoever wrote the list knew who else held its objects. The reader cannot, and keeps them himself.
     if (version > 1)
-        _retainingDisabled = coder->decodeBool();
+        coder->decodeBool();
     if (version > 2)
         _allowsNil = coder->decodeBool();
     const int32_t count = coder->decodeInt();

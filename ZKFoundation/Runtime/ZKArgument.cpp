@@ -3,26 +3,10 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Values/ZKNumber.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
 #include "ZKFoundation/Values/ZKValue.h"
 
 #include <cstring>
-#include <limits>
-
-namespace {
-
-/// Towards zero, at the limits where the number lies outside, 0 for what is no number.
-int64_t integerFrom(double value) {
-    constexpr double limit = 9223372036854775808.0;
-    if (value != value)
-        return 0;
-    if (value >= limit)
-        return std::numeric_limits<int64_t>::max();
-    if (value < -limit)
-        return std::numeric_limits<int64_t>::min();
-    return static_cast<int64_t>(value);
-}
-
-} // namespace
 
 ZKArgument ZKArgument::ofKind(char kind) {
     ZKArgument argument;
@@ -80,8 +64,8 @@ bool ZKArgument::toBool() const { return _kind == '@' ? ZKBoolFromObject(_object
 int64_t ZKArgument::toInteger() const {
     switch (_kind) {
     case '@': return ZKIntFromObject(_object);
-    case 'f': return integerFrom(_value.real);
-    case 'd': return integerFrom(_value.longReal);
+    case 'f': return ZKTruncate<int64_t>(_value.real);
+    case 'd': return ZKTruncate<int64_t>(_value.longReal);
     case 'b':
     case 'c':
     case 's':

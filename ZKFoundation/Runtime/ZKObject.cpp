@@ -5,6 +5,7 @@
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -69,11 +70,37 @@ ZKObject* ZKObject::retain() {
 
 void ZKObject::release() {
     // The last owner needs no locked operation: nobody else is left who could retain the object.
-    bool isLast =
+    const bool isLast =
         _retainCount.load(std::memory_order_acquire) == 1 || _retainCount.fetch_sub(1, std::memory_order_acq_rel) == 1;
-    if (!isLast)
-        return;
+    if (isLast)
+        destroy();
+}
+
+/// An object takes those with it that it alone holds. A chain of a hundred thousand notes must not need as many calls
+/// within each other: from a certain depth on, objects wait until the outermost one has gone.
+void ZKObject::destroy() {
+    constexpr int32_t greatestDepth = 200;
+    static thread_local int32_t depth = 0;
+    static thread_local std::vector<ZKObject*>* waiting = nullptr; // a pointer, since threads release to their very end
+
     _retainCount.store(countWhileDestroyed, std::memory_order_relaxed);
+    if (depth == greatestDepth) {
+        if (!waiting)
+            waiting = new std::vector<ZKObject*>;
+        waiting->push_back(this);
+        return;
+    }
+    ++depth;
+    const ZKScopeExit end([] { --depth; });
+    destroyNow();
+    while (depth == 1 && waiting) {
+        const std::unique_ptr<std::vector<ZKObject*>> objects(std::exchange(waiting, nullptr));
+        for (ZKObject* object : *objects)
+            object->destroyNow();
+    }
+}
+
+void ZKObject::destroyNow() {
     releaseObjects();
     if (_isKnownToCenters.load(std::memory_order_relaxed))
         ZKNotificationCenter::forgetObject(this);

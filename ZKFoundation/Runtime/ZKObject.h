@@ -197,6 +197,9 @@ private:
     /// An object that is being destroyed may still retain and release itself: its count never reaches zero again.
     static constexpr int32_t countWhileDestroyed = std::numeric_limits<int32_t>::max() / 2;
 
+    void destroy();
+    void destroyNow();
+
     static const ZKClassTable _classTable;
 
     std::atomic<int32_t> _retainCount{1};

@@ -36,6 +36,17 @@ TEST(ZKObject, IsDestroyedOnceByItsLastRelease) {
     EXPECT_EQ(events, "releaseObjects destructor ");
 }
 
+TEST(ZKObject, MayBeTheFirstOfAMillionInAChain) {
+    ZKRef<ZKList> first;
+    for (int i = 0; i < 1000000; ++i) {
+        ZKRef<ZKList> list = ZKNew<ZKList>();
+        if (first)
+            list->addObject(first);
+        first = list;
+    }
+    first = nullptr;
+}
+
 TEST(ZKObject, WarnsWhenItIsDeleted) {
     testing::internal::CaptureStdout();
     delete (new ZKObject)->init();
