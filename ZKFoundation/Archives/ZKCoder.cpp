@@ -111,7 +111,8 @@ void ZKCoder::decodeBytes(void* buffer, int32_t length) { logMissing(this, "deco
 
 void* ZKCoder::decodeBytesWithReturnedLength(int32_t* length) {
     logMissing(this, "decodeBytesWithReturnedLength");
-    *length = 0;
+    if (length)
+        *length = 0;
     return nullptr;
 }
 

@@ -61,6 +61,16 @@ ZKDictionary* decode(ZKData* data, ZKCoder* archiver) {
     return nullptr;
 }
 
+bool moveAside(ZKFilePath* path) {
+    ZKFilePath* pathAside = path->getTemporarySiblingPath(0, true);
+    // A path follows its file when that moves; the settings stay where they are.
+    ZKFilePath* pathOfOldFile = ZKFilePath::createWithPosixPath(path->getPosixPath());
+    if (!pathAside || !pathOfOldFile->moveToPath(pathAside))
+        return false;
+    ZKLog("The old preferences are now at %@.", pathAside->getPosixPath());
+    return true;
+}
+
 /// A number that only counts as equal to another one is another setting all the same: 1 is not 1.5, nor is it 1.0.
 bool isSameSetting(ZKObject* first, ZKObject* second) {
     if (first == second)
@@ -144,10 +154,12 @@ void ZKPreferences::setObjectForKey(ZKObject* object, ZKString* key) {
     else
         _dict->removeObjectForKey(key);
 
+    constexpr int32_t noCoalescing = 0; // observers hear of every key
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     ZKAssertNamed(center, "ZKNotificationCenter::getDefaultCenter()");
     center->postNotification(getDidChangeNotificationName(), this,
-                             ZKDictionary::createWithObjectsAndKeys(key, "key"_zk, nullptr), ZKPostWhenIdle);
+                             ZKDictionary::createWithObjectsAndKeys(key, "key"_zk, nullptr), ZKPostWhenIdle,
+                             noCoalescing);
     center->postNotification(getStoreRequestName(), this, nullptr, ZKPostWhenIdle, ZKNotificationCoalescingOnName);
 }
 
@@ -214,12 +226,8 @@ bool ZKPreferences::storeFile(ZKFilePath* path) {
         ZKError("Preferences cannot be encoded: %s", getText(archiver->getFailureReason()));
         return false;
     }
-    if (_keepsOldFile && path->isFile()) {
-        ZKFilePath* pathAside = path->getTemporarySiblingPath(0, true);
-        if (!pathAside || !path->moveToPath(pathAside))
-            return false;
-        ZKLog("The old preferences are now at %@.", pathAside->getPosixPath());
-    }
+    if (_keepsOldFile && path->isFile() && !moveAside(path))
+        return false;
     _keepsOldFile = false;
     return data->writeToFileAtomically(path, true);
 }

@@ -1,0 +1,172 @@
+#include "tests/Platform/Child.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <cstdlib>
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+using namespace testing;
+
+namespace {
+
+class ChangeWatcher : public ZKObject {
+    ZK_OBJECT(ChangeWatcher, ZKObject)
+public:
+    void handleNotification(ZKNotification* notification) override {
+        keys.push_back(textOf(ZKCast<ZKDictionary>(notification->getUserInfo())->getObjectForKey<ZKString>("key"_zk)));
+    }
+    std::vector<std::string> keys;
+};
+ZK_DESCRIBE(ChangeWatcher);
+
+class ZKPreferencesTest : public Test {
+protected:
+    ZKPreferencesTest() {
+        setenv("ORVO_SETTINGS_FOLDER", folder.path().c_str(), 1);
+        ZKPreferences::setPreferencesFilePath(pathOf(folder / "settings.xml"));
+        center->addObserver(watcher, ZKPreferences::getDidChangeNotificationName());
+    }
+    ~ZKPreferencesTest() noexcept override {
+        center->fireQueuedNotifications(); // the next test has other places
+        center->removeObserver(watcher);
+        ZKPreferences::setRegistryPath(nullptr);
+        unsetenv("ORVO_SETTINGS_FOLDER");
+    }
+
+    /// As after the next start of the program.
+    void restart() { preferences = ZKNew<ZKPreferences>(); }
+
+    TestFolder folder;
+    ZKPoolScope pool;
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    ZKRef<ChangeWatcher> watcher = ZKNew<ChangeWatcher>();
+    ZKRef<ZKPreferences> preferences = ZKNew<ZKPreferences>();
+};
+
+TEST_F(ZKPreferencesTest, ComeBackFromEveryPlace) {
+    const std::pair<const char*, const char*> places[] = {
+        {"settings.xml", "<?xml"}, {"settings.plist", "{"}, {"settings.dat", "i"}, {nullptr, nullptr}};
+    for (const auto& [file, start] : places) {
+        if (file)
+            ZKPreferences::setPreferencesFilePath(pathOf(folder / file));
+        else
+            ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\Software\\Orvo"_zk);
+        restart();
+        EXPECT_EQ(preferences->getObjectForKey("level"_zk), nullptr);
+        preferences->setObjectForKey(ZKNumber::createWithFloat(0.5f), "level"_zk);
+        preferences->setObjectForKey(ZKNumber::createWithInt(7), "count"_zk);
+        preferences->setObjectForKey(ZKNumber::createWithBool(true), "isOn"_zk);
+        preferences->setObjectForKey(ZKNumber::createWithBool(false), "isOff"_zk);
+        preferences->setObjectForKey(ZKList::createWithObjects("a"_zk, "b"_zk), "list"_zk);
+        ASSERT_TRUE(preferences->save());
+        if (file) {
+            EXPECT_THAT(folder.read(file), StartsWith(start));
+        }
+
+        restart();
+        EXPECT_EQ(preferences->getFloatForKey("level"_zk), 0.5f);
+        EXPECT_EQ(preferences->getDoubleForKey("level"_zk), 0.5);
+        EXPECT_EQ(preferences->getIntForKey("count"_zk), 7);
+        EXPECT_TRUE(preferences->getBoolForKey("isOn"_zk));
+        EXPECT_FALSE(preferences->getBoolForKey("isOff"_zk));
+        EXPECT_TRUE(preferences->getObjectForKey("list"_zk)->isEqual(ZKList::createWithObjects("a"_zk, "b"_zk)));
+        EXPECT_EQ(preferences->getIntForKey("missing"_zk), 0);
+        EXPECT_EQ(preferences->getIntForKey("list"_zk), 0);
+    }
+}
+
+TEST_F(ZKPreferencesTest, TellOfEachChangeAndStoreOnce) {
+    for (int32_t number : {1, 2, 3})
+        preferences->setObjectForKey(ZKNumber::createWithInt(number), "a"_zk);
+    preferences->setObjectForKey(nullptr, "b"_zk);
+    EXPECT_EQ(folder.count(), 0U);
+    center->fireQueuedNotifications();
+    EXPECT_THAT(watcher->keys, ElementsAre("a", "a", "a", "b"));
+    restart();
+    EXPECT_EQ(preferences->getIntForKey("a"_zk), 3);
+}
+
+TEST_F(ZKPreferencesTest, KnowWhatIsAChange) {
+    const std::pair<ZKObject*, bool> values[] = {
+        {ZKNumber::createWithInt(1), true},
+        {ZKNumber::createWithInt(1), false},
+        {ZKNumber::createWithFloat(1.5f), true},
+        {ZKNumber::createWithInt(1), true},
+        {ZKNumber::createWithFloat(1), true},
+        {ZKList::createWithObjects(ZKNumber::createWithInt(1)), true},
+        {ZKList::createWithObjects(ZKNumber::createWithInt(1)), false},
+        {ZKList::createWithObjects(ZKNumber::createWithFloat(1.5f)), true},
+        {ZKDictionary::createWithObjectsAndKeys("x"_zk, "x"_zk, "y"_zk, "y"_zk), true},
+        {ZKDictionary::createWithObjectsAndKeys("y"_zk, "y"_zk, "x"_zk, "x"_zk), false},
+        {ZKDictionary::createWithObjectsAndKeys("y"_zk, "y"_zk, "z"_zk, "z"_zk), true},
+        {"1"_zk, true},
+        {nullptr, true},
+        {nullptr, false},
+    };
+    for (const auto& [value, isChange] : values) {
+        center->fireQueuedNotifications();
+        watcher->keys.clear();
+        preferences->setObjectForKeyIfChanged(value, "key"_zk);
+        center->fireQueuedNotifications();
+        EXPECT_EQ(!watcher->keys.empty(), isChange) << (value ? textOf(value->getObjectDescription()) : "nothing");
+    }
+}
+
+TEST_F(ZKPreferencesTest, KeepAFileThatTheyDoNotUnderstand) {
+    const std::string path = folder.write("settings.xml", "<precious");
+    EXPECT_EQ(preferences->getIntForKey("a"_zk), 0);
+    EXPECT_EQ(folder.read("settings.xml"), "<precious");
+    preferences->setObjectForKey(ZKNumber::createWithInt(1), "a"_zk);
+    ASSERT_TRUE(preferences->save());
+    ASSERT_TRUE(preferences->save());
+    EXPECT_EQ(folder.read("settings.xml~"), "<precious");
+    EXPECT_EQ(folder.count(), 2U);
+    restart();
+    EXPECT_EQ(preferences->getIntForKey("a"_zk), 1);
+}
+
+TEST_F(ZKPreferencesTest, SayWhenTheyCannotBeStored) {
+    preferences->setObjectForKey(ZKData::createWithLength(100'000), "data"_zk);
+    folder.write("settings.xml", "old");
+    Child child([&] {
+        limitFileSize(50'000);
+        return !preferences->save();
+    });
+    EXPECT_TRUE(child.succeeds());
+    EXPECT_EQ(folder.read("settings.xml"), "old");
+}
+
+TEST_F(ZKPreferencesTest, SurviveTheEndOfTheProgram) {
+    for (ZKString* registryPath : {static_cast<ZKString*>(nullptr), "HKEY_CURRENT_USER\\Software\\Orvo"_zk}) {
+        ZKPreferences::setRegistryPath(registryPath);
+        restart();
+        preferences->setObjectForKey(ZKString::createWithCString(std::string(10'000, 'x').c_str()), "text"_zk);
+        ASSERT_TRUE(preferences->save());
+        for (int delay = 0; delay < 20; ++delay) {
+            Child child([&] {
+                ZKPoolScope childPool;
+                for (int32_t number = 0; preferences->save(); ++number)
+                    preferences->setObjectForKey(ZKNumber::createWithInt(number), "number"_zk);
+                return false;
+            });
+            usleep(static_cast<useconds_t>(1000 * delay));
+            child.kill();
+            ZKRef<ZKPreferences> survivors = ZKNew<ZKPreferences>();
+            auto* text = ZKCast<ZKString>(survivors->getObjectForKey("text"_zk));
+            ASSERT_TRUE(text);
+            ASSERT_EQ(text->getLength(), 10'000);
+        }
+    }
+}
+
+TEST_F(ZKPreferencesTest, AreSharedOnceTheyHaveAPlace) {
+    ZKPreferences* shared = ZKPreferences::getDefaultPreferences();
+    ASSERT_TRUE(shared);
+    EXPECT_EQ(ZKPreferences::getDefaultPreferences(), shared);
+    EXPECT_EQ(textOf(shared->getPreferencesFilePath()), folder / "settings.xml");
+    EXPECT_THROW(ZKPreferences::setPreferencesFilePath(nullptr), ZKException*);
+}
+
+} // namespace
