@@ -163,7 +163,9 @@ bool registersOwnUndo(ZKObject* object, ZKString* key) {
 /// The relationship by which the destination points back; false when there is none.
 class Inverse {
 public:
-    explicit Inverse(ZKRelationship* relationship) : _relationship(relationship->getInverseRelationship()) {}
+    /// A list may also be a plain attribute, which leads nowhere.
+    explicit Inverse(ZKRelationship* relationship)
+        : _relationship(relationship ? relationship->getInverseRelationship() : nullptr) {}
 
     explicit operator bool() const { return _relationship != nullptr; }
 
@@ -348,7 +350,7 @@ void ZKObject::_removeObjectFromRelationshipWithKeyDirectly(ZKObject* object, ZK
     if (updateInverse && registersOwnUndo(this, key))
         registerUndoWithTarget(this, "_insertObjectIntoRelationshipWithKeyAtIndexDirectly", "v@@ic", element, key,
                                index, updateInverse);
-    list->removeObjectIdenticalTo(element);
+    list->removeObjectIfPresent(element);
 }
 
 // -- Coding by key

@@ -20,6 +20,7 @@ public:
     ZKRange _range;
     ZKRect _rect;
     ZKRef<ZKString> _text;
+    ZKRef<ZKList> _list;
 };
 
 ZK_DESCRIBE(Measurement)
@@ -34,7 +35,8 @@ ZK_DESCRIBE(Measurement)
     .field<&Measurement::_size>("_size")
     .field<&Measurement::_range>("_range")
     .field<&Measurement::_rect>("_rect")
-    .field<&Measurement::_text>("_text");
+    .field<&Measurement::_text>("_text")
+    .field<&Measurement::_list>("_list");
 
 /// Has accessors, an action, and a setter that refuses some values.
 class Fader : public ZKObject {
@@ -222,6 +224,20 @@ TEST(ZKObjectKeyValueCoding, KeepsBothEndsOfARelationshipTogether) {
     for (int round = 0; round < 2; ++round)
         track->setValueForKey(ZKList::createWithObjects(tag), "tags"_zk);
     EXPECT_EQ(tag->_tracks->getCount(), 1);
+}
+
+TEST(ZKObjectKeyValueCoding, AddsToListsWithoutAnotherEnd) {
+    ZKPoolScope pool;
+    ZKRef<Measurement> measurement = ZKNew<Measurement>();
+    measurement->addObjectToRelationshipWithKey("a"_zk, "list"_zk);
+    EXPECT_FALSE(measurement->_list);
+    measurement->_list = ZKNew<ZKList>();
+    measurement->addObjectToRelationshipWithKey("b"_zk, "list"_zk);
+    measurement->insertObjectIntoRelationshipWithKeyAtIndex("a"_zk, "list"_zk, 0);
+    measurement->removeObjectFromRelationshipWithKey(ZKString::createWithCString("b"), "list"_zk);
+    measurement->removeObjectFromRelationshipWithKey("c"_zk, "list"_zk);
+    ASSERT_EQ(measurement->_list->getCount(), 1);
+    EXPECT_EQ(measurement->_list->getFirstObject(), "a"_zk);
 }
 
 TEST(ZKObjectKeyValueCoding, ReadsAndWritesPlainValuesInPlace) {
