@@ -48,14 +48,11 @@ struct ZKUnarchiver::Graph {
         return number ? &replacements[static_cast<size_t>(*number)] : nullptr;
     }
 
-    /// Objects that were read in vain may hold each other in circles or in long chains. Lists let go of what they hold;
-    /// then the first of a chain goes first, so that none takes the whole rest with it.
-    void abandonObjects() {
+    /// Lists that were read in vain may hold each other in a circle.
+    void emptyLists() {
         for (ZKObject* object : objects)
             if (auto* list = ZKCast<ZKList>(object))
                 list->removeAllObjects();
-        while (!objects.empty())
-            objects.pop_front();
     }
 };
 
@@ -89,7 +86,7 @@ ZKObject* ZKUnarchiver::decodeRootObject(ZKTypedStream* stream) {
     _graph->stream = stream;
     ZKScopeExit endOfDecoding([&] {
         if (!isDecoded)
-            _graph->abandonObjects();
+            _graph->emptyLists();
         _graph.reset();
     });
     if (!readClassTable() || !createObjects())
