@@ -162,6 +162,8 @@ class Farewell : public ZKObject {
     ZK_OBJECT(Farewell, ZKObject)
 public:
     void releaseObjects() override {
+        if (!center)
+            return;
         center->postNotification("Changed"_zk, this, nullptr, ZKPostNow);
         center->postNotification("Changed"_zk, this);
     }
