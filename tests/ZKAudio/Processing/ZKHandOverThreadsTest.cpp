@@ -1,0 +1,102 @@
+#include "ZKAudio/Processing/ZKHandOver.h"
+
+#include <gtest/gtest.h>
+#include <numeric>
+#include <thread>
+
+namespace {
+
+/// Counts its instances and knows whether it was freed too early.
+struct Version {
+    static inline std::atomic<int> alive{0};
+
+    explicit Version(int number = 0) : numbers(64, number) { ++alive; }
+    Version(const Version& other) : numbers(other.numbers) { ++alive; }
+    Version(Version&& other) noexcept : numbers(std::move(other.numbers)) { ++alive; }
+    ~Version() { --alive; }
+
+    std::vector<int> numbers;
+};
+
+TEST(ZKPublished, ShowsReadersOneWholeVersionAtATime) {
+    std::atomic<bool> isDone{false};
+    {
+        ZKPublished<Version> published;
+        std::thread audio([&] {
+            int last = 0;
+            while (!isDone) {
+                auto version = published.read();
+                const int first = version->numbers.front();
+                EXPECT_GE(first, last);
+                EXPECT_EQ(std::accumulate(version->numbers.begin(), version->numbers.end(), 0), 64 * first);
+                last = first;
+            }
+        });
+        for (int number = 1; number <= 20000; ++number)
+            published.set(Version(number));
+        isDone = true;
+        audio.join();
+        published.collect();
+        EXPECT_EQ(Version::alive, 1);
+    }
+    EXPECT_EQ(Version::alive, 0);
+}
+
+TEST(ZKPublished, KeepsWhatIsBeingRead) {
+    ZKPublished<Version> published;
+    {
+        auto version = published.read();
+        published.set(Version(1));
+        EXPECT_TRUE(published.hasRetired());
+        EXPECT_EQ(version->numbers.front(), 0);
+    }
+    published.collect();
+    EXPECT_FALSE(published.hasRetired());
+}
+
+TEST(ZKMailbox, DeliversEveryLetterInOrderAndFreesThemOnTheSendersSide) {
+    constexpr int count = 50000;
+    ZKMailbox<std::unique_ptr<int>> mailbox;
+    std::atomic<int> received{0};
+    std::thread audio([&] {
+        while (received < count)
+            mailbox.receive([&](const std::unique_ptr<int>& letter) {
+                EXPECT_EQ(*letter, received.load());
+                ++received;
+            });
+    });
+    for (int i = 0; i < count; ++i)
+        mailbox.send(std::make_unique<int>(i));
+    audio.join();
+    EXPECT_TRUE(mailbox.isEmpty());
+}
+
+TEST(ZKMailbox, LetsTheAudioThreadKeepLettersAndAnswerThem) {
+    constexpr int count = 20000;
+    struct Question {
+        std::unique_ptr<int> number;
+        int answer = 0;
+    };
+    ZKMailbox<Question> mailbox;
+    std::atomic<bool> isDone{false};
+    std::thread audio([&] {
+        ZKMailbox<Question>::Letters letters;
+        while (!isDone) {
+            letters = mailbox.take();
+            for (Question& question : letters)
+                question.answer = *question.number + 1;
+            for (const Question& question : letters) // still there
+                EXPECT_EQ(question.answer, *question.number + 1);
+        }
+    });
+    int answered = 0;
+    for (int i = 0; i < count; ++i) {
+        mailbox.send({std::make_unique<int>(i)});
+        while (answered <= i)
+            mailbox.collect([&](const Question& question) { EXPECT_EQ(question.answer, ++answered); });
+    }
+    isDone = true;
+    audio.join();
+}
+
+} // namespace
