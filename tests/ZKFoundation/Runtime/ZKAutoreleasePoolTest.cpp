@@ -33,7 +33,12 @@ ZK_DESCRIBE(Chained);
 class Raising : public Counted {
     ZK_OBJECT(Raising, Counted)
 public:
-    void releaseObjects() override { ZKRaiseExceptionWithName("ZKKeyValueCodingException"); }
+    void releaseObjects() override {
+        if (_raises)
+            ZKRaiseExceptionWithName("ZKKeyValueCodingException");
+    }
+
+    bool _raises = false;
 };
 ZK_DESCRIBE(Raising);
 
@@ -92,7 +97,8 @@ TEST(ZKAutoreleasePool, ReleasesAnObjectAsOftenAsItWasGiven) {
 TEST(ZKAutoreleasePool, KeepsTheRestWhenAReleaseRaises) {
     ZKPoolScope pool;
     autoreleaseObjects(1);
-    ZKObject* raising = ZKNew<Raising>().autorelease();
+    Raising* raising = ZKNew<Raising>().autorelease();
+    raising->_raises = true;
     autoreleaseObjects(2);
     EXPECT_THROW(pool->drain(), ZKException*);
     pool->drain();
