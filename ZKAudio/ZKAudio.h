@@ -18,3 +18,12 @@
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKAudio/Processing/ZKHandOver.h"
 #include "ZKAudio/Processing/ZKSmpteTime.h"
+
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileChunk.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileInstrumentChunk.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileReader.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileRecorder.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileTimeAndScaleChunk.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileWriter.h"

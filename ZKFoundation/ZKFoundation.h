@@ -61,6 +61,7 @@
 #include "ZKFoundation/System/ZKRunLoopObserver.h"
 #include "ZKFoundation/System/ZKSystem.h"
 #include "ZKFoundation/System/ZKTask.h"
+#include "ZKFoundation/System/ZKTimerService.h"
 
 #include "ZKFoundation/Files/ZKBzip2Compressor.h"
 #include "ZKFoundation/Files/ZKCompressor.h"

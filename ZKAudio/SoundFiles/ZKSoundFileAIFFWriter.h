@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ZKAudio/SoundFiles/ZKSoundFileWriter.h"
+
+/// Writes AIFF files of integers, and AIFC files of floats.
+class ZKSoundFileAIFFWriter : public ZKSoundFileWriter {
+    ZK_OBJECT(ZKSoundFileAIFFWriter, ZKSoundFileWriter)
+public:
+    void openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
+                      int32_t sampleFormat, ZKDictionary* chunks) override;
+    void close() override;
+    void writeSamples(const float* const* channelBuffers, int32_t frameCount) override;
+
+    /// Writes the number as ten bytes of an 80-bit one.
+    static void integerToExtended(int32_t number, uint8_t* bytes);
+
+    void releaseObjects() override;
+
+private:
+    ZKRef<ZKFile> _file;
+    ZKRef<ZKDictionary> _chunkDictionary;
+};

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string_view>
+
+/// Takes the fields of a sound file's header and chunks from the file, one after the other. What is not there raises
+/// ZKSoundFileCannotReadFileException, and no length that a file tells makes this allocate more than the file holds.
+class ZKSoundFileFields {
+public:
+    explicit ZKSoundFileFields(ZKFile* file) : _file(file) {}
+
+    int8_t readChar();
+    int16_t readShort();
+    int32_t readInt();
+    int64_t readInt64();
+    float readFloat();
+    void readBytes(void* bytes, int32_t length);
+    ZKData* readData(int64_t length);
+    /// All of the bytes, as ASCII.
+    ZKString* readText(int64_t length);
+    /// Text that ends at the first zero byte of its field.
+    ZKString* readPaddedText(int64_t length);
+    void skip(int64_t length);
+
+private:
+    ZKFile* _file;
+};
+
+/// The eight bytes before each piece of a RIFF WAVE or AIFF file.
+struct ZKSoundFileChunkHeader {
+    char id[4];
+    int32_t length;
+
+    bool hasID(std::string_view other) const { return std::string_view(id, sizeof id) == other; }
+    ZKString* getIDString() const;
+};
+
+/// Nothing when there is no header that makes sense. Finds its way over the pad byte after a chunk of odd length, which
+/// some programs leave out. The known ids are what it trusts; a chunk that reaches beyond the end must have the last
+/// id: sound that was cut off.
+std::optional<ZKSoundFileChunkHeader> ZKSoundFileReadChunkHeader(ZKFile* file, int64_t endPosition,
+                                                                 std::span<const std::string_view> knownIDs,
+                                                                 std::string_view idAllowedPastEnd);
+
+/// The "regn" chunk of both kinds of files, in the byte order of the file: the host editor's regions. The dictionary is
+/// the "regionList" of a sound file's chunks.
+ZKDictionary* ZKSoundFileReadRegionList(ZKFile* file, int32_t length);
+/// The content of the chunk. A region without an end reaches to the end of the sound.
+ZKData* ZKSoundFileGetRegionListData(ZKDictionary* regionList, int32_t sampleCount, int32_t swapsBytes);

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "ZKAudio/Processing/ZKAudioSampleFormat.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <vector>
+
+/// Reads one kind of sound file. It is opened once and used by one thread at a time.
+class ZKSoundFileReader : public ZKObject {
+    ZK_OBJECT(ZKSoundFileReader, ZKObject)
+public:
+    /// A reader that has opened the file. Raises ZKSoundFileFormatNotSupportedException when no kind fits, and what the
+    /// reader raises when the file is damaged.
+    static ZKSoundFileReader* readerForPath(ZKFilePath* path);
+
+    /// Raises ZKSoundFileFormatNotSupportedException for a file of another kind, and ZKSoundFileCannotReadFileException
+    /// for one of this kind that cannot be understood.
+    virtual void openWithPath(ZKFilePath* path);
+    virtual void close();
+    virtual int32_t getFileFormat();
+    /// As stored in the file; ZKAudioNoSampleFormat when it cannot be decoded.
+    virtual int32_t getSampleFormat();
+    virtual int32_t getChannelFormat();
+    virtual double getSampleRate();
+    /// In frames.
+    virtual int32_t getSampleCount();
+    /// What the file tells beside its sound, or null.
+    virtual ZKDictionary* getChunkDictionary();
+    virtual void copyChunks(ZKDictionary* dictionary);
+    /// Fills one float buffer a channel; null buffers are passed over. What the file lacks becomes silence.
+    virtual void readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount);
+
+    void setReadBufferSize(int32_t size);
+    /// For files whose frames lie one behind the other from an offset on.
+    void readInterleavedSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount,
+                                int32_t sampleFormat, int32_t channelFormat, int64_t dataOffset, ZKFile* file);
+
+    /// ZKAudioMono, ZKAudioStereo, or a bus.
+    static int32_t getChannelFormatForCount(int32_t channelCount);
+
+protected:
+    std::vector<uint8_t> _readBuffer;
+};
