@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstring>
 #include <limits>
+#include <type_traits>
 
 // Every conversion goes through floats: a format is read into them, and another one written from them.
 
@@ -76,6 +77,11 @@ struct Int24 {
         const uint32_t bits = uint32_t{place[lowest]} << 8 | uint32_t{place[1]} << 16 | uint32_t{place[highest]} << 24;
         return static_cast<float>(static_cast<int32_t>(bits)) * (1 / fullScale32);
     }
+    static float readWithNextByte(const uint8_t* place) {
+        const uint32_t bits = load<uint32_t>(place);
+        const uint32_t upper = isBigEndian ? __builtin_bswap32(bits) & 0xFFFFFF00 : bits << 8;
+        return static_cast<float>(static_cast<int32_t>(upper)) * (1 / fullScale32);
+    }
     static void write(float sample, uint8_t* place) {
         const uint32_t bits = static_cast<uint32_t>(toInt32(sample));
         place[lowest] = static_cast<uint8_t>(bits >> 8);
@@ -118,6 +124,15 @@ void readRow(uint8_t* in, ptrdiff_t step, float* samples, int32_t count) {
                              [samples](int32_t i, const uint8_t* place) { samples[i] = Kind::read(place); });
 }
 
+/// Takes four bytes at once, as long as there is a next sample.
+template <class Int24>
+void read24BitRow(uint8_t* in, ptrdiff_t step, float* samples, int32_t count) {
+    const int32_t last = count - 1;
+    forEachPlace<Int24::size>(
+        in, step, last, [samples](int32_t i, const uint8_t* place) { samples[i] = Int24::readWithNextByte(place); });
+    samples[last] = Int24::read(in + last * step);
+}
+
 template <class Kind>
 void writeRow(const float* samples, uint8_t* out, ptrdiff_t step, int32_t count) {
     forEachPlace<Kind::size>(out, step, count,
@@ -138,15 +153,24 @@ void swapRow(uint8_t* first, ptrdiff_t step, int32_t size, int32_t count) {
 }
 
 struct Codec {
+    using Read = void (*)(uint8_t* in, ptrdiff_t step, float* samples, int32_t count);
+    using Write = void (*)(const float* samples, uint8_t* out, ptrdiff_t step, int32_t count);
+
     int32_t size = 0; ///< 0 where there is no codec
+    bool isFloat = false;
     bool isSwapped = false;
-    void (*read)(uint8_t* in, ptrdiff_t step, float* samples, int32_t count) = nullptr;
-    void (*write)(const float* samples, uint8_t* out, ptrdiff_t step, int32_t count) = nullptr;
+    Read read = nullptr;
+    Write write = nullptr;
 };
 
 template <class Kind>
-Codec makeCodec(bool isSwapped = false) {
-    return {Kind::size, isSwapped, readRow<Kind>, writeRow<Kind>};
+Codec makeCodec(bool isSwapped = false, Codec::Read read = readRow<Kind>) {
+    return {Kind::size, std::is_same_v<Kind, Float32>, isSwapped, read, writeRow<Kind>};
+}
+
+template <class Int24>
+Codec make24BitCodec() {
+    return makeCodec<Int24>(false, read24BitRow<Int24>);
 }
 
 Codec getCodec(int32_t sampleFormat) {
@@ -154,7 +178,7 @@ Codec getCodec(int32_t sampleFormat) {
     switch (ZKAudioGetBytesPerSample(sampleFormat)) {
     case 1: return sampleFormat == ZKAudioInt8 ? makeCodec<Int8>() : makeCodec<UInt8>();
     case 2: return makeCodec<Int16>(isBigEndian);
-    case 3: return isBigEndian ? makeCodec<Int24<true>>() : makeCodec<Int24<false>>();
+    case 3: return isBigEndian ? make24BitCodec<Int24<true>>() : make24BitCodec<Int24<false>>();
     case 4:
         return ZKAudioGetCanonicalSampleFormat(sampleFormat) == ZKAudioFloat32 ? makeCodec<Float32>(isBigEndian)
                                                                                : makeCodec<Int32>(isBigEndian);
@@ -165,20 +189,24 @@ Codec getCodec(int32_t sampleFormat) {
 /// One channel within a buffer.
 struct Row {
     Row(void* buffer, const Codec& codec, int32_t stride, int32_t offset)
-        : step(ptrdiff_t{stride} * codec.size), first(static_cast<uint8_t*>(buffer) + ptrdiff_t{offset} * codec.size) {}
+        : step(ptrdiff_t{stride} * codec.size), first(static_cast<uint8_t*>(buffer) + ptrdiff_t{offset} * codec.size),
+          isFloats(codec.isFloat && step == codec.size && reinterpret_cast<uintptr_t>(first) % alignof(float) == 0) {}
 
     uint8_t* at(int32_t index) const { return first + index * step; }
+    /// The samples themselves, where they are floats in a row, or null.
+    float* floatsAt(int32_t index) const { return isFloats ? reinterpret_cast<float*>(at(index)) : nullptr; }
 
     ptrdiff_t step;
     uint8_t* first;
+    bool isFloats;
 };
 
-void copyRow(const uint8_t* in, ptrdiff_t inStep, uint8_t* out, ptrdiff_t outStep, int32_t size, int32_t count) {
-    if (inStep == size && outStep == size)
-        std::memmove(out, in, static_cast<size_t>(size) * static_cast<size_t>(count));
+void copySamples(const Row& in, const Row& out, int32_t start, int32_t size, int32_t count) {
+    if (in.step == size && out.step == size)
+        std::memmove(out.at(start), in.at(start), static_cast<size_t>(size) * static_cast<size_t>(count));
     else
-        for (int32_t i = 0; i < count; ++i)
-            std::memmove(out + i * outStep, in + i * inStep, static_cast<size_t>(size));
+        for (int32_t i = start; i < start + count; ++i)
+            std::memmove(out.at(i), in.at(i), static_cast<size_t>(size));
 }
 
 } // namespace
@@ -195,21 +223,24 @@ void ZKAudioConvertSampleFormat(void* in, int32_t inFormat, int32_t inStride, in
     const Row outRow(out, outCodec, outStride, outOffset);
 
     constexpr int32_t blockSize = 1024; // stays in the fastest cache between the steps
-    float samples[blockSize];
-    for (int32_t done = 0; done < count; done += blockSize) {
-        const int32_t frames = std::min(blockSize, count - done);
-        uint8_t* source = inRow.at(done);
-        uint8_t* target = outRow.at(done);
+    float block[blockSize];
+    for (int32_t start = 0; start < count; start += blockSize) {
+        const int32_t frames = std::min(blockSize, count - start);
         if (inCodec.isSwapped)
-            swapRow(source, inRow.step, inCodec.size, frames);
+            swapRow(inRow.at(start), inRow.step, inCodec.size, frames);
         if (inFormat == outFormat) {
-            copyRow(source, inRow.step, target, outRow.step, inCodec.size, frames);
+            copySamples(inRow, outRow, start, inCodec.size, frames);
         } else {
-            inCodec.read(source, inRow.step, samples, frames);
-            outCodec.write(samples, target, outRow.step, frames);
+            float* const source = inRow.floatsAt(start);
+            float* const target = outRow.floatsAt(start);
+            float* const samples = source ? source : target ? target : block;
+            if (samples != source)
+                inCodec.read(inRow.at(start), inRow.step, samples, frames);
+            if (samples != target)
+                outCodec.write(samples, outRow.at(start), outRow.step, frames);
         }
         if (outCodec.isSwapped)
-            swapRow(target, outRow.step, outCodec.size, frames);
+            swapRow(outRow.at(start), outRow.step, outCodec.size, frames);
     }
 }
 

@@ -20,4 +20,8 @@ public:
     int32_t writeToFile(ZKFile* file, int32_t fileFormat);
     /// The same for every object of this class in the dictionary, which may be null.
     static int64_t writeChunksOfDictionary(ZKDictionary* chunks, ZKFile* file, int32_t fileFormat);
+
+protected:
+    /// For `readFromData`: raises what it promises unless the content has a length that it can have.
+    static void checkLength(ZKData* data, int32_t minimum, int32_t maximum);
 };

@@ -12,6 +12,8 @@
 class ZKSoundFileFields {
 public:
     explicit ZKSoundFileFields(ZKFile* file) : _file(file) {}
+    /// For the content of a chunk; the flag is that of ZKFile::setSwapsBytes.
+    ZKSoundFileFields(ZKData* data, int32_t swapsBytes);
 
     int8_t readChar();
     int16_t readShort();
@@ -27,7 +29,7 @@ public:
     void skip(int64_t length);
 
 private:
-    ZKFile* _file;
+    ZKRef<ZKFile> _file;
 };
 
 /// The eight bytes before each piece of a RIFF WAVE or AIFF file.
@@ -45,9 +47,3 @@ struct ZKSoundFileChunkHeader {
 std::optional<ZKSoundFileChunkHeader> ZKSoundFileReadChunkHeader(ZKFile* file, int64_t endPosition,
                                                                  std::span<const std::string_view> knownIDs,
                                                                  std::string_view idAllowedPastEnd);
-
-/// The "regn" chunk of both kinds of files, in the byte order of the file: the host editor's regions. The dictionary is
-/// the "regionList" of a sound file's chunks.
-ZKDictionary* ZKSoundFileReadRegionList(ZKFile* file, int32_t length);
-/// The content of the chunk. A region without an end reaches to the end of the sound.
-ZKData* ZKSoundFileGetRegionListData(ZKDictionary* regionList, int32_t sampleCount, int32_t swapsBytes);

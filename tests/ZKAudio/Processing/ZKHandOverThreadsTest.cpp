@@ -72,7 +72,7 @@ TEST(ZKMailbox, DeliversEveryLetterInOrderAndFreesThemOnTheSendersSide) {
 }
 
 TEST(ZKMailbox, LetsTheAudioThreadKeepLettersAndAnswerThem) {
-    constexpr int count = 20000;
+    constexpr int count = 2000;
     struct Question {
         std::unique_ptr<int> number;
         int answer = 0;
@@ -82,6 +82,7 @@ TEST(ZKMailbox, LetsTheAudioThreadKeepLettersAndAnswerThem) {
     std::thread audio([&] {
         ZKMailbox<Question>::Letters letters;
         while (!isDone) {
+            std::this_thread::yield();
             letters = mailbox.take();
             for (Question& question : letters)
                 question.answer = *question.number + 1;

@@ -1,0 +1,59 @@
+#include "ZKAudio/SoundFiles/ZKSoundFileWriter.h"
+
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileWAVEWriter.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+
+#include <algorithm>
+#include <limits>
+
+ZK_DESCRIBE(ZKSoundFileWriter);
+
+namespace {
+
+ZKRef<ZKSoundFileWriter> createWriter(int32_t fileFormat) {
+    switch (fileFormat) {
+    case ZKSoundFileWAVE: return ZKNew<ZKSoundFileWAVEWriter>();
+    default: ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+    }
+}
+
+} // namespace
+
+ZKSoundFileWriter* ZKSoundFileWriter::writerForFormat(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat,
+                                                      double sampleRate, int32_t sampleFormat, ZKDictionary* chunks) {
+    ZKRef<ZKSoundFileWriter> writer = createWriter(fileFormat);
+    writer->openWithPath(path, fileFormat, channelFormat, sampleRate, sampleFormat, chunks);
+    return writer.autorelease();
+}
+
+void ZKSoundFileWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
+                                     int32_t sampleFormat, ZKDictionary* chunks) {
+    ZKNotImplemented();
+}
+
+void ZKSoundFileWriter::close() { ZKNotImplemented(); }
+
+void ZKSoundFileWriter::writeSamples(const float* const* channelBuffers, int32_t frameCount) { ZKNotImplemented(); }
+
+void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount,
+                                                int32_t sampleFormat, int32_t channelCount, ZKFile* file) {
+    constexpr int32_t preferredLength = 1 << 16; // stays in the cache until it is written
+    const int32_t frameLength = channelCount * ZKAudioGetBytesPerSample(sampleFormat);
+    const int32_t framesPerPass = std::max(preferredLength / frameLength, 1);
+    _writeBuffer.resize(static_cast<size_t>(std::min(framesPerPass, frameCount)) * static_cast<size_t>(frameLength));
+
+    const int64_t end = file->getPosition() + int64_t{frameCount} * frameLength;
+    if (end > std::numeric_limits<int32_t>::max())
+        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+    for (int32_t done = 0; done < frameCount; done += framesPerPass) {
+        const int32_t frames = std::min(framesPerPass, frameCount - done);
+        for (int32_t channel = 0; channel < channelCount; ++channel)
+            ZKAudioConvertSampleFormat(const_cast<float*>(channelBuffers[channel] + done), ZKAudioFloat32, 1, 0,
+                                       _writeBuffer.data(), sampleFormat, channelCount, channel, frames);
+        if (!file->writeBytes(_writeBuffer.data(), frames * frameLength))
+            ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+    }
+}
