@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <iterator>
 #include <memory>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -93,7 +94,7 @@ private:
 /// but the audio thread may send.
 ///
 /// A letter goes back when the audio thread has done with it, and so it can bring an answer: the audio thread writes
-/// into the content, and the sender reads it in `collect`.
+/// into the content, and the sender reads it in `collect`. Recorded sound travels so, in buffers that were sent empty.
 template <class T>
 class ZKMailbox {
     struct Letter {
@@ -120,14 +121,27 @@ public:
     /// Frees the letters that have come back.
     void collect() { freeAll(_read.exchange(nullptr, std::memory_order_acquire)); }
 
-    /// The same, but hands the function their contents first, in the order in which they came back. `send` collects
-    /// too: whoever waits for answers asks for them before sending more.
+    /// Hands the function the contents of the letters that have come back, in the order in which they came. Those for
+    /// which it answers true are sent once more; the others, and all if it answers nothing, are freed.
+    ///
+    /// `send` frees letters unread: whoever waits for answers sends all letters first, and from then on lets them go
+    /// to and fro.
     template <class Receive>
     void collect(Receive&& receive) {
         Letter* letters = reverse(_read.exchange(nullptr, std::memory_order_acquire));
-        for (Letter* letter = letters; letter; letter = letter->next)
-            receive(letter->content);
-        freeAll(letters);
+        try {
+            while (letters) {
+                const bool isSentAgain = answersTrue(receive, letters->content);
+                Letter* letter = std::exchange(letters, letters->next);
+                if (isSentAgain)
+                    push(_sent, letter);
+                else
+                    delete letter;
+            }
+        } catch (...) {
+            freeAll(letters);
+            throw;
+        }
     }
 
     // -- Audio thread
@@ -172,15 +186,16 @@ public:
         std::default_sentinel_t end() const noexcept { return {}; }
         bool isEmpty() const noexcept { return !_first; }
 
+        /// The first one goes back, and the next one is the first.
+        void giveBackFirst() noexcept { push(_mailbox->_read, std::exchange(_first, _first->next)); }
+
     private:
         friend class ZKMailbox;
         Letters(ZKMailbox* mailbox, Letter* first) noexcept : _mailbox(mailbox), _first(first) {}
 
         void giveBack() noexcept {
-            while (Letter* letter = _first) {
-                _first = letter->next;
-                push(_mailbox->_read, letter);
-            }
+            while (_first)
+                giveBackFirst();
         }
 
         ZKMailbox* _mailbox = nullptr;
@@ -220,6 +235,16 @@ private:
             pile = next;
         }
         return reversed;
+    }
+
+    template <class Receive>
+    static bool answersTrue(Receive& receive, T& content) {
+        if constexpr (std::is_void_v<std::invoke_result_t<Receive&, T&>>) {
+            receive(content);
+            return false;
+        } else {
+            return receive(content);
+        }
     }
 
     static void freeAll(Letter* pile) {

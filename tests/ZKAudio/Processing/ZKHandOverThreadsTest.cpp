@@ -71,31 +71,37 @@ TEST(ZKMailbox, DeliversEveryLetterInOrderAndFreesThemOnTheSendersSide) {
     EXPECT_TRUE(mailbox.isEmpty());
 }
 
-TEST(ZKMailbox, LetsTheAudioThreadKeepLettersAndAnswerThem) {
-    constexpr int count = 2000;
+TEST(ZKMailbox, LetsLettersGoToAndFroWithAnswers) {
+    constexpr int questionCount = 3;
+    constexpr int answerCount = 3000;
     struct Question {
-        std::unique_ptr<int> number;
+        int number = 0;
         int answer = 0;
     };
     ZKMailbox<Question> mailbox;
+    for (int i = 0; i < questionCount; ++i)
+        mailbox.send({i});
     std::atomic<bool> isDone{false};
     std::thread audio([&] {
         ZKMailbox<Question>::Letters letters;
         while (!isDone) {
-            std::this_thread::yield();
-            letters = mailbox.take();
+            if (letters.isEmpty())
+                letters = mailbox.take();
             for (Question& question : letters)
-                question.answer = *question.number + 1;
-            for (const Question& question : letters) // still there
-                EXPECT_EQ(question.answer, *question.number + 1);
+                question.answer = question.number + 1;
+            if (!letters.isEmpty())
+                letters.giveBackFirst();
+            std::this_thread::yield();
         }
     });
     int answered = 0;
-    for (int i = 0; i < count; ++i) {
-        mailbox.send({std::make_unique<int>(i)});
-        while (answered <= i)
-            mailbox.collect([&](const Question& question) { EXPECT_EQ(question.answer, ++answered); });
-    }
+    while (answered < answerCount)
+        mailbox.collect([&](Question& question) {
+            EXPECT_EQ(question.answer, question.number + 1);
+            EXPECT_EQ(question.number, answered++); // none is lost or overtaken
+            question.number += questionCount;
+            return true;
+        });
     isDone = true;
     audio.join();
 }
