@@ -96,6 +96,7 @@ private:
     bool writeSize(const Entry& entry, uint64_t size);
     bool writeCount(uint32_t countOfEntries);
     void dropLastEntry();
+    bool deleteOtherVersions(uint32_t fileNumber, uint32_t stored);
     // Both answer the first free record that will do, or 0.
     uint32_t findFreeDirectory() const;
     uint32_t findFreeFile(uint64_t length) const;

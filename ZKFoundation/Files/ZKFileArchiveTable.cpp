@@ -63,9 +63,18 @@ std::optional<int32_t> ZKFileArchiveTable::getDepth(uint32_t number) const {
 uint32_t ZKFileArchiveTable::find(uint32_t parent, std::u16string_view name) {
     if (_buckets.empty())
         fillBuckets();
-    uint32_t number = getBucket(parent, name);
+    return findInBucket(getBucket(parent, name), parent, name);
+}
+
+uint32_t ZKFileArchiveTable::findNext(uint32_t number) {
+    if (_buckets.empty())
+        fillBuckets();
+    return findInBucket(getNode(number).next, getEntry(number).parent, getName(number));
+}
+
+uint32_t ZKFileArchiveTable::findInBucket(uint32_t number, uint32_t parent, std::u16string_view name) const {
     while (number != 0 && !(getEntry(number).parent == parent && getName(number) == name))
-        number = getNode(number).next;
+        number = _nodes[number - 1].next;
     return number;
 }
 

@@ -23,6 +23,8 @@ public:
 
     /// The live entry of that name with the lowest number, 0 when there is none.
     uint32_t find(uint32_t parent, std::u16string_view name);
+    /// The next live entry that lies in the same folder under the same name as this one.
+    uint32_t findNext(uint32_t number);
     /// The live entries of a folder, in the order of their numbers.
     std::vector<uint32_t> getChildren(uint32_t parent) const;
     /// How many folders a live entry lies in. Nothing when they lie in each other in a circle, or too deep, or when one
@@ -41,6 +43,7 @@ private:
     };
 
     Node& getNode(uint32_t number) { return _nodes[number - 1]; }
+    uint32_t findInBucket(uint32_t number, uint32_t parent, std::u16string_view name) const;
     uint32_t& getBucket(uint32_t parent, std::u16string_view name);
     void link(uint32_t number);
     void unlink(uint32_t number);

@@ -183,11 +183,21 @@ void ZKFileArchive::writeFileData(uint32_t fileNumber, ZKData* data) {
     const uint64_t room = _table.getEntry(fileNumber).dataWord;
     const Entry entry = prepareFile(&data, getNameOfEntry(fileNumber), _table.getEntry(fileNumber).parent);
     const bool fits = entry.size <= room;
-    const uint32_t freeRecord = fits ? 0 : findFreeFile(entry.size);
 
-    const bool isStored = entry.size == 0 || storeEntry(freeRecord, entry, name, data) != 0;
-    if (!isStored || !deleteEntry(fileNumber))
+    const uint32_t stored = entry.size > 0 ? storeEntry(fits ? 0 : findFreeFile(entry.size), entry, name, data) : 0;
+    if ((entry.size > 0 && stored == 0) || !deleteOtherVersions(fileNumber, stored))
         ZKRaiseExceptionWithName("ZKFileArchiveCannotWriteArchiveException");
-    if (fits && entry.size > 0 && storeEntry(fileNumber, entry, name, data) != 0)
+    if (fits && stored != 0 && storeEntry(fileNumber, entry, name, data) != 0)
         dropLastEntry();
+}
+
+// A save that was interrupted has left a second version behind the first. It goes before the one that hides it.
+bool ZKFileArchive::deleteOtherVersions(uint32_t fileNumber, uint32_t stored) {
+    for (uint32_t version = _table.findNext(fileNumber); version != 0;) {
+        const uint32_t next = _table.findNext(version);
+        if (version != stored && !deleteEntry(version))
+            return false;
+        version = next;
+    }
+    return deleteEntry(fileNumber);
 }

@@ -246,13 +246,21 @@ TEST(ZKFileArchive, StreamsFromAnArchiveThatIsOnlyRead) {
 TEST(ZKFileArchive, FindsTheFirstOfTwoWithOneName) {
     ZKPoolScope pool;
     const TestFolder folder;
-    folder.write("bank", sampleHeader(0, 2) + SampleRecord{.size = 1, .dataWord = 1, .name = "x"}.bytes() + "1" +
-                             SampleRecord{.size = 1, .dataWord = 1, .name = "x"}.bytes() + "2");
+    const SampleRecord record = {.size = 1, .dataWord = 1, .name = "x"};
+    const std::string bytes = sampleHeader(0, 2) + record.bytes() + "1" + record.bytes() + "2";
+    folder.write("bank", bytes);
     ZKFileArchive* archive = openArchiveForWriting(folder / "bank");
     ZKFilePath* path = pathIn(archive, "/x");
     EXPECT_EQ(bytesOf(ZKData::createWithContentsOfFile(path)), "1");
     EXPECT_TRUE(path->deleteFile());
     EXPECT_EQ(bytesOf(ZKData::createWithContentsOfFile(path)), "2");
+    archive->close();
+
+    // What is written now hides neither behind the first nor behind the second.
+    folder.write("bank", bytes);
+    archive->openForWriting(pathOf(folder / "bank"));
+    EXPECT_TRUE(store(path, "longer than before"));
+    EXPECT_EQ(treeOf(archive), (Tree{{"/x", "longer than before"}}));
 }
 
 TEST(ZKFileArchive, TellsWhenAnEntryWasWritten) {
