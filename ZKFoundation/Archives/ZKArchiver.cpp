@@ -29,8 +29,9 @@ struct ZKArchiver::Graph {
         ZKRef<ZKObject> object;
         int32_t start = 0;
         int32_t end = 0;
-        int32_t number = 0; ///< in the archive; 0 for an object that nobody owns
         bool isEncoded = false;
+        int32_t number = 0; ///< in the archive; 0 for an object that nobody owns
+        int32_t classNumber = 0;
     };
     /// A place in the values where an object's number is to stand.
     struct Reference {
@@ -57,8 +58,10 @@ struct ZKArchiver::Graph {
     void addObject(ZKObject* object);
     /// The number that was just written stands for the object.
     Item& addReference(ZKObject* object);
-    void encodeGraph(ZKArchiver* archiver, ZKObject* rootObject);
-    bool write(ZKTypedStream* stream);
+    void encodeObjects(ZKArchiver* archiver, ZKObject* rootObject);
+    void numberObjects();
+    bool writeClassTable(ZKTypedStream* stream);
+    bool writeObjectTable(ZKTypedStream* stream);
 
 private:
     /// The events that one object left.
@@ -71,9 +74,7 @@ private:
     Item& getItem(ZKObject* object);
     Run encode(ZKArchiver* archiver, Item& item);
     int32_t getClassNumber(ZKClassDescription* classDescription);
-    std::vector<Item*> getItemsInOrder();
     void setReferences();
-    bool writeClasses(ZKTypedStream* stream);
 
     std::deque<Item> _items; ///< in the order in which they were first mentioned
     ZKObjectNumbers _itemNumbers;
@@ -81,6 +82,7 @@ private:
     std::vector<Event> _events;
     std::vector<Item*> _mutableItems;   ///< the root stands first
     std::vector<Item*> _immutableItems; ///< stand behind the root, the last one first
+    std::vector<Item*> _numberedItems;
     std::vector<ZKClassDescription*> _classDescriptions;
     ZKObjectNumbers _classNumbers;
     std::deque<NamedClass> _namedClasses;
@@ -131,9 +133,9 @@ ZKArchiver::Graph::Run ZKArchiver::Graph::encode(ZKArchiver* archiver, Item& ite
     return {firstEvent, firstEvent, _events.size()};
 }
 
-/// Numbers the objects depth first, in the order in which they are met, without calling one from within another:
-/// a melody may be a chain of a hundred thousand notes.
-void ZKArchiver::Graph::encodeGraph(ZKArchiver* archiver, ZKObject* rootObject) {
+/// Goes from object to object depth first, as if each called the next, but never calls one from within another: a
+/// melody may be a chain of a hundred thousand notes.
+void ZKArchiver::Graph::encodeObjects(ZKArchiver* archiver, ZKObject* rootObject) {
     std::vector<Run> runs = {encode(archiver, getItem(rootObject))};
     while (!runs.empty() && isOk) {
         Run& run = runs.back();
@@ -161,12 +163,20 @@ int32_t ZKArchiver::Graph::getClassNumber(ZKClassDescription* classDescription) 
     return number;
 }
 
-std::vector<ZKArchiver::Graph::Item*> ZKArchiver::Graph::getItemsInOrder() {
-    std::vector<Item*> items = {_mutableItems.front()};
-    items.reserve(_mutableItems.size() + _immutableItems.size());
-    items.insert(items.end(), _immutableItems.rbegin(), _immutableItems.rend());
-    items.insert(items.end(), _mutableItems.begin() + 1, _mutableItems.end());
-    return items;
+void ZKArchiver::Graph::numberObjects() {
+    _numberedItems = {_mutableItems.front()};
+    _numberedItems.reserve(_mutableItems.size() + _immutableItems.size());
+    _numberedItems.insert(_numberedItems.end(), _immutableItems.rbegin(), _immutableItems.rend());
+    _numberedItems.insert(_numberedItems.end(), _mutableItems.begin() + 1, _mutableItems.end());
+    int32_t number = 0;
+    for (Item* item : _numberedItems) {
+        ZKClassDescription* d = item->object->getClassDescriptionForArchiving();
+        if (!d)
+            ZKLog("Some archived object does not have a class description");
+        ZKAssert(d != 0);
+        item->number = ++number;
+        item->classNumber = getClassNumber(d);
+    }
 }
 
 /// Objects that nobody owns are not in the archive: whoever points at them finds nothing.
@@ -178,7 +188,7 @@ void ZKArchiver::Graph::setReferences() {
     }
 }
 
-bool ZKArchiver::Graph::writeClasses(ZKTypedStream* stream) {
+bool ZKArchiver::Graph::writeClassTable(ZKTypedStream* stream) {
     constexpr int32_t formatMarker = 1;
     bool isWritten =
         stream->writeInt(formatMarker) && stream->writeInt(static_cast<int32_t>(_classDescriptions.size()));
@@ -189,25 +199,13 @@ bool ZKArchiver::Graph::writeClasses(ZKTypedStream* stream) {
     return isWritten;
 }
 
-bool ZKArchiver::Graph::write(ZKTypedStream* stream) {
-    const std::vector<Item*> items = getItemsInOrder();
-    std::vector<int32_t> classNumbers;
-    classNumbers.reserve(items.size());
-    for (Item* item : items) {
-        ZKClassDescription* d = item->object->getClassDescriptionForArchiving();
-        if (!d)
-            ZKLog("Some archived object does not have a class description");
-        ZKAssert(d != 0);
-        classNumbers.push_back(getClassNumber(d));
-        item->number = static_cast<int32_t>(classNumbers.size());
-    }
+bool ZKArchiver::Graph::writeObjectTable(ZKTypedStream* stream) {
+    bool isWritten = stream->writeInt(static_cast<int32_t>(_numberedItems.size()));
+    for (const Item* item : _numberedItems)
+        isWritten = isWritten && stream->writeInt(item->classNumber);
     setReferences();
-
-    bool isWritten = writeClasses(stream) && stream->writeInt(static_cast<int32_t>(items.size()));
-    for (const int32_t classNumber : classNumbers)
-        isWritten = isWritten && stream->writeInt(classNumber);
     const char* bytes = static_cast<const char*>(values->getData()->bytes());
-    for (const Item* item : items)
+    for (const Item* item : _numberedItems)
         isWritten = isWritten && stream->writeItems(bytes + item->start, item->end - item->start);
     return isWritten;
 }
@@ -221,9 +219,11 @@ bool ZKArchiver::encodeRootObject(ZKObject* anObject, ZKTypedStream* stream) {
     ZKAssertNamed(anObject, "anObject != 0");
     _graph = std::make_unique<Graph>();
     ZKScopeExit endOfCoding([this] { _graph.reset(); });
-    _graph->encodeGraph(this, anObject);
-    if (_graph->isOk)
-        checkWritten(_graph->write(stream));
+    _graph->encodeObjects(this, anObject);
+    if (_graph->isOk) {
+        _graph->numberObjects();
+        checkWritten(_graph->writeClassTable(stream) && _graph->writeObjectTable(stream));
+    }
     if (_graph->isOk)
         stream->finishWriting();
     else

@@ -31,6 +31,10 @@ struct ZKUnarchiver::Graph {
         int32_t version = 0;
         ZKClassDescription* description = nullptr; ///< looked up when the first object needs it
     };
+    struct AskedVersion {
+        ZKRef<ZKString> classname;
+        int32_t version;
+    };
     struct Replacement {
         ZKRef<ZKObject> decodedObject;
         ZKRef<ZKObject> object;
@@ -38,10 +42,19 @@ struct ZKUnarchiver::Graph {
 
     ZKRef<ZKTypedStream> stream;
     std::vector<ArchivedClass> classes;
+    std::vector<AskedVersion> askedVersions;
+    ZKObjectNumbers askedVersionNumbers;
     std::deque<ZKRef<ZKObject>> objects;
     std::vector<Replacement> replacements;
     ZKObjectNumbers replacementNumbers;
     bool isOk = true;
+
+    int32_t findVersion(ZKString* classname) {
+        for (const ArchivedClass& archived : classes)
+            if (archived.name->isEqual(classname))
+                return archived.version;
+        return 0;
+    }
 
     Replacement* findReplacement(ZKObject* decodedObject) {
         const int32_t* number = replacementNumbers.find(decodedObject);
@@ -64,18 +77,18 @@ ZKUnarchiver::~ZKUnarchiver() noexcept(false) = default;
 ZKObject* ZKUnarchiver::getRootObjectForData(ZKData* data) {
     if (!data || data->getLength() == 0)
         return nullptr;
-    if (getCompressor())
-        data = getCompressor()->decompressData(data);
-    if (!data || data->getLength() == 0)
-        return nullptr;
-    ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
-    return decodeRootObject(stream->initForReadingWithData(data));
+    return decodeData(getCompressor() ? getCompressor()->decompressData(data) : data);
 }
 
 ZKObject* ZKUnarchiver::decodeRootObjectFromFile(ZKFilePath* path) {
-    ZKData* data = ZKData::createWithContentsOfFile(path);
-    if (!data || data->getLength() == 0)
+    return decodeData(ZKData::createWithContentsOfFile(path));
+}
+
+ZKObject* ZKUnarchiver::decodeData(ZKData* data) {
+    if (!data) {
+        failReading();
         return nullptr;
+    }
     ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
     return decodeRootObject(stream->initForReadingWithData(data));
 }
@@ -127,7 +140,7 @@ bool ZKUnarchiver::createObjects() {
         int32_t classNumber = 0;
         if (!readNumber(&classNumber))
             return false;
-        ZKClassDescription* description = getDescriptionForClassNumber(classNumber);
+        ZKClassDescription* description = _classDescriptionForClassNumber(classNumber);
         if (!description)
             return false;
         ZKRef<ZKObject> object = ZKRef<ZKObject>::adopt(description->createNewObject());
@@ -139,7 +152,7 @@ bool ZKUnarchiver::createObjects() {
     return _graph->isOk;
 }
 
-ZKClassDescription* ZKUnarchiver::getDescriptionForClassNumber(int32_t number) {
+ZKClassDescription* ZKUnarchiver::_classDescriptionForClassNumber(int32_t number) {
     if (number < 1 || number > static_cast<int32_t>(_graph->classes.size())) {
         setFailureReason(ZKString::createWithFormat("Damaged data: no class has the number %i.", number));
         return nullptr;
@@ -281,10 +294,12 @@ void ZKUnarchiver::replaceClassname(ZKString* archivedClassname, ZKString* class
 int32_t ZKUnarchiver::getVersionForClassname(ZKString* classname) {
     ZKAssertNamed(_graph, "_classDescriptions");
     ZKAssert(classname);
-    for (const Graph::ArchivedClass& archived : _graph->classes)
-        if (archived.name->isEqual(classname))
-            return archived.version;
-    return 0;
+    // All objects of a class ask with the same text.
+    std::vector<Graph::AskedVersion>& asked = _graph->askedVersions;
+    const auto [index, isNew] = _graph->askedVersionNumbers.findOrAdd(classname, static_cast<int32_t>(asked.size()));
+    if (isNew)
+        asked.push_back({classname, _graph->findVersion(classname)});
+    return asked[static_cast<size_t>(index)].version;
 }
 
 // -- Replacements
@@ -484,9 +499,5 @@ ZKObject* ZKUnarchiver::decodeObjectForChunk(ZKString* key, ZKFilePath* path) {
         ZKException::createWithNameAndReason("ZKArchiveTagNotFoundException"_zk, nullptr)->log();
         return nullptr;
     }
-    ZKData* data = file->readDataOfLength(length);
-    if (!data)
-        return nullptr;
-    ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
-    return decodeRootObject(stream->initForReadingWithData(data));
+    return decodeData(file->readDataOfLength(length));
 }

@@ -36,8 +36,8 @@ public:
 
     // -- How to read
 
-    /// Only objects of these classes and their subclasses may come out; any other makes the reading fail. Without a
-    /// list every class may. Texts, numbers, data and collections are always allowed.
+    /// Only objects of these classes and their subclasses may come out; any other makes the reading fail, and so does a
+    /// list that holds itself. Without this every class may. Texts, numbers, data and collections are always allowed.
     void setAllowedClassnames(ZKList* classnames);
     /// Objects archived under one name are made as objects of another class.
     void replaceClassname(ZKString* archivedClassname, ZKString* classname);
@@ -66,11 +66,12 @@ public:
 private:
     struct Graph;
 
+    ZKObject* decodeData(ZKData* data);
     bool readClassTable();
     bool createObjects();
     bool decodeObjects();
     bool finishObjects();
-    ZKClassDescription* getDescriptionForClassNumber(int32_t number);
+    ZKClassDescription* _classDescriptionForClassNumber(int32_t number);
     /// These answer false.
     bool failForClass(ZKString* classname);
     bool failReading();
