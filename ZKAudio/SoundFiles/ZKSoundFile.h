@@ -161,6 +161,18 @@ private:
         ZKRef<ZKSoundFileReader> reader;
         ZKRef<ZKSoundFileWriter> writer;
     };
+    /// What of a range lies within the sound.
+    struct Part {
+        int64_t start = 0;
+        int32_t offset = 0; ///< from the beginning of the range
+        int32_t count = 0;
+    };
+
+    void joinPartner();
+    void chooseSidePaths(ZKFilePath* path);
+    Part getPartWithinSound(int64_t start, int32_t count) const;
+    static void clearAroundPart(const Part& part, float* samples, int32_t count);
+    void stopQueueing();
 
     ZKRef<ZKSoundFileCache> _cache;
     ZKRef<ZKList> _clients;

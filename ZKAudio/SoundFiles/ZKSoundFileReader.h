@@ -27,7 +27,8 @@ public:
     /// What the file tells beside its sound, or null.
     virtual ZKDictionary* getChunkDictionary();
     virtual void copyChunks(ZKDictionary* dictionary);
-    /// Fills one float buffer a channel; null buffers are passed over. What the file lacks becomes silence.
+    /// Fills one float buffer a channel; null buffers are passed over. What cannot be read becomes silence, and may
+    /// raise an exception.
     virtual void readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount);
 
     void setReadBufferSize(int32_t size);
@@ -39,5 +40,9 @@ public:
     static int32_t getChannelFormatForCount(int32_t channelCount);
 
 protected:
+    /// Silence for the frames from the first one up to the end.
+    static void clearSamples(float* const* channelBuffers, int32_t channelCount, int32_t firstFrame, int32_t endFrame);
+
+private:
     std::vector<uint8_t> _readBuffer;
 };

@@ -14,6 +14,11 @@ public:
     void releaseObjects() override;
 
 private:
+    ZKData* createHeader() const;
+    int32_t getFrameLength() const;
+    /// Answers the length of what it has appended.
+    int64_t appendChunks(ZKFile* file);
+
     ZKRef<ZKFile> _file;
     ZKRef<ZKDictionary> _chunkDictionary;
     int32_t _sampleFormat = ZKAudioNoSampleFormat;

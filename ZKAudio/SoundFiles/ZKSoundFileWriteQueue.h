@@ -1,35 +1,36 @@
 #pragma once
 
+#include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKAudio/Processing/ZKHandOver.h"
 
 #include <atomic>
-#include <vector>
+#include <functional>
 
 /// Samples on their way from the audio thread to a sound file. The audio thread gets empty buffers and gives them back
 /// full.
 class ZKSoundFileWriteQueue {
 public:
-    struct Buffer {
-        std::vector<std::vector<float>> channels;
-        int32_t frameCount = 0;
-    };
-
-    ZKSoundFileWriteQueue(int32_t channelCount, int32_t framesPerBuffer, int32_t bufferCount);
+    ZKSoundFileWriteQueue(int32_t channelFormat, int32_t framesPerBuffer, int32_t bufferCount);
 
     int32_t getFramesPerBuffer() const { return _framesPerBuffer; }
     int32_t getDropoutCount() const { return _dropoutCount.load(std::memory_order_relaxed); }
 
-    /// Audio thread. Takes all samples or, when there is no room for them, none.
+    /// Audio thread. Takes all samples or, when there is no room for them, none, and counts a dropout.
     bool queue(const float* const* channelBuffers, int32_t frameCount) noexcept;
 
-    /// Editing side: the buffers that are full, in their order. They are free again with the next call.
-    template <class Write>
-    void writeAll(Write&& write);
+    /// Editing side: hands over what waits, in its order.
+    void writeAll(const std::function<void(float* const* channelBuffers, int32_t frameCount)>& write);
 
 private:
+    struct Buffer {
+        ZKAudioChannels channels;
+        int32_t frameCount = 0;
+    };
+
+    const int32_t _channelCount;
     const int32_t _framesPerBuffer;
     std::atomic<int32_t> _dropoutCount{0};
-    std::atomic<int32_t> _freeBufferCount{0};
+    std::atomic<int32_t> _freeBufferCount;
     ZKMailbox<Buffer> _buffers;
-    ZKMailbox<Buffer>::Letters _freeBuffers;
+    ZKMailbox<Buffer>::Letters _freeBuffers; ///< those that the audio thread holds
 };

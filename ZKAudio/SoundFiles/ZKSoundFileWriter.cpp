@@ -42,6 +42,8 @@ void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffe
                                                 int32_t sampleFormat, int32_t channelCount, ZKFile* file) {
     constexpr int32_t preferredLength = 1 << 16; // stays in the cache until it is written
     const int32_t frameLength = channelCount * ZKAudioGetBytesPerSample(sampleFormat);
+    if (frameLength == 0)
+        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
     const int32_t framesPerPass = std::max(preferredLength / frameLength, 1);
     _writeBuffer.resize(static_cast<size_t>(std::min(framesPerPass, frameCount)) * static_cast<size_t>(frameLength));
 

@@ -1,0 +1,154 @@
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileReader.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+#include <algorithm>
+#include <mutex>
+
+// How ZKSoundFile finds and names its files.
+
+// -- Readable files
+
+namespace {
+
+bool canOpen(ZKFilePath* path) {
+    ZKPoolScope pool;
+    try {
+        ZKSoundFileReader::readerForPath(path);
+        return true;
+    } catch (ZKException*) {
+        return false;
+    }
+}
+
+bool readsAllFileTypes() {
+    static const bool readsAll = [] {
+        ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+        return preferences && preferences->getBoolForKey("ZKSoundFileReadsAllFileTypes"_zk);
+    }();
+    return readsAll;
+}
+
+} // namespace
+
+bool ZKSoundFile::isReadableFile(ZKFilePath* path) {
+    static std::mutex lock;
+    static ZKDictionary* const answers = [] {
+        ZKRef<ZKDictionary> dictionary = ZKNew<ZKDictionary>();
+        dictionary->setUsesHashIndex(true);
+        return dictionary.detach();
+    }();
+
+    if (!path)
+        return false;
+    const std::lock_guard guard(lock);
+    if (ZKNumber* answer = answers->getObjectForKey<ZKNumber>(path))
+        return answer->getBoolValue();
+    const bool isDirectory = path->isDirectory();
+    if (!isDirectory && !readsAllFileTypes() && !getWritableFileTypes()->containsObject(path->getFileType()))
+        return false;
+    const bool isReadable = !isDirectory && canOpen(path);
+    answers->setObjectForKey(ZKNumber::createWithBool(isReadable), path);
+    return isReadable;
+}
+
+// -- Stereo pairs
+
+namespace {
+
+constexpr const char* sideMarks[] = {".L", ".R", "-L", "-R"}; // left and right in turn
+
+/// The dot and the extension as they stand at the end of the name, if sound files have such an extension, or an empty
+/// text.
+ZKString* findExtension(ZKString* name) {
+    for (ZKString* extension :
+         ZKEach<ZKString>(ZKFileType::getExtensionsOfFileTypes(ZKSoundFile::getWritableFileTypes()))) {
+        const int32_t dot = name->getLength() - extension->getLength() - 1;
+        if (dot >= 0 && name->getCharacterAtIndex(dot) == '.' &&
+            name->getSubstringFromIndex(dot + 1)->isCaseInsensitiveEqualTo(extension))
+            return name->getSubstringFromIndex(dot);
+    }
+    return ZKString::getEmptyString();
+}
+
+ZKString* withoutEnd(ZKString* text, ZKString* end) {
+    return text->getSubstringToIndex(text->getLength() - end->getLength());
+}
+
+/// The mark with which the name ends, without its extension, or an empty text.
+ZKString* findSideMark(ZKString* name) {
+    for (const char* text : sideMarks) {
+        ZKString* mark = ZKString::createStaticWithConstCString(text);
+        if (name->hasSuffix(mark))
+            return mark;
+    }
+    return ZKString::getEmptyString();
+}
+
+ZKFilePath* getSibling(ZKFilePath* path, ZKString* name) {
+    ZKFilePath* directory = path->getDirectory();
+    return directory ? directory->getPathToFileWithName(name) : nullptr;
+}
+
+} // namespace
+
+ZKFilePath* ZKSoundFile::getPartnerFilePath(ZKFilePath* path, int32_t* channelIndex, bool forChannel) {
+    ZKString* name = path->getLastPathComponent();
+    ZKString* extension = findExtension(name);
+    ZKString* base = withoutEnd(name, extension);
+    if (forChannel) {
+        ZKAssert(channelIndex);
+        return getSibling(
+            path, ZKString::createWithFormat("%@%s%@", base, sideMarks[*channelIndex == Left ? 0 : 1], extension));
+    }
+    ZKString* mark = findSideMark(base);
+    if (mark->getLength() == 0)
+        return nullptr;
+    const bool isLeft = mark->hasSuffix("L"_zk);
+    if (channelIndex)
+        *channelIndex = isLeft ? Left : Right;
+    ZKString* baseWithoutSide = base->getSubstringToIndex(base->getLength() - 1);
+    return getSibling(path, ZKString::createWithFormat("%@%s%@", baseWithoutSide, isLeft ? "R" : "L", extension));
+}
+
+ZKFilePath* ZKSoundFile::findSoundFilePath(ZKFilePath* path) {
+    int32_t side = Left;
+    ZKFilePath* partner = path ? getPartnerFilePath(path, &side, false) : nullptr;
+    return partner && side == Right && partner->isFile() ? partner : path;
+}
+
+// -- Free names
+
+ZKFilePath* ZKSoundFile::createUniqueFilePath(ZKFilePath* path, ZKString* name, ZKString* suffix, int32_t reserve,
+                                              bool unique) {
+    constexpr int32_t greatestLength = 31; // what older file systems take
+    constexpr int32_t greatestNumber = 9999;
+
+    ZKString* extension = findExtension(path->getLastPathComponent());
+    ZKString* base = name ? name : path->getLastPathComponent();
+    if (findExtension(base)->isCaseInsensitiveEqualTo(extension))
+        base = withoutEnd(base, extension);
+    ZKString* sideMark = findSideMark(base);
+    base = withoutEnd(base, sideMark)->getStringByReplacingOccurrencesOfString("/"_zk, "_"_zk);
+    base = base->getStringByReplacingOccurrencesOfString("\\"_zk, "_"_zk);
+
+    for (int32_t number = 0; number <= greatestNumber; ++number) {
+        ZKString* numberPart = suffix ? suffix : ZKString::getEmptyString();
+        if (number > 0)
+            numberPart = ZKString::createWithFormat("%@.%i", numberPart, number);
+        ZKString* end = ZKString::createWithFormat("%@%@%@", numberPart, sideMark, extension);
+        const int32_t room = std::max(greatestLength - reserve - end->getLength(), 1);
+        ZKString* start = base->getSubstringToIndex(std::min(base->getLength(), room));
+        ZKFilePath* candidate = getSibling(path, ZKString::createWithFormat("%@%@", start, end));
+        if (!unique || !candidate || (!candidate->isFile() && !candidate->isDirectory()))
+            return candidate;
+    }
+    return nullptr;
+}

@@ -1,0 +1,84 @@
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileWriteQueue.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileWriter.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
+
+// How ZKSoundFile writes samples, at once or later.
+
+void ZKSoundFile::appendSamples(float* const* channelBuffers, int32_t count) {
+    ZKAssert(_writer);
+    const float limit = ZKAudioGetMaxSampleValue(_sampleFormat);
+    for (int32_t channel = 0; channel < getChannelCount(); ++channel)
+        ZKAudioClipSamples(channelBuffers[channel], count, 1, limit);
+
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    ZKDictionary* userInfo =
+        ZKDictionary::createWithObjectsAndKeys(ZKNumber::createWithInt64(reinterpret_cast<intptr_t>(channelBuffers)),
+                                               "valuesPointer"_zk, ZKNumber::createWithInt(count), "sampleCount"_zk);
+    center->postNotification("ZKSoundFileWillAppendSamplesNotification"_zk, this, userInfo);
+    if (_isSplitStereo)
+        for (int32_t side : {Left, Right})
+            _sides[side].writer->writeSamples(channelBuffers + side, count);
+    else
+        _writer->writeSamples(channelBuffers, count);
+    _writtenSampleCount += count;
+    center->postNotification("ZKSoundFileDidAppendSamplesNotification"_zk, this, userInfo);
+}
+
+// -- Later: the audio thread fills the buffers of a queue, and a timer writes them
+
+void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds) {
+    constexpr double writeInterval = 0.333333;
+    ZKAssert(framesPerBuffer > 0);
+    const int32_t bufferCount = ZKTruncate<int32_t>(_sampleRate * seconds / framesPerBuffer) + 1;
+    _writeQueue.set(std::make_shared<ZKSoundFileWriteQueue>(_channelFormat, framesPerBuffer, bufferCount));
+    _writeTimer.start(writeInterval, [this] {
+        try {
+            syncWriteBuffers();
+        } catch (ZKException* exception) {
+            // The disk is full, perhaps: the next time would end no better.
+            exception->log();
+            stopQueueing();
+        }
+    });
+}
+
+bool ZKSoundFile::queueSamples(const float* const* channelBuffers, int32_t count) noexcept {
+    const auto queue = _writeQueue.read();
+    return *queue && (*queue)->queue(channelBuffers, count);
+}
+
+bool ZKSoundFile::queueSamples(const float* const* channelBuffers) noexcept {
+    const auto queue = _writeQueue.read();
+    return *queue && (*queue)->queue(channelBuffers, (*queue)->getFramesPerBuffer());
+}
+
+int32_t ZKSoundFile::getDropoutCount() const {
+    const auto& queue = _writeQueue.get();
+    return queue ? queue->getDropoutCount() : 0;
+}
+
+void ZKSoundFile::syncWriteBuffers() {
+    const std::shared_ptr<ZKSoundFileWriteQueue> queue = _writeQueue.get();
+    if (!queue)
+        return ZKError("ZKSoundFile: Write buffers are closed, cannot sync file.");
+    queue->writeAll([this](float* const* channelBuffers, int32_t count) { appendSamples(channelBuffers, count); });
+}
+
+void ZKSoundFile::closeWriteBuffers() {
+    const ZKScopeExit stop([this] { stopQueueing(); });
+    _writeTimer.stop();
+    syncWriteBuffers();
+}
+
+void ZKSoundFile::stopQueueing() {
+    _writeTimer.stop();
+    _writeQueue.set(nullptr);
+}
