@@ -1,10 +1,12 @@
 #pragma once
 
+#include "ZKFoundation/Runtime/ZKObjectMemory.h"
 #include "ZKFoundation/ZKForward.h"
 
 #include <atomic>
 #include <cstdint>
 #include <limits>
+#include <new>
 
 class ZKClassTable;
 class ZKMethodArguments;
@@ -23,6 +25,13 @@ public:
     virtual ~ZKObject() noexcept(false);
 
     // -- Life
+
+    static void* operator new(size_t size) { return ZKAllocateObject(size); }
+    static void operator delete(void* block, size_t size) { ZKFreeObject(block, size); }
+    static void* operator new(size_t size, std::align_val_t alignment) { return ::operator new(size, alignment); }
+    static void operator delete(void* block, size_t size, std::align_val_t alignment) {
+        ::operator delete(block, alignment);
+    }
 
     ZKObject* init() {
         initInstance();
