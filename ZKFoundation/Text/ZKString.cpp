@@ -139,11 +139,10 @@ Unit* ZKString::allocateText(int32_t length) {
 template <class Unit>
 void ZKString::appendToForm(std::atomic<const Unit*>& form, const Unit* text, int32_t length) {
     ZKAssert(length <= maximumLength - _length);
-    if (length == 0)
-        return; // an empty string may have no form yet
     const int32_t newLength = _length + length;
     const Unit* oldText = form.load(std::memory_order_relaxed);
-    const bool staysInPlace = newLength <= _capacity;
+    // A literal, and a form that is not there yet, have no capacity at all.
+    const bool staysInPlace = _capacity > 0 && newLength <= _capacity;
     Unit* newText = staysInPlace ? const_cast<Unit*>(oldText) : allocateText<Unit>(newLength);
     if (!staysInPlace)
         std::copy_n(oldText, _length, newText);

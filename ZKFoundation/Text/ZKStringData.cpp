@@ -88,6 +88,8 @@ constexpr char16_t swappedByteOrderMark = 0xFFFE;
 /// An odd byte at the end is left out.
 std::u16string readUnicodeBytes(const void* bytes, int32_t length, bool isSwapped) {
     std::u16string units(static_cast<size_t>(length) / sizeof(char16_t), u'\0');
+    if (units.empty())
+        return units;
     const size_t byteCount = units.size() * sizeof(char16_t);
     std::memcpy(units.data(), bytes, byteCount);
     if (isSwapped)

@@ -84,11 +84,13 @@ auto replaceFromLeftToRight(Text text, Text target, Text substitute) {
 } // namespace
 
 void ZKString::replaceOccurrencesOfString(ZKString* target, ZKString* substitute) {
-    if (!target || target->getLength() == 0 || !substitute || target->isEqual(substitute))
+    if (!target || target->getLength() == 0 || !substitute)
         return;
     if (!containsString(target) || !canChange())
         return;
     auto replace = [this](auto text, auto targetText, auto substituteText) {
+        if (targetText == substituteText)
+            return;
         auto result = replaceFromLeftToRight(text, targetText, substituteText);
         // What has moved together may be the target again. A longer substitute could go on like that for ever.
         while (substituteText.size() <= targetText.size() && result.find(targetText) != result.npos)

@@ -227,6 +227,9 @@ TEST(ZKStringSearch, ReplacesUntilNothingIsLeftToReplace) {
         EXPECT_EQ(
             text(string)->getStringByReplacingOccurrencesOfString(text(target), text(substitute))->getUTF8String(),
             result);
+    // Different bytes that become the same character.
+    ZKString* replacementCharacter = ZKString::createWithCharacters(&ZKReplacementCharacter, 1);
+    EXPECT_EQ("\x81"_zk->getStringByReplacingOccurrencesOfString("\x81"_zk, replacementCharacter)->getLength(), 1);
 }
 
 } // namespace
