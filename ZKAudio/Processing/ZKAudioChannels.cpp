@@ -35,6 +35,7 @@ void** ZKAudioAllocateChannels(int32_t sampleFormat, int32_t frames, int32_t cha
     const size_t channelSize =
         static_cast<size_t>(frames) * static_cast<size_t>(ZKAudioGetBytesPerSample(sampleFormat));
     void** buffers = static_cast<void**>(ZKMalloc(channelCount * (sizeof(void*) + channelSize)));
+    ZKAssert(buffers);
     std::byte* samples = reinterpret_cast<std::byte*>(buffers + channelCount);
     for (size_t channel = 0; channel < channelCount; ++channel)
         buffers[channel] = samples + channel * channelSize;

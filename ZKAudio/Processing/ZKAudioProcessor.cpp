@@ -1,7 +1,5 @@
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 
-#include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
-#include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKStorage.h"
 #include "ZKFoundation/Runtime/ZKClassDescription.h"

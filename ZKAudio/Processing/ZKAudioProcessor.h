@@ -74,7 +74,8 @@ public:
     /// Forgets the sound so far: filters, delays, voices.
     virtual void reset() {}
 
-    // -- Links: sound goes from the source through this processor to the destination
+    // -- Links: sound goes from the source through this processor to the destination. They may change while buffers are
+    // rendered, but a processor that joins then must run already.
 
     virtual void setSourceProcessor(ZKAudioProcessor* processor) { setLink(_sourceProcessor, processor); }
     virtual ZKAudioProcessor* getSourceProcessor() { return _sourceProcessor.get(); }
@@ -190,6 +191,7 @@ public:
     // -- Events
 
     /// Sends a parameter's value or a MIDI message to the audio thread, for the next buffer. Any thread but that one.
+    /// Messages reach only a processor whose driver gives it event lists.
     void enqueueEvent(ZKAudioProcessorEvent* event);
 
     // The rest is for the audio thread.

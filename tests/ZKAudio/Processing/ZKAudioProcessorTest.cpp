@@ -145,4 +145,25 @@ TEST_F(ZKAudioProcessorTest, AsksTheTransportWhetherItIsOfflineUnlessItKnowsItse
     ZKAudioProcessor::setTransport(nullptr);
 }
 
+/// The top of a tree whose edits can be taken back.
+class Rack : public ZKAudioProcessor {
+    ZK_OBJECT(Rack, ZKAudioProcessor)
+public:
+    ZKUndoManager* getUndoManager() override { return _undoManager; }
+
+    ZKRef<ZKUndoManager> _undoManager = ZKNew<ZKUndoManager>();
+};
+ZK_DESCRIBE(Rack);
+
+TEST_F(ZKAudioProcessorTest, GoesBackToItsOwnerByUndo) {
+    const ZKRef<Rack> rack = ZKNew<Rack>();
+    source->setSuperobject(rack);
+    source->setSuperobject(middle);
+    EXPECT_EQ(source->getSuperobject(), middle);
+    rack->_undoManager->closeCurrentFrame();
+    rack->_undoManager->undo();
+    EXPECT_EQ(source->getSuperobject(), rack);
+    rack->_undoManager = nullptr;
+}
+
 } // namespace
