@@ -255,13 +255,15 @@ bool ZKXMLPropertyListReader::takeAttribute() {
     for (std::string_view quote : {"\"", "'"})
         if (take(quote))
             return takePast(quote);
-    _rest.remove_prefix(std::min(_rest.find_first_of(" \t\r\n/>"), _rest.size()));
+    _rest.remove_prefix(std::min(_rest.find_first_of(" \t\r\n/>\"'"), _rest.size()));
     return true;
 }
 
 void ZKXMLPropertyListReader::takeEndTag(const Element& element) {
     --_depth;
-    if (!take("</") || !take(element.name) || !take(">"))
+    bool isExpected = take("</") && take(element.name);
+    skipWhiteSpace();
+    if (!isExpected || !take(">"))
         fail(TiXmlBase::TIXML_ERROR_READING_END_TAG);
 }
 
@@ -271,7 +273,7 @@ void ZKXMLPropertyListReader::skipMarkup() {
         if (!takePast("-->"))
             fail(TiXmlBase::TIXML_ERROR_PARSING_COMMENT);
     } else if (!takePast(">")) {
-        fail(TiXmlBase::TIXML_ERROR_PARSING_UNKNOWN);
+        _rest.remove_prefix(_rest.size());
     }
 }
 

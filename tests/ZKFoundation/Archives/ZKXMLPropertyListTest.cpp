@@ -115,7 +115,7 @@ TEST(ZKXMLPropertyList, ReadsTextsAsTinyXMLDoes) {
              {"<string>a&lt;b&#x20AC;&#228;&#32;</string>", "a<b€ä "},
              {"<string>a<!-- </string> -->b<![CDATA[<c> &amp;]]></string>", "ab<c> &amp;"},
              {"<string class='x>\"' id=\"<\" n = 1>a</string>", "a"},
-             {"<string>a<b>c<d/></b></string>", "a"},
+             {"<string>a<b>c<d/></b></string\n>", "a"},
              {"<string/>", ""},
              {"<string>  </string>", ""},
          })
