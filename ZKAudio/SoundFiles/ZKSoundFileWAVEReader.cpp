@@ -60,7 +60,7 @@ void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
     ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
     ZKRef<ZKList> privateChunks = ZKNew<ZKList>();
     const int64_t endPosition = readFileHeader();
-    while (_file->getPosition() + chunkHeaderLength <= endPosition) {
+    while (int64_t{_file->getPosition()} + chunkHeaderLength <= endPosition) {
         const auto header = ZKSoundFileReadChunkHeader(_file, endPosition, knownIDs, "data");
         if (!header)
             break;
