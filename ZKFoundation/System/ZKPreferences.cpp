@@ -15,6 +15,8 @@
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
+#include <optional>
+
 ZK_DESCRIBE(ZKPreferences);
 
 namespace {
@@ -34,21 +36,33 @@ ZKString* getStoreRequestName() { return "ZKPreferencesNeedsToBeStoredNotificati
 
 const char* getText(ZKString* string) { return string ? string->getCString() : ""; }
 
-ZKRef<ZKCoder> createArchiver(ZKFilePath* path) {
+/// The form of a keyed archive, or nothing where the file holds a binary one.
+std::optional<ZKKeyValueArchiver::OutputFormat> getKeyedFormat(ZKFilePath* path) {
     ZKString* extension = path->getFileExtension();
-    const bool isText = extension && extension->isEqualToCString("plist");
-    if (!isText && !(extension && extension->isEqualToCString("xml")))
+    if (extension && extension->isEqualToCString("plist"))
+        return ZKKeyValueArchiver::TextPropertyList;
+    if (extension && extension->isEqualToCString("xml"))
+        return ZKKeyValueArchiver::XMLPropertyList;
+    return std::nullopt;
+}
+
+ZKRef<ZKCoder> createArchiver(ZKFilePath* path) {
+    const auto format = getKeyedFormat(path);
+    if (!format)
         return ZKNew<ZKArchiver>();
     ZKRef<ZKKeyValueArchiver> archiver = ZKNew<ZKKeyValueArchiver>();
-    archiver->setOutputFormat(isText ? ZKKeyValueArchiver::TextPropertyList : ZKKeyValueArchiver::XMLPropertyList);
+    archiver->setOutputFormat(*format);
     return archiver;
 }
 
+ZKRef<ZKCoder> createUnarchiver(ZKFilePath* path) {
+    if (getKeyedFormat(path))
+        return ZKNew<ZKKeyValueUnarchiver>();
+    return ZKNew<ZKUnarchiver>();
+}
+
 /// Null, with a line in the log, for data that holds no settings.
-ZKDictionary* decode(ZKData* data, ZKCoder* archiver) {
-    ZKRef<ZKCoder> unarchiver = ZKNew<ZKUnarchiver>();
-    if (archiver->isKeyValueArchiver())
-        unarchiver = ZKNew<ZKKeyValueUnarchiver>();
+ZKDictionary* decode(ZKData* data, ZKCoder* unarchiver) {
     ZKString* reason = nullptr;
     try {
         if (auto* settings = ZKCast<ZKDictionary>(unarchiver->getRootObjectForData(data)))
@@ -61,13 +75,11 @@ ZKDictionary* decode(ZKData* data, ZKCoder* archiver) {
     return nullptr;
 }
 
-bool moveAside(ZKFilePath* path) {
-    ZKFilePath* pathAside = path->getTemporarySiblingPath(0, true);
-    // A path follows its file when that moves; the settings stay where they are.
-    ZKFilePath* pathOfOldFile = ZKFilePath::createWithPosixPath(path->getPosixPath());
-    if (!pathAside || !pathOfOldFile->moveToPath(pathAside))
+bool keepCopy(ZKFilePath* path) {
+    ZKFilePath* pathOfCopy = path->getTemporarySiblingPath(0, true);
+    if (!pathOfCopy || !path->copyToPath(pathOfCopy))
         return false;
-    ZKLog("The old preferences are now at %@.", pathAside->getPosixPath());
+    ZKLog("The old preferences are kept at %@.", pathOfCopy->getPosixPath());
     return true;
 }
 
@@ -199,7 +211,7 @@ ZKDictionary* ZKPreferences::loadFile(ZKFilePath* path) {
     if (!path->isFile())
         return nullptr;
     ZKData* data = ZKData::createWithContentsOfFile(path);
-    ZKDictionary* settings = data ? decode(data, createArchiver(path)) : nullptr;
+    ZKDictionary* settings = data ? decode(data, createUnarchiver(path)) : nullptr;
     _keepsOldFile = !settings;
     if (!data)
         ZKError("Cannot read preferences.");
@@ -226,7 +238,7 @@ bool ZKPreferences::storeFile(ZKFilePath* path) {
         ZKError("Preferences cannot be encoded: %s", getText(archiver->getFailureReason()));
         return false;
     }
-    if (_keepsOldFile && path->isFile() && !moveAside(path))
+    if (_keepsOldFile && path->isFile() && !keepCopy(path))
         return false;
     _keepsOldFile = false;
     return data->writeToFileAtomically(path, true);

@@ -40,5 +40,5 @@ private:
     bool storeFile(ZKFilePath* path);
 
     ZKRef<ZKDictionary> _dict;  ///< null until it is first asked for
-    bool _keepsOldFile = false; ///< the file could not be understood: it is moved aside before a new one is written
+    bool _keepsOldFile = false; ///< the file could not be understood: a copy stays when a new one is written
 };
