@@ -128,28 +128,37 @@ ZKRect ZKArgument::toRect() const {
 
 void ZKArgument::raiseInvalidType() { ZKRaiseExceptionWithName("ZKInvalidTypeException"); }
 
-ZKMethodArguments::ZKMethodArguments(const char* signature) {
-    _slots.reserve(std::strlen(signature));
+void ZKMethodArguments::setSignature(const char* signature) {
+    _count = 0;
+    _far.clear();
     for (const char* kind = signature; *kind; ++kind) {
         if (!std::strchr("vbcsilfd@^PSCR", *kind))
             ZKError("ZKMethodInvocation::setMethodSignature: Unknown type %c", *kind);
-        _slots.push_back(ZKArgument::ofKind(*kind));
+        if (_count < nearCount)
+            _near[_count] = ZKArgument::ofKind(*kind);
+        else
+            _far.push_back(ZKArgument::ofKind(*kind));
+        ++_count;
     }
 }
 
 void ZKMethodArguments::set(int32_t slot, const ZKArgument& value) {
-    ZKArgument& argument = _slots[static_cast<size_t>(slot)];
-    argument = value.convertedTo(argument.getKind());
+    ZKArgument& argument = const_cast<ZKArgument&>((*this)[slot]);
+    if (argument.getKind() == value.getKind())
+        argument = value;
+    else
+        argument = value.convertedTo(argument.getKind());
 }
 
 ZKObject* ZKMethodArguments::setResult(const ZKArgument& result) {
-    if (_slots[0].getKind() != 'v')
+    const char wantedKind = _near[0].getKind();
+    if (wantedKind != 'v')
         set(0, result);
-    return _slots[0].getKind() == '@' || result.getKind() == '@' ? result.toObject() : nullptr;
+    return wantedKind == '@' || result.getKind() == '@' ? result.toObject() : nullptr;
 }
 
 const ZKArgument& ZKMethodArguments::at(int32_t slot) const {
-    if (slot >= getCount())
+    if (slot >= _count)
         ZKRaiseException("ZKInvalidArgumentException", "The call lacks argument %i of the method.", slot);
-    return _slots[static_cast<size_t>(slot)];
+    return (*this)[slot];
 }

@@ -159,15 +159,18 @@ private:
 /// The result (slot 0) and the arguments (from slot 1) of one call by name.
 class ZKMethodArguments {
 public:
-    ZKMethodArguments() : _slots(1) {}
+    /// One slot, for a result that nobody wants.
+    ZKMethodArguments() = default;
     /// One empty slot a character of the signature.
-    explicit ZKMethodArguments(const char* signature);
+    explicit ZKMethodArguments(const char* signature) { setSignature(signature); }
+    void setSignature(const char* signature);
 
-    int32_t getCount() const { return static_cast<int32_t>(_slots.size()); }
-    const ZKArgument& operator[](int32_t slot) const { return _slots[static_cast<size_t>(slot)]; }
+    int32_t getCount() const { return _count; }
+    const ZKArgument& operator[](int32_t slot) const {
+        return slot < nearCount ? _near[slot] : _far[static_cast<size_t>(slot - nearCount)];
+    }
     /// Keeps the slot's kind and converts the value to it.
     void set(int32_t slot, const ZKArgument& value);
-    void add(const ZKArgument& value) { _slots.push_back(value); }
 
     /// Raises ZKInvalidArgumentException when the call brought fewer arguments.
     template <class T>
@@ -180,5 +183,10 @@ public:
 private:
     const ZKArgument& at(int32_t slot) const;
 
-    std::vector<ZKArgument> _slots;
+    // Most calls have no more than two arguments, and an undo stack holds many calls: those need no memory of their
+    // own.
+    static constexpr int32_t nearCount = 3;
+    ZKArgument _near[nearCount];
+    std::vector<ZKArgument> _far;
+    int32_t _count = 1;
 };

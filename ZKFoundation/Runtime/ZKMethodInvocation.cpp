@@ -12,7 +12,7 @@
 
 ZK_DESCRIBE(ZKMethodInvocation);
 
-ZKMethodInvocation* ZKMethodInvocation::createWithArguments(ZKObject* target, const char* selector,
+ZKRef<ZKMethodInvocation> ZKMethodInvocation::newInvocation(ZKObject* target, const char* selector,
                                                             const char* signature,
                                                             std::initializer_list<ZKArgument> values) {
     ZKAssert(target);
@@ -32,13 +32,13 @@ ZKMethodInvocation* ZKMethodInvocation::createWithArguments(ZKObject* target, co
                          signature, selector);
     for (const ZKArgument& value : values)
         invocation->_arguments.set(slot++, value);
-    return invocation.autorelease();
+    return invocation;
 }
 
 void ZKMethodInvocation::setMethodSignature(const char* signature) {
     ZKAssert(_signature == 0);
     _signature = signature;
-    _arguments = ZKMethodArguments(signature);
+    _arguments.setSignature(signature);
 }
 
 void ZKMethodInvocation::setArgumentAtIndex(const ZKArgument& value, int32_t index) {
@@ -226,27 +226,29 @@ void ZKMethodInvocation::encodeWithCoder(ZKCoder* coder) {
 
 void ZKMethodInvocation::initWithCoder(ZKCoder* coder) {
     Inherited::initWithCoder(coder);
-    _decodedMethodName = decodeText(coder);
-    _decodedSignature = decodeText(coder);
+    _archived = std::make_unique<Archived>();
+    _archived->methodName = decodeText(coder);
+    _archived->signature = decodeText(coder);
     _target = coder->decodeObject();
-    _decodedArguments = coder->decodeObjectOfKind<ZKStorage>();
-    _decodedObjects = coder->decodeObjectOfKind<ZKList>();
+    _archived->arguments = coder->decodeObjectOfKind<ZKStorage>();
+    _archived->objects = coder->decodeObjectOfKind<ZKList>();
 }
 
 void ZKMethodInvocation::finishDecodingWithCoder(ZKCoder* coder) {
-    ZKRef<ZKStorage> records = std::exchange(_decodedArguments, nullptr);
-    ZKRef<ZKList> objects = std::exchange(_decodedObjects, nullptr);
+    const ZKRef<ZKStorage> records = std::exchange(_archived->arguments, nullptr);
+    const ZKRef<ZKList> objects = std::exchange(_archived->objects, nullptr);
+    const std::string& signature = _archived->signature;
     const bool fits = records && records->getElementSize() == sizeof(ArchivedArgument) &&
-                      records->getCount() == static_cast<int32_t>(_decodedSignature.size());
+                      records->getCount() == static_cast<int32_t>(signature.size());
     if (!fits)
         return;
-    _methodName = _decodedMethodName.c_str();
-    setMethodSignature(_decodedSignature.c_str());
+    _methodName = _archived->methodName.c_str();
+    setMethodSignature(signature.c_str());
     int32_t nextObject = 0;
     for (int32_t slot = 0; slot < records->getCount(); ++slot) {
         ArchivedArgument record;
         std::memcpy(&record, records->getElementAtIndex(slot), sizeof record);
-        if (record.kind == _decodedSignature[static_cast<size_t>(slot)])
+        if (record.kind == signature[static_cast<size_t>(slot)])
             _arguments.set(slot, restore(record, objects, nextObject));
     }
 }

@@ -3,6 +3,7 @@
 #include "ZKFoundation/Runtime/ZKArgument.h"
 
 #include <initializer_list>
+#include <memory>
 #include <string>
 
 /// A call that can be kept and made later: the target, the method's name and its arguments.
@@ -15,9 +16,9 @@ public:
     template <class... Values>
     static ZKMethodInvocation* createInvocation(ZKObject* target, const char* methodName, const char* signature,
                                                 const Values&... values) {
-        return createWithArguments(target, methodName, signature, {ZKArgument(values)...});
+        return newInvocation(target, methodName, signature, {ZKArgument(values)...}).autorelease();
     }
-    static ZKMethodInvocation* createWithArguments(ZKObject* target, const char* methodName, const char* signature,
+    static ZKRef<ZKMethodInvocation> newInvocation(ZKObject* target, const char* methodName, const char* signature,
                                                    std::initializer_list<ZKArgument> values);
 
     void setMethodName(const char* methodName) { _methodName = methodName; }
@@ -49,16 +50,20 @@ private:
     const char* _signature = nullptr;
     ZKRef<ZKObject> _target;
     ZKMethodArguments _arguments;
-    // Names that came from an archive have no literal behind them.
-    std::string _decodedMethodName;
-    std::string _decodedSignature;
-    // Only read when the whole graph is there.
-    ZKRef<ZKStorage> _decodedArguments;
-    ZKRef<ZKList> _decodedObjects;
+    /// What came from an archive: names without a literal behind them, and arguments to be read when the graph is
+    /// whole.
+    struct Archived {
+        std::string methodName;
+        std::string signature;
+        ZKRef<ZKStorage> arguments;
+        ZKRef<ZKList> objects;
+    };
+    std::unique_ptr<Archived> _archived;
 };
 
 template <class... Arguments>
 void ZKObject::registerUndoWithTarget(ZKObject* target, const char* methodName, const char* signature,
                                       Arguments... arguments) {
-    registerUndoInvocation(ZKMethodInvocation::createInvocation(target, methodName, signature, arguments...));
+    registerUndoInvocation(
+        ZKMethodInvocation::newInvocation(target, methodName, signature, {ZKArgument(arguments)...}));
 }
