@@ -39,7 +39,7 @@ ZKSoundFile::Part ZKSoundFile::getPartWithinSound(int64_t start, int32_t count) 
     const int64_t first = std::clamp<int64_t>(start, 0, sampleCount);
     const int64_t end = std::clamp<int64_t>(start + count, first, sampleCount);
     return {.start = first,
-            .offset = static_cast<int32_t>(std::min<int64_t>(first - start, count)),
+            .offset = static_cast<int32_t>(std::clamp<int64_t>(first - start, 0, count)),
             .count = static_cast<int32_t>(end - first)};
 }
 

@@ -22,14 +22,14 @@ void ZKSoundFile::appendSamples(float* const* channelBuffers, int32_t count) {
     ZKDictionary* userInfo =
         ZKDictionary::createWithObjectsAndKeys(ZKNumber::createWithInt64(reinterpret_cast<intptr_t>(channelBuffers)),
                                                "valuesPointer"_zk, ZKNumber::createWithInt(count), "sampleCount"_zk);
-    center->postNotification("ZKSoundFileWillAppendSamplesNotification"_zk, this, userInfo);
+    center->postNotification("ZKSoundFileWillAppendSamplesNotification"_zk, this, userInfo, ZKPostNow);
     if (_isSplitStereo)
         for (int32_t side : {Left, Right})
             _sides[side].writer->writeSamples(channelBuffers + side, count);
     else
         _writer->writeSamples(channelBuffers, count);
     _writtenSampleCount += count;
-    center->postNotification("ZKSoundFileDidAppendSamplesNotification"_zk, this, userInfo);
+    center->postNotification("ZKSoundFileDidAppendSamplesNotification"_zk, this, userInfo, ZKPostNow);
 }
 
 // -- Later: the audio thread fills the buffers of a queue, and a timer writes them

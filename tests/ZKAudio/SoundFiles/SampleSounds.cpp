@@ -77,6 +77,7 @@ SampleSound makeSampleSound(int32_t bits, int32_t channelCount, int32_t sampleRa
 }
 
 SampleSound readSampleSound(const std::string& path) {
+    ZKPoolScope pool;
     ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(pathOf(path));
     if (!soundFile)
         return {};

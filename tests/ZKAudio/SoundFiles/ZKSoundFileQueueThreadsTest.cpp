@@ -1,0 +1,124 @@
+#include "SampleSounds.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileRecorder.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/System/ZKTimerService.h"
+#include "tests/Platform/Child.h"
+
+#include <atomic>
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace {
+
+class ZKSoundFileQueue : public testing::Test {
+protected:
+    ZKSoundFileQueue() { ZKTimerService::installService(&_timers); }
+    ~ZKSoundFileQueue() override { ZKTimerService::installService(nullptr); }
+
+    ZKSoundFile* createFile(int32_t channelFormat = ZKAudioMono) {
+        ZKSoundFile* file =
+            ZKSoundFile::soundFileForWriting(pathOf(path), ZKSoundFileWAVE, channelFormat, 1000, ZKAudioInt16);
+        EXPECT_TRUE(file);
+        return file;
+    }
+    std::vector<int32_t> readFile() const { return readSampleSound(path).channels.front(); }
+
+    const TestFolder _folder;
+    const std::string path = _folder / "file.wav";
+    ZKManualTimerService _timers;
+};
+
+constexpr float step = 1.0f / 32768;
+
+std::vector<int32_t> countTo(int32_t end) {
+    std::vector<int32_t> numbers;
+    for (int32_t i = 0; i < end; ++i)
+        numbers.push_back(i);
+    return numbers;
+}
+
+TEST_F(ZKSoundFileQueue, LosesNothingBetweenTwoThreads) {
+    constexpr int32_t total = 30000;
+    ZKPoolScope pool;
+    ZKSoundFile* file = createFile();
+    file->openWriteBuffers(64, 0.5);
+    std::atomic<bool> isDone{false};
+    std::thread audioThread([&] {
+        float samples[100];
+        for (int32_t done = 0, length = 1; done < total; length = length % 99 + 1) {
+            length = std::min(length, total - done);
+            for (int32_t i = 0; i < length; ++i)
+                samples[i] = static_cast<float>(done + i) * step;
+            const float* buffers[] = {samples};
+            if (file->queueSamples(buffers, length))
+                done += length;
+            else
+                std::this_thread::yield();
+        }
+        isDone = true;
+    });
+    while (!isDone)
+        _timers.advance(0.4);
+    audioThread.join();
+    file->close();
+    EXPECT_EQ(readFile(), countTo(total));
+}
+
+TEST_F(ZKSoundFileQueue, RefusesWhatItHasNoRoomFor) {
+    ZKPoolScope pool;
+    ZKSoundFile* file = createFile();
+    float samples[] = {0 * step, 1 * step, 2 * step, 3 * step, 4 * step, 5 * step, 6 * step, 7 * step};
+    const float* buffers[] = {samples};
+    EXPECT_FALSE(file->queueSamples(buffers, 1)) << "no buffers yet";
+    file->openWriteBuffers(2, 0.004); // three buffers
+    EXPECT_TRUE(file->queueSamples(buffers, 3));
+    EXPECT_FALSE(file->queueSamples(buffers, 3));
+    EXPECT_EQ(file->getDropoutCount(), 1);
+    const float* rest[] = {samples + 3};
+    EXPECT_TRUE(file->queueSamples(rest));
+    _timers.advance(1);
+    const float* last[] = {samples + 5};
+    EXPECT_TRUE(file->queueSamples(last, 3));
+    file->closeWriteBuffers();
+    EXPECT_EQ(_timers.getTimerCount(), 0);
+    file->close();
+    EXPECT_EQ(readFile(), countTo(8));
+}
+
+TEST_F(ZKSoundFileQueue, GivesUpWhenTheDiskIsFull) {
+    Child child([&] {
+        ZKPoolScope pool;
+        ZKSoundFile* file = createFile();
+        float samples[100] = {};
+        const float* buffers[] = {samples};
+        file->openWriteBuffers(100, 1);
+        limitFileSize(100);
+        const bool isQueued = file->queueSamples(buffers);
+        _timers.advance(1);
+        return isQueued && _timers.getTimerCount() == 0 && !file->queueSamples(buffers);
+    });
+    EXPECT_TRUE(child.succeeds());
+}
+
+TEST_F(ZKSoundFileQueue, ARecorderLetsTheSoundThrough) {
+    ZKPoolScope pool;
+    const ZKRef<ZKSoundFileRecorder> recorder = ZKNew<ZKSoundFileRecorder>();
+    recorder->setInputChannelFormat(ZKAudioStereo);
+    recorder->setOutputChannelFormat(ZKAudioStereo);
+    recorder->setBufferSize(4);
+    float left[] = {0, 1 * step, 2 * step, 3 * step};
+    float right[] = {0.5f, 0.5f, 0.5f, 0.5f};
+    float out[2][4] = {};
+    float* in[] = {left, right};
+    float* outBuffers[] = {out[0], out[1]};
+    recorder->process(in, outBuffers, 4);
+    recorder->startRecording(createFile(ZKAudioStereo));
+    recorder->process(in, outBuffers, 4);
+    recorder->stopRecording();
+    recorder->process(in, outBuffers, 4);
+    EXPECT_EQ(out[0][3], left[3]);
+    EXPECT_EQ(out[1][3], right[3]);
+    EXPECT_EQ(readFile(), countTo(4));
+}
+
+} // namespace
