@@ -161,6 +161,15 @@ void ZKClassDescription::initObject() {
     _propertiesByKeyPath = ZKNew<ZKDictionary>();
 }
 
+void ZKClassDescription::releaseObjects() {
+    // Properties point back without a reference, and may live on in an undo step.
+    for (ZKList* properties : {_attributes.get(), _relationships.get()})
+        for (ZKProperty* property : ZKEach<ZKProperty>(properties))
+            if (property->getOwnerClassDescription() == this)
+                property->setOwnerClassDescription(nullptr);
+    Inherited::releaseObjects();
+}
+
 void ZKClassDescription::initWithTable(const ZKClassTable& table) {
     init();
     _classname = ZKString::createStaticWithConstCString(table.getName());

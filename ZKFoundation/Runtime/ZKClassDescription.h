@@ -30,6 +30,7 @@ public:
     // -- Building
 
     void initObject() override;
+    void releaseObjects() override;
     ZKString* getClassname() const { return _classname; }
     void setClassname(ZKString* classname);
     ZKString* getSuperClassname() const { return _superClassname; }
