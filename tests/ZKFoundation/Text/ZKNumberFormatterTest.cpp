@@ -161,6 +161,22 @@ TEST(ZKNumberFormatter, JudgesWhatIsTyped) {
         EXPECT_FALSE(formatter->isPartialStringValid(stringOf(text))) << text;
 }
 
+TEST(ZKNumberFormatter, ComesBackFromArchives) {
+    ZKPoolScope pool;
+    ZKRef<ZKNumberFormatter> formatter = createFormatter(3, -5, 5);
+    formatter->setUnit("Hz");
+    formatter->setPositivePrefix("+"_zk);
+    formatter->setShouldRemoveTrailingZeros(true);
+    formatter->setDefaultStringValue("OFF"_zk, ZKNumber::createWithInt(0));
+    ZKRef<ZKCoder> coders[] = {ZKNew<ZKArchiver>(), ZKNew<ZKKeyValueArchiver>()};
+    for (const ZKRef<ZKCoder>& coder : coders) {
+        ZKObject* copy = coder->getRootObjectForData(coder->getDataForRootObject(formatter));
+        for (float value : {-9.0f, 0.0f, 1.25f})
+            EXPECT_EQ(textOf(ZKCast<ZKNumberFormatter>(copy)->getStringForFloatValue(value)),
+                      textOf(formatter->getStringForFloatValue(value)));
+    }
+}
+
 // -- Units
 
 TEST(UnitFormatters, ShowFrequenciesAndBytes) {

@@ -112,4 +112,13 @@ TEST_F(ZKDateTest, ReadsWhatHasTheFormat) {
     EXPECT_THROW(ZKDate::createWithStringAndFormat(nullptr, "%d"_zk), ZKException*);
 }
 
+TEST_F(ZKDateTest, ComesBackFromArchives) {
+    ZKPoolScope pool;
+    ZKRef<ZKCoder> coders[] = {ZKNew<ZKArchiver>(), ZKNew<ZKKeyValueArchiver>()};
+    for (const ZKRef<ZKCoder>& coder : coders) {
+        ZKObject* copy = coder->getRootObjectForData(coder->getDataForRootObject(march()));
+        EXPECT_TRUE(march()->isEqual(copy));
+    }
+}
+
 } // namespace
