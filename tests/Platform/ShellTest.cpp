@@ -121,8 +121,9 @@ TEST_F(Shell, WhatHasNoNameOfItsOwnStays) {
 TEST_F(Shell, AnotherVolumeHasItsOwnTrash) {
     struct stat here;
     struct stat there;
-    ASSERT_TRUE(stat(home.path().c_str(), &here) == 0 && stat("/dev/shm", &there) == 0);
-    if (here.st_dev == there.st_dev)
+    struct stat above;
+    ASSERT_TRUE(stat(home.path().c_str(), &here) == 0 && stat("/dev/shm", &there) == 0 && stat("/dev", &above) == 0);
+    if (here.st_dev == there.st_dev || there.st_dev == above.st_dev)
         GTEST_SKIP() << "this machine has one volume";
     const std::string trash = "/dev/shm/.Trash-" + std::to_string(getuid());
     const bool isNew = !std::filesystem::exists(trash);
