@@ -2,6 +2,8 @@
 
 #include "ZKAudio/SoundFiles/ZKSoundFileReader.h"
 
+struct ZKSoundFileChunkHeader;
+
 /// Reads AIFF files, and AIFC files that are not compressed.
 class ZKSoundFileAIFFReader : public ZKSoundFileReader {
     ZK_OBJECT(ZKSoundFileAIFFReader, ZKSoundFileReader)
@@ -23,6 +25,21 @@ public:
     void releaseObjects() override;
 
 private:
+    int64_t readFileHeader();
+    void readChunk(const ZKSoundFileChunkHeader& header, int64_t endPosition, ZKDictionary* chunks,
+                   ZKDictionary* privateChunks);
+    void readFormat(int32_t length);
+    void findSound(int32_t length, int64_t endPosition);
+    void limitFrameCount();
+
     ZKRef<ZKFile> _file;
     ZKRef<ZKDictionary> _chunkDictionary;
+
+    bool _hasCoding = false; ///< an AIFC file, which tells how its samples are stored
+    int32_t _sampleFormat = ZKAudioNoSampleFormat;
+    int32_t _channelCount = 0;
+    int32_t _sampleRate = 0;
+    int64_t _frameCount = 0;
+    int64_t _dataOffset = 0; ///< 0 until the sound is found
+    int64_t _dataEnd = 0;
 };

@@ -14,9 +14,15 @@ public:
     /// Writes the number as ten bytes of an 80-bit one.
     static void integerToExtended(int32_t number, uint8_t* bytes);
 
-    void releaseObjects() override;
-
 private:
+    ZKData* createHeader(int32_t sampleRate) const;
+    bool hasCoding() const { return _sampleFormat == ZKAudioFloat32BigEndian; }
+    /// Answers the length of what it has appended.
+    int64_t appendChunks(ZKFile* file);
+
     ZKRef<ZKFile> _file;
     ZKRef<ZKDictionary> _chunkDictionary;
+    int32_t _sampleFormat = ZKAudioNoSampleFormat;
+    int32_t _channelCount = 0;
+    int32_t _writtenFrameCount = 0;
 };

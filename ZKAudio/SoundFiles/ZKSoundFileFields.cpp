@@ -32,6 +32,12 @@ ZKSoundFileFields::ZKSoundFileFields(ZKData* data, int32_t swapsBytes) : _file(Z
     _file->setSwapsBytes(swapsBytes);
 }
 
+bool ZKSoundFileFields::readID(std::string_view expected) {
+    char id[4];
+    int32_t length = sizeof id;
+    return _file->readBytes(id, &length) && std::string_view(id, sizeof id) == expected;
+}
+
 int8_t ZKSoundFileFields::readChar() { return static_cast<int8_t>(readNumber(_file, &ZKFile::readChar)); }
 int16_t ZKSoundFileFields::readShort() { return readNumber(_file, &ZKFile::readShort); }
 int32_t ZKSoundFileFields::readInt() { return readNumber(_file, &ZKFile::readInt); }

@@ -15,6 +15,8 @@ public:
     /// For the content of a chunk; the flag is that of ZKFile::setSwapsBytes.
     ZKSoundFileFields(ZKData* data, int32_t swapsBytes);
 
+    /// Takes four characters, and tells whether they are these.
+    bool readID(std::string_view expected);
     int8_t readChar();
     int16_t readShort();
     int32_t readInt();

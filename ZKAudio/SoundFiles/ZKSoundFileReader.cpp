@@ -1,5 +1,8 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileReader.h"
 
+#include "ZKAudio/SoundFiles/ZKSoundFileAIFFReader.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileSDIIReader.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileSNDReader.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileWAVEReader.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
@@ -19,7 +22,9 @@ ZKRef<ZKSoundFileReader> createReader() {
     return ZKNew<Reader>();
 }
 
-constexpr ZKRef<ZKSoundFileReader> (*readerFactories[])() = {createReader<ZKSoundFileWAVEReader>};
+constexpr ZKRef<ZKSoundFileReader> (*readerFactories[])() = {
+    createReader<ZKSoundFileAIFFReader>, createReader<ZKSoundFileWAVEReader>, createReader<ZKSoundFileSNDReader>,
+    createReader<ZKSoundFileSDIIReader>};
 
 } // namespace
 

@@ -36,6 +36,7 @@ public:
     void readInterleavedSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount,
                                 int32_t sampleFormat, int32_t channelFormat, int64_t dataOffset, ZKFile* file);
 
+    static constexpr int32_t greatestChannelCount = 0xFF; // of a channel format
     /// ZKAudioMono, ZKAudioStereo, or a bus.
     static int32_t getChannelFormatForCount(int32_t channelCount);
 

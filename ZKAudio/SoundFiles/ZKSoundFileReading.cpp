@@ -13,8 +13,7 @@
 
 namespace {
 
-constexpr size_t greatestChannelCount = 0xFF;
-using Buffers = std::array<float*, greatestChannelCount>;
+using Buffers = std::array<float*, ZKSoundFileReader::greatestChannelCount>;
 
 /// One for all files: only one of them is read at a time.
 ZKLock& getReaderLock() {

@@ -7,6 +7,6 @@ class ZKSoundFileSDIIReader : public ZKSoundFileReader {
     ZK_OBJECT(ZKSoundFileSDIIReader, ZKSoundFileReader)
 public:
     void openWithPath(ZKFilePath* path) override;
-    void close() override;
+    void close() override {}
     int32_t getFileFormat() override;
 };

@@ -8,4 +8,5 @@ class ZKSoundFileSDIIWriter : public ZKSoundFileWriter {
 public:
     void openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
                       int32_t sampleFormat, ZKDictionary* chunks) override;
+    void close() override {}
 };

@@ -20,5 +20,13 @@ public:
     void releaseObjects() override;
 
 private:
+    void readHeader();
+    void limitDataToFile();
+
     ZKRef<ZKFile> _file;
+    int32_t _sampleFormat = ZKAudioNoSampleFormat;
+    int32_t _channelCount = 0;
+    int32_t _sampleRate = 0;
+    int64_t _dataOffset = 0;
+    int64_t _dataLength = 0;
 };

@@ -11,8 +11,9 @@ public:
     void close() override;
     void writeSamples(const float* const* channelBuffers, int32_t frameCount) override;
 
-    void releaseObjects() override;
-
 private:
     ZKRef<ZKFile> _file;
+    int32_t _sampleFormat = ZKAudioNoSampleFormat;
+    int32_t _channelCount = 0;
+    int32_t _writtenFrameCount = 0;
 };

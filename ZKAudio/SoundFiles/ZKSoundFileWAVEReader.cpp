@@ -22,7 +22,6 @@ ZK_DESCRIBE(ZKSoundFileWAVEReader);
 namespace {
 
 constexpr int32_t chunkHeaderLength = 8;
-constexpr int32_t greatestChannelCount = 0xFF; // of a channel format
 
 constexpr std::string_view knownIDs[] = {"fmt ", "bext", "data", "minf", "regn", "ovwf", "elm1",
                                          "umid", "PAD ", "inst", "LIST", "cue ", "smpl", "plst",
@@ -78,15 +77,11 @@ void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
 
 /// Answers where the last chunk ends.
 int64_t ZKSoundFileWAVEReader::readFileHeader() {
-    const auto hasID = [this](std::string_view expected) {
-        char id[4];
-        int32_t length = sizeof id;
-        return _file->readBytes(id, &length) && std::string_view(id, sizeof id) == expected;
-    };
-    if (!hasID("RIFF"))
+    ZKSoundFileFields fields(_file);
+    if (!fields.readID("RIFF"))
         raiseNotSupported();
-    const auto length = static_cast<uint32_t>(ZKSoundFileFields(_file).readInt());
-    if (!hasID("WAVE"))
+    const auto length = static_cast<uint32_t>(fields.readInt());
+    if (!fields.readID("WAVE"))
         raiseNotSupported();
     return int64_t{chunkHeaderLength} + length;
 }

@@ -7,7 +7,6 @@
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
-#include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKTruncate.h"
@@ -37,12 +36,6 @@ int32_t getStoredFormat(int32_t sampleFormat) {
 }
 
 [[noreturn]] void raiseCannotWrite() { ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException"); }
-
-void writeLength(int64_t length, int32_t position, ZKFile* file) {
-    file->seekToPosition(position);
-    if (!file->writeInt(static_cast<int32_t>(length)))
-        raiseCannotWrite();
-}
 
 } // namespace
 
@@ -100,10 +93,10 @@ void ZKSoundFileWAVEWriter::close() {
     const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
     const int64_t dataLength = int64_t{_writtenFrameCount} * getFrameLength();
     // The sound is complete before anything else can fail.
-    writeLength(dataLength, dataLengthPosition, file);
-    writeLength(headerLengthInFile + dataLength, fileLengthPosition, file);
+    writeIntAtPosition(dataLength, dataLengthPosition, file);
+    writeIntAtPosition(headerLengthInFile + dataLength, fileLengthPosition, file);
     if (_chunkDictionary)
-        writeLength(headerLengthInFile + dataLength + appendChunks(file), fileLengthPosition, file);
+        writeIntAtPosition(headerLengthInFile + dataLength + appendChunks(file), fileLengthPosition, file);
     if (!file->close())
         raiseCannotWrite();
 }
@@ -114,13 +107,4 @@ int64_t ZKSoundFileWAVEWriter::appendChunks(ZKFile* file) {
         raiseCannotWrite();
     ZKDictionary* chunks = _chunkDictionary->getObjectForKey<ZKDictionary>("chunks"_zk);
     return padLength + (chunks ? ZKSoundFileWriteWAVEChunks(chunks, _writtenFrameCount, file) : 0);
-}
-
-void ZKSoundFileWAVEWriter::releaseObjects() {
-    try {
-        close();
-    } catch (ZKException* exception) {
-        ZKLog("%@", exception->getName());
-    }
-    Inherited::releaseObjects();
 }

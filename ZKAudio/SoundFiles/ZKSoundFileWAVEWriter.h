@@ -11,8 +11,6 @@ public:
     void close() override;
     void writeSamples(const float* const* channelBuffers, int32_t frameCount) override;
 
-    void releaseObjects() override;
-
 private:
     ZKData* createHeader() const;
     int32_t getFrameLength() const;

@@ -1,10 +1,15 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileWriter.h"
 
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileAIFFWriter.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileSDIIWriter.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileSNDWriter.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileWAVEWriter.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
 #include <limits>
@@ -15,7 +20,10 @@ namespace {
 
 ZKRef<ZKSoundFileWriter> createWriter(int32_t fileFormat) {
     switch (fileFormat) {
+    case ZKSoundFileSND: return ZKNew<ZKSoundFileSNDWriter>();
     case ZKSoundFileWAVE: return ZKNew<ZKSoundFileWAVEWriter>();
+    case ZKSoundFileAIFF: return ZKNew<ZKSoundFileAIFFWriter>();
+    case ZKSoundFileSDII: return ZKNew<ZKSoundFileSDIIWriter>();
     default: ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
     }
 }
@@ -37,6 +45,32 @@ void ZKSoundFileWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, int32
 void ZKSoundFileWriter::close() { ZKNotImplemented(); }
 
 void ZKSoundFileWriter::writeSamples(const float* const* channelBuffers, int32_t frameCount) { ZKNotImplemented(); }
+
+void ZKSoundFileWriter::releaseObjects() {
+    try {
+        close();
+    } catch (ZKException* exception) {
+        ZKLog("%@", exception->getName());
+    }
+    Inherited::releaseObjects();
+}
+
+int32_t ZKSoundFileWriter::getBigEndianFormat(int32_t sampleFormat) {
+    switch (ZKAudioGetCanonicalSampleFormat(sampleFormat)) {
+    case ZKAudioInt8: return ZKAudioInt8;
+    case ZKAudioInt16: return ZKAudioInt16BigEndian;
+    case ZKAudioInt24: return ZKAudioInt24BigEndian;
+    case ZKAudioInt32: return ZKAudioInt32BigEndian;
+    case ZKAudioFloat32: return ZKAudioFloat32BigEndian;
+    default: return ZKAudioNoSampleFormat;
+    }
+}
+
+void ZKSoundFileWriter::writeIntAtPosition(int64_t number, int32_t position, ZKFile* file) {
+    file->seekToPosition(position);
+    if (!file->writeInt(static_cast<int32_t>(number)))
+        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+}
 
 void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount,
                                                 int32_t sampleFormat, int32_t channelCount, ZKFile* file) {

@@ -21,12 +21,19 @@ public:
     /// Appends frames from one float buffer a channel.
     virtual void writeSamples(const float* const* channelBuffers, int32_t frameCount);
 
+    /// Completes a file that nobody has closed.
+    void releaseObjects() override;
+
 protected:
+    /// How a big-endian file stores samples of that format, or ZKAudioNoSampleFormat.
+    static int32_t getBigEndianFormat(int32_t sampleFormat);
     /// For files whose frames lie one behind the other: converts and appends them. Raises
     /// ZKSoundFileCannotWriteFileException when the file cannot take them, also when it would grow beyond 2^31 - 1
     /// bytes.
     void writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount, int32_t sampleFormat,
                                  int32_t channelCount, ZKFile* file);
+    /// Fills in a number of the header that was not known before.
+    static void writeIntAtPosition(int64_t number, int32_t position, ZKFile* file);
 
 private:
     std::vector<uint8_t> _writeBuffer;
