@@ -8,12 +8,42 @@ class ZKSoundFile;
 class ZKSoundFileCache : public ZKFileCache {
     ZK_OBJECT(ZKSoundFileCache, ZKFileCache)
 public:
+    static constexpr int32_t framesPerBlock = 16384;
+
     /// The file owns the cache, and is not retained.
     ZKSoundFileCache* initWithSoundFile(ZKSoundFile* soundFile);
 
-    /// False for a range beyond the end, which leaves the request as it was.
-    bool setRequestRange(ZKFileCacheRequest* request, int64_t start, int64_t count);
-    void clearRequestRange(ZKFileCacheRequest* request);
-    /// Audio thread. False when a block is missing.
+    int32_t getSampleCount() const { return _sampleCount; }
+    /// How often players got silence because a block came too late or could not be read.
+    int32_t getDropoutCount() const { return _dropoutCount.load(std::memory_order_relaxed); }
+
+    /// Writes into the log, too, what came too late since the last pass.
+    void refill() override;
+
+    // -- On any thread, the audio thread among them. The request may be null.
+
+    /// False for a range outside the sound, which leaves the request as it was.
+    bool setRequestRange(ZKFileCacheRequest* request, int64_t start, int64_t count) noexcept;
+    void clearRequestRange(ZKFileCacheRequest* request) noexcept;
+    /// Clears a request that begins with the block of that frame.
+    void clearRequestAt(ZKFileCacheRequest* request, int64_t start) noexcept;
+    /// From a start that is not negative. Beyond the end is silence; false when a block is missing.
     bool readSamples(float* samples, int32_t channel, int64_t start, int32_t count) noexcept;
+
+protected:
+    void loadBlock(int32_t block, std::byte* buffer) override;
+
+private:
+    struct Underrun {
+        int32_t start;
+        int32_t count; ///< 0 for none
+    };
+
+    void countUnderrun(int64_t start, int64_t count) noexcept;
+
+    ZKSoundFile* _soundFile = nullptr;
+    int32_t _sampleCount = 0;
+    int32_t _channelCount = 0;
+    std::atomic<int32_t> _dropoutCount{0};
+    std::atomic<Underrun> _lastUnderrun{Underrun{0, 0}}; ///< for the log
 };

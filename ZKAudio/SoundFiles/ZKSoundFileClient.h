@@ -6,31 +6,41 @@
 struct ZKAudioSampleRing;
 struct ZKFileCacheRequest;
 class ZKSoundFile;
+class ZKSoundFileCache;
 
 /// A player of a sound file. What it will play next lies in memory in time, so that the audio thread never waits for
 /// the disk.
 ///
 ///     ZKSoundFileClient* client = soundFile->addClient();
-///     client->requestRange(start, count, secondsBefore, secondsAfter);                     // editing side, at a jump
-///     client->fillSampleRing(ring, channel, start, count, secondsBefore, secondsAfter);    // audio thread, each
-///     buffer soundFile->removeClient(client);
+///     client->requestRange(start, ring->capacity, before, after);              // editing side: before a start or a
+///     jump client->fillSampleRing(ring, channel, start, count, before, after);      // audio thread: for each buffer
+///     soundFile->removeClient(client);                                         // when the audio thread has let it go
 ///
-/// The two durations are those of ZKSoundFile::getCachePrefetchDuration and getCacheBufferDuration.
+/// Before and after are the seconds around its position that a player has in memory, as a rule those of
+/// ZKSoundFile::getCachePrefetchDuration and getCacheBufferDuration.
 class ZKSoundFileClient : public ZKObject {
     ZK_OBJECT(ZKSoundFileClient, ZKObject)
 public:
-    /// Null once the client is removed.
+    /// Null once the client is removed. All that follows does nothing then.
     ZKSoundFile* getSoundFile() const { return _soundFile; }
 
-    /// Keeps the beginning of the range in memory, for a loop or a restart. A length of 0 only stores it.
+    // -- Editing side. These load what they ask for before they return.
+
+    /// Keeps the beginning of the range in memory, for a loop or a restart. A length of 0 is only stored.
     void setPlayRange(int32_t start, int32_t length, double secondsBefore, double secondsAfter);
     ZKRange getPlayRange() const { return _playRange; }
-    /// Has the range in memory when it returns.
+    /// The range stays in memory until the player reaches its start, whatever it plays until then.
     void requestRange(int64_t start, int32_t count, double secondsBefore, double secondsAfter);
+    /// For a player that has stopped.
     void clearRequests();
 
-    /// Audio thread. Lets the ring hold the samples, and asks for those that come next. False, and an empty ring, when
-    /// they are not in memory.
+    /// How often the file's players got silence because their sound came too late or could not be read.
+    int32_t getDropoutCount() const;
+
+    // -- Audio thread
+
+    /// Lets the ring hold the samples, and asks for those that come next. When they are not in memory the answer is
+    /// false, the ring is empty, and its storage has silence in their place.
     bool fillSampleRing(ZKAudioSampleRing* ring, int32_t channel, int64_t start, int32_t count, double secondsBefore,
                         double secondsAfter);
 
@@ -40,8 +50,14 @@ public:
 private:
     friend class ZKSoundFile;
 
+    void connect(ZKSoundFile* soundFile, ZKSoundFileCache* cache);
+    void disconnect();
+
     ZKRef<ZKSoundFile> _soundFile;
-    ZKFileCacheRequest* _positionRequest = nullptr;
-    ZKFileCacheRequest* _startRequest = nullptr;
+    ZKRef<ZKSoundFileCache> _cache;
+    ZKFileCacheRequest* _positionRequest = nullptr; ///< around what is played
+    ZKFileCacheRequest* _startRequest = nullptr;    ///< the beginning of the play range
+    ZKFileCacheRequest* _jumpRequest = nullptr;     ///< where the player will go on
     ZKRange _playRange;
+    int32_t _readLength = 0; ///< what it will read at once after a jump
 };

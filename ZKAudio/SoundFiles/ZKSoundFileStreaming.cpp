@@ -1,0 +1,140 @@
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileCache.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileRingFilling.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
+
+#include <algorithm>
+#include <atomic>
+
+// How ZKSoundFile serves its players.
+
+namespace {
+
+constexpr double usualPrefetchDuration = 1;
+constexpr double usualBufferDuration = 4;
+
+// The audio thread reads them while somebody changes his settings.
+std::atomic<double> cachePrefetchDuration{usualPrefetchDuration};
+std::atomic<double> cacheBufferDuration{usualBufferDuration};
+std::atomic<bool> isRefillSynchronous{false};
+
+int64_t countFrames(double seconds, double sampleRate) {
+    return seconds > 0 ? ZKTruncate<int32_t>(seconds * sampleRate) : 0;
+}
+
+/// For players that do not look whether a ring could be filled.
+void silence(ZKAudioSampleRing& ring, int64_t start, int64_t count) {
+    for (int64_t frame = start; frame < start + std::min<int64_t>(count, ring.capacity); ++frame)
+        ring.storage[static_cast<size_t>(frame & ring.mask)] = 0;
+}
+
+} // namespace
+
+double ZKSoundFile::getCachePrefetchDuration() { return cachePrefetchDuration; }
+void ZKSoundFile::setCachePrefetchDuration(double seconds) {
+    cachePrefetchDuration = seconds != 0 ? seconds : usualPrefetchDuration;
+}
+double ZKSoundFile::getCacheBufferDuration() { return cacheBufferDuration; }
+void ZKSoundFile::setCacheBufferDuration(double seconds) {
+    cacheBufferDuration = seconds != 0 ? seconds : usualBufferDuration;
+}
+bool ZKSoundFile::refillsCacheSynchronously() { return isRefillSynchronous; }
+void ZKSoundFile::setSynchronousCacheRefill(bool isSynchronous) { isRefillSynchronous = isSynchronous; }
+
+// -- Clients and their cache
+
+ZKSoundFileClient* ZKSoundFile::addClient() {
+    if (!_cache)
+        createCache();
+    const ZKRef<ZKSoundFileClient> client = ZKNew<ZKSoundFileClient>();
+    client->connect(this, _cache);
+    _clients->addObject(client);
+    return client;
+}
+
+void ZKSoundFile::removeClient(ZKSoundFileClient* client) {
+    if (!_clients->containsObject(client))
+        return;
+    const ZKRef<ZKSoundFile> thisFile(this); // the client may hold the last reference
+    client->disconnect();
+    _clients->removeObject(client);
+    if (_clients->getCount() > 0)
+        return;
+    _cache->stopRefillTimer();
+    _cache = nullptr;
+}
+
+void ZKSoundFile::createCache() {
+    _cache = ZKNew<ZKSoundFileCache>();
+    _cache->initWithSoundFile(this);
+    _cache->startRefillTimer();
+}
+
+void ZKSoundFile::refillCache() {
+    if (_cache)
+        _cache->refill();
+}
+
+// -- What clients ask for
+
+void ZKSoundFile::setClientPositionRequest(ZKSoundFileClient* client, int64_t start, int64_t count) {
+    if (_cache)
+        _cache->setRequestRange(client->_positionRequest, start, count);
+}
+
+void ZKSoundFile::requestRangeForClient(ZKSoundFileClient* client, int64_t start, int64_t count, double secondsBefore,
+                                        double secondsAfter) {
+    const int64_t framesBefore = countFrames(secondsBefore, _sampleRate);
+    const int64_t framesAfter = countFrames(secondsAfter, _sampleRate);
+    setClientPositionRequest(client, start - framesBefore, framesBefore + count + framesAfter);
+}
+
+void ZKSoundFile::setClientStartRequest(ZKSoundFileClient* client, double secondsBefore, double secondsAfter) {
+    if (!_cache)
+        return;
+    const ZKRange range = client->_playRange;
+    int64_t count = countFrames(secondsAfter, _sampleRate);
+    if (count > 0)
+        count = std::max<int64_t>(count, client->_readLength); // a loop begins with what a jump reads
+    if (range.length == 0 || count == 0 || !_cache->setRequestRange(client->_startRequest, range.location, count))
+        _cache->clearRequestRange(client->_startRequest);
+}
+
+// -- Reading
+
+bool ZKSoundFile::readSamplesOfChannel(float* samples, int32_t channel, int64_t start, int32_t count, bool direct) {
+    if (direct)
+        return getSamplesOfChannelForRange(samples, channel, start, count);
+    const auto countBefore = static_cast<int32_t>(std::clamp<int64_t>(-start, 0, count));
+    std::fill_n(samples, countBefore, 0.0f);
+    if (_cache && _cache->readSamples(samples + countBefore, channel, start + countBefore, count - countBefore))
+        return true;
+    std::fill_n(samples, count, 0.0f);
+    return false;
+}
+
+bool ZKSoundFile::fillSampleRingForClient(ZKSoundFileClient* client, ZKAudioSampleRing* ring, int32_t channel,
+                                          int64_t start, int32_t count, double secondsBefore, double secondsAfter) {
+    if (!client)
+        return fillSampleRing(ring, channel, start, count);
+    const int64_t end = start + count;
+    if (refillsCacheSynchronously()) {
+        // All that the ring may read, whichever way it moves.
+        requestRangeForClient(client, end - ring->capacity, 2 * int64_t{ring->capacity}, secondsBefore, secondsAfter);
+        refillCache();
+    }
+    const bool isFilled = ZKSoundFileFillRing(*ring, start, count, [&](float* samples, int64_t first, int32_t length) {
+        return _cache->readSamples(samples, channel, first, length);
+    });
+    if (isFilled) {
+        requestRangeForClient(client, start, count, secondsBefore, secondsAfter);
+    } else {
+        silence(*ring, start, count);
+        // The next time the empty ring is filled from there on.
+        requestRangeForClient(client, end, ring->capacity, secondsBefore, secondsAfter);
+    }
+    _cache->clearRequestAt(client->_jumpRequest, start);
+    return isFilled;
+}
