@@ -10,7 +10,6 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
-#include <limits>
 #include <typeinfo>
 
 namespace {

@@ -28,6 +28,7 @@ struct TinyXML : TiXmlBase {
 };
 
 constexpr TiXmlEncoding encoding = TIXML_ENCODING_UTF8;
+constexpr std::string_view characterDataStart = "<![CDATA[";
 
 // -- Objects from the text of their element
 
@@ -48,15 +49,14 @@ ZKRef<ZKObject> createStringOrValue(std::string_view text) {
     return text.starts_with('(') ? ZKReadPropertyListString(string) : string;
 }
 
-ZKRef<ZKObject> createInteger(std::string_view text) {
-    return text.empty() ? ZKReadPropertyListInteger("") : ZKReadPropertyListInteger(text.data());
-}
+ZKRef<ZKObject> createInteger(std::string_view text) { return ZKReadPropertyListInteger(std::string(text).c_str()); }
 
 ZKRef<ZKObject> createReal(std::string_view text) {
     double value = 0;
-    const char* end = text.data() + text.size();
-    bool isPlain = std::from_chars(text.data(), end, value).ptr == end && std::isfinite(value);
-    if (!isPlain) {
+    const char* textEnd = text.data() + text.size();
+    auto [end, error] = std::from_chars(text.data(), textEnd, value);
+    if (end != textEnd || error != std::errc() || !std::isfinite(value)) {
+        // Not as we write numbers.
         value = 0;
         ZKScanner::createWithString(createString(text))->scanDouble(&value);
     }
@@ -229,7 +229,8 @@ ZKXMLPropertyListReader::Element ZKXMLPropertyListReader::takeStartTag() {
             return element;
         }
     }
-    if (++_depth > ZKPropertyListMaximumDepth)
+    constexpr int32_t maximumDepth = ZKPropertyListMaximumDepth + 1; // with the "plist" around them
+    if (++_depth > maximumDepth)
         fail(TiXmlBase::TIXML_ERROR, "Elements are nested too deeply.");
     return element;
 }
@@ -272,6 +273,8 @@ void ZKXMLPropertyListReader::skipMarkup() {
     if (take("<!--")) {
         if (!takePast("-->"))
             fail(TiXmlBase::TIXML_ERROR_PARSING_COMMENT);
+    } else if (_rest.starts_with(characterDataStart)) {
+        takeCharacterData();
     } else if (!takePast(">")) {
         _rest.remove_prefix(_rest.size());
     }
@@ -342,8 +345,8 @@ void ZKXMLPropertyListReader::collectText() {
         }
         if (isAtElement())
             skipContent(takeStartTag());
-        else if (take("<![CDATA["))
-            appendCharacterData();
+        else if (_rest.starts_with(characterDataStart))
+            _textOfElement += takeCharacterData();
         else if (_rest.starts_with('<'))
             skipMarkup();
         else
@@ -362,12 +365,14 @@ void ZKXMLPropertyListReader::appendText() {
     takeUpTo(end - 1); // it has passed the "<"
 }
 
-void ZKXMLPropertyListReader::appendCharacterData() {
+std::string_view ZKXMLPropertyListReader::takeCharacterData() {
+    constexpr std::string_view characterDataEnd = "]]>";
+    take(characterDataStart);
     std::string_view text = _rest;
-    if (!takePast("]]>"))
-        fail(TiXmlBase::TIXML_ERROR_PARSING_CDATA);
-    else
-        _textOfElement += text.substr(0, text.size() - _rest.size() - 3);
+    if (takePast(characterDataEnd))
+        return text.substr(0, text.size() - _rest.size() - characterDataEnd.size());
+    fail(TiXmlBase::TIXML_ERROR_PARSING_CDATA);
+    return {};
 }
 
 // -- Characters

@@ -56,7 +56,7 @@ private:
     size_t getPlainTextLength() const;
     void collectText();
     void appendText();
-    void appendCharacterData();
+    std::string_view takeCharacterData();
 
     void skipWhiteSpace();
     bool take(std::string_view text);

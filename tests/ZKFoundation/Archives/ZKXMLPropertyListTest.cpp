@@ -1,3 +1,4 @@
+#include "ZKFoundation/Archives/ZKPropertyListText.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/ZKFoundation/Archives/PropertyLists.h"
 
@@ -64,6 +65,21 @@ TEST(ZKXMLPropertyList, ComesBackAsItWas) {
         ZKDate::createWithYearMonthDayHourMinuteSecond(2006, 7, 24, 18, 30, 15), "date"_zk);
     ZKDictionary* copy = ZKDictionary::createWithPropertyListData(dictionary->getXMLPropertyListData());
     EXPECT_EQ(describe(copy), describe(dictionary));
+}
+
+TEST(ZKXMLPropertyList, IsReadAsDeepAsItIsWritten) {
+    ZKPoolScope pool;
+    ZKList* innermost = ZKNew<ZKList>().autorelease();
+    ZKObject* list = innermost;
+    for (int depth = 2; depth < ZKPropertyListMaximumDepth; ++depth)
+        list = ZKList::createWithObjects(list);
+    ZKDictionary* dictionary = ZKDictionary::createWithObjectsAndKeys(list, "k"_zk);
+    for (ZKData* data : {dictionary->getXMLPropertyListData(), dictionary->getTextPropertyListData()})
+        EXPECT_EQ(describe(ZKDictionary::createWithPropertyListData(data)), describe(dictionary));
+    innermost->addObject(ZKNew<ZKList>());
+    innermost->getObjectAtIndex<ZKList>(0)->addObject("too deep"_zk);
+    EXPECT_THROW(dictionary->getXMLPropertyListData(), ZKException*);
+    EXPECT_THROW(dictionary->getTextPropertyListData(), ZKException*);
 }
 
 TEST(ZKXMLPropertyList, RefusesToWriteWhatIsNone) {
@@ -157,7 +173,7 @@ TEST(ZKXMLPropertyList, IsTheFirstDictionaryOfTheFirstPlist) {
         return dictionary ? dictionary->getCount() : -1;
     };
     const std::string head = "\xEF\xBB\xBF <?xml version='1.0'?><!DOCTYPE plist PUBLIC \"-//\"><!-- <plist> -->";
-    const std::string one = "<dict><key>a</key><true/></dict>";
+    const std::string one = "<dict><![CDATA[ > </dict> ]]><key>a</key><true/></dict>";
     EXPECT_EQ(countEntries(head + "<x><plist/></x><plist>" + one + "<dict/></plist><plist/>"), 1);
     EXPECT_EQ(countEntries(head + "<plist><array/>" + one + "</plist>"), -1);
     EXPECT_EQ(countEntries(head + one), -1);
@@ -175,6 +191,7 @@ TEST(ZKXMLPropertyList, TellsTheLogWhatIsNoXML) {
              {"<plist a><dict/></plist>", "XML Parser Error ID 6 Row 1 - Error reading Attributes.\n"},
              {"<plist a='><dict/></plist>", "XML Parser Error ID 6 Row 1 - Error reading Attributes.\n"},
              {"<plist><!-- </plist>", "XML Parser Error ID 10 Row 1 - Error parsing Comment.\n"},
+             {"<plist><![CDATA[</plist>", "XML Parser Error ID 14 Row 1 - Error parsing CDATA.\n"},
              {"<plist><dict><foo/>", "XML Parser Error ID 5 Row 1 - Error reading Element value.\n"},
          })
         EXPECT_EQ(logOf(text), expected) << text;
