@@ -2,7 +2,16 @@
 
 // The whole audio engine: processors, MIDI, instruments, the transport, the mixer, sound files and devices.
 
+#include "ZKAudio/Effects/ZKHiShelfEqualizer.h"
+#include "ZKAudio/Effects/ZKLoShelfEqualizer.h"
+#include "ZKAudio/Effects/ZKParametricEqualizer.h"
+#include "ZKAudio/Effects/ZKPeakingEqualizer.h"
 #include "ZKAudio/Effects/ZKSimpleLimiter.h"
+#include "ZKAudio/Effects/ZKSimpleReverb.h"
+
+#include "ZKAudio/Instruments/ZKMidiInstrument.h"
+#include "ZKAudio/Instruments/ZKPolyMidiInstrument.h"
+#include "ZKAudio/Instruments/ZKPolyMidiInstrumentVoice.h"
 
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiSystemExclusiveEvent.h"

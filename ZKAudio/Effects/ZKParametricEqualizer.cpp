@@ -1,0 +1,200 @@
+#include "ZKAudio/Effects/ZKParametricEqualizer.h"
+
+#include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <limits>
+#include <numbers>
+
+ZK_DESCRIBE(ZKParametricEqualizer)
+    .method<&ZKParametricEqualizer::setDbGain>("setDbGain")
+    .method<&ZKParametricEqualizer::setFreq>("setFreq")
+    .method<&ZKParametricEqualizer::setQ>("setQ")
+    .method<&ZKParametricEqualizer::editParameterAtIndex>("editParameterAtIndex");
+
+namespace {
+
+constexpr float smallestNormal = std::numeric_limits<float>::min();
+
+} // namespace
+
+ZKString* ZKParametricEqualizer::getName() { return "Parametric Equalizer"_zk; }
+
+bool ZKParametricEqualizer::supportsChannelFormats(int32_t input, int32_t output) {
+    return input == output && (input == ZKAudioMono || input == ZKAudioStereo);
+}
+
+// -- Settings
+
+void ZKParametricEqualizer::setDbGain(float decibels) {
+    _dbGain.store(decibels, std::memory_order_relaxed);
+    notifyParameterObservers(Gain, true);
+}
+
+void ZKParametricEqualizer::setFreq(float hertz) {
+    _frequency.store(hertz, std::memory_order_relaxed);
+    notifyParameterObservers(Frequency, true);
+}
+
+void ZKParametricEqualizer::setQ(float q) {
+    _q.store(q, std::memory_order_relaxed);
+    notifyParameterObservers(Q, true);
+}
+
+float ZKParametricEqualizer::frequencyToOctaves(float hertz) { return std::log2(hertz / referenceFrequency); }
+
+void ZKParametricEqualizer::setFrequencyOctaves(float octaves) { setFreq(referenceFrequency * std::exp2(octaves)); }
+
+void ZKParametricEqualizer::setQOctaves(float octaves) { setQ(std::exp2(octaves)); }
+
+float ZKParametricEqualizer::getQOctaves() const { return std::log2(_q.load(std::memory_order_relaxed)); }
+
+void ZKParametricEqualizer::editParameterAtIndex(float value, int32_t index) {
+    registerUndoWithTarget(this, "editParameterAtIndex", "vfi", getParameterValue(index), index);
+    enqueueEvent(ZKAudioProcessorEvent::createWithParameter(index, value, 0));
+}
+
+// -- Parameters
+
+void ZKParametricEqualizer::setParameterValue(float value, int32_t index) {
+    switch (index) {
+    case Gain: setDbGain(value); break;
+    case Frequency: setFrequencyOctaves(value); break;
+    case Q: setQOctaves(value); break;
+    }
+}
+
+float ZKParametricEqualizer::getParameterValue(int32_t index) {
+    switch (index) {
+    case Gain: return getDbGain();
+    case Frequency: return getFrequencyOctaves();
+    case Q: return getQOctaves();
+    default: return 0;
+    }
+}
+
+ZKString* ZKParametricEqualizer::getParameterName(int32_t index) {
+    switch (index) {
+    case Gain: return "Gain"_zk;
+    case Frequency: return "Frequency"_zk;
+    case Q: return "Q"_zk;
+    default: return ""_zk;
+    }
+}
+
+ZKString* ZKParametricEqualizer::getParameterUnit(int32_t index) {
+    switch (index) {
+    case Gain: return "dB"_zk;
+    case Frequency: return "Hz"_zk;
+    default: return ""_zk;
+    }
+}
+
+ZKString* ZKParametricEqualizer::getParameterValueText(int32_t index, float value) {
+    return index >= 0 && index < ParameterCount ? ZKString::createWithFormat("%f", value) : ""_zk;
+}
+
+// -- Coefficients
+//
+// Any thread may set gain, frequency and Q, one at a time. The coefficients are the audio thread's own: it computes
+// them between two buffers, and never meets some that are half new.
+
+ZKParametricEqualizer::Settings ZKParametricEqualizer::getSettings() {
+    return {getDbGain(), getFreq(), _q.load(std::memory_order_relaxed), getSampleRate()};
+}
+
+/// Whether the filter falls silent after its input.
+bool ZKParametricEqualizer::Coefficients::areStable() const { return std::abs(a2) < 1 && std::abs(a1) < 1 + a2; }
+
+ZKParametricEqualizer::Coefficients ZKParametricEqualizer::computeCoefficients(const Settings& settings) {
+    // At half the sample rate a filter would ring for ever, and above it louder and louder.
+    const double frequency = std::min<double>(settings.frequency, 0.499 * settings.sampleRate);
+    const double phase = 2 * std::numbers::pi * frequency / settings.sampleRate;
+    const TransferFunction function = computeTransferFunction({
+        .amplitude = std::pow(10, settings.dbGain / 40.0),
+        .cosine = std::cos(phase),
+        .sine = std::sin(phase),
+        .q = settings.q,
+    });
+    const float a0 = static_cast<float>(function.a0);
+    const Coefficients coefficients = {
+        .b0 = static_cast<float>(function.b0) / a0,
+        .b1 = static_cast<float>(function.b1) / a0,
+        .b2 = static_cast<float>(function.b2) / a0,
+        .a1 = static_cast<float>(function.a1) / a0,
+        .a2 = static_cast<float>(function.a2) / a0,
+    };
+    // Settings for which there is no filter, such as those of a damaged file, leave the sound as it is.
+    return coefficients.areStable() ? coefficients : Coefficients();
+}
+
+void ZKParametricEqualizer::updateCoefficients() {
+    const Settings settings = getSettings();
+    if (settings == _settings)
+        return;
+    _settings = settings;
+    _coefficients = computeCoefficients(settings);
+}
+
+float ZKParametricEqualizer::getMagnitudeAtFrequency(float hertz) {
+    const Settings settings = getSettings();
+    if (!(settings.sampleRate > 0))
+        return 0;
+    const auto [b0, b1, b2, a1, a2] = computeCoefficients(settings);
+    const double phase = -2 * std::numbers::pi * hertz / settings.sampleRate;
+    const float cosine = static_cast<float>(std::cos(phase));
+    const float sine = static_cast<float>(std::sin(phase));
+    const std::complex<float> z1(cosine, sine);
+    const std::complex<float> z2(cosine * cosine - sine * sine, 2 * cosine * sine);
+    const float numerator = std::norm(b0 + b1 * z1 + b2 * z2);
+    const float denominator = std::norm(1.0f + a1 * z1 + a2 * z2);
+    return 10 * std::log10(std::max(numerator, smallestNormal) / std::max(denominator, smallestNormal));
+}
+
+// -- Sound
+
+void ZKParametricEqualizer::prepare() {
+    Inherited::prepare();
+    reset();
+}
+
+void ZKParametricEqualizer::unprepare() {
+    reset();
+    Inherited::unprepare();
+}
+
+void ZKParametricEqualizer::process(float** in, float** out, int32_t frames) {
+    if (!supportsChannelFormats(getInputChannelFormat(), getOutputChannelFormat()))
+        return;
+    if (getDbGain() == 0)
+        return Inherited::process(in, out, frames);
+    updateCoefficients();
+    if (getInputChannelFormat() == ZKAudioStereo)
+        filter<2>(in, out, frames);
+    else
+        filter<1>(in, out, frames);
+}
+
+/// All channels go side by side: each output waits for the one before it, and meanwhile the other channel computes.
+template <int32_t channelCount>
+void ZKParametricEqualizer::filter(float** in, float** out, int32_t frames) {
+    const double b0 = _coefficients.b0, b1 = _coefficients.b1, b2 = _coefficients.b2;
+    const double a1 = _coefficients.a1, a2 = _coefficients.a2;
+    std::array<Memory, 2> memories = _memories;
+    for (int32_t i = 0; i < frames; ++i) {
+        for (size_t channel = 0; channel < channelCount; ++channel) {
+            auto& [x1, x2, y1, y2] = memories[channel];
+            const float x = in[channel][i];
+            const float y = static_cast<float>(b1 * x1 + b0 * x + b2 * x2 - a1 * y1 - a2 * y2);
+            x2 = std::exchange(x1, x);
+            // Without the smallest numbers, with which processors are slow. What is no number goes too.
+            y2 = std::exchange(y1, std::abs(y) >= smallestNormal ? y : 0);
+            out[channel][i] = y1;
+        }
+    }
+    _memories = memories;
+}

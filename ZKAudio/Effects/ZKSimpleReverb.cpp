@@ -1,0 +1,205 @@
+#include "ZKAudio/Effects/ZKSimpleReverb.h"
+
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+ZK_DESCRIBE(ZKSimpleReverb);
+
+namespace {
+
+/// A parameter's value v means v * factor + offset.
+struct ParameterDescription {
+    const char* name;
+    const char* unit;
+    float defaultValue;
+    float factor;
+    float offset;
+
+    float getMeaning(float value) const { return value * factor + offset; }
+};
+
+constexpr ParameterDescription parameters[] = {
+    {"Room Size", "", 0.5f, 0.28f, 0.7f}, {"Gain", "gain", 1, 0.015f, 0}, {"Damping", "%", 0.5f, 0.4f, 0},
+    {"Wet level", "dB", 1.0f / 3, 3, 0},  {"Dry level", "dB", 0, 2, 0},   {"Width", "%", 1, 1, 0},
+};
+static_assert(std::size(parameters) == ZKSimpleReverb::ParameterCount);
+
+// In samples, whatever the sample rate.
+constexpr int32_t combLengths[] = {1116, 1188, 1277, 1356, 1422, 1491, 1557, 1617};
+constexpr int32_t allPassLengths[] = {556, 441, 341, 225};
+/// How much longer the lines of the right channel are, so that the room sounds wide.
+constexpr int32_t stereoSpread = 23;
+
+constexpr float allPassFeedback = 0.5f;
+
+bool isParameter(int32_t index) { return index >= 0 && index < ZKSimpleReverb::ParameterCount; }
+
+/// The sample, without the smallest numbers, with which processors are slow, and without what is no number.
+float clean(float sample) { return std::abs(sample) >= std::numeric_limits<float>::min() ? sample : 0; }
+
+/// Nothing for what cannot be heard.
+float limitInput(float sample) { return std::abs(sample) >= 0.00001f ? std::clamp(sample, -3.0f, 3.0f) : 0; }
+
+} // namespace
+
+ZKSimpleReverb::ZKSimpleReverb() {
+    float* samples = _samples.data();
+    const auto setUp = [&samples](DelayLine& line, int32_t length) {
+        line = {.samples = samples, .length = length};
+        samples += length;
+    };
+    for (int32_t spread = 0; Channel & channel : _channels) {
+        for (size_t i = 0; i < channel.combs.size(); ++i)
+            setUp(channel.combs[i].line, combLengths[i] + spread);
+        for (size_t i = 0; i < channel.allPasses.size(); ++i)
+            setUp(channel.allPasses[i], allPassLengths[i] + spread);
+        spread += stereoSpread;
+    }
+    setDefaults();
+    reset();
+}
+
+void ZKSimpleReverb::awakeFromCoder(ZKCoder* coder) {
+    Inherited::awakeFromCoder(coder);
+    // In old mixers the parameters had other meanings.
+    const int32_t mixerVersion = coder->getVersionForClassname("ZKAudioMixer"_zk);
+    if (mixerVersion >= 1 && mixerVersion <= 3)
+        setDefaults();
+}
+
+ZKString* ZKSimpleReverb::getName() { return "Reverb"_zk; }
+
+// -- Parameters
+
+void ZKSimpleReverb::setDefaults() {
+    for (int32_t index = 0; index < ParameterCount; ++index)
+        setParameterValue(parameters[index].defaultValue, index);
+}
+
+void ZKSimpleReverb::setParameterValue(float value, int32_t index) {
+    if (isParameter(index))
+        _values[static_cast<size_t>(index)].store(value, std::memory_order_relaxed);
+    Inherited::setParameterValue(value, index);
+}
+
+float ZKSimpleReverb::getParameterValue(int32_t index) {
+    return isParameter(index) ? _values[static_cast<size_t>(index)].load(std::memory_order_relaxed) : 0;
+}
+
+ZKString* ZKSimpleReverb::getParameterName(int32_t index) {
+    return ZKString::createStaticWithConstCString(isParameter(index) ? parameters[index].name : "Parameter");
+}
+
+ZKString* ZKSimpleReverb::getParameterUnit(int32_t index) {
+    return ZKString::createStaticWithConstCString(isParameter(index) ? parameters[index].unit : "");
+}
+
+ZKString* ZKSimpleReverb::getParameterValueText(int32_t index, float value) {
+    switch (index) {
+    case RoomSize:
+    case WetLevel:
+    case DryLevel: return ZKString::createWithFormat("%f", parameters[index].getMeaning(value));
+    case Gain: return ZKString::createWithFormat("%f %%", value);
+    case Damping:
+    case Width: return ZKString::createWithFormat("%i", ZKTruncate<int32_t>(value * 100));
+    default: return ""_zk;
+    }
+}
+
+ZKSimpleReverb::Levels ZKSimpleReverb::getLevels() {
+    const auto get = [this](Parameter index) {
+        // A file or a host may have set more than the range. Echoes would grow with it instead of fading.
+        return parameters[index].getMeaning(std::clamp(getParameterValue(index), 0.0f, 1.0f));
+    };
+    const float wet = get(WetLevel);
+    const float width = get(Width);
+    return {
+        .gain = get(Gain),
+        .fading = {.feedback = get(RoomSize), .damping = get(Damping)},
+        .wetSame = wet * (width / 2 + 0.5f),
+        .wetOther = wet * ((1 - width) / 2),
+        .dry = get(DryLevel),
+    };
+}
+
+// -- Sound
+
+void ZKSimpleReverb::prepare() {
+    Inherited::prepare();
+    reset();
+}
+
+void ZKSimpleReverb::unprepare() {
+    reset();
+    Inherited::unprepare();
+}
+
+void ZKSimpleReverb::reset() {
+    _samples.fill(0);
+    for (Channel& channel : _channels)
+        for (Comb& comb : channel.combs)
+            comb.lastEcho = 0;
+}
+
+float ZKSimpleReverb::DelayLine::read() const { return clean(samples[index]); }
+
+void ZKSimpleReverb::DelayLine::write(float sample) {
+    samples[index] = sample;
+    if (++index == length)
+        index = 0;
+}
+
+float ZKSimpleReverb::Comb::process(float sample, Fading fading) {
+    const float echo = line.read();
+    lastEcho = clean(fading.damping * lastEcho + (1 - fading.damping) * echo);
+    line.write(sample + lastEcho * fading.feedback);
+    return echo;
+}
+
+float ZKSimpleReverb::Channel::process(float sample, Fading fading) {
+    float sound = 0;
+    for (Comb& comb : combs)
+        sound += comb.process(sample, fading);
+    for (DelayLine& line : allPasses) {
+        const float echo = line.read();
+        line.write(sound + echo * allPassFeedback);
+        sound = echo - sound;
+    }
+    return sound;
+}
+
+void ZKSimpleReverb::process(float** in, float** out, int32_t frames) {
+    const Levels levels = getLevels();
+    if (levels.gain == 0 || getInputChannelFormat() != getOutputChannelFormat())
+        return;
+    if (getInputChannelFormat() == ZKAudioStereo)
+        processStereo(in, out, frames, levels);
+    else if (getInputChannelFormat() == ZKAudioMono)
+        processMono(in[0], out[0], frames, levels);
+}
+
+void ZKSimpleReverb::processStereo(float** in, float** out, int32_t frames, const Levels& levels) {
+    auto& [leftRoom, rightRoom] = _channels;
+    for (int32_t i = 0; i < frames; ++i) {
+        const float left = in[0][i];
+        const float right = in[1][i];
+        const float sound = limitInput(left + right) * levels.gain;
+        const float wetLeft = leftRoom.process(sound, levels.fading);
+        const float wetRight = rightRoom.process(sound, levels.fading);
+        out[0][i] = out[0][i] + levels.wetSame * wetLeft + levels.wetOther * wetRight + levels.dry * left;
+        out[1][i] = out[1][i] + levels.wetSame * wetRight + levels.wetOther * wetLeft + levels.dry * right;
+    }
+}
+
+void ZKSimpleReverb::processMono(const float* in, float* out, int32_t frames, const Levels& levels) {
+    for (int32_t i = 0; i < frames; ++i) {
+        const float wet = _channels[0].process(limitInput(in[i]) * levels.gain, levels.fading);
+        out[i] = levels.dry * in[i] + levels.wetSame * wet;
+    }
+}

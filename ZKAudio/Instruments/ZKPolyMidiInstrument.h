@@ -1,0 +1,66 @@
+#pragma once
+
+#include "ZKAudio/Instruments/ZKMidiInstrument.h"
+
+class ZKPolyMidiInstrumentVoice;
+
+/// Plays each note on a voice of its own, as long as there are any: then a new note takes the voice of the oldest one
+/// that is released, or else of the oldest one.
+///
+///     instrument->createVoices();   // once, before it runs
+///     instrument->run();
+///
+/// Subclasses make the voices, and the voices make the sound.
+class ZKPolyMidiInstrument : public ZKMidiInstrument {
+    ZK_OBJECT(ZKPolyMidiInstrument, ZKMidiInstrument)
+public:
+    /// Makes as many as there are to be.
+    virtual void createVoices();
+    virtual int32_t getVoiceCount() { return 32; }
+    /// How many of them new notes may take.
+    virtual int32_t getVoiceLimit() { return getVoiceCount(); }
+    virtual ZKPolyMidiInstrumentVoice* createVoice() { return nullptr; }
+
+    /// Whether each voice fills buffers of its own, which are added to the output then. Otherwise it adds its sound to
+    /// the output itself.
+    bool usesVoiceBuffers() const { return _useVoiceBuffers; }
+
+    void prepare() override;
+    void unprepare() override;
+
+    // -- Audio thread
+
+    /// Releases all notes.
+    void reset() override;
+    void process(float** in, float** out, int32_t frames) override;
+
+    void noteOn(ZKMidiEvent* event, int32_t offset) override;
+    void noteOff(ZKMidiEvent* event, int32_t offset) override;
+    void allNotesOff(ZKMidiEvent* event, int32_t offset) override;
+
+    // These answer null when there is no such voice.
+
+    virtual ZKPolyMidiInstrumentVoice* getFreeVoice();
+    virtual ZKPolyMidiInstrumentVoice* getVoiceToSteal();
+    /// The voice of the last note that is still held; the first voice when none is.
+    virtual ZKPolyMidiInstrumentVoice* getLastHeldVoice();
+    /// The last one that was started with the note, held or released.
+    virtual ZKPolyMidiInstrumentVoice* getVoiceWithNote(int32_t note);
+
+protected:
+    /// Only while the instrument stands still.
+    void setUsesVoiceBuffers(bool usesVoiceBuffers) { _useVoiceBuffers = usesVoiceBuffers; }
+
+private:
+    using Voices = std::vector<ZKRef<ZKPolyMidiInstrumentVoice>>;
+
+    ZKPolyMidiInstrumentVoice* getFirstVoice() const { return _voices.empty() ? nullptr : _voices.front().get(); }
+    /// The voices that new notes may take are the first ones.
+    Voices::iterator getEndOfPlayableVoices();
+    void moveToEndOfPlayableVoices(ZKPolyMidiInstrumentVoice* voice);
+    void renderInVoiceBuffers(ZKPolyMidiInstrumentVoice* voice, float** out, int32_t frames);
+
+    /// In the order in which they were started, the last one last.
+    Voices _voices;
+    bool _useVoiceBuffers = false;
+};
