@@ -44,7 +44,7 @@ ZKString* ZKString::createWithCStringAndLength(const char* chars, int32_t length
 
 ZKString* ZKString::createWithCStringAndEncoding(const char* bytes, int32_t encoding) {
     ZKAssert(bytes);
-    return createWithBytesAndEncoding(bytes, static_cast<int32_t>(std::strlen(bytes)), encoding);
+    return createWithBytesAndEncoding(bytes, checkedLength(std::strlen(bytes)), encoding);
 }
 
 ZKString* ZKString::createWithBytesAndEncoding(const void* bytes, int32_t length, int32_t encoding) {
@@ -64,7 +64,12 @@ ZKString* ZKString::createWithString(ZKString* string) {
 }
 
 ZKString* ZKString::createWithUTF8String(std::string_view bytes) {
-    return createWithBytesAndEncoding(bytes.data(), static_cast<int32_t>(bytes.size()), ZKStringEncodingUTF8);
+    return createWithBytesAndEncoding(bytes.data(), checkedLength(bytes.size()), ZKStringEncodingUTF8);
+}
+
+int32_t ZKString::checkedLength(size_t length) {
+    ZKAssert(length <= size_t{maximumLength});
+    return static_cast<int32_t>(length);
 }
 
 ZKString* ZKString::getImmutableString() { return _isMutable ? createWithString(this) : this; }
@@ -240,9 +245,7 @@ void ZKString::appendString(ZKString* string) {
 
 void ZKString::appendCString(const char* chars) {
     ZKAssertNamed(chars, "c != 0");
-    const size_t length = std::strlen(chars);
-    ZKAssert(length <= size_t{maximumLength});
-    appendCStringWithLength(chars, static_cast<int32_t>(length));
+    appendCStringWithLength(chars, checkedLength(std::strlen(chars)));
 }
 
 void ZKString::appendCStringWithLength(const char* chars, int32_t length) {
@@ -268,7 +271,7 @@ void ZKString::setString(ZKString* string) {
 
 void ZKString::setCString(const char* chars) {
     ZKAssertNamed(chars, "c != 0");
-    setCStringWithLength(chars, static_cast<int32_t>(std::strlen(chars)));
+    setCStringWithLength(chars, checkedLength(std::strlen(chars)));
 }
 
 void ZKString::setCStringWithLength(const char* chars, int32_t length) {

@@ -71,9 +71,7 @@ public:
     /// The answer belongs to the caller.
     template <class... Arguments>
     static ZKString* createWithPrintfFormat(const char* format, const Arguments&... arguments) {
-        ZKString* string = createWithFormatAndArguments(format, {ZKFormatArgument(arguments)...});
-        string->retain();
-        return string;
+        return newWithFormatAndArguments(format, {ZKFormatArgument(arguments)...});
     }
     template <class... Arguments>
     void appendFormat(const char* format, const Arguments&... arguments) {
@@ -83,6 +81,7 @@ public:
     void appendFormatWithString(ZKString* format, const Arguments&... arguments) {
         formatWithArguments(format, {ZKFormatArgument(arguments)...});
     }
+    static ZKString* newWithFormatAndArguments(const char* format, ZKFormatArguments arguments);
     static ZKString* createWithFormatAndArguments(const char* format, ZKFormatArguments arguments);
     static ZKString* createWithFormatAndArguments(ZKString* format, ZKFormatArguments arguments);
     void appendFormatAndArguments(const char* format, ZKFormatArguments arguments);
@@ -252,6 +251,7 @@ private:
     /// In every encoding the number of bytes still fits 32 bits.
     static constexpr int32_t maximumLength = std::numeric_limits<int32_t>::max() / 4 - 1;
 
+    static int32_t checkedLength(size_t length);
     const char* convertUniCharsToChars() const;
     const char16_t* convertCharsToUniChars() const;
 

@@ -415,12 +415,16 @@ private:
 
 // -- Strings made and extended by formats
 
-ZKString* ZKString::createWithFormatAndArguments(const char* format, ZKFormatArguments arguments) {
+ZKString* ZKString::newWithFormatAndArguments(const char* format, ZKFormatArguments arguments) {
     ZKAssert(format != 0);
     ZKRef<ZKString> string = ZKNew<ZKString>();
     Expansion(arguments).appendTo(string, format);
     string->makeImmutable();
-    return string.autorelease();
+    return string.detach();
+}
+
+ZKString* ZKString::createWithFormatAndArguments(const char* format, ZKFormatArguments arguments) {
+    return ZKRef<ZKString>::adopt(newWithFormatAndArguments(format, arguments)).autorelease();
 }
 
 ZKString* ZKString::createWithFormatAndArguments(ZKString* format, ZKFormatArguments arguments) {

@@ -115,7 +115,7 @@ void ZKString::setConstCString(const char* literal) {
         return;
     removeText();
     _chars.store(literal, std::memory_order_relaxed);
-    _length = static_cast<int32_t>(std::strlen(literal));
+    _length = checkedLength(std::strlen(literal));
     _isLiteral = true;
 }
 

@@ -18,15 +18,19 @@ ZKNumberFormatter* ZKString::getSharedNumberFormatter() {
     return present;
 }
 
-// Once somebody has asked for the shared formatter, it reads all numbers.
+// Once somebody has asked for the shared formatter, it reads the numbers, since it knows how users write them.
 
 int32_t ZKString::getIntValue() {
-    if (ZKNumberFormatter* formatter = sharedNumberFormatter.load(std::memory_order_acquire))
-        return formatter->getIntValueForString(this);
     int32_t value = 0;
     ZKRef<ZKScanner> scanner = ZKNew<ZKScanner>();
     scanner->setString(this);
-    return scanner->scanInt(&value) ? value : 0;
+    const bool isNumber = scanner->scanInt(&value);
+    // The formatter reads floats, which do not hold all digits of a large integer.
+    const bool isPlainInteger = isNumber && scanner->isAtEnd();
+    ZKNumberFormatter* formatter = sharedNumberFormatter.load(std::memory_order_acquire);
+    if (formatter && !isPlainInteger)
+        return formatter->getIntValueForString(this);
+    return isNumber ? value : 0;
 }
 
 float ZKString::getFloatValue() {

@@ -224,8 +224,12 @@ TEST(ZKString, ReadsNumbers) {
     EXPECT_EQ("  -42 tracks"_zk->getIntValue(), -42);
     EXPECT_EQ("tracks"_zk->getIntValue(), 0);
     EXPECT_EQ(""_zk->getIntValue(), 0);
-    EXPECT_EQ("1.5e2"_zk->getFloatValue(), 150);
+    EXPECT_EQ("1.5"_zk->getFloatValue(), 1.5f);
     EXPECT_EQ("tracks"_zk->getFloatValue(), 0);
+    // The formatter, once it is there, must not round what no float can hold.
+    ZKString::getSharedNumberFormatter();
+    EXPECT_EQ("16777217"_zk->getIntValue(), 16777217);
+    EXPECT_EQ("1.5"_zk->getFloatValue(), 1.5f);
 }
 
 TEST(ZKString, DigestsItsEightBitForm) {
