@@ -13,7 +13,13 @@
 #include "ZKAudio/Instruments/ZKPolyMidiInstrument.h"
 #include "ZKAudio/Instruments/ZKPolyMidiInstrumentVoice.h"
 
+#include "ZKAudio/Midi/ZKMidiComponent.h"
+#include "ZKAudio/Midi/ZKMidiConnection.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiEventPacket.h"
+#include "ZKAudio/Midi/ZKMidiFileReader.h"
+#include "ZKAudio/Midi/ZKMidiQueue.h"
+#include "ZKAudio/Midi/ZKMidiSender.h"
 #include "ZKAudio/Midi/ZKMidiSystemExclusiveEvent.h"
 
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"

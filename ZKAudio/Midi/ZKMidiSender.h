@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ZKAudio/Midi/ZKMidiComponent.h"
+
+class ZKAudioTimeManager;
+
+/// Sends MIDI in step with the transport. While it is connected it is active: the time manager tells it of each buffer,
+/// and of each start and stop.
+///
+/// What it sends in a buffer it has made beforehand, packets with their events, since that is the audio thread.
+class ZKMidiSender : public ZKMidiComponent {
+    ZK_OBJECT(ZKMidiSender, ZKMidiComponent)
+public:
+    using ActiveSenders = ZKPublished<std::vector<ZKRef<ZKMidiSender>>>;
+    /// The active senders of this moment, who stay as long as the answer does. The time manager calls the last one
+    /// first:
+    ///
+    ///     const auto senders = ZKMidiSender::getActiveSenders();
+    ///     for (ZKMidiSender* sender : std::views::reverse(*senders)) ...
+    static ActiveSenders::Reader getActiveSenders() noexcept;
+
+    virtual void timeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) {}
+    virtual void timeManagerDidProcessBuffer(ZKAudioTimeManager* timeManager) {}
+    virtual void timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {}
+    virtual void timeManagerDidStartPlaying(ZKAudioTimeManager* timeManager) {}
+    virtual void timeManagerWillStopPlaying(ZKAudioTimeManager* timeManager) {}
+    virtual void timeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {}
+
+    virtual void addToActiveSenders();
+    virtual void removeFromActiveSenders();
+
+    void _addConnection(ZKMidiConnection* connection) override;
+    void _removeConnection(ZKMidiConnection* connection) override;
+};
