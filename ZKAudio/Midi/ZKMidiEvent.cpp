@@ -8,6 +8,26 @@
 
 ZK_DESCRIBE(ZKMidiEvent);
 
+int32_t ZKMidiGetDataByteCount(uint8_t status) {
+    switch (status & 0xF0) {
+    case 0xF0: break;
+    case ZKMidiEvent::ProgramChange:
+    case ZKMidiEvent::ChannelPressure: return 1;
+    default: return status & 0x80 ? 2 : -1;
+    }
+    switch (status) {
+    case ZKMidiEvent::SongPosition: return 2;
+    case ZKMidiEvent::QuarterFrame:
+    case ZKMidiEvent::SongSelect: return 1;
+    case ZKMidiEvent::SystemExclusive:
+    case ZKMidiEvent::EndOfSystemExclusive:
+    case 0xF4: // nobody has given these three a meaning
+    case 0xF5:
+    case 0xFD: return -1;
+    default: return 0;
+    }
+}
+
 ZKMidiEvent* ZKMidiEvent::createNoteOn(int32_t channel, int32_t note, int32_t velocity) {
     ZKRef<ZKMidiEvent> event = ZKNew<ZKMidiEvent>();
     event->setMessage(NoteOn, channel, note, velocity);
@@ -28,21 +48,7 @@ ZKMidiEvent* ZKMidiEvent::createWithBytes(uint8_t status, uint8_t data1, uint8_t
     return event;
 }
 
-int32_t ZKMidiEvent::getLength() {
-    switch (getStatus()) {
-    case NoteOff:
-    case NoteOn:
-    case KeyPressure:
-    case ControlChange:
-    case PitchBend:
-    case SongPosition: return 3;
-    case ProgramChange:
-    case ChannelPressure:
-    case QuarterFrame:
-    case SongSelect: return 2;
-    default: return 1;
-    }
-}
+int32_t ZKMidiEvent::getLength() { return 1 + std::max(ZKMidiGetDataByteCount(_bytes[0]), 0); }
 
 void ZKMidiEvent::setMessage(int32_t status, int32_t channel, int32_t parameter1, int32_t parameter2) {
     ZKAssert((channel & 0xF0) == 0);

@@ -2,6 +2,9 @@
 
 #include "ZKFoundation/Runtime/ZKRef.h"
 
+/// How many data bytes follow a status byte; -1 for one that begins no message of fixed length.
+int32_t ZKMidiGetDataByteCount(uint8_t status);
+
 /// A MIDI message: a status byte and up to two data bytes. Whoever hands an event on no longer changes it.
 class ZKMidiEvent : public ZKObject {
     ZK_OBJECT(ZKMidiEvent, ZKObject)

@@ -2,15 +2,14 @@
 
 #include "ZKFoundation/Runtime/ZKRef.h"
 
-#include <atomic>
-
 class ZKMidiComponent;
 class ZKMidiEvent;
 
 /// What travels from one MIDI component to the next: events of one moment, as objects or as the bytes of a MIDI stream.
 /// Each form is made from the other when somebody first asks for it.
 ///
-/// Whoever has sent a packet on leaves its content alone. Several threads may read it.
+/// Whoever has sent a packet on leaves its content alone. Who hands it to another thread asks for its events first, so
+/// that from then on everybody only reads.
 class ZKMidiEventPacket : public ZKObject {
     ZK_OBJECT(ZKMidiEventPacket, ZKObject)
 public:
@@ -44,14 +43,9 @@ public:
     void setSource(ZKMidiComponent* source) { _source = source; }
     ZKMidiComponent* getSource() const { return _source; }
 
-    void releaseObjects() override;
-
 private:
-    void setForms(ZKRef<ZKList> events, ZKRef<ZKData> data);
-
-    // Several threads may make the missing form at a time: the first one's stays. Each holds a reference.
-    std::atomic<ZKList*> _events{nullptr};
-    std::atomic<ZKData*> _data{nullptr};
+    ZKRef<ZKList> _events;
+    ZKRef<ZKData> _data;
     double _timeStamp = 0;
     int32_t _runningStatus = 0;
     ZKRef<ZKMidiComponent> _source;

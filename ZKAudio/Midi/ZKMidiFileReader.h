@@ -16,7 +16,7 @@ public:
     virtual void systemExclusive(ZKMidiFileReader* reader, int32_t length, const uint8_t* bytes) {}
     /// Every meta event that has no function of its own here.
     virtual void metaEvent(ZKMidiFileReader* reader, uint8_t type, int32_t length, const uint8_t* bytes) {}
-    /// Data bytes that the message does not have are 0.
+    /// Data bytes that the message does not have are 0; those of a careless file may be above 127.
     virtual void midiMessage(ZKMidiFileReader* reader, uint8_t status, uint8_t data1, uint8_t data2) {}
     virtual void sequenceNumber(ZKMidiFileReader* reader, uint16_t number) {}
     /// The denominator is 0 where the file tells one that no time signature has.
@@ -58,15 +58,19 @@ private:
     void readHeader();
     void readTrack();
     void readEvent();
+    void readMidiMessage(uint8_t status);
     void readSystemExclusive();
     void readMetaEvent();
+    void readSequenceNumber();
     void readText(uint8_t type);
+    const uint8_t* readMetaBytes(uint8_t length);
 
+    // These raise where the file is too short.
+    const uint8_t* readBytes(uint32_t length);
     uint8_t readByte();
     uint16_t readShort();
     uint32_t readInt();
     uint32_t readQuantity();
-    const uint8_t* readBytes(uint32_t length);
     void readTag(const char* tag);
 
     ZKMidiFileReaderDelegate* _delegate = this;

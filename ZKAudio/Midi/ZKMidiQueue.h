@@ -7,50 +7,53 @@
 class ZKMidiEvent;
 
 /// Keeps the packets that it receives until another thread takes them. Any thread may send, the audio thread included;
-/// one thread takes. Neither waits for the other.
+/// one thread takes, and neither waits for the other.
 ///
-/// There is room for 1024 packets. After that the oldest one goes.
+/// There is room for 1024 packets. When nobody takes them, the oldest goes for each new one.
 class ZKMidiQueue : public ZKMidiComponent {
     ZK_OBJECT(ZKMidiQueue, ZKMidiComponent)
 public:
     ZKMidiQueue();
     ~ZKMidiQueue() noexcept(false) override;
 
-    /// The name of the notification that tells the main thread of packets, and comes once for all that wait.
+    /// The notification by which the main thread hears of packets; one tells of all that wait.
     static ZKString* getDidReceiveEventsNotificationName();
     void setPostsNotification(bool postsNotification) { _postsNotification = postsNotification; }
 
-    /// For senders who use their packets again, and for the audio thread: the queue copies each event into a packet that
-    /// it has made beforehand, without the source. Set before the queue is connected.
+    /// For an audio thread that takes or sends, and for senders who use their packets again. Each event then waits as a
+    /// copy, without its source, in a packet of its own that the queue has made beforehand.
     void setCopiesPackets(bool copiesPackets);
 
     void receivePacket(ZKMidiEventPacket* packet) override;
 
     // -- For the thread that takes
 
-    /// The oldest packet, or null. A copy is the queue's: it stays as it is until the first call after a null.
+    /// The oldest packet, or null. A copy stays the queue's, which uses it again after the call that answers null.
     ZKMidiEventPacket* popPacket();
     /// The next event of all packets, or null; tells its packet's time and source to those who ask.
     ZKMidiEvent* getNextEvent(double* timeStamp = nullptr, ZKMidiComponent** source = nullptr);
 
 private:
+    class Copy;
     struct Place;
 
     template <class Fill>
     void store(Fill&& fill) noexcept;
+    bool dropOldestPacket() noexcept;
     Place* claimPlace(std::atomic<uint32_t>& count, uint32_t turnAhead) noexcept;
-    static void freePlace(Place& place) noexcept;
     void freeTakenPlaces() noexcept;
 
     std::atomic<bool> _postsNotification{false};
     std::atomic<bool> _copiesPackets{false};
 
+    // The packet with number n waits in place n modulo the number of places.
     std::unique_ptr<Place[]> _places;
     std::atomic<uint32_t> _storedCount{0};
     std::atomic<uint32_t> _takenCount{0};
 
-    Place* _takenPlaces = nullptr; ///< those whose copies the taking thread may still read
-    bool _wasEmpty = false;
+    // Of the thread that takes.
+    Place* _takenPlaces = nullptr; ///< with copies that are still in use
+    bool _hasAnsweredNull = false;
     ZKRef<ZKMidiEventPacket> _currentPacket;
     int32_t _nextEventIndex = 0;
 };
