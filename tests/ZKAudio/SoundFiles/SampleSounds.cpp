@@ -114,6 +114,45 @@ std::string formatChunk(int16_t tag, int16_t channelCount, int32_t sampleRate, i
                                   littleEndian(bits));
 }
 
+std::string makeRichWave() {
+    const std::string region = std::string(16, 'm') + std::string(40, '\1') + '\5' + "Verse" + std::string(26, '\0');
+    const std::string cuePointID = littleEndian(7);
+    const std::string labels = chunkBytes("labl", cuePointID + "odd" + '\0') +
+                               chunkBytes("note", cuePointID + "even" + '\0') +
+                               chunkBytes("ltxt", cuePointID + std::string(16, '\1') + "text" + '\0');
+    return waveBytes(
+        formatChunk(1, 1, 44100, 8) + chunkBytes("data", "123") +
+        chunkBytes("cue ", littleEndian(1) + std::string(24, '\1')) + chunkBytes("LIST", "adtl" + labels) +
+        chunkBytes("smpl", std::string(28, '\1') + littleEndian(1) + littleEndian(3) + std::string(24, '\2') + "abc") +
+        chunkBytes("regn", littleEndian(2) + region + region) +
+        chunkBytes("bext", "Rain" + std::string(598, '\0') + "A=PCM,\xE4\r\nlast") + chunkBytes("inst", "1234567") +
+        chunkBytes("acid", std::string(24, '\2')) + chunkBytes("LIST", "INFOIART"));
+}
+
+std::string makeAdpcmWave(int16_t tag, int16_t channelCount) {
+    constexpr int16_t microsoft = 2;
+    constexpr int16_t dataLength = 24; // of each channel in a block
+    const bool isMicrosoft = tag == microsoft;
+    const auto blockLength = static_cast<int16_t>(channelCount * (dataLength + (isMicrosoft ? 7 : 4)));
+    const auto framesPerBlock = static_cast<int16_t>(2 * dataLength + (isMicrosoft ? 2 : 1));
+    std::string format = littleEndian(tag) + littleEndian(channelCount) + littleEndian(8000) + littleEndian(0) +
+                         littleEndian(blockLength) + littleEndian(int16_t{4}) + littleEndian(int16_t{2}) +
+                         littleEndian(framesPerBlock);
+    if (isMicrosoft) {
+        constexpr int16_t coefficients[] = {7, 256, 0, 512, -256, 0, 0, 192, 64, 240, 0, 460, -208, 392, -232};
+        for (int16_t coefficient : coefficients)
+            format += littleEndian(coefficient);
+    }
+    std::string blocks;
+    for (int block = 0; block < 3; ++block) {
+        std::string bytes(static_cast<size_t>(blockLength), '\0');
+        for (size_t i = static_cast<size_t>(channelCount) * 7; i < bytes.size(); ++i)
+            bytes[i] = static_cast<char>(i * 37);
+        blocks += bytes;
+    }
+    return waveBytes(chunkBytes("fmt ", format) + chunkBytes("data", blocks));
+}
+
 std::string describe(ZKObject* object) {
     std::string text;
     if (ZKDictionary* dictionary = ZKCast<ZKDictionary>(object)) {

@@ -40,6 +40,11 @@ std::string chunkBytes(const std::string& id, const std::string& content);
 std::string waveBytes(const std::string& chunks);
 std::string formatChunk(int16_t tag, int16_t channelCount, int32_t sampleRate, int16_t bits);
 
+/// With every kind of chunk that we understand.
+std::string makeRichWave();
+/// With blocks in the coding of that tag.
+std::string makeAdpcmWave(int16_t tag, int16_t channelCount);
+
 /// Dictionaries, lists, texts, data and numbers in a short written form.
 std::string describe(ZKObject* object);
 

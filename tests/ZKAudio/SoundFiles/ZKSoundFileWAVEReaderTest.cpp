@@ -47,6 +47,17 @@ TEST(ZKSoundFileWAVEReader, ReadsWhatOtherProgramsWrite) {
     }
 }
 
+TEST(ZKSoundFileWAVEReader, ReadsRealRecordings) {
+    const TestFolder folder;
+    for (const std::string name : {"bd_boom", "bass_woodsy_c", "tabla_ke1"}) {
+        const std::string recording = "/usr/share/sonic-pi/samples/" + name + ".flac";
+        runProgram(
+            fill("ffmpeg -v error -y -i %1 -c:a pcm_s16le -metadata title=Odd %2", recording, folder / "file.wav"));
+        runProgram(fill("sox -D %1 -b 32 -e signed %2", recording, folder / "expected.au"));
+        EXPECT_EQ(readSampleSound(folder / "file.wav"), SampleSound::fromAu(folder.read("expected.au"), 16)) << name;
+    }
+}
+
 /// Both full scales are 1.0.
 int32_t toAdpcmInteger(float sample) {
     return static_cast<int32_t>(std::lround(sample * (sample > 0 ? 32767 : 32768)));

@@ -65,32 +65,22 @@ TEST(ZKSoundFileWAVEWriter, WritesTheShortestHeader) {
 }
 
 TEST(ZKSoundFileWAVEWriter, KeepsWhatStandsBesideTheSound) {
-    const std::string region = std::string(16, 'm') + std::string(40, '\1') + '\5' + "Verse" + std::string(26, '\0');
-    const std::string entry(4, '\7');
-    const std::string bytes = waveBytes(
-        formatChunk(1, 1, 44100, 8) + chunkBytes("data", "123") +
-        chunkBytes("cue ", littleEndian(1) + std::string(24, '\1')) +
-        chunkBytes("LIST", "adtl" + chunkBytes("labl", entry + "odd" + '\0') +
-                               chunkBytes("note", entry + "even" + '\0') +
-                               chunkBytes("ltxt", entry + std::string(16, '\1') + "text" + '\0')) +
-        chunkBytes("smpl", std::string(28, '\1') + littleEndian(1) + littleEndian(3) + std::string(24, '\2') + "abc") +
-        chunkBytes("regn", littleEndian(2) + region + region) +
-        chunkBytes("bext", "Rain" + std::string(598, '\0') + "A=PCM,\xE4\r\nlast") + chunkBytes("inst", "1234567"));
     const TestFolder folder;
     ZKPoolScope pool;
-    ZKSoundFile* original = ZKSoundFile::soundFileWithPath(pathOf(folder.write("file.wav", bytes)));
+    ZKSoundFile* original = ZKSoundFile::soundFileWithPath(pathOf(folder.write("file.wav", makeRichWave())));
     ASSERT_TRUE(original);
     // The sound ends at an odd place.
     writeSound({8, 44100, {{0, 1, 2}}}, folder / "copy.wav", ZKAudioInt8, original->getInfoDictionary());
     ZKSoundFile* copy = ZKSoundFile::soundFileWithPath(pathOf(folder / "copy.wav"));
     ASSERT_TRUE(copy);
-    for (ZKObject* key : *original->getInfoDictionary()->getObjectForKey<ZKDictionary>("chunks"_zk)->getKeys()) {
-        const auto get = [&](ZKSoundFile* file) {
-            return describe(
-                file->getInfoDictionary()->getObjectForKey<ZKDictionary>("chunks"_zk)->getObjectForKey(key));
-        };
-        EXPECT_EQ(get(copy), get(original));
-    }
+    const auto getChunks = [](ZKSoundFile* file) {
+        return file->getInfoDictionary()->getObjectForKey<ZKDictionary>("chunks"_zk);
+    };
+    getChunks(original)->removeObjectForKey("ZKSoundFileTimeAndScaleChunk"_zk); // is read, never written
+    EXPECT_EQ(getChunks(copy)->getCount(), getChunks(original)->getCount());
+    for (ZKObject* key : *getChunks(original)->getKeys())
+        EXPECT_EQ(describe(getChunks(copy)->getObjectForKey(key)), describe(getChunks(original)->getObjectForKey(key)));
+
     const std::string copied = folder.read("copy.wav");
     EXPECT_EQ(copied.size() % 2, 0u);
     EXPECT_EQ(copied.substr(4, 4), littleEndian(static_cast<uint32_t>(copied.size() - 8)));
