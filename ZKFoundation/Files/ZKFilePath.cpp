@@ -19,7 +19,7 @@
 #include <vector>
 
 ZK_DESCRIBE(ZKFilePath)
-    .factory([]() -> ZKObject* { return new ZKWindowsFilePath; })
+    .madeBy([]() -> ZKObject* { return new ZKWindowsFilePath; })
     .toOne<&ZKFilePath::_filePathDictionary>("_filePathDictionary", "ZKDictionary")
     .method<&ZKFilePath::getPosixPath>("getPosixPath")
     .unannouncedMethod<&ZKFilePath::getFileExtension>("getFileExtension")

@@ -2,7 +2,9 @@
 
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 
+#include <cstring>
 #include <mutex>
+#include <unordered_map>
 
 namespace {
 

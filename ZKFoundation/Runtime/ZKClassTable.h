@@ -1,39 +1,12 @@
 #pragma once
 
-#include "ZKFoundation/Runtime/ZKArgument.h"
+#include "ZKFoundation/Runtime/ZKClassMembers.h"
 #include "ZKFoundation/Runtime/ZKObject.h"
-#include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <atomic>
 #include <cstdlib>
-#include <cstring>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
-
-/// A declared member of a class that can be read and written by its key.
-struct ZKInstanceVariable {
-    const char* name = nullptr; ///< as declared, with its underscore
-    char type = 0;              ///< see ZKKindOf
-    uint32_t size = 0;
-    void* (*getAddress)(ZKObject* object) = nullptr;
-    ZKObject* (*getObject)(ZKObject* object) = nullptr; ///< for type '@'
-    /// For type '@'. Answers false, and changes nothing, when the member holds objects of another class.
-    bool (*setObject)(ZKObject* object, ZKObject* value) = nullptr;
-    /// For type '@': what `setObject` would answer.
-    bool (*canHoldObject)(ZKObject* value) = nullptr;
-
-    /// The name without its underscore.
-    const char* getKey() const { return name + 1; }
-};
-
-/// A method that can be called by its name.
-struct ZKMethod {
-    const char* name = nullptr;
-    const char* signature = nullptr; ///< one character a slot, the result first
-    bool isAnnounced = true;         ///< whether `respondsToSelector` tells of it
-    ZKObject* (*invoke)(ZKObject* target, ZKMethodArguments& arguments) = nullptr;
-};
 
 /// What a class says of one of its members as a property: a plain value, or the way to other objects.
 struct ZKPropertyEntry {
@@ -116,114 +89,6 @@ private:
     ZKClassDescription* Class::classDescription() { return _classTable.getDescription(); } \
     const ZKClassTable Class::_classTable = ZKClassTable::describe<Class>(#Class)
 
-// -- How the table takes its types from the code
-
-namespace ZKClassTableDetail {
-
-template <class Member>
-struct MemberType;
-template <class Class, class Type>
-struct MemberType<Type Class::*> {
-    using type = Type;
-};
-
-template <class Type>
-struct ObjectField {
-    static constexpr bool isObject = false;
-};
-template <class Type>
-struct ObjectField<ZKRef<Type>> {
-    static constexpr bool isObject = true;
-    static constexpr bool retains = true;
-    using Target = Type;
-};
-template <class Type>
-requires std::is_polymorphic_v<Type>
-struct ObjectField<Type*> {
-    static constexpr bool isObject = true;
-    static constexpr bool retains = false;
-    using Target = Type;
-};
-
-template <class Class, auto Member>
-auto& access(ZKObject* object) {
-    return static_cast<Class*>(object)->*Member;
-}
-
-template <class Class, auto Member>
-ZKInstanceVariable makeVariable(const char* name) {
-    using Type = typename MemberType<decltype(Member)>::type;
-    using Field = ObjectField<Type>;
-    ZKInstanceVariable variable{.name = name, .size = sizeof(Type)};
-    variable.getAddress = [](ZKObject* object) -> void* { return &access<Class, Member>(object); };
-    if constexpr (Field::isObject) {
-        variable.type = '@';
-        variable.getObject = [](ZKObject* object) -> ZKObject* {
-            typename Field::Target* value = access<Class, Member>(object);
-            return value;
-        };
-        variable.canHoldObject = [](ZKObject* value) {
-            return !value || dynamic_cast<typename Field::Target*>(value) != nullptr;
-        };
-        variable.setObject = [](ZKObject* object, ZKObject* value) {
-            auto* typed = dynamic_cast<typename Field::Target*>(value);
-            if (value && !typed)
-                return false;
-            access<Class, Member>(object) = typed;
-            return true;
-        };
-    } else {
-        variable.type = ZKKindOf<Type>();
-    }
-    return variable;
-}
-
-template <class Result, class... Arguments>
-struct Signature {
-    static constexpr char text[] = {ZKKindOf<Result>(), ZKKindOf<Arguments>()..., 0};
-};
-
-template <class Method>
-struct Caller;
-template <class Owner, class Result, class... Arguments>
-struct Caller<Result (Owner::*)(Arguments...)> {
-    using MethodSignature = Signature<Result, Arguments...>;
-
-    template <class Class, auto Method>
-    static ZKObject* invoke(ZKObject* target, ZKMethodArguments& arguments) {
-        return call<Class, Method>(static_cast<Class*>(target), arguments, std::index_sequence_for<Arguments...>());
-    }
-
-    template <class Class, auto Method, size_t... Index>
-    static ZKObject* call(Class* target, ZKMethodArguments& arguments, std::index_sequence<Index...>) {
-        if constexpr (std::is_void_v<Result>) {
-            (target->*Method)(arguments.get<std::remove_cvref_t<Arguments>>(Index + 1)...);
-            return nullptr;
-        } else {
-            return arguments.setResult((target->*Method)(arguments.get<std::remove_cvref_t<Arguments>>(Index + 1)...));
-        }
-    }
-};
-template <class Owner, class Result, class... Arguments>
-struct Caller<Result (Owner::*)(Arguments...) const> : Caller<Result (Owner::*)(Arguments...)> {};
-
-template <class Class>
-ZKObject* (*factoryOf())() {
-    if constexpr (std::is_default_constructible_v<Class> && !std::is_abstract_v<Class>)
-        return []() -> ZKObject* { return new Class; };
-    else
-        return nullptr;
-}
-
-/// An interface that stands before the superclass would break this, and ZKRef with it.
-template <class Class>
-bool beginsWithObject() {
-    constexpr uintptr_t address = 0x1000;
-    return reinterpret_cast<uintptr_t>(static_cast<ZKObject*>(reinterpret_cast<Class*>(address))) == address;
-}
-
-} // namespace ZKClassTableDetail
-
 /// Collects the lines of ZK_DESCRIBE.
 template <class Class>
 class ZKClassTable::Builder {
@@ -270,12 +135,6 @@ public:
         return std::move(*this);
     }
 
-    /// What makes an instance by the class's name, where that is not the class itself but its usual subclass.
-    Builder&& factory(ZKObject* (*factory)()) && {
-        _factory = factory;
-        return std::move(*this);
-    }
-
     /// A method that others may call by its name.
     template <auto Method>
     Builder&& method(const char* name) && {
@@ -292,9 +151,9 @@ private:
 
     template <auto Member>
     Builder&& add(ZKPropertyEntry::Kind kind, const char* name, const char* destinationClassname) {
-        using Field = ZKClassTableDetail::ObjectField<typename ZKClassTableDetail::MemberType<decltype(Member)>::type>;
+        using Field = ZKClassMembers::ObjectField<typename ZKClassMembers::MemberType<decltype(Member)>::type>;
         ZKPropertyEntry entry;
-        entry.variable = ZKClassTableDetail::makeVariable<Class, Member>(name);
+        entry.variable = ZKClassMembers::makeVariable<Class, Member>(name);
         entry.kind = kind;
         entry.destinationClassname = destinationClassname;
         if constexpr (Field::isObject)
@@ -304,7 +163,7 @@ private:
     }
     template <auto Method>
     Builder&& add(const char* name, bool isAnnounced) {
-        using Caller = ZKClassTableDetail::Caller<decltype(Method)>;
+        using Caller = ZKClassMembers::Caller<decltype(Method)>;
         _methods.push_back({.name = name,
                             .signature = Caller::MethodSignature::text,
                             .isAnnounced = isAnnounced,
@@ -313,7 +172,7 @@ private:
     }
 
     const char* _name;
-    ZKObject* (*_factory)() = ZKClassTableDetail::factoryOf<Class>();
+    ZKObject* (*_factory)() = ZKClassMembers::factoryOf<Class>();
     std::vector<ZKPropertyEntry> _properties;
     std::vector<ZKMethod> _methods;
 };
@@ -327,7 +186,7 @@ template <class Class>
 ZKClassTable::ZKClassTable(Builder<Class>&& builder)
     : _name(builder._name), _factory(builder._factory), _instanceSize(sizeof(Class)),
       _properties(std::move(builder._properties)), _methods(std::move(builder._methods)) {
-    if (!ZKClassTableDetail::beginsWithObject<Class>())
+    if (!ZKClassMembers::beginsWithObject<Class>())
         std::abort();
     if constexpr (std::is_same_v<Class, ZKObject>) {
         _superclass = nullptr;
