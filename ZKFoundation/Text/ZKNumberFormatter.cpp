@@ -280,8 +280,9 @@ void ZKNumberFormatter::initWithCoder(ZKCoder* coder) {
     _precisionRelatesToAllDigits = coder->decodeBool();
     _positivePrefix = coder->decodeObjectOfKind<ZKString>();
     _negativePrefix = coder->decodeObjectOfKind<ZKString>();
-    if (coder->getVersionForClassname("ZKNumberFormatter"_zk) > 1)
-        _defaultStringValues = coder->decodeObjectOfKind<ZKDictionary>();
+    bool hasDefaultStringValues = coder->getVersionForClassname("ZKNumberFormatter"_zk) > 1;
+    if (auto* values = hasDefaultStringValues ? coder->decodeObjectOfKind<ZKDictionary>() : nullptr)
+        _defaultStringValues = values;
 }
 
 void ZKNumberFormatter::encodeWithCoder(ZKCoder* coder) {

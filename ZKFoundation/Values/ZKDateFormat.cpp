@@ -134,7 +134,7 @@ private:
         case u'd':
         case u'e': _day = readNumber(2, delimiter); break;
         case u'm': _month = readNumber(2, delimiter); break;
-        case u'y': _year = readNumber(2, delimiter); break;
+        case u'y': _year = completeYear(readNumber(2, delimiter)); break;
         case u'Y': _year = readNumber(4, delimiter); break;
         case u'H': _hour = readNumber(2, delimiter); break;
         case u'I': _hourOfTwelve = readNumber(2, delimiter); break;
@@ -144,8 +144,6 @@ private:
         case u'D': readDaysFromNow(); break;
         default: readText(2, delimiter); // Titles say nothing that the other fields do not.
         }
-        if (token == u'y' && _year && *_year < 100)
-            *_year += *_year <= 20 ? 2000 : 1900;
     }
 
     /// Up to the delimiter, else so many characters.
@@ -163,6 +161,13 @@ private:
             return number;
         _isUnreadable = true;
         return {};
+    }
+
+    /// 20 is 2020, 21 is 1921.
+    static Field completeYear(Field year) {
+        if (!year || *year >= 100)
+            return year;
+        return *year + (*year <= 20 ? 2000 : 1900);
     }
 
     void readDaysFromNow() {
