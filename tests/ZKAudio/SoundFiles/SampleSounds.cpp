@@ -1,5 +1,7 @@
 #include "SampleSounds.h"
 
+#include "ZKAudio/SoundFiles/ZKSoundFileReader.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileWriter.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 
 #include <cmath>
@@ -90,6 +92,30 @@ SampleSound readSampleSound(const std::string& path) {
                                                               : std::llround(std::ldexp(sample, sound.bits - 1))));
     }
     return sound;
+}
+
+void writeSampleSound(const SampleSound& sound, const std::string& path, int32_t fileFormat, int32_t sampleFormat,
+                      ZKDictionary* chunks) {
+    const auto channels = sound.toFloats();
+    std::vector<const float*> buffers;
+    for (const auto& channel : channels)
+        buffers.push_back(channel.data());
+    const int32_t channelFormat = ZKSoundFileReader::getChannelFormatForCount(static_cast<int32_t>(buffers.size()));
+    ZKSoundFileWriter* writer = ZKSoundFileWriter::writerForFormat(pathOf(path), fileFormat, channelFormat,
+                                                                   sound.sampleRate + 0.9, sampleFormat, chunks);
+    writer->writeSamples(buffers.data(), static_cast<int32_t>(channels.front().size()));
+    writer->close();
+}
+
+std::string describeSamples(const std::string& path) {
+    ZKPoolScope pool;
+    ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(pathOf(path));
+    if (!soundFile)
+        return "(none)";
+    std::string text;
+    for (float sample : readFloats(soundFile, 0, 0, soundFile->getSampleCount()))
+        text += textOf(ZKString::createWithFormat("%g ", sample));
+    return text;
 }
 
 std::vector<float> readFloats(ZKSoundFile* soundFile, int32_t channel, int64_t start, int32_t count) {

@@ -27,6 +27,13 @@ SampleSound makeSampleSound(int32_t bits, int32_t channelCount, int32_t sampleRa
 /// What our reader finds in the file, in integers of its own width.
 SampleSound readSampleSound(const std::string& path);
 
+/// Writes it with our writer, which may raise. The chunks are those of a sound file's info dictionary.
+void writeSampleSound(const SampleSound& sound, const std::string& path, int32_t fileFormat, int32_t sampleFormat,
+                      ZKDictionary* chunks = nullptr);
+
+/// The first channel as in "0.5 -0.5 ", or "(none)" for a file that we refuse.
+std::string describeSamples(const std::string& path);
+
 /// Runs another program, and expects it to succeed.
 void runProgram(const std::string& command);
 

@@ -1,3 +1,4 @@
+#include "SamplePrograms.h"
 #include "SampleSounds.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -14,37 +15,16 @@ std::string fill(std::string command, const std::string& input, const std::strin
 }
 
 TEST(ZKSoundFileWAVEReader, ReadsWhatOtherProgramsWrite) {
-    constexpr struct {
-        const char* command;
-        int32_t bits;
-        int32_t sampleFormat;
-    } makers[] = {
-        {"sox -D %1 -b 8 -t wavpcm %2", 8, ZKAudioInt8},        {"sox -D %1 -b 16 -t wavpcm %2", 16, ZKAudioInt16},
-        {"sox -D %1 -b 24 -t wavpcm %2", 24, ZKAudioInt24},     {"sox -D %1 -b 32 -t wavpcm %2", 32, ZKAudioInt32},
-        {"sndfile-convert -pcmu8 %1 %2", 8, ZKAudioInt8},       {"sndfile-convert -pcm16 %1 %2", 16, ZKAudioInt16},
-        {"sndfile-convert -pcm24 %1 %2", 24, ZKAudioInt24},     {"sndfile-convert -pcm32 %1 %2", 32, ZKAudioInt32},
-        {"sndfile-convert -float32 %1 %2", 32, ZKAudioFloat32},
-    };
-    constexpr struct {
-        int32_t channelCount;
-        int32_t sampleRate;
-        int32_t frameCount;
-    } shapes[] = {{1, 8000, 1}, {2, 44100, 3001}, {6, 192000, 2047}};
-
-    const TestFolder folder;
-    for (const auto& maker : makers) {
-        for (const auto& shape : shapes) {
-            ZKPoolScope pool;
-            const SampleSound sound =
-                makeSampleSound(maker.bits, shape.channelCount, shape.sampleRate, shape.frameCount);
-            folder.write("in.au", sound.toAu());
-            runProgram(fill(maker.command, folder / "in.au", folder / "out.wav"));
-            ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(folder / "out.wav"));
-            ASSERT_TRUE(file) << maker.command;
-            EXPECT_EQ(file->getSampleFormat(), maker.sampleFormat);
-            EXPECT_EQ(readSampleSound(folder / "out.wav"), sound) << maker.command << ", " << shape.channelCount;
-        }
-    }
+    expectToReadFilesOf({{"sox -D in.au -b 8 -t wavpcm out", 8, ZKAudioInt8},
+                         {"sox -D in.au -b 16 -t wavpcm out", 16, ZKAudioInt16},
+                         {"sox -D in.au -b 24 -t wavpcm out", 24, ZKAudioInt24},
+                         {"sox -D in.au -b 32 -t wavpcm out", 32, ZKAudioInt32},
+                         {"sndfile-convert -pcmu8 in.au out", 8, ZKAudioInt8},
+                         {"sndfile-convert -pcm16 in.au out", 16, ZKAudioInt16},
+                         {"sndfile-convert -pcm24 in.au out", 24, ZKAudioInt24},
+                         {"sndfile-convert -pcm32 in.au out", 32, ZKAudioInt32},
+                         {"sndfile-convert -float32 in.au out", 32, ZKAudioFloat32}},
+                        ".wav", 8000);
 }
 
 TEST(ZKSoundFileWAVEReader, ReadsRealRecordings) {
@@ -111,7 +91,7 @@ const std::string format = formatChunk(1, 1, 44100, 16);
 const std::string data = chunkBytes("data", littleEndian(int16_t{16384}) + littleEndian(int16_t{-16384}));
 
 TEST(ZKSoundFileWAVEReader, FindsTheSoundAmongOtherChunks) {
-    constexpr const char* none = "(refused)";
+    constexpr const char* none = "(none)";
     const struct {
         const char* what;
         std::string bytes;
@@ -134,18 +114,13 @@ TEST(ZKSoundFileWAVEReader, FindsTheSoundAmongOtherChunks) {
         {"an extended format", waveBytes(formatChunk(-2, 1, 44100, 16) + data), none},
         {"no channels", waveBytes(formatChunk(1, 0, 44100, 16) + data), none},
         {"more channels than there can be", waveBytes(formatChunk(1, 256, 44100, 16) + data), none},
+        {"no sample rate", waveBytes(formatChunk(1, 1, 0, 16) + data), none},
         {"no bits", waveBytes(formatChunk(1, 1, 44100, 0) + data), none},
         {"another kind of file", "RIFF" + numbers({4}) + "AVI " + format + data, none},
     };
     const TestFolder folder;
-    ZKPoolScope pool;
-    for (const auto& [what, bytes, expected] : cases) {
-        ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(folder.write("file.wav", bytes)));
-        std::string samples = file ? "" : none;
-        for (float sample : file ? readFloats(file, 0, 0, file->getSampleCount()) : std::vector<float>())
-            samples += textOf(ZKString::createWithFormat("%g ", sample));
-        EXPECT_EQ(samples, expected) << what;
-    }
+    for (const auto& [what, bytes, expected] : cases)
+        EXPECT_EQ(describeSamples(folder.write("file.wav", bytes)), expected) << what;
 }
 
 TEST(ZKSoundFileWAVEReader, CannotDecodeSamplesOfOtherWidths) {

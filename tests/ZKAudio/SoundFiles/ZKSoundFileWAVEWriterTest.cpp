@@ -1,5 +1,5 @@
+#include "SamplePrograms.h"
 #include "SampleSounds.h"
-#include "ZKAudio/SoundFiles/ZKSoundFileWriter.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "tests/Platform/Child.h"
@@ -11,47 +11,12 @@ namespace {
 
 void writeSound(const SampleSound& sound, const std::string& path, int32_t sampleFormat,
                 ZKDictionary* chunks = nullptr) {
-    const auto channels = sound.toFloats();
-    std::vector<const float*> buffers;
-    for (const auto& channel : channels)
-        buffers.push_back(channel.data());
-    const auto channelCount = static_cast<int32_t>(buffers.size());
-    ZKSoundFileWriter* writer = ZKSoundFileWriter::writerForFormat(
-        pathOf(path), ZKSoundFileWAVE, channelCount > 2 ? channelCount | ZKAudioBus : channelCount,
-        sound.sampleRate + 0.9, sampleFormat, chunks);
-    writer->writeSamples(buffers.data(), static_cast<int32_t>(channels.front().size()));
-    writer->close();
+    writeSampleSound(sound, path, ZKSoundFileWAVE, sampleFormat, chunks);
 }
 
 TEST(ZKSoundFileWAVEWriter, WritesWhatOtherProgramsRead) {
-    constexpr struct {
-        int32_t sampleFormat;
-        int32_t bits;
-    } formats[] = {{ZKAudioInt16, 16}, {ZKAudioInt24LittleEndian, 24}, {ZKAudioInt32, 32}, {ZKAudioFloat32, 32}};
-    constexpr struct {
-        int32_t channelCount;
-        int32_t sampleRate;
-        int32_t frameCount;
-    } shapes[] = {{1, 8000, 1}, {2, 44100, 40001}, {6, 192000, 999}};
-
-    const TestFolder folder;
-    for (const auto& format : formats) {
-        for (const auto& shape : shapes) {
-            ZKPoolScope pool;
-            const SampleSound sound =
-                makeSampleSound(format.bits, shape.channelCount, shape.sampleRate, shape.frameCount);
-            writeSound(sound, folder / "file.wav", format.sampleFormat);
-            for (const std::string program :
-                 {"sox -D -V1 file.wav -b 32 -e signed read.au", "sndfile-convert -pcm32 file.wav read.au",
-                  "ffmpeg -v error -y -i file.wav -c:a pcm_s32be read.au"}) {
-                const bool roundsFloats = program.starts_with("sndfile");
-                if (format.sampleFormat == ZKAudioFloat32 && roundsFloats)
-                    continue;
-                runProgram("cd " + folder.path() + " && " + program);
-                EXPECT_EQ(SampleSound::fromAu(folder.read("read.au"), format.bits), sound) << program;
-            }
-        }
-    }
+    expectOthersToRead(ZKSoundFileWAVE, ".wav",
+                       {{ZKAudioInt16, 16}, {ZKAudioInt24LittleEndian, 24}, {ZKAudioInt32, 32}, {ZKAudioFloat32, 32}});
 }
 
 TEST(ZKSoundFileWAVEWriter, WritesTheShortestHeader) {

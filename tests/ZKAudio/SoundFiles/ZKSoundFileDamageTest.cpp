@@ -1,24 +1,23 @@
-#include "SampleSounds.h"
+#include "SampleAIFF.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
-#include <limits>
 
-// What a damaged WAVE file gives: an error, or less than there was, and never anything else.
+// What a damaged sound file gives: an error, or less than there was, and never anything else.
 
 namespace {
 
-class ZKSoundFileWAVEDamage : public testing::TestWithParam<std::string> {
+class ZKSoundFileDamage : public testing::TestWithParam<std::string> {
 protected:
-    ZKSoundFileWAVEDamage() { ZKLogOff(); }
-    ~ZKSoundFileWAVEDamage() override { ZKLogOn(); }
+    ZKSoundFileDamage() { ZKLogOff(); }
+    ~ZKSoundFileDamage() override { ZKLogOn(); }
 
     /// Opens the bytes, reads their sound, and copies all that stands beside it. Answers the first channel.
     std::vector<float> useFile(const std::string& bytes) {
         constexpr int32_t readLength = 1000;
         ZKPoolScope pool;
-        ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(_folder.write("damaged.wav", bytes)));
+        ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(_folder.write("damaged", bytes)));
         if (!file)
             return {};
         const int32_t sampleCount = file->getSampleCount();
@@ -28,7 +27,7 @@ protected:
             readFloats(file, channel, std::max(sampleCount - readLength, 0), readLength);
             samples = readFloats(file, channel, 0, std::min(sampleCount, readLength));
         }
-        ZKSoundFile::soundFileForWriting(pathOf(_folder / "copy.wav"), ZKSoundFileWAVE, ZKAudioMono, 44100,
+        ZKSoundFile::soundFileForWriting(pathOf(_folder / "copy"), file->getFileType(), ZKAudioMono, 44100,
                                          ZKAudioInt16, false, file->getInfoDictionary());
         return samples;
     }
@@ -36,7 +35,7 @@ protected:
     const TestFolder _folder{"/dev/shm"}; // many files, none of which need reach a disk
 };
 
-TEST_P(ZKSoundFileWAVEDamage, ACutFileGivesLess) {
+TEST_P(ZKSoundFileDamage, ACutFileGivesLess) {
     const std::vector<float> whole = useFile(GetParam());
     ASSERT_FALSE(whole.empty());
     for (size_t length = 0; length < GetParam().size(); ++length) {
@@ -46,7 +45,7 @@ TEST_P(ZKSoundFileWAVEDamage, ACutFileGivesLess) {
     }
 }
 
-TEST_P(ZKSoundFileWAVEDamage, AFlippedBitDoesNoHarm) {
+TEST_P(ZKSoundFileDamage, AFlippedBitDoesNoHarm) {
     for (size_t place = 0; place < GetParam().size(); ++place) {
         for (int bit = 0; bit < 8; ++bit) {
             std::string bytes = GetParam();
@@ -56,17 +55,19 @@ TEST_P(ZKSoundFileWAVEDamage, AFlippedBitDoesNoHarm) {
     }
 }
 
-TEST_P(ZKSoundFileWAVEDamage, ExtremeNumbersDoNoHarm) {
-    constexpr auto greatest = std::numeric_limits<int32_t>::max();
-    for (size_t place = 0; place + 4 <= GetParam().size(); ++place) {
-        for (int32_t number : {0, 1, -1, greatest, greatest - 7, -greatest - 1, 0x10000000}) {
-            useFile(std::string(GetParam()).replace(place, 4, littleEndian(number)));
-            useFile(std::string(GetParam()).replace(place, 2, littleEndian(static_cast<int16_t>(number))));
+TEST_P(ZKSoundFileDamage, ExtremeNumbersDoNoHarm) {
+    for (const char* number : {"00 00 00 00", "FF FF FF FF", "7F FF FF FF", "FF FF FF 7F", "80 00 00 00", "00 00 00 80",
+                               "7F FF FF F8", "F8 FF FF 7F", "00 00 00 01", "01 00 00 00", "10 00 00 00"}) {
+        const std::string bytes = fromHex(number);
+        for (size_t place = 0; place + bytes.size() <= GetParam().size(); ++place) {
+            useFile(std::string(GetParam()).replace(place, 4, bytes));
+            useFile(std::string(GetParam()).replace(place, 2, bytes, 0, 2));
         }
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, ZKSoundFileWAVEDamage,
-                         testing::Values(makeRichWave(), makeAdpcmWave(2, 2), makeAdpcmWave(17, 2)));
+INSTANTIATE_TEST_SUITE_P(, ZKSoundFileDamage,
+                         testing::Values(makeRichWave(), makeAdpcmWave(2, 2), makeAdpcmWave(17, 2), makeRichAIFF(),
+                                         makeSampleSound(32, 2, 44100, 10).toAu()));
 
 } // namespace
