@@ -5,6 +5,9 @@
 
 // What readers of both kinds ask before they trust an archive.
 
+/// "ZKOA": begins a chunk file.
+constexpr int32_t ZKChunkFileMagic = 0x5A4B4F41;
+
 /// Whether a reader that expects objects of these classes and their subclasses may meet this one. Texts, numbers, data
 /// and collections are always expected; without a list every class is.
 bool ZKIsClassExpected(ZKClassDescription* description, ZKList* expectedClassnames);

@@ -1,5 +1,6 @@
 #include "ZKFoundation/Archives/ZKArchiver.h"
 
+#include "ZKFoundation/Archives/ZKArchiveChecks.h"
 #include "ZKFoundation/Archives/ZKObjectNumbers.h"
 #include "ZKFoundation/Archives/ZKTypedStream.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
@@ -266,8 +267,6 @@ void ZKArchiver::setFailureReason(ZKString* reason) {
 
 namespace {
 
-constexpr int32_t archiveMagic = 0x5A4B4F41; // "ZKOA"
-
 ZKString* checkChunkKey(ZKObject* key) {
     ZKString* text = ZKCast<ZKString>(key);
     if (!text)
@@ -304,7 +303,7 @@ bool ZKArchiver::writeObjectsToFile(ZKDictionary* objects, ZKFilePath* path) {
     ZKRef<ZKData> data = ZKNew<ZKData>();
     ZKRef<ZKFile> file = ZKNew<ZKFile>();
     file->setData(data);
-    bool isOk = file->writeInt(archiveMagic);
+    bool isOk = file->writeInt(ZKChunkFileMagic);
     for (ZKObject* key : *objects->getKeys())
         isOk = isOk && writeChunk(checkChunkKey(key), objects->getObjectForKey(key), file);
     isOk = file->close() && isOk;

@@ -239,8 +239,6 @@ bool ZKUnarchiver::readNumber(int32_t* number) { return _graph->stream->readInt(
 
 namespace {
 
-constexpr int32_t archiveMagic = 0x5A4B4F41; // "ZKOA"
-
 /// A file that is read in this block. Whoever looks into thousands of files cannot leave them open until a pool ends.
 class OpenFile {
 public:
@@ -409,7 +407,7 @@ ZKObject* ZKUnarchiver::decodeObject() {
 bool ZKUnarchiver::isArchiveFile(ZKFilePath* path) {
     const OpenFile file(path);
     int32_t magic = 0;
-    return file && file->readInt(&magic) && magic == archiveMagic;
+    return file && file->readInt(&magic) && magic == ZKChunkFileMagic;
 }
 
 int32_t ZKUnarchiver::findChunk(ZKString* key, ZKFile* file) {
@@ -419,7 +417,7 @@ int32_t ZKUnarchiver::findChunk(ZKString* key, ZKFile* file) {
     int32_t magic = 0;
     if (!file->readInt(&magic))
         ZKRaiseException("ZKCodingException", "Cannot read magic.");
-    if (magic != archiveMagic)
+    if (magic != ZKChunkFileMagic)
         ZKRaiseException("ZKUnsupportedFileFormatException", "Unsupported file format: 'ZKOA' missing");
     if (key->getLength() != 4)
         ZKRaiseException("ZKCodingException", "Archive chunk keys have to be 4 chars long.");
