@@ -144,7 +144,7 @@ void ZKSoundFile::chooseSidePaths(ZKFilePath* path) {
 }
 
 void ZKSoundFile::close() {
-    // Whatever fails, no file stays open: who goes closes what he has opened.
+    // Whatever fails, no file stays open: a reader or writer that goes closes its own.
     const ZKScopeExit letGo([this] {
         for (SplitFile& side : _sides)
             side = {side.path, nullptr, nullptr};

@@ -109,7 +109,8 @@ void ZKSoundFileWAVEReader::readFormat(int32_t length) {
     fields.skip(4); // bytes a second
     _blockAlign = static_cast<uint16_t>(fields.readShort());
     _bitsPerSample = fields.readShort();
-    if (_channelCount <= 0 || _channelCount > greatestChannelCount || _blockAlign == 0 || _bitsPerSample <= 0)
+    if (_channelCount <= 0 || _channelCount > greatestChannelCount || _sampleRate <= 0 || _blockAlign == 0 ||
+        _bitsPerSample <= 0)
         raiseNotSupported();
 
     switch (_formatTag) {

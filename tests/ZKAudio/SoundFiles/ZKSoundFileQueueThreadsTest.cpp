@@ -3,6 +3,7 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/System/ZKTimerService.h"
 #include "tests/Platform/Child.h"
+#include "tests/ZKAudio/SampleAllocations.h"
 
 #include <atomic>
 #include <gtest/gtest.h>
@@ -71,8 +72,12 @@ TEST_F(ZKSoundFileQueue, RefusesWhatItHasNoRoomFor) {
     const float* buffers[] = {samples};
     EXPECT_FALSE(file->queueSamples(buffers, 1)) << "no buffers yet";
     file->openWriteBuffers(2, 0.004); // three buffers
-    EXPECT_TRUE(file->queueSamples(buffers, 3));
-    EXPECT_FALSE(file->queueSamples(buffers, 3));
+    const SampleAllocations allocations;
+    const bool isQueued = file->queueSamples(buffers, 3);
+    const bool isQueuedAgain = file->queueSamples(buffers, 3);
+    EXPECT_EQ(allocations.getCount(), 0);
+    EXPECT_TRUE(isQueued);
+    EXPECT_FALSE(isQueuedAgain);
     EXPECT_EQ(file->getDropoutCount(), 1);
     const float* rest[] = {samples + 3};
     EXPECT_TRUE(file->queueSamples(rest));
