@@ -10,7 +10,8 @@
 #include <algorithm>
 #include <exception>
 
-ZK_DESCRIBE(ZKAutoreleasePool);
+// A pool belongs to the block that opens it: no archive may make one.
+ZK_DESCRIBE(ZKAutoreleasePool).madeBy(nullptr);
 
 namespace {
 
