@@ -17,7 +17,7 @@ public:
     /// Object, key, object, key ... up to the first null.
     template <class... Objects>
     static ZKDictionary* createWithObjectsAndKeys(const Objects&... objectsAndKeys) {
-        return createWithArguments({static_cast<ZKObject*>(objectsAndKeys)...});
+        return createWithArguments({ZKAsObject(objectsAndKeys)...});
     }
     static ZKDictionary* createWithDictionary(ZKDictionary* dictionary);
 

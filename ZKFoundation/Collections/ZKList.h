@@ -45,7 +45,7 @@ public:
     /// The same; the answer belongs to the caller.
     template <class... Objects>
     static ZKList* newWithObjects(const Objects&... objects) {
-        return newWithArguments({static_cast<ZKObject*>(objects)...});
+        return newWithArguments({ZKAsObject(objects)...});
     }
     static ZKList* createWithList(ZKList* list);
     ZKList* getSortedListUsingFunction(ZKCompareFunction compare, void* context = nullptr);

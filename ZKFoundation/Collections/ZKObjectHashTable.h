@@ -11,7 +11,7 @@ public:
     /// The objects up to the first null, found by equality.
     template <class... Objects>
     static ZKObjectHashTable* createWithObjects(const Objects&... objects) {
-        return createWithArguments({static_cast<ZKObject*>(objects)...});
+        return createWithArguments({ZKAsObject(objects)...});
     }
     /// By identity an object is found itself; otherwise any equal one is.
     ZKObjectHashTable* initWithSizeAndIdentity(uint32_t size, bool identity);

@@ -11,7 +11,7 @@ public:
     /// The objects up to the first null, taken as they are: the caller sees to it that they differ.
     template <class... Objects>
     ZKSet* initWithObjects(const Objects&... objects) {
-        return initWithArguments({static_cast<ZKObject*>(objects)...});
+        return initWithArguments({ZKAsObject(objects)...});
     }
     virtual ZKSet* initWithSet(ZKSet* set);
 

@@ -66,6 +66,8 @@ public:
     static ZKArgument ofKind(char kind);
 
     char getKind() const { return _kind; }
+    /// An integer of value 0.
+    bool isZero() const { return (_kind == 'i' || _kind == 'l') && _value.integer == 0; }
     /// The value turned into another kind; raises ZKInvalidTypeException where that has no meaning.
     ZKArgument convertedTo(char kind) const;
 

@@ -30,8 +30,11 @@ ZKRef<ZKMethodInvocation> ZKMethodInvocation::newInvocation(ZKObject* target, co
     if (slot + valueCount != slotCount)
         ZKRaiseException("ZKInvalidArgumentException", "%i arguments do not fit the signature %s of %s.", valueCount,
                          signature, selector);
-    for (const ZKArgument& value : values)
-        invocation->_arguments.set(slot++, value);
+    for (const ZKArgument& value : values) {
+        // Callers also write 0 or NULL for no object.
+        const bool isNull = invocation->_arguments[slot].getKind() == '@' && value.isZero();
+        invocation->_arguments.set(slot++, isNull ? ZKArgument(nullptr) : value);
+    }
     return invocation;
 }
 

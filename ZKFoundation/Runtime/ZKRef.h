@@ -80,6 +80,15 @@ T* ZKCast(ZKObject* object) {
     return dynamic_cast<T*>(object);
 }
 
+/// For lists of objects in a call, which callers end with nullptr, NULL or 0.
+template <class T>
+ZKObject* ZKAsObject(const T& value) {
+    if constexpr (std::is_integral_v<T>)
+        return nullptr;
+    else
+        return value;
+}
+
 /// Owns one reference to the object behind an interface, such as a delegate.
 template <class Interface>
 class ZKInterfaceRef {
