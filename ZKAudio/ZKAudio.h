@@ -2,6 +2,9 @@
 
 // The whole audio engine: processors, MIDI, instruments, the transport, the mixer, sound files and devices.
 
+#include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Devices/ZKAudioNullDevice.h"
+
 #include "ZKAudio/Effects/ZKHiShelfEqualizer.h"
 #include "ZKAudio/Effects/ZKLoShelfEqualizer.h"
 #include "ZKAudio/Effects/ZKParametricEqualizer.h"
@@ -42,3 +45,8 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileRecorder.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileTimeAndScaleChunk.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileWriter.h"
+
+#include "ZKAudio/Time/ZKAudioHostTransport.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
+#include "ZKAudio/Time/ZKAudioTimeManagerRequest.h"

@@ -1,0 +1,304 @@
+#pragma once
+
+#include "ZKAudio/Processing/ZKAudioProcessor.h"
+#include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+
+#include <deque>
+#include <mutex>
+#include <optional>
+
+class ZKAudioDevice;
+class ZKAudioHostTransport;
+class ZKAudioTimeManagerDelegate;
+class ZKAudioTimeManagerRequest;
+class ZKMidiComponent;
+class ZKMidiSender;
+
+/// The transport: whether the system plays, from where to where, which part of the song it repeats, and at which tempo.
+/// Beats are quarter notes, times are seconds of the song.
+///
+/// The main thread changes it, through `play`, `stop` and the setters; other threads send requests. The device tells of
+/// each buffer. Between `beginBuffer` and `endBuffer` the device's thread sees the transport as it was at the buffer's
+/// beginning, and what the getters answer there stays until its end.
+///
+/// All share one manager. Who plays a piece of his own beside the song makes one more and drives it by hand: for each
+/// buffer he sets the time stamp, the reference time and whether it plays, and keeps `readSetup`.
+class ZKAudioTimeManager : public ZKAudioProcessor {
+    ZK_OBJECT(ZKAudioTimeManager, ZKAudioProcessor)
+public:
+    /// Whose transport leads.
+    enum ClientMode : int32_t { StandAlone, ReWireClient, BridgeClient, ReWire2Client, Exporting };
+    enum SyncMode : int32_t {
+        Asynchronous, ///< the system runs by itself
+        Scrubbing,    ///< the user moves the position
+        Synchronous,  ///< it follows a host or another machine
+    };
+
+    /// What is replaced while buffers are processed. The time stamps are copies that nobody changes any more.
+    struct Setup {
+        ZKRef<ZKAudioTimeStamp> playRangeStart;
+        ZKRef<ZKAudioTimeStamp> playRangeEnd;
+        ZKRef<ZKAudioTimeStamp> cycleStart;
+        ZKRef<ZKAudioTimeStamp> cycleEnd;
+        int32_t cycleMode = 0;
+        ZKRef<ZKAudioTimeEnvironment> timeEnvironment;
+        ZKRef<ZKAudioDevice> device;
+        ZKRef<ZKMidiSender> midiClockSender;
+        ZKRef<ZKMidiComponent> midiClockReceiver;
+        ZKRef<ZKMidiSender> mtcSender;
+        ZKRef<ZKMidiComponent> mtcReceiver;
+    };
+    /// Any thread: all of it stays in place for as long as the answer lives.
+    ZKPublished<Setup>::Reader readSetup() const noexcept { return _setup.read(); }
+
+    /// The shared one. Made at the first call, on the main thread; it stays until the process ends.
+    static ZKAudioTimeManager* getDefaultTimeManager();
+    /// The clock of all time stamps.
+    static double getCurrentSystemTime();
+
+    void initObject() override;
+    void releaseObjects() override;
+    void handleNotification(ZKNotification* notification) override;
+
+    /// Not retained.
+    void setDelegate(ZKAudioTimeManagerDelegate* delegate) { _delegate = delegate; }
+    void setDevice(ZKAudioDevice* device);
+    ZKAudioDevice* getDevice() const { return getObject(&Setup::device); }
+    void setClientMode(int32_t clientMode) { _clientMode = clientMode; }
+    int32_t getClientMode() const { return _clientMode; }
+    int32_t getSyncMode() const { return _syncMode; }
+    /// As in "Stand alone application is asynchronously playing."
+    ZKString* getStateDescription();
+
+    // -- Playing
+
+    /// Starts, unless it plays already. Where a host leads, it is asked to start, and the transport follows it.
+    void play(int32_t syncMode);
+    /// Starts in the mode in which this kind of client plays.
+    void updateSyncMode();
+    /// Stops, or lets the host stop. When it returns, no buffer of this playback is in progress any more.
+    void stop() override;
+    /// The same without asking a host.
+    void stopPlaying();
+
+    bool isPlaying() const;
+    bool isGoingToPlay() const { return _isGoingToPlay; }
+    bool isGoingToStop() const { return _isGoingToStop; }
+    /// Only for managers that are driven by hand.
+    void setIsPlaying(bool isPlaying) { _isPlaying = isPlaying; }
+
+    /// Whether the end of the play range is reached, or the device wants to stop. The application then calls `stop`.
+    bool isStopNeeded() const { return _isStopNeeded; }
+    /// Whether it was the device, which cannot keep up.
+    bool isUnderrun() const { return _isUnderrun; }
+
+    /// For a host that has stopped by itself, until its next buffer.
+    void setBusy(bool isBusy) { _isBusy = isBusy; }
+    bool isIdle() const;
+    bool applicationCanSetPlayRange() const;
+    bool applicationCanControlTransport() const;
+
+    // The application winds; this is only remembered here.
+    void setWindingBackward(bool isWinding) { _isWindingBackward = isWinding; }
+    bool isWindingBackward() const { return _isWindingBackward; }
+    void setWindingForward(bool isWinding) { _isWindingForward = isWinding; }
+    bool isWindingForward() const { return _isWindingForward; }
+
+    // The steps of a start and of a stop, for devices that follow a host.
+    void _willStartPlaying(int32_t syncMode);
+    void _didStartPlaying();
+    void _willStopPlaying();
+    void _didStopPlaying();
+
+    // -- Ranges. Where only the beat of a time stamp is known, the delegate finds the song time.
+
+    /// Sets the play range. A host that leads is asked to go there.
+    void locate(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end);
+    /// The same without asking a host. Without an end it plays on and on.
+    void setPlayRange(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end);
+    void setPlayRangeStart(const ZKAudioTimeStamp* start);
+    void setPlayRangeEnd(const ZKAudioTimeStamp* end);
+    const ZKAudioTimeStamp* getPlayRangeStart() const { return getObject(&Setup::playRangeStart); }
+    const ZKAudioTimeStamp* getPlayRangeEnd() const { return getObject(&Setup::playRangeEnd); }
+
+    void setCycleRange(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end);
+    const ZKAudioTimeStamp* getCycleStart() const { return getObject(&Setup::cycleStart); }
+    const ZKAudioTimeStamp* getCycleEnd() const { return getObject(&Setup::cycleEnd); }
+    /// 1 repeats the cycle range, 0 does not.
+    void setCycleMode(int32_t cycleMode);
+    int32_t getCycleMode() const;
+    // The same without asking a host.
+    void _setCycleRange(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end);
+    void _setCycleMode(int32_t cycleMode);
+
+    // -- Tempo
+
+    void setTempo(double tempo);
+    /// The same without asking a host. Any thread.
+    void _setTempo(double tempo) { _tempo = tempo; }
+    double getTempo() const { return _tempo; }
+    void setTimeSignature(int32_t numerator, int32_t denominator);
+    /// Takes the rate over to the device.
+    void applySampleRate(double sampleRate);
+
+    /// Retained. What it says is the audio thread's from now on.
+    void setTimeEnvironment(ZKAudioTimeEnvironment* timeEnvironment);
+    ZKAudioTimeEnvironment* getTimeEnvironment() override { return getObject(&Setup::timeEnvironment); }
+
+    // Any thread.
+    double getTimeForBeat(double beats);
+    double getBeatForTime(double seconds);
+
+    // -- Buffers: the device's thread
+
+    /// When the next buffer sounds. Not retained; `getTimeStamp` answers it.
+    void setCurrentTimeStamp(ZKAudioTimeStamp* timeStamp) { setTimeStamp(timeStamp); }
+    /// A time stamp that a device keeps beside the current one, or null. Recordings begin at it.
+    void setStartReferenceSource(ZKAudioTimeStamp* timeStamp) { _startReferenceSource = timeStamp; }
+    ZKAudioTimeStamp* getStartReferenceSource() const { return _startReferenceSource; }
+
+    void beginBuffer(int32_t frames);
+    void endBuffer();
+
+    /// How much of the song the buffer plays, in seconds: less than 0 where it runs backwards.
+    void setReferenceTime(double seconds) { _referenceTime = seconds; }
+    double getReferenceTime() const { return _referenceTime; }
+
+    // Both are the device's thread's while the transport plays. They begin anew with each playback.
+
+    /// System time and song time of the last buffer.
+    ZKAudioTimeStamp* getLastBufferTimeStamp() const { return _lastBufferTimeStamp; }
+    /// The system time of the start reference source at the first buffer.
+    ZKAudioTimeStamp* getStartReferenceTimeStamp() const { return _startReferenceTimeStamp; }
+
+    /// Any thread: whether a buffer is in progress.
+    bool isProcessingBuffer() const { return _bufferCount & 1; }
+    /// Returns when the buffer that is in progress has ended, at once on the buffer's own thread.
+    void waitForBufferEnd() const;
+
+    // -- Requests: changes for the main thread to make. Any thread but the audio thread. Time stamps are copied.
+
+    void enqueuePlay(int32_t syncMode);
+    void enqueueStop();
+    void enqueueSetCycle(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end, int32_t cycleMode);
+    void enqueueSetPlayRange(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end);
+    void enqueueSetTempo(double tempo);
+    void enqueueSetTimeSignature(int32_t numerator, int32_t denominator);
+    void enqueueSetBridgeTrackMasks(int32_t activeMask, int32_t stereoMask, int32_t recordMask);
+    void enqueueSetExclusiveProcessor(ZKList* tempoMap);
+    void enqueueSetSampleRate(double sampleRate);
+    /// Main thread: makes the changes, in the order in which they were asked for. An export makes them wait.
+    void executeRequests();
+
+    // -- Other machines
+
+    void setMidiClockSender(ZKMidiSender* sender);
+    ZKMidiSender* getMidiClockSender() const { return getObject(&Setup::midiClockSender); }
+    void setMidiClockReceiver(ZKMidiComponent* receiver);
+    ZKMidiComponent* getMidiClockReceiver() const { return getObject(&Setup::midiClockReceiver); }
+    void setMTCSender(ZKMidiSender* sender);
+    ZKMidiSender* getMTCSender() const { return getObject(&Setup::mtcSender); }
+    void setMTCReceiver(ZKMidiComponent* receiver);
+    ZKMidiComponent* getMTCReceiver() const { return getObject(&Setup::mtcReceiver); }
+
+    /// Whether the tempo of another machine is written down while it plays, as a list of time stamps, each followed by
+    /// its time environment. Off forgets the list.
+    void setExclusiveProcessing(bool isExclusive);
+    bool isExclusiveProcessing() const { return _isExclusiveProcessing; }
+    void setExclusiveProcessor(ZKList* tempoMap) { _tempoMap = tempoMap; }
+    ZKList* getExclusiveProcessor() const { return _tempoMap; }
+
+    // Whether a host's start or stop waits as a request for the main thread. Otherwise the device carries it out on its
+    // own thread.
+    void setPreferenceFlag(bool queuesStarts) { _queuesHostStarts = queuesStarts; }
+    bool getPreferenceFlag() const { return _queuesHostStarts; }
+    void setSecondPreferenceFlag(bool queuesStops) { _queuesHostStops = queuesStops; }
+    bool getSecondPreferenceFlag() const { return _queuesHostStops; }
+    // Off while a device starts or stops the transport on its own thread: then observers hear of it at their next idle
+    // time, and MIDI senders do not.
+    void setThirdPreferenceFlag(bool announcesStarts) { _announcesStarts = announcesStarts; }
+    bool getThirdPreferenceFlag() const { return _announcesStarts; }
+    void setAnnouncesStops(bool announcesStops) { _announcesStops = announcesStops; }
+    /// Whether a ReWire2 client and its host start together and go to the same place.
+    void setSyncsHostTransport(bool syncsHostTransport) { _syncsHostTransport = syncsHostTransport; }
+    bool syncsHostTransport() const { return _syncsHostTransport; }
+
+    /// What the default audio device says.
+    bool isOffline() override;
+
+private:
+    /// The buffer in progress, and the transport as it was at its beginning.
+    struct Buffer {
+        Buffer(const ZKPublished<Setup>& setup, bool isPlaying) : setup(setup.read()), isPlaying(isPlaying) {}
+        ZKPublished<Setup>::Reader setup;
+        bool isPlaying;
+    };
+
+    /// True on the thread of the buffer in progress.
+    bool isInBuffer() const;
+    template <class T>
+    T* getObject(ZKRef<T> Setup::*member) const {
+        return isInBuffer() ? (*_buffer->setup).*member : (*readSetup()).*member;
+    }
+
+    void beginPlayedBuffer(int32_t frames);
+    void endPlayedBuffer();
+
+    ZKRef<ZKAudioTimeStamp> makeComplete(const ZKAudioTimeStamp* timeStamp);
+    std::optional<double> findBeat(const ZKAudioTimeStamp* timeStamp);
+    void playRangeDidChange();
+    void requestHostCycle(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end, int32_t cycleMode);
+    void requestHostLocate(const ZKAudioTimeStamp* start);
+    void stopReWire2Host();
+
+    /// Whether a host decides on range, cycle and tempo.
+    bool followsReWireHost() const { return _clientMode == ReWireClient && _syncMode == Synchronous; }
+    bool isReWire2Client() const { return _clientMode == ReWire2Client; }
+    ZKAudioHostTransport* getHostTransport() const;
+
+    void enqueue(ZKAudioTimeManagerRequest* request);
+    ZKRef<ZKAudioTimeManagerRequest> takeRequest();
+    void execute(ZKAudioTimeManagerRequest* request);
+    void executePlay(int32_t syncMode);
+    void applyBridgeTrackMasks(ZKAudioTimeManagerRequest* request);
+
+    void post(const char* notificationName, bool isPostedNow);
+
+    ZKPublished<Setup> _setup;
+    std::atomic<ZKAudioTimeManagerDelegate*> _delegate{nullptr};
+    std::atomic<int32_t> _clientMode{StandAlone};
+    std::atomic<int32_t> _syncMode{Asynchronous};
+    std::atomic<double> _tempo{0};
+    std::atomic<double> _referenceTime{0};
+    int32_t _numerator = 0;
+    int32_t _denominator = 0;
+
+    std::atomic<bool> _isPlaying{false};
+    std::atomic<bool> _isGoingToPlay{false};
+    std::atomic<bool> _isGoingToStop{false};
+    std::atomic<bool> _isStopNeeded{false};
+    std::atomic<bool> _isUnderrun{false};
+    std::atomic<bool> _isBusy{false};
+    std::atomic<bool> _isWindingBackward{false};
+    std::atomic<bool> _isWindingForward{false};
+
+    std::atomic<uint32_t> _bufferCount{0}; ///< of beginnings and ends: odd in a buffer
+    std::optional<Buffer> _buffer;
+    bool _isFirstBuffer = false; ///< of a playback
+    ZKAudioTimeStamp* _startReferenceSource = nullptr;
+    ZKRef<ZKAudioTimeStamp> _startReferenceTimeStamp;
+    ZKRef<ZKAudioTimeStamp> _lastBufferTimeStamp;
+
+    std::mutex _requestLock;
+    std::deque<ZKRef<ZKAudioTimeManagerRequest>> _requests;
+
+    std::atomic<bool> _isExclusiveProcessing{false};
+    ZKRef<ZKList> _tempoMap;
+
+    std::atomic<bool> _queuesHostStarts{true};
+    std::atomic<bool> _queuesHostStops{true};
+    std::atomic<bool> _announcesStarts{true};
+    std::atomic<bool> _announcesStops{true};
+    std::atomic<bool> _syncsHostTransport{true};
+};
