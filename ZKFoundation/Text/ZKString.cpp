@@ -160,6 +160,7 @@ void ZKString::appendToForm(std::atomic<const Unit*>& form, const Unit* text, in
     }
     _length = newLength;
 }
+// Also called where bytes are decoded.
 template void ZKString::appendToForm(std::atomic<const char*>& form, const char* text, int32_t length);
 
 void ZKString::prepareUniChars() {
@@ -309,6 +310,7 @@ void ZKString::replaceCharacter(char from, char to) {
     } else {
         char* chars = getWritableChars();
         std::replace(chars, chars + _length, from, to);
+        _length = static_cast<int32_t>(std::find(chars, chars + _length, '\0') - chars);
     }
 }
 

@@ -292,8 +292,9 @@ private:
 inline ZKString* operator""_zk(const char* literal, size_t) { return ZKString::createStaticWithConstCString(literal); }
 
 /// a to z become A to Z.
-constexpr char16_t ZKUppercaseCharacter(char16_t character) {
-    return character >= u'a' && character <= u'z' ? static_cast<char16_t>(character - 32) : character;
+template <class Unit>
+constexpr Unit ZKUppercaseCharacter(Unit character) {
+    return character >= 'a' && character <= 'z' ? static_cast<Unit>(character - 32) : character;
 }
 
 // -- Geometry as numbers with commas between them. A text with another number of parts gives zeros.

@@ -9,11 +9,6 @@
 namespace {
 
 template <class Unit>
-Unit toUppercase(Unit unit) {
-    return unit >= 'a' && unit <= 'z' ? static_cast<Unit>(unit - 32) : unit;
-}
-
-template <class Unit>
 Unit toLowercase(Unit unit) {
     return unit >= 'A' && unit <= 'Z' ? static_cast<Unit>(unit + 32) : unit;
 }
@@ -34,7 +29,7 @@ ZKString* createChanged(ZKString* string, Change&& change) {
 ZKString* ZKString::getUppercaseString() {
     return createChanged(this, [](auto& text) {
         for (auto& unit : text)
-            unit = toUppercase(unit);
+            unit = ZKUppercaseCharacter(unit);
     });
 }
 
@@ -48,7 +43,7 @@ ZKString* ZKString::getLowercaseString() {
 ZKString* ZKString::getCapitalizedFirstCharacterString() {
     return createChanged(this, [](auto& text) {
         if (!text.empty())
-            text[0] = toUppercase(text[0]);
+            text[0] = ZKUppercaseCharacter(text[0]);
     });
 }
 

@@ -10,21 +10,16 @@
 
 namespace {
 
-/// The 8-bit form orders bytes as signed numbers: accented letters stand before all of ASCII. Sorted files rely on it.
+/// Bytes have the order of signed numbers: in the 8-bit form accented letters stand before all of ASCII.
 int32_t getOrder(char character) { return static_cast<signed char>(character); }
 int32_t getOrder(char16_t character) { return character; }
-
-template <class Unit>
-Unit getUppercase(Unit unit) {
-    return unit >= 'a' && unit <= 'z' ? static_cast<Unit>(unit - 32) : unit;
-}
 
 template <class Text>
 int32_t compareTexts(Text a, Text b, bool ignoresCase) {
     const size_t sharedLength = std::min(a.size(), b.size());
     for (size_t i = 0; i < sharedLength; ++i) {
-        const int32_t orderOfA = getOrder(ignoresCase ? getUppercase(a[i]) : a[i]);
-        const int32_t orderOfB = getOrder(ignoresCase ? getUppercase(b[i]) : b[i]);
+        const int32_t orderOfA = getOrder(ignoresCase ? ZKUppercaseCharacter(a[i]) : a[i]);
+        const int32_t orderOfB = getOrder(ignoresCase ? ZKUppercaseCharacter(b[i]) : b[i]);
         if (orderOfA != orderOfB)
             return orderOfA < orderOfB ? -1 : 1;
     }

@@ -176,6 +176,7 @@ bool ZKString::writeToFileWithEncoding(ZKString* path, int32_t encoding) const {
 namespace {
 
 constexpr int32_t classVersion = 3;
+
 struct Freeing {
     void operator()(void* bytes) const { ZKFree(bytes); }
 };

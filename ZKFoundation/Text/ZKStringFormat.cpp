@@ -20,10 +20,9 @@ constexpr std::string_view integerConversions = "diuoxX";
 constexpr std::string_view realConversions = "eEfgG";
 constexpr std::string_view allConversions = "%@cspdiuoxXeEfgG";
 
-void convertToUppercase(char* begin, char* end) {
-    std::transform(begin, end, begin, [](char c) { return static_cast<char>(ZKUppercaseCharacter(c)); });
-}
+void convertToUppercase(char* begin, char* end) { std::transform(begin, end, begin, ZKUppercaseCharacter<char>); }
 
+/// Divides a format into plain text and directives. A directive ends at the first character that is a conversion.
 class FormatReader {
 public:
     explicit FormatReader(std::string_view format) : _rest(format) {}
@@ -242,6 +241,7 @@ public:
 private:
     [[noreturn]] static void failForUnfinishedFormat(std::string_view format) {
         ZKError("Error while parsing %s.", std::string(format));
+        // Where fatal errors return, reading on meets the end of the format.
         ZKRaiseFailedAssertion("i < _uniCharLength", __FILE__, __LINE__);
     }
 
