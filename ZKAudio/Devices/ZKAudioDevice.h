@@ -99,7 +99,7 @@ public:
     /// Unless it ignores them, a device that is late twice leaves out a buffer to catch up.
     virtual bool ignoresBufferUnderruns() { return getIgnoresBufferUnderrunsPreference(); }
     static bool getIgnoresBufferUnderrunsPreference();
-    static void setIgnoresBufferUnderrunsPreference(bool ignoresUnderruns);
+    static void setIgnoresBufferUnderrunsPreference(bool ignores);
     bool isOffline() override { return false; }
 
     // -- Buffers: the device's thread
@@ -143,9 +143,14 @@ protected:
     void willChangeInputChannelCount();
     void willChangeOutputChannelCount();
 
-    /// Unless there are buffers, makes them for the channels in use. They are set to silence.
+    /// Unless there are buffers, makes them for the channels in use.
     void allocateDeviceBuffers();
     void freeDeviceBuffers();
+    /// Null for no channels.
+    ZKAudioChannels makeDeviceBuffers(int32_t channelCount);
+
+    static ZKList* createNumberList(std::initializer_list<double> numbers);
+    static ZKList* createNumberList(std::initializer_list<int32_t> numbers);
 
     ZKAudioChannels _deviceInputBuffers; ///< null without channels
     ZKAudioChannels _deviceOutputBuffers;
@@ -157,11 +162,14 @@ protected:
     std::atomic<bool> _isOverloaded{false}; ///< the next buffer is left out
 
 private:
+    void prepareForChange(bool mustClose);
+    void goOn(bool wasOpen, bool wasRunning);
+    void postConfigurationChange();
     void processBuffer();
-    void renderDeviceOutput();
-    void measureLoad(double startTime);
+    void runProcessors();
+    void updateOverload(float load);
     void silenceOutput();
     void recoverFromException();
 
-    int32_t _overloadCount = 0; ///< buffers in a row that came late
+    int32_t _overloadCount = 0; ///< buffers in a row that took too long
 };

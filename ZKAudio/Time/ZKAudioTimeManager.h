@@ -152,8 +152,10 @@ public:
 
     // -- Buffers: the device's thread
 
-    /// When the next buffer sounds. Not retained; `getTimeStamp` answers it.
-    void setCurrentTimeStamp(ZKAudioTimeStamp* timeStamp) { setTimeStamp(timeStamp); }
+    /// When the next buffer sounds. Not retained: it stays the device's, who calls `forgetTimeStamp` before it goes.
+    void setCurrentTimeStamp(ZKAudioTimeStamp* timeStamp) { _currentTimeStamp = timeStamp; }
+    void forgetTimeStamp(ZKAudioTimeStamp* timeStamp) { _currentTimeStamp.compare_exchange_strong(timeStamp, nullptr); }
+    ZKAudioTimeStamp* getTimeStamp() override { return _currentTimeStamp; }
     /// A time stamp that a device keeps beside the current one, or null. Recordings begin at it.
     void setStartReferenceSource(ZKAudioTimeStamp* timeStamp) { _startReferenceSource = timeStamp; }
     ZKAudioTimeStamp* getStartReferenceSource() const { return _startReferenceSource; }
@@ -244,25 +246,29 @@ private:
 
     void beginPlayedBuffer(int32_t frames);
     void endPlayedBuffer();
+    bool isAtEndOfPlayRange(const ZKAudioTimeStamp* timeStamp) const;
 
-    ZKRef<ZKAudioTimeStamp> makeComplete(const ZKAudioTimeStamp* timeStamp);
-    std::optional<double> findBeat(const ZKAudioTimeStamp* timeStamp);
-    void playRangeDidChange();
-    void requestHostCycle(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end, int32_t cycleMode);
-    void requestHostLocate(const ZKAudioTimeStamp* start);
-    void stopReWire2Host();
-
-    /// Whether a host decides on range, cycle and tempo.
     bool followsReWireHost() const { return _clientMode == ReWireClient && _syncMode == Synchronous; }
     bool isReWire2Client() const { return _clientMode == ReWire2Client; }
-    ZKAudioHostTransport* getHostTransport() const;
+    /// Without a host, one that does nothing.
+    ZKAudioHostTransport& getHostTransport() const;
+    void waitForHostStop();
 
+    /// A copy with a song time, if it can be found.
+    ZKRef<ZKAudioTimeStamp> makeComplete(const ZKAudioTimeStamp* timeStamp);
+    std::optional<double> findBeat(const ZKAudioTimeStamp* timeStamp);
+    void changePlayRange(const ZKRef<ZKAudioTimeStamp>& start, const ZKRef<ZKAudioTimeStamp>& end);
+    void storeCycleMode(int32_t cycleMode);
+    void requestHostCycle(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end, int32_t cycleMode);
+
+    static ZKString* getDidEnqueueRequestNotificationName();
     void enqueue(ZKAudioTimeManagerRequest* request);
     ZKRef<ZKAudioTimeManagerRequest> takeRequest();
-    void execute(ZKAudioTimeManagerRequest* request);
-    void executePlay(int32_t syncMode);
-    void applyBridgeTrackMasks(ZKAudioTimeManagerRequest* request);
+    void execute(const ZKAudioTimeManagerRequest& request);
+    void followHostStart(int32_t syncMode);
+    void applyTrackMasks(const ZKAudioTimeManagerRequest& request);
 
+    /// To this thread's observers, or to everybody's at their next idle time.
     void post(const char* notificationName, bool isPostedNow);
 
     ZKPublished<Setup> _setup;
@@ -273,6 +279,7 @@ private:
     std::atomic<double> _referenceTime{0};
     int32_t _numerator = 0;
     int32_t _denominator = 0;
+    int32_t _playRangeNestingCount = 0; ///< changes of the play range that are on their way
 
     std::atomic<bool> _isPlaying{false};
     std::atomic<bool> _isGoingToPlay{false};
@@ -286,6 +293,7 @@ private:
     std::atomic<uint32_t> _bufferCount{0}; ///< of beginnings and ends: odd in a buffer
     std::optional<Buffer> _buffer;
     bool _isFirstBuffer = false; ///< of a playback
+    std::atomic<ZKAudioTimeStamp*> _currentTimeStamp{nullptr};
     ZKAudioTimeStamp* _startReferenceSource = nullptr;
     ZKRef<ZKAudioTimeStamp> _startReferenceTimeStamp;
     ZKRef<ZKAudioTimeStamp> _lastBufferTimeStamp;

@@ -1,0 +1,104 @@
+#include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Devices/ZKAudioDeviceDialogs.h"
+#include "ZKAudio/Devices/ZKAudioNullDevice.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+// Which device the system works with.
+
+namespace {
+
+using DefaultDevice = ZKPublished<ZKRef<ZKAudioDevice>>;
+
+/// There until the process ends.
+DefaultDevice& defaultDevice = *new DefaultDevice;
+
+ZKString* getReason(ZKAudioDevice* device) {
+    ZKString* message = device->getStatusMessage();
+    return message ? message : ZKLocalizedString("No specific error.", "Audio");
+}
+
+void runAlert(ZKString* message) {
+    ZKAudioDeviceDialogs::getCurrentDialogs().runAlert(ZKLocalizedString("Audio Device", "Audio"), message);
+}
+
+/// Answers whether it is open now.
+bool openWithPreferences(ZKAudioDevice* device) {
+    if (device->isOpen())
+        return true;
+    device->clearStatusMessage();
+    device->open();
+    if (!device->isOpen())
+        return false;
+    device->loadPreferences();
+    return true;
+}
+
+} // namespace
+
+void ZKAudioDevice::registerDevice(ZKAudioDevice* device) { getRegisteredDevices()->addObject(device); }
+
+ZKList* ZKAudioDevice::getRegisteredDevices() {
+    static ZKList* const devices = ZKNew<ZKList>().detach();
+    return devices;
+}
+
+ZKList* ZKAudioDevice::getRegisteredDeviceNames() {
+    ZKList* names = ZKNew<ZKList>().autorelease();
+    for (ZKAudioDevice* device : ZKEach<ZKAudioDevice>(getRegisteredDevices()))
+        names->addObject(device->getDeviceName());
+    return names;
+}
+
+ZKAudioDevice* ZKAudioDevice::getCurrentDefaultDevice() { return defaultDevice.get(); }
+
+ZKPublished<ZKRef<ZKAudioDevice>>::Reader ZKAudioDevice::readDefaultDevice() noexcept { return defaultDevice.read(); }
+
+ZKAudioDevice* ZKAudioDevice::getDefaultDevice() {
+    if (ZKAudioDevice* device = getCurrentDefaultDevice())
+        return device;
+    defaultDevice.set(openPreferredDevice());
+    if (ZKAudioDevice* device = getCurrentDefaultDevice())
+        return device;
+    defaultDevice.set(ZKNew<ZKAudioNullDevice>());
+    runAlert(ZKLocalizedString("No device available.", "Audio"));
+    ZKLog("No driver for registered audio devices loadable.");
+    return getCurrentDefaultDevice();
+}
+
+ZKAudioDevice* ZKAudioDevice::openPreferredDevice() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKString* preferredName =
+        preferences ? ZKCast<ZKString>(preferences->getObjectForKey("ZKDefaultAudioDeviceName"_zk)) : nullptr;
+    ZKRef<ZKString> reason;
+    if (preferredName) {
+        for (ZKAudioDevice* device : ZKEach<ZKAudioDevice>(getRegisteredDevices())) {
+            if (!preferredName->isEqual(device->getDeviceName()))
+                continue;
+            if (openWithPreferences(device))
+                return device;
+            reason = getReason(device);
+        }
+    }
+    for (ZKAudioDevice* device : ZKEach<ZKAudioDevice>(getRegisteredDevices())) {
+        if (!openWithPreferences(device))
+            continue;
+        if (reason)
+            runAlert(ZKString::createWithFormatString(
+                ZKLocalizedString("Device %s cannot be used: %s Using %s instead.", "Audio"), preferredName, reason,
+                device->getDeviceName()));
+        return device;
+    }
+    return nullptr;
+}
+
+bool ZKAudioDevice::makeDefaultDevice(ZKAudioDevice* device) {
+    defaultDevice.set(device);
+    if (openWithPreferences(device))
+        return true;
+    defaultDevice.set(nullptr);
+    return false;
+}

@@ -1,0 +1,238 @@
+#include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Midi/ZKMidiSender.h"
+#include "ZKAudio/Time/ZKAudioHostTransport.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/Runtime/ZKThread.h"
+
+#include <ranges>
+
+// How the transport starts and stops, and what it does for each buffer.
+
+namespace {
+
+/// The manager whose buffer the thread processes.
+constinit thread_local const ZKAudioTimeManager* managerOfBuffer = nullptr;
+
+/// How long a host may take to stop, in seconds.
+constexpr double longestHostStop = 4;
+
+template <class Tell>
+void tellMidiSenders(Tell&& tell) {
+    const auto senders = ZKMidiSender::getActiveSenders();
+    for (ZKMidiSender* sender : std::views::reverse(*senders))
+        tell(sender);
+}
+
+} // namespace
+
+// -- Starting
+
+void ZKAudioTimeManager::play(int32_t syncMode) {
+    if (_isPlaying || _isGoingToPlay)
+        return;
+    ZKAudioHostTransport& host = getHostTransport();
+    if (isReWire2Client() && syncMode == Synchronous) {
+        ZKAssertNamed(getDevice(), "_device");
+        _isStopNeeded = _isUnderrun = false;
+        host.requestHostPlay();
+        return;
+    }
+    if (syncMode != Synchronous && host.playsLocally())
+        host.startLocalPlayback();
+    _willStartPlaying(syncMode);
+    if (followsReWireHost())
+        host.requestHostPlay();
+    else
+        _didStartPlaying();
+}
+
+void ZKAudioTimeManager::updateSyncMode() {
+    play(isReWire2Client() && _syncsHostTransport ? Synchronous : Asynchronous);
+}
+
+void ZKAudioTimeManager::_willStartPlaying(int32_t syncMode) {
+    ZKAssertNamed(!_isGoingToStop, "_isGoingToStop == 0");
+    ZKAssertNamed(!_isPlaying, "_isPlaying == 0");
+    ZKAssertNamed(!_isGoingToPlay, "_isGoingToPlay == 0");
+    _syncMode = syncMode;
+    _isStopNeeded = _isUnderrun = false;
+    _isGoingToPlay = true;
+    // The audio thread leaves these alone until the transport plays.
+    _isFirstBuffer = true;
+    _startReferenceTimeStamp->invalidate();
+    _lastBufferTimeStamp->invalidate();
+
+    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
+        delegate->audioTimeManagerWillStartPlaying(this);
+    const bool isAnnounced = _announcesStarts;
+    if (isAnnounced)
+        post("ZKAudioTimeManagerWillStartPlayingNotification", true);
+    if (const ZKAudioTimeStamp* start = getPlayRangeStart(); !start || !start->isSongTimeValid())
+        ZKLog("ZKAudioTimeManager::play() no play range start start time set.");
+    if (isAnnounced)
+        tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStartPlaying(this); });
+}
+
+void ZKAudioTimeManager::_didStartPlaying() {
+    ZKAssertNamed(!_isGoingToStop, "_isGoingToStop == 0");
+    ZKAssertNamed(!_isPlaying, "_isPlaying == 0");
+    ZKAssertNamed(_isGoingToPlay, "_isGoingToPlay == 1");
+    _isPlaying = true;
+    _isGoingToPlay = false;
+
+    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
+        delegate->audioTimeManagerDidStartPlaying(this);
+    const bool isAnnounced = _announcesStarts;
+    post("ZKAudioTimeManagerDidStartPlayingNotification", isAnnounced);
+    if (isAnnounced)
+        tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerDidStartPlaying(this); });
+}
+
+// -- Stopping
+
+void ZKAudioTimeManager::stop() {
+    ZKAudioHostTransport& host = getHostTransport();
+    if (isReWire2Client() && _syncMode == Synchronous) {
+        setPlayRangeEnd(nullptr);
+        host.requestHostStop();
+        waitForHostStop();
+        return;
+    }
+    if (followsReWireHost())
+        host.requestHostStop();
+    else
+        stopPlaying();
+    if (host.playsLocally() && host.isPlayingLocally())
+        host.stopLocalPlayback();
+}
+
+/// The host's stop comes as a request.
+void ZKAudioTimeManager::waitForHostStop() {
+    const double latestTime = getCurrentSystemTime() + longestHostStop;
+    while (_isPlaying && getCurrentSystemTime() < latestTime) {
+        ZKThread::yield();
+        executeRequests();
+    }
+}
+
+void ZKAudioTimeManager::stopPlaying() {
+    if (!_isPlaying || _isGoingToStop)
+        return;
+    _willStopPlaying();
+    _didStopPlaying();
+}
+
+void ZKAudioTimeManager::_willStopPlaying() {
+    ZKAssertNamed(!_isGoingToStop, "_isGoingToStop == 0");
+    ZKAssertNamed(_isPlaying, "_isPlaying == 1");
+    ZKAssertNamed(!_isGoingToPlay, "_isGoingToPlay == 0");
+    _isGoingToStop = true;
+
+    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
+        delegate->audioTimeManagerWillStopPlaying(this);
+    if (!_announcesStops)
+        return;
+    post("ZKAudioTimeManagerWillStopPlayingNotification", true);
+    tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStopPlaying(this); });
+}
+
+void ZKAudioTimeManager::_didStopPlaying() {
+    ZKAssertNamed(_isGoingToStop, "_isGoingToStop == 1");
+    ZKAssertNamed(_isPlaying, "_isPlaying == 1");
+    ZKAssertNamed(!_isGoingToPlay, "_isGoingToPlay == 0");
+    _isPlaying = false;
+    // Nobody may hear that the transport has stopped while a last buffer still sends notes.
+    waitForBufferEnd();
+    _isGoingToStop = false;
+
+    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
+        delegate->audioTimeManagerDidStopPlaying(this);
+    const bool isAnnounced = _announcesStops;
+    post("ZKAudioTimeManagerDidStopPlayingNotification", isAnnounced);
+    if (isAnnounced)
+        tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerDidStopPlaying(this); });
+}
+
+// -- State
+
+bool ZKAudioTimeManager::isPlaying() const { return isInBuffer() ? _buffer->isPlaying : _isPlaying.load(); }
+
+bool ZKAudioTimeManager::isIdle() const { return applicationCanSetPlayRange() && !_isBusy; }
+
+bool ZKAudioTimeManager::applicationCanSetPlayRange() const {
+    return _clientMode != BridgeClient || applicationCanControlTransport();
+}
+
+bool ZKAudioTimeManager::applicationCanControlTransport() const {
+    return _syncMode != Synchronous || !(_isPlaying || _isGoingToPlay);
+}
+
+// -- Buffers
+
+bool ZKAudioTimeManager::isInBuffer() const { return managerOfBuffer == this; }
+
+void ZKAudioTimeManager::beginBuffer(int32_t frames) {
+    uint32_t count = _bufferCount;
+    if ((count & 1) || !_bufferCount.compare_exchange_strong(count, count + 1))
+        return; // the transport moves with one device at a time
+    managerOfBuffer = this;
+    // Whoever stops the transport now either finds this buffer or is found by it.
+    _buffer.emplace(_setup, _isPlaying);
+    if (_buffer->isPlaying)
+        beginPlayedBuffer(frames);
+}
+
+void ZKAudioTimeManager::beginPlayedBuffer(int32_t frames) {
+    if (_isFirstBuffer && _startReferenceSource && _startReferenceSource->isSystemTimeValid())
+        _startReferenceTimeStamp->setSystemTime(_startReferenceSource->getSystemTime());
+    _isFirstBuffer = false;
+    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
+        delegate->audioTimeManagerWillProcessBuffer(this, frames);
+    tellMidiSenders([&](ZKMidiSender* sender) { sender->timeManagerWillProcessBuffer(this, frames); });
+}
+
+void ZKAudioTimeManager::endBuffer() {
+    if (!isInBuffer())
+        return;
+    const ZKScopeExit end([this] {
+        _buffer.reset();
+        managerOfBuffer = nullptr;
+        ++_bufferCount;
+    });
+    if (_buffer->isPlaying)
+        endPlayedBuffer();
+}
+
+void ZKAudioTimeManager::endPlayedBuffer() {
+    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
+        delegate->audioTimeManagerDidProcessBuffer(this);
+    if (const ZKAudioTimeStamp* timeStamp = getTimeStamp()) {
+        if (timeStamp->isSystemTimeValid())
+            _lastBufferTimeStamp->setSystemTime(timeStamp->getSystemTime());
+        if (timeStamp->isSongTimeValid())
+            _lastBufferTimeStamp->setSongTime(timeStamp->getSongTime());
+        if (isAtEndOfPlayRange(timeStamp))
+            _isStopNeeded = true;
+    }
+    if (ZKAudioDevice* device = getDevice(); device && !_isStopNeeded && device->requestsTransportStop())
+        _isStopNeeded = _isUnderrun = true;
+    tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerDidProcessBuffer(this); });
+}
+
+bool ZKAudioTimeManager::isAtEndOfPlayRange(const ZKAudioTimeStamp* timeStamp) const {
+    const ZKAudioTimeStamp* end = getPlayRangeEnd();
+    return end && end->isSongTimeValid() && timeStamp->isSongTimeValid() &&
+           timeStamp->getSongTime() >= end->getSongTime();
+}
+
+void ZKAudioTimeManager::waitForBufferEnd() const {
+    const uint32_t count = _bufferCount;
+    if (!(count & 1) || isInBuffer())
+        return;
+    while (_bufferCount == count)
+        ZKThread::yield();
+}

@@ -1,0 +1,5 @@
+#include "ZKAudio/Time/ZKAudioTimeManagerRequest.h"
+
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+
+ZK_DESCRIBE(ZKAudioTimeManagerRequest);
