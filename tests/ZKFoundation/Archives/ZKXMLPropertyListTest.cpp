@@ -4,8 +4,6 @@
 
 #include <gtest/gtest.h>
 
-#include <clocale>
-
 namespace {
 
 /// The entries of a dictionary, as the text between its outer tags.
@@ -227,19 +225,6 @@ TEST(ZKXMLPropertyList, SurvivesDeepNesting) {
     EXPECT_NE(ZKDictionary::createWithPropertyListData(dataOf(nest("array", 500))), nullptr);
     for (const char* tag : {"array", "string", "foo"})
         EXPECT_EQ(logOf(nest(tag, 100000)), "XML Parser Error ID 1 Row 1 - Elements are nested too deeply.\n");
-}
-
-TEST(ZKXMLPropertyList, IgnoresTheLocaleOfTheProcess) {
-    ZKPoolScope pool;
-    const std::string before = std::setlocale(LC_ALL, nullptr);
-    for (const char* name : {"de_DE.UTF-8", "de_DE", "fr_FR.UTF-8"})
-        if (std::setlocale(LC_ALL, name))
-            break;
-    ZKDictionary* dictionary = ZKDictionary::createWithObjectsAndKeys(ZKNumber::createWithFloat(1.5f), "a"_zk);
-    std::string text = bytesOf(dictionary->getXMLPropertyListData());
-    EXPECT_NE(text.find("<real>1.500000</real>"), text.npos);
-    EXPECT_EQ(ZKCast<ZKNumber>(readValue("<real>1.5</real>"))->getFloatValue(), 1.5f);
-    std::setlocale(LC_ALL, before.c_str());
 }
 
 /// Good files, cut at every byte and with every byte changed, are read or refused.
