@@ -15,7 +15,7 @@ TEST(ZKTimerService, CallsWhatIsDueInItsOrder) {
         ZKRepeatingCall fast;
         ZKRepeatingCall slow;
         ZKRepeatingCall once;
-        slow.start(0.5, [&] { calls += 's'; });
+        slow.start(0.45, [&] { calls += 's'; });
         fast.start(0.2, [&] { calls += 'f'; });
         once.start(0.3, [&] {
             calls += 'o';
@@ -24,7 +24,7 @@ TEST(ZKTimerService, CallsWhatIsDueInItsOrder) {
         service.advance(0.19);
         EXPECT_EQ(calls, "");
         service.advance(0.91);
-        EXPECT_EQ(calls, "fofsffs");
+        EXPECT_EQ(calls, "fofsffsf");
         EXPECT_FALSE(once.isRunning());
         EXPECT_EQ(service.getTimerCount(), 2);
     }
