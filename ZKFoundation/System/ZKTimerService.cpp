@@ -12,8 +12,8 @@ ZKTimerService* installedService = nullptr;
 } // namespace
 
 ZKTimerService& ZKTimerService::getCurrentService() {
-    static ZKManualTimerService standstill;
-    return installedService ? *installedService : standstill;
+    static ZKTimerService* const standstill = new ZKManualTimerService; // for the life of the process
+    return installedService ? *installedService : *standstill;
 }
 
 void ZKTimerService::installService(ZKTimerService* service) { installedService = service; }

@@ -15,7 +15,7 @@ public:
 
     /// Until one is installed, this is a ZKManualTimerService that nobody moves on.
     static ZKTimerService& getCurrentService();
-    /// The service stays its owner's, who installs null before it goes.
+    /// The service stays its owner's, and outlives the timers that it has started. Null takes it away again.
     static void installService(ZKTimerService* service);
 
     /// The first call comes when the interval has passed. Answers a number above 0.
