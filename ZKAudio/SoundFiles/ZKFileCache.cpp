@@ -18,10 +18,8 @@ ZKFileCache* ZKFileCache::initWithFile(ZKFile* file) {
 
 void ZKFileCache::setup(int64_t byteCount, int32_t requestCapacity) {
     constexpr int32_t usualRequestCapacity = 20480;
-    constexpr int64_t halfOfUnknownLength = int64_t{1} << 30;
-    constexpr int32_t spareSlots = 2; // for a last block that is not full, and for the one that is just loaded
-    const int64_t blockCount = byteCount == 0 ? halfOfUnknownLength / _blockSize * 2 : byteCount / _blockSize;
-    _slotCapacity = static_cast<int32_t>(blockCount) + spareSlots;
+    constexpr int64_t greatestByteCount = int64_t{1} << 31;
+    _blockCount = static_cast<int32_t>((byteCount == 0 ? greatestByteCount : byteCount) / _blockSize) + 1;
     _requestCapacity = requestCapacity == 0 ? usualRequestCapacity : requestCapacity;
 }
 
@@ -41,7 +39,7 @@ void ZKFileCache::refill() {
     const std::vector<bool> isRequested = findRequestedBlocks();
     std::vector<int32_t> missingBlocks;
     for (size_t block = 0; block < isRequested.size(); ++block)
-        if (isRequested[block] && !findBlock(_blocks.get(), static_cast<int64_t>(block)))
+        if (isRequested[block] && !findSlotOfBlock(_blocks.get(), static_cast<int64_t>(block)))
             missingBlocks.push_back(static_cast<int32_t>(block));
     if (!missingBlocks.empty())
         forgetOtherBlocks(isRequested);
@@ -53,7 +51,7 @@ void ZKFileCache::refill() {
 std::vector<bool> ZKFileCache::findRequestedBlocks() {
     std::vector<bool> isRequested;
     forEachRequest([&](ZKFileCacheRequest::Blocks blocks) {
-        const auto end = static_cast<size_t>(std::min(blocks.last, _slotCapacity - 1)) + 1;
+        const auto end = static_cast<size_t>(std::min(blocks.last, _blockCount - 1)) + 1;
         if (end > isRequested.size())
             isRequested.resize(end);
         for (auto block = static_cast<size_t>(blocks.first); block < end; ++block)
@@ -71,11 +69,7 @@ void ZKFileCache::forgetOtherBlocks(const std::vector<bool>& isRequested) {
 }
 
 void ZKFileCache::load(int32_t block) {
-    Slot slot = findFreeSlot();
-    if (!slot)
-        slot = addSlot();
-    if (!slot)
-        return;
+    const Slot slot = findFreeSlot();
     loadBlock(block, slot.get());
     _blocks.change([&](BlockTable& blocks) {
         const auto index = static_cast<size_t>(block);
@@ -94,18 +88,10 @@ void ZKFileCache::loadBlock(int32_t block, std::byte* buffer) {
 ZKFileCache::Slot ZKFileCache::findFreeSlot() {
     _blocks.collect();
     const auto slot = std::ranges::find_if(_cache, [](const Slot& candidate) { return candidate.use_count() == 1; });
-    return slot == _cache.end() ? nullptr : *slot;
+    return slot != _cache.end() ? *slot : addSlot();
 }
 
-ZKFileCache::Slot ZKFileCache::addSlot() {
-    if (std::ssize(_cache) >= _slotCapacity) {
-        // Readers may be in the way. Then there will be room in the next pass.
-        if (!_blocks.hasRetired())
-            ZKError("ZKFileCache: Buffer block count to low.");
-        return nullptr;
-    }
-    return _cache.emplace_back(new std::byte[static_cast<size_t>(_blockSize)]);
-}
+ZKFileCache::Slot ZKFileCache::addSlot() { return _cache.emplace_back(new std::byte[static_cast<size_t>(_blockSize)]); }
 
 // -- Requests
 

@@ -68,7 +68,7 @@ public:
     public:
         explicit Reader(const ZKFileCache& cache) noexcept : _blocks(cache._blocks.read()) {}
         /// Null for a block that is not in memory.
-        const std::byte* find(int64_t block) const noexcept { return findBlock(*_blocks, block); }
+        const std::byte* find(int64_t block) const noexcept { return findSlotOfBlock(*_blocks, block); }
 
     private:
         ZKPublished<BlockTable>::Reader _blocks;
@@ -82,7 +82,7 @@ protected:
     void forEachRequest(const std::function<void(ZKFileCacheRequest::Blocks)>& function);
 
 private:
-    static std::byte* findBlock(const BlockTable& blocks, int64_t block) noexcept {
+    static std::byte* findSlotOfBlock(const BlockTable& blocks, int64_t block) noexcept {
         const auto index = static_cast<size_t>(block);
         return index < blocks.size() ? blocks[index].get() : nullptr;
     }
@@ -95,7 +95,7 @@ private:
 
     ZKRef<ZKFile> _file;
     int32_t _blockSize = 0;
-    int32_t _slotCapacity = 0;
+    int32_t _blockCount = 0;
     int32_t _requestCapacity = 0;
 
     /// Held by a pass, of which there is one at a time. The members that follow are the pass's own.

@@ -12,7 +12,7 @@ ZK_DESCRIBE(ZKSoundFileCache);
 ZKSoundFileCache* ZKSoundFileCache::initWithSoundFile(ZKSoundFile* soundFile) {
     ZKAssert(soundFile);
     _soundFile = soundFile;
-    _channelCount = soundFile->getChannelCount();
+    _channelCount = std::max(soundFile->getChannelCount(), 1); // a file that is not open has none
     _sampleCount = soundFile->getSampleCount();
     constexpr auto sampleSize = static_cast<int32_t>(sizeof(float));
     setBlockSize(_channelCount * framesPerBlock * sampleSize);
@@ -47,6 +47,8 @@ void ZKSoundFileCache::loadBlock(int32_t block, std::byte* buffer) {
 
 // -- On the audio thread. Requests are relaxed atomics: they carry nothing but themselves.
 
+static_assert(decltype(ZKFileCacheRequest::blocks)::is_always_lock_free);
+
 bool ZKSoundFileCache::setRequestRange(ZKFileCacheRequest* request, int64_t start, int64_t count) noexcept {
     const int64_t first = std::max<int64_t>(start, 0);
     const int64_t last = std::min<int64_t>(start + count, _sampleCount - 1);
@@ -60,15 +62,6 @@ bool ZKSoundFileCache::setRequestRange(ZKFileCacheRequest* request, int64_t star
 void ZKSoundFileCache::clearRequestRange(ZKFileCacheRequest* request) noexcept {
     if (request)
         request->blocks.store(ZKFileCacheRequest::none, std::memory_order_relaxed);
-}
-
-void ZKSoundFileCache::clearRequestAt(ZKFileCacheRequest* request, int64_t start) noexcept {
-    if (!request)
-        return;
-    ZKFileCacheRequest::Blocks blocks = request->blocks.load(std::memory_order_relaxed);
-    // The editing side may just be writing another one, which stays.
-    if (blocks.first == start / framesPerBlock)
-        request->blocks.compare_exchange_strong(blocks, ZKFileCacheRequest::none, std::memory_order_relaxed);
 }
 
 bool ZKSoundFileCache::readSamples(float* samples, int32_t channel, int64_t start, int32_t count) noexcept {

@@ -25,8 +25,6 @@ public:
     /// False for a range outside the sound, which leaves the request as it was.
     bool setRequestRange(ZKFileCacheRequest* request, int64_t start, int64_t count) noexcept;
     void clearRequestRange(ZKFileCacheRequest* request) noexcept;
-    /// Clears a request that begins with the block of that frame.
-    void clearRequestAt(ZKFileCacheRequest* request, int64_t start) noexcept;
     /// From a start that is not negative. Beyond the end is silence; false when a block is missing.
     bool readSamples(float* samples, int32_t channel, int64_t start, int32_t count) noexcept;
 

@@ -12,12 +12,12 @@ ZK_DESCRIBE(ZKSoundFileClient);
 void ZKSoundFileClient::connect(ZKSoundFile* soundFile, ZKSoundFileCache* cache) {
     _soundFile = soundFile;
     _cache = cache;
-    for (ZKFileCacheRequest** request : {&_positionRequest, &_startRequest, &_jumpRequest})
+    for (ZKFileCacheRequest** request : {&_positionRequest, &_startRequest, &_preparedRequest})
         *request = cache->addRequest();
 }
 
 void ZKSoundFileClient::disconnect() {
-    for (ZKFileCacheRequest** request : {&_positionRequest, &_startRequest, &_jumpRequest})
+    for (ZKFileCacheRequest** request : {&_positionRequest, &_startRequest, &_preparedRequest})
         _cache->removeRequest(std::exchange(*request, nullptr));
     _cache = nullptr;
     _soundFile = nullptr;
@@ -34,10 +34,9 @@ void ZKSoundFileClient::setPlayRange(int32_t start, int32_t length, double secon
 void ZKSoundFileClient::requestRange(int64_t start, int32_t count, double secondsBefore, double secondsAfter) {
     if (!_soundFile)
         return;
-    _readLength = count;
-    // The audio thread may move the position request back to what it still plays.
-    _cache->setRequestRange(_jumpRequest, start, count);
-    _soundFile->setClientPositionRequest(this, start, count);
+    _preparedLength = count;
+    // This one is not the audio thread's, which goes on asking for what it still plays.
+    _cache->setRequestRange(_preparedRequest, start, count);
     _soundFile->refillCache();
     _soundFile->requestRangeForClient(this, start, count, secondsBefore, secondsAfter);
     _soundFile->refillCache();
@@ -45,16 +44,28 @@ void ZKSoundFileClient::requestRange(int64_t start, int32_t count, double second
 
 void ZKSoundFileClient::clearRequests() {
     if (_cache)
-        for (ZKFileCacheRequest* request : {_positionRequest, _startRequest, _jumpRequest})
+        for (ZKFileCacheRequest* request : {_positionRequest, _startRequest, _preparedRequest})
             _cache->clearRequestRange(request);
 }
 
 int32_t ZKSoundFileClient::getDropoutCount() const { return _cache ? _cache->getDropoutCount() : 0; }
 
+namespace {
+
+/// For players that do not look whether a ring could be filled.
+void silence(ZKAudioSampleRing& ring, int64_t start, int64_t count) {
+    for (int64_t frame = start; frame < start + std::min<int64_t>(count, ring.capacity); ++frame)
+        ring.storage[static_cast<size_t>(frame & ring.mask)] = 0;
+}
+
+} // namespace
+
 bool ZKSoundFileClient::fillSampleRing(ZKAudioSampleRing* ring, int32_t channel, int64_t start, int32_t count,
                                        double secondsBefore, double secondsAfter) {
-    if (_soundFile)
-        return _soundFile->fillSampleRingForClient(this, ring, channel, start, count, secondsBefore, secondsAfter);
+    if (_soundFile &&
+        _soundFile->fillSampleRingForClient(this, ring, channel, start, count, secondsBefore, secondsAfter))
+        return true;
     ring->start = -1;
+    silence(*ring, start, count);
     return false;
 }

@@ -12,9 +12,9 @@ class ZKSoundFileCache;
 /// the disk.
 ///
 ///     ZKSoundFileClient* client = soundFile->addClient();
-///     client->requestRange(start, ring->capacity, before, after);              // editing side: before a start or a
-///     jump client->fillSampleRing(ring, channel, start, count, before, after);      // audio thread: for each buffer
-///     soundFile->removeClient(client);                                         // when the audio thread has let it go
+///     client->requestRange(start, ring->capacity, before, after);          // before it starts or jumps
+///     client->fillSampleRing(ring, channel, start, count, before, after);  // audio thread, for each buffer
+///     soundFile->removeClient(client);                                     // when the audio thread has let it go
 ///
 /// Before and after are the seconds around its position that a player has in memory, as a rule those of
 /// ZKSoundFile::getCachePrefetchDuration and getCacheBufferDuration.
@@ -24,12 +24,12 @@ public:
     /// Null once the client is removed. All that follows does nothing then.
     ZKSoundFile* getSoundFile() const { return _soundFile; }
 
-    // -- Editing side. These load what they ask for before they return.
+    // -- Editing side
 
     /// Keeps the beginning of the range in memory, for a loop or a restart. A length of 0 is only stored.
     void setPlayRange(int32_t start, int32_t length, double secondsBefore, double secondsAfter);
     ZKRange getPlayRange() const { return _playRange; }
-    /// The range stays in memory until the player reaches its start, whatever it plays until then.
+    /// Has the range in memory when it returns, and until the next call, whatever is played meanwhile.
     void requestRange(int64_t start, int32_t count, double secondsBefore, double secondsAfter);
     /// For a player that has stopped.
     void clearRequests();
@@ -57,7 +57,7 @@ private:
     ZKRef<ZKSoundFileCache> _cache;
     ZKFileCacheRequest* _positionRequest = nullptr; ///< around what is played
     ZKFileCacheRequest* _startRequest = nullptr;    ///< the beginning of the play range
-    ZKFileCacheRequest* _jumpRequest = nullptr;     ///< where the player will go on
+    ZKFileCacheRequest* _preparedRequest = nullptr; ///< where it was last told to go on
     ZKRange _playRange;
-    int32_t _readLength = 0; ///< what it will read at once after a jump
+    int32_t _preparedLength = 0; ///< what it reads at once after a jump
 };

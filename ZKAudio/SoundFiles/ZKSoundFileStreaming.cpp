@@ -24,12 +24,6 @@ int64_t countFrames(double seconds, double sampleRate) {
     return seconds > 0 ? ZKTruncate<int32_t>(seconds * sampleRate) : 0;
 }
 
-/// For players that do not look whether a ring could be filled.
-void silence(ZKAudioSampleRing& ring, int64_t start, int64_t count) {
-    for (int64_t frame = start; frame < start + std::min<int64_t>(count, ring.capacity); ++frame)
-        ring.storage[static_cast<size_t>(frame & ring.mask)] = 0;
-}
-
 } // namespace
 
 double ZKSoundFile::getCachePrefetchDuration() { return cachePrefetchDuration; }
@@ -97,7 +91,7 @@ void ZKSoundFile::setClientStartRequest(ZKSoundFileClient* client, double second
     const ZKRange range = client->_playRange;
     int64_t count = countFrames(secondsAfter, _sampleRate);
     if (count > 0)
-        count = std::max<int64_t>(count, client->_readLength); // a loop begins with what a jump reads
+        count = std::max<int64_t>(count, client->_preparedLength); // a loop begins with what a jump reads
     if (range.length == 0 || count == 0 || !_cache->setRequestRange(client->_startRequest, range.location, count))
         _cache->clearRequestRange(client->_startRequest);
 }
@@ -119,22 +113,19 @@ bool ZKSoundFile::fillSampleRingForClient(ZKSoundFileClient* client, ZKAudioSamp
                                           int64_t start, int32_t count, double secondsBefore, double secondsAfter) {
     if (!client)
         return fillSampleRing(ring, channel, start, count);
-    const int64_t end = start + count;
+    // After a jump the ring takes what follows, as it does when it is empty, and not what lies before.
+    if (start > ring->start + ring->capacity)
+        ring->start = -1;
     if (refillsCacheSynchronously()) {
-        // All that the ring may read, whichever way it moves.
-        requestRangeForClient(client, end - ring->capacity, 2 * int64_t{ring->capacity}, secondsBefore, secondsAfter);
+        requestRangeForClient(client, start, std::max(count, ring->capacity), secondsBefore, secondsAfter);
         refillCache();
     }
     const bool isFilled = ZKSoundFileFillRing(*ring, start, count, [&](float* samples, int64_t first, int32_t length) {
         return _cache->readSamples(samples, channel, first, length);
     });
-    if (isFilled) {
+    if (isFilled)
         requestRangeForClient(client, start, count, secondsBefore, secondsAfter);
-    } else {
-        silence(*ring, start, count);
-        // The next time the empty ring is filled from there on.
-        requestRangeForClient(client, end, ring->capacity, secondsBefore, secondsAfter);
-    }
-    _cache->clearRequestAt(client->_jumpRequest, start);
+    else // the next time the whole ring is filled, from there on
+        requestRangeForClient(client, start + count, ring->capacity, secondsBefore, secondsAfter);
     return isFilled;
 }
