@@ -36,12 +36,15 @@ void ZKMidiConnection::disconnect() {
     }
 }
 
-void ZKMidiConnection::_setSource(ZKMidiComponent* source) {
-    registerUndoWithTarget(this, "_setSource", "v@", _source.get());
-    _source = source;
-}
+void ZKMidiConnection::_setSource(ZKMidiComponent* source) { setEnd(_source, source, "_setSource"); }
 
 void ZKMidiConnection::_setDestination(ZKMidiComponent* destination) {
-    registerUndoWithTarget(this, "_setDestination", "v@", _destination.get());
-    _destination = destination;
+    setEnd(_destination, destination, "_setDestination");
+}
+
+void ZKMidiConnection::setEnd(ZKRef<ZKMidiComponent>& end, ZKMidiComponent* component, const char* setterName) {
+    // The connection stands in no document: its component knows who records what it does.
+    if (ZKMidiComponent* recorder = component ? component : end.get())
+        recorder->registerUndoWithTarget(this, setterName, "v@", end.get());
+    end = component;
 }

@@ -14,6 +14,7 @@ namespace {
 
 constexpr uint32_t placeCount = 1024;
 static_assert((placeCount & (placeCount - 1)) == 0, "or the places get out of step when the counts wrap");
+constexpr uint32_t maxTakenPlaceCount = placeCount / 2;
 
 } // namespace
 
@@ -109,7 +110,7 @@ void ZKMidiQueue::store(Fill&& fill) noexcept {
     Place* place = claimPlace(_storedCount, 0);
     while (!place) {
         if (!dropOldestPacket())
-            return; // the taking thread has had a thousand copies, and still uses them
+            return; // the taking thread still uses the copy there
         place = claimPlace(_storedCount, 0);
     }
     fill(*place);
@@ -145,7 +146,7 @@ ZKMidiQueue::Place* ZKMidiQueue::claimPlace(std::atomic<uint32_t>& count, uint32
 ZKMidiEventPacket* ZKMidiQueue::popPacket() {
     if (std::exchange(_hasAnsweredNull, false))
         freeTakenPlaces();
-    Place* place = claimPlace(_takenCount, 1);
+    Place* place = _takenPlaceCount < maxTakenPlaceCount ? claimPlace(_takenCount, 1) : nullptr;
     if (!place) {
         _hasAnsweredNull = true;
         return nullptr;
@@ -155,6 +156,7 @@ ZKMidiEventPacket* ZKMidiQueue::popPacket() {
         return packet.autorelease();
     }
     place->nextTaken = std::exchange(_takenPlaces, place);
+    ++_takenPlaceCount;
     return place->copy.getPacket();
 }
 
@@ -163,6 +165,7 @@ void ZKMidiQueue::freeTakenPlaces() noexcept {
         _takenPlaces = place->nextTaken;
         place->finishTaking();
     }
+    _takenPlaceCount = 0;
 }
 
 ZKMidiEvent* ZKMidiQueue::getNextEvent(double* timeStamp, ZKMidiComponent** source) {

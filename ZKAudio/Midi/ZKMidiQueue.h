@@ -28,7 +28,8 @@ public:
 
     // -- For the thread that takes
 
-    /// The oldest packet, or null. A copy stays the queue's, which uses it again after the call that answers null.
+    /// The oldest packet, or null. A copy stays the queue's, which uses it again after the call that answers null. That
+    /// comes after 512 copies at the latest, so that a buffer gets no more; the next one gets the others.
     ZKMidiEventPacket* popPacket();
     /// The next event of all packets, or null; tells its packet's time and source to those who ask.
     ZKMidiEvent* getNextEvent(double* timeStamp = nullptr, ZKMidiComponent** source = nullptr);
@@ -53,6 +54,7 @@ private:
 
     // Of the thread that takes.
     Place* _takenPlaces = nullptr; ///< with copies that are still in use
+    uint32_t _takenPlaceCount = 0;
     bool _hasAnsweredNull = false;
     ZKRef<ZKMidiEventPacket> _currentPacket;
     int32_t _nextEventIndex = 0;

@@ -1,0 +1,131 @@
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+ZKMidiEventPacket* packetOf(double time, std::initializer_list<int32_t> notes) {
+    ZKList* events = ZKNew<ZKList>().autorelease();
+    for (int32_t note : notes)
+        events->addObject(ZKMidiEvent::createNoteOn(0, note, 100));
+    return ZKMidiEventPacket::createWithEvents(events, time);
+}
+
+class ZKMidiQueueTest : public testing::Test {
+protected:
+    ~ZKMidiQueueTest() noexcept override = default;
+
+    ZKPoolScope pool;
+    ZKRef<ZKMidiQueue> queue = ZKNew<ZKMidiQueue>();
+};
+
+TEST_F(ZKMidiQueueTest, GivesPacketsInTheOrderOfTheirArrival) {
+    EXPECT_FALSE(queue->popPacket());
+    ZKMidiEventPacket* first = packetOf(1, {60});
+    ZKMidiEventPacket* second = packetOf(2, {61});
+    queue->receivePacket(first);
+    queue->receivePacket(second);
+    EXPECT_EQ(queue->popPacket(), first);
+    queue->receivePacket(first);
+    EXPECT_EQ(queue->popPacket(), second);
+    EXPECT_EQ(queue->popPacket(), first);
+    EXPECT_FALSE(queue->popPacket());
+}
+
+TEST_F(ZKMidiQueueTest, GivesEventsWithTheTimeAndSourceOfTheirPacket) {
+    const ZKRef<ZKMidiComponent> port = ZKNew<ZKMidiComponent>();
+    ZKMidiEventPacket* first = packetOf(1, {60, 61});
+    first->setSource(port);
+    queue->receivePacket(first);
+    queue->receivePacket(packetOf(2, {}));
+    queue->receivePacket(ZKNew<ZKMidiEventPacket>());
+    queue->receivePacket(packetOf(3, {62}));
+
+    double time = 0;
+    ZKMidiComponent* source = nullptr;
+    std::vector<std::tuple<int32_t, double, ZKMidiComponent*>> events;
+    while (ZKMidiEvent* event = queue->getNextEvent(&time, &source))
+        events.emplace_back(event->getData1(), time, source);
+    EXPECT_EQ(events, (decltype(events){{60, 1, port}, {61, 1, port}, {62, 3, nullptr}}));
+
+    queue->receivePacket(packetOf(4, {63}));
+    EXPECT_EQ(queue->getNextEvent()->getData1(), 63);
+}
+
+TEST_F(ZKMidiQueueTest, KeepsCopiesOfWhatSendersUseAgain) {
+    const ZKRef<ZKMidiEvent> note = ZKNew<ZKMidiEvent>();
+    const ZKRef<ZKMidiSystemExclusiveEvent> exclusive = ZKNew<ZKMidiSystemExclusiveEvent>();
+    ZKMidiEventPacket* reused = ZKMidiEventPacket::createWithEvents(ZKList::createWithObjects(note, exclusive), 0);
+    queue->setCopiesPackets(true);
+    for (int32_t turn = 0; turn < 3; ++turn) {
+        // The places of one turn serve the next.
+        for (uint8_t number = 1; number <= 3; ++number) {
+            const uint8_t message[] = {0xF0, number, 0xF7};
+            note->setBytes(ZKMidiEvent::NoteOn, number, 100);
+            exclusive->setData(message, 3);
+            reused->setTimeStamp(number);
+            queue->receivePacket(reused);
+        }
+        std::vector<ZKMidiEventPacket*> packets;
+        while (ZKMidiEventPacket* packet = queue->popPacket())
+            packets.push_back(packet);
+        ASSERT_EQ(packets.size(), 6u);
+        for (size_t i = 0; i < packets.size(); ++i) {
+            ZKMidiEvent* event = packets[i]->getEvents()->getObjectAtIndex<ZKMidiEvent>(0);
+            EXPECT_EQ(packets[i]->getTimeStamp(), i / 2 + 1);
+            EXPECT_EQ(event->isSystemExclusive(), i % 2 == 1);
+            EXPECT_EQ(event->getBytes()[1], i / 2 + 1);
+        }
+    }
+}
+
+TEST_F(ZKMidiQueueTest, ForgetsTheOldestPacketsWhenNobodyTakesThem) {
+    for (const bool copiesPackets : {false, true}) {
+        queue->setCopiesPackets(copiesPackets);
+        for (int32_t time = 0; time < 3000; ++time)
+            queue->receivePacket(packetOf(time, {60}));
+        int32_t nextTime = 3000 - 1024;
+        for (int32_t buffer = 0; buffer < 2; ++buffer)
+            while (ZKMidiEventPacket* packet = queue->popPacket())
+                ASSERT_EQ(packet->getTimeStamp(), nextTime++);
+        EXPECT_EQ(nextTime, 3000);
+    }
+}
+
+TEST_F(ZKMidiQueueTest, KeepsOldPacketsWhileTheirPredecessorsAreInUse) {
+    queue->setCopiesPackets(true);
+    for (int32_t time = 0; time < 1024; ++time)
+        queue->receivePacket(packetOf(time, {60}));
+    ZKMidiEventPacket* first = queue->popPacket();
+    queue->receivePacket(packetOf(5000, {60})); // finds no place
+    EXPECT_EQ(first->getTimeStamp(), 0);
+    EXPECT_EQ(queue->popPacket()->getTimeStamp(), 1);
+}
+
+class Observer : public ZKObject {
+    ZK_OBJECT(Observer, ZKObject)
+public:
+    void handleNotification(ZKNotification* notification) override { ++_notificationCount; }
+    int32_t _notificationCount = 0;
+};
+
+ZK_DESCRIBE(Observer);
+
+TEST_F(ZKMidiQueueTest, TellsOnceOfAllThatWaits) {
+    const ZKRef<Observer> observer = ZKNew<Observer>();
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->addObserver(observer, ZKMidiQueue::getDidReceiveEventsNotificationName(), queue);
+    queue->receivePacket(packetOf(0, {60}));
+    center->fireQueuedNotifications();
+    EXPECT_EQ(observer->_notificationCount, 0);
+
+    queue->setPostsNotification(true);
+    for (int32_t time = 1; time <= 3; ++time)
+        queue->receivePacket(packetOf(time, {60}));
+    center->fireQueuedNotifications();
+    EXPECT_EQ(observer->_notificationCount, 1);
+    center->removeObserver(observer);
+}
+
+} // namespace
