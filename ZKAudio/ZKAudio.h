@@ -3,6 +3,7 @@
 // The whole audio engine: processors, MIDI, instruments, the transport, the mixer, sound files and devices.
 
 #include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Devices/ZKAudioDeviceDialogs.h"
 #include "ZKAudio/Devices/ZKAudioNullDevice.h"
 
 #include "ZKAudio/Effects/ZKHiShelfEqualizer.h"
@@ -24,6 +25,15 @@
 #include "ZKAudio/Midi/ZKMidiQueue.h"
 #include "ZKAudio/Midi/ZKMidiSender.h"
 #include "ZKAudio/Midi/ZKMidiSystemExclusiveEvent.h"
+
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerAux.h"
+#include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
+#include "ZKAudio/Mixer/ZKAudioMixerEqualizer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerInsert.h"
+#include "ZKAudio/Mixer/ZKAudioMixerPicture.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/Mixer/ZKReWireSource.h"
 
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "ZKFoundation/Model/ZKModelObject.h"
+
+class ZKAudioMixer;
+class ZKAudioMixerTrack;
+class ZKAudioProcessor;
+
+/// A place for an effect in a mixer track. All tracks of a mixer have the same number of them; those without a
+/// processor are free.
+class ZKAudioMixerInsert : public ZKModelObject {
+    ZK_OBJECT(ZKAudioMixerInsert, ZKModelObject)
+public:
+    static ZKModelObjectChangeKind* getProcessorChangeKind();
+    static ZKModelObjectChangeKind* getBypassChangeKind();
+
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
+    bool hasSuperobject() override { return true; }
+    ZKModelObject* getSuperobject() override;
+    void observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) override;
+
+    /// Null frees the slot.
+    virtual void setProcessor(ZKAudioProcessor* processor);
+    ZKAudioProcessor* getProcessor() const { return _processor; }
+    void setIsBypassing(bool isBypassing);
+    bool isBypassing() const { return _isBypassing; }
+
+    /// Not retained.
+    void _setTrack(ZKAudioMixerTrack* track) { _track = track; }
+    ZKAudioMixerTrack* getTrack() const { return _track; }
+    /// Null without a track.
+    ZKAudioMixer* getMixer() const;
+
+    /// Whether the effect can work on the track's sound where it lies. The log tells why not.
+    bool checkProcessor();
+
+protected:
+    /// For the audio thread and for observers.
+    void exchangeProcessor(ZKAudioProcessor* processor);
+    virtual const char* getDescriptionForLog() const { return "Insert effect"; }
+
+    ZKRef<ZKAudioProcessor> _processor;
+    ZKAudioMixerTrack* _track = nullptr;
+    bool _isBypassing = false;
+};

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "ZKAudio/Mixer/ZKAudioMeter.h"
+#include "ZKAudio/Mixer/ZKAudioMixerReturn.h"
+#include "ZKAudio/Mixer/ZKAudioMixerStrip.h"
+
+#include <optional>
+
+class ZKAudioDevice;
+
+/// Where in the song armed tracks take their input. An end that is missing is open.
+struct ZKAudioPunchRange {
+    std::optional<double> start;
+    std::optional<double> end;
+
+    bool contains(double time, double margin = 0) const {
+        return !(start && *start - margin > time) && !(end && time > *end + margin);
+    }
+};
+
+/// A mixer as the audio thread sees it: the tracks in order, with their slots, routes, gains and files of one moment.
+///
+/// Nobody changes a picture that is published: each edit makes a new one. What goes on from one to the next, such as the
+/// sound of a track, is shared by them.
+class ZKAudioMixerPicture {
+public:
+    std::vector<ZKAudioMixerStrip> tracks;
+    /// Groups come last, and one that feeds another before that.
+    std::vector<const ZKAudioMixerStrip*> processingOrder;
+    std::vector<ZKAudioMixerReturn> auxes;
+
+    int32_t bufferSize = 0;
+    double sampleRate = 0;
+    std::vector<float> outputGains;
+    std::shared_ptr<std::vector<ZKAudioMeter>> outputMeters;
+    int32_t mainOutput = 0; ///< the first of two channels
+    std::shared_ptr<ZKAudioRunningProcessor> filePlayer;
+    /// What stands in for a channel that the device does not have.
+    ZKAudioChannels spareChannel;
+    ZKRef<ZKAudioDevice> device;
+
+    bool followsTransport = true; ///< plays and records only while the transport plays
+    bool isPunchRecording = false;
+    ZKAudioPunchRange punchRange;
+    std::shared_ptr<ZKAudioMixerRecording> mixdown;
+    std::shared_ptr<int64_t> recordedFrames; ///< null while the mixer does not record
+    int32_t recordingFrameLimit = -1;
+
+    // -- Audio thread
+
+    void process(float* const* outputs, int32_t frames) const;
+    void receiveInput(float* const* inputs, int32_t channelCount, int32_t frames) const;
+    void receiveRecordingInput(float* const* inputs, int32_t frames, int32_t channel,
+                               const ZKAudioTimeStamp* timeStamp) const;
+
+private:
+    ZKAudioMixerBuffer makeBuffer(int32_t frames) const;
+    bool canPlay() const;
+    bool isInputRecorded() const;
+    int32_t countFramesToRecord(int32_t frames) const;
+    void playFile(float* const* outputs, int32_t frames) const;
+    void mixOutputs(float* const* outputs, int32_t frames) const;
+};

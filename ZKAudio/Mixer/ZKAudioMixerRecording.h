@@ -1,0 +1,50 @@
+#pragma once
+
+#include "ZKAudio/Processing/ZKAudioSampleFormat.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+
+#include <atomic>
+
+class ZKAudioMixer;
+class ZKSoundFile;
+
+/// A sound file that a mixer records into, and when its sound begins.
+///
+/// The audio thread only queues samples. Offline there is time, and each buffer is written at once.
+class ZKAudioMixerRecording {
+public:
+    /// Makes the file with the mixer's settings; it raises what the file raises. The mixer has a device.
+    ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat, bool isWrittenAtOnce);
+
+    ZKSoundFile* getSoundFile() const { return _soundFile; }
+
+    // -- Audio thread
+
+    /// There are as many channels as the file has.
+    void write(float* const* channels, int32_t frames);
+    /// Room for one buffer in stereo, for sound that is yet to be made.
+    float* const* getChannels() const noexcept { return _channels.get(); }
+
+    /// The recording begins at this time, unless it has begun already.
+    void begin(const ZKAudioTimeStamp* timeStamp) noexcept;
+    /// The same for the buffer of the shared transport.
+    void beginNow() noexcept;
+    /// Tells the log, when the recording ends, that the punch range was unknown for a while.
+    void missSongTime() noexcept { _missedSongTime.store(true, std::memory_order_relaxed); }
+
+    // -- Editing side
+
+    /// Writes what waits, and ends the writing; the file is still open.
+    void finish();
+    /// Null when nothing was recorded.
+    ZKAudioTimeStamp* getStart() const;
+
+private:
+    ZKRef<ZKSoundFile> _soundFile;
+    const bool _isWrittenAtOnce;
+    ZKAudioChannels _channels;
+    ZKRef<ZKAudioTimeStamp> _start;
+    std::atomic<bool> _hasBegun{false};
+    std::atomic<bool> _isStartEstimated{false};
+    std::atomic<bool> _missedSongTime{false};
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ZKAudio/Processing/ZKAudioSampleFormat.h"
+
+#include <memory>
+#include <vector>
+
+class ZKAudioMixerStrip;
+class ZKAudioRunningProcessor;
+
+/// A mixer aux in a picture for the audio thread.
+class ZKAudioMixerReturn {
+public:
+    /// Two channels that tracks send to, then two that the effect fills.
+    std::shared_ptr<float*[]> channels;
+    std::shared_ptr<ZKAudioRunningProcessor> processor; ///< null in an empty aux
+    float gain = 0;
+    bool isPreFader = false;
+
+    // -- Audio thread
+
+    void process(const std::vector<ZKAudioMixerStrip>& tracks, int32_t auxIndex, int32_t frames) const;
+    /// The outputs are a stereo pair.
+    void addToOutputs(float* const* outputs, int32_t frames) const;
+};

@@ -1,0 +1,112 @@
+#pragma once
+
+#include "ZKAudio/Mixer/ZKAudioMixing.h"
+#include "ZKAudio/Processing/ZKAudioSampleFormat.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <memory>
+#include <vector>
+
+class ZKAudioMeter;
+class ZKAudioMixerMidiInput;
+class ZKAudioMixerRecording;
+class ZKAudioRunningProcessor;
+class ZKAudioTimeStamp;
+class ZKReWireSource;
+
+/// One buffer, and what transport and mixer want in it.
+struct ZKAudioMixerBuffer {
+    int32_t frames = 0;
+    int32_t framesToRecord = 0; ///< into files, of what the tracks play
+    double sampleRate = 0;
+    const ZKAudioTimeStamp* timeStamp = nullptr; ///< may be null
+    bool canPlay = false;                        ///< whether the processors of audio tracks sound
+    bool armedTracksPlay = false;                ///< whether those of armed tracks do
+};
+
+/// The sound of a track, and how far its effects still ring. It goes on from one picture of the mixer to the next, and
+/// belongs to the audio thread.
+struct ZKAudioMixerSignal {
+    ZKAudioMixerSignal(int32_t bufferSize, int32_t resetCount)
+        : channels(ZKAudioMakeChannels(bufferSize, ZKAudioStereo)), resetCount(resetCount) {}
+
+    ZKAudioChannels channels;
+    int32_t soundingFrames = 0; ///< of this buffer
+    int32_t ringingFrames = 0;  ///< that the effects still have after the source has ended
+    bool hasInput = false;      ///< for this buffer, from the device
+    int32_t resetCount;
+};
+
+/// A mixer track in a picture for the audio thread.
+class ZKAudioMixerStrip {
+public:
+    struct Slot {
+        std::shared_ptr<ZKAudioRunningProcessor> processor; ///< null in a free slot
+        bool isBypassed = false;
+    };
+
+    int32_t type = 0;
+    int32_t channelFormat = ZKAudioMono;
+    bool isAudible = false;
+    float gain = 1;
+    ZKAudioStereoGain pan{1, 1};
+
+    std::shared_ptr<ZKAudioRunningProcessor> source;
+    std::shared_ptr<ZKAudioMixerMidiInput> midiInput;
+    ZKInterfaceRef<ZKReWireSource> reWireSource;
+    int32_t reWireChannel = 0;
+    std::vector<const ZKAudioMixerStrip*> members; ///< of a group track
+    std::vector<Slot> slots;                       ///< equalizers before inserts
+    bool staysAwake = false;                       ///< plays on while its source is silent
+
+    /// Null where the track has channels of its own, or none at all.
+    const ZKAudioMixerStrip* group = nullptr;
+    int32_t firstOutput = 0;
+    int32_t outputCount = 0;
+    std::vector<float> sends; ///< one for each aux; none where it is not positive
+
+    bool isArmed = false;
+    bool playsInputThrough = false;
+    int32_t firstInput = 0;
+    int32_t inputCount = 1;
+    std::shared_ptr<ZKAudioMixerRecording> inputRecording;
+    std::shared_ptr<ZKAudioMixerRecording> outputRecording;
+
+    std::shared_ptr<ZKAudioMeter> meter;
+    std::shared_ptr<ZKAudioMixerSignal> signal;
+    int32_t resetCount = 0; ///< how often the effects were told to forget their sound
+
+    // -- Audio thread
+
+    /// Takes the device's input for the next buffer.
+    void receiveInput(float* const* inputs, int32_t frames, bool isRecorded) const;
+    /// Plays the source and lets it pass the effects.
+    void process(const ZKAudioMixerBuffer& buffer) const;
+
+    void addToOutputs(float* const* outputs, int32_t outputCount) const;
+    void addToGroup(const ZKAudioMixerStrip& groupTrack) const;
+    void addToAux(float* const* channels, int32_t channelCount, int32_t auxIndex, bool isPreFader) const;
+
+    /// For devices that send tracks one by one: turns the sound, where it lies, into what the mixer would add.
+    void applyGainAndPan(int32_t firstFrame, int32_t frameCount) const;
+    float* const* getChannels() const { return signal->channels.get(); }
+
+private:
+    const float* getLeft() const { return signal->channels[0]; }
+    const float* getRight() const { return signal->channels[channelFormat == ZKAudioStereo ? 1 : 0]; }
+    ZKAudioStereoGain getStereoGain(float level) const { return {level * pan.left, level * pan.right}; }
+    ZKAudioStereoGain getMonoGain(float level) const;
+    void addStereo(float* const* channels, float level) const;
+    void raiseMeter(float level) const;
+
+    void resetEffects() const;
+    bool playSource(const ZKAudioMixerBuffer& buffer) const;
+    bool playAudio(const ZKAudioMixerBuffer& buffer) const;
+    void playArmed(const ZKAudioMixerBuffer& buffer) const;
+    void playMembers(int32_t frames) const;
+    void playInstrument(const ZKAudioMixerBuffer& buffer) const;
+    void playReWire(int32_t frames) const;
+    void playEffects(int32_t frames) const;
+    void recordOutput(int32_t frames) const;
+    void clear(int32_t frames) const;
+};
