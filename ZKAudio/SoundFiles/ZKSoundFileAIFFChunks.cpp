@@ -28,7 +28,8 @@ int32_t readCount(ZKSoundFileFields& fields) { return static_cast<uint16_t>(fiel
 
 ZKObject* readText(ZKData* content) {
     const int32_t length = content->getLength();
-    return length > 0 ? ZKSoundFileFields(content, swapsBytes).readText(length) : nullptr;
+    // Some programs count a zero that ends it.
+    return length > 0 ? ZKSoundFileFields(content, swapsBytes).readPaddedText(length) : nullptr;
 }
 
 ZKObject* readMidi(ZKData* content) { return content->getLength() > 0 ? content : nullptr; }

@@ -168,6 +168,35 @@ TEST(ZKSoundFileAIFFReader, TellsWhatStandsBesideTheSound) {
     }
 }
 
+TEST(ZKSoundFileAIFFReader, ReadsWhatOtherProgramsSayBesideTheSound) {
+    constexpr struct {
+        const char* command;
+        const char* expected;
+    } cases[] = {
+        {"sox -V1 in.aiff --comment Rain out.aiff",
+         "{chunks: {comments: [{text: 'Rain'}], markers: [{markerID: 1, markerPosition: 100}], "
+         "ZKSoundFileInstrumentChunk: BN:62 FT:0 RN:10/100 LV:1 HV:127 G:0}}"},
+        {"cp in.aiff out.aiff && sndfile-metadata-set --str-title Rain --str-artist Me --str-comment odd out.aiff",
+         "{chunks: {markers: [{markerID: 1, markerPosition: 100}, {markerID: 2, markerPosition: 900}], "
+         "ZKSoundFileInstrumentChunk: BN:62 FT:0 RN:10/100 LV:1 HV:127 G:0, name: 'Rain', author: 'Me', annotation: "
+         "'odd'}}"},
+        {"ffmpeg -v error -i in.aiff -metadata title=Odd -metadata comment=even out.aiff",
+         "{chunks: {name: 'Odd', annotation: 'even'}}"},
+    };
+    const std::string markers = fromHex("00 02 00 01 00 00 00 64 00 00 00 02 00 00 03 84 00 00");
+    const std::string instrument = fromHex("3E 00 0A 64 01 7F 00 00 00 01 00 01 00 02 00 00 00 00 00 00");
+    for (const auto& [command, expected] : cases) {
+        const TestFolder folder;
+        ZKPoolScope pool;
+        folder.write("in.aiff", aiffBytes(commonChunk(1, 1000, 16) + aiffChunk("MARK", markers) +
+                                          aiffChunk("INST", instrument) + soundChunk(std::string(2000, '\1'))));
+        runProgram("cd " + folder.path() + " && " + command);
+        ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(folder / "out.aiff"));
+        ASSERT_TRUE(file) << command;
+        EXPECT_EQ(describe(file->getInfoDictionary()), expected);
+    }
+}
+
 TEST(ZKSoundFileAIFFReader, RefusesChunksThatDoNotHoldWhatTheySay) {
     const TestFolder folder;
     for (const std::string& chunk :
