@@ -37,6 +37,7 @@
 
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 
+#include "ZKAudio/Processing/ZKAudioFilePlayer.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 #include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
