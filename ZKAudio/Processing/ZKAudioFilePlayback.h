@@ -28,11 +28,11 @@ public:
     /// Whether it is open, and within the range.
     bool isPlaying() const { return _client && getPosition() >= _start && !isAtEnd(); }
 
-    /// Has the sound in memory. The audio thread must not know it yet, or any more; the same holds for `close`.
+    /// Has the sound in memory. The audio thread must not know the playback yet, or not any more; so for `close`.
     void open(int32_t outputChannelCount, double outputSampleRate);
     void close();
-    /// Has the beginning of the range in memory, too.
-    void prepareLoop();
+    /// Whether the beginning of the range is in memory, too.
+    void setLoopInMemory(bool isInMemory);
 
     // -- Audio thread
 
@@ -47,8 +47,10 @@ public:
 
 private:
     void beginPass(int32_t position) noexcept;
+    bool hasPassEnded() const noexcept { return _renderedCount == _passLength; }
     int32_t continuePass(Output output) noexcept;
-    void renderFromRings(const Output& output) noexcept;
+    void renderStretch(const Output& output) noexcept;
+    int32_t findFrame(int64_t renderedCount) const noexcept;
 
     const ZKRef<ZKSoundFile> _soundFile;
     const int32_t _start;
@@ -56,12 +58,11 @@ private:
     std::atomic<int32_t> _position;
 
     ZKRef<ZKSoundFileClient> _client;
-    std::vector<ZKAudioSampleRing> _rings; ///< of the file's channels
+    std::vector<ZKAudioSampleRing> _rings; ///< for as many channels of the file as there are in the output
     int32_t _outputChannelCount = 0;
-    double _outputSampleRate = 0;
-    double _step = 1; ///< frames of the file for one of the output
+    double _step = 1; ///< frames of the file for each of the output
 
-    // The pass through the range counts the frames of the output, so that it sounds the same in buffers of any size.
+    // One pass through the range. It counts the frames of the output, so that the buffers' size changes no sample.
     int32_t _passStart = 0;
     int64_t _passLength = 0;
     int64_t _renderedCount = 0;

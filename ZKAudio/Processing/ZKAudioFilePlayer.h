@@ -51,6 +51,7 @@ private:
     };
 
     std::shared_ptr<ZKAudioFilePlayback> makePlayback(ZKSoundFile* soundFile, ZKRange range, int32_t position);
+    void open(ZKAudioFilePlayback& playback);
     void play(std::shared_ptr<ZKAudioFilePlayback> playback);
     void followAudioThread();
     void prepareNextSoundFile();
