@@ -8,7 +8,6 @@
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
-#include <optional>
 
 // How a device runs the processors that are connected to it, and what it does for each buffer.
 
@@ -21,28 +20,19 @@ constexpr float greatestLoad = 0.95f;
 std::atomic<double> previousEndTime{0};
 std::atomic<float> lastLoad{0};
 
-/// How many change sections are open.
-ZKPublished<int32_t> changeSectionDepth;
+/// How many change sections are open. There until the process ends, and so are the threads that read it.
+ZKPublished<int32_t>& changeSectionDepth = *new ZKPublished<int32_t>;
 
-/// Collects what is autoreleased on a driver's thread, which has no pool. Elsewhere the thread's own one does.
-class ThreadPool {
-public:
-    ThreadPool() {
-        if (ZKAutoreleasePool::getCurrentPool())
-            return;
-        pool.emplace();
-        (*pool)->reserveCapacity(8192);
+/// The pool of a driver's thread, which comes without one. Null on a thread that has its own.
+ZKAutoreleasePool* getDriverPool() {
+    static constinit thread_local ZKAutoreleasePool* driverPool = nullptr;
+    if (!ZKAutoreleasePool::getCurrentPool()) {
+        static thread_local ZKPoolScope scope; // until the thread ends
+        scope->reserveCapacity(8192);
+        driverPool = ZKAutoreleasePool::getCurrentPool();
     }
-    ~ThreadPool() noexcept(false) {
-        if (pool)
-            (*pool)->drain();
-    }
-
-private:
-    static thread_local std::optional<ZKPoolScope> pool;
-};
-
-thread_local std::optional<ZKPoolScope> ThreadPool::pool;
+    return driverPool;
+}
 
 float measureLoad(double startTime) {
     const double now = ZKGetTime();
@@ -106,9 +96,11 @@ void ZKAudioDevice::processDeviceBuffer() {
     const auto sectionDepth = changeSectionDepth.read(); // no section opens while this is read
     if (*sectionDepth > 0)
         return silenceOutput();
-    const ThreadPool pool;
+    ZKAutoreleasePool* pool = getDriverPool();
     try {
         processBuffer();
+        if (pool)
+            pool->drain();
     } catch (...) {
         recoverFromException();
     }

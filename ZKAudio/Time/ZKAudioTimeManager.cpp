@@ -67,14 +67,11 @@ void ZKAudioTimeManager::handleNotification(ZKNotification* notification) {
 }
 
 ZKString* ZKAudioTimeManager::getStateDescription() {
-    const char* state = _isGoingToPlay   ? "going to play"
-                        : _isGoingToStop ? "going to stop"
-                        : _isPlaying     ? "playing"
-                                         : "";
-    const bool isDoingSomething = *state;
-    return ZKString::createWithFormat("%@ is %@ %@.", getClientModeText(_clientMode),
-                                      isDoingSomething ? getSyncModeText(_syncMode) : "",
-                                      isDoingSomething ? state : "doing nothing");
+    const char* client = getClientModeText(_clientMode);
+    if (!_isGoingToPlay && !_isGoingToStop && !_isPlaying)
+        return ZKString::createWithFormat("%@ is %@ %@.", client, "", "doing nothing");
+    const char* state = _isGoingToPlay ? "going to play" : _isGoingToStop ? "going to stop" : "playing";
+    return ZKString::createWithFormat("%@ is %@ %@.", client, getSyncModeText(_syncMode), state);
 }
 
 bool ZKAudioTimeManager::isOffline() {

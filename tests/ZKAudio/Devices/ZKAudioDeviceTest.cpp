@@ -218,7 +218,7 @@ TEST_F(ZKAudioDeviceTest, LosesOneBufferToAnException) {
     device->run();
     SampleApplication::takeHeard();
     mixer->_raises = true;
-    device->processDeviceBuffer();
+    std::thread([&] { device->processDeviceBuffer(); }).join(); // as a driver does, who knows nothing of pools
     EXPECT_THAT(device->getOutput(), Each(0));
     EXPECT_FALSE(ZKAudioTimeManager::getDefaultTimeManager()->isProcessingBuffer());
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
@@ -333,6 +333,9 @@ TEST_F(ZKAudioDeviceTest, HasANullDeviceWhereNoneOpens) {
     device->_canOpen = true;
     EXPECT_TRUE(ZKAudioDevice::makeDefaultDevice(device));
     EXPECT_FALSE(mixer->isOffline());
+    device->close();
+    device->_canOpen = false;
+    EXPECT_FALSE(ZKAudioDevice::makeDefaultDevice(device));
 }
 
 } // namespace

@@ -54,10 +54,12 @@ TEST(ZKAudioTimeManagerThreads, IsEditedWithoutRestWhileADeviceRuns) {
     const ZKRef<ZKAudioNullDevice> device = ZKNew<ZKAudioNullDevice>();
     device->open();
     device->run();
+    std::atomic<bool> isReady{false};
     std::atomic<bool> isDone{false};
     std::thread driver([&] {
         ZKEnter([&] {
             device->renderNextBuffer(); // the thread's own record is made
+            isReady = true;
             const SampleAllocations allocations;
             while (!isDone)
                 device->renderNextBuffer();
@@ -65,6 +67,8 @@ TEST(ZKAudioTimeManagerThreads, IsEditedWithoutRestWhileADeviceRuns) {
         });
     });
 
+    while (!isReady)
+        std::this_thread::yield();
     for (int32_t turn = 0; turn < 2000; ++turn) {
         ZKPoolScope editing;
         const ZKRef<ZKAudioTimeEnvironment> timeEnvironment = ZKNew<ZKAudioTimeEnvironment>();
