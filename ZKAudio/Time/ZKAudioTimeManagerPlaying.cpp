@@ -34,18 +34,17 @@ void tellMidiSenders(Tell&& tell) {
 void ZKAudioTimeManager::play(int32_t syncMode) {
     if (_isPlaying || _isGoingToPlay)
         return;
-    ZKAudioHostTransport& host = getHostTransport();
     if (isReWire2Client() && syncMode == Synchronous) {
         ZKAssertNamed(getDevice(), "_device");
         _isStopNeeded = _isUnderrun = false;
-        host.requestHostPlay();
+        getHostTransport().requestHostPlay();
         return;
     }
-    if (syncMode != Synchronous && host.playsLocally())
+    if (ZKAudioHostTransport& host = getHostTransport(); host.playsLocally() && syncMode != Synchronous)
         host.startLocalPlayback();
     _willStartPlaying(syncMode);
     if (followsReWireHost())
-        host.requestHostPlay();
+        getHostTransport().requestHostPlay();
     else
         _didStartPlaying();
 }
@@ -95,18 +94,17 @@ void ZKAudioTimeManager::_didStartPlaying() {
 // -- Stopping
 
 void ZKAudioTimeManager::stop() {
-    ZKAudioHostTransport& host = getHostTransport();
     if (isReWire2Client() && _syncMode == Synchronous) {
         setPlayRangeEnd(nullptr);
-        host.requestHostStop();
+        getHostTransport().requestHostStop();
         waitForHostStop();
         return;
     }
     if (followsReWireHost())
-        host.requestHostStop();
+        getHostTransport().requestHostStop();
     else
         stopPlaying();
-    if (host.playsLocally() && host.isPlayingLocally())
+    if (ZKAudioHostTransport& host = getHostTransport(); host.playsLocally() && host.isPlayingLocally())
         host.stopLocalPlayback();
 }
 

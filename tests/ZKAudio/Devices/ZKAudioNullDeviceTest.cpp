@@ -39,9 +39,14 @@ struct Sound {
     bool operator==(const Sound&) const = default;
 };
 
+// The song becomes slower at frame 88200.
+constexpr int32_t startFrame = 39 * 2048;
+constexpr int32_t cycleStart = 42 * 2048;
+constexpr int32_t cycleEnd = 46 * 2048;
+
 ZKAudioTimeStamp* atFrame(double frame) { return ZKAudioTimeStamp::createWithSongTime(frame / sampleRate); }
 
-/// Plays from frame 2048 on, and from 8192 to 16384 again and again.
+/// Plays from the start frame to the end of the cycle, and then the cycle again and again.
 Sound playSong(int32_t bufferSize, int32_t frames) {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     SampleApplication application;
@@ -58,8 +63,8 @@ Sound playSong(int32_t bufferSize, int32_t frames) {
     device->open();
     device->run();
 
-    timeManager->locate(atFrame(2048), nullptr);
-    timeManager->setCycleRange(atFrame(8192), atFrame(16384));
+    timeManager->locate(atFrame(startFrame), nullptr);
+    timeManager->setCycleRange(atFrame(cycleStart), atFrame(cycleEnd));
     timeManager->setCycleMode(1);
     timeManager->play(ZKAudioTimeManager::Asynchronous);
     Sound sound;
@@ -86,9 +91,13 @@ TEST(ZKAudioNullDevice, PlaysTheSameSongInBuffersOfEverySize) {
     ZKPoolScope pool;
     constexpr int32_t frames = 40 * 2048;
     const Sound expected = playSong(2048, frames);
-    for (int32_t n = 0, position = 2048; n < frames; ++n, position = position == 16383 ? 8192 : position + 1) {
-        ASSERT_EQ(expected.left[static_cast<size_t>(n)], static_cast<float>(position + 1));
-        ASSERT_EQ(expected.right[static_cast<size_t>(n)], static_cast<float>(position / sampleRate * 2) + 1);
+    int32_t position = startFrame;
+    for (size_t n = 0; n < frames; ++n) {
+        const double beat = position < 88200 ? position / sampleRate * 2 : position / sampleRate + 2;
+        ASSERT_EQ(expected.left[n], static_cast<float>(position + 1));
+        ASSERT_EQ(expected.right[n], static_cast<float>(beat) + 1);
+        if (++position == cycleEnd)
+            position = cycleStart;
     }
     for (const int32_t bufferSize : {32, 64, 512})
         EXPECT_TRUE(playSong(bufferSize, frames) == expected) << bufferSize;
