@@ -113,7 +113,7 @@ int32_t ZKAudioFilePlayback::continuePass(Output output) noexcept {
 /// No more than a ring holds.
 void ZKAudioFilePlayback::renderStretch(const Output& output) noexcept {
     const int32_t start = findFrame(_renderedCount);
-    const int32_t count = findFrame(_renderedCount + output.count - 1) + 2 - start;
+    const int32_t count = findFrame(_renderedCount + output.count - 1) - start + 2; // a line has two ends
     for (size_t channel = 0; channel < _rings.size(); ++channel)
         _client->fillSampleRing(&_rings[channel], static_cast<int32_t>(channel), start, count, secondsInMemory,
                                 secondsInMemory);

@@ -97,6 +97,7 @@ void ZKAudioFilePlayer::process(float** in, float** out, int32_t frames) {
     const float gain = _gain.load(std::memory_order_relaxed);
     const bool loops = _loops.load(std::memory_order_relaxed);
     int32_t written = 0;
+    // Goes on from playback to playback, until one does not end or has no successor.
     ZKAudioFilePlayback* playback = nullptr;
     while (playback != queue->getCurrent()) {
         playback = queue->getCurrent();
