@@ -2,8 +2,8 @@
 
 #include <atomic>
 
-/// How loud it was: at most since somebody has last looked, and at most since the beginning. The audio thread raises the
-/// levels; any other may look.
+/// How loud it was: at most since somebody has last looked, and at most since the beginning. The audio thread raises
+/// the levels; any other may look.
 class ZKAudioMeter {
 public:
     void raise(float level) noexcept {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 #include "ZKFoundation/System/ZKTimerService.h"
 
@@ -7,10 +8,10 @@ class ZKAudioDevice;
 class ZKAudioFilePlayer;
 class ZKAudioMeter;
 class ZKAudioMixerAux;
-class ZKAudioMixerDelegate;
 class ZKAudioMixerPicture;
 class ZKAudioMixerRecording;
 class ZKAudioMixerTrack;
+class ZKAudioProcessorEditor;
 class ZKAudioRunningProcessor;
 class ZKSoundFile;
 
@@ -89,8 +90,9 @@ public:
     ZKAudioMixerTrack* getGroupTrackWithTitle(ZKString* title) const;
 
     bool hasSoloTrack() const;
+    void updateAudibilityOfTracks();
     void clearSolo();
-    /// A track that sounds whatever is muted, since the user works at one of its effects; or null. Not retained.
+    /// A track that sounds whatever is muted, since the user works at one of its effects; or null.
     void setPermanentlyProcessedTrack(ZKAudioMixerTrack* track);
     ZKAudioMixerTrack* getPermanentlyProcessedTrack() const { return _permanentlyProcessedTrack; }
 
@@ -234,8 +236,8 @@ public:
     /// For devices that send tracks one by one. Null while the mixer stands still.
     Picture::Reader readPicture() const noexcept { return _picture.read(); }
 
-    /// Makes one change of several for the audio thread: it sees nothing of them until the last of these ends. The mixer
-    /// may be null.
+    /// Makes one change of several for the audio thread: it sees nothing of them until the last of these ends. The
+    /// mixer may be null.
     class Edit {
     public:
         explicit Edit(ZKAudioMixer* mixer);
@@ -246,41 +248,61 @@ public:
     private:
         ZKRef<ZKAudioMixer> _mixer;
     };
+    /// Changes an object of the mixer, which may be null, and then tells the object's observers.
+    template <class Change>
+    static void edit(ZKAudioMixer* mixer, ZKModelObject* object, ZKModelObjectChangeKind* kind, Change&& change) {
+        {
+            const Edit edit(mixer);
+            change();
+        }
+        object->didChangeWithKind(kind);
+    }
 
     /// For a picture that is being made: the processor, which runs with the mixer's buffers as long as the answer is
     /// held. Null if it has to wait; then another picture follows by itself.
     std::shared_ptr<ZKAudioRunningProcessor> runProcessor(ZKAudioProcessor* processor, int32_t inputChannelFormat,
                                                           int32_t outputChannelFormat);
 
+    /// Null where there is none, or something else.
+    static ZKNumber* getNumberPreference(ZKString* key);
+
 private:
     using OutputMeters = std::vector<ZKAudioMeter>;
 
-    ZKList* getTracksOfType(int32_t type) const;
-    void repairAfterDecoding();
-
-    void updateOutputChannels();
-    void updateChannelStringValues();
-    void detachFromDevice();
-    void defaultDeviceDidChange();
-    void preferenceDidChange(ZKString* key);
-    void processorPanelDidBecomeKey(ZKObject* panel);
+    template <class Test>
+    ZKList* findTracks(Test&& test) const;
+    void tracksDidChange(ZKAudioMixerTrack* track);
     void updateFreeAuxes();
 
+    void processorEditorDidBecomeKey(ZKAudioProcessorEditor* editor);
+    void preferencesDidChange(ZKDictionary* userInfo);
+    void preferenceDidChange(ZKString* key);
+
+    void detachFromDevice();
+    void defaultDeviceDidChange();
+    void disconnectOutProcessors();
+    void updateOutputChannels();
+    int32_t getUsableMainOut(int32_t firstChannel) const;
+    void updateChannelStringValues();
+
+    void updateRecordingOfTracks();
+    void transportDidStop();
+    void finishRecordings();
     void updateMixdown();
     void openMixdown();
     void closeMixdown();
-    void transportDidStop();
 
     void publishPicture();
+    void tidyUpPictures();
     std::shared_ptr<const ZKAudioMixerPicture> makePicture();
-    void finishPictures();
+    void addTracks(ZKAudioMixerPicture& picture);
 
     int32_t _numberOfInserts = 0;
     int32_t _numberOfEqualizers = 0;
     ZKRef<ZKList> _tracks;
     ZKRef<ZKList> _visibleTracks;
     ZKRef<ZKList> _auxs;
-    ZKAudioMixerTrack* _permanentlyProcessedTrack = nullptr;
+    ZKRef<ZKAudioMixerTrack> _permanentlyProcessedTrack;
 
     ZKRef<ZKStorage> _outputGains; ///< a float for each channel
     std::shared_ptr<OutputMeters> _outputMeters;
@@ -295,9 +317,8 @@ private:
     ZKRef<ZKAudioFilePlayer> _filePlayer;
 
     int32_t _recordingMode = NoRecording;
-    bool _isRecordingRunning = false;
     std::shared_ptr<ZKAudioMixerRecording> _mixdown;
-    std::shared_ptr<int64_t> _recordedFrames; ///< the audio thread counts them
+    std::shared_ptr<int64_t> _recordedFrames; ///< counted by the audio thread; null while the recording does not run
     int32_t _recordingFrameLimit = -1;
     int32_t _recordingFileFormat = 0;
     int32_t _recordingSampleFormat = ZKAudioNoSampleFormat;

@@ -31,6 +31,7 @@ public:
 
     /// Not retained.
     void _setMixer(ZKAudioMixer* mixer);
+    void forgetMixer() { _mixer = nullptr; }
     ZKAudioMixer* getMixer() const { return _mixer; }
 
     // -- For the mixer
@@ -41,11 +42,12 @@ public:
     ZKAudioMixerReturn makeReturn();
 
 private:
-    int32_t chooseInputChannelFormat() const;
+    int32_t getInputChannelFormat() const;
     void checkProcessor() const;
 
     float _gain = 0.5f;
     ZKAudioMixer* _mixer = nullptr;
     ZKRef<ZKAudioProcessor> _processor;
     bool _isPreFader = false;
+    std::shared_ptr<float*[]> _channels; ///< null while the mixer stands still
 };

@@ -7,11 +7,12 @@
 class ZKAudioMixerEqualizer : public ZKAudioMixerInsert {
     ZK_OBJECT(ZKAudioMixerEqualizer, ZKAudioMixerInsert)
 public:
+    void releaseObjects() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
 
     void setProcessor(ZKAudioProcessor* processor) override;
 
 protected:
-    const char* getDescriptionForLog() const override { return "EQ"; }
+    const char* getKindOfEffect() const override { return "EQ"; }
 };

@@ -2,9 +2,12 @@
 
 #include "ZKFoundation/Model/ZKModelObject.h"
 
+#include <memory>
+
 class ZKAudioMixer;
 class ZKAudioMixerTrack;
 class ZKAudioProcessor;
+class ZKAudioRunningProcessor;
 
 /// A place for an effect in a mixer track. All tracks of a mixer have the same number of them; those without a
 /// processor are free.
@@ -32,15 +35,19 @@ public:
     /// Null without a track.
     ZKAudioMixer* getMixer() const;
 
-    /// Whether the effect can work on the track's sound where it lies. The log tells why not.
-    bool checkProcessor();
+    /// Tells the log when the effect cannot work in this track; then the slot does nothing.
+    void checkProcessor() const;
+    /// For the mixer's next picture; null when there is nothing to run.
+    std::shared_ptr<ZKAudioRunningProcessor> runProcessor();
 
 protected:
-    /// For the audio thread and for observers.
     void exchangeProcessor(ZKAudioProcessor* processor);
-    virtual const char* getDescriptionForLog() const { return "Insert effect"; }
+    virtual const char* getKindOfEffect() const { return "Insert effect"; }
 
     ZKRef<ZKAudioProcessor> _processor;
     ZKAudioMixerTrack* _track = nullptr;
     bool _isBypassing = false;
+
+private:
+    bool canProcess() const;
 };

@@ -4,7 +4,6 @@
 
 #include <vector>
 
-class ZKAudioProcessor;
 class ZKAudioProcessorEvent;
 class ZKAudioTimeStamp;
 
@@ -22,6 +21,8 @@ public:
     void releaseEvents() noexcept;
 
 private:
+    void addEvent(ZKMidiEvent* event, int32_t frame) noexcept;
+
     ZKRef<ZKMidiQueue> _queue;
     ZKRef<ZKList> _events;
     std::vector<ZKRef<ZKAudioProcessorEvent>> _allEvents;

@@ -8,8 +8,11 @@
 
 class ZKAudioDevice;
 
-/// Where in the song armed tracks take their input. An end that is missing is open.
+/// Where in the song armed tracks take their input, in seconds. An end that is missing is open.
 struct ZKAudioPunchRange {
+    /// The input is recorded for a while before and after, so that there is something to cut.
+    static constexpr double recordedMargin = 0.5;
+
     std::optional<double> start;
     std::optional<double> end;
 
@@ -20,8 +23,8 @@ struct ZKAudioPunchRange {
 
 /// A mixer as the audio thread sees it: the tracks in order, with their slots, routes, gains and files of one moment.
 ///
-/// Nobody changes a picture that is published: each edit makes a new one. What goes on from one to the next, such as the
-/// sound of a track, is shared by them.
+/// Nobody changes a picture that is published: each edit makes a new one. What goes on from one to the next, such as
+/// the sound of a track, is shared by them.
 class ZKAudioMixerPicture {
 public:
     std::vector<ZKAudioMixerStrip> tracks;
@@ -46,18 +49,23 @@ public:
     std::shared_ptr<int64_t> recordedFrames; ///< null while the mixer does not record
     int32_t recordingFrameLimit = -1;
 
+    /// When all tracks are there.
+    void orderTracks();
+
     // -- Audio thread
 
     void process(float* const* outputs, int32_t frames) const;
     void receiveInput(float* const* inputs, int32_t channelCount, int32_t frames) const;
+    /// From a device that hands out its input by itself.
     void receiveRecordingInput(float* const* inputs, int32_t frames, int32_t channel,
                                const ZKAudioTimeStamp* timeStamp) const;
 
 private:
-    ZKAudioMixerBuffer makeBuffer(int32_t frames) const;
     bool canPlay() const;
-    bool isInputRecorded() const;
+    std::optional<double> getSongTime() const;
+    float* getSilentChannel(int32_t frames) const;
+    ZKAudioMixerBuffer makeBuffer(int32_t frames) const;
     int32_t countFramesToRecord(int32_t frames) const;
-    void playFile(float* const* outputs, int32_t frames) const;
     void mixOutputs(float* const* outputs, int32_t frames) const;
+    void recordMixdown(float* const* outputs, int32_t frames) const;
 };

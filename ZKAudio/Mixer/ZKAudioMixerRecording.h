@@ -1,6 +1,5 @@
 #pragma once
 
-#include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 
 #include <atomic>
@@ -20,11 +19,8 @@ public:
 
     // -- Audio thread
 
-    /// There are as many channels as the file has.
+    /// As many channels as the file has.
     void write(float* const* channels, int32_t frames);
-    /// Room for one buffer in stereo, for sound that is yet to be made.
-    float* const* getChannels() const noexcept { return _channels.get(); }
-
     /// The recording begins at this time, unless it has begun already.
     void begin(const ZKAudioTimeStamp* timeStamp) noexcept;
     /// The same for the buffer of the shared transport.
@@ -32,17 +28,16 @@ public:
     /// Tells the log, when the recording ends, that the punch range was unknown for a while.
     void missSongTime() noexcept { _missedSongTime.store(true, std::memory_order_relaxed); }
 
-    // -- Editing side
+    // -- Editing side, when the audio thread gets the recording no more.
 
-    /// Writes what waits, and ends the writing; the file is still open.
+    /// Writes what waits, and raises what the file raises. The file is still open.
     void finish();
-    /// Null when nothing was recorded.
+    /// Null when it has not begun.
     ZKAudioTimeStamp* getStart() const;
 
 private:
     ZKRef<ZKSoundFile> _soundFile;
     const bool _isWrittenAtOnce;
-    ZKAudioChannels _channels;
     ZKRef<ZKAudioTimeStamp> _start;
     std::atomic<bool> _hasBegun{false};
     std::atomic<bool> _isStartEstimated{false};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKAudio/Mixer/ZKAudioMixing.h"
+#include "ZKAudio/Mixer/ZKReWireSource.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
@@ -11,29 +12,32 @@ class ZKAudioMeter;
 class ZKAudioMixerMidiInput;
 class ZKAudioMixerRecording;
 class ZKAudioRunningProcessor;
+class ZKAudioTimeEnvironment;
 class ZKAudioTimeStamp;
-class ZKReWireSource;
 
 /// One buffer, and what transport and mixer want in it.
 struct ZKAudioMixerBuffer {
     int32_t frames = 0;
     int32_t framesToRecord = 0; ///< into files, of what the tracks play
     double sampleRate = 0;
-    const ZKAudioTimeStamp* timeStamp = nullptr; ///< may be null
-    bool canPlay = false;                        ///< whether the processors of audio tracks sound
-    bool armedTracksPlay = false;                ///< whether those of armed tracks do
+    ZKAudioTimeStamp* timeStamp = nullptr; ///< may be null, like the next
+    ZKAudioTimeEnvironment* timeEnvironment = nullptr;
+    bool canPlay = false;         ///< whether the processors of audio tracks sound
+    bool armedTracksPlay = false; ///< whether those of armed tracks do
 };
 
 /// The sound of a track, and how far its effects still ring. It goes on from one picture of the mixer to the next, and
 /// belongs to the audio thread.
 struct ZKAudioMixerSignal {
     ZKAudioMixerSignal(int32_t bufferSize, int32_t resetCount)
-        : channels(ZKAudioMakeChannels(bufferSize, ZKAudioStereo)), resetCount(resetCount) {}
+        : channels(ZKAudioMakeChannels(bufferSize, ZKAudioStereo)),
+          recordedChannels(ZKAudioMakeChannels(bufferSize, ZKAudioStereo)), resetCount(resetCount) {}
 
     ZKAudioChannels channels;
-    int32_t soundingFrames = 0; ///< of this buffer
-    int32_t ringingFrames = 0;  ///< that the effects still have after the source has ended
-    bool hasInput = false;      ///< for this buffer, from the device
+    ZKAudioChannels recordedChannels; ///< with gain and pan
+    int32_t soundingFrames = 0;       ///< of this buffer
+    int32_t ringingFrames = 0;        ///< that the effects still have after the source has ended
+    bool hasInput = false;            ///< for this buffer, from the device
     int32_t resetCount;
 };
 
@@ -78,12 +82,14 @@ public:
 
     // -- Audio thread
 
-    /// Takes the device's input for the next buffer.
-    void receiveInput(float* const* inputs, int32_t frames, bool isRecorded) const;
+    /// Takes the device's input for the next buffer: a pair of channels, which may be the same one twice.
+    void receiveInput(float* const* inputs, int32_t frames) const;
+    void recordInput(float* const* inputs, int32_t frames, bool isSongTimeKnown) const;
+
     /// Plays the source and lets it pass the effects.
     void process(const ZKAudioMixerBuffer& buffer) const;
-
-    void addToOutputs(float* const* outputs, int32_t outputCount) const;
+    // What becomes of the sound then.
+    void addToOutputs(float* const* outputs, int32_t count) const;
     void addToGroup(const ZKAudioMixerStrip& groupTrack) const;
     void addToAux(float* const* channels, int32_t channelCount, int32_t auxIndex, bool isPreFader) const;
 
@@ -92,21 +98,25 @@ public:
     float* const* getChannels() const { return signal->channels.get(); }
 
 private:
-    const float* getLeft() const { return signal->channels[0]; }
-    const float* getRight() const { return signal->channels[channelFormat == ZKAudioStereo ? 1 : 0]; }
-    ZKAudioStereoGain getStereoGain(float level) const { return {level * pan.left, level * pan.right}; }
-    ZKAudioStereoGain getMonoGain(float level) const;
-    void addStereo(float* const* channels, float level) const;
-    void raiseMeter(float level) const;
-
-    void resetEffects() const;
-    bool playSource(const ZKAudioMixerBuffer& buffer) const;
-    bool playAudio(const ZKAudioMixerBuffer& buffer) const;
-    void playArmed(const ZKAudioMixerBuffer& buffer) const;
-    void playMembers(int32_t frames) const;
-    void playInstrument(const ZKAudioMixerBuffer& buffer) const;
-    void playReWire(int32_t frames) const;
-    void playEffects(int32_t frames) const;
-    void recordOutput(int32_t frames) const;
+    int32_t play(const ZKAudioMixerBuffer& buffer) const;
+    int32_t playSource(const ZKAudioMixerBuffer& buffer) const;
+    int32_t playInput(const ZKAudioMixerBuffer& buffer) const;
+    int32_t playAudio(const ZKAudioMixerBuffer& buffer) const;
+    int32_t playMembers(int32_t frames) const;
+    int32_t playInstrument(const ZKAudioMixerBuffer& buffer) const;
+    int32_t playReWire(int32_t frames) const;
+    bool hasRunningSource() const;
     void clear(int32_t frames) const;
+
+    void applyEffects(int32_t frames) const;
+    void resetEffects() const;
+    void recordOutput(int32_t frames) const;
+
+    bool isStereo() const { return channelFormat == ZKAudioStereo; }
+    const float* getLeft() const { return signal->channels[0]; }
+    const float* getRight() const { return signal->channels[isStereo() ? 1 : 0]; }
+    ZKAudioStereoGain getStereoGain(float level) const { return {level * pan.left, level * pan.right}; }
+    float addToStereo(float* const* channels, float level) const;
+    float addToMono(float* channel, float level) const;
+    void raiseMeter(float level) const;
 };

@@ -1,10 +1,11 @@
 #pragma once
 
+#include "ZKAudio/Mixer/ZKReWireSource.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 #include <memory>
-#include <vector>
+#include <optional>
 
 class ZKAudioMeter;
 class ZKAudioMixer;
@@ -15,7 +16,6 @@ class ZKAudioMixerRecording;
 class ZKAudioMixerStrip;
 class ZKAudioProcessor;
 class ZKMidiQueue;
-class ZKReWireSource;
 class ZKSoundFile;
 struct ZKAudioMixerSignal;
 
@@ -70,6 +70,7 @@ public:
 
     /// Not retained.
     void _setMixer(ZKAudioMixer* mixer);
+    void forgetMixer() { _mixer = nullptr; }
     ZKAudioMixer* getMixer() const { return _mixer; }
 
     /// Not "Main" for a group track: tracks are routed to it by its title.
@@ -114,6 +115,8 @@ public:
     int32_t getInChannelCount() const { return _inChannelCount; }
     void setInChannelStringValue(ZKString* string);
     ZKString* getInChannelStringValue() const;
+    /// The user's choice for audio tracks.
+    void setDefaultInput(int32_t channel);
 
     void setIsRoutedToMainOut(bool isRoutedToMainOut);
     bool isRoutedToMainOut() const { return _isRoutedToMainOut; }
@@ -171,12 +174,14 @@ public:
     /// The last free one, if there is one.
     void removeInsertSlot();
     void updateInsertSlotCount();
+    int32_t getNumberOfInserts() const;
     ZKAudioMixerEqualizer* getEqualizerAtIndex(int32_t index) const;
     void _insertEqualizerAtIndex(ZKAudioMixerEqualizer* equalizer, int32_t index);
     void _removeEqualizer(ZKAudioMixerEqualizer* equalizer);
     void addEqualizerSlot();
     void removeEqualizerSlot();
     void updateEqualizerSlotCount();
+    int32_t getNumberOfEqualizers() const;
     /// How many slots of each kind hold a processor.
     int32_t countUsedInserts() const { return countUsedSlots(_inserts); }
     int32_t countUsedEqualizers() const { return countUsedSlots(_equalizers); }
@@ -190,6 +195,8 @@ public:
     bool isRecording() const { return _isRecording; }
     /// Starts or ends a recording, as the mixer's mode and the transport tell.
     void updateRecordingState();
+    /// Ends it whatever they tell.
+    void finishRecording();
     /// Whether it records into a file now.
     bool isCapturing() const { return _recording != nullptr; }
     /// That file, or null.
@@ -214,12 +221,9 @@ public:
     ZKAudioMixerStrip makeStrip();
 
 private:
-    void repairSlots(ZKRef<ZKList>& slots, const char* classname);
-    void setMidiQueueForType();
-    void updateReWireSource();
-
-    void storeOutputString(ZKString* string);
-    bool isFedBy(const ZKAudioMixerTrack* track) const;
+    std::optional<int32_t> getSourceInputFormat() const;
+    void updateMidiInput();
+    bool reaches(const ZKAudioMixerTrack* other) const;
 
     bool computeIsAudible() const;
     bool isInExportedGroup() const;
@@ -233,13 +237,16 @@ private:
     void removeSlot(ZKList* slots, ZKAudioMixerInsert* slot);
     static ZKAudioMixerInsert* findSlotToRemove(ZKList* slots);
     static int32_t countUsedSlots(ZKList* slots);
+    void checkSlots() const;
 
-    bool shouldRecord(int32_t mode) const;
+    int32_t getWantedRecordingMode() const;
     void startRecording(int32_t mode);
-    std::shared_ptr<ZKAudioMixerRecording> openRecordingFile(int32_t mode);
-    void finishRecording();
     void keepRecordedFile(const ZKAudioMixerRecording& recording);
-    ZKFilePath* createRecordingFilePath() const;
+    ZKFilePath* findFreeRecordingFilePath() const;
+
+    void addSource(ZKAudioMixerStrip& strip);
+    void addReWireSource(ZKAudioMixerStrip& strip);
+    void addRoutes(ZKAudioMixerStrip& strip) const;
 
     // The order is that of the archive, as far as it goes.
     int32_t _inFirstChannel = 0;

@@ -1,0 +1,140 @@
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+
+#include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Mixer/ZKAudioMixerAux.h"
+#include "ZKAudio/Mixer/ZKAudioMixerMembers.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/Mixer/ZKAudioProcessorEditor.h"
+#include "ZKAudio/Processing/ZKAudioFilePlayer.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/System/ZKNotification.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+ZK_DESCRIBE(ZKAudioMixer)
+    .method<&ZKAudioMixer::_addTrack>("_addTrack")
+    .method<&ZKAudioMixer::_insertTrackAtIndex>("_insertTrackAtIndex")
+    .method<&ZKAudioMixer::_removeTrack>("_removeTrack")
+    .method<&ZKAudioMixer::_setTrackOrder>("_setTrackOrder")
+    .method<&ZKAudioMixer::_addAux>("_addAux")
+    .method<&ZKAudioMixer::_insertAuxAtIndex>("_insertAuxAtIndex")
+    .method<&ZKAudioMixer::_removeAux>("_removeAux")
+    .method<&ZKAudioMixer::_setGainForOutputChannelAtIndex>("_setGainForOutputChannelAtIndex")
+    .method<&ZKAudioMixer::setMasterGainFloatValue>("setMasterGainFloatValue")
+    .method<&ZKAudioMixer::setMainOutChannel>("setMainOutChannel")
+    .method<&ZKAudioMixer::setPermanentlyProcessedTrack>("setPermanentlyProcessedTrack")
+    .method<&ZKAudioMixer::_setNumberofInserts>("_setNumberofInserts")
+    .method<&ZKAudioMixer::_setNumberOfEqualizers>("_setNumberOfEqualizers");
+
+void ZKAudioMixer::initObject() {
+    Inherited::initObject();
+    _tracks = ZKNew<ZKList>();
+    _auxs = ZKNew<ZKList>();
+    _outputGains = ZKAudioMakeGains();
+    _filePlayer = ZKNew<ZKAudioFilePlayer>();
+
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->addObserver(this, "ZKAudioTimeManagerWillStartPlayingNotification"_zk);
+    center->addObserver(this, "ZKAudioTimeManagerDidStopPlayingNotification"_zk);
+    center->addObserver(this, ZKPreferences::getDidChangeNotificationName());
+    center->addObserver(this, "ZKAudioProcessorPanelDidBecomeKeyNotification"_zk);
+
+    preferenceDidChange("ZKAudioMixerDefaultMainOut"_zk);
+    if (ZKNumber* isPlayingThrough = getNumberPreference("ZKAudioMixerIsPlayingThrough"_zk))
+        _isPlayingThrough = isPlayingThrough->getBoolValue();
+    // A host has a fader of its own.
+    ZKNumber* masterGain = getNumberPreference("ZKAudioMixerDefaultMasterGain"_zk);
+    if (masterGain && ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() != ZKAudioTimeManager::BridgeClient)
+        _defaultOutputGain = masterGain->getFloatValue();
+}
+
+void ZKAudioMixer::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    closeMixdown();
+    // Others may hold them longer.
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+        track->forgetMixer();
+    for (ZKAudioMixerAux* aux : ZKEach<ZKAudioMixerAux>(_auxs))
+        aux->forgetMixer();
+    Inherited::releaseObjects();
+}
+
+ZKNumber* ZKAudioMixer::getNumberPreference(ZKString* key) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    return preferences ? ZKCast<ZKNumber>(preferences->getObjectForKey(key)) : nullptr;
+}
+
+ZKList* ZKAudioMixer::getSubobjects() {
+    ZKList* subobjects = ZKList::createWithList(_tracks);
+    subobjects->addObjectsFromList(_auxs);
+    return subobjects;
+}
+
+// -- What the mixer hears of
+
+void ZKAudioMixer::observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) {
+    if (_auxs->containsObjectIdenticalTo(sender)) {
+        didChangeWithKind(kind);
+    } else if (_tracks->containsObjectIdenticalTo(sender)) {
+        if (kind == ZKAudioMixerTrack::getTitleChangeKind())
+            updateChannelStringValues();
+        didChangeWithKind(kind);
+    }
+    Inherited::observedObjectDidChange(sender, kind);
+}
+
+void ZKAudioMixer::handleNotification(ZKNotification* notification) {
+    ZKString* name = notification->getName();
+    if (name->isEqual("ZKDefaultAudioDeviceDidChangeNotification"_zk))
+        defaultDeviceDidChange();
+    else if (name->isEqual("ZKAudioTimeManagerWillStartPlayingNotification"_zk))
+        updateRecordingOfTracks();
+    else if (name->isEqual("ZKAudioTimeManagerDidStopPlayingNotification"_zk))
+        transportDidStop();
+    else if (name->isEqual("ZKAudioProcessorPanelDidBecomeKeyNotification"_zk))
+        processorEditorDidBecomeKey(dynamic_cast<ZKAudioProcessorEditor*>(notification->getSender()));
+    else if (name->isEqual(ZKPreferences::getDidChangeNotificationName()))
+        preferencesDidChange(ZKCast<ZKDictionary>(notification->getUserInfo()));
+    else
+        Inherited::handleNotification(notification);
+}
+
+void ZKAudioMixer::processorEditorDidBecomeKey(ZKAudioProcessorEditor* editor) {
+    ZKAudioProcessor* processor = editor ? editor->getProcessor() : nullptr;
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+        if (track->usesProcessor(processor))
+            return setPermanentlyProcessedTrack(track);
+}
+
+void ZKAudioMixer::preferencesDidChange(ZKDictionary* userInfo) {
+    if (ZKString* key = userInfo ? userInfo->getObjectForKey<ZKString>("key"_zk) : nullptr)
+        preferenceDidChange(key);
+}
+
+void ZKAudioMixer::preferenceDidChange(ZKString* key) {
+    ZKNumber* number = getNumberPreference(key);
+    if (!number)
+        return;
+    if (key->isEqual("ZKAudioMixerDefaultMainOut"_zk)) {
+        const Edit edit(this);
+        _mainOutFirstChannel = getUsableMainOut(number->getIntValue());
+    } else if (key->isEqual("ZKAudioMixerDefaultInput"_zk)) {
+        for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+            track->setDefaultInput(number->getIntValue());
+    }
+}
+
+// -- Names of notifications
+
+ZKString* ZKAudioMixer::getDidPauseProcessingNotificationName() {
+    return "ZKAudioMixerDidPauseProcessingNotification"_zk;
+}
+
+ZKString* ZKAudioMixer::getWillResumeProcessingNotificationName() {
+    return "ZKAudioMixerWillResumeProcessingNotification"_zk;
+}

@@ -1,0 +1,45 @@
+#include "ZKAudio/Mixer/ZKAudioMixerEqualizer.h"
+
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+ZK_DESCRIBE(ZKAudioMixerEqualizer);
+
+void ZKAudioMixerEqualizer::releaseObjects() {
+    if (_processor)
+        _processor->setSuperobject(nullptr);
+    Inherited::releaseObjects();
+}
+
+void ZKAudioMixerEqualizer::setProcessor(ZKAudioProcessor* processor) {
+    registerUndoWithTarget(this, "setProcessor", "v@", _processor.get());
+    if (_processor)
+        _processor->setSuperobject(nullptr);
+    if (processor)
+        processor->setSuperobject(this);
+    exchangeProcessor(processor);
+}
+
+// The record is not that of an insert: equalizers are archived as what they are, not as plug-ins.
+
+void ZKAudioMixerEqualizer::encodeWithCoder(ZKCoder* coder) {
+    ZKModelObject::encodeWithCoder(coder);
+    coder->setVersionForClassname("ZKAudioMixerEqualizer"_zk, 2);
+    coder->encodeObjectReference(_track);
+    coder->encodeObject(_processor);
+    coder->encodeBool(_isBypassing);
+}
+
+void ZKAudioMixerEqualizer::initWithCoder(ZKCoder* coder) {
+    ZKModelObject::initWithCoder(coder);
+    const int32_t version = coder->getVersionForClassname("ZKAudioMixerEqualizer"_zk);
+    if (version >= 1) {
+        coder->decodeObject(); // the track knows its slots, and tells them
+        _processor = ZKCast<ZKAudioProcessor>(coder->decodeObject());
+    }
+    if (version >= 2)
+        _isBypassing = coder->decodeBool();
+}

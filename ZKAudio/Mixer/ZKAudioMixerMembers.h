@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Collections/ZKStorage.h"
+
+// Members that the classes of the mixer have in common, and how they come out of archives that may be damaged.
+
+/// An empty row of floats: gains of outputs, or a track's sends.
+inline ZKRef<ZKStorage> ZKAudioMakeGains() {
+    ZKRef<ZKStorage> gains = ZKNew<ZKStorage>();
+    gains->setEncoding(2);
+    gains->setRefersToElements(false);
+    gains->setElementSize(sizeof(float));
+    return gains;
+}
+
+/// Where the archive has none, or something else, the member stays as it was.
+template <class T>
+void ZKAudioDecodeMember(ZKRef<T>& member, ZKCoder* coder) {
+    if (T* object = ZKCast<T>(coder->decodeObject()))
+        member = object;
+}
+
+// When all objects are there.
+
+inline void ZKAudioCheckGains(ZKRef<ZKStorage>& gains) {
+    if (gains->getElementSize() != sizeof(float))
+        gains = ZKAudioMakeGains();
+}
+
+/// Keeps the objects of the class, each once.
+template <class T>
+void ZKAudioCheckObjects(ZKRef<ZKList>& list) {
+    const ZKRef<ZKList> objects = ZKNew<ZKList>();
+    for (T* object : ZKEach<T>(list))
+        objects->addObjectIfAbsent(object);
+    list = objects;
+}

@@ -1,0 +1,69 @@
+#include "ZKAudio/Mixer/ZKAudioMixerRecording.h"
+
+#include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat,
+                                             bool isWrittenAtOnce)
+    : _soundFile(ZKNew<ZKSoundFile>()), _isWrittenAtOnce(isWrittenAtOnce), _start(ZKNew<ZKAudioTimeStamp>()) {
+    constexpr double queuedSeconds = 10;
+    ZKAudioDevice* device = mixer->getDevice();
+    _soundFile->openForWriting(path, mixer->getRecordingFileFormat(), channelFormat, device->getSampleRate(),
+                               mixer->getRecordingSampleFormat(), mixer->getRecordingFileMode() == 1,
+                               ZKNew<ZKDictionary>());
+    if (!_isWrittenAtOnce)
+        _soundFile->openWriteBuffers(device->getDeviceBufferSize(), queuedSeconds);
+}
+
+// -- Audio thread
+
+void ZKAudioMixerRecording::write(float* const* channels, int32_t frames) {
+    if (_isWrittenAtOnce)
+        _soundFile->appendSamples(channels, frames);
+    else
+        _soundFile->queueSamples(channels, frames);
+}
+
+void ZKAudioMixerRecording::begin(const ZKAudioTimeStamp* timeStamp) noexcept {
+    if (_hasBegun.load(std::memory_order_relaxed) || !timeStamp)
+        return;
+    _start->setFromTimeStamp(timeStamp);
+    _hasBegun.store(true, std::memory_order_release);
+}
+
+void ZKAudioMixerRecording::beginNow() noexcept {
+    if (_hasBegun.load(std::memory_order_relaxed))
+        return;
+    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    if (const ZKAudioTimeStamp* source = timeManager->getStartReferenceSource())
+        return begin(source);
+    _isStartEstimated.store(true, std::memory_order_relaxed);
+    begin(timeManager->getTimeStamp());
+}
+
+// -- Editing side
+
+void ZKAudioMixerRecording::finish() {
+    if (_isWrittenAtOnce) {
+        // The buffer in progress may still write. None is when a change section begins.
+        ZKAudioDevice::beginChangeSection();
+        ZKAudioDevice::endChangeSection();
+    } else {
+        _soundFile->closeWriteBuffers();
+    }
+    if (_isStartEstimated)
+        ZKLog("No recording time stamp set. Using current time stamp. Hardware was (%s)",
+              ZKAudioDevice::getDefaultDevice()->getObjectDescription());
+    if (_missedSongTime)
+        ZKLog("ZKAudioMixerTrack misses song time. PunchIn/Out ignored.");
+}
+
+ZKAudioTimeStamp* ZKAudioMixerRecording::getStart() const {
+    return _hasBegun.load(std::memory_order_acquire) ? _start : nullptr;
+}

@@ -1,0 +1,226 @@
+#include "ZKAudio/Mixer/ZKAudioMixerStrip.h"
+
+#include "ZKAudio/Mixer/ZKAudioMeter.h"
+#include "ZKAudio/Mixer/ZKAudioMixerMidiInput.h"
+#include "ZKAudio/Mixer/ZKAudioMixerRecording.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
+#include "ZKAudio/Mixer/ZKReWireSource.h"
+#include "ZKAudio/Processing/ZKAudioProcessor.h"
+
+#include <algorithm>
+#include <ranges>
+
+namespace {
+
+/// How long the effects of an audio track sound on after its source: ten buffers of a device's usual size. It does not
+/// depend on the real size, and so the same song sounds the same with every device.
+constexpr int32_t ringingLength = 10 * 4096;
+
+} // namespace
+
+// -- Input
+
+void ZKAudioMixerStrip::receiveInput(float* const* inputs, int32_t frames) const {
+    meter->raisePeak(std::max(ZKAudioGetPeakLevel(inputs[0], frames), ZKAudioGetPeakLevel(inputs[1], frames)));
+    if (!playsInputThrough)
+        return;
+    for (int32_t channel = 0; channel < channelFormat; ++channel)
+        std::copy_n(inputs[channel], frames, signal->channels[channel]);
+    signal->hasInput = true;
+}
+
+void ZKAudioMixerStrip::recordInput(float* const* inputs, int32_t frames, bool isSongTimeKnown) const {
+    if (!inputRecording)
+        return;
+    if (!isSongTimeKnown)
+        inputRecording->missSongTime();
+    inputRecording->beginNow();
+    inputRecording->write(inputs, frames);
+}
+
+// -- What the track plays. Each of these answers how many frames sound; 0 when nobody would hear the track.
+
+void ZKAudioMixerStrip::process(const ZKAudioMixerBuffer& buffer) const {
+    if (std::exchange(signal->resetCount, resetCount) != resetCount) {
+        if (source)
+            (*source)->reset();
+        resetEffects();
+    }
+    signal->soundingFrames = isAudible ? play(buffer) : 0;
+    signal->hasInput = false;
+}
+
+int32_t ZKAudioMixerStrip::play(const ZKAudioMixerBuffer& buffer) const {
+    for (const Slot& slot : slots)
+        if (slot.processor)
+            (*slot.processor)->applyQueuedEvents();
+    const int32_t soundingFrames = playSource(buffer);
+    if (soundingFrames == 0 && !staysAwake)
+        return 0;
+    applyEffects(buffer.frames);
+    if (outputRecording && buffer.framesToRecord > 0)
+        recordOutput(buffer.framesToRecord);
+    return soundingFrames;
+}
+
+int32_t ZKAudioMixerStrip::playSource(const ZKAudioMixerBuffer& buffer) const {
+    if (source) {
+        (*source)->setTimeStamp(buffer.timeStamp);
+        (*source)->setTimeEnvironment(buffer.timeEnvironment);
+    }
+    switch (type) {
+    case ZKAudioMixerGroupTrack: return playMembers(buffer.frames);
+    case ZKAudioMixerInstrumentTrack: return playInstrument(buffer);
+    case ZKAudioMixerReWireTrack: return playReWire(buffer.frames);
+    default: return isArmed ? playInput(buffer) : playAudio(buffer);
+    }
+}
+
+int32_t ZKAudioMixerStrip::playInput(const ZKAudioMixerBuffer& buffer) const {
+    if (!signal->hasInput)
+        clear(buffer.frames);
+    if (hasRunningSource() && buffer.armedTracksPlay)
+        (*source)->process(signal->channels.get(), signal->channels.get(), buffer.frames);
+    signal->ringingFrames = ringingLength;
+    return buffer.frames;
+}
+
+int32_t ZKAudioMixerStrip::playAudio(const ZKAudioMixerBuffer& buffer) const {
+    if (!hasRunningSource() || !buffer.canPlay) {
+        clear(buffer.frames);
+        return signal->ringingFrames > 0 ? buffer.frames : 0;
+    }
+    (*source)->renderOutput(signal->channels.get(), buffer.frames);
+    const ZKRange sound = (*source)->getRenderedRange();
+    if (sound.length == 0 && !staysAwake) {
+        const int32_t ringingFrames = std::min(signal->ringingFrames, buffer.frames);
+        signal->ringingFrames -= ringingFrames;
+        return ringingFrames;
+    }
+    if (signal->ringingFrames == 0)
+        resetEffects();
+    const int32_t end = sound.length == 0 ? buffer.frames : std::min(sound.location + sound.length, buffer.frames);
+    signal->ringingFrames = ringingLength - (buffer.frames - end);
+    return buffer.frames;
+}
+
+int32_t ZKAudioMixerStrip::playMembers(int32_t frames) const {
+    clear(frames);
+    for (const ZKAudioMixerStrip* member : members)
+        member->addToGroup(*this);
+    return frames;
+}
+
+int32_t ZKAudioMixerStrip::playInstrument(const ZKAudioMixerBuffer& buffer) const {
+    if (!hasRunningSource() || !midiInput) {
+        clear(buffer.frames);
+        return buffer.frames;
+    }
+    (*source)->setCurrentEventList(midiInput->takeEvents(buffer.timeStamp, buffer.sampleRate, buffer.frames));
+    (*source)->applyQueuedEvents();
+    (*source)->renderOutput(signal->channels.get(), buffer.frames);
+    midiInput->releaseEvents();
+    return buffer.frames;
+}
+
+int32_t ZKAudioMixerStrip::playReWire(int32_t frames) const {
+    if (reWireSource)
+        reWireSource->readChannels(signal->channels.get(), reWireChannel, channelFormat, frames);
+    else
+        clear(frames);
+    return frames;
+}
+
+bool ZKAudioMixerStrip::hasRunningSource() const { return source && (*source)->isRunning(); }
+
+void ZKAudioMixerStrip::clear(int32_t frames) const {
+    ZKAudioClearChannels(signal->channels.get(), ZKAudioFloat32, frames, ZKAudioStereo);
+}
+
+// -- Effects
+
+void ZKAudioMixerStrip::applyEffects(int32_t frames) const {
+    for (const Slot& slot : slots)
+        if (slot.processor && !slot.isBypassed && (*slot.processor)->isRunning())
+            (*slot.processor)->process(signal->channels.get(), signal->channels.get(), frames);
+}
+
+void ZKAudioMixerStrip::resetEffects() const {
+    for (const Slot& slot : std::views::reverse(slots))
+        if (slot.processor)
+            (*slot.processor)->reset();
+}
+
+void ZKAudioMixerStrip::recordOutput(int32_t frames) const {
+    const ZKAudioStereoGain factors = isStereo() ? getStereoGain(gain) : ZKAudioStereoGain{gain, gain};
+    for (int32_t channel = 0; channel < channelFormat; ++channel) {
+        const float factor = channel == 0 ? factors.left : factors.right;
+        std::transform(signal->channels[channel], signal->channels[channel] + frames, signal->recordedChannels[channel],
+                       [factor](float sample) { return sample * factor; });
+    }
+    outputRecording->write(signal->recordedChannels.get(), frames);
+}
+
+// -- Where the sound goes
+
+/// Answers the greatest level.
+float ZKAudioMixerStrip::addToStereo(float* const* channels, float level) const {
+    return ZKAudioAddStereo(channels[0], channels[1], getLeft(), getRight(), getStereoGain(level),
+                            signal->soundingFrames);
+}
+
+/// Pan decides how much of each channel there is in the sum, but not how loud it is.
+float ZKAudioMixerStrip::addToMono(float* channel, float level) const {
+    if (!isStereo())
+        return ZKAudioAddMono(channel, getLeft(), level, signal->soundingFrames);
+    return ZKAudioAddStereoToMono(channel, getLeft(), getRight(), getStereoGain(level / (pan.left + pan.right)),
+                                  signal->soundingFrames);
+}
+
+void ZKAudioMixerStrip::addToGroup(const ZKAudioMixerStrip& groupTrack) const {
+    float* const* channels = groupTrack.getChannels();
+    raiseMeter(groupTrack.isStereo() ? addToStereo(channels, gain) : addToMono(channels[0], gain));
+}
+
+void ZKAudioMixerStrip::addToAux(float* const* channels, int32_t channelCount, int32_t auxIndex,
+                                 bool isPreFader) const {
+    const size_t index = static_cast<size_t>(auxIndex);
+    if (index >= sends.size() || !(sends[index] > 0))
+        return;
+    const float level = isPreFader ? sends[index] : sends[index] * gain;
+    if (channelCount == 2)
+        addToStereo(channels, level);
+    else
+        addToMono(channels[0], level);
+}
+
+void ZKAudioMixerStrip::addToOutputs(float* const* outputs, int32_t count) const {
+    if (outputCount == 0 || firstOutput < 0 || firstOutput >= count)
+        return;
+    if (outputCount == 2 && firstOutput + 1 < count)
+        raiseMeter(addToStereo(outputs + firstOutput, gain));
+    else if (outputCount == 2) // the right one is not there
+        raiseMeter(ZKAudioAddMono(outputs[firstOutput], getLeft(), gain * pan.left, signal->soundingFrames));
+    else if (isStereo())
+        raiseMeter(ZKAudioAddStereoToMono(outputs[firstOutput], getLeft(), getRight(), {gain / 2, gain / 2},
+                                          signal->soundingFrames));
+    else
+        raiseMeter(ZKAudioAddMono(outputs[firstOutput], getLeft(), gain, signal->soundingFrames));
+}
+
+/// An armed track shows the level of its input.
+void ZKAudioMixerStrip::raiseMeter(float level) const {
+    if (!isArmed)
+        meter->raise(level);
+}
+
+void ZKAudioMixerStrip::applyGainAndPan(int32_t firstFrame, int32_t frameCount) const {
+    const int32_t count = std::min(frameCount, signal->soundingFrames - firstFrame);
+    if (!source || firstFrame < 0 || count <= 0)
+        return;
+    const ZKAudioStereoGain factors = isStereo() ? getStereoGain(gain) : ZKAudioStereoGain{gain, gain};
+    ZKAudioApplyGain(signal->channels[0] + firstFrame, factors.left, count);
+    if (isStereo())
+        ZKAudioApplyGain(signal->channels[1] + firstFrame, factors.right, count);
+}

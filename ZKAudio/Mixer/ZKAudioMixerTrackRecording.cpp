@@ -1,0 +1,135 @@
+#include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
+#include "ZKAudio/Mixer/ZKAudioMixerRecording.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+// What a track records into files: its input while it is armed, or its output for an export.
+
+void ZKAudioMixerTrack::setIsRecording(bool isRecording) {
+    ZKAudioMixer::edit(_mixer, this, getRecordingChangeKind(), [&] {
+        registerUndoWithTarget(this, "setIsRecording", "vc", _isRecording);
+        _isRecording = isRecording;
+    });
+    updateRecordingState();
+}
+
+void ZKAudioMixerTrack::updateRecordingState() {
+    updateIsAudible();
+    const int32_t mode = getWantedRecordingMode();
+    if (mode == _currentRecordingMode)
+        return;
+    finishRecording();
+    if (mode != ZKAudioMixer::NoRecording)
+        startRecording(mode);
+}
+
+int32_t ZKAudioMixerTrack::getWantedRecordingMode() const {
+    const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    if (!_mixer || !(timeManager->isPlaying() || timeManager->isGoingToPlay()))
+        return ZKAudioMixer::NoRecording;
+    const int32_t mode = _mixer->getRecordingMode();
+    const bool isWanted = (mode == ZKAudioMixer::PunchRecording && _isRecording) ||
+                          (mode == ZKAudioMixer::TrackRecording && _isSelectedForExport);
+    return isWanted ? mode : ZKAudioMixer::NoRecording;
+}
+
+void ZKAudioMixerTrack::startRecording(int32_t mode) {
+    if (!_mixer->getDevice())
+        return ZKLog("Track: Cannot record, no device or mixer set.");
+    ZKFilePath* path = getRecordingFilePath();
+    if (!path)
+        return ZKLog("Track: Cannot record, no path set.");
+    const bool isOfInput = mode == ZKAudioMixer::PunchRecording;
+    const ZKAudioMixer::Edit edit(_mixer);
+    try {
+        _recording = std::make_shared<ZKAudioMixerRecording>(_mixer, path, isOfInput ? _inChannelCount : _channelFormat,
+                                                             !isOfInput && _mixer->getDevice()->isOffline());
+        _currentRecordingMode = mode;
+    } catch (ZKException* exception) {
+        ZKLog("Canot open soundfile for recording (%s)", exception->getReason());
+    }
+}
+
+void ZKAudioMixerTrack::finishRecording() {
+    std::shared_ptr<ZKAudioMixerRecording> recording;
+    {
+        const ZKAudioMixer::Edit edit(_mixer);
+        recording = std::move(_recording);
+        _currentRecordingMode = ZKAudioMixer::NoRecording;
+    }
+    if (!recording)
+        return;
+    try {
+        recording->finish();
+        if (ZKAudioMixerDelegate* delegate = _mixer ? _mixer->getDelegate() : nullptr)
+            delegate->mixerTrackDidFinishRecording(_mixer, this, recording->getSoundFile());
+        recording->getSoundFile()->close();
+        keepRecordedFile(*recording);
+    } catch (ZKException* exception) {
+        exception->log();
+    }
+}
+
+void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording) {
+    ZKSoundFile* soundFile = recording.getSoundFile();
+    // Nobody wants an empty file that he has chosen the name of.
+    if (soundFile->getSampleCount() == 0 && _recordingFilePath && _recordingFilePath->isFile()) {
+        _recordingFilePath->deleteFile();
+        return;
+    }
+    if (ZKAudioTimeStamp* start = recording.getStart())
+        soundFile->getInfoDictionary()->setObjectForKey(start, "recordingTime"_zk);
+    _recordedFiles->addObject(soundFile);
+}
+
+ZKSoundFile* ZKAudioMixerTrack::getRecordingSoundFile() const {
+    return _recording ? _recording->getSoundFile() : nullptr;
+}
+
+bool ZKAudioMixerTrack::hasRecordedSoundFiles() const { return _recordedFiles->getCount() > 0; }
+
+ZKSoundFile* ZKAudioMixerTrack::takeRecordedSoundFile() {
+    ZKRef<ZKSoundFile> soundFile = _recordedFiles->getFirstObject<ZKSoundFile>();
+    if (soundFile)
+        _recordedFiles->removeObjectAtIndex(0);
+    return soundFile.autorelease();
+}
+
+// -- Where a recording goes
+
+ZKFilePath* ZKAudioMixerTrack::getRecordingFilePath() const {
+    return _recordingFilePath ? _recordingFilePath.get() : findFreeRecordingFilePath();
+}
+
+/// The first of "Title_1.wav", "Title_2.wav" ... that does not exist.
+ZKFilePath* ZKAudioMixerTrack::findFreeRecordingFilePath() const {
+    constexpr int32_t greatestNumber = 99998;
+    ZKFilePath* directory = _mixer ? _mixer->getRecordingDirectory() : nullptr;
+    if (!directory)
+        return nullptr;
+    if (!directory->isDirectory())
+        ZKLog("No Dir");
+    if (!directory->getPosixPath())
+        ZKLog("No posixPath");
+    ZKString* name = _title ? ZKFilePath::createFileNameFromString(_title) : nullptr;
+    if (!name || name->getLength() == 0)
+        name = "Soundfile"_zk;
+    ZKString* extension = ZKSoundFile::getFileTypeForFormat(_mixer->getRecordingFileFormat())->getExtension();
+    for (int32_t number = 1; number <= greatestNumber; ++number) {
+        ZKFilePath* path =
+            directory->getPathToFileWithNameAndType(ZKString::createWithFormat("%@_%i", name, number), extension);
+        if (!path || !path->isFile())
+            return path;
+    }
+    return nullptr;
+}
