@@ -81,12 +81,8 @@ void ZKSoundFileAIFFReader::openWithPath(ZKFilePath* path) {
     ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
     ZKRef<ZKDictionary> privateChunks = ZKNew<ZKDictionary>();
     const int64_t endPosition = readFileHeader();
-    while (int64_t{_file->getPosition()} + chunkHeaderLength <= endPosition) {
-        const auto header = ZKSoundFileReadChunkHeader(_file, endPosition, knownIDs, "SSND");
-        if (!header)
-            break;
+    while (const auto header = ZKSoundFileReadChunkHeader(_file, endPosition, knownIDs, "SSND"))
         readChunk(*header, endPosition, chunks, privateChunks);
-    }
     if (_sampleFormat == ZKAudioNoSampleFormat || _dataOffset == 0)
         raiseCannotRead();
     limitFrameCount();

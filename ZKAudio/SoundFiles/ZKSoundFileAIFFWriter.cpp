@@ -77,10 +77,9 @@ void ZKSoundFileAIFFWriter::integerToExtended(int32_t number, uint8_t* bytes) {
     const uint32_t value = number < 2 ? 1 : static_cast<uint32_t>(number);
     const int32_t exponent = exponentOfOne + std::bit_width(value) - 1;
     const uint32_t mantissa = value << std::countl_zero(value);
-    for (int32_t i = 0; i < 2; ++i)
-        bytes[i] = static_cast<uint8_t>(exponent >> (8 - 8 * i));
-    for (int32_t i = 0; i < 8; ++i)
-        bytes[2 + i] = i < 4 ? static_cast<uint8_t>(mantissa >> (24 - 8 * i)) : 0;
+    const uint64_t upperBytes = static_cast<uint64_t>(exponent) << 32 | mantissa;
+    for (int32_t i = 0; i < 10; ++i)
+        bytes[i] = i < 6 ? static_cast<uint8_t>(upperBytes >> (40 - 8 * i)) : 0;
 }
 
 void ZKSoundFileAIFFWriter::writeSamples(const float* const* channelBuffers, int32_t frameCount) {

@@ -107,6 +107,10 @@ std::optional<ZKSoundFileChunkHeader> ZKSoundFileReadChunkHeader(ZKFile* file, i
         return file->getPosition() + int64_t{header.length} > endPosition;
     };
 
+    // A file tells no position beyond this one, and what stands there could be found again and again.
+    constexpr int64_t greatestPosition = std::numeric_limits<int32_t>::max();
+    if (file->getPosition() > std::min(endPosition, greatestPosition) - headerLength)
+        return {};
     std::array<uint8_t, headerLength + 1> bytes{};
     if (!readBytes(bytes.data(), headerLength))
         return {};

@@ -68,7 +68,7 @@ void ZKSoundFileSNDReader::readHeader() {
 
 void ZKSoundFileSNDReader::limitDataToFile() {
     constexpr int64_t unknownLength = 0xFFFFFFFF; // of a file that was written into a pipe
-    const int64_t available = std::max<int64_t>(_file->getLongLength() - _dataOffset, 0);
+    const int64_t available = std::max<int64_t>(_file->seekToEnd() - _dataOffset, 0);
     if (_dataLength <= available)
         return;
     if (_dataLength != unknownLength)

@@ -59,12 +59,8 @@ void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
     ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
     ZKRef<ZKList> privateChunks = ZKNew<ZKList>();
     const int64_t endPosition = readFileHeader();
-    while (int64_t{_file->getPosition()} + chunkHeaderLength <= endPosition) {
-        const auto header = ZKSoundFileReadChunkHeader(_file, endPosition, knownIDs, "data");
-        if (!header)
-            break;
+    while (const auto header = ZKSoundFileReadChunkHeader(_file, endPosition, knownIDs, "data"))
         readChunk(*header, endPosition, chunks, privateChunks);
-    }
     if (_formatTag == NoFormat || _dataOffset == 0)
         raiseCannotRead();
     _frameCount = countFrames();

@@ -1,7 +1,5 @@
 #include "SamplePrograms.h"
 
-#include "SampleSounds.h"
-
 #include <gtest/gtest.h>
 
 namespace {
@@ -18,23 +16,27 @@ void expectToReadFileOf(const SoundWriterCommand& writer, const std::string& end
     EXPECT_EQ(readSampleSound(path), sound);
 }
 
-void expectOthersToReadFile(int32_t fileFormat, const std::string& name, int32_t sampleFormat,
-                            const SampleSound& sound) {
+void expectOthersToReadSound(const SampleSound& sound, int32_t fileFormat, const std::string& name,
+                             int32_t sampleFormat) {
     const TestFolder folder;
     ZKPoolScope pool;
     writeSampleSound(sound, folder / name, fileFormat, sampleFormat);
+    expectOthersToFind(sound, folder, name, sampleFormat == ZKAudioFloat32);
+}
+
+} // namespace
+
+void expectOthersToFind(const SampleSound& sound, const TestFolder& folder, const std::string& name, bool isFloat) {
     for (const auto& [program, options] : {std::pair{"sox -D -V1 ", " -b 32 -e signed"},
                                            {"ffmpeg -v error -y -i ", " -c:a pcm_s32be"},
                                            {"sndfile-convert -pcm32 ", ""}}) {
         const bool roundsFloats = program == std::string("sndfile-convert -pcm32 ");
-        if (sampleFormat == ZKAudioFloat32 && roundsFloats)
+        if (isFloat && roundsFloats)
             continue;
         runProgram("cd " + folder.path() + " && " + program + name + options + " read.au");
         EXPECT_EQ(SampleSound::fromAu(folder.read("read.au"), sound.bits), sound) << program;
     }
 }
-
-} // namespace
 
 void expectToReadFilesOf(std::initializer_list<SoundWriterCommand> writers, const std::string& ending,
                          int32_t lowestSampleRate) {
@@ -48,8 +50,8 @@ void expectToReadFilesOf(std::initializer_list<SoundWriterCommand> writers, cons
 
 void expectOthersToRead(int32_t fileFormat, const std::string& ending, std::initializer_list<SoundFormat> formats) {
     for (const auto& [sampleFormat, bits] : formats) {
-        expectOthersToReadFile(fileFormat, "file" + ending, sampleFormat, makeSampleSound(bits, 1, 8000, 1));
-        expectOthersToReadFile(fileFormat, "file" + ending, sampleFormat, makeSampleSound(bits, 2, 44100, 40001));
-        expectOthersToReadFile(fileFormat, "file" + ending, sampleFormat, makeSampleSound(bits, 6, 192000, 999));
+        expectOthersToReadSound(makeSampleSound(bits, 1, 8000, 1), fileFormat, "file" + ending, sampleFormat);
+        expectOthersToReadSound(makeSampleSound(bits, 2, 44100, 40001), fileFormat, "file" + ending, sampleFormat);
+        expectOthersToReadSound(makeSampleSound(bits, 6, 192000, 999), fileFormat, "file" + ending, sampleFormat);
     }
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <cstdint>
+#include "SampleSounds.h"
+
 #include <initializer_list>
-#include <string>
 
 // Other people's programs as writers and readers of sound files. Sounds of several shapes go through each of them, and
 // must arrive to the last bit.
@@ -22,4 +22,8 @@ struct SoundFormat {
     int32_t bits;
 };
 
+/// Writes the sounds with our writer.
 void expectOthersToRead(int32_t fileFormat, const std::string& ending, std::initializer_list<SoundFormat> formats);
+
+/// Expects the sound in a file of that name.
+void expectOthersToFind(const SampleSound& sound, const TestFolder& folder, const std::string& name, bool isFloat);

@@ -2,7 +2,6 @@
 #include "SampleAIFF.h"
 #include "SamplePrograms.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileAIFFReader.h"
-#include "ZKAudio/SoundFiles/ZKSoundFileInstrumentChunk.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "tests/Platform/Child.h"
@@ -81,6 +80,7 @@ TEST(ZKSoundFileAIFFWriter, KeepsInstrumentAndRegions) {
     ZKPoolScope pool;
     ZKSoundFile* original = ZKSoundFile::soundFileWithPath(pathOf(folder.write("file.aiff", makeRichAIFF())));
     ASSERT_TRUE(original);
+    // The sound of 24 bits ends at an odd place.
     for (const SampleSound& sound : {SampleSound{16, 44100, {{1, 2, 3}}}, SampleSound{24, 44100, {{1, 2, 3}}}}) {
         writeSampleSound(sound, folder / "copy.aiff", ZKSoundFileAIFF, sound.bits == 16 ? ZKAudioInt16 : ZKAudioInt24,
                          original->getInfoDictionary());
@@ -94,12 +94,7 @@ TEST(ZKSoundFileAIFFWriter, KeepsInstrumentAndRegions) {
             EXPECT_EQ(get(copy, key), get(original, key));
         EXPECT_EQ(folder.read("copy.aiff").substr(4, 4),
                   bigEndian(static_cast<uint32_t>(folder.read("copy.aiff").size() - 8)));
-        for (const std::string program :
-             {"sox -D -V1 copy.aiff -b 32 read.au", "sndfile-convert -pcm32 copy.aiff read.au",
-              "ffmpeg -v error -y -i copy.aiff -c:a pcm_s32be read.au"}) {
-            runProgram("cd " + folder.path() + " && " + program);
-            EXPECT_EQ(SampleSound::fromAu(folder.read("read.au"), sound.bits), sound) << program;
-        }
+        expectOthersToFind(sound, folder, "copy.aiff", false);
     }
 }
 
