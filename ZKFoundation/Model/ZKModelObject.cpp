@@ -19,14 +19,15 @@ void ZKModelObject::initObject() {
 }
 
 ZKModelObject* ZKModelObject::getTopmostSuperobject() {
+    constexpr int32_t greatestDepth = 1000;
     ZKModelObject* top = this;
-    while (top->hasSuperobject()) {
-        ZKModelObject* superobject = top->getSuperobject();
+    for (int32_t depth = 0; depth < greatestDepth; ++depth) {
+        ZKModelObject* superobject = top->hasSuperobject() ? top->getSuperobject() : nullptr;
         if (!superobject)
-            break;
+            return top;
         top = superobject;
     }
-    return top;
+    return this; // damaged data has put the object into itself
 }
 
 // -- Telling of changes
