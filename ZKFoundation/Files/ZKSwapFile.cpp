@@ -39,9 +39,10 @@ ZKSwapFile* ZKSwapFile::createDefaultSwapFile() {
         path = getDefaultSwapFilePath();
 
     ZKSwapFile* swapFile = ZKNew<ZKSwapFile>().detach();
-    // The file of another process is in use: then this one takes the next free name.
-    for (; path && !swapFile->openPrivately(path); path = path->getTemporarySiblingPath(0, true))
-        ;
+    // The file of another process is in use: then this one takes the next free name. In some folders none will do.
+    constexpr int32_t mostTries = 10;
+    for (int32_t tries = 1; path && !swapFile->openPrivately(path); ++tries)
+        path = tries < mostTries ? path->getTemporarySiblingPath(0, true) : nullptr;
     if (!path)
         ZKError("Cannot create swap file.");
     return swapFile;

@@ -2,6 +2,7 @@
 
 #include "Bytes.h"
 #include "Platform/Clock.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
 #include "tests/Platform/Child.h"
 
 #include <gtest/gtest.h>
@@ -40,6 +41,20 @@ TEST(ZKSwapFile, IsPrivateAndFollowsNoLinkAndServesOneProcess) {
     struct stat status;
     ASSERT_EQ(stat((folder / "Corvane VM.CRVM~").c_str(), &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0600u);
+}
+
+TEST(ZKSwapFile, LeavesDataInMemoryWhereItCannotHaveAFile) {
+    ZKPoolScope pool;
+    const TestFolder folder;
+    EXPECT_TRUE(Child([&] {
+                    ZKPoolScope innerPool;
+                    setenv("TMPDIR", (folder / "missing").c_str(), 1);
+                    ZKContinueAfterFatalErrors();
+                    ZKRef<ZKData> data = dataOf("kept");
+                    ZKSwapFile::getDefaultSwapFile()->registerData(data);
+                    ZKSwapFile::getDefaultSwapFile()->swapOutData(data);
+                    return bytesOf(data) == "kept";
+                }).succeeds());
 }
 
 std::string contentOfSwapFile(ZKSwapFile* swapFile) {
