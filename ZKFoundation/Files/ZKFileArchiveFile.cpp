@@ -5,6 +5,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLock.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Values/ZKData.h"
 
 #include <mutex>
@@ -45,8 +46,10 @@ bool ZKFileArchiveFile::close() {
 
     ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
     std::lock_guard guard(*archive->getLock());
-    if (!isWritten || !archive->isOpen())
+    if (!isWritten || !archive->isOpen()) {
+        ZKLog("Archive is closed");
         return false;
+    }
     const std::optional<uint32_t> entry = _fileArchiveFilePath->findEntry();
     if (!entry)
         return archive->createFileData(_fileArchiveFilePath->getPosixPath(), content);

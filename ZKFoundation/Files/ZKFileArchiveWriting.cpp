@@ -159,8 +159,10 @@ ZKFileArchiveEntry ZKFileArchive::prepareFile(ZKData** data, ZKString* name, uin
 
 bool ZKFileArchive::createFileData(ZKString* posixPath, ZKData* data) {
     std::vector<std::u16string_view> names = splitPosixPath(posixPath);
-    if (names.empty() || !Entry::isUsableName(names.back()))
+    if (names.empty() || !Entry::isUsableName(names.back())) {
+        ZKLog("createFileData failed, no file can have the name '%@'", posixPath->getLastPathComponent());
         return false;
+    }
     const std::u16string_view name = names.back();
     names.pop_back();
     const std::optional<uint32_t> directory = createDirectories(names);
