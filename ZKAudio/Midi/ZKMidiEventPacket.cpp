@@ -8,7 +8,7 @@
 #include "ZKFoundation/Values/ZKData.h"
 
 #include <algorithm>
-#include <ranges>
+#include <iterator>
 #include <span>
 
 ZK_DESCRIBE(ZKMidiEventPacket);
@@ -156,7 +156,8 @@ int32_t ZKMidiEventPacket::getRunningStatus() {
     if (!_data)
         return _runningStatus;
     const ZKLockedBytes bytes(_data);
-    const auto backwards = std::views::reverse(bytes);
-    const auto lastStatus = std::ranges::find_if(backwards, isStatusByte);
-    return lastStatus == backwards.end() ? _runningStatus : *lastStatus;
+    const std::reverse_iterator<const uint8_t*> last(bytes.end());
+    const std::reverse_iterator<const uint8_t*> end(bytes.begin());
+    const auto lastStatus = std::find_if(last, end, isStatusByte);
+    return lastStatus == end ? _runningStatus : *lastStatus;
 }

@@ -16,7 +16,7 @@ public:
     /// first:
     ///
     ///     const auto senders = ZKMidiSender::getActiveSenders();
-    ///     for (ZKMidiSender* sender : std::views::reverse(*senders)) ...
+    ///     for (auto sender = senders->rbegin(); sender != senders->rend(); ++sender) ...
     static ActiveSenders::Reader getActiveSenders() noexcept;
 
     virtual void timeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) {}

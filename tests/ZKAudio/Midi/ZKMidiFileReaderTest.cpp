@@ -3,6 +3,8 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/ZKAudio/SoundFiles/SampleSounds.h"
 
+#include <bit>
+#include <cstring>
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <sstream>
@@ -20,9 +22,8 @@ public:
         add("Header", format, trackCount, division);
     }
     void midiMessage(ZKMidiFileReader* reader, uint8_t status, uint8_t data1, uint8_t data2) override {
-        static const char* const names[] = {"Note_off_c",  "Note_on_c", "Poly_aftertouch_c",
-                                            "Control_c",   "Program_c", "Channel_aftertouch_c",
-                                            "Pitch_bend_c"};
+        static const char* const names[] = {"Note_off_c", "Note_on_c", "Poly_aftertouch_c",
+                                            "Control_c",  "Program_c", "Channel_aftertouch_c"};
         addPlace(reader);
         const int channel = status & 0x0F;
         switch (status & 0xF0) {

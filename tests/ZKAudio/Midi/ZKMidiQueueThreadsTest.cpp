@@ -19,7 +19,7 @@ void sendNotes(ZKMidiComponent* component, int32_t channel, std::atomic<int32_t>
     component->sendPacket(packet);
     const SampleAllocations allocations;
     for (int32_t number = 1; number < packetCount; ++number) {
-        while (number - takenCount > 200)
+        while (number - takenCount > 100)
             std::this_thread::yield();
         packet->setTimeStamp(number);
         component->sendPacket(packet);
