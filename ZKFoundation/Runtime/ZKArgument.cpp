@@ -20,7 +20,7 @@ ZKArgument ZKArgument::convertedTo(char kind) const {
     switch (kind) {
     case 'v': return ZKArgument();
     case 'b': return toBool();
-    case 'c': return static_cast<char>(toInteger());
+    case 'c': return toChar();
     case 's': return static_cast<int16_t>(toInteger());
     case 'i': return static_cast<int32_t>(toInteger());
     case 'l': return toInteger();
@@ -60,6 +60,11 @@ ZKObject* ZKArgument::toObject() const {
 }
 
 bool ZKArgument::toBool() const { return _kind == '@' ? ZKBoolFromObject(_object) : toDouble() != 0; }
+
+char ZKArgument::toChar() const {
+    const ZKValue* value = _kind == '@' ? ZKCast<ZKValue>(_object) : nullptr;
+    return value && value->getType() == 'c' ? value->getChar() : static_cast<char>(toInteger());
+}
 
 int64_t ZKArgument::toInteger() const {
     switch (_kind) {

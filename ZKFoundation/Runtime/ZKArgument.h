@@ -80,6 +80,8 @@ public:
             return static_cast<T>(_kind == '^' ? _value.pointer : nullptr);
         else if constexpr (kind == 'b')
             return toBool();
+        else if constexpr (kind == 'c')
+            return static_cast<T>(toChar());
         else if constexpr (kind == 'f')
             return toFloat();
         else if constexpr (kind == 'd')
@@ -144,6 +146,7 @@ private:
     void setObject(ZKObject* object) { _object = object; }
 
     bool toBool() const;
+    char toChar() const;
     int64_t toInteger() const;
     float toFloat() const;
     double toDouble() const;

@@ -47,6 +47,8 @@ TEST(ZKMethodInvocation, TakesValuesOutOfTheirBoxesAndPutsThemIn) {
     ASSERT_TRUE(level);
     EXPECT_EQ(level->getType(), 'f');
     EXPECT_EQ(level->getFloatValue(), 0.25f);
+    EXPECT_EQ(ZKArgument(ZKArgument('q').toObject()).as<char>(), 'q');
+    EXPECT_EQ(ZKArgument(ZKNumber::createWithInt('q')).as<char>(), 'q');
 }
 
 TEST(ZKMethodInvocation, RefusesWhatTheMethodCannotTake) {
