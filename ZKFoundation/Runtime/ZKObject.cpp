@@ -127,7 +127,7 @@ ZKObject* ZKObject::createNewInstance() {
     return object;
 }
 
-ZKObject* ZKObject::createNewInstanceWithContext(ZKObject* context) {
+ZKObject* ZKObject::createNewInstance(ZKObject* context) {
     ZKObject* object = getClassDescription()->createNewObject();
     if (object)
         object->initWithContext(context);

@@ -42,7 +42,7 @@ public:
     virtual void initInstance();
     virtual void initWithContext(ZKObject* context);
     /// Sets up an object that a coder is about to fill.
-    virtual void initForDecoding(ZKCoder* coder);
+    virtual void initForDecoding(ZKCoder* coder = nullptr);
 
     virtual ZKObject* retain();
     virtual void release();
@@ -56,7 +56,7 @@ public:
 
     /// A new object of the same class; it belongs to the caller.
     virtual ZKObject* createNewInstance();
-    ZKObject* createNewInstanceWithContext(ZKObject* context);
+    ZKObject* createNewInstance(ZKObject* context);
 
     // -- Class
 
