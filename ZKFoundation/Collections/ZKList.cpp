@@ -294,7 +294,7 @@ ZKString* ZKList::getObjectDescription() {
     return description.autorelease();
 }
 
-ZKString* ZKList::getDebuggerDescription() {
+ZKString* ZKList::getShortDescription() {
     return ZKString::createWithFormat("ZKList (0X%X)(%i)", static_cast<const void*>(this), getCount());
 }
 

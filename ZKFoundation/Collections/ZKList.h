@@ -133,7 +133,7 @@ public:
     void releaseObjects() override;
     bool isEqual(ZKObject* object) override;
     ZKString* getObjectDescription() override;
-    ZKString* getDebuggerDescription() override;
+    ZKString* getShortDescription() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
 
