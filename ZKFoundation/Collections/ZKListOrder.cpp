@@ -74,9 +74,9 @@ std::vector<int32_t> ZKList::getSortedIndicesOfObjects(ZKList* objects) const {
 }
 
 void ZKList::moveObjectsToIndex(ZKList* objects, int32_t index) {
-    const std::vector<int32_t> oldIndices = getSortedIndicesOfObjects(objects);
-    if (oldIndices.empty())
+    if (!objects || objects->getCount() == 0)
         return;
+    const std::vector<int32_t> oldIndices = getSortedIndicesOfObjects(objects);
     std::vector<ZKObject*> moved;
     std::vector<ZKObject*> others;
     for (int32_t position = 0; position < getCount(); ++position) {
