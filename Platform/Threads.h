@@ -90,8 +90,8 @@ private:
 };
 
 // Any thread may ask for the main thread's attention. Who runs the main thread's loop installs the way to get it; null
-// takes it away, and asking then does nothing.
+// takes it away, and asking then answers false.
 void setMainThreadWaker(void (*wake)()) noexcept;
-void wakeMainThread() noexcept;
+bool wakeMainThread() noexcept;
 
 } // namespace platform

@@ -112,9 +112,11 @@ bool Thread::setPriority(ThreadPriority priority) { return isRunning() ? setPrio
 
 void setMainThreadWaker(void (*wake)()) noexcept { mainThreadWaker = wake; }
 
-void wakeMainThread() noexcept {
-    if (const auto wake = mainThreadWaker.load())
+bool wakeMainThread() noexcept {
+    const auto wake = mainThreadWaker.load();
+    if (wake)
         wake();
+    return wake != nullptr;
 }
 
 } // namespace platform

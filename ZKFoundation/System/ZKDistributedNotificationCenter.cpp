@@ -37,8 +37,8 @@ void ZKDistributedNotificationCenter::postNotification(ZKString* notificationNam
     // The posts happen without the lock on the threads: what they replace may go, and wait for its own thread.
     for (const ZKRef<ZKNotificationCenter>& center : centersOfAllThreads())
         center->postNotification(notificationName, sender, userInfo, style, coalescingMask);
-    if (!ZKThread::getCurrentThread()->isMainThread())
-        platform::wakeMainThread();
+    if (!ZKThread::getCurrentThread()->isMainThread() && !platform::wakeMainThread())
+        ZKLog("Cannot create notification event.");
 }
 
 void ZKDistributedNotificationCenter::addObserver(ZKObject* observer, ZKString* notificationName, ZKObject* sender) {

@@ -194,6 +194,8 @@ TEST_F(ZKNotificationCenterTest, LogsWhatItCannotPost) {
               "ZKNotificationCenter: Cannot post notification with sender == 0\n");
     EXPECT_EQ(logOf([&] { center->postNotification("Changed"_zk, sender, nullptr, ZKPostASAP); }),
               "postNotification(..., ZKPostASAP) is obsolete. Use ZKNotificationCenter::getDistributedCenter()\n");
+    EXPECT_EQ(logOf([&] { ZKNotificationCenter::getDistributedCenter()->postNotification("Changed"_zk, sender); }),
+              "Cannot create notification event.\n");
     center->postNotification("Changed"_zk, sender, nullptr, 17);
     EXPECT_TRUE(called.empty());
     EXPECT_FALSE(center->hasQueuedNotifications());
