@@ -277,7 +277,11 @@ private:
         switch (argument.kind) {
         case Kind::Text: return appendText(argument.text ? argument.text : "(null)", directive);
         case Kind::Object: return appendObject(argument.object);
-        case Kind::Integer: directive.conversion = 'd'; break;
+        case Kind::Integer:
+            if (directive.conversion == '@' && argument.integer == 0)
+                return; // NULL arrives as a number.
+            directive.conversion = 'd';
+            break;
         case Kind::UnsignedInteger: directive.conversion = 'u'; break;
         case Kind::Real: directive.conversion = 'f'; break;
         case Kind::Pointer: directive.conversion = 'p'; break;

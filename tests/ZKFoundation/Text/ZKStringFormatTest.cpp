@@ -64,7 +64,7 @@ TEST(ZKStringFormat, WritesTextLikePrintf) {
 TEST(ZKStringFormat, InsertsObjects) {
     ZKPoolScope pool;
     EXPECT_EQ(format("%@ is %@.", "one two"_zk, "Hello"), "one two is Hello.");
-    EXPECT_EQ(format("%@|", nullptr), "|");
+    EXPECT_EQ(format("%@|%@|", nullptr, NULL), "||");
     EXPECT_EQ(format("%@", ZKList::createWithObjects("a"_zk)),
               ZKList::createWithObjects("a"_zk)->getObjectDescription()->getCString());
     ZKString* result = ZKString::createWithFormat("%s %@ %i", "caf\xE9", ZKString::createWithUTF8String("Ω"), 7);
