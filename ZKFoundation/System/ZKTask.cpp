@@ -113,7 +113,8 @@ void ZKTask::run() {
     _isTerminated = false;
     if (!_process)
         ZKLog("ZKTask::run failed for (LastError %d) '%s'", platform::lastError(),
-              ZKString::createWithFormat("\"%@\" %@", program, arguments)->getCString());
+              ZKString::createWithFormat("\"%@\"%s%@", program, arguments->getLength() > 0 ? " " : "", arguments)
+                  ->getCString());
 }
 
 bool ZKTask::isRunning() {
