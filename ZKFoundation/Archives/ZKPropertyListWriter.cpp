@@ -48,11 +48,11 @@ void ZKPropertyListWriter::writeValue(ZKObject* value, int32_t depth) {
         ZKRaiseException("ZKInternalInconsistencyException", "ZKDictionary::_addObjectToXMLStream failed 2");
 }
 
-void ZKPropertyListWriter::write(ZKString* string) {
+std::string ZKPropertyListWriter::getText(ZKString* string) {
     std::string text = string->getUTF8String();
     // A NUL would end the text for its readers.
     std::erase(text, '\0');
-    _text += text;
+    return text;
 }
 
 ZKString* ZKPropertyListWriter::getKeyText(ZKObject* key) {

@@ -25,7 +25,8 @@ protected:
     virtual void writeDate(ZKString* date) = 0;
 
     void write(std::string_view text) { _text += text; }
-    void write(ZKString* string);
+    void write(ZKString* string) { write(getText(string)); }
+    static std::string getText(ZKString* string);
     void writeTabs(int32_t count) { _text.append(static_cast<size_t>(count), '\t'); }
     /// Keys that are no strings are written as their description.
     static ZKString* getKeyText(ZKObject* key);

@@ -32,6 +32,23 @@ ZKString* ZKEscapeXMLText(ZKString* string) {
 
 namespace {
 
+/// Readers make one blank of white space, and nothing where a text begins or ends. What stands there as a reference
+/// they keep: without it a text of several lines would come back as one.
+std::string keepWhiteSpace(std::string_view text) {
+    std::string result;
+    bool isAfterBlank = true;
+    for (const char& character : text) {
+        const bool isLast = &character == &text.back();
+        const bool isKept = character == ' ' ? !isAfterBlank && !isLast : character < '\t' || character > '\r';
+        if (isKept)
+            result += character;
+        else
+            result += "&#" + std::to_string(character) + ";";
+        isAfterBlank = isKept && character == ' ';
+    }
+    return result;
+}
+
 /// Writes an element a line, behind as many tabs as it stands deep. Data alone does not end its line.
 class XMLWriter : public ZKPropertyListWriter {
 public:
@@ -42,7 +59,7 @@ public:
     }
 
 private:
-    void writeElement(std::string_view name, ZKString* text) {
+    void writeElement(std::string_view name, std::string_view text) {
         write("<");
         write(name);
         write(">");
@@ -52,8 +69,12 @@ private:
         write(">");
     }
 
+    void writeTextElement(std::string_view name, ZKString* text) {
+        writeElement(name, keepWhiteSpace(getText(ZKEscapeXMLText(text))));
+    }
+
     void writeString(ZKString* string) override {
-        writeElement("string", ZKEscapeXMLText(string));
+        writeTextElement("string", string);
         write("\n");
     }
 
@@ -71,7 +92,7 @@ private:
         write("<dict>\n");
         for (int32_t index = 0; index < dictionary->getCount(); ++index) {
             writeTabs(depth + 1);
-            writeElement("key", ZKEscapeXMLText(getKeyText(dictionary->getKeys()->getObjectAtIndex(index))));
+            writeTextElement("key", getKeyText(dictionary->getKeys()->getObjectAtIndex(index)));
             write("\n");
             writeTabs(depth + 1);
             writeValue(dictionary->getObjects()->getObjectAtIndex(index), depth + 1);
@@ -80,10 +101,10 @@ private:
         write("</dict>\n");
     }
 
-    void writeData(ZKData* data) override { writeElement("data", data->getBase64String()); }
+    void writeData(ZKData* data) override { writeElement("data", getText(data->getBase64String())); }
 
     void writeNumber(ZKNumber* number, int32_t depth) override {
-        ZKString* text = number->getObjectDescription();
+        const std::string text = getText(number->getObjectDescription());
         switch (number->getType()) {
         case 'b': writeElement("string", text); break;
         case 'i':
@@ -96,7 +117,7 @@ private:
     }
 
     void writeDate(ZKString* date) override {
-        writeElement("date", date);
+        writeElement("date", getText(date));
         write("\n");
     }
 };

@@ -58,8 +58,9 @@ TEST(ZKXMLPropertyList, ComesBackAsItWas) {
         ZKDictionary::createWithObjectsAndKeys(dataOf(std::string(1000, '\xFF')), "data"_zk, ""_zk, "empty"_zk);
     ZKDictionary* dictionary = ZKDictionary::createWithObjectsAndKeys(
         stringOf("a & b <c> \"d\" 'e' 日本 🎵"), stringOf("Schlüssel & <x>"), inner, "inner"_zk,
-        ZKNumber::createWithInt64(-3000000000), "long"_zk, ZKNumber::createWithFloat(-0.25f), "float"_zk,
-        ZKValue::createWithRect(1, 2, 3.5f, 4), "rect"_zk, ZKList::createWithObjects("1"_zk, "1"_zk), "list"_zk,
+        " two\r\n  lines\t\n "_zk, "  "_zk, ZKNumber::createWithInt64(-3000000000), "long"_zk,
+        ZKNumber::createWithFloat(-0.25f), "float"_zk, ZKValue::createWithRect(1, 2, 3.5f, 4), "rect"_zk,
+        ZKList::createWithObjects("1"_zk, "1"_zk), "list"_zk,
         ZKDate::createWithYearMonthDayHourMinuteSecond(2006, 7, 24, 18, 30, 15), "date"_zk);
     ZKDictionary* copy = ZKDictionary::createWithPropertyListData(dictionary->getXMLPropertyListData());
     EXPECT_EQ(describe(copy), describe(dictionary));
