@@ -1,4 +1,5 @@
 #include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Time/ZKAudioHostTransport.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
@@ -157,4 +158,10 @@ void ZKAudioTimeManager::followHostStart(int32_t syncMode) {
 
 void ZKAudioTimeManager::applyTrackMasks(const ZKAudioTimeManagerRequest& request) {
     getHostTransport().applyTrackConfiguration(request.activeMask, request.stereoMask, request.recordMask);
+    ZKAudioDevice* device = getDevice();
+    ZKAudioMixer* mixer = device ? ZKCast<ZKAudioMixer>(device->getSourceProcessor()) : nullptr;
+    if (!mixer || mixer->getRecordingMode() != ZKAudioMixer::PunchRecording)
+        return;
+    ZKAudioTimeManagerDelegate* delegate = _delegate;
+    mixer->setRecordingDirectory(delegate ? delegate->audioTimeManagerGetRecordingDirectory(this) : nullptr);
 }

@@ -7,6 +7,7 @@
 /// Each buffer begins where the last one has ended, or at the beginning of the cycle.
 class SampleApplication : public ZKAudioTimeManagerDelegate {
 public:
+    ZKFilePath* audioTimeManagerGetRecordingDirectory(ZKAudioTimeManager*) override { return _recordingDirectory; }
     double audioTimeManagerGetTimeForBeat(ZKAudioTimeManager*, double beats) override {
         return beats < 4 ? beats / 2 : beats - 2;
     }
@@ -25,6 +26,8 @@ public:
 
     static void hear(const std::string& event) { _heard.push_back(event); }
     static std::vector<std::string> takeHeard() { return std::exchange(_heard, {}); }
+
+    const ZKRef<ZKFilePath> _recordingDirectory = ZKFilePath::createWithPosixPath("/recordings"_zk);
 
 private:
     inline static std::vector<std::string> _heard;

@@ -282,11 +282,28 @@ TEST_F(ZKAudioTimeManagerTest, LetsAReWire2HostLead) {
     timeManager->setSyncsHostTransport(true);
 }
 
+TEST_F(ZKAudioTimeManagerTest, SetsUpTheMixerForTheTracksOfABridge) {
+    const ZKRef<ZKAudioMixer> mixer = ZKNew<ZKAudioMixer>();
+    mixer->setDevice(device);
+    const auto enqueueMasks = [&] {
+        timeManager->enqueueSetBridgeTrackMasks(7, 3, 1);
+        becomeIdle();
+    };
+    enqueueMasks();
+    EXPECT_THAT(SampleApplication::takeHeard(), IsEmpty());
+    timeManager->setClientMode(ZKAudioTimeManager::BridgeClient);
+    enqueueMasks();
+    EXPECT_THAT(SampleApplication::takeHeard(), ElementsAre("host tracks 7 3 1"));
+    EXPECT_EQ(mixer->getRecordingDirectory(), nullptr);
+    mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+    enqueueMasks();
+    EXPECT_EQ(mixer->getRecordingDirectory(), application._recordingDirectory);
+    mixer->setRecordingMode(ZKAudioMixer::NoRecording);
+    mixer->setDevice(nullptr);
+}
+
 TEST_F(ZKAudioTimeManagerTest, PlaysThroughLocalHardwareBesideABridge) {
     timeManager->setClientMode(ZKAudioTimeManager::BridgeClient);
-    timeManager->enqueueSetBridgeTrackMasks(7, 3, 1);
-    becomeIdle();
-    EXPECT_THAT(SampleApplication::takeHeard(), ElementsAre("host tracks 7 3 1"));
     device->_playsLocally = true;
     timeManager->play(ZKAudioTimeManager::Asynchronous);
     EXPECT_TRUE(device->_isPlayingLocally && timeManager->isIdle());

@@ -1,3 +1,4 @@
+#include "Platform/Threads.h"
 #include "SampleTransport.h"
 #include "tests/ZKAudio/SampleAllocations.h"
 
@@ -107,7 +108,7 @@ TEST(ZKAudioTimeManagerThreads, CarriesOutTheRequestsOfAllThreads) {
     constexpr int32_t threadCount = 4;
     constexpr int32_t requestCount = 500;
     ZKPoolScope pool;
-    ZKThread::getCurrentThread()->setMainThread(true);
+    platform::setMainThreadWaker([] {}); // this thread never sleeps
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
 
     /// Each thread's positions come in their order.
@@ -141,6 +142,7 @@ TEST(ZKAudioTimeManagerThreads, CarriesOutTheRequestsOfAllThreads) {
     }
     for (std::thread& thread : threads)
         thread.join();
+    platform::setMainThreadWaker(nullptr);
     timeManager->setDelegate(nullptr);
 }
 
