@@ -270,6 +270,8 @@ ZKFilePath* ZKFilePath::getFilePathForRelativePath(ZKString* relativePath) {
     ZKList* given = relativePath->splitByString("/"_zk, true);
     ZKList* components = given;
     if (!relativePath->hasPrefix("/"_zk)) {
+        if (!getPosixPath())
+            return nullptr;
         components = getPosixPath()->splitByString("/"_zk, true);
         components->addObjectsFromList(given);
     }

@@ -68,6 +68,7 @@ TEST(ZKFilePath, FollowsRelativePaths) {
     for (const auto& each : cases)
         EXPECT_EQ(textOf(pathOf(each.path)->getFilePathForRelativePath(ZKString::createWithUTF8String(each.relative))),
                   each.result);
+    EXPECT_EQ(ZKNew<ZKWindowsFilePath>()->getFilePathForRelativePath("x"_zk), nullptr) << "from nowhere";
 }
 
 TEST(ZKFilePath, AddsAnExtensionOnlyWhereItIsMissing) {
