@@ -383,7 +383,7 @@ bool ZKFilePath::deleteDirectoryContent() {
     return true;
 }
 
-// -- Copying and moving
+// -- Copying and moving. A destination that could not be formed is null, and nothing comes there.
 
 namespace {
 
@@ -397,7 +397,8 @@ bool liesInDirectory(ZKFilePath* path, ZKFilePath* directory) {
 } // namespace
 
 ZKFilePath* ZKFilePath::getTargetInDestination(ZKFilePath* destination) {
-    return destination->isDirectory() ? destination->getPathToFileWithName(getLastPathComponent()) : destination;
+    const bool isInside = destination && destination->isDirectory();
+    return isInside ? destination->getPathToFileWithName(getLastPathComponent()) : destination;
 }
 
 bool ZKFilePath::copyToPath(ZKFilePath* destination) {
@@ -422,8 +423,8 @@ bool ZKFilePath::copyFileToPath(ZKFilePath* destination) {
 }
 
 bool ZKFilePath::copyDirectoryToPath(ZKFilePath* destination) {
-    ZKFilePath* target = destination->isDirectory() ? getTargetInDestination(destination) : nullptr;
-    if (!target || target->isFile() || target->isEqual(this) || liesInDirectory(target, this))
+    ZKFilePath* target = getTargetInDestination(destination);
+    if (!target || target == destination || target->isFile() || target->isEqual(this) || liesInDirectory(target, this))
         return false;
     if (!target->isDirectory() && !target->createDirectory())
         return false;

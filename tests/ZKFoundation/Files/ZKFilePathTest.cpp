@@ -167,6 +167,8 @@ TEST(ZKFilePath, MovesWithoutReplacingAndCopiesWithReplacing) {
     EXPECT_FALSE(pathOf(folder / "sub")->copyToPath(pathOf(folder / "other")));
     EXPECT_FALSE(pathOf(folder / "sub")->moveToPath(pathOf(folder / "sub")));
     EXPECT_FALSE(pathOf(folder / "missing")->copyToPath(pathOf(folder / "other")));
+    for (const char* name : {"one", "sub"})
+        EXPECT_FALSE(pathOf(folder / name)->copyToPath(nullptr) || pathOf(folder / name)->moveToPath(nullptr)) << name;
 }
 
 TEST(ZKFilePath, RecursionFollowsNoLinkForDeletingAndEndsInACircle) {
