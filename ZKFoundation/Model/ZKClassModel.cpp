@@ -164,7 +164,8 @@ void ZKClassModel::mergeClassModel(ZKClassModel* other) {
 void ZKClassModel::registerClassDescriptions() {
     for (ZKClassDescription* description : ZKEach<ZKClassDescription>(_classDescriptions)) {
         description->setClassModel(nullptr);
-        ZKClassDescription::registerExistingClassDescription(description);
+        if (description->getClassname())
+            ZKClassDescription::registerExistingClassDescription(description);
     }
 }
 
