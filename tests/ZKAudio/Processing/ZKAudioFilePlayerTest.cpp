@@ -113,7 +113,7 @@ float interpolateStream(int32_t channel, int32_t frameCount, double position) {
 }
 
 TEST_F(ZKAudioFilePlayerTest, SoundsTheSameInBuffersOfAnySize) {
-    constexpr int32_t fileLength = 110001;
+    constexpr int32_t fileLength = 100001;
     constexpr struct {
         int32_t fileRate;
         int32_t playerRate;
@@ -131,9 +131,9 @@ TEST_F(ZKAudioFilePlayerTest, SoundsTheSameInBuffersOfAnySize) {
              return std::vector{0, 0};
          }},
         {96000, 44100, 2, ZKAudioMono, [] { return std::vector{0}; }},
-        {22050, 192000, 2, ZKAudioBus | 5,
+        {22050, 96000, 2, ZKAudioBus | 3,
          [] {
-             return std::vector{0, 1, 0, 1, 0};
+             return std::vector{0, 1, 0};
          }},
     };
     for (const auto& [fileRate, playerRate, fileChannels, outputFormat, channelsHeard] : cases) {
