@@ -108,7 +108,7 @@ ZKParametricEqualizer::Settings ZKParametricEqualizer::getSettings() {
 }
 
 /// Whether the filter falls silent after its input.
-bool ZKParametricEqualizer::Coefficients::areStable() const { return std::abs(a2) < 1 && std::abs(a1) < 1 + a2; }
+bool ZKParametricEqualizer::Coefficients::areStable() const { return std::abs(a2) < 1 && std::abs(a1) < 1.0 + a2; }
 
 ZKParametricEqualizer::Coefficients ZKParametricEqualizer::computeCoefficients(const Settings& settings) {
     // At half the sample rate a filter would ring for ever, and above it louder and louder.
@@ -174,27 +174,42 @@ void ZKParametricEqualizer::process(float** in, float** out, int32_t frames) {
         return Inherited::process(in, out, frames);
     updateCoefficients();
     if (getInputChannelFormat() == ZKAudioStereo)
-        filter<2>(in, out, frames);
+        filterStereo(in, out, frames);
     else
-        filter<1>(in, out, frames);
+        filterMono(in[0], out[0], frames);
+    // An overflow, or somebody else's, would sound on for ever.
+    for (Memory& memory : _memories)
+        if (!memory.isFinite())
+            memory = {};
 }
 
-/// All channels go side by side: each output waits for the one before it, and meanwhile the other channel computes.
-template <int32_t channelCount>
-void ZKParametricEqualizer::filter(float** in, float** out, int32_t frames) {
-    const double b0 = _coefficients.b0, b1 = _coefficients.b1, b2 = _coefficients.b2;
-    const double a1 = _coefficients.a1, a2 = _coefficients.a2;
-    std::array<Memory, 2> memories = _memories;
+/// One sample through the filter.
+inline float ZKParametricEqualizer::Memory::filter(const Coefficients& filter, double x) {
+    const double sum = filter.b1 * x1 + filter.b0 * x + filter.b2 * x2 - filter.a1 * y1 - filter.a2 * y2;
+    // Without the smallest numbers, with which processors are slow.
+    const float y = std::abs(sum) >= smallestNormal ? static_cast<float>(sum) : 0;
+    x2 = std::exchange(x1, x);
+    y2 = std::exchange(y1, y);
+    return y;
+}
+
+bool ZKParametricEqualizer::Memory::isFinite() const { return std::isfinite(x1 + x2 + y1 + y2); }
+
+void ZKParametricEqualizer::filterMono(const float* in, float* out, int32_t frames) {
+    const Coefficients coefficients = _coefficients;
+    Memory memory = _memories[0];
+    for (int32_t i = 0; i < frames; ++i)
+        out[i] = memory.filter(coefficients, in[i]);
+    _memories[0] = memory;
+}
+
+/// Both channels go side by side: while one waits for its last output, the other computes.
+void ZKParametricEqualizer::filterStereo(float** in, float** out, int32_t frames) {
+    const Coefficients coefficients = _coefficients;
+    auto [left, right] = _memories;
     for (int32_t i = 0; i < frames; ++i) {
-        for (size_t channel = 0; channel < channelCount; ++channel) {
-            auto& [x1, x2, y1, y2] = memories[channel];
-            const float x = in[channel][i];
-            const float y = static_cast<float>(b1 * x1 + b0 * x + b2 * x2 - a1 * y1 - a2 * y2);
-            x2 = std::exchange(x1, x);
-            // Without the smallest numbers, with which processors are slow. What is no number goes too.
-            y2 = std::exchange(y1, std::abs(y) >= smallestNormal ? y : 0);
-            out[channel][i] = y1;
-        }
+        out[0][i] = left.filter(coefficients, in[0][i]);
+        out[1][i] = right.filter(coefficients, in[1][i]);
     }
-    _memories = memories;
+    _memories = {left, right};
 }

@@ -88,16 +88,19 @@ private:
 
         bool areStable() const;
     };
-    /// The last two inputs and outputs of a channel.
+    /// The last two inputs and outputs of a channel. All are floats; the filter computes in doubles.
     struct Memory {
-        float x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+        double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+
+        float filter(const Coefficients& filter, double x);
+        bool isFinite() const;
     };
 
     Settings getSettings();
     Coefficients computeCoefficients(const Settings& settings);
     void updateCoefficients();
-    template <int32_t channelCount>
-    void filter(float** in, float** out, int32_t frames);
+    void filterMono(const float* in, float* out, int32_t frames);
+    void filterStereo(float** in, float** out, int32_t frames);
 
     static constexpr float referenceFrequency = 659.2551f; // E5
 

@@ -6,8 +6,8 @@
 #include "ZKFoundation/Values/ZKTruncate.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
-#include <limits>
 
 ZK_DESCRIBE(ZKSimpleReverb);
 
@@ -40,8 +40,8 @@ constexpr float allPassFeedback = 0.5f;
 
 bool isParameter(int32_t index) { return index >= 0 && index < ZKSimpleReverb::ParameterCount; }
 
-/// The sample, without the smallest numbers, with which processors are slow, and without what is no number.
-float clean(float sample) { return std::abs(sample) >= std::numeric_limits<float>::min() ? sample : 0; }
+/// The sample, unless it is one of the smallest numbers, with which processors are slow.
+float flush(float sample) { return std::bit_cast<uint32_t>(sample) & 0x7F800000 ? sample : 0; }
 
 /// Nothing for what cannot be heard.
 float limitInput(float sample) { return std::abs(sample) >= 0.00001f ? std::clamp(sample, -3.0f, 3.0f) : 0; }
@@ -67,7 +67,7 @@ ZKSimpleReverb::ZKSimpleReverb() {
 
 void ZKSimpleReverb::awakeFromCoder(ZKCoder* coder) {
     Inherited::awakeFromCoder(coder);
-    // In old mixers the parameters had other meanings.
+    // Those of old mixers begin anew.
     const int32_t mixerVersion = coder->getVersionForClassname("ZKAudioMixer"_zk);
     if (mixerVersion >= 1 && mixerVersion <= 3)
         setDefaults();
@@ -115,7 +115,7 @@ ZKString* ZKSimpleReverb::getParameterValueText(int32_t index, float value) {
 ZKSimpleReverb::Levels ZKSimpleReverb::getLevels() {
     const auto get = [this](Parameter index) {
         // A file or a host may have set more than the range. Echoes would grow with it instead of fading.
-        return parameters[index].getMeaning(std::clamp(getParameterValue(index), 0.0f, 1.0f));
+        return parameters[index].getMeaning(std::fmin(std::fmax(getParameterValue(index), 0.0f), 1.0f));
     };
     const float wet = get(WetLevel);
     const float width = get(Width);
@@ -144,25 +144,25 @@ void ZKSimpleReverb::reset() {
     _samples.fill(0);
     for (Channel& channel : _channels)
         for (Comb& comb : channel.combs)
-            comb.lastEcho = 0;
+            comb.dampedEcho = 0;
 }
 
-float ZKSimpleReverb::DelayLine::read() const { return clean(samples[index]); }
+inline float ZKSimpleReverb::DelayLine::read() const { return flush(samples[index]); }
 
-void ZKSimpleReverb::DelayLine::write(float sample) {
+inline void ZKSimpleReverb::DelayLine::write(float sample) {
     samples[index] = sample;
     if (++index == length)
         index = 0;
 }
 
-float ZKSimpleReverb::Comb::process(float sample, Fading fading) {
+inline float ZKSimpleReverb::Comb::process(float sample, Fading fading) {
     const float echo = line.read();
-    lastEcho = clean(fading.damping * lastEcho + (1 - fading.damping) * echo);
-    line.write(sample + lastEcho * fading.feedback);
+    dampedEcho = flush(fading.damping * dampedEcho + (1 - fading.damping) * echo);
+    line.write(sample + dampedEcho * fading.feedback);
     return echo;
 }
 
-float ZKSimpleReverb::Channel::process(float sample, Fading fading) {
+inline float ZKSimpleReverb::Channel::process(float sample, Fading fading) {
     float sound = 0;
     for (Comb& comb : combs)
         sound += comb.process(sample, fading);

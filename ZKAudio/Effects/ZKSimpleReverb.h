@@ -24,6 +24,8 @@ public:
     ZKString* getParameterUnit(int32_t index) override;
     ZKString* getParameterValueText(int32_t index, float value) override;
 
+    /// Works in place wherever it can: there the sound itself stays beside that of the room.
+    bool needsWorkBuffers() override { return getInputChannelCount() > getOutputChannelCount(); }
     void prepare() override;
     void unprepare() override;
     void reset() override;
@@ -47,7 +49,7 @@ private:
     };
     struct Comb {
         DelayLine line;
-        float lastEcho = 0;
+        float dampedEcho = 0;
 
         float process(float sample, Fading fading);
     };

@@ -41,18 +41,22 @@ std::vector<float> makeImpulse(size_t length) {
     return impulse;
 }
 
-TEST(ZKParametricEqualizer, AnswersAnImpulseAsItsFormulaSays) {
+TEST(ZKParametricEqualizer, FiltersAsItsFormulaSaysToTheLastBit) {
     ZKPoolScope pool;
+    const std::vector<float> source = {0.1f, 0.7f, -0.3f, 0.9f, 0.3f};
     const std::pair<ZKRef<ZKParametricEqualizer>, std::vector<float>> cases[] = {
-        {newEqualizer<ZKPeakingEqualizer>(6, 1000), {1.04763007f, 0.0897822678f, 0.0785376057f, 0.0668538064f}},
-        {newEqualizer<ZKLoShelfEqualizer>(12, 500), {1.03224421f, 0.0661146492f, 0.0691844076f, 0.0718959719f}},
-        {newEqualizer<ZKHiShelfEqualizer>(-12, 4000), {0.32568115f, 0.158945128f, 0.163744405f, 0.145003408f}},
-        {newEqualizer<ZKParametricEqualizer>(12, 500), {1, 0, 0, 0}},
+        {newEqualizer<ZKPeakingEqualizer>(6, 1000),
+         {0.104763009f, 0.742319286f, -0.243587643f, 0.977594137f, 0.423829406f}},
+        {newEqualizer<ZKLoShelfEqualizer>(12, 500),
+         {0.103224419f, 0.729182363f, -0.256474644f, 0.964803934f, 0.4061746f}},
+        {newEqualizer<ZKHiShelfEqualizer>(-12, 4000),
+         {0.0325681157f, 0.243871316f, 0.0299316868f, 0.374550909f, 0.30459097f}},
+        {newEqualizer<ZKParametricEqualizer>(12, 500), source},
     };
     for (const auto& [equalizer, expected] : cases) {
-        std::vector<float> sound = makeImpulse(4);
+        std::vector<float> sound = source;
         filter(equalizer, sound);
-        EXPECT_THAT(sound, Pointwise(FloatEq(), expected)) << equalizer->getName()->getCString();
+        EXPECT_EQ(sound, expected) << equalizer->getName()->getCString();
     }
 }
 
@@ -156,11 +160,13 @@ TEST(ZKParametricEqualizer, StaysCalmWithSettingsAndSoundsThatNoFilterCanHave) {
     // A low shelf beyond all that sounds raises everything.
     EXPECT_NEAR(newEqualizer<ZKLoShelfEqualizer>(12, 22050)->getMagnitudeAtFrequency(5000), 12, 0.1);
 
-    const ZKRef<ZKParametricEqualizer> equalizer = newEqualizer(12, 1000);
-    std::vector<float> sound = {1, noNumber, 0, 0};
-    filter(equalizer, sound);
-    filter(equalizer, sound = {1, 1});
-    EXPECT_GT(sound[1], 1);
+    for (const float noSound : {noNumber, std::numeric_limits<float>::infinity()}) {
+        const ZKRef<ZKParametricEqualizer> equalizer = newEqualizer(12, 1000);
+        std::vector<float> sound = {1, noSound, 0, 0};
+        filter(equalizer, sound);
+        filter(equalizer, sound = {1, 1});
+        EXPECT_GT(sound[1], 1);
+    }
 }
 
 TEST(ZKParametricEqualizer, FiltersOnlyMonoAndStereo) {

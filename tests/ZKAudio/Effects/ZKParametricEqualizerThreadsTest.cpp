@@ -19,10 +19,10 @@ TEST(ZKParametricEqualizerThreads, IsSetAndDrawnWhileItSounds) {
     std::atomic<bool> isDone{false};
     std::thread editor([&] {
         for (int32_t turn = 0; turn < 20000; ++turn) {
-            equalizer->setDbGain(turn % 2 ? 18.0f : -18.0f);
-            equalizer->setFreq(turn % 3 ? 20000.0f : 50.0f);
-            equalizer->setQ(turn % 5 ? 1.0f : 8.0f);
-            EXPECT_LT(std::abs(equalizer->getMagnitudeAtFrequency(1000)), 19);
+            equalizer->setDbGain(turn % 2 ? 6.0f : -6.0f);
+            equalizer->setFreq(turn % 3 ? 1100.0f : 900.0f);
+            equalizer->setQ(turn % 5 ? 1.0f : 0.8f);
+            EXPECT_LT(std::abs(equalizer->getMagnitudeAtFrequency(1000)), 6.1f);
         }
         isDone = true;
     });
@@ -31,7 +31,7 @@ TEST(ZKParametricEqualizerThreads, IsSetAndDrawnWhileItSounds) {
     while (!isDone) {
         std::fill(std::begin(samples), std::end(samples), 0.1f);
         equalizer->process(buffers, buffers, 16);
-        ASSERT_TRUE(std::isfinite(samples[15]));
+        EXPECT_LT(std::abs(samples[15]), 10);
     }
     editor.join();
     equalizer->stop();

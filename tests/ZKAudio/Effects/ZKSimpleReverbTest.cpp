@@ -1,4 +1,5 @@
 #include "ZKAudio/ZKAudio.h"
+#include "tests/ZKAudio/Processing/SampleProcessors.h"
 #include "tests/ZKFoundation/Archives/SampleRecord.h"
 
 #include <gmock/gmock.h>
@@ -83,6 +84,18 @@ TEST_F(ZKSimpleReverbTest, AddsToStereoSoundAndReplacesMonoSound) {
     EXPECT_EQ(left[0], 0.375f);
 }
 
+TEST_F(ZKSimpleReverbTest, LeavesTheSoundOfItsSourceInTheOutput) {
+    const ZKRef<SampleProcessor> source = SampleProcessor::newWithFormats(ZKAudioStereo, ZKAudioStereo);
+    source->setParameterValue(0.5f, 0);
+    stereo->setSourceProcessor(source);
+    stereo->run();
+    float left[4], right[4];
+    float* out[] = {left, right};
+    stereo->renderOutput(out, 4);
+    EXPECT_THAT(left, Each(0.5f));
+    stereo->stop();
+}
+
 TEST_F(ZKSimpleReverbTest, LimitsWhatItHears) {
     const std::pair<float, float> cases[] = {{5, 3}, {-100, -3}, {0.000009f, 0}, {NAN, 0}};
     for (const auto& [level, heard] : cases) {
@@ -133,7 +146,7 @@ TEST_F(ZKSimpleReverbTest, ReadsWhatOlderVersionsHaveWritten) {
     ASSERT_TRUE(reverb);
     EXPECT_EQ(reverb->getParameterValue(Reverb::RoomSize), 0.25f);
     EXPECT_EQ(reverb->getParameterValue(Reverb::Width), 1);
-    // In the first mixers it meant something else.
+    // Those of the first mixers begin anew.
     reverb = decode("i1 i2 i1 i3 *ZKAudioMixer i2 i1 *ZKSimpleReverb i1 i2 i0 i0 cY i1 f0.25 i1");
     ASSERT_TRUE(reverb);
     EXPECT_EQ(reverb->getParameterValue(Reverb::RoomSize), 0.5f);
