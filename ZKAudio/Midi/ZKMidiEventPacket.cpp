@@ -66,23 +66,6 @@ ZKRef<ZKData> encode(ZKList* events) {
     return data;
 }
 
-ZKRef<ZKMidiEventPacket> newAllNotesOffPacket(uint8_t channel) {
-    const ZKRef<ZKList> events = ZKNew<ZKList>();
-    for (uint8_t note = 0; note < 128; ++note)
-        addEvent(events, ZKMidiEvent::NoteOff | channel, note, 0);
-    const ZKRef<ZKMidiEventPacket> packet = ZKNew<ZKMidiEventPacket>();
-    packet->setEvents(events);
-    packet->getData(); // now, while no other thread has it
-    return packet;
-}
-
-ZKList* newAllNotesOffPackets() {
-    ZKList* packets = ZKNew<ZKList>().detach();
-    for (uint8_t channel = 0; channel < 16; ++channel)
-        packets->addObject(newAllNotesOffPacket(channel));
-    return packets;
-}
-
 } // namespace
 
 ZKMidiEventPacket* ZKMidiEventPacket::createWithEvents(ZKList* events, double timeStamp) {
@@ -97,8 +80,24 @@ ZKMidiEventPacket* ZKMidiEventPacket::createWithEvent(ZKMidiEvent* event, double
     return packet.autorelease();
 }
 
+ZKRef<ZKMidiEventPacket> ZKMidiEventPacket::newAllNotesOffPacket(uint8_t channel) {
+    const ZKRef<ZKList> events = ZKNew<ZKList>();
+    for (uint8_t note = 0; note < 128; ++note)
+        addEvent(events, ZKMidiEvent::NoteOff | channel, note, 0);
+    const ZKRef<ZKMidiEventPacket> packet = ZKNew<ZKMidiEventPacket>();
+    packet->setEvents(events);
+    packet->getData(); // now, while no other thread has it
+    packet->_isPermanent = true;
+    return packet;
+}
+
 ZKMidiEventPacket* ZKMidiEventPacket::getAllNotesOffPacket(int32_t channel) {
-    static ZKList* const packets = newAllNotesOffPackets();
+    static ZKList* const packets = [] {
+        ZKList* all = ZKNew<ZKList>().detach();
+        for (uint8_t number = 0; number < 16; ++number)
+            all->addObject(newAllNotesOffPacket(number));
+        return all;
+    }();
     return packets->getObjectAtIndex<ZKMidiEventPacket>(channel);
 }
 

@@ -43,10 +43,16 @@ public:
     void setSource(ZKMidiComponent* source) { _source = source; }
     ZKMidiComponent* getSource() const { return _source; }
 
+    /// True for the shared packets, whose events nobody ever changes or frees.
+    bool isPermanent() const { return _isPermanent; }
+
 private:
+    static ZKRef<ZKMidiEventPacket> newAllNotesOffPacket(uint8_t channel);
+
     ZKRef<ZKList> _events;
     ZKRef<ZKData> _data;
     double _timeStamp = 0;
     int32_t _runningStatus = 0;
     ZKRef<ZKMidiComponent> _source;
+    bool _isPermanent = false;
 };

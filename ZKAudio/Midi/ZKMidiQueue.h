@@ -20,8 +20,8 @@ public:
     static ZKString* getDidReceiveEventsNotificationName();
     void setPostsNotification(bool postsNotification) { _postsNotification = postsNotification; }
 
-    /// For an audio thread that takes or sends, and for senders who use their packets again. Each event then waits as a
-    /// copy, without its source, in a packet of its own that the queue has made beforehand.
+    /// For an audio thread that takes or sends, and for senders who use their packets again. Copies of the packets then
+    /// wait, without their source, in packets that the queue has made beforehand. Set before anybody sends.
     void setCopiesPackets(bool copiesPackets);
 
     void receivePacket(ZKMidiEventPacket* packet) override;
@@ -29,33 +29,21 @@ public:
     // -- For the thread that takes
 
     /// The oldest packet, or null. A copy stays the queue's, which uses it again after the call that answers null. That
-    /// comes after 512 copies at the latest, so that a buffer gets no more; the next one gets the others.
+    /// comes after 1024 copies at the latest.
     ZKMidiEventPacket* popPacket();
     /// The next event of all packets, or null; tells its packet's time and source to those who ask.
     ZKMidiEvent* getNextEvent(double* timeStamp = nullptr, ZKMidiComponent** source = nullptr);
 
 private:
+    static constexpr uint32_t capacity = 1024;
     class Copy;
-    struct Place;
-
-    template <class Fill>
-    void store(Fill&& fill) noexcept;
-    bool dropOldestPacket() noexcept;
-    Place* claimPlace(std::atomic<uint32_t>& count, uint32_t turnAhead) noexcept;
-    void freeTakenPlaces() noexcept;
+    class Copies;
 
     std::atomic<bool> _postsNotification{false};
-    std::atomic<bool> _copiesPackets{false};
-
-    // The packet with number n waits in place n modulo the number of places.
-    std::unique_ptr<Place[]> _places;
-    std::atomic<uint32_t> _storedCount{0};
-    std::atomic<uint32_t> _takenCount{0};
+    ZKRing<ZKRef<ZKMidiEventPacket>, capacity> _packets;
+    std::unique_ptr<Copies> _copies; ///< in place of the packets, or null
 
     // Of the thread that takes.
-    Place* _takenPlaces = nullptr; ///< with copies that are still in use
-    uint32_t _takenPlaceCount = 0;
-    bool _hasAnsweredNull = false;
     ZKRef<ZKMidiEventPacket> _currentPacket;
     int32_t _nextEventIndex = 0;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
@@ -254,4 +255,93 @@ private:
 
     std::atomic<Letter*> _sent{nullptr};
     std::atomic<Letter*> _read{nullptr};
+};
+
+/// Places, made beforehand, in which contents wait until one thread takes them. The mailbox cannot do this: here the
+/// audio thread may send as well as take, and so nobody makes or frees anything.
+///
+/// When so many wait that the ring is full, the oldest goes for each new one.
+template <class T, uint32_t capacity>
+class ZKRing {
+    /// The turn tells whose the place is. With the number of a content it is free for that one, and with one more that
+    /// content is there. Who counts a content as put or taken has its place to himself, until he moves the turn on.
+    struct Place {
+        std::atomic<uint32_t> turn;
+        T content;
+    };
+
+public:
+    /// There is a second place for each content that may wait, so that nobody needs one which is still being read.
+    static constexpr uint32_t placeCount = 2 * capacity;
+    static_assert(std::has_single_bit(placeCount), "or the places get out of step when the numbers wrap");
+
+    ZKRing() : _places(placeCount) {
+        for (uint32_t number = 0; number < placeCount; ++number)
+            _places[number].turn = number;
+    }
+
+    // -- Any thread
+
+    /// Lets the function fill the next place, where it finds an older content. It is not called, and nothing is sent,
+    /// if somebody has been busy at that place for a whole round.
+    template <class Fill>
+    void put(Fill&& fill) noexcept {
+        while (isFull() && take()) {
+        }
+        if (Place* place = claim(_putCount, 0)) {
+            fill(place->content);
+            place->turn.fetch_add(1, std::memory_order_release);
+        }
+    }
+
+    // -- The thread that takes
+
+    /// A content that was taken, or none. Its place is free again when this object ends. The ring must live longer.
+    class Taken {
+    public:
+        Taken(Taken&& other) noexcept : _place(std::exchange(other._place, nullptr)) {}
+        ~Taken() {
+            if (_place)
+                _place->turn.fetch_add(placeCount - 1, std::memory_order_release);
+        }
+
+        explicit operator bool() const noexcept { return _place; }
+        T& operator*() const noexcept { return _place->content; }
+        T* operator->() const noexcept { return &_place->content; }
+
+    private:
+        friend class ZKRing;
+        explicit Taken(Place* place) noexcept : _place(place) {}
+
+        Place* _place;
+    };
+
+    /// The oldest content.
+    Taken take() noexcept { return Taken(claim(_takenCount, 1)); }
+
+private:
+    // Signed, since others go on while the two are read.
+    bool isFull() const noexcept {
+        return static_cast<int32_t>(_putCount - _takenCount) >= static_cast<int32_t>(capacity);
+    }
+
+    /// Counts the next content and answers its place; null when it is not that content's turn yet.
+    Place* claim(std::atomic<uint32_t>& count, uint32_t turnAhead) noexcept {
+        uint32_t number = count.load(std::memory_order_relaxed);
+        while (true) {
+            Place& place = _places[number % placeCount];
+            const uint32_t turn = place.turn.load(std::memory_order_acquire);
+            const int32_t lead = static_cast<int32_t>(turn - (number + turnAhead));
+            if (lead < 0)
+                return nullptr;
+            if (lead > 0) // another thread has just counted this one
+                number = count.load(std::memory_order_relaxed);
+            else if (count.compare_exchange_weak(number, number + 1, std::memory_order_relaxed))
+                return &place;
+        }
+    }
+
+    std::vector<Place> _places;
+    std::atomic<uint32_t> _putCount{0};
+    std::atomic<uint32_t> _takenCount{0};
 };

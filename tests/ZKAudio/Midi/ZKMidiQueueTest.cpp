@@ -1,5 +1,6 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKAudio/SampleAllocations.h"
 
 #include <gtest/gtest.h>
 
@@ -58,49 +59,76 @@ TEST_F(ZKMidiQueueTest, KeepsCopiesOfWhatSendersUseAgain) {
     const ZKRef<ZKMidiSystemExclusiveEvent> exclusive = ZKNew<ZKMidiSystemExclusiveEvent>();
     ZKMidiEventPacket* reused = ZKMidiEventPacket::createWithEvents(ZKList::createWithObjects(note, exclusive), 0);
     queue->setCopiesPackets(true);
-    for (int32_t turn = 0; turn < 3; ++turn) {
-        // The places of one turn serve the next.
-        for (uint8_t number = 1; number <= 3; ++number) {
-            const uint8_t message[] = {0xF0, number, 0xF7};
-            note->setBytes(ZKMidiEvent::NoteOn, number, 100);
-            exclusive->setData(message, 3);
-            reused->setTimeStamp(number);
-            queue->receivePacket(reused);
-        }
-        std::vector<ZKMidiEventPacket*> packets;
-        while (ZKMidiEventPacket* packet = queue->popPacket())
-            packets.push_back(packet);
-        ASSERT_EQ(packets.size(), 6u);
-        for (size_t i = 0; i < packets.size(); ++i) {
-            ZKMidiEvent* event = packets[i]->getEvents()->getObjectAtIndex<ZKMidiEvent>(0);
-            EXPECT_EQ(packets[i]->getTimeStamp(), i / 2 + 1);
-            EXPECT_EQ(event->isSystemExclusive(), i % 2 == 1);
-            EXPECT_EQ(event->getBytes()[1], i / 2 + 1);
-        }
+    for (uint8_t number = 1; number <= 3; ++number) {
+        const uint8_t message[] = {0xF0, number, 0xF7};
+        note->setBytes(ZKMidiEvent::NoteOn, number, 100);
+        exclusive->setData(message, 3);
+        reused->setTimeStamp(number);
+        queue->receivePacket(reused);
     }
+    for (uint8_t number = 1; number <= 3; ++number) {
+        ZKMidiEventPacket* packet = queue->popPacket();
+        ASSERT_TRUE(packet);
+        EXPECT_EQ(packet->getTimeStamp(), number);
+        ASSERT_EQ(packet->getEvents()->getCount(), 2);
+        for (ZKMidiEvent* event : ZKEach<ZKMidiEvent>(packet->getEvents()))
+            EXPECT_EQ(event->getBytes()[1], number);
+        EXPECT_TRUE(packet->getEvents()->getLastObject<ZKMidiEvent>()->isSystemExclusive());
+    }
+    EXPECT_FALSE(queue->popPacket());
+}
+
+TEST_F(ZKMidiQueueTest, CopiesPacketsWithoutEventsButNoneWithoutContent) {
+    queue->setCopiesPackets(true);
+    queue->receivePacket(ZKNew<ZKMidiEventPacket>());
+    EXPECT_FALSE(queue->popPacket());
+    queue->receivePacket(packetOf(1, {}));
+    ZKMidiEventPacket* packet = queue->popPacket();
+    ASSERT_TRUE(packet);
+    EXPECT_EQ(packet->getEvents()->getCount(), 0);
 }
 
 TEST_F(ZKMidiQueueTest, ForgetsTheOldestPacketsWhenNobodyTakesThem) {
     for (const bool copiesPackets : {false, true}) {
         queue->setCopiesPackets(copiesPackets);
-        for (int32_t time = 0; time < 3000; ++time)
+        for (int32_t time = 0; time < 5000; ++time)
             queue->receivePacket(packetOf(time, {60}));
-        int32_t nextTime = 3000 - 1024;
-        for (int32_t buffer = 0; buffer < 2; ++buffer)
-            while (ZKMidiEventPacket* packet = queue->popPacket())
-                ASSERT_EQ(packet->getTimeStamp(), nextTime++);
-        EXPECT_EQ(nextTime, 3000);
+        int32_t nextTime = 5000 - 1024;
+        while (ZKMidiEventPacket* packet = queue->popPacket())
+            ASSERT_EQ(packet->getTimeStamp(), nextTime++);
+        EXPECT_EQ(nextTime, 5000);
     }
 }
 
-TEST_F(ZKMidiQueueTest, KeepsOldPacketsWhileTheirPredecessorsAreInUse) {
+TEST_F(ZKMidiQueueTest, LeavesCopiesAloneWhileTheyAreInUse) {
     queue->setCopiesPackets(true);
-    for (int32_t time = 0; time < 1024; ++time)
+    std::vector<ZKMidiEventPacket*> packets;
+    for (int32_t time = 0; time < 1024; ++time) {
         queue->receivePacket(packetOf(time, {60}));
-    ZKMidiEventPacket* first = queue->popPacket();
-    queue->receivePacket(packetOf(5000, {60})); // finds no place
-    EXPECT_EQ(first->getTimeStamp(), 0);
-    EXPECT_EQ(queue->popPacket()->getTimeStamp(), 1);
+        packets.push_back(queue->popPacket());
+    }
+    for (int32_t time = 1024; time < 5000; ++time)
+        queue->receivePacket(packetOf(time, {60}));
+    for (int32_t time = 0; time < 1024; ++time)
+        EXPECT_EQ(packets[static_cast<size_t>(time)]->getTimeStamp(), time);
+    EXPECT_FALSE(queue->popPacket());
+    EXPECT_TRUE(queue->popPacket()); // the others come now
+}
+
+TEST_F(ZKMidiQueueTest, TouchesNoMemoryForWhatAudioThreadsSend) {
+    queue->setCopiesPackets(true);
+    ZKMidiEventPacket* note = packetOf(1, {60});
+    ZKMidiEventPacket* allNotesOff = ZKMidiEventPacket::getAllNotesOffPacket(3);
+    int32_t eventCount = 0;
+    const SampleAllocations allocations;
+    for (int32_t buffer = 0; buffer < 3000; ++buffer) {
+        queue->receivePacket(note);
+        queue->receivePacket(allNotesOff);
+        while (ZKMidiEventPacket* packet = queue->popPacket())
+            eventCount += packet->getEvents()->getCount();
+    }
+    EXPECT_EQ(allocations.getCount(), 0);
+    EXPECT_EQ(eventCount, 3000 * 129);
 }
 
 class Observer : public ZKObject {

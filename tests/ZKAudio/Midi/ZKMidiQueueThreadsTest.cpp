@@ -58,32 +58,6 @@ TEST(ZKMidiQueueThreads, TakesPacketsOfSeveralThreadsWithoutAllocating) {
     component->disconnectAll();
 }
 
-TEST(ZKMidiQueueThreads, LosesOnlyTheOldestPacketsWhenItOverflows) {
-    ZKPoolScope pool;
-    const ZKRef<ZKMidiQueue> queue = ZKNew<ZKMidiQueue>();
-    std::atomic<bool> isDone{false};
-    std::thread sender([&] {
-        ZKEnter([&] {
-            for (int32_t number = 1; number <= packetCount; ++number)
-                queue->receivePacket(ZKMidiEventPacket::createWithEvent(ZKMidiEvent::createNoteOn(0, 60, 100), number));
-        });
-        isDone = true;
-    });
-    double last = 0;
-    const auto takeAll = [&] {
-        ZKPoolScope taking;
-        while (ZKMidiEventPacket* packet = queue->popPacket()) {
-            EXPECT_GT(packet->getTimeStamp(), last);
-            last = packet->getTimeStamp();
-        }
-    };
-    while (!isDone)
-        takeAll();
-    sender.join();
-    takeAll();
-    EXPECT_EQ(last, packetCount);
-}
-
 TEST(ZKMidiQueueThreads, IsConnectedAnewWhilePacketsFlow) {
     ZKPoolScope pool;
     const ZKRef<ZKMidiSender> sender = ZKNew<ZKMidiSender>();

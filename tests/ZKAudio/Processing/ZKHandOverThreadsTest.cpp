@@ -1,5 +1,6 @@
 #include "ZKAudio/Processing/ZKHandOver.h"
 
+#include <array>
 #include <gtest/gtest.h>
 #include <numeric>
 #include <thread>
@@ -104,6 +105,36 @@ TEST(ZKMailbox, LetsLettersGoToAndFroWithAnswers) {
         });
     isDone = true;
     audio.join();
+}
+
+TEST(ZKRing, GivesWholeContentsInOrderWhileItOverflows) {
+    struct Entry {
+        size_t sender = 0;
+        std::array<int, 8> numbers{};
+    };
+    constexpr size_t senderCount = 3;
+    ZKRing<Entry, 64> ring;
+    std::atomic<size_t> finishedCount{0};
+    std::vector<std::thread> senders;
+    for (size_t sender = 0; sender < senderCount; ++sender)
+        senders.emplace_back([&, sender] {
+            for (int number = 1; number <= 50000; ++number)
+                ring.put([&](Entry& entry) {
+                    entry.sender = sender;
+                    entry.numbers.fill(number);
+                });
+            ++finishedCount;
+        });
+
+    std::array<int, senderCount> lastNumbers{};
+    while (finishedCount < senderCount)
+        while (const auto entry = ring.take()) {
+            const int number = entry->numbers.front();
+            EXPECT_EQ(std::accumulate(entry->numbers.begin(), entry->numbers.end(), 0), 8 * number);
+            EXPECT_GT(number, std::exchange(lastNumbers[entry->sender], number));
+        }
+    for (std::thread& sender : senders)
+        sender.join();
 }
 
 } // namespace
