@@ -97,13 +97,16 @@ void ZKAudioDevice::processDeviceBuffer() {
     if (*sectionDepth > 0)
         return silenceOutput();
     ZKAutoreleasePool* pool = getDriverPool();
-    try {
-        processBuffer();
-        if (pool)
-            pool->drain();
-    } catch (...) {
-        recoverFromException();
-    }
+    const auto attempt = [this](auto&& work) {
+        try {
+            work();
+        } catch (...) {
+            recoverFromException();
+        }
+    };
+    attempt([this] { processBuffer(); });
+    if (pool)
+        attempt([pool] { pool->drain(); });
 }
 
 void ZKAudioDevice::processBuffer() {

@@ -64,8 +64,10 @@ public:
         ++_renderedCount;
         std::this_thread::sleep_for(_duration);
         std::fill_n(out[0], frames, 0.5f);
-        if (_raises)
+        if (_raises) {
+            retain()->autorelease();
             ZKRaiseException("SampleException", "Out of tune.");
+        }
     }
     void audioDeviceDidChange(ZKAudioProcessor*, ZKModelObjectChangeKind* kind) override { _changeKind = kind; }
 
@@ -218,7 +220,12 @@ TEST_F(ZKAudioDeviceTest, LosesOneBufferToAnException) {
     device->run();
     SampleApplication::takeHeard();
     mixer->_raises = true;
-    std::thread([&] { device->processDeviceBuffer(); }).join(); // as a driver does, who knows nothing of pools
+    std::thread([&] { // as a driver does, who knows nothing of pools
+        const int32_t retainCount = mixer->getRetainCount();
+        device->processDeviceBuffer();
+        EXPECT_EQ(mixer->getRetainCount(), retainCount);
+    })
+        .join();
     EXPECT_THAT(device->getOutput(), Each(0));
     EXPECT_FALSE(ZKAudioTimeManager::getDefaultTimeManager()->isProcessingBuffer());
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
