@@ -36,20 +36,20 @@ void ZKAudioNullDevice::close() {
 }
 
 void ZKAudioNullDevice::run() {
-    if (_isRunning)
+    if (isRunning())
         return;
     runConnectedProcessors(this, this);
     if (!_timeStamp)
         _timeStamp = ZKNew<ZKAudioTimeStamp>();
     _timeStamp->invalidate();
     _timeStamp->setSampleIndex(0);
-    _isRunning = true;
+    Inherited::run();
 }
 
 void ZKAudioNullDevice::stop() {
-    if (!_isRunning)
+    if (!isRunning())
         return;
-    _isRunning = false;
+    Inherited::stop();
     stopConnectedProcessors(this, this);
 }
 

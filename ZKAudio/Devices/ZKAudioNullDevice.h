@@ -16,7 +16,6 @@ public:
     bool isOpen() override { return _isOpen; }
     void run() override;
     void stop() override;
-    bool isRunning() override { return _isRunning; }
     bool isOffline() override { return true; }
     bool ignoresBufferUnderruns() override { return true; }
     ZKList* getAvailableSampleRates() override;
@@ -26,6 +25,5 @@ public:
 
 private:
     bool _isOpen = false;
-    std::atomic<bool> _isRunning{false};
     ZKRef<ZKAudioTimeStamp> _timeStamp; ///< null before the first run
 };
