@@ -53,8 +53,9 @@ void ZKAudioTimeManager::changePlayRange(const ZKRef<ZKAudioTimeStamp>& start, c
 
 void ZKAudioTimeManager::locate(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end) {
     if (isReWire2Client() && _syncsHostTransport) {
+        const ZKRef<ZKAudioTimeStamp> newStart = makeComplete(start); // the old end perhaps, which goes
         setPlayRangeEnd(end);
-        setPlayRangeStart(start);
+        setPlayRangeStart(newStart);
         return;
     }
     setPlayRange(start, end);

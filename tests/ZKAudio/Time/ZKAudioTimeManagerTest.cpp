@@ -267,6 +267,10 @@ TEST_F(ZKAudioTimeManagerTest, LetsAReWire2HostLead) {
     EXPECT_THAT(SampleApplication::takeHeard(),
                 ElementsAre("host play", "application play range", "host locate -4.000000", "host tempo 90.000000"));
     EXPECT_FALSE(timeManager->isGoingToPlay());
+    timeManager->setPlayRangeEnd(sampleBeat(8));
+    SampleApplication::takeHeard();
+    timeManager->locate(timeManager->getPlayRangeEnd(), nullptr);
+    EXPECT_THAT(SampleApplication::takeHeard(), ElementsAre("application play range", "host locate 8.000000"));
 
     timeManager->enqueuePlay(ZKAudioTimeManager::Asynchronous);
     becomeIdle();
