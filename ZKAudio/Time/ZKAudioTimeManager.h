@@ -111,7 +111,8 @@ public:
     void _willStopPlaying();
     void _didStopPlaying();
 
-    // -- Ranges. Where only the beat of a time stamp is known, the delegate finds the song time.
+    // -- Ranges. Where only the beat of a time stamp is known, the delegate finds the song time. The time stamps are
+    // copied, and what the getters answer is to be read only: it goes with the next change.
 
     /// Sets the play range. A host that leads is asked to go there.
     void locate(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end);
@@ -119,12 +120,12 @@ public:
     void setPlayRange(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end);
     void setPlayRangeStart(const ZKAudioTimeStamp* start);
     void setPlayRangeEnd(const ZKAudioTimeStamp* end);
-    const ZKAudioTimeStamp* getPlayRangeStart() const { return getObject(&Setup::playRangeStart); }
-    const ZKAudioTimeStamp* getPlayRangeEnd() const { return getObject(&Setup::playRangeEnd); }
+    ZKAudioTimeStamp* getPlayRangeStart() const { return getObject(&Setup::playRangeStart); }
+    ZKAudioTimeStamp* getPlayRangeEnd() const { return getObject(&Setup::playRangeEnd); }
 
     void setCycleRange(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end);
-    const ZKAudioTimeStamp* getCycleStart() const { return getObject(&Setup::cycleStart); }
-    const ZKAudioTimeStamp* getCycleEnd() const { return getObject(&Setup::cycleEnd); }
+    ZKAudioTimeStamp* getCycleStart() const { return getObject(&Setup::cycleStart); }
+    ZKAudioTimeStamp* getCycleEnd() const { return getObject(&Setup::cycleEnd); }
     /// 1 repeats the cycle range, 0 does not.
     void setCycleMode(int32_t cycleMode);
     int32_t getCycleMode() const;
