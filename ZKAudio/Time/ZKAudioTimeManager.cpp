@@ -2,6 +2,7 @@
 
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Midi/ZKMidiSender.h"
+#include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
 #include "ZKAudio/Time/ZKAudioTimeManagerRequest.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
@@ -85,6 +86,12 @@ void ZKAudioTimeManager::post(const char* notificationName, bool isPostedNow) {
         ZKNotificationCenter::getDefaultCenter()->postNotification(name, this, nullptr, ZKPostNow);
     else
         ZKNotificationCenter::getDistributedCenter()->postNotification(name, this);
+}
+
+ZKAudioTimeManagerDelegate& ZKAudioTimeManager::getDelegate() const {
+    static ZKAudioTimeManagerDelegate nobody;
+    ZKAudioTimeManagerDelegate* delegate = _delegate;
+    return delegate ? *delegate : nobody;
 }
 
 // -- What the audio thread reads

@@ -249,6 +249,8 @@ private:
     void endPlayedBuffer();
     bool isAtEndOfPlayRange(const ZKAudioTimeStamp* timeStamp) const;
 
+    /// Without an application, one that converts times by the tempo and hears nothing.
+    ZKAudioTimeManagerDelegate& getDelegate() const;
     bool followsReWireHost() const { return _clientMode == ReWireClient && _syncMode == Synchronous; }
     bool isReWire2Client() const { return _clientMode == ReWire2Client; }
     /// Without a host, one that does nothing.

@@ -65,8 +65,7 @@ void ZKAudioTimeManager::_willStartPlaying(int32_t syncMode) {
     _startReferenceTimeStamp->invalidate();
     _lastBufferTimeStamp->invalidate();
 
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
-        delegate->audioTimeManagerWillStartPlaying(this);
+    getDelegate().audioTimeManagerWillStartPlaying(this);
     const bool isAnnounced = _announcesStarts;
     if (isAnnounced)
         post("ZKAudioTimeManagerWillStartPlayingNotification", true);
@@ -83,8 +82,7 @@ void ZKAudioTimeManager::_didStartPlaying() {
     _isPlaying = true;
     _isGoingToPlay = false;
 
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
-        delegate->audioTimeManagerDidStartPlaying(this);
+    getDelegate().audioTimeManagerDidStartPlaying(this);
     const bool isAnnounced = _announcesStarts;
     post("ZKAudioTimeManagerDidStartPlayingNotification", isAnnounced);
     if (isAnnounced)
@@ -130,8 +128,7 @@ void ZKAudioTimeManager::_willStopPlaying() {
     ZKAssertNamed(!_isGoingToPlay, "_isGoingToPlay == 0");
     _isGoingToStop = true;
 
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
-        delegate->audioTimeManagerWillStopPlaying(this);
+    getDelegate().audioTimeManagerWillStopPlaying(this);
     if (!_announcesStops)
         return;
     post("ZKAudioTimeManagerWillStopPlayingNotification", true);
@@ -147,8 +144,7 @@ void ZKAudioTimeManager::_didStopPlaying() {
     waitForBufferEnd();
     _isGoingToStop = false;
 
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
-        delegate->audioTimeManagerDidStopPlaying(this);
+    getDelegate().audioTimeManagerDidStopPlaying(this);
     const bool isAnnounced = _announcesStops;
     post("ZKAudioTimeManagerDidStopPlayingNotification", isAnnounced);
     if (isAnnounced)
@@ -188,8 +184,7 @@ void ZKAudioTimeManager::beginPlayedBuffer(int32_t frames) {
     if (_isFirstBuffer && _startReferenceSource && _startReferenceSource->isSystemTimeValid())
         _startReferenceTimeStamp->setSystemTime(_startReferenceSource->getSystemTime());
     _isFirstBuffer = false;
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
-        delegate->audioTimeManagerWillProcessBuffer(this, frames);
+    getDelegate().audioTimeManagerWillProcessBuffer(this, frames);
     tellMidiSenders([&](ZKMidiSender* sender) { sender->timeManagerWillProcessBuffer(this, frames); });
 }
 
@@ -206,8 +201,7 @@ void ZKAudioTimeManager::endBuffer() {
 }
 
 void ZKAudioTimeManager::endPlayedBuffer() {
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
-        delegate->audioTimeManagerDidProcessBuffer(this);
+    getDelegate().audioTimeManagerDidProcessBuffer(this);
     if (const ZKAudioTimeStamp* timeStamp = getTimeStamp()) {
         if (timeStamp->isSystemTimeValid())
             _lastBufferTimeStamp->setSystemTime(timeStamp->getSystemTime());

@@ -19,17 +19,16 @@ ZKRef<ZKAudioTimeStamp> ZKAudioTimeManager::makeComplete(const ZKAudioTimeStamp*
         return nullptr;
     ZKRef<ZKAudioTimeStamp> complete = ZKNew<ZKAudioTimeStamp>();
     complete->setFromTimeStamp(timeStamp);
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate;
-        delegate && complete->isBeatValid() && !complete->isSongTimeValid())
-        complete->setSongTime(delegate->audioTimeManagerGetTimeForBeat(this, complete->getBeat()));
+    if (_delegate && complete->isBeatValid() && !complete->isSongTimeValid())
+        complete->setSongTime(getTimeForBeat(complete->getBeat()));
     return complete;
 }
 
 std::optional<double> ZKAudioTimeManager::findBeat(const ZKAudioTimeStamp* timeStamp) {
     if (timeStamp && timeStamp->isBeatValid())
         return timeStamp->getBeat();
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate; delegate && timeStamp && timeStamp->isSongTimeValid())
-        return delegate->audioTimeManagerGetBeatForTime(this, timeStamp->getSongTime());
+    if (_delegate && timeStamp && timeStamp->isSongTimeValid())
+        return getBeatForTime(timeStamp->getSongTime());
     return std::nullopt;
 }
 
@@ -47,8 +46,7 @@ void ZKAudioTimeManager::changePlayRange(const ZKRef<ZKAudioTimeStamp>& start, c
         next.playRangeStart = start;
         next.playRangeEnd = end;
     });
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
-        delegate->audioTimeManagerDidChangePlayRange(this);
+    getDelegate().audioTimeManagerDidChangePlayRange(this);
 }
 
 void ZKAudioTimeManager::locate(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end) {
@@ -99,8 +97,7 @@ void ZKAudioTimeManager::_setCycleRange(const ZKAudioTimeStamp* start, const ZKA
         next.cycleStart = completeStart;
         next.cycleEnd = completeEnd;
     });
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
-        delegate->audioTimeManagerDidChangeCycleRange(this);
+    getDelegate().audioTimeManagerDidChangeCycleRange(this);
     post("ZKAudioTimeCycleChangedNotification", true);
 }
 
@@ -117,8 +114,7 @@ void ZKAudioTimeManager::_setCycleMode(int32_t cycleMode) {
     if (cycleMode == getCycleMode())
         return;
     storeCycleMode(cycleMode);
-    if (ZKAudioTimeManagerDelegate* delegate = _delegate)
-        delegate->audioTimeManagerDidChangeCycleMode(this);
+    getDelegate().audioTimeManagerDidChangeCycleMode(this);
     post("ZKAudioTimeCycleChangedNotification", true);
 }
 
@@ -158,13 +154,9 @@ void ZKAudioTimeManager::applySampleRate(double sampleRate) {
 }
 
 double ZKAudioTimeManager::getTimeForBeat(double beats) {
-    ZKAudioTimeManagerDelegate* delegate = _delegate;
-    return delegate ? delegate->audioTimeManagerGetTimeForBeat(this, beats)
-                    : ZKAudioTimeManagerDelegate().audioTimeManagerGetTimeForBeat(this, beats);
+    return getDelegate().audioTimeManagerGetTimeForBeat(this, beats);
 }
 
 double ZKAudioTimeManager::getBeatForTime(double seconds) {
-    ZKAudioTimeManagerDelegate* delegate = _delegate;
-    return delegate ? delegate->audioTimeManagerGetBeatForTime(this, seconds)
-                    : ZKAudioTimeManagerDelegate().audioTimeManagerGetBeatForTime(this, seconds);
+    return getDelegate().audioTimeManagerGetBeatForTime(this, seconds);
 }

@@ -160,8 +160,6 @@ void ZKAudioTimeManager::applyTrackMasks(const ZKAudioTimeManagerRequest& reques
     getHostTransport().applyTrackConfiguration(request.activeMask, request.stereoMask, request.recordMask);
     ZKAudioDevice* device = getDevice();
     ZKAudioMixer* mixer = device ? ZKCast<ZKAudioMixer>(device->getSourceProcessor()) : nullptr;
-    if (!mixer || mixer->getRecordingMode() != ZKAudioMixer::PunchRecording)
-        return;
-    ZKAudioTimeManagerDelegate* delegate = _delegate;
-    mixer->setRecordingDirectory(delegate ? delegate->audioTimeManagerGetRecordingDirectory(this) : nullptr);
+    if (mixer && mixer->getRecordingMode() == ZKAudioMixer::PunchRecording)
+        mixer->setRecordingDirectory(getDelegate().audioTimeManagerGetRecordingDirectory(this));
 }
