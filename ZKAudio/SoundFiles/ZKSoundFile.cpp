@@ -151,8 +151,7 @@ void ZKSoundFile::close() {
         _reader = nullptr;
         _writer = nullptr;
     });
-    if (_writeQueue.get())
-        closeWriteBuffers();
+    closeWriteBuffers();
     for (const auto& reader : {_reader, _sides[Right].reader})
         if (reader)
             reader->close();

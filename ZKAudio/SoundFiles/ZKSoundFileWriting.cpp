@@ -73,6 +73,8 @@ void ZKSoundFile::syncWriteBuffers() {
 }
 
 void ZKSoundFile::closeWriteBuffers() {
+    if (!_writeQueue.get())
+        return; // the timer has given up, perhaps
     const ZKScopeExit stop([this] { stopQueueing(); });
     _writeTimer.stop();
     syncWriteBuffers();

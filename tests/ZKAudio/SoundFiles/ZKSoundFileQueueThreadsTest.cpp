@@ -100,7 +100,9 @@ TEST_F(ZKSoundFileQueue, GivesUpWhenTheDiskIsFull) {
         limitFileSize(100);
         const bool isQueued = file->queueSamples(buffers);
         _timers.advance(1);
-        return isQueued && _timers.getTimerCount() == 0 && !file->queueSamples(buffers);
+        const bool hasGivenUp = _timers.getTimerCount() == 0 && !file->queueSamples(buffers);
+        file->closeWriteBuffers(); // as whoever records does in the end
+        return isQueued && hasGivenUp;
     });
     EXPECT_TRUE(child.succeeds());
 }
