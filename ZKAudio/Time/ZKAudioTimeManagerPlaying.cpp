@@ -27,6 +27,18 @@ void tellMidiSenders(Tell&& tell) {
         tell(sender);
 }
 
+/// Sets the flag of a step that all are told of. Whoever raises keeps the step from happening, but only this once.
+template <class Tell>
+void enterStep(std::atomic<bool>& flag, Tell&& tell) {
+    flag = true;
+    try {
+        tell();
+    } catch (...) {
+        flag = false;
+        throw;
+    }
+}
+
 } // namespace
 
 // -- Starting
@@ -59,20 +71,21 @@ void ZKAudioTimeManager::_willStartPlaying(int32_t syncMode) {
     ZKAssertNamed(!_isGoingToPlay, "_isGoingToPlay == 0");
     _syncMode = syncMode;
     _isStopNeeded = _isUnderrun = false;
-    _isGoingToPlay = true;
     // The audio thread leaves these alone until the transport plays.
     _isFirstBuffer = true;
     _startReferenceTimeStamp->invalidate();
     _lastBufferTimeStamp->invalidate();
 
-    getDelegate().audioTimeManagerWillStartPlaying(this);
-    const bool isAnnounced = _announcesStarts;
-    if (isAnnounced)
-        post("ZKAudioTimeManagerWillStartPlayingNotification", true);
-    if (const ZKAudioTimeStamp* start = getPlayRangeStart(); !start || !start->isSongTimeValid())
-        ZKLog("ZKAudioTimeManager::play() no play range start start time set.");
-    if (isAnnounced)
-        tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStartPlaying(this); });
+    enterStep(_isGoingToPlay, [this] {
+        getDelegate().audioTimeManagerWillStartPlaying(this);
+        const bool isAnnounced = _announcesStarts;
+        if (isAnnounced)
+            post("ZKAudioTimeManagerWillStartPlayingNotification", true);
+        if (const ZKAudioTimeStamp* start = getPlayRangeStart(); !start || !start->isSongTimeValid())
+            ZKLog("ZKAudioTimeManager::play() no play range start start time set.");
+        if (isAnnounced)
+            tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStartPlaying(this); });
+    });
 }
 
 void ZKAudioTimeManager::_didStartPlaying() {
@@ -126,13 +139,13 @@ void ZKAudioTimeManager::_willStopPlaying() {
     ZKAssertNamed(!_isGoingToStop, "_isGoingToStop == 0");
     ZKAssertNamed(_isPlaying, "_isPlaying == 1");
     ZKAssertNamed(!_isGoingToPlay, "_isGoingToPlay == 0");
-    _isGoingToStop = true;
-
-    getDelegate().audioTimeManagerWillStopPlaying(this);
-    if (!_announcesStops)
-        return;
-    post("ZKAudioTimeManagerWillStopPlayingNotification", true);
-    tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStopPlaying(this); });
+    enterStep(_isGoingToStop, [this] {
+        getDelegate().audioTimeManagerWillStopPlaying(this);
+        if (!_announcesStops)
+            return;
+        post("ZKAudioTimeManagerWillStopPlayingNotification", true);
+        tellMidiSenders([this](ZKMidiSender* sender) { sender->timeManagerWillStopPlaying(this); });
+    });
 }
 
 void ZKAudioTimeManager::_didStopPlaying() {

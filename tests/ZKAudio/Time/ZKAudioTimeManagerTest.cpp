@@ -78,6 +78,30 @@ TEST_F(ZKAudioTimeManagerTest, RefusesStepsInTheWrongState) {
     EXPECT_TRUE(timeManager->isPlaying());
 }
 
+TEST_F(ZKAudioTimeManagerTest, StartsAndStopsAfterSomebodyHasRaised) {
+    class RaisingApplication : public SampleApplication {
+    public:
+        void audioTimeManagerWillStartPlaying(ZKAudioTimeManager*) override { raiseOnce(_raisesAtStart); }
+        void audioTimeManagerWillStopPlaying(ZKAudioTimeManager*) override { raiseOnce(_raisesAtStop); }
+
+    private:
+        static void raiseOnce(bool& raises) {
+            if (std::exchange(raises, false))
+                ZKRaiseException("SampleException", "No disk to record on.");
+        }
+        bool _raisesAtStart = true;
+        bool _raisesAtStop = true;
+    } raisingApplication;
+    timeManager->setDelegate(&raisingApplication);
+    EXPECT_THROW(timeManager->play(ZKAudioTimeManager::Asynchronous), ZKException*);
+    EXPECT_FALSE(timeManager->isGoingToPlay());
+    timeManager->play(ZKAudioTimeManager::Asynchronous);
+    EXPECT_THROW(timeManager->stop(), ZKException*);
+    EXPECT_TRUE(timeManager->isPlaying());
+    timeManager->stop();
+    EXPECT_FALSE(timeManager->isPlaying());
+}
+
 TEST_F(ZKAudioTimeManagerTest, DescribesItsState) {
     EXPECT_EQ(timeManager->getStateDescription()->getUTF8String(), "Stand alone application is  doing nothing.");
     timeManager->play(ZKAudioTimeManager::Scrubbing);
