@@ -47,9 +47,10 @@ void ZKAudioMixer::initObject() {
     preferenceDidChange("ZKAudioMixerDefaultMainOut"_zk);
     if (ZKNumber* isPlayingThrough = getNumberPreference("ZKAudioMixerIsPlayingThrough"_zk))
         _isPlayingThrough = isPlayingThrough->getBoolValue();
-    // A host has a fader of its own.
+    // The audio thread needs the manager, too: it is made here at the latest.
+    const int32_t clientMode = ZKAudioTimeManager::getDefaultTimeManager()->getClientMode();
     ZKNumber* masterGain = getNumberPreference("ZKAudioMixerDefaultMasterGain"_zk);
-    if (masterGain && ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() != ZKAudioTimeManager::BridgeClient)
+    if (masterGain && clientMode != ZKAudioTimeManager::BridgeClient) // its host has a fader
         _defaultOutputGain = masterGain->getFloatValue();
 }
 

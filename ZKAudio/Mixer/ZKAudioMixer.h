@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
+#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 #include "ZKFoundation/System/ZKTimerService.h"
 
@@ -12,7 +13,6 @@ class ZKAudioMixerPicture;
 class ZKAudioMixerRecording;
 class ZKAudioMixerTrack;
 class ZKAudioProcessorEditor;
-class ZKAudioRunningProcessor;
 class ZKSoundFile;
 
 /// Mixes tracks and the effects that they share into output channels, plays sound files beside them, and records.
@@ -260,8 +260,8 @@ public:
 
     /// For a picture that is being made: the processor, which runs with the mixer's buffers as long as the answer is
     /// held. Null if it has to wait; then another picture follows by itself.
-    std::shared_ptr<ZKAudioRunningProcessor> runProcessor(ZKAudioProcessor* processor, int32_t inputChannelFormat,
-                                                          int32_t outputChannelFormat);
+    ZKAudioRunningProcessor runProcessor(ZKAudioProcessor* processor, int32_t inputChannelFormat,
+                                         int32_t outputChannelFormat);
 
     /// Null where there is none, or something else.
     static ZKNumber* getNumberPreference(ZKString* key);

@@ -68,7 +68,7 @@ bool ZKAudioMixerInsert::canProcess() const {
     return _processor->canProcessInPlace() && _processor->supportsChannelFormats(channelFormat, channelFormat);
 }
 
-std::shared_ptr<ZKAudioRunningProcessor> ZKAudioMixerInsert::runProcessor() {
+ZKAudioRunningProcessor ZKAudioMixerInsert::runProcessor() {
     if (!_processor || !canProcess())
         return nullptr;
     return getMixer()->runProcessor(_processor, _track->getChannelFormat(), _track->getChannelFormat());

@@ -1,13 +1,11 @@
 #pragma once
 
+#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
-
-#include <memory>
 
 class ZKAudioMixer;
 class ZKAudioMixerTrack;
 class ZKAudioProcessor;
-class ZKAudioRunningProcessor;
 
 /// A place for an effect in a mixer track. All tracks of a mixer have the same number of them; those without a
 /// processor are free.
@@ -38,7 +36,7 @@ public:
     /// Tells the log when the effect cannot work in this track; then the slot does nothing.
     void checkProcessor() const;
     /// For the mixer's next picture; null when there is nothing to run.
-    std::shared_ptr<ZKAudioRunningProcessor> runProcessor();
+    ZKAudioRunningProcessor runProcessor();
 
 protected:
     void exchangeProcessor(ZKAudioProcessor* processor);

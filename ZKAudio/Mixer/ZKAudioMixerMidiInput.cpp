@@ -44,6 +44,11 @@ void ZKAudioMixerMidiInput::addEvent(ZKMidiEvent* event, int32_t frame) noexcept
     _events->addObject(processorEvent);
 }
 
+void ZKAudioMixerMidiInput::dropEvents() noexcept {
+    while (_queue->popPacket()) {
+    }
+}
+
 void ZKAudioMixerMidiInput::releaseEvents() noexcept {
     for (ZKAudioProcessorEvent* event : ZKEach<ZKAudioProcessorEvent>(_events))
         event->clear();

@@ -19,6 +19,8 @@ public:
     ZKList* takeEvents(const ZKAudioTimeStamp* timeStamp, double sampleRate, int32_t frames) noexcept;
     /// Audio thread: after the buffer. The queue uses its events again.
     void releaseEvents() noexcept;
+    /// Audio thread: forgets what has come since.
+    void dropEvents() noexcept;
 
 private:
     void addEvent(ZKMidiEvent* event, int32_t frame) noexcept;

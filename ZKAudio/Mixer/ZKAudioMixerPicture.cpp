@@ -3,7 +3,6 @@
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Mixer/ZKAudioMixerRecording.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
-#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 
 #include <algorithm>
@@ -61,8 +60,8 @@ void ZKAudioMixerPicture::receiveRecordingInput(float* const* inputs, int32_t fr
 }
 
 float* ZKAudioMixerPicture::getSilentChannel(int32_t frames) const {
-    std::fill_n(spareChannel[0], frames, 0.0f);
-    return spareChannel[0];
+    std::fill_n(spareChannels[0], frames, 0.0f);
+    return spareChannels[0];
 }
 
 // -- Output
@@ -71,11 +70,12 @@ void ZKAudioMixerPicture::process(float* const* outputs, int32_t frames) const {
     if (device && !device->isRunning())
         return;
     const ZKAudioMixerBuffer buffer = makeBuffer(std::min(frames, bufferSize));
-    for (const ZKAudioMixerStrip* track : processingOrder)
-        track->process(buffer);
-    for (size_t index = 0; index < auxes.size(); ++index)
-        auxes[index].process(tracks, static_cast<int32_t>(index), buffer.frames);
-    mixOutputs(outputs, buffer.frames);
+    const std::array<float*, 2> mainPair = getMainPair(outputs);
+    playFile(outputs, mainPair, buffer.frames);
+    playTracks(outputs, buffer);
+    playAuxes(mainPair, buffer.frames);
+    for (size_t channel = 0; channel < outputGains.size(); ++channel)
+        (*outputMeters)[channel].raise(ZKAudioApplyGain(outputs[channel], outputGains[channel], buffer.frames));
     recordMixdown(outputs, buffer.framesToRecord);
     if (recordedFrames && buffer.canPlay)
         *recordedFrames += buffer.frames;
@@ -108,23 +108,38 @@ int32_t ZKAudioMixerPicture::countFramesToRecord(int32_t frames) const {
     return static_cast<int32_t>(std::clamp<int64_t>(recordingFrameLimit - *recordedFrames, 0, frames));
 }
 
-void ZKAudioMixerPicture::mixOutputs(float* const* outputs, int32_t frames) const {
-    const int32_t outputCount = static_cast<int32_t>(outputGains.size());
-    if (outputCount == 0)
-        return;
-    for (int32_t channel = 0; channel < outputCount; ++channel)
-        std::fill_n(outputs[channel], frames, 0.0f);
+std::array<float*, 2> ZKAudioMixerPicture::getMainPair(float* const* outputs) const {
+    const int32_t count = static_cast<int32_t>(outputGains.size());
+    return {mainOutput < count ? outputs[mainOutput] : spareChannels[0],
+            mainOutput + 1 < count ? outputs[mainOutput + 1] : spareChannels[1]};
+}
 
-    float* mainPair[] = {outputs[mainOutput], outputCount > 1 ? outputs[mainOutput + 1] : spareChannel[0]};
-    if (filePlayer)
-        (*filePlayer)->process(mainPair, mainPair, frames);
-    for (const ZKAudioMixerStrip& track : tracks)
-        track.addToOutputs(outputs, outputCount);
-    for (const ZKAudioMixerReturn& aux : auxes)
-        aux.addToOutputs(mainPair, frames);
-
+void ZKAudioMixerPicture::playFile(float* const* outputs, std::array<float*, 2> mainPair, int32_t frames) const {
     for (size_t channel = 0; channel < outputGains.size(); ++channel)
-        (*outputMeters)[channel].raise(ZKAudioApplyGain(outputs[channel], outputGains[channel], frames));
+        std::fill_n(outputs[channel], frames, 0.0f);
+    if (filePlayer)
+        filePlayer->process(mainPair.data(), mainPair.data(), frames);
+}
+
+/// Adds each track to the outputs while its samples are still at hand, but never before those that stand before it:
+/// sums depend on the order.
+void ZKAudioMixerPicture::playTracks(float* const* outputs, const ZKAudioMixerBuffer& buffer) const {
+    const int32_t outputCount = static_cast<int32_t>(outputGains.size());
+    auto next = tracks.begin();
+    for (const ZKAudioMixerStrip* track : processingOrder) {
+        track->process(buffer);
+        if (track == &*next)
+            next++->addToOutputs(outputs, outputCount);
+    }
+    for (; next != tracks.end(); ++next)
+        next->addToOutputs(outputs, outputCount);
+}
+
+void ZKAudioMixerPicture::playAuxes(std::array<float*, 2> mainPair, int32_t frames) const {
+    for (size_t index = 0; index < auxes.size(); ++index) {
+        auxes[index].process(tracks, static_cast<int32_t>(index), frames);
+        auxes[index].addToOutputs(mainPair.data(), frames);
+    }
 }
 
 void ZKAudioMixerPicture::recordMixdown(float* const* outputs, int32_t frames) const {

@@ -4,6 +4,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerReturn.h"
 #include "ZKAudio/Mixer/ZKAudioMixerStrip.h"
 
+#include <array>
 #include <optional>
 
 class ZKAudioDevice;
@@ -37,9 +38,9 @@ public:
     std::vector<float> outputGains;
     std::shared_ptr<std::vector<ZKAudioMeter>> outputMeters;
     int32_t mainOutput = 0; ///< the first of two channels
-    std::shared_ptr<ZKAudioRunningProcessor> filePlayer;
-    /// What stands in for a channel that the device does not have.
-    ZKAudioChannels spareChannel;
+    ZKAudioRunningProcessor filePlayer;
+    /// These stand in for channels that the device does not have.
+    ZKAudioChannels spareChannels;
     ZKRef<ZKAudioDevice> device;
 
     bool followsTransport = true; ///< plays and records only while the transport plays
@@ -66,6 +67,9 @@ private:
     float* getSilentChannel(int32_t frames) const;
     ZKAudioMixerBuffer makeBuffer(int32_t frames) const;
     int32_t countFramesToRecord(int32_t frames) const;
-    void mixOutputs(float* const* outputs, int32_t frames) const;
+    std::array<float*, 2> getMainPair(float* const* outputs) const;
+    void playFile(float* const* outputs, std::array<float*, 2> mainPair, int32_t frames) const;
+    void playTracks(float* const* outputs, const ZKAudioMixerBuffer& buffer) const;
+    void playAuxes(std::array<float*, 2> mainPair, int32_t frames) const;
     void recordMixdown(float* const* outputs, int32_t frames) const;
 };

@@ -3,7 +3,6 @@
 #include "ZKAudio/Mixer/ZKAudioMixerAux.h"
 #include "ZKAudio/Mixer/ZKAudioMixerPicture.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
-#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Processing/ZKAudioFilePlayer.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -98,10 +97,10 @@ void ZKAudioMixer::tidyUpPictures() {
         _pictureTimer.start(interval, [this] { tidyUpPictures(); });
 }
 
-std::shared_ptr<ZKAudioRunningProcessor>
-ZKAudioMixer::runProcessor(ZKAudioProcessor* processor, int32_t inputChannelFormat, int32_t outputChannelFormat) {
-    std::shared_ptr<ZKAudioRunningProcessor> running = ZKAudioRunningProcessor::run(
-        processor, {getSampleRate(), getBufferSize(), inputChannelFormat, outputChannelFormat});
+ZKAudioRunningProcessor ZKAudioMixer::runProcessor(ZKAudioProcessor* processor, int32_t inputChannelFormat,
+                                                   int32_t outputChannelFormat) {
+    ZKAudioRunningProcessor running =
+        ZKAudioRunProcessor(processor, {getSampleRate(), getBufferSize(), inputChannelFormat, outputChannelFormat});
     _isProcessorWaiting = _isProcessorWaiting || !running;
     return running;
 }
@@ -119,7 +118,7 @@ std::shared_ptr<const ZKAudioMixerPicture> ZKAudioMixer::makePicture() {
     picture->outputGains.assign(gains, gains + _outputGains->getCount());
     picture->outputMeters = _outputMeters;
     picture->mainOutput = getUsableMainOut(_mainOutFirstChannel);
-    picture->spareChannel = ZKAudioMakeChannels(getBufferSize(), ZKAudioMono);
+    picture->spareChannels = ZKAudioMakeChannels(getBufferSize(), ZKAudioStereo);
     if (_filePlayer)
         picture->filePlayer = runProcessor(_filePlayer, ZKAudioNoChannels, ZKAudioStereo);
 

@@ -57,9 +57,10 @@ void ZKAudioMixerRecording::finish() {
     } else {
         _soundFile->closeWriteBuffers();
     }
+    ZKAudioDevice* device = ZKAudioDevice::getCurrentDefaultDevice();
     if (_isStartEstimated)
         ZKLog("No recording time stamp set. Using current time stamp. Hardware was (%s)",
-              ZKAudioDevice::getDefaultDevice()->getObjectDescription());
+              device ? device->getObjectDescription() : ZKString::getEmptyString());
     if (_missedSongTime)
         ZKLog("ZKAudioMixerTrack misses song time. PunchIn/Out ignored.");
 }

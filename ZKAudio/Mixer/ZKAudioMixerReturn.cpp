@@ -1,20 +1,19 @@
 #include "ZKAudio/Mixer/ZKAudioMixerReturn.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixerStrip.h"
-#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 
 void ZKAudioMixerReturn::process(const std::vector<ZKAudioMixerStrip>& tracks, int32_t auxIndex, int32_t frames) const {
     float** const sent = channels.get();
     float** const returned = sent + 2;
     ZKAudioClearChannels(sent, ZKAudioFloat32, frames, ZKAudioBus | 4);
-    if (!processor || !(*processor)->isRunning())
+    if (!processor || !processor->isRunning())
         return;
-    const int32_t sentCount = (*processor)->getInputChannelCount();
+    const int32_t sentCount = processor->getInputChannelCount();
     for (const ZKAudioMixerStrip& track : tracks)
         track.addToAux(sent, sentCount, auxIndex, isPreFader);
-    (*processor)->applyQueuedEvents();
-    (*processor)->process(sent, returned, frames);
+    processor->applyQueuedEvents();
+    processor->process(sent, returned, frames);
 }
 
 void ZKAudioMixerReturn::addToOutputs(float* const* outputs, int32_t frames) const {

@@ -1,19 +1,17 @@
 #pragma once
 
-#include "ZKAudio/Processing/ZKAudioSampleFormat.h"
+#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 
-#include <memory>
 #include <vector>
 
 class ZKAudioMixerStrip;
-class ZKAudioRunningProcessor;
 
 /// A mixer aux in a picture for the audio thread.
 class ZKAudioMixerReturn {
 public:
     /// Two channels that tracks send to, then two that the effect fills.
     std::shared_ptr<float*[]> channels;
-    std::shared_ptr<ZKAudioRunningProcessor> processor; ///< null in an empty aux
+    ZKAudioRunningProcessor processor; ///< null in an empty aux
     float gain = 0;
     bool isPreFader = false;
 

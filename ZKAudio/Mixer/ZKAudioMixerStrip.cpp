@@ -4,7 +4,6 @@
 #include "ZKAudio/Mixer/ZKAudioMixerMidiInput.h"
 #include "ZKAudio/Mixer/ZKAudioMixerRecording.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
-#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Mixer/ZKReWireSource.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 
@@ -44,17 +43,19 @@ void ZKAudioMixerStrip::recordInput(float* const* inputs, int32_t frames, bool i
 void ZKAudioMixerStrip::process(const ZKAudioMixerBuffer& buffer) const {
     if (std::exchange(signal->resetCount, resetCount) != resetCount) {
         if (source)
-            (*source)->reset();
+            source->reset();
         resetEffects();
     }
     signal->soundingFrames = isAudible ? play(buffer) : 0;
+    if (midiInput && !isAudible)
+        midiInput->dropEvents(); // or they would all sound at once later
     signal->hasInput = false;
 }
 
 int32_t ZKAudioMixerStrip::play(const ZKAudioMixerBuffer& buffer) const {
     for (const Slot& slot : slots)
         if (slot.processor)
-            (*slot.processor)->applyQueuedEvents();
+            slot.processor->applyQueuedEvents();
     const int32_t soundingFrames = playSource(buffer);
     if (soundingFrames == 0 && !staysAwake)
         return 0;
@@ -66,8 +67,8 @@ int32_t ZKAudioMixerStrip::play(const ZKAudioMixerBuffer& buffer) const {
 
 int32_t ZKAudioMixerStrip::playSource(const ZKAudioMixerBuffer& buffer) const {
     if (source) {
-        (*source)->setTimeStamp(buffer.timeStamp);
-        (*source)->setTimeEnvironment(buffer.timeEnvironment);
+        source->setTimeStamp(buffer.timeStamp);
+        source->setTimeEnvironment(buffer.timeEnvironment);
     }
     switch (type) {
     case ZKAudioMixerGroupTrack: return playMembers(buffer.frames);
@@ -81,7 +82,7 @@ int32_t ZKAudioMixerStrip::playInput(const ZKAudioMixerBuffer& buffer) const {
     if (!signal->hasInput)
         clear(buffer.frames);
     if (hasRunningSource() && buffer.armedTracksPlay)
-        (*source)->process(signal->channels.get(), signal->channels.get(), buffer.frames);
+        source->process(signal->channels.get(), signal->channels.get(), buffer.frames);
     signal->ringingFrames = ringingLength;
     return buffer.frames;
 }
@@ -91,8 +92,8 @@ int32_t ZKAudioMixerStrip::playAudio(const ZKAudioMixerBuffer& buffer) const {
         clear(buffer.frames);
         return signal->ringingFrames > 0 ? buffer.frames : 0;
     }
-    (*source)->renderOutput(signal->channels.get(), buffer.frames);
-    const ZKRange sound = (*source)->getRenderedRange();
+    source->renderOutput(signal->channels.get(), buffer.frames);
+    const ZKRange sound = source->getRenderedRange();
     if (sound.length == 0 && !staysAwake) {
         const int32_t ringingFrames = std::min(signal->ringingFrames, buffer.frames);
         signal->ringingFrames -= ringingFrames;
@@ -113,13 +114,15 @@ int32_t ZKAudioMixerStrip::playMembers(int32_t frames) const {
 }
 
 int32_t ZKAudioMixerStrip::playInstrument(const ZKAudioMixerBuffer& buffer) const {
-    if (!hasRunningSource() || !midiInput) {
+    ZKList* events = midiInput->takeEvents(buffer.timeStamp, buffer.sampleRate, buffer.frames);
+    if (!hasRunningSource()) {
         clear(buffer.frames);
+        midiInput->releaseEvents();
         return buffer.frames;
     }
-    (*source)->setCurrentEventList(midiInput->takeEvents(buffer.timeStamp, buffer.sampleRate, buffer.frames));
-    (*source)->applyQueuedEvents();
-    (*source)->renderOutput(signal->channels.get(), buffer.frames);
+    source->setCurrentEventList(events);
+    source->applyQueuedEvents();
+    source->renderOutput(signal->channels.get(), buffer.frames);
     midiInput->releaseEvents();
     return buffer.frames;
 }
@@ -132,7 +135,7 @@ int32_t ZKAudioMixerStrip::playReWire(int32_t frames) const {
     return frames;
 }
 
-bool ZKAudioMixerStrip::hasRunningSource() const { return source && (*source)->isRunning(); }
+bool ZKAudioMixerStrip::hasRunningSource() const { return source && source->isRunning(); }
 
 void ZKAudioMixerStrip::clear(int32_t frames) const {
     ZKAudioClearChannels(signal->channels.get(), ZKAudioFloat32, frames, ZKAudioStereo);
@@ -142,14 +145,14 @@ void ZKAudioMixerStrip::clear(int32_t frames) const {
 
 void ZKAudioMixerStrip::applyEffects(int32_t frames) const {
     for (const Slot& slot : slots)
-        if (slot.processor && !slot.isBypassed && (*slot.processor)->isRunning())
-            (*slot.processor)->process(signal->channels.get(), signal->channels.get(), frames);
+        if (slot.processor && !slot.isBypassed && slot.processor->isRunning())
+            slot.processor->process(signal->channels.get(), signal->channels.get(), frames);
 }
 
 void ZKAudioMixerStrip::resetEffects() const {
     for (const Slot& slot : std::views::reverse(slots))
         if (slot.processor)
-            (*slot.processor)->reset();
+            slot.processor->reset();
 }
 
 void ZKAudioMixerStrip::recordOutput(int32_t frames) const {
@@ -166,15 +169,14 @@ void ZKAudioMixerStrip::recordOutput(int32_t frames) const {
 
 /// Answers the greatest level.
 float ZKAudioMixerStrip::addToStereo(float* const* channels, float level) const {
-    return ZKAudioAddStereo(channels[0], channels[1], getLeft(), getRight(), getStereoGain(level),
-                            signal->soundingFrames);
+    return ZKAudioAddStereo(channels[0], channels[1], left, right, getStereoGain(level), signal->soundingFrames);
 }
 
 /// Pan decides how much of each channel there is in the sum, but not how loud it is.
 float ZKAudioMixerStrip::addToMono(float* channel, float level) const {
     if (!isStereo())
-        return ZKAudioAddMono(channel, getLeft(), level, signal->soundingFrames);
-    return ZKAudioAddStereoToMono(channel, getLeft(), getRight(), getStereoGain(level / (pan.left + pan.right)),
+        return ZKAudioAddMono(channel, left, level, signal->soundingFrames);
+    return ZKAudioAddStereoToMono(channel, left, right, getStereoGain(level / (pan.left + pan.right)),
                                   signal->soundingFrames);
 }
 
@@ -201,12 +203,12 @@ void ZKAudioMixerStrip::addToOutputs(float* const* outputs, int32_t count) const
     if (outputCount == 2 && firstOutput + 1 < count)
         raiseMeter(addToStereo(outputs + firstOutput, gain));
     else if (outputCount == 2) // the right one is not there
-        raiseMeter(ZKAudioAddMono(outputs[firstOutput], getLeft(), gain * pan.left, signal->soundingFrames));
+        raiseMeter(ZKAudioAddMono(outputs[firstOutput], left, gain * pan.left, signal->soundingFrames));
     else if (isStereo())
-        raiseMeter(ZKAudioAddStereoToMono(outputs[firstOutput], getLeft(), getRight(), {gain / 2, gain / 2},
-                                          signal->soundingFrames));
+        raiseMeter(
+            ZKAudioAddStereoToMono(outputs[firstOutput], left, right, {gain / 2, gain / 2}, signal->soundingFrames));
     else
-        raiseMeter(ZKAudioAddMono(outputs[firstOutput], getLeft(), gain, signal->soundingFrames));
+        raiseMeter(ZKAudioAddMono(outputs[firstOutput], left, gain, signal->soundingFrames));
 }
 
 /// An armed track shows the level of its input.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKAudio/Mixer/ZKAudioMixing.h"
+#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Mixer/ZKReWireSource.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
@@ -11,7 +12,6 @@
 class ZKAudioMeter;
 class ZKAudioMixerMidiInput;
 class ZKAudioMixerRecording;
-class ZKAudioRunningProcessor;
 class ZKAudioTimeEnvironment;
 class ZKAudioTimeStamp;
 
@@ -45,17 +45,27 @@ struct ZKAudioMixerSignal {
 class ZKAudioMixerStrip {
 public:
     struct Slot {
-        std::shared_ptr<ZKAudioRunningProcessor> processor; ///< null in a free slot
+        ZKAudioRunningProcessor processor; ///< null in a free slot
         bool isBypassed = false;
     };
 
+    // Each buffer reads these first, and so they stand together.
     int32_t type = 0;
     int32_t channelFormat = ZKAudioMono;
-    bool isAudible = false;
+    std::shared_ptr<ZKAudioMixerSignal> signal;
+    const float* left = nullptr; ///< its channels; a mono track has the same one twice
+    const float* right = nullptr;
+    std::shared_ptr<ZKAudioMeter> meter;
     float gain = 1;
     ZKAudioStereoGain pan{1, 1};
+    bool isAudible = false;
+    bool isArmed = false;
+    /// Null where the track has channels of its own, or none at all.
+    const ZKAudioMixerStrip* group = nullptr;
+    int32_t firstOutput = 0;
+    int32_t outputCount = 0;
 
-    std::shared_ptr<ZKAudioRunningProcessor> source;
+    ZKAudioRunningProcessor source;
     std::shared_ptr<ZKAudioMixerMidiInput> midiInput;
     ZKInterfaceRef<ZKReWireSource> reWireSource;
     int32_t reWireChannel = 0;
@@ -63,21 +73,14 @@ public:
     std::vector<Slot> slots;                       ///< equalizers before inserts
     bool staysAwake = false;                       ///< plays on while its source is silent
 
-    /// Null where the track has channels of its own, or none at all.
-    const ZKAudioMixerStrip* group = nullptr;
-    int32_t firstOutput = 0;
-    int32_t outputCount = 0;
     std::vector<float> sends; ///< one for each aux; none where it is not positive
 
-    bool isArmed = false;
     bool playsInputThrough = false;
     int32_t firstInput = 0;
     int32_t inputCount = 1;
     std::shared_ptr<ZKAudioMixerRecording> inputRecording;
     std::shared_ptr<ZKAudioMixerRecording> outputRecording;
 
-    std::shared_ptr<ZKAudioMeter> meter;
-    std::shared_ptr<ZKAudioMixerSignal> signal;
     int32_t resetCount = 0; ///< how often the effects were told to forget their sound
 
     // -- Audio thread
@@ -113,8 +116,6 @@ private:
     void recordOutput(int32_t frames) const;
 
     bool isStereo() const { return channelFormat == ZKAudioStereo; }
-    const float* getLeft() const { return signal->channels[0]; }
-    const float* getRight() const { return signal->channels[isStereo() ? 1 : 0]; }
     ZKAudioStereoGain getStereoGain(float level) const { return {level * pan.left, level * pan.right}; }
     float addToStereo(float* const* channels, float level) const;
     float addToMono(float* channel, float level) const;

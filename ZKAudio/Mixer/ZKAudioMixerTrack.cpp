@@ -5,7 +5,6 @@
 #include "ZKAudio/Mixer/ZKAudioMixerEqualizer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerMembers.h"
 #include "ZKAudio/Mixer/ZKAudioMixerMidiInput.h"
-#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Mixer/ZKReWireSource.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"

@@ -3,7 +3,6 @@
 #include "ZKAudio/Mixer/ZKAudioMixerEqualizer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerStrip.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
-#include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Mixer/ZKReWireSource.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Collections/ZKStorage.h"
@@ -55,6 +54,8 @@ ZKAudioMixerStrip ZKAudioMixerTrack::makeStrip() {
     strip.pan = {std::min(1 - pan, 1.0f), std::min(1 + pan, 1.0f)};
     strip.meter = _meter;
     strip.signal = _signal;
+    strip.left = _signal->channels[0];
+    strip.right = _signal->channels[_channelFormat - 1];
     strip.resetCount = _resetCount;
     strip.staysAwake = _isSelectedForExport || _mixer->getPermanentlyProcessedTrack() == this;
     addSource(strip);

@@ -1,70 +1,93 @@
 #include "ZKAudio/Mixer/ZKAudioMixing.h"
 
-#include <algorithm>
 #include <cmath>
+#include <cstring>
+
+// Written once for single samples and for four neighbours, with which the processor computes at once. The compiler does
+// not find these by itself in loops that look for the greatest level.
 
 namespace {
 
-float max(float a, float b) { return a > b ? a : b; }
+using Four = float __attribute__((vector_size(16)));
+using FourBits = int32_t __attribute__((vector_size(16)));
 
-/// Calls the function, which answers a level, for each frame, and answers the greatest level.
-///
-/// Four frames side by side have a peak each, so that the compiler can turn the loop into vector code: with one peak
-/// for all, each frame would have to wait for the one before.
+float getLevel(float sample) { return std::fabs(sample); }
+Four getLevel(Four samples) { return reinterpret_cast<Four>(reinterpret_cast<FourBits>(samples) & 0x7FFFFFFF); }
+
+template <class Samples>
+Samples max(Samples a, Samples b) {
+    return a > b ? a : b;
+}
+
+template <class Samples>
+Samples load(const float* place) {
+    Samples samples;
+    std::memcpy(&samples, place, sizeof samples);
+    return samples;
+}
+
+template <class Samples>
+void store(Samples samples, float* place) {
+    std::memcpy(place, &samples, sizeof samples);
+}
+
+template <class Samples>
+Samples add(Samples samples, float* place) {
+    store(load<Samples>(place) + samples, place);
+    return getLevel(samples);
+}
+
+/// Calls the function, which answers a level, for all frames, and answers the greatest level.
 template <class Process>
 float findPeak(int32_t frames, Process&& process) noexcept {
     constexpr int32_t width = 4;
-    float peaks[width] = {};
+    Four peaks = {};
+    Four otherPeaks = {};
     int32_t frame = 0;
-    for (; frame + width <= frames; frame += width) {
-        float levels[width];
-        for (int32_t lane = 0; lane < width; ++lane)
-            levels[lane] = process(frame + lane);
-        for (int32_t lane = 0; lane < width; ++lane)
-            peaks[lane] = max(levels[lane], peaks[lane]);
+    for (; frame + 2 * width <= frames; frame += 2 * width) {
+        peaks = max(peaks, process(frame, Four()));
+        otherPeaks = max(otherPeaks, process(frame + width, Four()));
     }
-    float peak = *std::max_element(peaks, peaks + width);
+    peaks = max(peaks, otherPeaks);
+    float peak = max(max(peaks[0], peaks[1]), max(peaks[2], peaks[3]));
     for (; frame < frames; ++frame)
-        peak = max(process(frame), peak);
+        peak = max(process(frame, 0.0f), peak);
     return peak;
 }
 
 } // namespace
 
-float ZKAudioAddMono(float* __restrict destination, const float* __restrict source, float gain,
-                     int32_t frames) noexcept {
-    return findPeak(frames, [=](int32_t frame) {
-        const float sample = source[frame] * gain;
-        destination[frame] += sample;
-        return std::fabs(sample);
+float ZKAudioAddMono(float* destination, const float* source, float gain, int32_t frames) noexcept {
+    return findPeak(frames, [=]<class Samples>(int32_t frame, Samples) {
+        return add(load<Samples>(source + frame) * gain, destination + frame);
     });
 }
 
-float ZKAudioAddStereo(float* __restrict leftDestination, float* __restrict rightDestination,
-                       const float* __restrict left, const float* __restrict right, ZKAudioStereoGain gain,
-                       int32_t frames) noexcept {
-    return findPeak(frames, [=](int32_t frame) {
-        const float leftSample = left[frame] * gain.left;
-        const float rightSample = right[frame] * gain.right;
-        leftDestination[frame] += leftSample;
-        rightDestination[frame] += rightSample;
-        return max(std::fabs(leftSample), std::fabs(rightSample));
+float ZKAudioAddStereo(float* leftDestination, float* rightDestination, const float* left, const float* right,
+                       ZKAudioStereoGain gain, int32_t frames) noexcept {
+    return findPeak(frames, [=]<class Samples>(int32_t frame, Samples) {
+        return max(add(load<Samples>(left + frame) * gain.left, leftDestination + frame),
+                   add(load<Samples>(right + frame) * gain.right, rightDestination + frame));
     });
 }
 
-float ZKAudioAddStereoToMono(float* __restrict destination, const float* __restrict left, const float* __restrict right,
-                             ZKAudioStereoGain gain, int32_t frames) noexcept {
-    return findPeak(frames, [=](int32_t frame) {
-        const float sample = left[frame] * gain.left + right[frame] * gain.right;
-        destination[frame] += sample;
-        return std::fabs(sample);
+float ZKAudioAddStereoToMono(float* destination, const float* left, const float* right, ZKAudioStereoGain gain,
+                             int32_t frames) noexcept {
+    return findPeak(frames, [=]<class Samples>(int32_t frame, Samples) {
+        return add(load<Samples>(left + frame) * gain.left + load<Samples>(right + frame) * gain.right,
+                   destination + frame);
     });
 }
 
 float ZKAudioApplyGain(float* samples, float gain, int32_t frames) noexcept {
-    return findPeak(frames, [=](int32_t frame) { return std::fabs(samples[frame] *= gain); });
+    return findPeak(frames, [=]<class Samples>(int32_t frame, Samples) {
+        const Samples amplified = load<Samples>(samples + frame) * gain;
+        store(amplified, samples + frame);
+        return getLevel(amplified);
+    });
 }
 
 float ZKAudioGetPeakLevel(const float* samples, int32_t frames) noexcept {
-    return findPeak(frames, [=](int32_t frame) { return std::fabs(samples[frame]); });
+    return findPeak(frames,
+                    [=]<class Samples>(int32_t frame, Samples) { return getLevel(load<Samples>(samples + frame)); });
 }

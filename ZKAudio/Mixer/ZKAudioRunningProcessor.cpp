@@ -7,48 +7,59 @@
 
 namespace {
 
-/// All that run, so that whoever wants one that is still held elsewhere finds it. Never for the audio thread.
-struct RunningProcessors {
-    std::mutex lock;
-    std::unordered_map<ZKAudioProcessor*, std::weak_ptr<ZKAudioRunningProcessor>> all;
+class Run {
+public:
+    Run(ZKAudioProcessor* processor, const ZKAudioProcessorSettings& settings)
+        : _processor(processor), _settings(settings) {
+        processor->stop(); // somebody may have run it for himself
+        processor->setSampleRate(settings.sampleRate);
+        processor->setBufferSize(settings.bufferSize);
+        processor->setInputChannelFormat(settings.inputChannelFormat);
+        processor->setOutputChannelFormat(settings.outputChannelFormat);
+        processor->run();
+    }
+    ~Run();
+    Run(const Run&) = delete;
+    Run& operator=(const Run&) = delete;
+
+    const ZKAudioProcessorSettings& getSettings() const { return _settings; }
+
+private:
+    ZKRef<ZKAudioProcessor> _processor;
+    ZKAudioProcessorSettings _settings;
 };
 
-RunningProcessors& getRunningProcessors() {
-    static RunningProcessors& processors = *new RunningProcessors;
-    return processors;
+/// All runs, so that whoever wants a processor that is still held elsewhere finds it.
+struct Runs {
+    std::mutex lock;
+    std::unordered_map<ZKAudioProcessor*, std::weak_ptr<Run>> all;
+};
+
+Runs& getRuns() {
+    static Runs& runs = *new Runs;
+    return runs;
+}
+
+Run::~Run() {
+    _processor->stop();
+    const std::lock_guard guard(getRuns().lock);
+    getRuns().all.erase(_processor);
 }
 
 } // namespace
 
-std::shared_ptr<ZKAudioRunningProcessor> ZKAudioRunningProcessor::run(ZKAudioProcessor* processor,
-                                                                      const Settings& settings) {
-    RunningProcessors& processors = getRunningProcessors();
+ZKAudioRunningProcessor ZKAudioRunProcessor(ZKAudioProcessor* processor, const ZKAudioProcessorSettings& settings) {
+    Runs& runs = getRuns();
     {
-        const std::lock_guard guard(processors.lock);
-        if (const auto known = processors.all.find(processor); known != processors.all.end()) {
-            std::shared_ptr<ZKAudioRunningProcessor> running = known->second.lock(); // null while it stops
-            return running && running->_settings == settings ? running : nullptr;
+        const std::lock_guard guard(runs.lock);
+        if (const auto known = runs.all.find(processor); known != runs.all.end()) {
+            const std::shared_ptr<Run> run = known->second.lock(); // null while the processor stops
+            const bool fits = run && run->getSettings() == settings;
+            return fits ? ZKAudioRunningProcessor(run, processor) : nullptr;
         }
     }
-    auto running = std::make_shared<ZKAudioRunningProcessor>(processor, settings);
-    const std::lock_guard guard(processors.lock);
-    processors.all[processor] = running;
-    return running;
-}
-
-ZKAudioRunningProcessor::ZKAudioRunningProcessor(ZKAudioProcessor* processor, const Settings& settings)
-    : _processor(processor), _settings(settings) {
-    processor->stop(); // somebody may have run it for himself
-    processor->setSampleRate(settings.sampleRate);
-    processor->setBufferSize(settings.bufferSize);
-    processor->setInputChannelFormat(settings.inputChannelFormat);
-    processor->setOutputChannelFormat(settings.outputChannelFormat);
-    processor->run();
-}
-
-ZKAudioRunningProcessor::~ZKAudioRunningProcessor() {
-    _processor->stop();
-    RunningProcessors& processors = getRunningProcessors();
-    const std::lock_guard guard(processors.lock);
-    processors.all.erase(_processor);
+    const auto run = std::make_shared<Run>(processor, settings);
+    const std::lock_guard guard(runs.lock);
+    runs.all[processor] = run;
+    return {run, processor};
 }

@@ -1,39 +1,25 @@
 #pragma once
 
-#include "ZKFoundation/Runtime/ZKRef.h"
-
+#include <cstdint>
 #include <memory>
 
 class ZKAudioProcessor;
 
-/// A processor that runs for those who share this object. It stops when the last of them lets go.
+/// A processor that runs for those who share this. It stops when the last of them lets go.
 ///
 /// Pictures for the audio thread hold their processors so: one that is taken out runs on until nobody can read the old
 /// picture any more, and one that is put back meanwhile just goes on.
-class ZKAudioRunningProcessor {
-public:
-    struct Settings {
-        double sampleRate;
-        int32_t bufferSize;
-        int32_t inputChannelFormat;
-        int32_t outputChannelFormat;
+using ZKAudioRunningProcessor = std::shared_ptr<ZKAudioProcessor>;
 
-        bool operator==(const Settings&) const = default;
-    };
+struct ZKAudioProcessorSettings {
+    double sampleRate;
+    int32_t bufferSize;
+    int32_t inputChannelFormat;
+    int32_t outputChannelFormat;
 
-    /// Runs the processor, unless it does already. Null if it still runs with other settings: those who hold it so must
-    /// let go first.
-    static std::shared_ptr<ZKAudioRunningProcessor> run(ZKAudioProcessor* processor, const Settings& settings);
-
-    ZKAudioRunningProcessor(ZKAudioProcessor* processor, const Settings& settings);
-    ~ZKAudioRunningProcessor();
-    ZKAudioRunningProcessor(const ZKAudioRunningProcessor&) = delete;
-    ZKAudioRunningProcessor& operator=(const ZKAudioRunningProcessor&) = delete;
-
-    ZKAudioProcessor* get() const noexcept { return _processor; }
-    ZKAudioProcessor* operator->() const noexcept { return _processor; }
-
-private:
-    ZKRef<ZKAudioProcessor> _processor;
-    Settings _settings;
+    bool operator==(const ZKAudioProcessorSettings&) const = default;
 };
+
+/// Runs the processor, unless it does already. Null if it still runs with other settings: those who hold it so must let
+/// go first. Never for the audio thread.
+ZKAudioRunningProcessor ZKAudioRunProcessor(ZKAudioProcessor* processor, const ZKAudioProcessorSettings& settings);

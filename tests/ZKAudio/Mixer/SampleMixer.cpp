@@ -8,8 +8,9 @@ ZKRef<SampleProcessor> newSource(float level) {
     return source;
 }
 
-SampleMixer::SampleMixer(int32_t outputCount, int32_t bufferSize)
-    : _outputCount(outputCount), _outputs(ZKAudioMakeChannels(bufferSize, ZKAudioBus | outputCount)) {
+SampleMixer::SampleMixer(ZKRef<ZKAudioMixer> mixer, int32_t outputCount, int32_t bufferSize)
+    : _mixer(std::move(mixer)), _outputCount(outputCount),
+      _outputs(ZKAudioMakeChannels(bufferSize, ZKAudioBus | outputCount)) {
     _mixer->setRecordsOnlyWhilePlaying(false);
     _mixer->setSampleRate(44100);
     _mixer->setBufferSize(bufferSize);

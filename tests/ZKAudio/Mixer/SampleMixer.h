@@ -21,7 +21,9 @@ ZKRef<SampleProcessor> newSource(float level);
 /// A mixer without a device, which is rendered by hand.
 class SampleMixer {
 public:
-    explicit SampleMixer(int32_t outputCount = 2, int32_t bufferSize = 8);
+    explicit SampleMixer(int32_t outputCount = 2, int32_t bufferSize = 8)
+        : SampleMixer(ZKNew<ZKAudioMixer>(), outputCount, bufferSize) {}
+    explicit SampleMixer(ZKRef<ZKAudioMixer> mixer, int32_t outputCount = 2, int32_t bufferSize = 8);
     ~SampleMixer();
 
     ZKAudioMixer* operator->() const { return _mixer; }
@@ -38,7 +40,7 @@ public:
     std::vector<float> renderChannel(int32_t channel, int32_t frames);
 
 private:
-    ZKRef<ZKAudioMixer> _mixer = ZKNew<ZKAudioMixer>();
+    ZKRef<ZKAudioMixer> _mixer;
     int32_t _outputCount;
     ZKAudioChannels _outputs;
 };

@@ -1,0 +1,245 @@
+#include "SampleMixer.h"
+#include "tests/ZKAudio/Instruments/SampleInstrument.h"
+#include "tests/ZKAudio/SampleAllocations.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// Sounds in some frames only, and says in which.
+class ShortSource : public SampleProcessor {
+    ZK_OBJECT(ShortSource, SampleProcessor)
+public:
+    void process(float** in, float** out, int32_t frames) override {
+        const int32_t start = std::clamp(_start - _position, 0, frames);
+        const int32_t end = std::clamp(_end - _position, 0, frames);
+        for (int32_t channel = 0; channel < getOutputChannelCount(); ++channel)
+            std::fill(out[channel] + start, out[channel] + end, 1.0f);
+        setRenderedRange(start, end - start);
+        _position += frames;
+    }
+
+    int32_t _start = 0, _end = 0, _position = 0;
+};
+ZK_DESCRIBE(ShortSource);
+
+/// Rings with a tenth of what it has heard since it was reset.
+class Ringing : public SampleProcessor {
+    ZK_OBJECT(Ringing, SampleProcessor)
+public:
+    bool canProcessInPlace() override { return true; }
+    void reset() override { _heardSound = 0; }
+    void process(float** in, float** out, int32_t frames) override {
+        for (int32_t i = 0; i < frames; ++i) {
+            _heardSound += in[0][i];
+            out[0][i] = _heardSound / 8;
+        }
+    }
+
+    float _heardSound = 0;
+};
+ZK_DESCRIBE(Ringing);
+
+TEST(ZKAudioMixerProcessing, LetsEffectsRingEquallyLongWithEveryDevice) {
+    constexpr int32_t length = 100000;
+    std::vector<float> expected;
+    for (const int32_t bufferSize : {64, 100, 2048, 4096}) {
+        ZKPoolScope pool;
+        SampleMixer mixer(2, bufferSize);
+        mixer->addInsertSlot();
+        ZKAudioMixerTrack* track = mixer.addTrack(ZKAudioMixerAudioTrack, ZKAudioMono);
+        const ZKRef<ShortSource> source = ZKNew<ShortSource>();
+        source->_start = 10;
+        source->_end = 12;
+        track->setOutProcessor(source);
+        track->getInsertAtIndex(0)->setProcessor(ZKNew<Ringing>());
+        std::vector<float> samples = mixer.renderChannel(0, length);
+        // It sounds again: the effect begins anew.
+        source->_start = length + 1;
+        source->_end = length + 2;
+        const std::vector<float> later = mixer.renderChannel(0, 3);
+        samples.insert(samples.end(), later.begin(), later.end());
+
+        EXPECT_EQ(samples[10], 0.125f);
+        EXPECT_EQ(samples[11 + 40960], 0.25f);
+        EXPECT_EQ(samples[12 + 40960], 0);
+        EXPECT_EQ(samples[length + 1], 0.125f);
+        if (expected.empty())
+            expected = samples;
+        EXPECT_TRUE(samples == expected) << bufferSize;
+    }
+}
+
+/// Multiplies the sound by 2 and adds 1.
+class Effect : public SampleProcessor {
+    ZK_OBJECT(Effect, SampleProcessor)
+public:
+    bool canProcessInPlace() override { return true; }
+    void process(float** in, float** out, int32_t frames) override {
+        for (int32_t channel = 0; channel < getOutputChannelCount(); ++channel)
+            for (int32_t i = 0; i < frames; ++i)
+                out[channel][i] = in[channel][i] * 2 + 1;
+    }
+};
+ZK_DESCRIBE(Effect);
+
+TEST(ZKAudioMixerProcessing, PassesEqualizersBeforeInserts) {
+    ZKPoolScope pool;
+    SampleMixer mixer;
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    mixer->addInsertSlot();
+    mixer->addEqualizerSlot();
+    const ZKRef<SampleProcessor> addition = newSource(4);
+    addition->_canProcessInPlace = true;
+    track->getInsertAtIndex(0)->setProcessor(addition);
+    track->getEqualizerAtIndex(0)->setProcessor(ZKNew<Effect>());
+    EXPECT_THAT(mixer.render(), ElementsAre(7, 7)); // (1 * 2 + 1) + 4
+    track->getEqualizerAtIndex(0)->setIsBypassing(true);
+    EXPECT_THAT(mixer.render(), ElementsAre(5, 5));
+    addition->enqueueEvent(ZKAudioProcessorEvent::createWithParameter(0, 6, 0));
+    EXPECT_THAT(mixer.render(), ElementsAre(7, 7));
+}
+
+class ZKAudioMixerPicturesTest : public Test {
+protected:
+    ZKAudioMixerPicturesTest() { ZKTimerService::installService(&timers); }
+    ~ZKAudioMixerPicturesTest() noexcept override { ZKTimerService::installService(nullptr); }
+
+    ZKPoolScope pool;
+    ZKManualTimerService timers;
+};
+
+TEST_F(ZKAudioMixerPicturesTest, StopProcessorsWhenNobodyReadsThemAnyMore) {
+    SampleMixer mixer;
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    const ZKRef<ZKAudioProcessor> source = track->getOutProcessor();
+    {
+        const auto picture = mixer->readPicture(); // as the audio thread does for one buffer
+        mixer->_removeTrack(track);
+        timers.advance(1);
+        EXPECT_TRUE(source->isRunning());
+        // One that comes back meanwhile goes on.
+        SampleProcessor::_heard.clear();
+        mixer->_addTrack(track);
+        EXPECT_THAT(mixer.render(), ElementsAre(1, 1));
+        EXPECT_EQ(SampleProcessor::_heard, "");
+        mixer->_removeTrack(track);
+    }
+    timers.advance(1);
+    EXPECT_FALSE(source->isRunning());
+    EXPECT_EQ(timers.getTimerCount(), 0);
+}
+
+TEST_F(ZKAudioMixerPicturesTest, ChangeTheFormatOfProcessorsThatNobodyReads) {
+    SampleMixer mixer;
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    ZKAudioProcessor* source = track->getOutProcessor();
+    {
+        const auto picture = mixer->readPicture();
+        track->setChannelFormat(ZKAudioMono);
+        EXPECT_EQ(source->getOutputChannelFormat(), ZKAudioStereo);
+        EXPECT_THAT(mixer.render(), ElementsAre(0, 0)); // it waits
+    }
+    timers.advance(1);
+    EXPECT_EQ(source->getOutputChannelFormat(), ZKAudioMono);
+    EXPECT_THAT(mixer.render(), ElementsAre(1, 1));
+}
+
+TEST_F(ZKAudioMixerPicturesTest, ShareProcessorsWithOtherMixersOneAfterTheOther) {
+    SampleMixer mixer;
+    SampleMixer other(2, 16);
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    const ZKRef<ZKAudioProcessor> source = track->getOutProcessor();
+    other.addTrack(ZKAudioMixerAudioTrack, ZKAudioStereo)->setOutProcessor(source);
+    EXPECT_THAT(other.render(), ElementsAre(0, 0));
+    track->setOutProcessor(nullptr);
+    timers.advance(1);
+    EXPECT_THAT(other.render(), ElementsAre(1, 1));
+}
+
+TEST(ZKAudioMixerProcessing, PlaysNotesAtTheirFrames) {
+    ZKPoolScope pool;
+    SampleMixer mixer(2, 64);
+    ZKAudioMixerTrack* track = mixer.addTrack(ZKAudioMixerInstrumentTrack, ZKAudioStereo);
+    const ZKRef<SampleInstrument> instrument = ZKNew<SampleInstrument>();
+    instrument->createVoices();
+    track->setOutProcessor(instrument);
+    const ZKRef<ZKAudioTimeStamp> now = ZKNew<ZKAudioTimeStamp>();
+    now->setSystemTime(100);
+    ZKAudioTimeManager::getDefaultTimeManager()->setCurrentTimeStamp(now);
+    const auto send = [track](int32_t note, double frame) {
+        track->getMidiQueue()->receivePacket(
+            ZKMidiEventPacket::createWithEvent(ZKMidiEvent::createNoteOn(0, note, 64), 100 + (frame + 0.5) / 44100));
+    };
+    send(60, -1000);
+    send(61, 10);
+    send(62, 64); // belongs to the next buffer, but comes now
+    const std::vector<float> samples = mixer.renderChannel(0, 64);
+    ZKAudioTimeManager::getDefaultTimeManager()->forgetTimeStamp(now);
+    EXPECT_EQ(samples[9], 0.5f);
+    EXPECT_EQ(samples[10], 1);
+    EXPECT_EQ(samples[62], 1);
+    EXPECT_EQ(samples[63], 1.5f);
+}
+
+TEST(ZKAudioMixerProcessing, LetsArmedTracksHearTheirInput) {
+    ZKPoolScope pool;
+    SampleMixer mixer(2, 1);
+    ZKAudioMixerTrack* track = mixer.addTrack(ZKAudioMixerAudioTrack, ZKAudioStereo);
+    float left = 0.5f, right = -0.75f;
+    float* inputs[] = {&left, &right};
+    const auto receive = [&](int32_t first, int32_t count) {
+        track->setInChannels(first, count);
+        mixer->receiveDeviceInput(inputs, 1, 44100, ZKAudioStereo, nullptr);
+        return mixer.render();
+    };
+    EXPECT_THAT(receive(0, 2), ElementsAre(0, 0));
+    track->setIsRecording(true);
+    EXPECT_THAT(receive(0, 2), ElementsAre(0.5f, -0.75f));
+    EXPECT_EQ(track->takePeakLevel(), 0.75f);
+    EXPECT_EQ(track->getMaximumPeakLevel(), 0); // that is for the output
+    EXPECT_THAT(receive(1, 1), ElementsAre(-0.75f, -0.75f));
+    EXPECT_THAT(receive(1, 2), ElementsAre(-0.75f, 0)); // there is no third one
+    EXPECT_THAT(receive(2, 1), ElementsAre(0, 0));
+    EXPECT_THAT(mixer.render(), ElementsAre(0, 0));
+    mixer->setIsPlayingThrough(false);
+    EXPECT_THAT(receive(0, 2), ElementsAre(0, 0));
+}
+
+/// Another application, whose channel n sounds at the level n.
+class OtherApplication : public SampleProcessor, public ZKReWireSource {
+    ZK_OBJECT(OtherApplication, SampleProcessor)
+public:
+    bool isChannelInStereoPair(int32_t channel) override { return channel < 4; }
+    void setChannelEnabled(int32_t channel, bool isEnabled) override { _isEnabled[channel] = isEnabled; }
+    void readChannels(float** out, int32_t channel, int32_t channelFormat, int32_t frames) override {
+        for (int32_t i = 0; i < channelFormat; ++i)
+            std::fill_n(out[i], frames, _isEnabled[channel + i] ? static_cast<float>(channel + i) : 0);
+    }
+
+    bool _isEnabled[8] = {};
+};
+ZK_DESCRIBE(OtherApplication);
+
+TEST(ZKAudioMixerProcessing, PlaysOtherApplications) {
+    ZKPoolScope pool;
+    static OtherApplication* application = nullptr;
+    const ZKRef<OtherApplication> owner = ZKNew<OtherApplication>();
+    application = owner;
+    ZKReWireSource::setFinder(
+        [](ZKString* name) -> ZKReWireSource* { return name->isEqual("Drums"_zk) ? application : nullptr; });
+    SampleMixer mixer;
+    ZKAudioMixerTrack* pair = mixer.addTrack(ZKAudioMixerAudioTrack, ZKAudioMono);
+    pair->setReWireDevice("Drums"_zk, 2);
+    EXPECT_EQ(pair->getChannelFormat(), ZKAudioStereo);
+    EXPECT_THAT(mixer.render(), ElementsAre(2, 3));
+    mixer.addTrack(ZKAudioMixerAudioTrack, ZKAudioStereo)->setReWireDevice("Drums"_zk, 5);
+    EXPECT_THAT(mixer.render(), ElementsAre(7, 8));
+    mixer.addTrack(ZKAudioMixerAudioTrack, ZKAudioMono)->setReWireDevice("Organ"_zk, 1);
+    EXPECT_THAT(mixer.render(), ElementsAre(7, 8));
+    ZKReWireSource::setFinder(nullptr);
+}
+
+} // namespace

@@ -1,0 +1,216 @@
+#include "SampleMixer.h"
+#include "tests/Platform/TestFolder.h"
+#include "tests/ZKAudio/SoundFiles/SampleSounds.h"
+#include "tests/ZKAudio/Time/SampleTransport.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// A device whose first input holds the number of each frame since it was made, and whose second one the negative.
+class InputDevice : public ZKAudioNullDevice {
+    ZK_OBJECT(InputDevice, ZKAudioNullDevice)
+public:
+    int32_t getMaximumInputChannelCount() override { return 2; }
+    bool isOffline() override { return false; }
+    void processDeviceBuffer() override {
+        for (int32_t i = 0; i < getBufferSize(); ++i) {
+            _deviceInputBuffers[0][i] = static_cast<float>(++_frame) / 65536;
+            _deviceInputBuffers[1][i] = -_deviceInputBuffers[0][i];
+        }
+        ZKAudioNullDevice::processDeviceBuffer();
+    }
+
+    int32_t _frame = 0;
+};
+ZK_DESCRIBE(InputDevice);
+
+class Delegate : public ZKObject, public ZKAudioMixerDelegate {
+    ZK_OBJECT(Delegate, ZKObject)
+public:
+    void mixerTrackDidFinishRecording(ZKAudioMixer*, ZKAudioMixerTrack* track, ZKSoundFile* soundFile) override {
+        _heard +=
+            std::string(track->getTitle()->getCString()) + " " + std::to_string(soundFile->getSampleCount()) + " ";
+    }
+
+    std::string _heard;
+};
+ZK_DESCRIBE(Delegate);
+
+class ZKAudioMixerRecordingTest : public Test {
+protected:
+    ZKAudioMixerRecordingTest() {
+        transport->setDelegate(&application);
+        transport->setPlayRange(ZKAudioTimeStamp::createWithSongTime(0), nullptr);
+        mixer->setRecordingDirectory(pathOf(""));
+        mixer->setRecordingSampleFormat(ZKAudioFloat32);
+        mixer->setDelegate(delegate);
+    }
+    ~ZKAudioMixerRecordingTest() noexcept override {
+        transport->stop();
+        if (mixer->getDevice())
+            mixer->getDevice()->stop();
+        mixer->setDevice(nullptr);
+        transport->setDelegate(nullptr);
+    }
+
+    void runDevice(ZKAudioNullDevice* device) {
+        device->setBufferSize(64);
+        device->open();
+        device->setDeviceInputChannelCount(2);
+        mixer->setDevice(device);
+        device->run();
+    }
+    /// Renders so many buffers.
+    void render(int32_t count) {
+        while (count-- > 0)
+            ZKCast<ZKAudioNullDevice>(mixer->getDevice())->renderNextBuffer();
+    }
+    ZKFilePath* pathOf(const std::string& name) const {
+        return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name));
+    }
+    ZKAudioMixerTrack* addTrack(const char* title, ZKAudioProcessor* source) {
+        const ZKRef<ZKAudioMixerTrack> track = ZKNew<ZKAudioMixerTrack>();
+        track->setChannelFormat(ZKAudioStereo);
+        track->setTitle(ZKString::createWithCString(title));
+        track->setOutProcessor(source);
+        mixer->_addTrack(track);
+        return track;
+    }
+    std::vector<float> read(const std::string& name, int32_t channel) const {
+        ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(pathOf(name));
+        return soundFile ? readFloats(soundFile, channel, 0, soundFile->getSampleCount()) : std::vector<float>();
+    }
+
+    ZKPoolScope pool;
+    TestFolder folder;
+    SampleApplication application;
+    ZKAudioTimeManager* const transport = ZKAudioTimeManager::getDefaultTimeManager();
+    ZKRef<Delegate> delegate = ZKNew<Delegate>();
+    ZKRef<ZKAudioMixer> mixer = ZKNew<ZKAudioMixer>();
+};
+
+TEST_F(ZKAudioMixerRecordingTest, WritesTheMixdownWhileTheTransportPlays) {
+    for (const bool isOffline : {true, false}) {
+        ZKRef<ZKAudioNullDevice> device = ZKNew<InputDevice>();
+        if (isOffline)
+            device = ZKNew<ZKAudioNullDevice>();
+        runDevice(device);
+        ZKAudioMixerTrack* track = addTrack("A", newSource(0.5f));
+        track->setIsSelectedForExport(true);
+        mixer->setMasterGainFloatValue(0.5f);
+        mixer->setRecordingMode(ZKAudioMixer::MixdownRecording);
+        mixer->setRecordingFilePath(pathOf("Mix.wav"));
+        mixer->setRecordingFrameLimit(150);
+        mixer->startRecording();
+        ASSERT_TRUE(mixer->getRecordingSoundFile());
+        render(1);
+        transport->play(ZKAudioTimeManager::Asynchronous);
+        render(4);
+        transport->stop();
+        EXPECT_FALSE(mixer->getRecordingSoundFile());
+        EXPECT_EQ(mixer->getRecordingMode(), ZKAudioMixer::NoRecording);
+        mixer->stopRecording();
+        EXPECT_THAT(read("Mix.wav", 1), AllOf(SizeIs(150), Each(0.25f)));
+        mixer->_removeTrack(track);
+        device->stop();
+    }
+}
+
+TEST_F(ZKAudioMixerRecordingTest, WritesTheTracksOfAnExport) {
+    runDevice(ZKNew<ZKAudioNullDevice>());
+    ZKAudioMixerTrack* first = addTrack("Vox/1", newSource(0.5f));
+    ZKAudioMixerTrack* empty = addTrack("100% dry", nullptr);
+    ZKAudioMixerTrack* unselected = addTrack("Other", newSource(1));
+    first->setIsSelectedForExport(true);
+    first->setGainFloatValue(0.5f);
+    first->setPanFloatValue(1);
+    empty->setIsSelectedForExport(true);
+    folder.write("Vox1_1.wav", "somebody else's");
+    mixer->setRecordingMode(ZKAudioMixer::TrackRecording);
+    mixer->startRecording();
+    transport->play(ZKAudioTimeManager::Asynchronous);
+    EXPECT_TRUE(first->isCapturing() && empty->isCapturing());
+    EXPECT_FALSE(unselected->isCapturing());
+    render(2);
+    transport->stop();
+    EXPECT_EQ(delegate->_heard, "Vox/1 128 100% dry 128 ");
+    EXPECT_THAT(read("Vox1_2.wav", 0), AllOf(SizeIs(128), Each(0)));
+    EXPECT_THAT(read("Vox1_2.wav", 1), Each(0.25f));
+    EXPECT_THAT(read("100% dry_1.wav", 0), AllOf(SizeIs(128), Each(0)));
+    EXPECT_TRUE(first->takeRecordedSoundFile());
+    EXPECT_FALSE(first->hasRecordedSoundFiles());
+    EXPECT_FALSE(first->takeRecordedSoundFile());
+}
+
+TEST_F(ZKAudioMixerRecordingTest, LeavesNoEmptyFileThatTheUserHasNamed) {
+    runDevice(ZKNew<ZKAudioNullDevice>());
+    ZKAudioMixerTrack* track = addTrack("A", newSource(1));
+    track->setIsSelectedForExport(true);
+    track->setRecordingFilePath(pathOf("Take.wav"));
+    mixer->setRecordingMode(ZKAudioMixer::TrackRecording);
+    transport->play(ZKAudioTimeManager::Asynchronous);
+    EXPECT_TRUE(pathOf("Take.wav")->isFile());
+    transport->stop();
+    EXPECT_FALSE(pathOf("Take.wav")->isFile());
+    EXPECT_FALSE(track->hasRecordedSoundFiles());
+}
+
+TEST_F(ZKAudioMixerRecordingTest, RecordsInputAroundThePunchRange) {
+    runDevice(ZKNew<InputDevice>());
+    ZKAudioMixerTrack* track = addTrack("Guitar", nullptr);
+    track->setInChannels(0, 2);
+    track->setIsRecording(true);
+    mixer->setPunchInTimeStamp(ZKAudioTimeStamp::createWithSongTime(1));
+    mixer->setPunchOutTimeStamp(ZKAudioTimeStamp::createWithSongTime(1.25));
+    mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+    render(10);
+    transport->play(ZKAudioTimeManager::Asynchronous);
+    render(2000); // 2.9 seconds
+    transport->stop();
+    ZKSoundFile* soundFile = track->takeRecordedSoundFile();
+    ASSERT_TRUE(soundFile);
+    // Half a second before and after belongs to it.
+    const int32_t firstBuffer = static_cast<int32_t>(std::ceil(0.5 * 44100 / 64));
+    const int32_t lastBuffer = static_cast<int32_t>(1.75 * 44100 / 64);
+    const std::vector<float> right = read("Guitar_1.wav", 1);
+    ASSERT_EQ(right.size(), 64u * (lastBuffer - firstBuffer + 1));
+    EXPECT_EQ(right[0], -static_cast<float>((10 + firstBuffer) * 64 + 1) / 65536);
+    auto* start = soundFile->getInfoDictionary()->getObjectForKey<ZKAudioTimeStamp>("recordingTime"_zk);
+    ASSERT_TRUE(start);
+    EXPECT_NEAR(start->getSongTime(), firstBuffer * 64 / 44100.0, 1e-9);
+}
+
+TEST_F(ZKAudioMixerRecordingTest, SaysWhyItCannotRecord) {
+    ZKAudioMixerTrack* track = addTrack("A", newSource(1));
+    track->setIsSelectedForExport(true);
+    const auto tryToRecord = [&] {
+        mixer->setRecordingMode(ZKAudioMixer::TrackRecording);
+        transport->play(ZKAudioTimeManager::Asynchronous);
+        EXPECT_FALSE(track->isCapturing());
+        transport->stop();
+        mixer->setRecordingMode(ZKAudioMixer::MixdownRecording);
+        mixer->startRecording();
+        EXPECT_FALSE(mixer->getRecordingSoundFile());
+        mixer->stopRecording();
+    };
+    internal::CaptureStdout();
+    tryToRecord();
+    mixer->setRecordingFilePath(pathOf("No/Folder.wav"));
+    tryToRecord();
+    runDevice(ZKNew<ZKAudioNullDevice>());
+    mixer->setRecordingDirectory(nullptr);
+    tryToRecord();
+    track->setRecordingFilePath(pathOf("No/Folder.wav"));
+    tryToRecord();
+    const std::string log = internal::GetCapturedStdout();
+    for (const char* line :
+         {"Track: Cannot record, no device or mixer set.", "Mixer: Cannot record, no path set.",
+          "Mixer: Cannot record, no device set.", "Track: Cannot record, no path set.",
+          "Mixer: Cannot record, can't open soundfile for writing. ", "Canot open soundfile for recording ("})
+        EXPECT_THAT(log, HasSubstr(line));
+}
+
+} // namespace
