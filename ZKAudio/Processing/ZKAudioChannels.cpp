@@ -31,14 +31,18 @@ void ZKAudioAddChannels(float* const* destination, float* const* source, int32_t
 }
 
 void** ZKAudioAllocateChannels(int32_t sampleFormat, int32_t frames, int32_t channelFormat) {
+    // Samples that begin with a cache line are cleared and mixed faster.
+    constexpr size_t cacheLineSize = 64;
     const size_t channelCount = static_cast<size_t>(ZKAudioGetChannelCount(channelFormat));
     const size_t channelSize =
         static_cast<size_t>(frames) * static_cast<size_t>(ZKAudioGetBytesPerSample(sampleFormat));
-    void** buffers = static_cast<void**>(ZKMalloc(channelCount * (sizeof(void*) + channelSize)));
+    size_t space = channelCount * channelSize + cacheLineSize;
+    void** buffers = static_cast<void**>(ZKMalloc(channelCount * sizeof(void*) + space));
     ZKAssert(buffers);
-    std::byte* samples = reinterpret_cast<std::byte*>(buffers + channelCount);
+    void* samples = buffers + channelCount;
+    std::align(cacheLineSize, channelCount * channelSize, samples, space);
     for (size_t channel = 0; channel < channelCount; ++channel)
-        buffers[channel] = samples + channel * channelSize;
+        buffers[channel] = static_cast<std::byte*>(samples) + channel * channelSize;
     return buffers;
 }
 

@@ -4,8 +4,8 @@
 
 namespace {
 
-/// In longer buffers most of the time goes into clearing the output.
-constexpr int32_t frames = 256;
+/// Most of the time goes into clearing so many in the output.
+constexpr int32_t frames = 512;
 
 class PlainInstrument : public ZKPolyMidiInstrument {
     ZK_OBJECT(PlainInstrument, ZKPolyMidiInstrument)
