@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Bytes.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <map>
 #include <string>
@@ -19,7 +19,7 @@ std::string bigEndian(Number number) {
     return bytes;
 }
 
-struct SampleRecord {
+struct ArchiveRecord {
     uint64_t size = 0;
     uint64_t dataWord = 0;
     uint32_t parent = 0;

@@ -1,7 +1,7 @@
-#include "ArchiveBytes.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "tests/Platform/Child.h"
+#include "tests/ZKFoundation/Files/ArchiveBytes.h"
 
 #include "Platform/Clock.h"
 
@@ -107,7 +107,7 @@ TEST_P(ZKFileArchiveDamage, ANameLeadsNowhereElse) {
     for (const char* name : {"..", ".", "../x", "/etc/x", "a\\..\\..\\x", ""}) {
         ZKPoolScope pool;
         const bool isCompact = GetParam();
-        const SampleRecord record = {.size = 1, .dataWord = isCompact ? 576u : 1u, .name = name};
+        const ArchiveRecord record = {.size = 1, .dataWord = isCompact ? 576u : 1u, .name = name};
         ZKFileArchive* archive = openArchive(sampleHeader(isCompact, 1) + record.bytes() + "x");
         EXPECT_TRUE(treeOf(archive).empty()) << name;
     }
@@ -115,8 +115,8 @@ TEST_P(ZKFileArchiveDamage, ANameLeadsNowhereElse) {
 
 TEST(ZKFileArchive, NoFileReachesIntoTheNextRecord) {
     ZKPoolScope pool;
-    const SampleRecord first = {.size = 500, .dataWord = 1, .name = "first"};
-    const SampleRecord second = {.size = 1, .dataWord = 1, .name = "second"};
+    const ArchiveRecord first = {.size = 500, .dataWord = 1, .name = "first"};
+    const ArchiveRecord second = {.size = 1, .dataWord = 1, .name = "second"};
     EXPECT_EQ(treeOf(openArchive(sampleHeader(0, 2) + first.bytes() + "1" + second.bytes() + "2")),
               (Tree{{"/second", "2"}}));
 }
@@ -124,7 +124,7 @@ TEST(ZKFileArchive, NoFileReachesIntoTheNextRecord) {
 TEST(ZKFileArchive, OneThatWasCutCanOnlyBeRead) {
     ZKPoolScope pool;
     const TestFolder folder;
-    const SampleRecord record = {.size = 4, .dataWord = 4, .name = "song"};
+    const ArchiveRecord record = {.size = 4, .dataWord = 4, .name = "song"};
     folder.write("bank", sampleHeader(0, 2) + record.bytes() + "song" + record.bytes() + "so");
     ZKFileArchive* archive = openArchiveForWriting(folder / "bank");
     EXPECT_EQ(treeOf(archive), (Tree{{"/song", "song"}}));

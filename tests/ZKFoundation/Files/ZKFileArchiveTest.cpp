@@ -1,10 +1,10 @@
 #include "ZKFoundation/Files/ZKFileArchive.h"
 
-#include "ArchiveBytes.h"
 #include "ZKFoundation/Files/ZKFileType.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLock.h"
 #include "ZKFoundation/Values/ZKDate.h"
+#include "tests/ZKFoundation/Files/ArchiveBytes.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -26,9 +26,9 @@ TEST(ZKFileArchive, HasTheRoomForDataBehindEachRecord) {
     EXPECT_TRUE(store(pathIn(archive, "/Info.plist"), "info"));
     EXPECT_TRUE(store(pathIn(archive, "/Info.plist"), "in"));
     archive->close();
-    const SampleRecord phrases = {.size = SampleRecord::directory, .name = "Phrases"};
-    const SampleRecord one = {.size = 7, .dataWord = 7, .parent = 1, .name = "one"};
-    const SampleRecord info = {.size = 2, .dataWord = 4, .name = "Info.plist"};
+    const ArchiveRecord phrases = {.size = ArchiveRecord::directory, .name = "Phrases"};
+    const ArchiveRecord one = {.size = 7, .dataWord = 7, .parent = 1, .name = "one"};
+    const ArchiveRecord info = {.size = 2, .dataWord = 4, .name = "Info.plist"};
     EXPECT_EQ(withoutTimeStamps(folder.read("bank"), {20, 576, 1139}),
               sampleHeader(0, 3) + phrases.bytes() + one.bytes() + "1234567" + info.bytes() + "info");
 }
@@ -44,11 +44,11 @@ TEST(ZKFileArchive, IsCompactInACopy) {
 
     // A folder stands directly before what it holds.
     const uint64_t data = 20 + 5 * 556;
-    const SampleRecord b = {.size = SampleRecord::directory | 2, .name = "b"};
-    const SampleRecord two = {.size = 4, .dataWord = data, .parent = 1, .name = "2"};
-    const SampleRecord sub = {.size = SampleRecord::directory | 1, .parent = 1, .name = "sub"};
-    const SampleRecord three = {.size = 8, .dataWord = data + 4, .parent = 3, .name = "3"};
-    const SampleRecord a = {.size = 2, .dataWord = data + 12, .name = "a"};
+    const ArchiveRecord b = {.size = ArchiveRecord::directory | 2, .name = "b"};
+    const ArchiveRecord two = {.size = 4, .dataWord = data, .parent = 1, .name = "2"};
+    const ArchiveRecord sub = {.size = ArchiveRecord::directory | 1, .parent = 1, .name = "sub"};
+    const ArchiveRecord three = {.size = 8, .dataWord = data + 4, .parent = 3, .name = "3"};
+    const ArchiveRecord a = {.size = 2, .dataWord = data + 12, .name = "a"};
     EXPECT_EQ(withoutTimeStamps(folder.read("copy"), {20, 576, 1132, 1688, 2244}),
               sampleHeader(1, 5) + b.bytes() + two.bytes() + sub.bytes() + three.bytes() + a.bytes() +
                   "/b/2/b/sub/3/a");
@@ -205,8 +205,8 @@ TEST(ZKFileArchive, ExchangesFilesWithTheDisk) {
 TEST(ZKFileArchive, StreamsFromAnArchiveThatIsOnlyRead) {
     ZKPoolScope pool;
     const std::string one = "0123456789abcdef";
-    const std::string bytes = sampleHeader(1, 2) + SampleRecord{.size = 16, .dataWord = 1132, .name = "one"}.bytes() +
-                              SampleRecord{.size = 4, .dataWord = 1148, .name = "two"}.bytes() + one + "WXYZ";
+    const std::string bytes = sampleHeader(1, 2) + ArchiveRecord{.size = 16, .dataWord = 1132, .name = "one"}.bytes() +
+                              ArchiveRecord{.size = 4, .dataWord = 1148, .name = "two"}.bytes() + one + "WXYZ";
     ZKFileArchive* archive = openArchive(bytes);
     ZKFile* first = pathIn(archive, "/one")->openFileForReading();
     ZKFile* second = pathIn(archive, "/two")->openFileForReading();
@@ -246,7 +246,7 @@ TEST(ZKFileArchive, StreamsFromAnArchiveThatIsOnlyRead) {
 TEST(ZKFileArchive, FindsTheFirstOfTwoWithOneName) {
     ZKPoolScope pool;
     const TestFolder folder;
-    const SampleRecord record = {.size = 1, .dataWord = 1, .name = "x"};
+    const ArchiveRecord record = {.size = 1, .dataWord = 1, .name = "x"};
     const std::string bytes = sampleHeader(0, 2) + record.bytes() + "1" + record.bytes() + "2";
     folder.write("bank", bytes);
     ZKFileArchive* archive = openArchiveForWriting(folder / "bank");
@@ -278,7 +278,7 @@ TEST(ZKFileArchive, TellsWhenAnEntryWasWritten) {
         int32_t year;
     } cases[] = {{0, 1970}, {2'500'000'000, 2049}, {5'000'000'000, 2128}, {~uint64_t{0}, 0}};
     for (const auto& each : cases) {
-        const SampleRecord record = {.size = 1, .dataWord = 1, .name = "x", .timeStamp = each.timeStamp};
+        const ArchiveRecord record = {.size = 1, .dataWord = 1, .name = "x", .timeStamp = each.timeStamp};
         ZKDate* date = pathIn(openArchive(sampleHeader(0, 1) + record.bytes() + "x"), "/x")->getModificationDate();
         EXPECT_EQ(date ? date->getYear() : 0, each.year);
     }
@@ -314,7 +314,7 @@ TEST(ZKFileArchive, LetsADelegateChangeTheData) {
 
 TEST(ZKFileArchive, SaysWhatIsWrongWithAFile) {
     ZKPoolScope pool;
-    const SampleRecord file = {.size = 2, .dataWord = 2, .name = "x"};
+    const ArchiveRecord file = {.size = 2, .dataWord = 2, .name = "x"};
     const struct {
         std::string bytes;
         const char* exception;
@@ -328,11 +328,11 @@ TEST(ZKFileArchive, SaysWhatIsWrongWithAFile) {
         {sampleHeader(0, 1) + file.bytes().substr(1) + "", "ZKFileArchiveIsCorruptedException"},
         {sampleHeader(0, 2) + file.bytes() + "12", "ZKFileArchiveIsCorruptedException"},
         {sampleHeader(0, 2) + file.bytes() + "1", "ZKFileArchiveFormatNotSupportedException"},
-        {sampleHeader(1, 2) + SampleRecord{.name = "x", .recordSize = 0}.bytes(), "ZKFileArchiveIsCorruptedException"},
-        {sampleHeader(1, 1) + SampleRecord{.size = 1, .parent = 2, .name = "x"}.bytes(),
+        {sampleHeader(1, 2) + ArchiveRecord{.name = "x", .recordSize = 0}.bytes(), "ZKFileArchiveIsCorruptedException"},
+        {sampleHeader(1, 1) + ArchiveRecord{.size = 1, .parent = 2, .name = "x"}.bytes(),
          "ZKFileArchiveIsCorruptedException"},
-        {sampleHeader(1, 2) + SampleRecord{.size = SampleRecord::directory, .parent = 2, .name = "x"}.bytes() +
-             SampleRecord{.size = SampleRecord::directory, .parent = 1, .name = "y"}.bytes(),
+        {sampleHeader(1, 2) + ArchiveRecord{.size = ArchiveRecord::directory, .parent = 2, .name = "x"}.bytes() +
+             ArchiveRecord{.size = ArchiveRecord::directory, .parent = 1, .name = "y"}.bytes(),
          "ZKFileArchiveIsCorruptedException"},
     };
     for (const auto& each : cases) {
