@@ -1,9 +1,9 @@
 #include "Platform/AtomicFile.h"
 
-#include "Child.h"
 #include "Platform/Clock.h"
-#include "SystemCallFilter.h"
-#include "TestFolder.h"
+#include "tests/Platform/Child.h"
+#include "tests/Platform/SystemCallFilter.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <cerrno>
 #include <fcntl.h>

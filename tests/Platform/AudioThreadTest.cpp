@@ -1,6 +1,6 @@
-#include "Child.h"
 #include "Platform/Threads.h"
-#include "SystemCallFilter.h"
+#include "tests/Platform/Child.h"
+#include "tests/Platform/SystemCallFilter.h"
 
 #include <gtest/gtest.h>
 

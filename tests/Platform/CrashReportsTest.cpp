@@ -1,7 +1,7 @@
 #include "Platform/CrashReports.h"
 
-#include "Child.h"
-#include "TestFolder.h"
+#include "tests/Platform/Child.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <csignal>
 #include <cstdlib>

@@ -2,7 +2,7 @@
 
 #include "Platform/Errors.h"
 #include "Platform/linux/Volumes.h"
-#include "TestFolder.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <gmock/gmock.h>
 #include <set>

@@ -1,7 +1,7 @@
 #include "Platform/Network.h"
 
 #include "Platform/Threads.h"
-#include "TestFolder.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <arpa/inet.h>
 #include <gmock/gmock.h>

@@ -1,8 +1,8 @@
 #include "Platform/Settings.h"
 
-#include "Child.h"
 #include "Platform/Clock.h"
-#include "TestFolder.h"
+#include "tests/Platform/Child.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <gtest/gtest.h>
 

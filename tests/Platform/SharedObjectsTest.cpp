@@ -1,9 +1,9 @@
 #include "Platform/SharedObjects.h"
 
-#include "Child.h"
 #include "Platform/Processes.h"
 #include "Platform/Threads.h"
-#include "TestFolder.h"
+#include "tests/Platform/Child.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <cstring>
 #include <gtest/gtest.h>

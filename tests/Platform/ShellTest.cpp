@@ -1,7 +1,7 @@
 #include "Platform/Shell.h"
 
 #include "Platform/Clock.h"
-#include "TestFolder.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <gmock/gmock.h>
 #include <optional>

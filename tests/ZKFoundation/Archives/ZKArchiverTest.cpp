@@ -1,5 +1,6 @@
 #include "tests/Platform/Child.h"
 #include "tests/ZKFoundation/Archives/SampleRecord.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
 
 #include <gmock/gmock.h>
 #include <random>
@@ -219,21 +220,18 @@ TEST_F(ZKArchiverFileTest, RefusesOddChunks) {
     const struct {
         ZKObject* key;
         ZKObject* value;
-        const char* reason;
+        const char* raised;
     } cases[] = {
-        {ZKNumber::createWithInt(1), "x"_zk, "ZKArchiver::writeObjectsToFile: All keys have to be strings"},
-        {"KEY"_zk, "x"_zk, "ZKArchiver::writeObjectsToFile: All keys have to be strings of a length of 4 ascii chars."},
-        {"VRSN"_zk, "x"_zk, "(none)"},
+        {ZKNumber::createWithInt(1), "x"_zk,
+         "ZKCodingException: ZKArchiver::writeObjectsToFile: All keys have to be strings"},
+        {"KEY"_zk, "x"_zk,
+         "ZKCodingException: ZKArchiver::writeObjectsToFile: All keys have to be strings of a length of 4 ascii "
+         "chars."},
+        {"VRSN"_zk, "x"_zk, "ZKCodingException"},
     };
-    for (const auto& [key, value, reason] : cases) {
-        try {
-            archiver->writeObjectsToFile(ZKDictionary::createWithObjectsAndKeys("first"_zk, "INFO"_zk, value, key),
-                                         path);
-            ADD_FAILURE() << reason;
-        } catch (ZKException* exception) {
-            EXPECT_TRUE(exception->hasName("ZKCodingException"));
-            EXPECT_EQ(textOf(exception->getReason()), reason);
-        }
+    for (const auto& [key, value, raised] : cases) {
+        ZKDictionary* objects = ZKDictionary::createWithObjectsAndKeys("first"_zk, "INFO"_zk, value, key);
+        EXPECT_EQ(raisedBy([&] { archiver->writeObjectsToFile(objects, path); }), raised);
         EXPECT_EQ(folder.read("song.sar"), "old");
     }
 }

@@ -1,4 +1,5 @@
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
 
 #include <functional>
 #include <gmock/gmock.h>
@@ -34,15 +35,8 @@ TEST(ZKCoder, RaisesWhenItIsAskedForKeysItDoesNotHave) {
         {[&] { archiver->hasObjectForKey("key"_zk); }, "hasObjectForKey() not implemented by ZKArchiver"},
         {[&] { coder->getRootObjectForData(nullptr); }, "getRootObjectForData() not implemented by ZKCoder"},
     };
-    for (const auto& [call, reason] : cases) {
-        try {
-            call();
-            ADD_FAILURE() << reason;
-        } catch (ZKException* exception) {
-            EXPECT_TRUE(exception->hasName("ZKCodingException"));
-            EXPECT_THAT(exception->getReason()->getCString(), StartsWith(reason));
-        }
-    }
+    for (const auto& [call, reason] : cases)
+        EXPECT_THAT(raisedBy(call), StartsWith("ZKCodingException: " + reason));
 }
 
 } // namespace

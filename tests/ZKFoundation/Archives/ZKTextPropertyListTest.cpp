@@ -1,5 +1,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/ZKFoundation/Archives/PropertyLists.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
 
 #include <gtest/gtest.h>
 
@@ -38,12 +39,7 @@ TEST(ZKTextPropertyList, RefusesWhatIsNotWellFormed) {
     for (const char* text : {"", "  ", "{ a = b", "{ a = }", "{ a b }", "{ a = (1 2); }", "( 1, 2", "( 1 }", "<0fb>",
                              "<0g>", "< 00", "}", "/* { a = b }"})
         EXPECT_EQ(parse(text), nullptr) << text;
-    try {
-        parse("\"\\101\"");
-        FAIL();
-    } catch (ZKException* exception) {
-        EXPECT_TRUE(exception->hasName("ZKNotImplementedException"));
-    }
+    EXPECT_EQ(nameRaisedBy([] { parse("\"\\101\""); }), "ZKNotImplementedException");
 }
 
 TEST(ZKTextPropertyList, IsWrittenInOneFixedLayout) {

@@ -1,6 +1,7 @@
 #include "ZKFoundation/Archives/ZKPropertyListText.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/ZKFoundation/Archives/PropertyLists.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
 
 #include <gtest/gtest.h>
 
@@ -203,13 +204,8 @@ TEST(ZKXMLPropertyList, RaisesForXMLThatIsNone) {
              {"<string>a</string><key>b</key>", "ZKAssertionException", "::strcmp(\"key\", key->Value()) == 0."},
              {"<key>a</key><array><foo/></array>", "ZKNotImplementedException", ""},
          }) {
-        try {
-            read(entries);
-            ADD_FAILURE() << entries;
-        } catch (ZKException* exception) {
-            EXPECT_TRUE(exception->hasName(name)) << entries;
-            EXPECT_TRUE(textOf(exception->getReason()).ends_with(reason)) << textOf(exception->getReason());
-        }
+        const std::string raised = raisedBy([&] { read(entries); });
+        EXPECT_TRUE(raised.starts_with(name) && raised.ends_with(reason)) << entries << " raises " << raised;
     }
 }
 

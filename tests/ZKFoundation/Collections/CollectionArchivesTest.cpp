@@ -1,64 +1,12 @@
-#include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKFoundation/Archives/SampleRecord.h"
 
 #include <gtest/gtest.h>
 
-#include <bit>
-
 namespace {
-
-/// Writes the items of a binary graph by hand.
-class Bytes {
-public:
-    Bytes& number(int32_t value) {
-        _bytes += 'i';
-        for (int shift = 24; shift >= 0; shift -= 8)
-            _bytes += static_cast<char>(value >> shift);
-        return *this;
-    }
-    Bytes& character(char value) {
-        _bytes += 'c';
-        _bytes += value;
-        return *this;
-    }
-    Bytes& text(const std::string& value) { return block('*', value); }
-    Bytes& bytes(const std::string& value) { return block('b', value); }
-
-    /// The classes with their versions, and the class of each object.
-    static Bytes graph(std::initializer_list<std::pair<const char*, int32_t>> classes,
-                       std::initializer_list<int32_t> classNumbers) {
-        Bytes graph;
-        graph.number(1).number(static_cast<int32_t>(classes.size()));
-        int32_t classNumber = 0;
-        for (const auto& [name, version] : classes)
-            graph.number(++classNumber).number(version).text(name);
-        graph.number(static_cast<int32_t>(classNumbers.size()));
-        for (int32_t number : classNumbers)
-            graph.number(number);
-        return graph;
-    }
-
-    operator const std::string&() const { return _bytes; }
-
-private:
-    Bytes& block(char type, const std::string& value) {
-        _bytes += type;
-        number(static_cast<int32_t>(value.size()));
-        _bytes += value;
-        return *this;
-    }
-
-    std::string _bytes;
-};
-
-std::string archived(ZKObject* object) {
-    ZKData* data = ZKNew<ZKArchiver>().autorelease()->getDataForRootObject(object);
-    return {static_cast<const char*>(data->bytes()), static_cast<size_t>(data->getLength())};
-}
 
 template <class T>
 T* decoded(const std::string& archive) {
-    ZKData* data = ZKData::createWithBytes(archive.data(), static_cast<int32_t>(archive.size()));
-    return ZKCast<T>(ZKNew<ZKUnarchiver>().autorelease()->getRootObjectForData(data));
+    return ZKCast<T>(ZKNew<ZKUnarchiver>()->getRootObjectForData(dataOf(archive)));
 }
 
 ZKDictionary* createSample() {
@@ -72,7 +20,7 @@ ZKDictionary* createSample() {
 TEST(CollectionArchives, BringEverythingBack) {
     ZKPoolScope pool;
     ZKDictionary* sample = createSample();
-    ZKDictionary* copy = decoded<ZKDictionary>(archived(sample));
+    ZKDictionary* copy = decoded<ZKDictionary>(archiveOf(sample));
     ASSERT_TRUE(copy);
     EXPECT_TRUE(copy->isEqual(sample)) << copy->getObjectDescription()->getCString();
     EXPECT_STREQ(copy->getObjectDescription()->getCString(), sample->getObjectDescription()->getCString());
@@ -109,33 +57,27 @@ TEST(CollectionArchives, KeepNumbersOfAStorageInOneByteOrder) {
     storage->setEncoding(1);
     for (int32_t number : {1, -2})
         storage->addElement(&number);
-    const std::string elements("\0\0\0\1\xFF\xFF\xFF\xFE", 8);
-    const std::string archive = Bytes::graph({{"ZKStorage", 1}}, {1}).number(4).number(2).number(1).bytes(elements);
-    EXPECT_EQ(archived(storage), archive);
+    const std::string archive = items("i1 i1 i1 i1 *ZKStorage i1 i1 i4 i2 i1 b00000001FFFFFFFE");
+    EXPECT_EQ(archiveOf(storage), archive);
     EXPECT_EQ(*decoded<ZKStorage>(archive)->getElementAtIndex<int32_t>(1), -2);
 
     // Before version 1 no order was said, and the bytes lay as they were.
-    ZKStorage* old = decoded<ZKStorage>(Bytes::graph({{"ZKStorage", 0}}, {1}).number(4).number(2).bytes(elements));
+    ZKStorage* old = decoded<ZKStorage>(items("i1 i1 i1 i0 *ZKStorage i1 i1 i4 i2 b00000001FFFFFFFE"));
     EXPECT_EQ(*old->getElementAtIndex<int32_t>(0), 0x01000000);
 }
 
 TEST(CollectionArchives, KeepGeometryInOneByteOrder) {
     ZKPoolScope pool;
-    EXPECT_EQ(archived(ZKValue::createWithPoint(1, -2)),
-              static_cast<std::string>(
-                  Bytes::graph({{"ZKValue", 0}}, {1}).character('P').bytes(std::string("\x3F\x80\0\0\xC0\0\0\0", 8))));
+    EXPECT_EQ(archiveOf(ZKValue::createWithPoint(1, -2)), items("i1 i1 i1 i0 *ZKValue i1 i1 cP b3F800000C0000000"));
 }
 
 TEST(CollectionArchives, AreReadInTheirOldVersions) {
     ZKPoolScope pool;
-    const auto quarter = std::bit_cast<std::array<char, 8>>(0.25);
-    ZKNumber* number =
-        decoded<ZKNumber>(Bytes::graph({{"ZKNumber", 1}}, {1}).character('d').bytes({quarter.data(), quarter.size()}));
+    ZKNumber* number = decoded<ZKNumber>(items("i1 i1 i1 i1 *ZKNumber i1 i1 cd b000000000000D03F"));
     ASSERT_TRUE(number);
     EXPECT_EQ(number->getDoubleValue(), 0.25);
 
-    ZKList* list = decoded<ZKList>(
-        Bytes::graph({{"ZKList", 1}, {"ZKNumber", 2}}, {1, 2}).number(1).number(2).character('i').number(7));
+    ZKList* list = decoded<ZKList>(items("i1 i2 i1 i1 *ZKList i2 i2 *ZKNumber i2 i1 i2 i1 i2 ci i7"));
     ASSERT_TRUE(list);
     EXPECT_FALSE(list->allowsNil());
     EXPECT_EQ(list->getFirstObject<ZKNumber>()->getIntValue(), 7);
@@ -143,24 +85,16 @@ TEST(CollectionArchives, AreReadInTheirOldVersions) {
 
 TEST(CollectionArchives, AreRefusedWhenTheirCountsLie) {
     ZKPoolScope pool;
-    constexpr int32_t huge = 0x7FFFFFFF;
-    const std::pair<const char*, std::string> cases[] = {
-        {"a list without its objects", Bytes::graph({{"ZKList", 3}}, {1}).character('N').character('Y').number(huge)},
-        {"a storage without its elements",
-         Bytes::graph({{"ZKStorage", 1}}, {1}).number(huge).number(huge).number(1).bytes("1234")},
-        {"a storage with a negative element size",
-         Bytes::graph({{"ZKStorage", 1}}, {1}).number(-4).number(-1).number(1).bytes("1234")},
-        {"a value of no known type", Bytes::graph({{"ZKValue", 0}}, {1}).character('?').bytes("1234")},
-        {"a dictionary with a key but no object", Bytes::graph({{"ZKDictionary", 0}, {"ZKList", 1}}, {1, 2, 2})
-                                                      .number(2)
-                                                      .number(3)
-                                                      .number(1)
-                                                      .number(2)
-                                                      .number(0)},
-        {"a dictionary whose keys are a dictionary", Bytes::graph({{"ZKDictionary", 0}}, {1}).number(1).number(1)},
+    const std::pair<const char*, const char*> cases[] = {
+        {"a list without its objects", "i1 i1 i1 i3 *ZKList i1 i1 cN cY i2147483647"},
+        {"a storage without its elements", "i1 i1 i1 i1 *ZKStorage i1 i1 i2147483647 i2147483647 i1 b31323334"},
+        {"a storage with a negative element size", "i1 i1 i1 i1 *ZKStorage i1 i1 i-4 i-1 i1 b31323334"},
+        {"a value of no known type", "i1 i1 i1 i0 *ZKValue i1 i1 c? b31323334"},
+        {"a dictionary with a key but no object", "i1 i2 i1 i0 *ZKDictionary i2 i1 *ZKList i3 i1 i2 i2 i2 i3 i1 i2 i0"},
+        {"a dictionary whose keys are a dictionary", "i1 i1 i1 i0 *ZKDictionary i1 i1 i1 i1"},
     };
     for (const auto& [what, archive] : cases)
-        EXPECT_FALSE(decoded<ZKObject>(archive)) << what;
+        EXPECT_FALSE(decoded<ZKObject>(items(archive))) << what;
 }
 
 } // namespace

@@ -1,6 +1,6 @@
-#include "ArchiveBytes.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Text/ZKLocale.h"
+#include "tests/ZKFoundation/Files/ArchiveBytes.h"
 
 #include <gtest/gtest.h>
 

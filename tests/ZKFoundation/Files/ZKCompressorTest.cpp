@@ -1,7 +1,7 @@
 #include "ZKFoundation/Files/ZKBzip2Compressor.h"
 
-#include "Bytes.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
 #include <random>

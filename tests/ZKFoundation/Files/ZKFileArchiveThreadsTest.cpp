@@ -1,5 +1,5 @@
-#include "ArchiveBytes.h"
 #include "Platform/Threads.h"
+#include "tests/ZKFoundation/Files/ArchiveBytes.h"
 
 #include <atomic>
 #include <gtest/gtest.h>

@@ -1,6 +1,5 @@
 #include "ZKFoundation/Files/ZKFilePath.h"
 
-#include "Bytes.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Archives/ZKKeyValueArchiver.h"
 #include "ZKFoundation/Archives/ZKKeyValueUnarchiver.h"
@@ -12,6 +11,7 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Values/ZKDate.h"
 #include "ZKFoundation/Values/ZKNumber.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <algorithm>
 #include <filesystem>

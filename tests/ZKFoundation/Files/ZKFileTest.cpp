@@ -1,7 +1,8 @@
 #include "ZKFoundation/Files/ZKFile.h"
 
-#include "Bytes.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
 
 #include <bit>
 #include <gtest/gtest.h>
@@ -165,13 +166,8 @@ TEST(ZKFile, SaysWhyItCannotBeOpened) {
     const std::string log = testing::internal::GetCapturedStdout();
     EXPECT_NE(log.find("Could not open file '"), std::string::npos) << log;
     EXPECT_NE(log.find("\\missing.sar' (Lasterror 2)"), std::string::npos) << log;
-    try {
-        ZKNew<ZKFile>()->initForReading(pathOf(folder / "missing.sar"));
-        ADD_FAILURE();
-    } catch (ZKException* exception) {
-        EXPECT_TRUE(exception->hasName("ZKFileException"));
-        EXPECT_EQ(textOf(exception->getReason()), "Cannot open missing.sar.");
-    }
+    EXPECT_EQ(raisedBy([&] { ZKNew<ZKFile>()->initForReading(pathOf(folder / "missing.sar")); }),
+              "ZKFileException: Cannot open missing.sar.");
 }
 
 TEST(ZKFile, GoesBeyondTwoGigabytes) {

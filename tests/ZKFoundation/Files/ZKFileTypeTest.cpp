@@ -1,8 +1,8 @@
 #include "ZKFoundation/Files/ZKFileType.h"
 
-#include "Bytes.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "ZKFoundation/Files/ZKSwapFile.h"
 
-#include "Bytes.h"
 #include "Platform/Clock.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "tests/Platform/Child.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>

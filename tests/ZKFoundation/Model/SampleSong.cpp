@@ -1,4 +1,4 @@
-#include "SampleSong.h"
+#include "tests/ZKFoundation/Model/SampleSong.h"
 
 ZK_DESCRIBE(SampleTrack)
     .field<&SampleTrack::_title>("_title")

@@ -1,4 +1,4 @@
-#include "SampleSong.h"
+#include "tests/ZKFoundation/Model/SampleSong.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "SampleClasses.h"
+#include "tests/ZKFoundation/Runtime/SampleClasses.h"
 
 ZK_DESCRIBE(SampleKnob)
     .field<&SampleKnob::_level>("_level")

@@ -1,17 +1,9 @@
-#include "SampleClasses.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
+#include "tests/ZKFoundation/Runtime/SampleClasses.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-std::string nameOfRaised(auto&& work) {
-    try {
-        work();
-    } catch (ZKException* exception) {
-        return exception->getName()->getCString();
-    }
-    return "";
-}
 
 TEST(ZKMethodInvocation, CallsAMethodByItsName) {
     ZKPoolScope pool;
@@ -56,7 +48,7 @@ TEST(ZKMethodInvocation, RefusesWhatTheMethodCannotTake) {
     SampleKnob* knob = ZKNew<SampleKnob>().autorelease();
     ZKObject* list = ZKNew<ZKList>().autorelease();
     auto call = [&](const char* name, const char* signature, auto... values) {
-        return nameOfRaised([&] { ZKMethodInvocation::createInvocation(knob, name, signature, values...)->invoke(); });
+        return nameRaisedBy([&] { ZKMethodInvocation::createInvocation(knob, name, signature, values...)->invoke(); });
     };
     EXPECT_EQ(call("setTitle", "v@", list), "ZKInvalidTypeException");
     EXPECT_EQ(call("setLevel", "v@", list), "ZKInvalidTypeException");

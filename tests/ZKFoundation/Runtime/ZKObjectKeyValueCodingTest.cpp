@@ -1,4 +1,5 @@
-#include "../Model/SampleSong.h"
+#include "tests/ZKFoundation/Model/SampleSong.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
 
 #include <gtest/gtest.h>
 
@@ -82,15 +83,6 @@ ZK_DESCRIBE(Oracle);
 
 std::string describe(ZKObject* object) { return object ? object->getObjectDescription()->getCString() : "none"; }
 
-std::string reasonOfRaised(auto&& work) {
-    try {
-        work();
-    } catch (ZKException* exception) {
-        return exception->getReason()->getCString();
-    }
-    return "nothing was raised";
-}
-
 TEST(ZKObjectKeyValueCoding, TurnsNumbersTextsAndGeometryIntoWhatTheFieldHolds) {
     ZKPoolScope pool;
     struct {
@@ -139,12 +131,12 @@ TEST(ZKObjectKeyValueCoding, LeavesTheFieldAloneWhenTheValueDoesNotFit) {
     }
     measurement->setValueForKey(list, "text"_zk);
     EXPECT_EQ(measurement->_text, "old"_zk);
-    EXPECT_EQ(reasonOfRaised([&] { measurement->_setValueForKeyDirectly(list, "whole"_zk, true); }),
-              "Cannot set value " + describe(list) + " for key whole directly.");
-    EXPECT_EQ(reasonOfRaised([&] { measurement->_setValueForKeyDirectly(nullptr, "nowhere"_zk, true); }),
-              "Cannot set value NULL for key nowhere directly.");
-    EXPECT_EQ(reasonOfRaised([&] { measurement->_getValueForKeyDirectly("nowhere"_zk); }),
-              "Cannot get stored value for key nowhere directly");
+    EXPECT_EQ(raisedBy([&] { measurement->_setValueForKeyDirectly(list, "whole"_zk, true); }),
+              "ZKKeyValueCodingException: Cannot set value " + describe(list) + " for key whole directly.");
+    EXPECT_EQ(raisedBy([&] { measurement->_setValueForKeyDirectly(nullptr, "nowhere"_zk, true); }),
+              "ZKKeyValueCodingException: Cannot set value NULL for key nowhere directly.");
+    EXPECT_EQ(raisedBy([&] { measurement->_getValueForKeyDirectly("nowhere"_zk); }),
+              "ZKKeyValueCodingException: Cannot get stored value for key nowhere directly");
 }
 
 TEST(ZKObjectKeyValueCoding, PrefersAccessors) {
@@ -249,8 +241,9 @@ TEST(ZKObjectKeyValueCoding, ReadsAndWritesPlainValuesInPlace) {
     EXPECT_EQ(measurement->getScalarPointerForKey("f", "real"_zk), &measurement->_real);
     for (auto [type, key] : {std::pair("i", "real"), {"fi", "real"}, {"@", "text"}, {"f", "nowhere"}}) {
         ZKString* keyString = ZKString::createWithCString(key);
-        EXPECT_EQ(reasonOfRaised([&] { measurement->setScalarForKey(&value, type, keyString); }),
-                  std::string("Cannot set scalar for key ") + key + " directly. Type mismatch.");
+        EXPECT_EQ(raisedBy([&] { measurement->setScalarForKey(&value, type, keyString); }),
+                  std::string("ZKKeyValueCodingException: Cannot set scalar for key ") + key +
+                      " directly. Type mismatch.");
     }
 }
 

@@ -1,4 +1,4 @@
-#include "../Model/SampleSong.h"
+#include "tests/ZKFoundation/Model/SampleSong.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,5 @@
-#include "SampleClasses.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
+#include "tests/ZKFoundation/Runtime/SampleClasses.h"
 
 #include <gtest/gtest.h>
 
@@ -96,12 +97,7 @@ TEST(ZKObject, ComparesOnlyWithItself) {
     EXPECT_EQ(first->compare(first), 0);
     EXPECT_FALSE(first->isEqual(second));
     EXPECT_FALSE(first->isNotEqual(nullptr));
-    try {
-        first->compare(second);
-        FAIL();
-    } catch (ZKException* exception) {
-        EXPECT_TRUE(exception->hasName("ZKNotImplementedException"));
-    }
+    EXPECT_EQ(nameRaisedBy([&] { first->compare(second); }), "ZKNotImplementedException");
 }
 
 TEST(ZKObject, IsMadeFromTheNameOfItsClass) {

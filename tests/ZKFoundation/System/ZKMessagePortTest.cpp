@@ -1,5 +1,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/Platform/Child.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <atomic>
 #include <gtest/gtest.h>
@@ -7,28 +8,17 @@
 
 namespace {
 
-ZKData* dataWith(const std::string& text) {
-    return ZKData::createWithBytes(text.data(), static_cast<int32_t>(text.size()));
-}
-
-std::string textOf(ZKData* data) {
-    if (!data)
-        return "nothing";
-    const ZKLockedBytes bytes(data);
-    return {bytes.begin(), bytes.end()};
-}
-
 std::atomic<double> timeToAnswer = 0;
 
 ZKData* answer(ZKMessagePort* port, ZKData* request) {
-    const std::string text = textOf(request);
+    const std::string text = bytesOf(request);
     if (text == "slow")
         ZKThread::sleepForSeconds(timeToAnswer);
     if (text == "raise")
         ZKRaiseExceptionWithName("ZKKeyValueCodingException");
     if (text == "empty")
         return nullptr;
-    return dataWith(text + " for " + ZKCast<ZKString>(port->getContext())->getCString());
+    return dataOf(text + " for " + ZKCast<ZKString>(port->getContext())->getCString());
 }
 
 class ZKMessagePortTest : public testing::Test {
@@ -39,7 +29,7 @@ protected:
     }
     std::string ask(ZKMessagePort* client, const std::string& text, double timeout = 30) {
         try {
-            return textOf(client->sendMessage(dataWith(text), timeout));
+            return bytesOf(client->sendMessage(dataOf(text), timeout));
         } catch (ZKException* exception) {
             return exception->getName()->getCString();
         }
@@ -54,9 +44,9 @@ TEST_F(ZKMessagePortTest, AnswersEachRequest) {
     const ZKRef<ZKMessagePort> server = createServer();
     const ZKRef<ZKMessagePort> client = ZKMessagePort::connectToPort(name);
     EXPECT_EQ(ask(client, "news"), "news for you");
-    EXPECT_EQ(ask(client, "empty"), "nothing");
-    EXPECT_EQ(ask(client, "longer than a port of this size can carry"), "nothing for you");
-    EXPECT_EQ(ask(client, "an answer"), "nothing") << "one that would be too long";
+    EXPECT_EQ(ask(client, "empty"), "(none)");
+    EXPECT_EQ(ask(client, "longer than a port of this size can carry"), "(none) for you");
+    EXPECT_EQ(ask(client, "an answer"), "(none)") << "one that would be too long";
     EXPECT_EQ(ask(client, "more"), "more for you");
 }
 

@@ -1,4 +1,5 @@
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
 #include "tests/ZKFoundation/Text/Texts.h"
 
 #include <gtest/gtest.h>
@@ -131,13 +132,7 @@ TEST(ZKPatternAnalyzer, ReadsCharacterClasses) {
         EXPECT_FALSE(ZKIsCharacterInClass(characterClass, stranger));
     EXPECT_FALSE(ZKIsCharacterInClass(readClass("b-]"), u'c'));
     EXPECT_THROW(readClass("-a]"), ZKException*);
-    try {
-        readClass("abc");
-        FAIL();
-    } catch (ZKException* exception) {
-        EXPECT_TRUE(exception->hasName("ZKInternalInconsistencyException"));
-        EXPECT_EQ(textOf(exception->getReason()), "Bad pattern abc for qualifier");
-    }
+    EXPECT_EQ(raisedBy([&] { readClass("abc"); }), "ZKInternalInconsistencyException: Bad pattern abc for qualifier");
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
 
 #include <gtest/gtest.h>
 
@@ -78,13 +79,8 @@ TEST(ZKNumber, RefusesToCutALongInteger) {
     ZKNumber* number = ZKNumber::createWithInt64(3000000000);
     EXPECT_EQ(number->getInt64Value(), 3000000000);
     EXPECT_EQ(number->getDoubleValue(), 3e9);
-    try {
-        number->getIntValue();
-        FAIL();
-    } catch (ZKException* exception) {
-        EXPECT_TRUE(exception->hasName("ZKInternalInconsistencyException"));
-        EXPECT_STREQ(exception->getReason()->getCString(), "cast from SInt64 to int failed because size");
-    }
+    EXPECT_EQ(raisedBy([&] { number->getIntValue(); }),
+              "ZKInternalInconsistencyException: cast from SInt64 to int failed because size");
 }
 
 TEST(ZKNumber, ComparesInItsOwnType) {

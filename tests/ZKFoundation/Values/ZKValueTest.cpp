@@ -1,17 +1,9 @@
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKFoundation/Runtime/Raised.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-std::string nameOfExceptionFrom(const std::function<void()>& work) {
-    try {
-        work();
-    } catch (ZKException* exception) {
-        return exception->getName()->getCString();
-    }
-    return "";
-}
 
 TEST(ZKValue, GoesThroughTypedText) {
     ZKPoolScope pool;
@@ -46,7 +38,7 @@ TEST(ZKValue, GuessesTheTypeOfPlainText) {
     EXPECT_EQ(ZKValue::createWithString("(ZKSize)5"_zk)->getSize(), ZKSize());
 
     for (const char* text : {"(ZKPoint", "(ZKColor)1,2", "(ZKChar)ab", "(ZKChar)", "1,2,3", ","})
-        EXPECT_EQ(nameOfExceptionFrom([&] { ZKValue::createWithString(ZKString::createWithCString(text)); }),
+        EXPECT_EQ(nameRaisedBy([&] { ZKValue::createWithString(ZKString::createWithCString(text)); }),
                   "ZKInvalidArgumentException")
             << text;
 }
@@ -55,8 +47,8 @@ TEST(ZKValue, AnswersOnlyWhatItHolds) {
     ZKPoolScope pool;
     ZKValue* size = ZKValue::createWithSize(3, 4);
     EXPECT_EQ(size->getPoint(), (ZKPoint{3, 4}));
-    EXPECT_EQ(nameOfExceptionFrom([&] { size->getRect(); }), "ZKInvalidTypeException");
-    EXPECT_EQ(nameOfExceptionFrom([&] { size->getRange(); }), "ZKInvalidTypeException");
+    EXPECT_EQ(nameRaisedBy([&] { size->getRect(); }), "ZKInvalidTypeException");
+    EXPECT_EQ(nameRaisedBy([&] { size->getRange(); }), "ZKInvalidTypeException");
     EXPECT_FALSE(size->isEqual(ZKValue::createWithPoint(3, 4)));
 }
 
@@ -73,8 +65,8 @@ TEST(ZKValue, BoxesTheBytesOfAField) {
     EXPECT_EQ(rect->getRect(), frame);
 
     EXPECT_EQ(ZKGetTypeStringSize("C"), 8);
-    EXPECT_EQ(nameOfExceptionFrom([&] { ZKValue::newWithTypeAndBytes('x', &frame); }), "ZKNotImplementedException");
-    EXPECT_EQ(nameOfExceptionFrom([] { ZKGetTypeStringSize("ff"); }), "ZKNotImplementedException");
+    EXPECT_EQ(nameRaisedBy([&] { ZKValue::newWithTypeAndBytes('x', &frame); }), "ZKNotImplementedException");
+    EXPECT_EQ(nameRaisedBy([] { ZKGetTypeStringSize("ff"); }), "ZKNotImplementedException");
 }
 
 TEST(ZKValue, UnboxesNumbersValuesAndTexts) {
@@ -100,7 +92,7 @@ TEST(ZKValue, UnboxesNumbersValuesAndTexts) {
         [] { ZKCharFromObject("a"_zk); },
     };
     for (const auto& unbox : refused)
-        EXPECT_EQ(nameOfExceptionFrom(unbox), "ZKInvalidTypeException");
+        EXPECT_EQ(nameRaisedBy(unbox), "ZKInvalidTypeException");
 }
 
 } // namespace
