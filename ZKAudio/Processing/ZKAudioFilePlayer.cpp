@@ -146,12 +146,13 @@ void ZKAudioFilePlayer::prepareNextSoundFile() {
     });
 }
 
-/// What follows the current file in the sequence, or null.
+/// What follows the first file of the queue in the sequence, or null.
 ZKFilePath* ZKAudioFilePlayer::findNextPath() const {
-    const ZKSoundFile* soundFile = getSoundFile();
-    if (!_isPrepared || !_sequence || !soundFile)
+    // Not what follows the file that sounds: the audio thread may go on at this very moment, and would lose that file.
+    const ZKAudioFilePlayback* first = _queue.get().first.get();
+    if (!_isPrepared || !_sequence || !first)
         return nullptr;
-    const int32_t index = _sequence->getIndexOfObject(soundFile->getFilePath());
+    const int32_t index = _sequence->getIndexOfObject(first->getSoundFile()->getFilePath());
     const bool hasNext = index >= 0 && index + 1 < _sequence->getCount();
     return hasNext ? _sequence->getObjectAtIndex<ZKFilePath>(index + 1) : nullptr;
 }
