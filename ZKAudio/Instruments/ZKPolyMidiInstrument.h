@@ -48,19 +48,24 @@ public:
     virtual ZKPolyMidiInstrumentVoice* getVoiceWithNote(int32_t note);
 
 protected:
+    using Voices = std::vector<ZKRef<ZKPolyMidiInstrumentVoice>>;
+
     /// Only while the instrument stands still.
     void setUsesVoiceBuffers(bool usesVoiceBuffers) { _useVoiceBuffers = usesVoiceBuffers; }
 
-private:
-    using Voices = std::vector<ZKRef<ZKPolyMidiInstrumentVoice>>;
+    // -- Audio thread
 
+    /// In the order in which they were started, the last one last.
+    const Voices& getVoices() const { return _voices; }
+    /// Adds the sound of a voice that has buffers of its own. It need not be one of those that play notes.
+    void renderInVoiceBuffers(ZKPolyMidiInstrumentVoice* voice, float** out, int32_t frames);
+
+private:
     ZKPolyMidiInstrumentVoice* getFirstVoice() const { return _voices.empty() ? nullptr : _voices.front().get(); }
     /// The voices that new notes may take are the first ones.
     Voices::iterator getEndOfPlayableVoices();
     void moveToEndOfPlayableVoices(ZKPolyMidiInstrumentVoice* voice);
-    void renderInVoiceBuffers(ZKPolyMidiInstrumentVoice* voice, float** out, int32_t frames);
 
-    /// In the order in which they were started, the last one last.
     Voices _voices;
     bool _useVoiceBuffers = false;
 };
