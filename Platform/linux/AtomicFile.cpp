@@ -22,6 +22,8 @@ std::string behindLinks(const std::string& systemPath) {
 
 std::string pathOf(const File& file) { return "/proc/self/fd/" + std::to_string(file.handle()); }
 
+std::string pathBeside(const std::string& systemPath) { return parentFolder(systemPath) + "/" + uniqueName(".save-"); }
+
 bool isReplaceable(const File& file) {
     struct stat status;
     if (fstat(file.handle(), &status) != 0)
@@ -64,7 +66,7 @@ AtomicFile::AtomicFile(const std::string& path) : _path(behindLinks(toSystemPath
     _file = File(open(parentFolder(_path).c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0666));
     if (_file)
         return;
-    const std::string pathAside = parentFolder(_path) + "/" + uniqueName(".save-");
+    const std::string pathAside = pathBeside(_path);
     _file = File::open(fromSystemPath(pathAside), {.write = true, .creation = Creation::onlyNew});
     if (_file)
         _pathAside = pathAside;
@@ -98,7 +100,7 @@ bool AtomicFile::commit() {
 bool AtomicFile::nameContent() {
     if (!_pathAside.empty())
         return true;
-    const std::string pathAside = parentFolder(_path) + "/" + uniqueName(".save-");
+    const std::string pathAside = pathBeside(_path);
     if (linkat(AT_FDCWD, pathOf(_file).c_str(), AT_FDCWD, pathAside.c_str(), AT_SYMLINK_FOLLOW) != 0)
         return fail();
     _pathAside = pathAside;

@@ -31,8 +31,6 @@ std::optional<int64_t> creationTimeSetByUs(const std::string& systemPath) {
     return time;
 }
 
-std::string lastComponent(const std::string& path) { return path.substr(path.rfind('/') + 1); }
-
 bool isLinkToFolder(const std::string& systemPath) {
     std::error_code error;
     return std::filesystem::is_symlink(systemPath, error) && std::filesystem::is_directory(systemPath, error);
@@ -114,7 +112,7 @@ std::optional<FileInfo> fileInfo(const std::string& path) {
             status = target;
     }
     info.isFolder = S_ISDIR(status.stx_mode);
-    info.isHidden = lastComponent(systemPath).starts_with('.');
+    info.isHidden = lastName(systemPath).starts_with('.');
     info.size = static_cast<int64_t>(status.stx_size);
     info.modified = status.stx_mtime.tv_sec;
     const bool isBirthKnown = status.stx_mask & STATX_BTIME;

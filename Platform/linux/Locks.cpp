@@ -16,14 +16,19 @@ enum EventState : uint32_t { idle, signalled, awaited };
 
 } // namespace
 
-Mutex::Mutex() {
-    static_assert(sizeof(pthread_mutex_t) <= sizeof _system);
+void makeMutex(void* memory, bool isSharedByProcesses) {
     pthread_mutexattr_t attributes;
     pthread_mutexattr_init(&attributes);
     pthread_mutexattr_settype(&attributes, PTHREAD_MUTEX_RECURSIVE);
     pthread_mutexattr_setrobust(&attributes, PTHREAD_MUTEX_ROBUST);
-    pthread_mutex_init(new (_system) pthread_mutex_t, &attributes);
+    pthread_mutexattr_setpshared(&attributes, isSharedByProcesses ? PTHREAD_PROCESS_SHARED : PTHREAD_PROCESS_PRIVATE);
+    pthread_mutex_init(new (memory) pthread_mutex_t, &attributes);
     pthread_mutexattr_destroy(&attributes);
+}
+
+Mutex::Mutex() {
+    static_assert(sizeof(pthread_mutex_t) <= sizeof _system);
+    makeMutex(_system, false);
 }
 
 Mutex::~Mutex() {

@@ -1,17 +1,13 @@
 #include "Platform/linux/SettingsText.h"
 
+#include "Platform/linux/System.h"
+
 namespace platform {
 
 namespace {
 
 constexpr std::string_view firstLine = "settings 1";
 constexpr size_t deepestNesting = 1000;
-
-void appendHex(std::string& text, char byte) {
-    constexpr char digits[] = "0123456789abcdef";
-    text += digits[static_cast<unsigned char>(byte) >> 4];
-    text += digits[byte & 15];
-}
 
 std::optional<char> readHex(std::string_view digits) {
     int value = 0;
@@ -22,13 +18,6 @@ std::optional<char> readHex(std::string_view digits) {
         value = value << 4 | static_cast<int>(nibble);
     }
     return digits.size() < 2 ? std::nullopt : std::optional(static_cast<char>(value));
-}
-
-std::string toHex(std::string_view bytes) {
-    std::string text;
-    for (const char byte : bytes)
-        appendHex(text, byte);
-    return text;
 }
 
 std::optional<std::string> fromHex(std::string_view text) {
@@ -46,12 +35,10 @@ std::string escape(std::string_view bytes) {
     std::string text;
     for (const char byte : bytes) {
         const bool isControl = static_cast<unsigned char>(byte) < ' ';
-        if (isControl || byte == '%' || byte == '=') {
-            text += '%';
-            appendHex(text, byte);
-        } else {
+        if (isControl || byte == '%' || byte == '=')
+            text += "%" + toHex({&byte, 1});
+        else
             text += byte;
-        }
     }
     return text;
 }

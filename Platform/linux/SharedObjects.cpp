@@ -3,9 +3,9 @@
 #include "Platform/Digest.h"
 #include "Platform/Threads.h"
 #include "Platform/linux/System.h"
+#include "Platform/linux/UserFolders.h"
 #include "Platform/linux/Waiting.h"
 
-#include <cstdlib>
 #include <fcntl.h>
 #include <new>
 #include <pthread.h>
@@ -23,8 +23,7 @@ namespace {
 
 std::string sharedFolder() {
     const std::string user = std::to_string(geteuid());
-    const char* chosen = std::getenv("XDG_RUNTIME_DIR");
-    const std::string runtimeFolder = chosen && *chosen == '/' ? chosen : "/run/user/" + user;
+    const std::string runtimeFolder = toSystemPath(folderIn("XDG_RUNTIME_DIR").value_or("/run/user/" + user));
     if (access(runtimeFolder.c_str(), W_OK) == 0)
         return runtimeFolder + "/" + systemName;
     return std::string("/dev/shm/") + systemName + "-" + user;
@@ -61,13 +60,8 @@ public:
     explicit operator bool() const { return bool(_lock); }
 
     std::string pathFor(const std::string& name) const {
-        constexpr char digits[] = "0123456789abcdef";
-        std::string path = _folder + "/";
-        for (const uint8_t byte : md5(name.data(), name.size())) {
-            path += digits[byte >> 4];
-            path += digits[byte & 15];
-        }
-        return path;
+        const auto digest = md5(name.data(), name.size());
+        return _folder + "/" + toHex({reinterpret_cast<const char*>(digest.data()), digest.size()});
     }
 
 private:
@@ -81,16 +75,6 @@ bool isHeldByOthers(const File& file) { return !lockFile(file, LOCK_EX | LOCK_NB
 bool allocate(File& file, size_t size) {
     const int error = file.setSize(0) ? posix_fallocate(file.handle(), 0, static_cast<off_t>(size)) : errno;
     return error == 0 || fail(error);
-}
-
-void prepareMutex(void* bytes) {
-    pthread_mutexattr_t attributes;
-    pthread_mutexattr_init(&attributes);
-    pthread_mutexattr_settype(&attributes, PTHREAD_MUTEX_RECURSIVE);
-    pthread_mutexattr_setrobust(&attributes, PTHREAD_MUTEX_ROBUST);
-    pthread_mutexattr_setpshared(&attributes, PTHREAD_PROCESS_SHARED);
-    pthread_mutex_init(new (bytes) pthread_mutex_t, &attributes);
-    pthread_mutexattr_destroy(&attributes);
 }
 
 } // namespace
@@ -179,7 +163,8 @@ void SharedBlock::keepUntilExit() {
 
 SharedMutex SharedMutex::open(const std::string& name, Sharing sharing) {
     SharedMutex mutex;
-    mutex._block = SharedBlock::open(name, sizeof(pthread_mutex_t), sharing, prepareMutex);
+    mutex._block =
+        SharedBlock::open(name, sizeof(pthread_mutex_t), sharing, [](void* bytes) { makeMutex(bytes, true); });
     return mutex;
 }
 

@@ -47,10 +47,7 @@ std::string folderInHome(std::string_view key, const char* usualName) {
     return info && info->isFolder ? fromSystemPath(toSystemPath(folder)) : homeFolder();
 }
 
-std::string temporaryFolder() {
-    const char* set = std::getenv("TMPDIR");
-    return set && *set == '/' ? fromSystemPath(toSystemPath(fromSystemPath(set))) : "/tmp";
-}
+std::string temporaryFolder() { return fromSystemPath(toSystemPath(folderIn("TMPDIR").value_or("/tmp"))); }
 
 bool isPage(const std::string& url) {
     const size_t end = url.find(':');

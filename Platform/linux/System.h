@@ -23,8 +23,14 @@ std::string fromSystemPath(std::string_view bytes);
 // The folder that a path, as the system takes it, lies in.
 std::string parentFolder(const std::string& systemPath);
 
+// What stands behind the last "/" of such a path.
+std::string lastName(const std::string& systemPath);
+
 // A name that no other file has.
 std::string uniqueName(const char* prefix);
+
+// Two digits a byte.
+std::string toHex(std::string_view bytes);
 
 // Makes an open file readable by this user alone. Refused when it is not a plain file, belongs to somebody else or has
 // a second name. Allowed during a crash.

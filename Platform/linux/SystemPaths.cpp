@@ -87,11 +87,23 @@ std::string parentFolder(const std::string& systemPath) {
     return systemPath.substr(0, separator == 0 ? 1 : separator);
 }
 
+std::string lastName(const std::string& systemPath) { return systemPath.substr(systemPath.rfind('/') + 1); }
+
 std::string uniqueName(const char* prefix) {
     std::random_device random;
     char digits[17];
     std::snprintf(digits, sizeof digits, "%08x%08x", random(), random());
     return std::string(prefix) + digits;
+}
+
+std::string toHex(std::string_view bytes) {
+    constexpr char digits[] = "0123456789abcdef";
+    std::string text;
+    for (const char byte : bytes) {
+        text += digits[static_cast<unsigned char>(byte) >> 4];
+        text += digits[byte & 15];
+    }
+    return text;
 }
 
 } // namespace platform

@@ -34,7 +34,7 @@ std::optional<struct stat> statusOf(const std::string& path) {
 std::string placeOf(const std::string& path) {
     std::error_code error;
     const std::string folder = std::filesystem::canonical(parentFolder(path), error);
-    return (folder == "/" ? "" : folder) + "/" + path.substr(path.rfind('/') + 1);
+    return (folder == "/" ? "" : folder) + "/" + lastName(path);
 }
 
 std::string volumeOf(const std::string& place, dev_t device) {
@@ -118,7 +118,7 @@ bool throwAway(const std::string& place, const TrashCan& can, const std::string&
 
 bool moveToTrash(const std::string& path) {
     const std::string systemPath = toSystemPath(path);
-    const std::string wholeName = systemPath.substr(systemPath.rfind('/') + 1);
+    const std::string wholeName = lastName(systemPath);
     if (wholeName.empty() || wholeName == "." || wholeName == "..")
         return fail(EINVAL);
     const std::string place = placeOf(systemPath);

@@ -8,10 +8,14 @@
 
 namespace platform {
 
+std::optional<std::string> folderIn(const char* variable) {
+    const char* path = std::getenv(variable);
+    return path && *path == '/' ? std::optional(fromSystemPath(path)) : std::nullopt;
+}
+
 std::string homeFolder() {
-    const char* set = std::getenv("HOME");
-    if (set && *set == '/')
-        return fromSystemPath(set);
+    if (const auto folder = folderIn("HOME"))
+        return *folder;
     char texts[4096];
     passwd entry;
     passwd* found = nullptr;
@@ -20,9 +24,8 @@ std::string homeFolder() {
 }
 
 std::string userFolder(const char* variable, const char* placeInHome) {
-    const char* set = std::getenv(variable);
-    if (set && *set == '/')
-        return fromSystemPath(set);
+    if (const auto folder = folderIn(variable))
+        return *folder;
     const std::string home = homeFolder();
     return home.empty() ? home : home + "/" + placeInHome;
 }

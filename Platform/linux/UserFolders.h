@@ -1,8 +1,12 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 namespace platform {
+
+// The folder that an environment variable names. Nothing when it names none, or not from the root.
+std::optional<std::string> folderIn(const char* variable);
 
 // Empty when the user has none.
 std::string homeFolder();

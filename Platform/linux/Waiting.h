@@ -21,6 +21,9 @@ private:
     bool _isForever;
 };
 
+// Makes a lock (a `pthread_mutex_t`) in that memory. Its owner may take it again; when he ends, the next one gets it.
+void makeMutex(void* memory, bool isSharedByProcesses);
+
 // Sleeps while the word holds the value, until somebody wakes it; may return too early. False after the deadline.
 // The word may lie in memory that processes share.
 bool sleepWhile(const std::atomic<uint32_t>& word, uint32_t value, const Deadline& deadline) noexcept;
