@@ -5,7 +5,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKScanner.h"
-#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Text/ZKStringForms.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
@@ -18,7 +18,6 @@ namespace {
 constexpr auto notFound = std::u16string_view::npos;
 constexpr std::u16string_view whiteSpace = u"\t\n\v\f\r ";
 constexpr std::u16string_view numberCharacters = u"-+.0123456789";
-constexpr std::u16string_view hexDigits = u"0123456789ABCDEFabcdef";
 
 bool isTokenCharacter(char16_t character) {
     // "-", ".", "/" and ":" stand around the digits.
@@ -26,8 +25,7 @@ bool isTokenCharacter(char16_t character) {
            (character >= u'-' && character <= u':') || character == u'_' || character == u'$' || character == u'+';
 }
 
-/// The digit must be one of `hexDigits`.
-int32_t getHexDigitValue(char16_t digit) { return digit <= u'9' ? digit - u'0' : (digit & 0xF) + 9; }
+bool isHexDigit(char16_t character) { return ZKGetDigitValue(character) < 16; }
 
 ZKRef<ZKString> createString(std::u16string_view text) {
     return ZKString::createWithCharacters(text.data(), static_cast<int32_t>(text.size()));
@@ -126,10 +124,10 @@ ZKRef<ZKObject> ZKPropertyListParser::parseBytes() {
     std::string bytes;
     for (skipWhiteSpace(); !take(u'>'); skipWhiteSpace()) {
         std::u16string_view digits = parseToken();
-        if (digits.empty() || digits.size() % 2 != 0 || digits.find_first_not_of(hexDigits) != notFound)
+        if (digits.empty() || digits.size() % 2 != 0 || !std::ranges::all_of(digits, isHexDigit))
             return nullptr;
         for (size_t i = 0; i < digits.size(); i += 2)
-            bytes += static_cast<char>(getHexDigitValue(digits[i]) << 4 | getHexDigitValue(digits[i + 1]));
+            bytes += static_cast<char>(ZKGetDigitValue(digits[i]) << 4 | ZKGetDigitValue(digits[i + 1]));
     }
     return ZKData::createWithBytes(bytes.data(), static_cast<int32_t>(bytes.size()));
 }
@@ -176,9 +174,9 @@ char16_t ZKPropertyListParser::parseEscape() {
             ZKNotImplemented();
         return character;
     }
-    int32_t unit = 0;
-    for (int digit = 0; digit < 4 && !_rest.empty() && hexDigits.find(_rest.front()) != notFound; ++digit)
-        unit = unit << 4 | getHexDigitValue(takeCharacter());
+    uint32_t unit = 0;
+    for (int digit = 0; digit < 4 && !_rest.empty() && isHexDigit(_rest.front()); ++digit)
+        unit = unit << 4 | ZKGetDigitValue(takeCharacter());
     return static_cast<char16_t>(unit);
 }
 

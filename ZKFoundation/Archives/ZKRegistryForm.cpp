@@ -1,16 +1,13 @@
-#include "Platform/Errors.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/System/ZKRegistry.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
-#include <cerrno>
 
 // A dictionary as a tree of keys: each object is a key whose own value names its kind. What a list or dictionary holds
 // are the keys below it.
@@ -205,16 +202,4 @@ ZKDictionary* ZKDictionary::createWithRegistryPath(ZKString* registryPath) {
     if (!path)
         return nullptr;
     return readDictionary(platform::readSettings(path->root, path->names).value_or(SettingsKey()));
-}
-
-int32_t ZKRegistryDeletePath(ZKString* parentPath, ZKString* name) {
-    auto path = ZKRegistryParsePath(parentPath);
-    int32_t error = EINVAL;
-    if (path) {
-        path->names.push_back(name->getUTF8String());
-        error = platform::deleteSettings(path->root, path->names) ? 0 : platform::lastError();
-    }
-    if (error != 0)
-        ZKLog("ZKRegistryDeletePath failed for '%s' Error 0x%08x (%d)", name, error, error);
-    return error;
 }

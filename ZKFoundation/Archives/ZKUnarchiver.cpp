@@ -481,11 +481,12 @@ ZKString* ZKUnarchiver::getStringForChunk(ZKString* key, ZKFilePath* path) {
 
 ZKNumber* ZKUnarchiver::getNumberForChunk(ZKString* key, ZKFilePath* path) {
     ZKData* data = getDataForChunk(key, path);
-    uint32_t bigEndian;
-    if (!data || data->getLength() < static_cast<int32_t>(sizeof bigEndian))
+    int32_t number;
+    if (!data || data->getLength() < static_cast<int32_t>(sizeof number))
         return nullptr;
-    std::memcpy(&bigEndian, data->bytes(), sizeof bigEndian);
-    return ZKNumber::createWithInt(static_cast<int32_t>(__builtin_bswap32(bigEndian)));
+    std::memcpy(&number, data->bytes(), sizeof number);
+    ZKSwapBytes32(&number); // it is stored big-endian
+    return ZKNumber::createWithInt(number);
 }
 
 ZKObject* ZKUnarchiver::decodeObjectForChunk(ZKString* key, ZKFilePath* path) {

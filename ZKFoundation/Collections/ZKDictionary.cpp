@@ -5,6 +5,7 @@
 #include "ZKFoundation/Collections/ZKEquality.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 ZK_DESCRIBE(ZKDictionary);
@@ -222,15 +223,12 @@ ZKObject* ZKDictionary::getValueForKey(ZKString* key) { return getObjectForKey(k
 ZKString* ZKDictionary::getObjectDescription() {
     // Dictionaries within dictionaries are indented.
     static thread_local int32_t depth = 0;
-    struct Level {
-        Level() { ++depth; }
-        ~Level() { --depth; }
-    };
     const std::string indentation(static_cast<size_t>(depth), '\t');
     ZKRef<ZKString> description = ZKNew<ZKString>();
     description->appendFormat("%s{\n", indentation);
     {
-        Level level;
+        ++depth;
+        const ZKScopeExit endOfEntries([] { --depth; });
         for (int32_t index = 0; index < getCount(); ++index) {
             ZKObject* key = _keys->getObjectAtIndex(index);
             ZKObject* object = _objects->getObjectAtIndex(index);

@@ -326,9 +326,7 @@ void ZKClassDescription::_editActionNames(ZKList* actionNames) {
 
 // -- Object
 
-ZKString* ZKClassDescription::getObjectDescription() {
-    return _classname ? _classname.get() : ZKString::createStaticWithConstCString("ClassDescription");
-}
+ZKString* ZKClassDescription::getObjectDescription() { return _classname ? _classname.get() : "ClassDescription"_zk; }
 
 void ZKClassDescription::awakeFromCoder(ZKCoder* coder) {
     for (ZKProperty* attribute : ZKEach<ZKProperty>(_attributes))
@@ -338,7 +336,7 @@ void ZKClassDescription::awakeFromCoder(ZKCoder* coder) {
 }
 
 void ZKClassDescription::encodeWithCoder(ZKCoder* coder) {
-    coder->setVersionForClassname(ZKString::createStaticWithConstCString("ZKClassDescription"), 2);
+    coder->setVersionForClassname("ZKClassDescription"_zk, 2);
     Inherited::encodeWithCoder(coder);
     coder->encodeObject(_classname);
     coder->encodeObject(_attributes);
@@ -349,7 +347,7 @@ void ZKClassDescription::encodeWithCoder(ZKCoder* coder) {
 }
 
 void ZKClassDescription::initWithCoder(ZKCoder* coder) {
-    const int32_t version = coder->getVersionForClassname(ZKString::createStaticWithConstCString("ZKClassDescription"));
+    const int32_t version = coder->getVersionForClassname("ZKClassDescription"_zk);
     Inherited::initWithCoder(coder);
     _classname = coder->decodeObjectOfKind<ZKString>();
     // A missing list is an empty one.

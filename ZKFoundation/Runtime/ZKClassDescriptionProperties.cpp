@@ -224,7 +224,7 @@ ZKList* ZKClassDescription::getPropertiesForKeyPath(ZKString* keyPath) {
 
     ZKRef<ZKList> properties = ZKNew<ZKList>();
     ZKClassDescription* description = this;
-    ZKList* keys = keyPath->getComponentsSeparatedByString(ZKString::createStaticWithConstCString("."));
+    ZKList* keys = keyPath->getComponentsSeparatedByString("."_zk);
     for (ZKString* key : ZKEach<ZKString>(keys)) {
         if (!description)
             break;
@@ -278,7 +278,7 @@ ZKString* ZKClassDescription::getKeyPathForProperties(ZKList* properties) {
     ZKList* keys = newList();
     for (ZKProperty* property : ZKEach<ZKProperty>(properties))
         keys->addObject(property->getKey());
-    return ZKString::createByJoiningComponents(keys, ZKString::createStaticWithConstCString("."));
+    return ZKString::createByJoiningComponents(keys, "."_zk);
 }
 
 ZKString* ZKClassDescription::getKeyPathRelativeToPrefix(ZKString* keyPath, ZKString* prefix) {

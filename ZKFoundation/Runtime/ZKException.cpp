@@ -93,9 +93,8 @@ void ZKReportCaughtException() {
         ZKHandleUncaughtException(exception);
     } catch (const std::exception& exception) {
         ZKPoolScope pool;
-        ZKHandleUncaughtException(
-            ZKException::createWithNameAndReason(ZKString::createStaticWithConstCString("ZKSystemException"),
-                                                 ZKString::createWithCString(exception.what())));
+        ZKHandleUncaughtException(ZKException::createWithNameAndReason("ZKSystemException"_zk,
+                                                                       ZKString::createWithCString(exception.what())));
     }
 }
 

@@ -10,4 +10,4 @@ ZKNull* ZKNull::getNull() {
     return null;
 }
 
-ZKString* ZKNull::getObjectDescription() { return ZKString::createStaticWithConstCString("null"); }
+ZKString* ZKNull::getObjectDescription() { return "null"_zk; }

@@ -86,13 +86,6 @@ struct FieldBytes {
     unsigned char bytes[sizeof(ZKRect)] = {};
 };
 
-bool isYes(ZKString* text) {
-    for (const char* yes : {"YES", "Yes", "yes", "true"})
-        if (text->isEqualToCString(yes))
-            return true;
-    return false;
-}
-
 std::optional<FieldBytes> unboxNumber(char type, ZKNumber* number) {
     switch (type) {
     case 'b': return number->getBoolValue();
@@ -108,7 +101,7 @@ std::optional<FieldBytes> unboxNumber(char type, ZKNumber* number) {
 
 std::optional<FieldBytes> unboxText(char type, ZKString* text) {
     switch (type) {
-    case 'b': return isYes(text);
+    case 'b': return ZKBoolFromObject(text);
     case 'c': return static_cast<int8_t>(text->getIntValue());
     case 's': return static_cast<int16_t>(text->getIntValue());
     case 'i': return text->getIntValue();

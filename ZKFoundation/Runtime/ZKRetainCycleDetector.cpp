@@ -6,6 +6,7 @@
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <vector>
@@ -45,9 +46,7 @@ void ZKRetainCycleDetector::checkCandidates() {
     // The pool below asks for a check too when it ends.
     if (currentCandidate)
         return;
-    struct Reset {
-        ~Reset() { currentCandidate = nullptr; }
-    } reset;
+    const ZKScopeExit endOfCheck([] { currentCandidate = nullptr; });
     while (!candidates().empty()) {
         ZKPoolScope pool;
         ZKRef<ZKObject> candidate = std::move(candidates().back());

@@ -1,8 +1,11 @@
 #include "ZKFoundation/System/ZKRegistry.h"
 
+#include "Platform/Errors.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <cerrno>
 #include <sstream>
 
 namespace {
@@ -68,4 +71,16 @@ std::optional<ZKRegistryPath> ZKRegistryParsePath(ZKString* path) {
     if (root == "HKEY_LOCAL_MACHINE")
         return ZKRegistryPath{SettingsRoot::localMachine, std::move(names)};
     return std::nullopt;
+}
+
+int32_t ZKRegistryDeletePath(ZKString* parentPath, ZKString* name) {
+    auto path = ZKRegistryParsePath(parentPath);
+    int32_t error = EINVAL;
+    if (path) {
+        path->names.push_back(name->getUTF8String());
+        error = platform::deleteSettings(path->root, path->names) ? 0 : platform::lastError();
+    }
+    if (error != 0)
+        ZKLog("ZKRegistryDeletePath failed for '%s' Error 0x%08x (%d)", name, error, error);
+    return error;
 }

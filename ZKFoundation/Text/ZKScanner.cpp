@@ -3,7 +3,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
-#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Text/ZKStringForms.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,22 +17,11 @@ bool contains(ZKString* characters, char16_t character) {
     return characters && characters->getUniCharsView().find(character) != std::u16string_view::npos;
 }
 
-/// The value of a digit in any base up to 16, or a greater number.
-uint32_t getDigitValue(char16_t digit) {
-    if (digit >= u'0' && digit <= u'9')
-        return digit - u'0';
-    if (digit >= u'a' && digit <= u'f')
-        return digit - u'a' + 10;
-    if (digit >= u'A' && digit <= u'F')
-        return digit - u'A' + 10;
-    return 16;
-}
-
 /// Reads as many digits as there are. `count` says how many, `value` leaves out those that no longer fit.
 struct Digits {
     Digits(std::u16string_view text, uint32_t base) {
-        for (; count < text.size() && getDigitValue(text[count]) < base; ++count) {
-            uint64_t next = uint64_t(value) * base + getDigitValue(text[count]);
+        for (; count < text.size() && ZKGetDigitValue(text[count]) < base; ++count) {
+            uint64_t next = uint64_t(value) * base + ZKGetDigitValue(text[count]);
             isComplete = isComplete && next <= std::numeric_limits<uint32_t>::max();
             if (isComplete)
                 value = static_cast<uint32_t>(next);
@@ -51,7 +40,7 @@ struct Decimal {
         constexpr uint64_t limit = 1'000'000'000'000'000'000;
         bool hasPoint = false;
         for (; length < text.size(); ++length) {
-            uint32_t digit = getDigitValue(text[length]);
+            uint32_t digit = ZKGetDigitValue(text[length]);
             if (text[length] == u'.' && !hasPoint) {
                 hasPoint = true;
             } else if (digit < 10) {

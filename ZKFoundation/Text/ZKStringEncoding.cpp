@@ -1,6 +1,7 @@
 #include "ZKFoundation/Text/ZKStringEncoding.h"
 
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Text/ZKStringForms.h"
 
 #include <array>
 #include <cstring>
@@ -151,16 +152,6 @@ int32_t convertUTF8Bytes(const uint8_t* source, char16_t* target, int32_t byteCo
     return static_cast<int32_t>(next - target);
 }
 
-int32_t getHexDigitValue(uint8_t digit) {
-    if (digit >= '0' && digit <= '9')
-        return digit - '0';
-    if (digit >= 'A' && digit <= 'F')
-        return digit - 'A' + 10;
-    if (digit >= 'a' && digit <= 'f')
-        return digit - 'a' + 10;
-    return -1;
-}
-
 int32_t convertURLBytes(const uint8_t* source, char16_t* target, int32_t byteCount) {
     const uint8_t* end = source + byteCount;
     char16_t* next = target;
@@ -168,9 +159,9 @@ int32_t convertURLBytes(const uint8_t* source, char16_t* target, int32_t byteCou
         uint8_t byte = *source++;
         if (byte == '%') {
             ZKAssertNamed(end - source > 1, "byteLength > 1");
-            int32_t high = getHexDigitValue(source[0]);
-            int32_t low = getHexDigitValue(source[1]);
-            if (high >= 0 && low >= 0) {
+            uint32_t high = ZKGetDigitValue(source[0]);
+            uint32_t low = ZKGetDigitValue(source[1]);
+            if (high < 16 && low < 16) {
                 byte = static_cast<uint8_t>(high << 4 | low);
                 source += 2;
             }

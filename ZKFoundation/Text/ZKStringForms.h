@@ -14,6 +14,14 @@ decltype(auto) ZKWithTexts(Work&& work, const Strings*... strings) {
     return work(strings->getCStringView()...);
 }
 
+/// The value of a digit in any base up to 16; 16 for what is no digit.
+inline uint32_t ZKGetDigitValue(char16_t digit) {
+    if (digit >= '0' && digit <= '9')
+        return digit - '0';
+    const char16_t letter = ZKUppercaseCharacter(digit);
+    return letter >= 'A' && letter <= 'F' ? letter - 'A' + 10 : 16;
+}
+
 inline ZKString* ZKStringWithText(std::string_view text) {
     if (text.empty())
         return ZKString::getEmptyString();
