@@ -62,7 +62,7 @@ void ZKSoundFileSNDReader::readHeader() {
     _sampleFormat = getFormatOfEncoding(fields.readInt());
     _sampleRate = fields.readInt();
     _channelCount = fields.readInt();
-    if (_channelCount <= 0 || _channelCount > greatestChannelCount)
+    if (_sampleRate <= 0 || _channelCount <= 0 || _channelCount > greatestChannelCount)
         raiseNotSupported();
 }
 

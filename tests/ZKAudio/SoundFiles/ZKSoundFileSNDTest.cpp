@@ -22,8 +22,9 @@ TEST(ZKSoundFileSNDReader, ReadsWhatOtherProgramsWrite) {
 TEST(ZKSoundFileSNDReader, TakesWhatIsThere) {
     constexpr const char* none = "(none)";
     const std::string samples = fromHex("40 00 C0 00");
-    const auto file = [&](uint32_t offset, uint32_t length, int32_t encoding, int32_t channelCount) {
-        return ".snd" + bigEndian(offset) + bigEndian(length) + bigEndian(encoding) + bigEndian(44100) +
+    const auto file = [&](uint32_t offset, uint32_t length, int32_t encoding, int32_t channelCount,
+                          int32_t sampleRate = 44100) {
+        return ".snd" + bigEndian(offset) + bigEndian(length) + bigEndian(encoding) + bigEndian(sampleRate) +
                bigEndian(channelCount) + samples;
     };
     const struct {
@@ -43,6 +44,8 @@ TEST(ZKSoundFileSNDReader, TakesWhatIsThere) {
         {"u-law", file(24, 4, 1, 1), none},
         {"no channels", file(24, 4, 3, 0), none},
         {"more channels than there can be", file(24, 4, 3, 256), none},
+        {"no sample rate", file(24, 4, 3, 1, 0), none},
+        {"a negative sample rate", file(24, 4, 3, 1, -44100), none},
         {"no whole header", file(24, 4, 3, 1).substr(0, 23), none},
     };
     const TestFolder folder;
