@@ -1,8 +1,8 @@
+#include "SampleSounds.h"
 #include "SampleStreams.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileCache.h"
 #include "ZKFoundation/System/ZKTimerService.h"
 #include "tests/ZKAudio/SampleAllocations.h"
-#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -80,6 +80,22 @@ TEST_F(ZKSoundFileClientTest, GivesSilenceForWhatCannotBeRead) {
     ZKSoundFileClient* clientOfNothing = addClient(ZKNew<ZKSoundFile>());
     clientOfNothing->requestRange(0, 1024, 1, 4);
     EXPECT_TRUE(clientOfNothing->fillSampleRing(&ring, 0, 0, 1024, 1, 4));
+}
+
+TEST_F(ZKSoundFileClientTest, PlaysACutFileUpToTheCut) {
+    constexpr int32_t framesBeforeCut = 100; // two blocks
+    const std::string bytes = makeAdpcmWave(2, 1);
+    ZKSoundFile* file =
+        ZKSoundFile::soundFileWithPath(pathOf(folder.write("cut.wav", bytes.substr(0, bytes.size() - 5))));
+    ASSERT_TRUE(file);
+    ZKSoundFileClient* client = addClient(file);
+    ZKAudioSampleRing ring(128);
+    client->requestRange(0, ring.capacity, 0, 0);
+    ASSERT_TRUE(client->fillSampleRing(&ring, 0, 0, ring.capacity, 0, 0));
+    std::vector<float> expected = readFloats(file, 0, 0, framesBeforeCut);
+    expected.resize(ring.storage.size());
+    EXPECT_EQ(ring.storage, expected);
+    EXPECT_EQ(client->getDropoutCount(), 1);
 }
 
 TEST_F(ZKSoundFileClientTest, HasWhereItJumpsInMemoryWhateverItPlaysUntilThen) {
