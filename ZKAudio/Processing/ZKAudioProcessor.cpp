@@ -124,8 +124,10 @@ void ZKAudioProcessor::stop() {
 
 void ZKAudioProcessor::prepare() {
     setRenderedRange(0, _bufferSize);
+    // With room for the output, too: a processor that is driven leaves it there.
     if (needsWorkBuffers())
-        _workBuffers = ZKAudioMakeChannels(_bufferSize, _inputChannelFormat);
+        _workBuffers =
+            ZKAudioMakeChannels(_bufferSize, ZKAudioBus | std::max(getInputChannelCount(), getOutputChannelCount()));
 }
 
 void ZKAudioProcessor::unprepare() {

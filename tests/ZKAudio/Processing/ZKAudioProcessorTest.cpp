@@ -114,6 +114,19 @@ TEST_F(ZKAudioProcessorTest, IsDrivenOnlyWhereNobodyTakesItsSound) {
     EXPECT_EQ(middle->_processedFrames, 4);
 }
 
+TEST_F(ZKAudioProcessorTest, IsDrivenWithMoreOutputsThanInputs) {
+    const ZKRef<SampleProcessor> mono = SampleProcessor::newWithFormats(ZKAudioNoChannels, ZKAudioMono);
+    const ZKRef<SampleProcessor> widener = SampleProcessor::newWithFormats(ZKAudioMono, ZKAudioStereo);
+    linkProcessors(mono, widener);
+    mono->run();
+    widener->run();
+    mono->drive(4, 48000, ZKAudioStereo, device);
+    EXPECT_EQ(widener->_processedFrames, 4);
+    mono->stop();
+    widener->stop();
+    unlinkProcessors({mono, widener});
+}
+
 TEST_F(ZKAudioProcessorTest, TellsWhichChannelsBelongTogether) {
     const std::pair<int32_t, const char*> cases[] = {
         {ZKAudioMono, "1 Mono, "},
