@@ -15,14 +15,14 @@
 namespace platform {
 
 enum class Creation {
-    never,     // the file must exist
-    ifMissing, // what exists is kept
-    always,    // what exists is emptied
-    onlyNew,   // the file must not exist
+    never,     ///< the file must exist
+    ifMissing, ///< what exists is kept
+    always,    ///< what exists is emptied
+    onlyNew,   ///< the file must not exist
 };
 
-// What a file is opened for, and what others may do with it meanwhile. The promise binds every program that opens
-// files through this layer.
+/// What a file is opened for, and what others may do with it meanwhile. The promise binds every program that opens
+/// files through this layer.
 struct OpenMode {
     bool read = true;
     bool write = false;
@@ -31,12 +31,12 @@ struct OpenMode {
     bool othersMayWrite = true;
     bool inheritedByChildren = false;
 
-    // For files with a known name in a folder that others may write to: the file is made readable by this user alone,
-    // and one that is a link or belongs to somebody else is refused.
+    /// For files with a known name in a folder that others may write to: the file is made readable by this user alone,
+    /// and one that is a link or belongs to somebody else is refused.
     bool isPrivate = false;
 };
 
-// An open file, closed when it goes. Used by one thread at a time.
+/// An open file, closed when it goes. Used by one thread at a time.
 class File {
 public:
     File() = default;
@@ -45,30 +45,30 @@ public:
     File& operator=(File&& other) noexcept;
     ~File() { close(); }
 
-    // Not open when the system refuses. Never waits, not even for the other end of a pipe.
+    /// Not open when the system refuses. Never waits, not even for the other end of a pipe.
     static File open(const std::string& path, const OpenMode& mode = {});
 
     explicit operator bool() const { return _handle >= 0; }
 
-    // How many bytes were read: fewer than wanted only at the end of the file. Nothing on an error.
+    /// How many bytes were read: fewer than wanted only at the end of the file. Nothing on an error.
     std::optional<size_t> readAt(int64_t position, void* bytes, size_t length);
 
-    // False when not all bytes could be written; some of them may have been.
+    /// False when not all bytes could be written; some of them may have been.
     bool writeAt(int64_t position, const void* bytes, size_t length);
 
     std::optional<int64_t> size() const;
     bool setSize(int64_t size);
 
-    // Returns when the disk itself holds what was written.
+    /// Returns when the disk itself holds what was written.
     bool flush();
 
-    // False when the system reports only now that something could not be stored.
+    /// False when the system reports only now that something could not be stored.
     bool close();
 
-    // The system's number for the open file, -1 when it is closed.
+    /// The system's number for the open file, -1 when it is closed.
     int handle() const { return _handle; }
 
-    // Leaves closing the handle to the caller.
+    /// Leaves closing the handle to the caller.
     int release();
 
 private:
@@ -76,53 +76,53 @@ private:
 };
 
 struct FileInfo {
-    bool isFolder = false; // also true for a link to a folder
+    bool isFolder = false; ///< also true for a link to a folder
     bool isLink = false;
     bool isHidden = false;
     int64_t size = 0;
-    int64_t created = 0;  // seconds since 1 January 1970, UTC
-    int64_t modified = 0; // the same
+    int64_t created = 0;  ///< seconds since 1 January 1970, UTC
+    int64_t modified = 0; ///< the same
 };
 
-// Tells about what a link leads to; about the link itself when it leads nowhere. Nothing when nothing has that name.
+/// Tells about what a link leads to; about the link itself when it leads nowhere. Nothing when nothing has that name.
 std::optional<FileInfo> fileInfo(const std::string& path);
 
-// True when both paths lead to one existing file or folder.
+/// True when both paths lead to one existing file or folder.
 bool isSameFile(const std::string& path, const std::string& other);
 
 bool setCreationTime(const std::string& path, int64_t secondsSince1970);
 bool setModificationTime(const std::string& path, int64_t secondsSince1970);
 
-// Whether this user may not write to the file, or it is marked as not to be written by anybody.
+/// Whether this user may not write to the file, or it is marked as not to be written by anybody.
 bool isReadOnly(const std::string& path);
 bool setReadOnly(const std::string& path, bool isReadOnly);
 
-// The names in a folder without "." and "..", in no particular order. None of them is empty or holds a "/".
+/// The names in a folder without "." and "..", in no particular order. None of them is empty or holds a "/".
 std::optional<std::vector<std::string>> listFolder(const std::string& path);
 
 bool makeFolder(const std::string& path);
 
-// Removes an empty folder. Of a link to a folder only the link goes.
+/// Removes an empty folder. Of a link to a folder only the link goes.
 bool removeFolder(const std::string& path);
 
-// Removes a file, or a link of any kind.
+/// Removes a file, or a link of any kind.
 bool removeFile(const std::string& path);
 
-// Removes a file, or a folder with all that it holds. Links are removed, never followed. May stop half-way.
+/// Removes a file, or a folder with all that it holds. Links are removed, never followed. May stop half-way.
 bool removeTree(const std::string& path);
 
-// Removes all that a folder holds, by the same rules. A link to a folder is refused.
+/// Removes all that a folder holds, by the same rules. A link to a folder is refused.
 bool emptyFolder(const std::string& path);
 
-// Renames a file or folder, and never replaces one. A file may go to another volume, a folder may not.
+/// Renames a file or folder, and never replaces one. A file may go to another volume, a folder may not.
 bool moveFile(const std::string& from, const std::string& to);
 
-// Puts a file in the place of another, which may be missing, in one step: whoever opens `to` finds the old file or the
-// new one, whole, also after a power failure. Both are on one volume.
+/// Puts a file in the place of another, which may be missing, in one step: whoever opens `to` finds the old file or the
+/// new one, whole, also after a power failure. Both are on one volume.
 bool replaceFile(const std::string& from, const std::string& to);
 
-// Copies one file with its date of modification, replacing the target whole or not at all. A target that is new has the
-// same rights, one that is replaced keeps its own.
+/// Copies one file with its date of modification, replacing the target whole or not at all. A target that is new has
+/// the same rights, one that is replaced keeps its own.
 bool copyFile(const std::string& from, const std::string& to);
 
 enum class VolumeKind { unknown, fixed, optical, removable, remote, memory };
@@ -132,7 +132,7 @@ struct Volume {
     VolumeKind kind = VolumeKind::unknown;
 };
 
-// The volumes that a user would know of: the root first, then the others in the order in which they were mounted.
+/// The volumes that a user would know of: the root first, then the others in the order in which they were mounted.
 std::vector<Volume> volumes();
 
 } // namespace platform

@@ -9,23 +9,23 @@
 
 namespace platform {
 
-// One-way bytes between two processes or threads.
+/// One-way bytes between two processes or threads.
 class Pipe {
 public:
-    // Not open when the system refuses.
+    /// Not open when the system refuses.
     Pipe();
 
     explicit operator bool() const { return _readingEnd || _writingEnd; }
 
-    // Waits until some bytes have come, and answers how many. 0 when no more can come: the writing end was closed
-    // everywhere, or `stopReading` was called. Nothing on an error.
+    /// Waits until some bytes have come, and answers how many. 0 when no more can come: the writing end was closed
+    /// everywhere, or `stopReading` was called. Nothing on an error.
     std::optional<size_t> read(void* bytes, size_t length);
 
-    // Waits until all bytes have been taken. False when nobody can read them any more.
+    /// Waits until all bytes have been taken. False when nobody can read them any more.
     bool write(const void* bytes, size_t length);
 
-    // Ends every present and future `read`. Allowed while another thread reads, which should be joined before the pipe
-    // goes.
+    /// Ends every present and future `read`. Allowed while another thread reads, which should be joined before the pipe
+    /// goes.
     void stopReading() noexcept;
 
     void closeReadingEnd() { _readingEnd.close(); }
@@ -39,17 +39,17 @@ private:
     File _stop;
 };
 
-// What a child process is started with. A stream without a pipe is shared with this process. The ends of the pipes that
-// the child gets are closed here once it was started or refused.
+/// What a child process is started with. A stream without a pipe is shared with this process. The ends of the pipes
+/// that the child gets are closed here once it was started or refused.
 struct ProcessSetup {
-    std::string program; // searched in the system's usual places when it holds no "/"
+    std::string program; ///< searched in the system's usual places when it holds no "/"
     std::vector<std::string> arguments;
     Pipe* input = nullptr;
     Pipe* output = nullptr;
     Pipe* errors = nullptr;
 };
 
-// A child process. Letting go of this object leaves the child running.
+/// A child process. Letting go of this object leaves the child running.
 class Process {
 public:
     Process() = default;
@@ -57,19 +57,19 @@ public:
     Process& operator=(Process&& other) noexcept;
     ~Process();
 
-    // Runs the program directly, no shell reads the arguments. Empty when it cannot be started.
+    /// Runs the program directly, no shell reads the arguments. Empty when it cannot be started.
     static Process start(const ProcessSetup& setup);
 
     explicit operator bool() const { return _id > 0; }
     int id() const { return _id; }
 
-    // Never waits.
+    /// Never waits.
     bool isRunning();
 
-    // Nothing while the child runs. A child that a signal ended answers the signal's number below zero.
+    /// Nothing while the child runs. A child that a signal ended answers the signal's number below zero.
     std::optional<int> exitCode();
 
-    // Ends the child at once, whatever it does.
+    /// Ends the child at once, whatever it does.
     void kill();
 
 private:
@@ -79,7 +79,7 @@ private:
 
 int currentProcessId() noexcept;
 
-// Ends this process in the usual way: what was registered to run at exit runs.
+/// Ends this process in the usual way: what was registered to run at exit runs.
 [[noreturn]] void exitProcess(int exitCode);
 
 } // namespace platform

@@ -21,7 +21,7 @@ struct SettingsValue {
 };
 
 struct SettingsKey {
-    std::map<std::string, SettingsValue> values; // the key's own value has the empty name
+    std::map<std::string, SettingsValue> values; ///< the key's own value has the empty name
     std::map<std::string, SettingsKey> keys;
 
     bool operator==(const SettingsKey&) const = default;
@@ -29,19 +29,19 @@ struct SettingsKey {
 
 enum class SettingsRoot { currentUser, localMachine };
 
-// The names from below the root down to the key.
+/// The names from below the root down to the key.
 using SettingsPath = std::vector<std::string>;
 
-// The key with all below it. Nothing when it does not exist or cannot be read.
+/// The key with all below it. Nothing when it does not exist or cannot be read.
 std::optional<SettingsKey> readSettings(SettingsRoot root, const SettingsPath& path);
 
-// Lets `change` edit the key, which is created when it is missing, and stores the result in one step; nothing is stored
-// when `change` answers false or has changed nothing. Other processes and threads wait meanwhile, so that no change is
-// lost; `change` itself must not come back here. A file that is damaged is first set aside under another name.
-// False when the change was not stored.
+/// Lets `change` edit the key, which is created when it is missing, and stores the result in one step; nothing is
+/// stored when `change` answers false or has changed nothing. Other processes and threads wait meanwhile, so that no
+/// change is lost; `change` itself must not come back here. A file that is damaged is first set aside under another
+/// name. False when the change was not stored.
 bool changeSettings(SettingsRoot root, const SettingsPath& path, const std::function<bool(SettingsKey&)>& change);
 
-// Deletes the key with all below it. False when there is none, or it cannot be deleted.
+/// Deletes the key with all below it. False when there is none, or it cannot be deleted.
 bool deleteSettings(SettingsRoot root, const SettingsPath& path);
 
 } // namespace platform

@@ -16,10 +16,10 @@ enum class Sharing {
     openExisting,
 };
 
-// Whether somebody, this process included, holds an object of that name.
+/// Whether somebody, this process included, holds an object of that name.
 bool sharedNameExists(const std::string& name);
 
-// Memory that several processes see. It is zero when it is new.
+/// Memory that several processes see. It is zero when it is new.
 class SharedBlock {
 public:
     SharedBlock() = default;
@@ -27,14 +27,14 @@ public:
     SharedBlock& operator=(SharedBlock&& other) noexcept;
     ~SharedBlock();
 
-    // An existing block keeps its size, and is refused when that is below the one asked for. Empty on failure.
+    /// An existing block keeps its size, and is refused when that is below the one asked for. Empty on failure.
     static SharedBlock open(const std::string& name, size_t size, Sharing sharing = Sharing::createOrOpen);
 
     explicit operator bool() const { return _bytes != nullptr; }
     void* bytes() const { return _bytes; }
     size_t size() const { return _size; }
 
-    // Whether this object has brought the name to life.
+    /// Whether this object has brought the name to life.
     bool isNew() const { return _isNew; }
 
 private:
@@ -53,8 +53,8 @@ private:
     bool _isNew = false;
 };
 
-// A lock between processes that its owner may take again, and then gives back as many times. When the owner dies the
-// next one gets it.
+/// A lock between processes that its owner may take again, and then gives back as many times. When the owner dies the
+/// next one gets it.
 class SharedMutex {
 public:
     SharedMutex() = default;
@@ -66,10 +66,10 @@ public:
 
     explicit operator bool() const { return bool(_block); }
 
-    // False after the time-out.
+    /// False after the time-out.
     [[nodiscard]] bool lock(Milliseconds timeout = forever);
 
-    // Only on the thread that has the lock; false on any other.
+    /// Only on the thread that has the lock; false on any other.
     bool unlock();
 
 private:
@@ -77,7 +77,7 @@ private:
     int _depth = 0;
 };
 
-// The `Event` of Threads.h between processes.
+/// The `Event` of Threads.h between processes.
 class SharedEvent {
 public:
     static SharedEvent open(const std::string& name, Sharing sharing = Sharing::createOrOpen);
@@ -85,7 +85,7 @@ public:
     explicit operator bool() const { return bool(_block); }
     bool isNew() const { return _block.isNew(); }
 
-    // False after the time-out.
+    /// False after the time-out.
     bool wait(Milliseconds timeout = forever) noexcept;
     void signal() noexcept;
     void reset() noexcept;

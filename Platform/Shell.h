@@ -12,17 +12,17 @@ enum class SpecialFolder {
     desktop,
 };
 
-// The folder as the user has set it up, without a "/" at its end. The user's home stands in for a documents or desktop
-// folder that does not exist. Empty when there is none.
+/// The folder as the user has set it up, without a "/" at its end. The user's home stands in for a documents or desktop
+/// folder that does not exist. Empty when there is none.
 std::string specialFolder(SpecialFolder folder);
 
-// Puts a file or folder where the desktop keeps what the user may want back. False when it stays where it was.
+/// Puts a file or folder where the desktop keeps what the user may want back. False when it stays where it was.
 bool moveToTrash(const std::string& path);
 
-// Shows a page (http, https or mailto) or an existing file in the program that the user prefers for it.
+/// Shows a page (http, https or mailto) or an existing file in the program that the user prefers for it.
 bool openForUser(const std::string& urlOrPath);
 
-// The language that the user wants to read, as its two or three letters in ISO 639: "de", "en".
+/// The language that the user wants to read, as its two or three letters in ISO 639: "de", "en".
 std::string userLanguage();
 
 } // namespace platform

@@ -16,10 +16,10 @@
 //
 namespace platform {
 
-// Nothing when the keys are nested deeper than will be read.
+/// Nothing when the keys are nested deeper than will be read.
 std::optional<std::string> writeSettingsText(const SettingsKey& root);
 
-// Nothing when the text is cut off, or was not written here.
+/// Nothing when the text is cut off, or was not written here.
 std::optional<SettingsKey> readSettingsText(std::string_view text);
 
 } // namespace platform

@@ -7,33 +7,33 @@
 // What the sources of this folder share.
 namespace platform {
 
-// Our folders among those of other programs.
+/// Our folders among those of other programs.
 inline constexpr const char* systemName = "orvo";
 
-// Remembers for `lastError` why a call fails.
+/// Remembers for `lastError` why a call fails.
 bool fail(int error = errno) noexcept;
 
-// A path as the system takes it, without a "/" at its end, which would make the system follow a link. Empty when it
-// holds a NUL: the system then says that nothing has that name.
+/// A path as the system takes it, without a "/" at its end, which would make the system follow a link. Empty when it
+/// holds a NUL: the system then says that nothing has that name.
 std::string toSystemPath(std::string_view path);
 
-// A name or path as the system gave it, in well-formed UTF-8.
+/// A name or path as the system gave it, in well-formed UTF-8.
 std::string fromSystemPath(std::string_view bytes);
 
-// The folder that a path, as the system takes it, lies in.
+/// The folder that a path, as the system takes it, lies in.
 std::string parentFolder(const std::string& systemPath);
 
-// What stands behind the last "/" of such a path.
+/// What stands behind the last "/" of such a path.
 std::string lastName(const std::string& systemPath);
 
-// A name that no other file has.
+/// A name that no other file has.
 std::string uniqueName(const char* prefix);
 
-// Two digits a byte.
+/// Two digits a byte.
 std::string toHex(std::string_view bytes);
 
-// Makes an open file readable by this user alone. Refused when it is not a plain file, belongs to somebody else or has
-// a second name. Allowed during a crash.
+/// Makes an open file readable by this user alone. Refused when it is not a plain file, belongs to somebody else or has
+/// a second name. Allowed during a crash.
 bool makePrivate(int handle) noexcept;
 
 } // namespace platform

@@ -4,7 +4,7 @@
 
 namespace platform {
 
-// The volumes in a table of what is mounted, which has the form of /proc/self/mounts.
+/// The volumes in a table of what is mounted, which has the form of /proc/self/mounts.
 std::vector<Volume> volumesIn(const char* tablePath);
 
 } // namespace platform

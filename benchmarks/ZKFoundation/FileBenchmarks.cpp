@@ -18,7 +18,7 @@ void store(ZKFileArchive* archive, const std::string& path, ZKData* data) {
     file->close();
 }
 
-/// What was written incrementally, as soundbanks are handed out.
+// What was written incrementally, as soundbanks are handed out.
 void writeCompactArchive(const TestFolder& folder, const std::string& name, void (*fill)(ZKFileArchive* archive)) {
     ZKRef<ZKFileArchive> archive = ZKNew<ZKFileArchive>();
     archive->openForWriting(pathOf(folder / "draft"));

@@ -22,7 +22,7 @@ public:
 
 ZK_DESCRIBE(BenchmarkKnob).field<&BenchmarkKnob::_level>("_level").method<&BenchmarkKnob::setPosition>("setPosition");
 
-/// Undo as one would write it for a single program: the inverse of each edit as a function.
+// Undo as one would write it for a single program: the inverse of each edit as a function.
 class FunctionUndo {
 public:
     using Inverses = std::vector<std::function<void()>>;

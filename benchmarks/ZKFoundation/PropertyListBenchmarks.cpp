@@ -8,7 +8,7 @@ namespace {
 
 constexpr size_t tenMegabytes = 10 * 1024 * 1024;
 
-/// What one slider adds to the archive of a window.
+// What one slider adds to the archive of a window.
 void appendSlider(std::string& text, int number) {
     auto append = [&](const char* key, const char* kind, const std::string& value) {
         text += std::string("\t\t\t<key>") + key + "</key>\n\t\t\t<" + kind + ">" + value + "</" + kind + ">\n";

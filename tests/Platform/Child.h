@@ -6,7 +6,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// A second process that runs a part of a test.
+/// A second process that runs a part of a test.
 class Child {
 public:
     explicit Child(const std::function<bool()>& work) : _id(fork()) {
@@ -16,10 +16,10 @@ public:
     ~Child() { kill(); }
     Child(const Child&) = delete;
 
-    // Whether the work answered true.
+    /// Whether the work answered true.
     bool succeeds() { return wait() == 0; }
 
-    // The exit code, or the signal below zero.
+    /// The exit code, or the signal below zero.
     int wait() {
         int status = 0;
         waitpid(_id, &status, 0);
@@ -36,7 +36,7 @@ private:
     pid_t _id;
 };
 
-// From now on this process cannot make a file larger, as on a full disk.
+/// From now on this process cannot make a file larger, as on a full disk.
 inline void limitFileSize(rlim_t size) {
     const rlimit limit = {size, size};
     setrlimit(RLIMIT_FSIZE, &limit);

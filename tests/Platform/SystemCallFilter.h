@@ -7,7 +7,7 @@
 #include <sys/prctl.h>
 #include <sys/syscall.h>
 
-// From now on the system asks these rules what to do with each call of this process.
+/// From now on the system asks these rules what to do with each call of this process.
 template <size_t count>
 bool filterSystemCalls(sock_filter (&rules)[count]) {
     const sock_fprog program = {count, rules};

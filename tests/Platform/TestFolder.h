@@ -6,7 +6,7 @@
 #include <string>
 #include <unistd.h>
 
-// A folder for one test, deleted after it.
+/// A folder for one test, deleted after it.
 class TestFolder {
 public:
     explicit TestFolder(const std::filesystem::path& parent = std::filesystem::temp_directory_path()) {

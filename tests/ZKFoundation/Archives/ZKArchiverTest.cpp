@@ -60,7 +60,7 @@ TEST(ZKArchiver, PutsImmutableObjectsBehindTheRoot) {
                                      "i1 b7365636F6E6400 cN i1 b666972737400 cN"));
 }
 
-/// Writes a graph in the plainest way: a first walk gives the numbers, a second one writes, both by recursion.
+// Writes a graph in the plainest way: a first walk gives the numbers, a second one writes, both by recursion.
 class PlainWriter : public ZKCoder {
     ZK_OBJECT(PlainWriter, ZKCoder)
 public:

@@ -7,7 +7,7 @@ using namespace testing;
 
 namespace {
 
-/// The entries of an archive, each as "key=value" words.
+// The entries of an archive, each as "key=value" words.
 std::vector<std::string> entriesOf(ZKObject* rootObject) {
     ZKRef<ZKKeyValueArchiver> archiver = ZKNew<ZKKeyValueArchiver>();
     archiver->setOutputFormat(ZKKeyValueArchiver::BinaryGraph);
@@ -124,7 +124,7 @@ TEST_F(ZKKeyValueArchiverTest, TakesStoredFieldsWithoutAskingTheObject) {
     EXPECT_EQ(copy->getNeighbour(), nullptr);
 }
 
-/// Writes in sequence behind the inherited call, which ends here when a keyed coder has taken the fields.
+// Writes in sequence behind the inherited call, which ends here when a keyed coder has taken the fields.
 class FieldsFirst : public SampleKnob {
     ZK_OBJECT(FieldsFirst, SampleKnob)
 public:
@@ -170,7 +170,7 @@ TEST_F(ZKKeyValueArchiverTest, KeepsItsPaceInLongLists) {
 
 // -- Reading documents
 
-/// A document as a text property list.
+// A document as a text property list.
 ZKData* documentOf(const std::string& objects) { return dataOf("{objects = (" + objects + ");}"); }
 
 TEST_F(ZKKeyValueArchiverTest, FindsValuesAsTheyAreWritten) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// What a writer leaves in a data object, which must be the same in a file.
+// What a writer leaves in a data object, which must be the same in a file.
 std::string write(const std::function<bool(ZKTypedStream*)>& writer) {
     const TestFolder folder;
     ZKData* data = dataOf("what was there before");
@@ -25,7 +25,7 @@ std::string write(const std::function<bool(ZKTypedStream*)>& writer) {
     return bytesOf(data);
 }
 
-/// Lets a reader look at the bytes in a data object and in a file.
+// Lets a reader look at the bytes in a data object and in a file.
 void read(const std::string& bytes, const std::function<void(ZKTypedStream*)>& reader) {
     const TestFolder folder;
     folder.write("stream", "head" + bytes);

@@ -11,7 +11,7 @@ protected:
     ~ZKUnarchiverTest() noexcept override = default;
 
     ZKObject* decode(const std::string& bytes) { return unarchiver->getRootObjectForData(dataOf(bytes)); }
-    /// One record as root, with these values.
+    // One record as root, with these values.
     ZKObject* decodeRecord(const std::string& values) {
         return decode(items("i1 i1 i1 i0 *SampleRecord i1 i1 " + values));
     }
@@ -112,7 +112,7 @@ TEST_F(ZKUnarchiverTest, MeetsOnlyTheClassesItExpects) {
     EXPECT_EQ(textOf(unarchiver->getFailureReason()), "Damaged data: unexpected class SampleOtherRecord.");
 }
 
-/// Lists, each within the one before; the last one holds the object with the given number.
+// Lists, each within the one before; the last one holds the object with the given number.
 std::string nestedLists(int count, int lastNumber) {
     std::string archive = "i1 i1 i1 i1 *ZKList i" + std::to_string(count);
     for (int number = 1; number <= count; ++number)

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// The entries of a dictionary, as the text between its outer tags.
+// The entries of a dictionary, as the text between its outer tags.
 ZKDictionary* read(const std::string& entries) {
     return ZKDictionary::createWithPropertyListData(dataOf("<plist><dict>" + entries + "</dict></plist>"));
 }
@@ -224,7 +224,7 @@ TEST(ZKXMLPropertyList, SurvivesDeepNesting) {
         EXPECT_EQ(logOf(nest(tag, 100000)), "XML Parser Error ID 1 Row 1 - Elements are nested too deeply.\n");
 }
 
-/// Good files, cut at every byte and with every byte changed, are read or refused.
+// Good files, cut at every byte and with every byte changed, are read or refused.
 TEST(ZKXMLPropertyList, SurvivesDamage) {
     ZKPoolScope pool;
     const std::string good = "<?xml version='1.0'?><plist a='b'><dict><key>ä</key><array><string>a&amp;&#228;</string>"

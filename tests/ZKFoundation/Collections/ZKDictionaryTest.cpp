@@ -16,7 +16,7 @@ std::string contentOf(ZKDictionary* dictionary) {
     return content;
 }
 
-/// A key that shares its hash with every other one.
+// A key that shares its hash with every other one.
 class SameHashKey : public ZKObject {
     ZK_OBJECT(SameHashKey, ZKObject)
 public:
@@ -36,7 +36,7 @@ ZKObject* sameHashKey(int32_t name) {
     return key;
 }
 
-/// The same behaviour with and without the index.
+// The same behaviour with and without the index.
 class ZKDictionaryEntries : public testing::TestWithParam<bool> {
 protected:
     static ZKDictionary* createDictionary() {

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// A list of one-letter strings.
+// A list of one-letter strings.
 ZKList* listOf(std::string_view letters) {
     ZKList* list = ZKNew<ZKList>().autorelease();
     for (const char& letter : letters)
@@ -221,7 +221,7 @@ TEST(ZKListDeathTest, EndsTheProcessForAWrongIndexOrObject) {
     ZKSetErrorHook(nullptr);
 }
 
-/// In a host fatal errors return.
+// In a host fatal errors return.
 void misuseListInHost() {
     ZKContinueAfterFatalErrors();
     ZKPoolScope pool;

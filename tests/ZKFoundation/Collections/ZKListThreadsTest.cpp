@@ -12,7 +12,7 @@ struct Sort {
     int32_t depth;
 };
 
-/// Sorts another list on the way, as a comparison may.
+// Sorts another list on the way, as a comparison may.
 int32_t compareNumbers(ZKObject* a, ZKObject* b, void* context) {
     const Sort& sort = *static_cast<const Sort*>(context);
     if (sort.depth > 0) {

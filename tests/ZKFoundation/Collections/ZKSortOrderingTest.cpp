@@ -13,7 +13,7 @@ ZKDictionary* person(ZKObject* last, ZKObject* first) {
     return person;
 }
 
-/// The values under a key after sorting, "-" for none.
+// The values under a key after sorting, "-" for none.
 std::string sorted(ZKList* people, ZKObject* orderings, ZKString* key) {
     std::string result;
     for (ZKDictionary* person :

@@ -23,7 +23,7 @@ struct ArchiveRecord {
     uint64_t size = 0;
     uint64_t dataWord = 0;
     uint32_t parent = 0;
-    std::string name; // ASCII
+    std::string name; ///< ASCII
     uint64_t timeStamp = 0;
     uint32_t recordSize = 556;
 

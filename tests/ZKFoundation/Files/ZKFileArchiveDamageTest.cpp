@@ -17,7 +17,7 @@ protected:
     ZKFileArchiveDamage() { ZKLogOff(); }
     ~ZKFileArchiveDamage() override { ZKLogOn(); }
 
-    /// A small archive of each layout, with free records in the incremental one.
+    // A small archive of each layout, with free records in the incremental one.
     void SetUp() override {
         ZKPoolScope pool;
         ZKFileArchive* archive = openArchiveForWriting(_folder / "bank");
@@ -32,8 +32,8 @@ protected:
         _bytes = _folder.read(isCompact ? "copy" : "bank");
     }
 
-    /// Opens the bytes, looks at everything in them, and answers what could be read; nothing for an archive that cannot
-    /// be opened. Then lets somebody write there.
+    // Opens the bytes, looks at everything in them, and answers what could be read; nothing for an archive that cannot
+    // be opened. Then lets somebody write there.
     Tree useArchive(const std::string& bytes) {
         ZKPoolScope pool;
         Tree tree;

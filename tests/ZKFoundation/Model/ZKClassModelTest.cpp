@@ -6,7 +6,7 @@
 
 namespace {
 
-/// A folder that goes with the test.
+// A folder that goes with the test.
 class ZKClassModelTest : public testing::Test {
 protected:
     ZKClassModelTest() {

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// Keeps the last notification's list of changed objects.
+// Keeps the last notification's list of changed objects.
 class ChangeObserver : public ZKObject {
     ZK_OBJECT(ChangeObserver, ZKObject)
 public:
@@ -27,7 +27,7 @@ protected:
     }
     ~ZKEditingContextTest() noexcept override {}
     SampleTrack* getTrack(int32_t index) { return song->_tracks->getObjectAtIndex<SampleTrack>(index); }
-    /// Ends the user action, takes it back and makes it again, twice.
+    // Ends the user action, takes it back and makes it again, twice.
     void expectAfterUndoAndRedo(const std::string& before, const std::string& after) {
         undoManager->closeCurrentFrame();
         for (int round = 0; round < 2; ++round) {
@@ -133,7 +133,7 @@ TEST_F(ZKEditingContextTest, RegistersAnObjectOnceWithAllItOwns) {
     EXPECT_FALSE(ZKEditingContext::getEditingContextForObject(song));
 }
 
-/// Remembers where it is edited.
+// Remembers where it is edited.
 class Page : public ZKObject {
     ZK_OBJECT(Page, ZKObject)
 public:

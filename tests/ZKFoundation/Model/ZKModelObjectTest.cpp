@@ -9,7 +9,7 @@ ZKModelObjectChangeKind* titleChangeKind() {
     return kind;
 }
 
-/// A box in boxes. Writes down what it hears; the outermost one owns an undo manager.
+// A box in boxes. Writes down what it hears; the outermost one owns an undo manager.
 class Box : public ZKModelObject {
     ZK_OBJECT(Box, ZKModelObject)
 public:

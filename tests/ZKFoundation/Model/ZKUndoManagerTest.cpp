@@ -4,7 +4,7 @@
 
 namespace {
 
-/// A text that is edited with undo.
+// A text that is edited with undo.
 class Note : public ZKObject {
     ZK_OBJECT(Note, ZKObject)
 public:
@@ -45,7 +45,7 @@ protected:
         note->_text = "a"_zk;
     }
     ~ZKUndoManagerTest() noexcept override {}
-    /// One user action.
+    // One user action.
     void write(const char* text) {
         note->setText(ZKString::createWithCString(text));
         undoManager->closeCurrentFrame();

@@ -14,7 +14,7 @@ public:
 };
 ZK_DESCRIBE(Counted);
 
-/// Autoreleases another object when it goes.
+// Autoreleases another object when it goes.
 class Chained : public Counted {
     ZK_OBJECT(Chained, Counted)
 public:

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// A field of every type, and no accessors.
+// A field of every type, and no accessors.
 class Measurement : public ZKObject {
     ZK_OBJECT(Measurement, ZKObject)
 public:
@@ -39,7 +39,7 @@ ZK_DESCRIBE(Measurement)
     .field<&Measurement::_text>("_text")
     .field<&Measurement::_list>("_list");
 
-/// Has accessors, an action, and a setter that refuses some values.
+// Has accessors, an action, and a setter that refuses some values.
 class Fader : public ZKObject {
     ZK_OBJECT(Fader, ZKObject)
 public:
@@ -64,7 +64,7 @@ ZK_DESCRIBE(Fader)
     .method<&Fader::isLoud>("isLoud")
     .method<&Fader::reset>("reset");
 
-/// Answers methods that stand in no table.
+// Answers methods that stand in no table.
 class Oracle : public ZKObject {
     ZK_OBJECT(Oracle, ZKObject)
 public:

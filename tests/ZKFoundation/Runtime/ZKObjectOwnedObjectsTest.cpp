@@ -36,7 +36,7 @@ TEST(ZKObjectOwnedObjects, LetsGoOfAnObject) {
     EXPECT_EQ(song->getTrackTitles(), "b");
 }
 
-/// Can be caught in a circle, and reports itself.
+// Can be caught in a circle, and reports itself.
 class Panel : public ZKObject {
     ZK_OBJECT(Panel, ZKObject)
 public:

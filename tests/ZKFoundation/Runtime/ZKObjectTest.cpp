@@ -5,7 +5,7 @@
 
 namespace {
 
-/// Says when it is taken apart.
+// Says when it is taken apart.
 class Witness : public ZKObject {
     ZK_OBJECT(Witness, ZKObject)
 public:

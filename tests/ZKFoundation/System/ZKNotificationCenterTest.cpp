@@ -7,7 +7,7 @@ using namespace testing;
 
 namespace {
 
-/// Notes who is called, and does something then.
+// Notes who is called, and does something then.
 class Listener : public ZKObject {
     ZK_OBJECT(Listener, ZKObject)
 public:
@@ -157,7 +157,7 @@ TEST_F(ZKNotificationCenterTest, FiresWhatIsQueuedMeanwhile) {
     EXPECT_FALSE(center->hasQueuedNotifications());
 }
 
-/// Says goodbye, at once and at idle time.
+// Says goodbye, at once and at idle time.
 class Farewell : public ZKObject {
     ZK_OBJECT(Farewell, ZKObject)
 public:

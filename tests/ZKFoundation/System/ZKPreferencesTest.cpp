@@ -35,7 +35,7 @@ protected:
         unsetenv("ORVO_SETTINGS_FOLDER");
     }
 
-    /// As after the next start of the program.
+    // As after the next start of the program.
     void restart() { preferences = ZKNew<ZKPreferences>(); }
 
     TestFolder folder;

@@ -17,7 +17,7 @@ ZKRef<ZKNumberFormatter> createFormatter(int32_t precision, float minimum = -gre
     return formatter;
 }
 
-/// Makes a locale with these settings the current one for the rest of a block.
+// Makes a locale with these settings the current one for the rest of a block.
 class CurrentLocale {
 public:
     explicit CurrentLocale(ZKDictionary* settings) {

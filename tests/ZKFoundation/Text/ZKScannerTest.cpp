@@ -12,7 +12,7 @@ template <class Number>
 struct NumberCase {
     const char* text;
     Number value;
-    uint32_t end; ///< where the scan leaves the location; 0 when it fails
+    uint32_t end; // where the scan leaves the location; 0 when it fails
 };
 
 template <class Number, class Scan>

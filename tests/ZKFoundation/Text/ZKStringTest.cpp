@@ -289,7 +289,7 @@ TEST(ZKString, ReadsDataInTheEncodingThatItTells) {
 
 // -- Archives
 
-/// Keeps the values of one string in the order in which they come.
+// Keeps the values of one string in the order in which they come.
 class StringCoder : public ZKCoder {
 public:
     int32_t version = 3;

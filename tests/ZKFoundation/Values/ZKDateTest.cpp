@@ -21,7 +21,7 @@ protected:
     static std::string formatted(ZKDate* date, const char* format) {
         return textOf(date->getStringWithFormat(stringOf(format)));
     }
-    /// The date that a text tells, in full, or nothing.
+    // The date that a text tells, in full, or nothing.
     static std::string parsed(const char* text, const char* format) {
         ZKDate* date = ZKDate::createWithStringAndFormat(stringOf(text), stringOf(format));
         return date ? formatted(date, "%Y-%m-%d %H:%M:%S") : "";
