@@ -23,18 +23,18 @@
 
 ZK_DESCRIBE(ZKArchiver);
 
-/// One coding. Every object is asked for its values once; they wait here until all objects have their numbers.
+// One coding. Every object is asked for its values once; they wait here until all objects have their numbers.
 struct ZKArchiver::Graph {
-    /// An object that was handed over or only pointed at, and what it wrote.
+    // An object that was handed over or only pointed at, and what it wrote.
     struct Item {
         ZKRef<ZKObject> object;
         int32_t start = 0;
         int32_t end = 0;
         bool isEncoded = false;
-        int32_t number = 0; ///< in the archive; 0 for an object that nobody owns
+        int32_t number = 0; // in the archive; 0 for an object that nobody owns
         int32_t classNumber = 0;
     };
-    /// A place in the values where an object's number is to stand.
+    // A place in the values where an object's number is to stand.
     struct Reference {
         Item* item;
         int32_t position;
@@ -44,7 +44,7 @@ struct ZKArchiver::Graph {
         ZKClassDescription* classDescription;
         bool isNumbered = false;
     };
-    /// What an object told the archiver, in order: the version of a class, or an object that it owns.
+    // What an object told the archiver, in order: the version of a class, or an object that it owns.
     struct Event {
         NamedClass* namedClass;
         Item* item;
@@ -57,7 +57,7 @@ struct ZKArchiver::Graph {
     NamedClass& getClass(ZKString* classname);
     void addClass(NamedClass& namedClass);
     void addObject(ZKObject* object);
-    /// The number that was just written stands for the object.
+    // The number that was just written stands for the object.
     Item& addReference(ZKObject* object);
     void encodeObjects(ZKArchiver* archiver, ZKObject* rootObject);
     void numberObjects();
@@ -65,7 +65,7 @@ struct ZKArchiver::Graph {
     bool writeObjectTable(ZKTypedStream* stream);
 
 private:
-    /// The events that one object left.
+    // The events that one object left.
     struct Run {
         size_t first;
         size_t next;
@@ -77,12 +77,12 @@ private:
     int32_t getClassNumber(ZKClassDescription* classDescription);
     void setReferences();
 
-    std::deque<Item> _items; ///< in the order in which they were first mentioned
+    std::deque<Item> _items; // in the order in which they were first mentioned
     ZKObjectNumbers _itemNumbers;
     std::vector<Reference> _references;
     std::vector<Event> _events;
-    std::vector<Item*> _mutableItems;   ///< the root stands first
-    std::vector<Item*> _immutableItems; ///< stand behind the root, the last one first
+    std::vector<Item*> _mutableItems;   // the root stands first
+    std::vector<Item*> _immutableItems; // stand behind the root, the last one first
     std::vector<Item*> _numberedItems;
     std::vector<ZKClassDescription*> _classDescriptions;
     ZKObjectNumbers _classNumbers;
@@ -90,7 +90,7 @@ private:
     ZKObjectNumbers _namedClassNumbers;
 };
 
-/// Every object tells its class by the same text: the registry is asked once for each.
+// Every object tells its class by the same text: the registry is asked once for each.
 ZKArchiver::Graph::NamedClass& ZKArchiver::Graph::getClass(ZKString* classname) {
     const auto [index, isNew] = _namedClassNumbers.findOrAdd(classname, static_cast<int32_t>(_namedClasses.size()));
     if (isNew)
@@ -134,8 +134,8 @@ ZKArchiver::Graph::Run ZKArchiver::Graph::encode(ZKArchiver* archiver, Item& ite
     return {firstEvent, firstEvent, _events.size()};
 }
 
-/// Goes from object to object depth first, as if each called the next, but never calls one from within another: a
-/// melody may be a chain of a hundred thousand notes.
+// Goes from object to object depth first, as if each called the next, but never calls one from within another: a
+// melody may be a chain of a hundred thousand notes.
 void ZKArchiver::Graph::encodeObjects(ZKArchiver* archiver, ZKObject* rootObject) {
     std::vector<Run> runs = {encode(archiver, getItem(rootObject))};
     while (!runs.empty() && isOk) {
@@ -155,7 +155,7 @@ void ZKArchiver::Graph::encodeObjects(ZKArchiver* archiver, ZKObject* rootObject
     }
 }
 
-/// Classes are numbered in the order in which they are first asked for.
+// Classes are numbered in the order in which they are first asked for.
 int32_t ZKArchiver::Graph::getClassNumber(ZKClassDescription* classDescription) {
     const auto [number, isNew] =
         _classNumbers.findOrAdd(classDescription, static_cast<int32_t>(_classDescriptions.size() + 1));
@@ -180,7 +180,7 @@ void ZKArchiver::Graph::numberObjects() {
     }
 }
 
-/// Objects that nobody owns are not in the archive: whoever points at them finds nothing.
+// Objects that nobody owns are not in the archive: whoever points at them finds nothing.
 void ZKArchiver::Graph::setReferences() {
     char* bytes = static_cast<char*>(values->getData()->bytes());
     for (const Reference& reference : _references) {
@@ -232,7 +232,7 @@ bool ZKArchiver::encodeRootObject(ZKObject* anObject, ZKTypedStream* stream) {
     return _graph->isOk;
 }
 
-/// Null when the objects could not be written.
+// Null when the objects could not be written.
 ZKRef<ZKData> ZKArchiver::encodeRootObject(ZKObject* rootObject) {
     ZKRef<ZKData> data = ZKNew<ZKData>();
     ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();

@@ -4,8 +4,6 @@
 
 #include <memory>
 
-class ZKTypedStream;
-
 /// Writes a graph of objects as one flat sequence of values, each object once, and chunk files that hold such graphs
 /// beside texts and numbers. ZKUnarchiver reads both.
 class ZKArchiver : public ZKCoder {

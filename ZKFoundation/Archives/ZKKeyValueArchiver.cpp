@@ -17,7 +17,7 @@ ZK_DESCRIBE(ZKKeyValueArchiver);
 
 namespace {
 
-/// Stored as they are; every other object gets an entry of its own.
+// Stored as they are; every other object gets an entry of its own.
 bool isPlainValue(ZKObject* object) {
     const ZKClassDescription* description = object->getClassDescription();
     return description == ZKString::classDescription() || description == ZKNumber::classDescription() ||

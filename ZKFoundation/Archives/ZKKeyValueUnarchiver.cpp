@@ -22,7 +22,7 @@ ZK_DESCRIBE(ZKKeyValueUnarchiver);
 
 namespace {
 
-/// Documents by path, while the cache is on.
+// Documents by path, while the cache is on.
 ZKRef<ZKDictionary>& parsedDocuments() {
     static ZKRef<ZKDictionary> documents;
     return documents;
@@ -112,7 +112,7 @@ void ZKKeyValueUnarchiver::raise(ZKString* reason) {
     ZKRaiseException("ZKCodingException", "%@", reason);
 }
 
-/// All objects are there before the first one is decoded, so that each can be handed to every other.
+// All objects are there before the first one is decoded, so that each can be handed to every other.
 void ZKKeyValueUnarchiver::createObjects(ZKList* entries) {
     for (ZKObject* element : *entries) {
         auto* entry = ZKCast<ZKDictionary>(element);
@@ -142,7 +142,7 @@ ZKRef<ZKObject> ZKKeyValueUnarchiver::createObject(ZKDictionary* entry) {
     return object;
 }
 
-/// Ids are numbers; some forms of a document hold them as texts.
+// Ids are numbers; some forms of a document hold them as texts.
 int64_t ZKKeyValueUnarchiver::getId(ZKObject* object) {
     if (auto* number = ZKCast<ZKNumber>(object))
         return number->getInt64Value();
@@ -210,7 +210,7 @@ void ZKKeyValueUnarchiver::setCurrentEntry(ZKDictionary* entry) {
             _currentKeys.try_emplace(key->getCString(), index);
 }
 
-/// The key's place in the entry, or -1.
+// The key's place in the entry, or -1.
 int32_t ZKKeyValueUnarchiver::findKey(std::string_view name) {
     if (!_currentKeys.empty()) {
         auto found = _currentKeys.find(name);
@@ -222,7 +222,7 @@ int32_t ZKKeyValueUnarchiver::findKey(std::string_view name) {
     return -1;
 }
 
-/// The value under the very key, or null.
+// The value under the very key, or null.
 ZKObject* ZKKeyValueUnarchiver::getValue(ZKString* key) {
     const int32_t index = findKey(key->getCString());
     return index == -1 ? nullptr : _currentEntry->getObjects()->getObjectAtIndex(index);
@@ -230,7 +230,7 @@ ZKObject* ZKKeyValueUnarchiver::getValue(ZKString* key) {
 
 namespace {
 
-/// Under this key stands the id of an object.
+// Under this key stands the id of an object.
 std::string getReferenceName(ZKString* key) { return std::string("@") + key->getCString(); }
 
 } // namespace
@@ -260,7 +260,7 @@ void ZKKeyValueUnarchiver::copyValueForKeyToKey(ZKString* key, ZKString* secondK
 
 bool ZKKeyValueUnarchiver::isKeyValueUnarchiver() { return true; }
 
-/// Texts count as numbers: some forms of a document have no others.
+// Texts count as numbers: some forms of a document have no others.
 ZKNumber* ZKKeyValueUnarchiver::getNumberForKey(ZKString* key) {
     ZKObject* value = getValue(key);
     if (auto* number = ZKCast<ZKNumber>(value))

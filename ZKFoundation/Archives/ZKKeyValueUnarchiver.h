@@ -5,8 +5,6 @@
 #include <string_view>
 #include <unordered_map>
 
-class ZKKeyValueUnarchiver;
-
 /// Watches a keyed archive being read, and may put objects of its own in the place of archived ones.
 class ZKKeyValueUnarchiverDelegate {
 public:

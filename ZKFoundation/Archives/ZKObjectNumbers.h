@@ -1,11 +1,11 @@
 #pragma once
 
+#include "ZKFoundation/ZKForward.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <utility>
 #include <vector>
-
-class ZKObject;
 
 /// Numbers for objects, found by the object's identity. Holds no references.
 class ZKObjectNumbers {

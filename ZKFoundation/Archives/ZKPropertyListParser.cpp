@@ -142,7 +142,7 @@ ZKRef<ZKString> ZKPropertyListParser::parseKey() {
     return token.empty() ? nullptr : createString(token);
 }
 
-/// A string that does not end takes the rest of the text.
+// A string that does not end takes the rest of the text.
 ZKRef<ZKString> ZKPropertyListParser::parseQuotedString(char16_t quote) {
     const char16_t stops[] = {quote, u'\\', 0};
     std::u16string text;
@@ -157,7 +157,7 @@ ZKRef<ZKString> ZKPropertyListParser::parseQuotedString(char16_t quote) {
     }
 }
 
-/// Reads on behind a backslash.
+// Reads on behind a backslash.
 char16_t ZKPropertyListParser::parseEscape() {
     char16_t character = takeCharacter();
     switch (character) {

@@ -14,7 +14,7 @@ namespace {
 
 bool isASCII(char character) { return static_cast<uint8_t>(character) < 0x80; }
 
-/// Takes one character from the front of the bytes, which is not ASCII, and appends it.
+// Takes one character from the front of the bytes, which is not ASCII, and appends it.
 void repairCharacter(std::string_view& bytes, std::string& text) {
     // The leading ones of the first byte tell how long a sequence is.
     auto length = std::min<size_t>(std::countl_one(static_cast<uint8_t>(bytes.front())), bytes.size());

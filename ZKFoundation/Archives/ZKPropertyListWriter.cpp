@@ -14,7 +14,7 @@
 
 namespace {
 
-/// The object as a T, but not as a subclass of it: that would come back as something else.
+// The object as a T, but not as a subclass of it: that would come back as something else.
 template <class T>
 T* castExactly(ZKObject* object) {
     return object && typeid(*object) == typeid(T) ? static_cast<T*>(object) : nullptr;

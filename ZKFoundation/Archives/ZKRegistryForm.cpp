@@ -1,3 +1,6 @@
+// A dictionary as a tree of keys: each object is a key whose own value names its kind. What a list or dictionary holds
+// are the keys below it.
+
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -8,9 +11,6 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
-
-// A dictionary as a tree of keys: each object is a key whose own value names its kind. What a list or dictionary holds
-// are the keys below it.
 
 namespace {
 
@@ -28,7 +28,7 @@ SettingsValue makeBytes(ZKData* data) {
 
 class Writer {
 public:
-    /// Answers false for a list or dictionary that cannot be written, because it holds itself or lies too deep.
+    // Answers false for a list or dictionary that cannot be written, because it holds itself or lies too deep.
     bool write(ZKObject* object, SettingsKey& node) {
         if (!object)
             return true;
@@ -110,7 +110,7 @@ private:
 
 // -- Reading
 
-/// The value when it is of that type and not empty.
+// The value when it is of that type and not empty.
 const std::string* findBytes(const SettingsKey& node, const char* name, SettingsValue::Type type) {
     const auto found = node.values.find(name);
     const bool isThere = found != node.values.end() && found->second.type == type && !found->second.bytes.empty();
@@ -162,7 +162,7 @@ ZKList* readList(const SettingsKey& node) {
     }
 }
 
-/// Null for a key that holds no object.
+// Null for a key that holds no object.
 ZKObject* readObject(const SettingsKey& node) {
     constexpr size_t longestKind = 11;
     const std::string* kind = findBytes(node, "", SettingsValue::Type::text);

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Writes the form that ZKPropertyListParser reads.
+// Writes the form that ZKPropertyListParser reads.
 class TextWriter : public ZKPropertyListWriter {
 public:
     explicit TextWriter(ZKDictionary* dictionary) { writeValue(dictionary, 0); }

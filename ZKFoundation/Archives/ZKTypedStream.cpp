@@ -256,11 +256,9 @@ void* ZKTypedStream::readBytesWithReturnedLength(int32_t* length) {
     *length = -1;
     if (!readLengthOfItem(Item::Bytes, &storedLength, nullptr))
         return nullptr;
-    void* bytes = ZKMalloc(static_cast<size_t>(std::max(storedLength, 1)));
-    if (!readBytes(bytes, storedLength)) {
-        ZKFree(bytes);
+    ZKOwnedMemory bytes(ZKMalloc(static_cast<size_t>(std::max(storedLength, 1))));
+    if (!readBytes(bytes.get(), storedLength))
         return nullptr;
-    }
     *length = storedLength;
-    return bytes;
+    return bytes.release();
 }

@@ -24,12 +24,12 @@
 
 ZK_DESCRIBE(ZKUnarchiver);
 
-/// One decoding: the classes and objects of the archive by their numbers.
+// One decoding: the classes and objects of the archive by their numbers.
 struct ZKUnarchiver::Graph {
     struct ArchivedClass {
         ZKRef<ZKString> name;
         int32_t version = 0;
-        ZKClassDescription* description = nullptr; ///< looked up when the first object needs it
+        ZKClassDescription* description = nullptr; // looked up when the first object needs it
     };
     struct AskedVersion {
         ZKRef<ZKString> classname;
@@ -61,7 +61,7 @@ struct ZKUnarchiver::Graph {
         return number ? &replacements[static_cast<size_t>(*number)] : nullptr;
     }
 
-    /// Lists that were read in vain may hold each other in a circle.
+    // Lists that were read in vain may hold each other in a circle.
     void emptyLists() {
         for (ZKObject* object : objects)
             if (auto* list = ZKCast<ZKList>(object))
@@ -129,7 +129,7 @@ bool ZKUnarchiver::readClassTable() {
     return true;
 }
 
-/// Objects come into being before any of them is decoded, so that each can be handed to every other.
+// Objects come into being before any of them is decoded, so that each can be handed to every other.
 bool ZKUnarchiver::createObjects() {
     int32_t count = 0;
     if (!readNumber(&count))
@@ -239,7 +239,7 @@ bool ZKUnarchiver::readNumber(int32_t* number) { return _graph->stream->readInt(
 
 namespace {
 
-/// A file that is read in this block. Whoever looks into thousands of files cannot leave them open until a pool ends.
+// A file that is read in this block. Whoever looks into thousands of files cannot leave them open until a pool ends.
 class OpenFile {
 public:
     explicit OpenFile(ZKFilePath* path) : _file(path ? path->openFileForReading() : nullptr) {}

@@ -4,8 +4,6 @@
 
 #include <memory>
 
-class ZKTypedStream;
-
 /// Reads the graphs and chunk files that ZKArchiver writes. Bytes that are no such graph give nothing, and
 /// `getFailureReason` may say why.
 class ZKUnarchiver : public ZKCoder {

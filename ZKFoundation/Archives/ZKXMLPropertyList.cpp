@@ -32,8 +32,8 @@ ZKString* ZKEscapeXMLText(ZKString* string) {
 
 namespace {
 
-/// Readers make one blank of white space, and nothing where a text begins or ends. What stands there as a reference
-/// they keep: without it a text of several lines would come back as one.
+// Readers make one blank of white space, and nothing where a text begins or ends. What stands there as a reference
+// they keep: without it a text of several lines would come back as one.
 std::string keepWhiteSpace(std::string_view text) {
     std::string result;
     bool isAfterBlank = true;
@@ -49,7 +49,7 @@ std::string keepWhiteSpace(std::string_view text) {
     return result;
 }
 
-/// Writes an element a line, behind as many tabs as it stands deep. Data alone does not end its line.
+// Writes an element a line, behind as many tabs as it stands deep. Data alone does not end its line.
 class XMLWriter : public ZKPropertyListWriter {
 public:
     explicit XMLWriter(ZKDictionary* dictionary) {

@@ -18,7 +18,7 @@
 
 namespace {
 
-/// What TinyXML keeps for its own nodes.
+// What TinyXML keeps for its own nodes.
 struct TinyXML : TiXmlBase {
     using TiXmlBase::errorString;
     using TiXmlBase::IsAlpha;
@@ -70,7 +70,7 @@ ZKRef<ZKObject> createBool(std::string_view) {
     return ZKNumber::createWithBool(value);
 }
 
-/// Day, month, year, hour, minute and second. What is missing at the end is 0.
+// Day, month, year, hour, minute and second. What is missing at the end is 0.
 ZKRef<ZKObject> createDate(std::string_view text) {
     if (text.empty())
         return ZKNew<ZKDate>();
@@ -137,7 +137,7 @@ ZKDictionary* ZKXMLPropertyListReader::createDictionary() {
     return dictionary.autorelease();
 }
 
-/// Null unless the first element inside is a dictionary.
+// Null unless the first element inside is a dictionary.
 ZKRef<ZKDictionary> ZKXMLPropertyListReader::readPropertyList(const Element& element) {
     ZKRef<ZKDictionary> dictionary;
     for (bool isFirst = true; goToChild(element); isFirst = false) {
@@ -196,7 +196,7 @@ ZKRef<ZKString> ZKXMLPropertyListReader::readKey(const Element& element) {
     return key;
 }
 
-/// The first mistake is reported, but only for a text that is XML to its end.
+// The first mistake is reported, but only for a text that is XML to its end.
 void ZKXMLPropertyListReader::notice(Mistake mistake) {
     if (_mistake == Mistake::None)
         _mistake = mistake;
@@ -245,7 +245,7 @@ std::string_view ZKXMLPropertyListReader::takeName() {
     return {start, end};
 }
 
-/// Attributes mean nothing in a property list.
+// Attributes mean nothing in a property list.
 bool ZKXMLPropertyListReader::takeAttribute() {
     if (takeName().empty())
         return false;
@@ -268,7 +268,7 @@ void ZKXMLPropertyListReader::takeEndTag(const Element& element) {
         fail(TiXmlBase::TIXML_ERROR_READING_END_TAG);
 }
 
-/// Takes a comment, a declaration or something else that says nothing here.
+// Takes a comment, a declaration or something else that says nothing here.
 void ZKXMLPropertyListReader::skipMarkup() {
     if (take("<!--")) {
         if (!takePast("-->"))
@@ -320,7 +320,7 @@ std::string_view ZKXMLPropertyListReader::readText(const Element& element) {
     return text;
 }
 
-/// The length of the text before the next tag, or of a part of it that ends where TinyXML would change something.
+// The length of the text before the next tag, or of a part of it that ends where TinyXML would change something.
 size_t ZKXMLPropertyListReader::getPlainTextLength() const {
     if (!TiXmlBase::IsWhiteSpaceCondensed())
         return std::min(_rest.find_first_of("<&"), _rest.size());
@@ -335,7 +335,7 @@ size_t ZKXMLPropertyListReader::getPlainTextLength() const {
     return isAfterBlank && length > 0 ? length - 1 : length;
 }
 
-/// Joins the texts up to the end tag, without what comments and elements between them say.
+// Joins the texts up to the end tag, without what comments and elements between them say.
 void ZKXMLPropertyListReader::collectText() {
     _textOfElement.clear();
     while (!_rest.starts_with("</")) {
@@ -389,7 +389,7 @@ bool ZKXMLPropertyListReader::take(std::string_view text) {
     return isThere;
 }
 
-/// False, and nothing taken, when the text does not follow.
+// False, and nothing taken, when the text does not follow.
 bool ZKXMLPropertyListReader::takePast(std::string_view text) {
     size_t position = _rest.find(text);
     if (position == std::string_view::npos)

@@ -1,9 +1,9 @@
+// Sorting and moving the objects of a list.
+
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 
 #include <algorithm>
-
-// Sorting and moving the objects of a list.
 
 void ZKList::sortUsingFunction(ZKCompareFunction compar, void* context) {
     ZKAssert(compar);

@@ -7,6 +7,7 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
 
 #include <algorithm>
 #include <array>
@@ -18,8 +19,6 @@ ZK_DESCRIBE(ZKFile);
 namespace {
 
 constexpr int64_t largestLength = std::numeric_limits<int32_t>::max();
-
-int32_t saturate(int64_t position) { return static_cast<int32_t>(std::min(position, largestLength)); }
 
 ZKFile* createWith(ZKFile* (ZKFile::*initialize)(ZKFilePath*), ZKFilePath* filePath) {
     ZKRef<ZKFile> file = ZKNew<ZKFile>();
@@ -133,12 +132,12 @@ bool ZKFile::isOpen() { return _data || getPlatformFile(); }
 
 int32_t ZKFile::getPosition() {
     ZKAssertNamed(isOpen(), "_private");
-    return saturate(_position);
+    return ZKSaturate<int32_t>(_position);
 }
 
 int32_t ZKFile::seekToEnd() {
     _position = getLongLength();
-    return saturate(_position);
+    return ZKSaturate<int32_t>(_position);
 }
 
 void ZKFile::seekToPosition(int64_t offset) {
@@ -285,7 +284,7 @@ bool ZKFile::growData(int64_t length) {
         return false;
     int64_t blocks = length / getCacheBlockSize() + 1;
     _data->unlockBytes();
-    _data->setLength(saturate(blocks * getCacheBlockSize()));
+    _data->setLength(ZKSaturate<int32_t>(blocks * getCacheBlockSize()));
     _data->lockBytes();
     return _data->getLength() >= length;
 }

@@ -94,12 +94,12 @@ void ZKFileArchive::close() {
 
 namespace {
 
-/// Reads record after record, and the file in larger pieces.
+// Reads record after record, and the file in larger pieces.
 class RecordReader {
 public:
     explicit RecordReader(ZKFile* file) : _file(file), _piece(32 * 1024) {}
 
-    /// Null when the file ends before the record does. The bytes stay until the next call.
+    // Null when the file ends before the record does. The bytes stay until the next call.
     const uint8_t* readRecord(int64_t position) {
         if (!hasRecord(position)) {
             _start = position;

@@ -5,8 +5,6 @@
 
 #include <optional>
 
-class ZKFileArchiveFilePath;
-
 /// May change data on its way into an archive and back.
 class ZKFileArchiveDelegate {
 public:

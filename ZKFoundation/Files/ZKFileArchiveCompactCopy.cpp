@@ -10,7 +10,7 @@
 
 namespace {
 
-/// The live entries of an archive in the order of the copy: each folder directly before all that it holds.
+// The live entries of an archive in the order of the copy: each folder directly before all that it holds.
 class CompactOrder {
 public:
     explicit CompactOrder(const ZKFileArchiveTable& table) : _children(table.getCount() + 1) {
@@ -21,8 +21,8 @@ public:
     }
 
     struct Item {
-        uint32_t number;    ///< in the archive
-        uint32_t newParent; ///< in the copy
+        uint32_t number;    // in the archive
+        uint32_t newParent; // in the copy
     };
     const std::vector<Item>& getItems() const { return _items; }
     size_t getChildCount(uint32_t number) const { return _children[number].size(); }

@@ -2,8 +2,6 @@
 
 #include "ZKFoundation/Files/ZKFile.h"
 
-class ZKFileArchiveFilePath;
-
 /// An open file of an archive. From an archive that can only be read it takes the bytes as they are wanted; otherwise
 /// it is a file in memory, which is stored as a whole when it is closed.
 class ZKFileArchiveFile : public ZKFile {

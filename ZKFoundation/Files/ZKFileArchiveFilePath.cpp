@@ -9,9 +9,8 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKDate.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
 
-#include <algorithm>
-#include <limits>
 #include <mutex>
 
 ZK_DESCRIBE(ZKFileArchiveFilePath);
@@ -88,9 +87,7 @@ bool ZKFileArchiveFilePath::isDirectory() {
     return _archive->isOpen() && findEntry() && _archive->isDirectory(*findEntry());
 }
 
-int32_t ZKFileArchiveFilePath::getFileSize() {
-    return static_cast<int32_t>(std::min<int64_t>(getLongFileSize(), std::numeric_limits<int32_t>::max()));
-}
+int32_t ZKFileArchiveFilePath::getFileSize() { return ZKSaturate<int32_t>(getLongFileSize()); }
 
 int64_t ZKFileArchiveFilePath::getLongFileSize() {
     std::lock_guard guard(*_archive->getLock());

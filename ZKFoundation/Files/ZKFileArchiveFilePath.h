@@ -4,8 +4,6 @@
 
 #include <optional>
 
-class ZKFileArchive;
-
 /// Names a file or folder inside an archive, which lives as long as its paths. A path may name what does not exist yet,
 /// or no longer: it is looked up again whenever the archive has changed.
 class ZKFileArchiveFilePath : public ZKFilePath {

@@ -13,9 +13,9 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKDate.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
 
 #include <algorithm>
-#include <limits>
 #include <vector>
 
 ZK_DESCRIBE(ZKFilePath)
@@ -37,10 +37,6 @@ namespace {
 [[noreturn]] void raiseForSubclass(const char* message) {
     ZKLog("%s", message);
     ZKNotImplemented();
-}
-
-int32_t saturate(int64_t size) {
-    return static_cast<int32_t>(std::min<int64_t>(size, std::numeric_limits<int32_t>::max()));
 }
 
 } // namespace
@@ -321,7 +317,7 @@ ZKList* ZKFilePath::findFilesWithType(ZKFileType* fileType) {
     return found.autorelease();
 }
 
-int32_t ZKFilePath::getDirectorySize() { return saturate(getLongDirectorySize()); }
+int32_t ZKFilePath::getDirectorySize() { return ZKSaturate<int32_t>(getLongDirectorySize()); }
 
 int64_t ZKFilePath::getLongDirectorySize() {
     int64_t size = 0;

@@ -2,8 +2,6 @@
 
 #include "ZKFoundation/Runtime/ZKRef.h"
 
-class ZKFileType;
-
 /// The name of a file or folder, wherever it lies: on the disk (ZKWindowsFilePath) or inside an archive
 /// (ZKFileArchiveFilePath). Its posix path separates names with "/".
 ///

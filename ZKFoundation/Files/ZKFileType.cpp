@@ -12,7 +12,7 @@ ZK_DESCRIBE(ZKFileType);
 
 namespace {
 
-/// Every registered type, and where to find it. The tables are made when somebody looks something up.
+// Every registered type, and where to find it. The tables are made when somebody looks something up.
 class Registry {
 public:
     static Registry& get() {

@@ -11,9 +11,7 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKDate.h"
 #include "ZKFoundation/Values/ZKNumber.h"
-
-#include <algorithm>
-#include <limits>
+#include "ZKFoundation/Values/ZKTruncate.h"
 
 ZK_DESCRIBE(ZKWindowsFilePath);
 
@@ -118,38 +116,35 @@ void ZKWindowsFilePath::encodePathWithCoder(ZKCoder* coder) {
 void ZKWindowsFilePath::decodePathWithCoder(ZKCoder* coder) {
     const int32_t kind = coder->decodeInt();
     int32_t length = -1;
-    void* bytes = coder->decodeBytesWithReturnedLength(&length);
-    if (kind == posixPathKind && bytes && length > 0) {
-        const char* chars = static_cast<const char*>(bytes);
-        const auto end = std::find(chars, chars + length, '\0');
-        initWithPosixPath(ZKString::createWithCStringAndLength(chars, static_cast<int32_t>(end - chars)));
-    }
-    ZKFree(bytes);
+    const ZKOwnedMemory bytes(coder->decodeBytesWithReturnedLength(&length));
+    // A string ends at the first NUL.
+    if (kind == posixPathKind && bytes && length > 0)
+        initWithPosixPath(ZKString::createWithCStringAndLength(static_cast<const char*>(bytes.get()), length));
 }
 
 // -- What the path names
 
 void ZKWindowsFilePath::forgetAnswers() {
-    _isFile = Answer::unknown;
-    _isDirectory = Answer::unknown;
+    _isFile = Answer::Unknown;
+    _isDirectory = Answer::Unknown;
 }
 
 // A missing file is asked for again the next time.
 bool ZKWindowsFilePath::isFile() {
-    if (_isFile == Answer::unknown) {
-        if (_isDirectory == Answer::yes)
+    if (_isFile == Answer::Unknown) {
+        if (_isDirectory == Answer::Yes)
             return false;
         if (const auto info = platform::fileInfo(getPlatformPath()))
-            _isFile = info->isFolder ? Answer::no : Answer::yes;
+            _isFile = info->isFolder ? Answer::No : Answer::Yes;
     }
-    return _isFile == Answer::yes;
+    return _isFile == Answer::Yes;
 }
 
 bool ZKWindowsFilePath::isDirectory() {
-    if (_isDirectory == Answer::unknown)
+    if (_isDirectory == Answer::Unknown)
         if (const auto info = platform::fileInfo(getPlatformPath()))
-            _isDirectory = info->isFolder ? Answer::yes : Answer::no;
-    return _isDirectory == Answer::yes;
+            _isDirectory = info->isFolder ? Answer::Yes : Answer::No;
+    return _isDirectory == Answer::Yes;
 }
 
 bool ZKWindowsFilePath::leadsBackUp() {
@@ -171,9 +166,7 @@ std::optional<platform::FileInfo> ZKWindowsFilePath::getInfoOfFile() {
     return std::nullopt;
 }
 
-int32_t ZKWindowsFilePath::getFileSize() {
-    return static_cast<int32_t>(std::min<int64_t>(getLongFileSize(), std::numeric_limits<int32_t>::max()));
-}
+int32_t ZKWindowsFilePath::getFileSize() { return ZKSaturate<int32_t>(getLongFileSize()); }
 
 int64_t ZKWindowsFilePath::getLongFileSize() {
     const auto info = getInfoOfFile();
@@ -237,7 +230,7 @@ ZKFilePath* ZKWindowsFilePath::getDirectory() {
         return nullptr;
     ZKRef<ZKWindowsFilePath> directory = ZKNew<ZKWindowsFilePath>();
     directory->initWithWindowsPath(posixPath->getStringByDeletingLastPathComponent());
-    directory->_isDirectory = Answer::yes;
+    directory->_isDirectory = Answer::Yes;
     return directory.autorelease();
 }
 

@@ -66,7 +66,7 @@ protected:
     bool leadsBackUp() override;
 
 private:
-    enum class Answer : int8_t { unknown = -1, no, yes };
+    enum class Answer : int8_t { Unknown = -1, No, Yes };
 
     static ZKWindowsFilePath* createWithPlatformPath(const std::string& path);
     void forgetAnswers();
@@ -74,6 +74,6 @@ private:
     ZKFilePath* findFileIgnoringCase(ZKFilePath* directory, ZKString* name);
 
     ZKRef<ZKString> _posixPath;
-    Answer _isDirectory = Answer::unknown;
-    Answer _isFile = Answer::unknown;
+    Answer _isDirectory = Answer::Unknown;
+    Answer _isFile = Answer::Unknown;
 };

@@ -27,7 +27,7 @@ ZK_DESCRIBE(ZKAttributeType)
 
 namespace {
 
-/// The types that were asked for, for the life of the process. Classes describe themselves on any thread.
+// The types that were asked for, for the life of the process. Classes describe themselves on any thread.
 class SharedTypes {
 public:
     template <class Create>

@@ -21,7 +21,6 @@ public:
     void setCType(ZKString* cType) { _cType = cType; }
     ZKString* getClassname() const { return _classname; }
     void setClassname(ZKString* classname) { _classname = classname; }
-    ZKString* getEnumName() const { return _enumName; }
     /// -1 where texts may have any length.
     int32_t getMaxLength() const { return _maxLength; }
 

@@ -16,7 +16,7 @@ ZK_DESCRIBE(ZKEditingContext);
 
 namespace {
 
-/// Every living context, the oldest first.
+// Every living context, the oldest first.
 std::vector<ZKEditingContext*>& editingContexts() {
     static auto* const contexts = new std::vector<ZKEditingContext*>;
     return *contexts;
@@ -24,8 +24,8 @@ std::vector<ZKEditingContext*>& editingContexts() {
 
 } // namespace
 
-/// The run-loop observer retains its delegate. This one stands between, so that a context which nobody needs any more
-/// can go.
+// The run-loop observer retains its delegate. This one stands between, so that a context which nobody needs any more
+// can go.
 class ZKEditingContext::Trigger : public ZKObject, public ZKRunLoopObserverDelegate {
 public:
     explicit Trigger(ZKEditingContext* context) : _context(context) {}

@@ -3,8 +3,6 @@
 #include "ZKFoundation/Model/ZKModelObjectChangeKind.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
 
-class ZKModelObject;
-
 /// Draws a model object and hears of its changes.
 class ZKModelObjectRepresentation {
 public:

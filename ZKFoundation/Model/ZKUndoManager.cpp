@@ -28,7 +28,7 @@ void post(ZKString* notificationName, ZKUndoManager* sender) {
 
 void postFrameChange(ZKUndoManager* sender) { post("ZKUndoManagerStackFrameDidChangeNotification"_zk, sender); }
 
-/// One call that fails must not keep an undo step from being finished.
+// One call that fails must not keep an undo step from being finished.
 template <class Call>
 void callOrLog(Call call) {
     try {

@@ -50,7 +50,7 @@ ZK_DESCRIBE(ZKClassDescription)
 
 namespace {
 
-/// Every description that was ever registered, for the life of the process.
+// Every description that was ever registered, for the life of the process.
 struct Registry {
     std::recursive_mutex lock;
     std::unordered_map<std::string, ZKClassDescription*> byName;
@@ -78,7 +78,7 @@ struct Registry {
     }
 };
 
-/// Classes describe themselves when they are first asked for: whoever wants them all asks each.
+// Classes describe themselves when they are first asked for: whoever wants them all asks each.
 void describeAllClasses() {
     for (const ZKClassTable* table = ZKClassTable::getFirst(); table; table = table->getNext())
         table->getDescription();

@@ -26,7 +26,7 @@ ZKList* newList() { return ZKNew<ZKList>().autorelease(); }
 
 bool isUppercase(char16_t character) { return character >= 'A' && character <= 'Z'; }
 
-/// The description registered under the class that an attribute's type names, if it names one.
+// The description registered under the class that an attribute's type names, if it names one.
 ZKClassDescription* getClassOfAttribute(ZKAttribute* attribute) {
     ZKAttributeType* type = attribute->getType();
     if (!type || !type->getClassname())

@@ -49,7 +49,6 @@ public:
     ZKObject* (*getFactory() const)() { return _factory; }
     uint32_t getInstanceSize() const { return _instanceSize; }
     const std::vector<ZKPropertyEntry>& getProperties() const { return _properties; }
-    const std::vector<ZKMethod>& getMethods() const { return _methods; }
 
     /// The method of that name, own or inherited, or null.
     const ZKMethod* findMethod(const char* name) const;

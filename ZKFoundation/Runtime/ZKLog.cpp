@@ -20,7 +20,7 @@ std::atomic<bool> fatalErrorsReturn{false};
 std::atomic<void (*)(const char*)> errorHook{nullptr};
 
 struct LogOutput {
-    std::mutex lock; ///< keeps entries whole; nothing that could log happens under it
+    std::mutex lock; // keeps entries whole; nothing that could log happens under it
     ZKRef<ZKFilePath> path;
     std::string systemPath;
 };

@@ -2,12 +2,19 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 
 // -- Plain memory
 
 void* ZKMalloc(size_t byteCount);
 void* ZKRealloc(void* pointer, size_t byteCount);
 void ZKFree(void* pointer);
+
+/// Owns memory that ZKMalloc gave, such as bytes that a coder has read.
+struct ZKFreeing {
+    void operator()(void* pointer) const { ZKFree(pointer); }
+};
+using ZKOwnedMemory = std::unique_ptr<void, ZKFreeing>;
 
 /// True when less than a twelfth of the machine's memory is left. Costs nothing to ask often.
 bool ZKIsMemoryLow();

@@ -198,10 +198,9 @@ ZKArgument restore(const ArchivedArgument& record, ZKList* objects, int32_t& nex
 
 std::string decodeText(ZKCoder* coder) {
     int32_t length = 0;
-    char* bytes = static_cast<char*>(coder->decodeBytesWithReturnedLength(&length));
-    std::string text(bytes ? bytes : "", bytes && length > 0 ? strnlen(bytes, static_cast<size_t>(length)) : 0);
-    ZKFree(bytes);
-    return text;
+    const ZKOwnedMemory bytes(coder->decodeBytesWithReturnedLength(&length));
+    const char* text = static_cast<const char*>(bytes.get());
+    return text && length > 0 ? std::string(text, strnlen(text, static_cast<size_t>(length))) : std::string();
 }
 
 } // namespace

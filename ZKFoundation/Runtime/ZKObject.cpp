@@ -76,8 +76,8 @@ void ZKObject::release() {
         destroy();
 }
 
-/// An object takes those with it that it alone holds. A chain of a hundred thousand notes must not need as many calls
-/// within each other: from a certain depth on, objects wait until the outermost one has gone.
+// An object takes those with it that it alone holds. A chain of a hundred thousand notes must not need as many calls
+// within each other: from a certain depth on, objects wait until the outermost one has gone.
 void ZKObject::destroy() {
     constexpr int32_t greatestDepth = 200;
     static thread_local int32_t depth = 0;

@@ -8,8 +8,6 @@
 #include <limits>
 #include <new>
 
-class ZKClassTable;
-class ZKMethodArguments;
 struct ZKInstanceVariable;
 
 /// The root of every class: counted references, a class that can be asked about, values by key, methods by name,

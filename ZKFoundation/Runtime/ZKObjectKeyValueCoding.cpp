@@ -14,13 +14,13 @@
 
 namespace {
 
-/// False when no call of that name can succeed. Classes that dispatch by hand must be tried.
+// False when no call of that name can succeed. Classes that dispatch by hand must be tried.
 bool mayRespond(ZKObject* object, const char* methodName) {
     const ZKClassTable& table = object->getClassTable();
     return table.dispatchesByHand() || table.findMethod(methodName);
 }
 
-/// Answers false when the object has no such method, or when the method raised.
+// Answers false when the object has no such method, or when the method raised.
 bool performAccessor(ZKObject* object, ZKString* methodName, ZKObject* value) {
     if (!mayRespond(object, methodName->getCString()))
         return false;
@@ -34,10 +34,10 @@ bool performAccessor(ZKObject* object, ZKString* methodName, ZKObject* value) {
     }
 }
 
-/// A method that takes nothing and answers something. Actions have names too: asking for a value must not run them.
+// A method that takes nothing and answers something. Actions have names too: asking for a value must not run them.
 bool isGetter(const ZKMethod& method) { return method.signature[0] != 'v' && method.signature[1] == 0; }
 
-/// Names of methods are not copied by invocations; those that no table holds are kept here.
+// Names of methods are not copied by invocations; those that no table holds are kept here.
 const char* keepMethodName(const char* methodName) {
     static std::mutex lock;
     static auto* const names = new std::unordered_set<std::string>;
@@ -45,7 +45,7 @@ const char* keepMethodName(const char* methodName) {
     return names->insert(methodName).first->c_str();
 }
 
-/// The name of a getter that may serve, or null.
+// The name of a getter that may serve, or null.
 const char* findGetter(ZKObject* object, ZKString* name) {
     const ZKClassTable& table = object->getClassTable();
     if (const ZKMethod* method = table.findMethod(name->getCString()))
@@ -62,7 +62,7 @@ ZKObject* getValueForKeyInObjects(ZKObject* objects, ZKString* key) {
     return list ? list->getValueForKeyInList(key, list) : objects->getValueForKey(key);
 }
 
-/// The last key of a path, and the object that the keys before it lead to.
+// The last key of a path, and the object that the keys before it lead to.
 struct KeyPathEnd {
     ZKObject* target;
     ZKString* key;

@@ -20,7 +20,7 @@ struct FreeBlock {
     FreeBlock* next;
 };
 
-/// The free blocks of one size.
+// The free blocks of one size.
 struct Pile {
     FreeBlock* top;
     int32_t count;
@@ -48,7 +48,7 @@ void closeMemory(void*) {
         }
 }
 
-/// False on a thread that is ending: its last objects go straight to the system.
+// False on a thread that is ending: its last objects go straight to the system.
 bool openMemory() {
     if (memory.state == ThreadMemory::Unused) {
         memory.state = ThreadMemory::Open;

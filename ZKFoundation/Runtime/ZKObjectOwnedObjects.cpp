@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Calls the work with each relationship whose destination the object owns; inherited ones come first.
+// Calls the work with each relationship whose destination the object owns; inherited ones come first.
 template <class Work>
 void forEachOwningRelationship(ZKObject* object, Work work) {
     for (ZKRelationship* relationship : ZKEach<ZKRelationship>(object->getClassDescription()->getAllRelationships()))

@@ -29,7 +29,7 @@ namespace {
                      key->getCString());
 }
 
-/// What the object's class says of a key.
+// What the object's class says of a key.
 struct StoredField {
     const ZKInstanceVariable* variable;
     ZKAttribute* attribute;
@@ -58,7 +58,7 @@ T read(const void* field) {
     return value;
 }
 
-/// The object for a plain value in a field; null for a type that has none.
+// The object for a plain value in a field; null for a type that has none.
 ZKObject* boxValue(char type, const void* field) {
     switch (type) {
     case 'b': return ZKNumber::createWithBool(read<uint8_t>(field) != 0);
@@ -76,7 +76,7 @@ ZKObject* boxValue(char type, const void* field) {
     return nullptr;
 }
 
-/// A plain value as a field holds it.
+// A plain value as a field holds it.
 struct FieldBytes {
     template <class T>
     FieldBytes(T value) {
@@ -126,7 +126,7 @@ std::optional<FieldBytes> unboxGeometry(char type, ZKValue* value) {
     return std::nullopt;
 }
 
-/// Nothing for an object that means no value of that type.
+// Nothing for an object that means no value of that type.
 std::optional<FieldBytes> unboxValue(char type, ZKObject* object) {
     if (auto* number = ZKCast<ZKNumber>(object))
         return unboxNumber(type, number);
@@ -139,7 +139,7 @@ std::optional<FieldBytes> unboxValue(char type, ZKObject* object) {
 
 // -- Recording changes
 
-/// Whether the editing context takes the change back, so that the object need not.
+// Whether the editing context takes the change back, so that the object need not.
 bool isRecordedByContext(ZKObject* object, ZKString* key) {
     if (!object->shouldRecordChangeForKey(key))
         return false;
@@ -153,10 +153,10 @@ bool registersOwnUndo(ZKObject* object, ZKString* key) {
 
 // -- The other end of a relationship
 
-/// The relationship by which the destination points back; false when there is none.
+// The relationship by which the destination points back; false when there is none.
 class Inverse {
 public:
-    /// A list may also be a plain attribute, which leads nowhere.
+    // A list may also be a plain attribute, which leads nowhere.
     explicit Inverse(ZKRelationship* relationship)
         : _relationship(relationship ? relationship->getInverseRelationship() : nullptr) {}
 

@@ -15,13 +15,13 @@ ZK_DESCRIBE(ZKRetainCycleDetector);
 
 namespace {
 
-/// The reported objects, each once. Only the main thread reports and checks.
+// The reported objects, each once. Only the main thread reports and checks.
 std::vector<ZKRef<ZKObject>>& candidates() {
     static auto* const objects = new std::vector<ZKRef<ZKObject>>;
     return *objects;
 }
 
-/// The check itself releases this object, which is no reason to check it again.
+// The check itself releases this object, which is no reason to check it again.
 ZKObject* currentCandidate = nullptr;
 
 template <class Work>

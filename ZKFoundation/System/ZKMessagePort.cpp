@@ -38,8 +38,8 @@ struct ZKMessagePort::Channel {
     std::string name;
     ZKSharedExchange exchange;
     std::vector<std::byte> message;
-    platform::SharedMutex clientsTurn; ///< clients only
-    platform::SharedEvent presence;    ///< the server only; the others look whether it exists
+    platform::SharedMutex clientsTurn; // clients only
+    platform::SharedEvent presence;    // the server only; the others look whether it exists
     Handler handler = nullptr;
     std::atomic<bool> isReleased{false};
 
@@ -47,7 +47,7 @@ struct ZKMessagePort::Channel {
         return length > 0 ? ZKData::createWithBytes(message.data(), static_cast<int32_t>(length)) : nullptr;
     }
 
-    /// Nothing when the time is up.
+    // Nothing when the time is up.
     std::optional<ZKData*> ask(ZKData* request, platform::Milliseconds timeout) {
         if (!clientsTurn.lock(timeout))
             return std::nullopt;

@@ -18,7 +18,7 @@ ZK_DESCRIBE(ZKNotificationCenter);
 namespace {
 
 struct Centers {
-    std::recursive_mutex lock; ///< an object that one centre lets go may be known to others
+    std::recursive_mutex lock; // an object that one centre lets go may be known to others
     std::vector<ZKNotificationCenter*> all;
 };
 

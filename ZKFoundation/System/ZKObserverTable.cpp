@@ -78,7 +78,7 @@ void ZKObserverTable::eraseRetired() {
 
 // -- Notifying
 
-/// The observations of one name as they are now. While it lives none of them is erased.
+// The observations of one name as they are now. While it lives none of them is erased.
 class ZKObserverTable::Walk {
 public:
     Walk(ZKObserverTable& table, ZKString* notificationName) : _table(table) {

@@ -33,7 +33,7 @@ struct ZKPipe::Channel {
     bool postsNotifications = false;
     std::atomic<bool> isReleased{false};
 
-    /// Waits for the next bytes; empty when no more can come.
+    // Waits for the next bytes; empty when no more can come.
     std::string read() {
         std::array<char, mostBytesAtOnce> buffer;
         const std::optional<size_t> length = pipe.read(buffer.data(), buffer.size());

@@ -21,7 +21,7 @@ ZK_DESCRIBE(ZKPreferences);
 
 namespace {
 
-/// Where the settings are kept; chosen when the application starts.
+// Where the settings are kept; chosen when the application starts.
 struct Place {
     ZKRef<ZKFilePath> filePath;
     ZKRef<ZKString> registryPath;
@@ -36,7 +36,7 @@ ZKString* getStoreRequestName() { return "ZKPreferencesNeedsToBeStoredNotificati
 
 const char* getText(ZKString* string) { return string ? string->getCString() : ""; }
 
-/// The form of a keyed archive, or nothing where the file holds a binary one.
+// The form of a keyed archive, or nothing where the file holds a binary one.
 std::optional<ZKKeyValueArchiver::OutputFormat> getKeyedFormat(ZKFilePath* path) {
     ZKString* extension = path->getFileExtension();
     if (extension && extension->isEqualToCString("plist"))
@@ -61,7 +61,7 @@ ZKRef<ZKCoder> createUnarchiver(ZKFilePath* path) {
     return ZKNew<ZKUnarchiver>();
 }
 
-/// Null, with a line in the log, for data that holds no settings.
+// Null, with a line in the log, for data that holds no settings.
 ZKDictionary* decode(ZKData* data, ZKCoder* unarchiver) {
     ZKString* reason = nullptr;
     try {
@@ -83,7 +83,7 @@ bool keepCopy(ZKFilePath* path) {
     return true;
 }
 
-/// A number that only counts as equal to another one is another setting all the same: 1 is not 1.5, nor is it 1.0.
+// A number that only counts as equal to another one is another setting all the same: 1 is not 1.5, nor is it 1.0.
 bool isSameSetting(ZKObject* first, ZKObject* second) {
     if (first == second)
         return true;
@@ -139,7 +139,7 @@ ZKObject* ZKPreferences::getObjectForKey(ZKString* key) {
     return _dict->getObjectForKey(key);
 }
 
-/// Some forms of the file hold numbers as texts.
+// Some forms of the file hold numbers as texts.
 template <class Value>
 Value ZKPreferences::getValue(ZKString* key, Value (*read)(ZKObject* object)) {
     ZKObject* object = getObjectForKey(key);

@@ -2,8 +2,6 @@
 
 #include "ZKFoundation/Runtime/ZKRef.h"
 
-class ZKRunLoopObserver;
-
 class ZKRunLoopObserverDelegate {
 public:
     virtual ~ZKRunLoopObserverDelegate() noexcept(false) = default;

@@ -4,11 +4,11 @@
 #include <cstring>
 #include <mutex>
 
-/// Stands first in the block; the message follows.
+// Stands first in the block; the message follows.
 struct ZKSharedExchange::Header {
-    uint32_t requestNumber; ///< counts the requests
-    uint32_t replyNumber;   ///< of the request that the message answers; 0 while it is the request itself
-    uint32_t isWaiting;     ///< the server has not taken the request yet, and its client has not given up
+    uint32_t requestNumber; // counts the requests
+    uint32_t replyNumber;   // of the request that the message answers; 0 while it is the request itself
+    uint32_t isWaiting;     // the server has not taken the request yet, and its client has not given up
     uint32_t length;
 };
 

@@ -6,8 +6,6 @@
 #include <string>
 #include <vector>
 
-class ZKPipe;
-
 /// A process: this one, which keeps what has to be done at its end, or a child that runs another program.
 ///
 ///     ZKRef<ZKTask> task = ZKNew<ZKTask>();

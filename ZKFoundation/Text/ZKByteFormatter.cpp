@@ -11,7 +11,7 @@ namespace {
 constexpr int64_t kilobyte = 1024;
 constexpr int64_t megabyte = 1024 * kilobyte;
 
-/// Shows fewer decimals the greater the amount.
+// Shows fewer decimals the greater the amount.
 ZKString* formatBytes(int64_t bytes) {
     if (bytes < 2000)
         return ZKString::createWithFormat("%lld Byte", bytes);

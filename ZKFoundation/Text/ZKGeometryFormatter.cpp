@@ -15,7 +15,7 @@ ZK_DESCRIBE(ZKGeometryFormatter)
 
 namespace {
 
-/// A point or a size as the rectangle that lacks the rest.
+// A point or a size as the rectangle that lacks the rest.
 ZKRect getRect(ZKValue* value) {
     if (value->getType() == 'R')
         return value->getRect();
@@ -50,7 +50,7 @@ void ZKGeometryFormatter::setShowsHeight(bool showsHeight) { _showsHeight = show
 
 bool ZKGeometryFormatter::getShowsHeight() { return _showsHeight; }
 
-/// The components of the last value that are shown, in their order.
+// The components of the last value that are shown, in their order.
 std::vector<float ZKRect::*> ZKGeometryFormatter::getShownComponents() const {
     char type = _lastValue->getType();
     bool hasOrigin = type != 'S';
@@ -67,7 +67,7 @@ std::vector<float ZKRect::*> ZKGeometryFormatter::getShownComponents() const {
     return components;
 }
 
-/// The object as a point, a size or a rectangle, or null.
+// The object as a point, a size or a rectangle, or null.
 ZKValue* ZKGeometryFormatter::getGeometry(ZKObject* object) const {
     if (auto* value = ZKCast<ZKValue>(object))
         return value->getType() == 'P' || value->getType() == 'S' || value->getType() == 'R' ? value : nullptr;

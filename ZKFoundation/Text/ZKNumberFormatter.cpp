@@ -39,7 +39,7 @@ ZKString* getLocaleSetting(ZKString* key, ZKString* fallback) {
     return setting ? setting : fallback;
 }
 
-/// Fewer decimals the more digits stand before the point.
+// Fewer decimals the more digits stand before the point.
 int32_t reduceDecimals(int32_t decimals, float magnitude) {
     if (magnitude > 0)
         decimals -= 1;
@@ -60,8 +60,8 @@ void removeTrailingZeros(std::string& number) {
         number.pop_back();
 }
 
-/// The number at the beginning of a text, with a point for its decimal separator. Separators before that one part
-/// thousands.
+// The number at the beginning of a text, with a point for its decimal separator. Separators before that one part
+// thousands.
 std::string getPlainNumber(std::string_view text, std::string_view separators) {
     std::string number(text.substr(0, text.find_first_not_of(" \t\n\r+-eE0123456789" + std::string(separators))));
     // An "e" at the end belongs to a unit.
@@ -175,7 +175,7 @@ std::string ZKNumberFormatter::formatMagnitude(float magnitude) const {
     return number;
 }
 
-/// Adds sign, decimal separator and unit.
+// Adds sign, decimal separator and unit.
 ZKString* ZKNumberFormatter::createText(const std::string& magnitude, bool isNegative) {
     ZKRef<ZKString> text = ZKNew<ZKString>();
     bool showsZero = magnitude.find_first_of("123456789") == std::string::npos;

@@ -17,7 +17,7 @@ bool contains(ZKString* characters, char16_t character) {
     return characters && characters->getUniCharsView().find(character) != std::u16string_view::npos;
 }
 
-/// Reads as many digits as there are. `count` says how many, `value` leaves out those that no longer fit.
+// Reads as many digits as there are. `count` says how many, `value` leaves out those that no longer fit.
 struct Digits {
     Digits(std::u16string_view text, uint32_t base) {
         for (; count < text.size() && ZKGetDigitValue(text[count]) < base; ++count) {
@@ -33,7 +33,7 @@ struct Digits {
     bool isComplete = true;
 };
 
-/// Reads digits and at most one point between them.
+// Reads digits and at most one point between them.
 struct Decimal {
     explicit Decimal(std::u16string_view text) {
         // More digits than a double can tell apart. Those behind them count only for the exponent.
@@ -117,7 +117,7 @@ std::u16string_view ZKScanner::getRest() {
     return _string->getUniCharsView().substr(std::min(_scanLocation, length));
 }
 
-/// Ends a scan that took this many characters.
+// Ends a scan that took this many characters.
 bool ZKScanner::take(size_t count, ZKString** scannedString) {
     if (scannedString)
         *scannedString = ZKString::createWithCharacters(getRest().data(), static_cast<int32_t>(count));
@@ -125,7 +125,7 @@ bool ZKScanner::take(size_t count, ZKString** scannedString) {
     return true;
 }
 
-/// Ends a scan that failed.
+// Ends a scan that failed.
 bool ZKScanner::goBackTo(uint32_t location) {
     _scanLocation = location;
     return false;
@@ -190,7 +190,7 @@ bool ZKScanner::scanString(ZKString* string, ZKString** scannedString) {
 
 // -- Numbers
 
-/// Answers whether a minus was taken.
+// Answers whether a minus was taken.
 bool ZKScanner::takeSign() {
     std::u16string_view rest = getRest();
     bool isNegative = rest.starts_with(u'-');
@@ -251,7 +251,7 @@ bool ZKScanner::scanDouble(double* value) {
     return true;
 }
 
-/// Fails for an "e" without a number behind it.
+// Fails for an "e" without a number behind it.
 bool ZKScanner::takeExponent(int32_t* exponent) {
     std::u16string_view rest = getRest();
     if (!rest.starts_with(u'e') && !rest.starts_with(u'E'))

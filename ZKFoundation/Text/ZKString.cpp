@@ -78,7 +78,7 @@ ZKString* ZKString::getImmutableString() { return _isMutable ? createWithString(
 
 namespace {
 
-/// Another thread may have made the form in the meantime: then that one stays.
+// Another thread may have made the form in the meantime: then that one stays.
 template <class Unit>
 const Unit* publishForm(std::atomic<const Unit*>& form, const Unit* text) {
     const Unit* present = nullptr;

@@ -12,8 +12,6 @@
 #include <string>
 #include <string_view>
 
-class ZKNumberFormatter;
-
 /// Text. It is kept in an 8-bit form (code page 1252), in a UTF-16 form, or in both; the form that is missing is made
 /// when somebody asks for it. Lengths and indexes count UTF-16 units.
 ///

@@ -1,10 +1,10 @@
+// Upper and lower case, and the names that key-value coding makes from others. Only the letters A to Z have a case.
+
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Text/ZKStringForms.h"
 
 #include <algorithm>
 #include <string>
-
-// Upper and lower case, and the names that key-value coding makes from others. Only the letters A to Z have a case.
 
 namespace {
 
@@ -13,7 +13,7 @@ Unit toLowercase(Unit unit) {
     return unit >= 'A' && unit <= 'Z' ? static_cast<Unit>(unit + 32) : unit;
 }
 
-/// A copy in which `change` has been at work on the text.
+// A copy in which `change` has been at work on the text.
 template <class Change>
 ZKString* createChanged(ZKString* string, Change&& change) {
     auto copy = [&](auto text) {

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Bytes have the order of signed numbers: in the 8-bit form accented letters stand before all of ASCII.
+// Bytes have the order of signed numbers: in the 8-bit form accented letters stand before all of ASCII.
 int32_t getOrder(char character) { return static_cast<signed char>(character); }
 int32_t getOrder(char16_t character) { return character; }
 
@@ -26,7 +26,7 @@ int32_t compareTexts(Text a, Text b, bool ignoresCase) {
     return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
 }
 
-/// The other object as a string; raises when it is something else.
+// The other object as a string; raises when it is something else.
 ZKString* checkedString(ZKObject* otherObject, const char* operation) {
     ZKAssert(otherObject);
     auto* string = ZKCast<ZKString>(otherObject);
@@ -102,8 +102,8 @@ ZKString* ZKString::getCommonPrefixOfStrings(ZKList* strings) {
 
 namespace {
 
-/// Walks a text beside a pattern. When they part behind a "*", the star takes one unit more of the text; a star further
-/// left need not be tried again, since it would only find what this one did.
+// Walks a text beside a pattern. When they part behind a "*", the star takes one unit more of the text; a star further
+// left need not be tried again, since it would only find what this one did.
 class WildcardMatch {
 public:
     WildcardMatch(ZKString* text, ZKString* pattern) : _text(text->getUniCharsView()) { _pattern->setString(pattern); }
@@ -136,7 +136,7 @@ private:
     }
     void readText() { _textUnit = _textIndex < _text.size() ? _text[_textIndex++] : u'\0'; }
 
-    /// Lets the star take units up to one that the pattern goes on with. False when the text ends before.
+    // Lets the star take units up to one that the pattern goes on with. False when the text ends before.
     bool extendStar() {
         while (_textUnit && _patternUnit != u'?' && _patternUnit != _textUnit)
             readText();

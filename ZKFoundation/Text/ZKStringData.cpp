@@ -1,3 +1,5 @@
+// Strings as bytes: in other encodings, in files and in archives.
+
 #include "Platform/Digest.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -11,9 +13,6 @@
 #include <bit>
 #include <cstring>
 #include <limits>
-#include <memory>
-
-// Strings as bytes: in other encodings, in files and in archives.
 
 static_assert(std::endian::native == std::endian::little, "Files and archives hold UTF-16 text little-endian.");
 
@@ -85,7 +84,7 @@ namespace {
 constexpr char16_t byteOrderMark = 0xFEFF;
 constexpr char16_t swappedByteOrderMark = 0xFFFE;
 
-/// An odd byte at the end is left out.
+// An odd byte at the end is left out.
 std::u16string readUnicodeBytes(const void* bytes, int32_t length, bool isSwapped) {
     std::u16string units(static_cast<size_t>(length) / sizeof(char16_t), u'\0');
     if (units.empty())
@@ -177,10 +176,6 @@ namespace {
 
 constexpr int32_t classVersion = 3;
 
-struct Freeing {
-    void operator()(void* bytes) const { ZKFree(bytes); }
-};
-
 } // namespace
 
 void ZKString::encodeWithCoder(ZKCoder* coder) {
@@ -204,7 +199,7 @@ void ZKString::initWithCoder(ZKCoder* coder) {
     if (encoding == ZKStringEncodingUnicode)
         coder->decodeBytes(&mark, sizeof mark);
     int32_t length = 0;
-    const std::unique_ptr<void, Freeing> bytes(coder->decodeBytesWithReturnedLength(&length));
+    const ZKOwnedMemory bytes(coder->decodeBytesWithReturnedLength(&length));
 
     _isMutable = true;
     removeText();
@@ -213,7 +208,7 @@ void ZKString::initWithCoder(ZKCoder* coder) {
     _isMutable = coder->decodeBool();
 }
 
-/// The bytes end with the terminator of their encoding.
+// The bytes end with the terminator of their encoding.
 void ZKString::appendArchivedBytes(const void* bytes, int32_t length, int32_t encoding, bool isSwapped) {
     if (encoding == ZKStringEncodingUnicode) {
         const std::u16string text = readUnicodeBytes(bytes, length, isSwapped);

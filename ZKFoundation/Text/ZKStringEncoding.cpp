@@ -12,10 +12,10 @@ using namespace std::string_view_literals;
 
 namespace {
 
-/// The characters of the bytes from 0x80 on; 0 where a byte stands for nothing.
+// The characters of the bytes from 0x80 on; 0 where a byte stands for nothing.
 using UpperHalf = std::array<char16_t, 0x80>;
 
-/// These characters, and after them those whose number is the byte itself.
+// These characters, and after them those whose number is the byte itself.
 constexpr UpperHalf beginningWith(std::u16string_view characters) {
     UpperHalf upperHalf{};
     for (size_t i = 0; i < upperHalf.size(); ++i)
@@ -23,10 +23,10 @@ constexpr UpperHalf beginningWith(std::u16string_view characters) {
     return upperHalf;
 }
 
-/// An 8-bit encoding as its table, and laid out so that conversions need not search it.
+// An 8-bit encoding as its table, and laid out so that conversions need not search it.
 class EightBitEncoding {
 public:
-    /// Knows printable ASCII alone, which stands in no table.
+    // Knows printable ASCII alone, which stands in no table.
     constexpr EightBitEncoding() {
         _characters.fill(ZKReplacementCharacter);
         _latinBytes.fill(static_cast<uint8_t>(ZKReplacementByte));
@@ -70,7 +70,7 @@ private:
     std::array<ZKEncodingTableEntry, 0xA1> _table{};
     size_t _count = 0;
     std::array<char16_t, 0x100> _characters{};
-    std::array<uint8_t, 0x100> _latinBytes{}; ///< by character
+    std::array<uint8_t, 0x100> _latinBytes{}; // by character
 };
 
 constexpr EightBitEncoding macRoman(beginningWith(u"ÄÅÇÉÑÖÜáàâäãåçéèêëíìîïñóòôöõúùûü"
@@ -106,7 +106,7 @@ int32_t convertEightBitBytes(const uint8_t* source, char16_t* target, int32_t en
     return byteCount;
 }
 
-/// The number of bytes of the well-formed sequence at the source, or 0.
+// The number of bytes of the well-formed sequence at the source, or 0.
 int32_t getUTF8SequenceLength(const uint8_t* source, const uint8_t* end) {
     uint8_t lead = source[0];
     int32_t length = lead < 0x80 ? 1 : lead < 0xC2 ? 0 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF5 ? 4 : 0;

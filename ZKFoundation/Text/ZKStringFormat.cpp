@@ -22,17 +22,17 @@ constexpr std::string_view allConversions = "%@cspdiuoxXeEfgG";
 
 void convertToUppercase(char* begin, char* end) { std::transform(begin, end, begin, ZKUppercaseCharacter<char>); }
 
-/// Divides a format into plain text and directives. A directive ends at the first character that is a conversion.
+// Divides a format into plain text and directives. A directive ends at the first character that is a conversion.
 class FormatReader {
 public:
     explicit FormatReader(std::string_view format) : _rest(format) {}
 
     bool isAtEnd() const { return _rest.empty(); }
 
-    /// What stands before the next directive.
+    // What stands before the next directive.
     std::string_view readText() { return take(std::min(_rest.find('%'), _rest.size())); }
 
-    /// From "%" to the conversion; empty when the format ends inside.
+    // From "%" to the conversion; empty when the format ends inside.
     std::string_view readDirective() {
         const size_t conversion = _rest.find_first_of(allConversions, 1);
         return conversion == _rest.npos ? std::string_view() : take(conversion + 1);
@@ -48,7 +48,7 @@ private:
     std::string_view _rest;
 };
 
-/// A directive taken apart.
+// A directive taken apart.
 class Directive {
 public:
     explicit Directive(std::string_view directive) : text(directive), conversion(directive.back()) {
@@ -73,7 +73,7 @@ public:
     char positiveSign = 0;
     int32_t width = 0;
     int32_t precision = -1;
-    int32_t shortness = 0; ///< the number of "h"
+    int32_t shortness = 0; // the number of "h"
 
 private:
     bool readFlag(char flag) {
@@ -99,8 +99,8 @@ private:
 
 // -- Writing what it stands for
 
-/// Collects the text and hands it over at the end: a format that fails changes nothing, and arguments may lie in the
-/// string that is extended. Short 8-bit text, the usual case, needs no memory meanwhile.
+// Collects the text and hands it over at the end: a format that fails changes nothing, and arguments may lie in the
+// string that is extended. Short 8-bit text, the usual case, needs no memory meanwhile.
 class Output {
 public:
     void append(std::string_view text) {
@@ -148,7 +148,7 @@ private:
     char _buffer[256];
 };
 
-/// A real number in digits, without its sign. Locales have no say in it.
+// A real number in digits, without its sign. Locales have no say in it.
 class RealDigits {
 public:
     RealDigits(double value, const Directive& directive) : _value(value), _precision(directive.precision) {
@@ -183,7 +183,7 @@ private:
         return std::to_chars(_begin, _end, _value, format, precision).ptr;
     }
 
-    /// What "%#g" means: the digits that "%g" chooses, with the zeros that it drops.
+    // What "%#g" means: the digits that "%g" chooses, with the zeros that it drops.
     char* writeWithTrailingZeros() const {
         const int32_t digitCount = std::max(_precision, 1);
         char* end = write(std::chars_format::scientific, digitCount - 1);
@@ -195,7 +195,7 @@ private:
         return withPoint(end, true);
     }
 
-    /// Puts a point behind the digits that have none.
+    // Puts a point behind the digits that have none.
     char* withPoint(char* end, bool isWanted) const {
         if (!isWanted || !std::isfinite(_value) || std::find(_begin, end, '.') != end)
             return end;
@@ -213,13 +213,13 @@ private:
     char* _end;
 };
 
-/// Expands a format into a string. An argument that is not there leaves its directive standing; one that a conversion
-/// cannot read is written in its own way.
+// Expands a format into a string. An argument that is not there leaves its directive standing; one that a conversion
+// cannot read is written in its own way.
 class Expansion {
 public:
     explicit Expansion(ZKFormatArguments arguments) : _arguments(arguments) {}
 
-    /// The format may have a UTF-16 form, which has the same length.
+    // The format may have a UTF-16 form, which has the same length.
     void appendTo(ZKString* string, std::string_view format, const char16_t* uniChars = nullptr) {
         FormatReader reader(format);
         while (!reader.isAtEnd()) {
@@ -309,7 +309,7 @@ private:
         }
     }
 
-    /// A value is never cut because its directive lacks an "ll".
+    // A value is never cut because its directive lacks an "ll".
     static int32_t getBitCount(const ZKFormatArgument& argument, const Directive& directive) {
         if (directive.shortness > 0)
             return directive.shortness == 1 ? 16 : 8;
@@ -392,7 +392,7 @@ private:
         return directive.conversion == 'x' ? "0x" : directive.conversion == 'X' ? "0X" : "";
     }
 
-    /// The zeros that fill the field; none where the value stands at its left.
+    // The zeros that fill the field; none where the value stands at its left.
     static int64_t getPadding(std::string_view prefix, std::string_view text, const Directive& directive) {
         const auto length = static_cast<int64_t>(prefix.size() + text.size());
         return directive.isLeftAligned ? 0 : std::max<int64_t>(directive.width - length, 0);
@@ -455,7 +455,7 @@ void ZKString::formatWithArguments(ZKString* format, ZKFormatArguments arguments
 
 namespace {
 
-/// One character an argument, the same for conversions that may stand for each other.
+// One character an argument, the same for conversions that may stand for each other.
 std::string getArgumentKinds(std::string_view format) {
     std::string kinds;
     FormatReader reader(format);

@@ -1,9 +1,9 @@
+// Rectangles, points, sizes and ranges as numbers with commas between them.
+
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <array>
-
-// Rectangles, points, sizes and ranges as numbers with commas between them.
 
 ZKString* ZKStringFromRect(ZKRect rect) {
     ZKRef<ZKString> string = ZKNew<ZKString>();
@@ -19,7 +19,7 @@ ZKString* ZKStringFromRange(ZKRange range) { return ZKString::createWithFormat("
 
 namespace {
 
-/// Zeros unless the text has exactly so many parts.
+// Zeros unless the text has exactly so many parts.
 template <size_t count, class Number>
 std::array<Number, count> readNumbers(ZKString* string, Number (ZKString::*getNumber)()) {
     std::array<Number, count> numbers{};

@@ -8,15 +8,15 @@
 
 namespace {
 
-/// The strings of literals by the literal's address. Reading takes no lock: a slot is filled once and never changes,
-/// and a table that becomes too full is followed by a larger one. Tables live for ever, since somebody may still be
-/// reading an earlier one.
+// The strings of literals by the literal's address. Reading takes no lock: a slot is filled once and never changes,
+// and a table that becomes too full is followed by a larger one. Tables live for ever, since somebody may still be
+// reading an earlier one.
 class LiteralTable {
 public:
-    /// The size is a power of two.
+    // The size is a power of two.
     explicit LiteralTable(size_t size) : _mask(size - 1), _slots(new Slot[size]) {}
 
-    /// A table of twice the size with the same strings.
+    // A table of twice the size with the same strings.
     explicit LiteralTable(const LiteralTable* earlier) : LiteralTable(2 * earlier->getSize()) {
         _earlier = earlier;
         for (size_t index = 0; index < earlier->getSize(); ++index)
@@ -54,7 +54,7 @@ private:
 
     size_t getSize() const { return _mask + 1; }
 
-    /// Literals lie close together: the multiplication spreads them.
+    // Literals lie close together: the multiplication spreads them.
     static size_t getFirstIndex(const char* literal) {
         return (reinterpret_cast<uintptr_t>(literal) * 0x9E3779B97F4A7C15) >> 32;
     }

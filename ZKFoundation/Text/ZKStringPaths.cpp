@@ -19,7 +19,7 @@ int32_t findLastPathSeparator(const ZKString* path) {
     return ZKWithTexts(find, path);
 }
 
-/// The dot before the extension of the last component. A dot that begins or ends the text is part of the name.
+// The dot before the extension of the last component. A dot that begins or ends the text is part of the name.
 int32_t findExtensionDot(const ZKString* path) {
     auto find = [](auto text) {
         for (auto i = static_cast<int32_t>(text.size()) - 2; i > 0; --i) {

@@ -30,7 +30,7 @@ void appendEncoded(ZKString* url, ZKString* text) {
     url->appendCStringWithLength(reinterpret_cast<const char*>(bytes.data()), static_cast<int32_t>(bytes.size()));
 }
 
-/// Reads key=value pairs between "&", up to a piece that is none.
+// Reads key=value pairs between "&", up to a piece that is none.
 ZKDictionary* createParameters(std::string_view query) {
     ZKRef<ZKDictionary> parameters = ZKNew<ZKDictionary>();
     while (!query.empty()) {
@@ -44,7 +44,7 @@ ZKDictionary* createParameters(std::string_view query) {
     return parameters.autorelease();
 }
 
-/// The whole URL for a text that a user or a resource may have shortened, or null.
+// The whole URL for a text that a user or a resource may have shortened, or null.
 ZKString* createCompleteURL(ZKString* text) {
     std::u16string_view characters = text->getUniCharsView();
     if (characters.starts_with(u"//"))

@@ -279,13 +279,12 @@ void ZKData::initWithCoder(ZKCoder* coder) {
 
     // The coder knows how many bytes there are; the length alone may be anything.
     int32_t storedLength = -1;
-    void* bytes = coder->decodeBytesWithReturnedLength(&storedLength);
+    const ZKOwnedMemory bytes(coder->decodeBytesWithReturnedLength(&storedLength));
     if (bytes && storedLength == length) {
         if (isSwapped)
-            ZKSwapBytesArray(bytes, length, _elementKind);
-        setBytes(bytes, length);
+            ZKSwapBytesArray(bytes.get(), length, _elementKind);
+        setBytes(bytes.get(), length);
     } else if (length != 0) {
         coder->setFailureReason("Damaged data."_zk);
     }
-    ZKFree(bytes);
 }

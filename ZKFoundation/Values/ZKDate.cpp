@@ -16,7 +16,7 @@ ZK_DESCRIBE(ZKDate);
 
 namespace {
 
-/// How archives hold a date as text.
+// How archives hold a date as text.
 constexpr char archiveFormat[] = "%d.%m.%Y %H:%M:%S";
 
 platform::LocalTime toLocalTime(int64_t secondsSince1970) {

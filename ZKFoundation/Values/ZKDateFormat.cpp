@@ -15,7 +15,7 @@ namespace {
 
 constexpr int32_t secondsOfDay = 24 * 60 * 60;
 
-/// One token of a format, such as "%d", or the text between two of them.
+// One token of a format, such as "%d", or the text between two of them.
 struct Piece {
     char16_t token = 0;
     std::u16string text;
@@ -94,7 +94,7 @@ ZKString* ZKDate::getStringWithFormat(ZKString* format) {
 
 namespace {
 
-/// Reads the fields of a date from a text; those that the format leaves out keep no value.
+// Reads the fields of a date from a text; those that the format leaves out keep no value.
 class DateReader {
 public:
     DateReader(ZKString* text, ZKString* format) : _scanner(ZKScanner::createWithString(text)) {
@@ -108,7 +108,7 @@ public:
         }
     }
 
-    /// Null when the fields make no date.
+    // Null when the fields make no date.
     ZKDate* createDate() {
         if (_daysFromNow)
             return ZKDate::createWithTimeIntervalSinceNow(double(*_daysFromNow) * secondsOfDay);
@@ -121,7 +121,7 @@ public:
             _minute.value_or(0), _second.value_or(0));
     }
 
-    /// Whether the text counts days from now, which tell the date alone.
+    // Whether the text counts days from now, which tell the date alone.
     bool isRelative() const { return _daysFromNow.has_value(); }
 
 private:
@@ -146,7 +146,7 @@ private:
         }
     }
 
-    /// Up to the delimiter, else so many characters.
+    // Up to the delimiter, else so many characters.
     ZKString* readText(int32_t width, ZKString* delimiter) {
         ZKString* text = nullptr;
         if (!delimiter || !_scanner->scanUpToString(delimiter, &text))
@@ -163,7 +163,7 @@ private:
         return {};
     }
 
-    /// 20 is 2020, 21 is 1921.
+    // 20 is 2020, 21 is 1921.
     static Field completeYear(Field year) {
         if (!year || *year >= 100)
             return year;
@@ -179,7 +179,7 @@ private:
             _daysFromNow = days;
     }
 
-    /// False for an hour beyond 12 or a half of the day that is neither AM nor PM.
+    // False for an hour beyond 12 or a half of the day that is neither AM nor PM.
     bool takeHourFromTwelve() {
         if (!_hourOfTwelve)
             return true;
@@ -209,7 +209,7 @@ private:
     bool _isUnreadable = false;
 };
 
-/// Leaves out white space that the format does not ask for, and zeros before other digits.
+// Leaves out white space that the format does not ask for, and zeros before other digits.
 std::u16string getComparableText(ZKString* text, ZKString* format) {
     auto isDigit = [](char16_t character) { return character >= u'0' && character <= u'9'; };
     std::u16string_view characters = text->getUniCharsView();

@@ -12,7 +12,7 @@ ZK_DESCRIBE(ZKNumber);
 
 namespace {
 
-/// The smallest 32-bit integer counts as a 64-bit one: texts and archives have always drawn the line there.
+// The smallest 32-bit integer counts as a 64-bit one: texts and archives have always drawn the line there.
 bool fitsInt(int64_t value) {
     constexpr int64_t limit = std::numeric_limits<int32_t>::max();
     return value >= -limit && value <= limit;
@@ -177,7 +177,7 @@ void ZKNumber::encodeWithCoder(ZKCoder* coder) {
     }
 }
 
-/// Before version 2 these values were archived as they lay in memory, least significant byte first.
+// Before version 2 these values were archived as they lay in memory, least significant byte first.
 template <class T>
 void ZKNumber::decodeRawBytes(ZKCoder* coder, char type) {
     T value = 0;

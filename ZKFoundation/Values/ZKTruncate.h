@@ -1,6 +1,7 @@
 #pragma once
 
 #include <concepts>
+#include <cstdint>
 #include <limits>
 
 /// The one way from a float to an integer: towards zero, at the limit where the value lies outside, 0 for what is no
@@ -17,4 +18,11 @@ constexpr Integer ZKTruncate(double value) {
     if (value <= static_cast<double>(Limits::min()))
         return Limits::min();
     return static_cast<Integer>(value);
+}
+
+/// An integer as a smaller one: at the limit where it does not fit.
+template <std::integral Integer>
+constexpr Integer ZKSaturate(int64_t value) {
+    using Limits = std::numeric_limits<Integer>;
+    return value > Limits::max() ? Limits::max() : value < Limits::min() ? Limits::min() : static_cast<Integer>(value);
 }

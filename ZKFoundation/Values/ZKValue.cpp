@@ -42,7 +42,7 @@ int32_t sizeOfType(char type) {
 bool isNumberType(char type) { return type && std::strchr("bilfd", type); }
 bool isAddressType(char type) { return type && std::strchr("*@^", type); }
 
-/// What stands in front of a value's text.
+// What stands in front of a value's text.
 struct TypePrefix {
     char type;
     std::string_view text;
@@ -232,7 +232,7 @@ namespace {
 // An address takes four bytes in an archive, all zero: it would mean nothing to the reader.
 constexpr unsigned char archivedAddress[4] = {};
 
-/// Geometry is archived as big-endian numbers of four bytes; other values as they lie in memory.
+// Geometry is archived as big-endian numbers of four bytes; other values as they lie in memory.
 void swapBytesForArchive(char type, void* bytes) {
     if (type && std::strchr("CPSR", type))
         ZKSwapBytesArray(bytes, sizeOfType(type), ZKSwapInt32);

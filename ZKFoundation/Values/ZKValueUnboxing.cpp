@@ -7,7 +7,7 @@
 
 namespace {
 
-/// What the object says when it is a Boxed, or what the string says when it is one.
+// What the object says when it is a Boxed, or what the string says when it is one.
 template <class Boxed, class FromBoxed, class FromString>
 auto unbox(ZKObject* object, FromBoxed fromBoxed, FromString fromString) {
     if (Boxed* boxed = ZKCast<Boxed>(object))
