@@ -37,6 +37,15 @@ int64_t ZKSoundFileChunk::writeChunksOfDictionary(ZKDictionary* chunks, ZKFile* 
     return length;
 }
 
+bool ZKSoundFileChunk::takeData(ZKData* data) {
+    try {
+        readFromData(data);
+        return true;
+    } catch (ZKException*) {
+        return false;
+    }
+}
+
 void ZKSoundFileChunk::checkLength(ZKData* data, int32_t minimum, int32_t maximum) {
     if (!data)
         ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException");

@@ -22,6 +22,8 @@ public:
     static int64_t writeChunksOfDictionary(ZKDictionary* chunks, ZKFile* file, int32_t fileFormat);
 
 protected:
+    /// Reads the content, and answers false when it is damaged.
+    bool takeData(ZKData* data);
     /// For `readFromData`: raises what it promises unless the content has a length that it can have.
     static void checkLength(ZKData* data, int32_t minimum, int32_t maximum);
 };

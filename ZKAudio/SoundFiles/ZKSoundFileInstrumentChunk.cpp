@@ -4,7 +4,6 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileAifInstrumentChunk.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileWavInstrumentChunk.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 ZK_DESCRIBE(ZKSoundFileInstrumentChunk)
@@ -30,13 +29,7 @@ ZKRef<ZKSoundFileInstrumentChunk> createChunk(int32_t fileFormat) {
 
 ZKSoundFileInstrumentChunk* ZKSoundFileInstrumentChunk::chunkWithData(int32_t fileFormat, ZKData* data) {
     ZKRef<ZKSoundFileInstrumentChunk> chunk = createChunk(fileFormat);
-    try {
-        if (chunk)
-            chunk->readFromData(data);
-    } catch (ZKException*) {
-        return nullptr;
-    }
-    return chunk.autorelease();
+    return chunk && chunk->takeData(data) ? chunk.autorelease() : nullptr;
 }
 
 ZKSoundFileInstrumentChunk* ZKSoundFileInstrumentChunk::chunkWithValues(int32_t fileFormat, int32_t baseNote,

@@ -4,7 +4,6 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileAcidTimeAndScaleChunk.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileAppleLoopTimeAndScaleChunk.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 ZK_DESCRIBE(ZKSoundFileTimeAndScaleChunk)
@@ -29,13 +28,7 @@ ZKRef<ZKSoundFileTimeAndScaleChunk> createChunk(int32_t fileFormat) {
 
 ZKSoundFileTimeAndScaleChunk* ZKSoundFileTimeAndScaleChunk::chunkWithData(int32_t fileFormat, ZKData* data) {
     ZKRef<ZKSoundFileTimeAndScaleChunk> chunk = createChunk(fileFormat);
-    try {
-        if (chunk)
-            chunk->readFromData(data);
-    } catch (ZKException*) {
-        return nullptr;
-    }
-    return chunk.autorelease();
+    return chunk && chunk->takeData(data) ? chunk.autorelease() : nullptr;
 }
 
 void ZKSoundFileTimeAndScaleChunk::setValues(int32_t tonalKey, int32_t tonalGender, int32_t numerator,
