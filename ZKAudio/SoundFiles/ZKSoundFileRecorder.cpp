@@ -5,6 +5,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
 
 #include <utility>
 
@@ -17,9 +18,9 @@ void ZKSoundFileRecorder::startRecording(ZKSoundFile* soundFile) {
     ZKAssert(soundFile->getChannelCount() == getInputChannelCount());
     ZKAssert(getBufferSize() > 0);
     stopRecording();
-    const auto bufferCount = static_cast<int32_t>(soundFile->getSampleRate() * queuedSeconds) / getBufferSize() + 1;
+    const auto queuedFrames = ZKTruncate<int32_t>(soundFile->getSampleRate() * queuedSeconds);
     _soundFile = soundFile;
-    _queue.set(std::make_shared<ZKSoundFileWriteQueue>(getInputChannelFormat(), getBufferSize(), bufferCount));
+    _queue.set(std::make_shared<ZKSoundFileWriteQueue>(getInputChannelFormat(), getBufferSize(), queuedFrames));
     _flushTimer.start(flushInterval, [this] { flush(); });
 }
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-ZKSoundFileWriteQueue::ZKSoundFileWriteQueue(int32_t channelFormat, int32_t framesPerBuffer, int32_t bufferCount)
+ZKSoundFileWriteQueue::ZKSoundFileWriteQueue(int32_t channelFormat, int32_t framesPerBuffer, int32_t frameCount)
     : _channelCount(ZKAudioGetChannelCount(channelFormat)), _framesPerBuffer(framesPerBuffer),
-      _freeBufferCount(bufferCount) {
-    for (int32_t i = 0; i < bufferCount; ++i)
+      _freeBufferCount(frameCount / framesPerBuffer + 1) {
+    for (int32_t i = 0; i < _freeBufferCount; ++i)
         _buffers.send({ZKAudioMakeChannels(framesPerBuffer, channelFormat)});
 }
 

@@ -10,7 +10,8 @@
 /// full.
 class ZKSoundFileWriteQueue {
 public:
-    ZKSoundFileWriteQueue(int32_t channelFormat, int32_t framesPerBuffer, int32_t bufferCount);
+    /// With room for at least so many frames.
+    ZKSoundFileWriteQueue(int32_t channelFormat, int32_t framesPerBuffer, int32_t frameCount);
 
     int32_t getFramesPerBuffer() const { return _framesPerBuffer; }
     int32_t getDropoutCount() const { return _dropoutCount.load(std::memory_order_relaxed); }

@@ -37,8 +37,8 @@ void ZKSoundFile::appendSamples(float* const* channelBuffers, int32_t count) {
 void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds) {
     constexpr double writeInterval = 0.333333;
     ZKAssert(framesPerBuffer > 0);
-    const int32_t bufferCount = ZKTruncate<int32_t>(_sampleRate * seconds / framesPerBuffer) + 1;
-    _writeQueue.set(std::make_shared<ZKSoundFileWriteQueue>(_channelFormat, framesPerBuffer, bufferCount));
+    _writeQueue.set(std::make_shared<ZKSoundFileWriteQueue>(_channelFormat, framesPerBuffer,
+                                                            ZKTruncate<int32_t>(_sampleRate * seconds)));
     _writeTimer.start(writeInterval, [this] {
         try {
             syncWriteBuffers();
