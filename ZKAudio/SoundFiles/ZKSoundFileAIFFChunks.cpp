@@ -18,10 +18,6 @@ namespace {
 
 constexpr int32_t swapsBytes = true;
 
-void setInt(int32_t value, ZKString* key, ZKDictionary* dictionary) {
-    dictionary->setObjectForKey(ZKNumber::createWithInt(value), key);
-}
-
 int32_t readCount(ZKSoundFileFields& fields) { return static_cast<uint16_t>(fields.readShort()); }
 
 // -- The chunks, each from its content. Those that tell nothing give null.
@@ -49,8 +45,8 @@ ZKObject* readMarkers(ZKData* content) {
     ZKRef<ZKList> markers = ZKNew<ZKList>();
     for (int32_t count = readCount(fields); count > 0; --count) {
         ZKRef<ZKDictionary> marker = ZKNew<ZKDictionary>();
-        setInt(fields.readShort(), "markerID"_zk, marker);
-        setInt(fields.readInt(), "markerPosition"_zk, marker);
+        marker->setObjectForKey(ZKNumber::createWithInt(fields.readShort()), "markerID"_zk);
+        fields.readInts({"markerPosition"_zk}, marker);
         const auto nameLength = static_cast<uint8_t>(fields.readChar());
         if (nameLength > 0)
             marker->setObjectForKey(fields.readText(nameLength), "markerName"_zk);
@@ -69,7 +65,7 @@ ZKObject* readComments(ZKData* content) {
         ZKRef<ZKDictionary> comment = ZKNew<ZKDictionary>();
         fields.skip(4); // the time at which it was written
         if (const int32_t markerID = fields.readShort())
-            setInt(markerID, "markerID"_zk, comment);
+            comment->setObjectForKey(ZKNumber::createWithInt(markerID), "markerID"_zk);
         int32_t textLength = readCount(fields);
         if (textLength == 0) {
             if (count != 1)

@@ -56,7 +56,6 @@ int32_t getFormatOfCoding(std::string_view coding, int32_t bits) {
 
 void ZKSoundFileAIFFReader::initObject() {
     Inherited::initObject();
-    setReadBufferSize(ZKFile::getPreferredBufferSize());
     _chunkDictionary = ZKNew<ZKDictionary>();
 }
 

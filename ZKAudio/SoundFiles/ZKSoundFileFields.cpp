@@ -1,13 +1,14 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileFields.h"
 
+#include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cstring>
 #include <limits>
 
@@ -42,7 +43,6 @@ int8_t ZKSoundFileFields::readChar() { return static_cast<int8_t>(readNumber(_fi
 int16_t ZKSoundFileFields::readShort() { return readNumber(_file, &ZKFile::readShort); }
 int32_t ZKSoundFileFields::readInt() { return readNumber(_file, &ZKFile::readInt); }
 int64_t ZKSoundFileFields::readInt64() { return readNumber(_file, &ZKFile::readInt64); }
-float ZKSoundFileFields::readFloat() { return readNumber(_file, &ZKFile::readFloat); }
 
 void ZKSoundFileFields::readBytes(void* bytes, int32_t length) {
     int32_t count = length;
@@ -67,6 +67,11 @@ ZKString* ZKSoundFileFields::readPaddedText(int64_t length) {
     const ZKLockedBytes bytes(readData(length));
     const auto textLength = std::ranges::find(bytes, uint8_t{0}) - bytes.begin();
     return ZKString::createWithBytesAndEncoding(bytes.data(), static_cast<int32_t>(textLength), ZKStringEncodingASCII);
+}
+
+void ZKSoundFileFields::readInts(std::initializer_list<ZKString*> keys, ZKDictionary* dictionary) {
+    for (ZKString* key : keys)
+        dictionary->setObjectForKey(ZKNumber::createWithInt(readInt()), key);
 }
 
 void ZKSoundFileFields::skip(int64_t length) { _file->seekToPosition(_file->getPosition() + length); }

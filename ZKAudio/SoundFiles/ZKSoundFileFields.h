@@ -3,6 +3,7 @@
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <cstdint>
+#include <initializer_list>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -21,13 +22,14 @@ public:
     int16_t readShort();
     int32_t readInt();
     int64_t readInt64();
-    float readFloat();
     void readBytes(void* bytes, int32_t length);
     ZKData* readData(int64_t length);
     /// All of the bytes, as ASCII.
     ZKString* readText(int64_t length);
     /// Text that ends at the first zero byte of its field.
     ZKString* readPaddedText(int64_t length);
+    /// Puts one integer after the other into the dictionary.
+    void readInts(std::initializer_list<ZKString*> keys, ZKDictionary* dictionary);
     void skip(int64_t length);
 
 private:

@@ -42,6 +42,11 @@ ZKSoundFileReader* ZKSoundFileReader::readerForPath(ZKFilePath* path) {
     ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
 }
 
+void ZKSoundFileReader::initObject() {
+    Inherited::initObject();
+    setReadBufferSize(ZKFile::getPreferredBufferSize());
+}
+
 void ZKSoundFileReader::openWithPath(ZKFilePath* path) { ZKNotImplemented(); }
 void ZKSoundFileReader::close() { ZKNotImplemented(); }
 int32_t ZKSoundFileReader::getFileFormat() { ZKNotImplemented(); }

@@ -31,6 +31,7 @@ public:
     /// raise an exception.
     virtual void readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount);
 
+    void initObject() override;
     void setReadBufferSize(int32_t size);
     /// For files whose frames lie one behind the other from an offset on.
     void readInterleavedSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount,

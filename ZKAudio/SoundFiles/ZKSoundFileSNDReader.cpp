@@ -29,11 +29,6 @@ int32_t getFormatOfEncoding(int32_t encoding) {
 
 } // namespace
 
-void ZKSoundFileSNDReader::initObject() {
-    Inherited::initObject();
-    setReadBufferSize(ZKFile::getPreferredBufferSize());
-}
-
 void ZKSoundFileSNDReader::releaseObjects() {
     close();
     Inherited::releaseObjects();

@@ -16,7 +16,6 @@ public:
     ZKDictionary* getChunkDictionary() override;
     void readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount) override;
 
-    void initObject() override;
     void releaseObjects() override;
 
 private:

@@ -19,15 +19,6 @@ namespace {
 
 [[noreturn]] void raiseCannotRead() { ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException"); }
 
-void setInt(int32_t value, ZKString* key, ZKDictionary* dictionary) {
-    dictionary->setObjectForKey(ZKNumber::createWithInt(value), key);
-}
-
-void readInts(std::initializer_list<ZKString*> keys, ZKSoundFileFields& fields, ZKDictionary* dictionary) {
-    for (ZKString* key : keys)
-        setInt(fields.readInt(), key, dictionary);
-}
-
 /// The count of a chunk's records, which must lie in the chunk.
 int32_t checkCount(int32_t count, int64_t recordLength, int64_t availableLength) {
     if (count < 0 || count * recordLength > availableLength)
@@ -44,7 +35,7 @@ void readCuePoints(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     ZKRef<ZKList> cuePoints = ZKNew<ZKList>();
     for (int32_t i = 0; i < count; ++i) {
         ZKRef<ZKDictionary> cuePoint = ZKNew<ZKDictionary>();
-        readInts({"cuePointID"_zk, "cuePointPosition"_zk}, fields, cuePoint);
+        fields.readInts({"cuePointID"_zk, "cuePointPosition"_zk}, cuePoint);
         fields.skip(cuePointLength - 8);
         cuePoints->addObject(cuePoint);
     }
@@ -56,16 +47,16 @@ void readSamplerInfo(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     constexpr int32_t loopLength = 24;
     ZKSoundFileFields fields(file);
     ZKRef<ZKDictionary> sample = ZKNew<ZKDictionary>();
-    readInts({"manufacturerId"_zk, "productId"_zk, "samplePeriod"_zk, "midiUnityNote"_zk, "midiPitchFraction"_zk,
-              "smpteFormat"_zk, "smpteOffset"_zk},
-             fields, sample);
+    fields.readInts({"manufacturerId"_zk, "productId"_zk, "samplePeriod"_zk, "midiUnityNote"_zk, "midiPitchFraction"_zk,
+                     "smpteFormat"_zk, "smpteOffset"_zk},
+                    sample);
     const int32_t loopCount = checkCount(fields.readInt(), loopLength, length - fixedLength);
     const int32_t dataLength = fields.readInt();
     if (loopCount > 0) {
         ZKRef<ZKList> loops = ZKNew<ZKList>();
         for (int32_t i = 0; i < loopCount; ++i) {
             ZKRef<ZKDictionary> loop = ZKNew<ZKDictionary>();
-            readInts({"cuePointID"_zk, "type"_zk, "start"_zk, "end"_zk, "fraction"_zk, "playCount"_zk}, fields, loop);
+            fields.readInts({"cuePointID"_zk, "type"_zk, "start"_zk, "end"_zk, "fraction"_zk, "playCount"_zk}, loop);
             loops->addObject(loop);
         }
         sample->setObjectForKey(loops, "loops"_zk);
@@ -115,7 +106,7 @@ void readBroadcastInfo(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     info->setObjectForKey(fields.readPaddedText(10), "Date"_zk);
     info->setObjectForKey(fields.readPaddedText(8), "Time"_zk);
     info->setObjectForKey(ZKNumber::createWithInt64(fields.readInt64()), "TimeRef"_zk);
-    setInt(fields.readShort(), "Version"_zk, info);
+    info->setObjectForKey(ZKNumber::createWithInt(fields.readShort()), "Version"_zk);
     info->setObjectForKey(fields.readData(64), "UMID"_zk);
     info->setObjectForKey(fields.readData(190), "Reserved"_zk);
     if (length > fixedLength) {
@@ -168,10 +159,10 @@ ZKDictionary* readListEntry(const ZKSoundFileChunkHeader& header, ZKSoundFileFie
         return nullptr;
 
     ZKRef<ZKDictionary> entry = ZKNew<ZKDictionary>();
-    readInts({"cuePointID"_zk}, fields, entry);
+    fields.readInts({"cuePointID"_zk}, entry);
     if (isLabeledText) {
         constexpr int32_t fixedLength = 20;
-        readInts({"sampleLength"_zk}, fields, entry);
+        fields.readInts({"sampleLength"_zk}, entry);
         fields.skip(fixedLength - 8); // purpose, country, language, dialect, code page
         if (header.length != fixedLength)
             entry->setObjectForKey(fields.readPaddedText(int64_t{header.length} - fixedLength), "labeledText"_zk);

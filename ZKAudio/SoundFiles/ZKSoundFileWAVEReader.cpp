@@ -34,7 +34,6 @@ constexpr std::string_view knownIDs[] = {"fmt ", "bext", "data", "minf", "regn",
 
 void ZKSoundFileWAVEReader::initObject() {
     Inherited::initObject();
-    setReadBufferSize(ZKFile::getPreferredBufferSize());
     _chunkDictionary = ZKNew<ZKDictionary>();
 }
 
@@ -116,7 +115,7 @@ void ZKSoundFileWAVEReader::readFormat(int32_t length) {
     case ImaAdpcm: readImaFormat(); break;
     default: ZKLog("Wave format %i not supported", _formatTag); raiseNotSupported();
     }
-    _file->seekToPosition(std::max<int64_t>(end, isAdpcm() ? _file->getPosition() : 0));
+    _file->seekToPosition(std::max<int64_t>(end, _file->getPosition()));
 }
 
 void ZKSoundFileWAVEReader::measureData(int32_t length, int64_t endPosition) {

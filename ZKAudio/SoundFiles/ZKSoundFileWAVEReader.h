@@ -2,8 +2,6 @@
 
 #include "ZKAudio/SoundFiles/ZKSoundFileReader.h"
 
-#include <array>
-
 struct ZKSoundFileChunkHeader;
 
 /// Reads RIFF WAVE files: integers, floats, and the ADPCM codings of Microsoft and IMA.
