@@ -8,8 +8,6 @@
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
-#include "ZKFoundation/Runtime/ZKLog.h"
-#include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
 #include <limits>
@@ -50,7 +48,7 @@ void ZKSoundFileWriter::releaseObjects() {
     try {
         close();
     } catch (ZKException* exception) {
-        ZKLog("%@", exception->getName());
+        exception->log();
     }
     Inherited::releaseObjects();
 }
