@@ -30,8 +30,6 @@ bool areComplete(float* const* buffers, int32_t channelCount) {
 void ZKAudioProcessor::releaseObjects() {
     if (_isRunning)
         ZKLog("ZKAudioProcessor::releaseObjects(): procesor is still running.");
-    for (const ParameterObserver& observer : _parameterObservers.get())
-        observer.storage->removeAllElements();
     Inherited::releaseObjects();
 }
 

@@ -4,6 +4,8 @@
 #include "ZKAudio/Processing/ZKHandOver.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
+#include <span>
+
 class ZKAudioPlugInDescription;
 class ZKAudioProcessorEvent;
 class ZKAudioTimeEnvironment;
@@ -174,12 +176,11 @@ public:
     virtual ZKData* getParameterState();
     virtual void setParameterState(ZKData* state);
 
-    // An observer is a storage with one flag for each parameter. The audio thread sets a flag; the editor takes it when
-    // it has time, and then reads the value.
+    // An observer is a storage with one byte for each parameter. The audio thread sets it to 1; the editor clears it
+    // when it has time, and then reads the value.
 
-    /// Gives the storage its flags, all clear. They are the processor's: read them with `takeParameterChange` only.
+    /// Gives the storage its bytes, all 0. It must keep that size while it is here.
     virtual void addParameterObserver(ZKStorage* flags);
-    /// Takes the flags away again; the storage is empty then.
     virtual void removeParameterObserver(ZKStorage* flags);
     /// Whether the parameter has changed since the last call.
     static bool takeParameterChange(ZKStorage* flags, int32_t index);
@@ -229,10 +230,10 @@ protected:
 
 private:
     using Events = ZKMailbox<ZKRef<ZKAudioProcessorEvent>>;
-    using ParameterFlags = std::vector<std::atomic<bool>>;
     struct ParameterObserver {
-        ZKRef<ZKStorage> storage; ///< points to the flags
-        std::shared_ptr<ParameterFlags> flags;
+        ZKRef<ZKStorage> storage;
+        ZKRef<ZKStorage> keeper; ///< takes over the flags when the observer goes
+        std::span<uint8_t> flags;
     };
 
     static void setLink(Link& link, ZKAudioProcessor* processor);

@@ -57,41 +57,51 @@ void ZKAudioProcessor::setParameterState(ZKData* state) {
 
 // -- Observers
 //
-// An editor may give its storage to another processor while the audio thread still writes into the flags. So the flags
-// live as long as somebody may write them, and the storage only points there.
+// An editor may give its storage to another processor while the audio thread still sets a flag there. So the bytes that
+// the audio thread knows stay behind, as long as it may write them, and the storage gets others.
+
+namespace {
+
+ZKRef<ZKStorage> newFlags(int32_t count) {
+    ZKRef<ZKStorage> flags = ZKNew<ZKStorage>();
+    flags->setRefersToElements(false);
+    flags->setElementSize(1);
+    flags->setCount(count);
+    return flags;
+}
+
+} // namespace
 
 void ZKAudioProcessor::addParameterObserver(ZKStorage* storage) {
     removeParameterObserver(storage);
-    const int32_t count = std::max(0, getObservedParameterCount());
-    auto flags = std::make_shared<ParameterFlags>(static_cast<size_t>(count));
-    storage->removeAllElements();
-    storage->setRefersToElements(true);
-    storage->setElementSize(sizeof(ParameterFlags::value_type));
-    storage->setCapacity(count);
-    for (auto& flag : *flags)
-        storage->addElement(&flag);
+    const int32_t count = getObservedParameterCount();
+    storage->exchangeElementsWithStorage(newFlags(count));
+    const std::span flags(static_cast<uint8_t*>(storage->getBytes()), static_cast<size_t>(count));
     _parameterObservers.change([&](std::vector<ParameterObserver>& observers) {
-        observers.push_back({storage, std::move(flags)});
+        observers.push_back({storage, newFlags(count), flags});
     });
 }
 
 void ZKAudioProcessor::removeParameterObserver(ZKStorage* storage) {
+    const std::vector<ParameterObserver>& observers = _parameterObservers.get();
     const auto isIt = [storage](const ParameterObserver& observer) { return observer.storage == storage; };
-    if (std::none_of(_parameterObservers.get().begin(), _parameterObservers.get().end(), isIt))
+    const auto found = std::find_if(observers.begin(), observers.end(), isIt);
+    if (found == observers.end())
         return;
-    storage->removeAllElements();
-    _parameterObservers.change([&](std::vector<ParameterObserver>& observers) { std::erase_if(observers, isIt); });
+    storage->exchangeElementsWithStorage(found->keeper);
+    _parameterObservers.change([&](std::vector<ParameterObserver>& remaining) { std::erase_if(remaining, isIt); });
 }
 
 bool ZKAudioProcessor::takeParameterChange(ZKStorage* flags, int32_t index) {
     if (index < 0 || index >= flags->getCount())
         return false;
-    return flags->getElementAtIndex<ParameterFlags::value_type>(index)->exchange(false, std::memory_order_acquire);
+    return std::atomic_ref(*flags->getElementAtIndex<uint8_t>(index)).exchange(0, std::memory_order_acquire);
 }
 
 void ZKAudioProcessor::notifyParameterObservers(int32_t index, bool flag) {
+    const size_t place = static_cast<size_t>(index); // a negative one lies beyond all flags
     const auto observers = _parameterObservers.read();
     for (const ParameterObserver& observer : *observers)
-        if (index >= 0 && static_cast<size_t>(index) < observer.flags->size())
-            (*observer.flags)[static_cast<size_t>(index)].store(flag, std::memory_order_release);
+        if (place < observer.flags.size())
+            std::atomic_ref(observer.flags[place]).store(flag, std::memory_order_release);
 }

@@ -32,6 +32,14 @@ void ZKStorage::setStorage(ZKStorage* other) {
     _numElements = other->_numElements;
 }
 
+void ZKStorage::exchangeElementsWithStorage(ZKStorage* other) {
+    std::swap(_items, other->_items);
+    std::swap(_numElements, other->_numElements);
+    std::swap(_elementSize, other->_elementSize);
+    std::swap(_encoding, other->_encoding);
+    std::swap(_storesElementsByReference, other->_storesElementsByReference);
+}
+
 ZKObject* ZKStorage::createNewInstance() { ZKNotImplemented(); }
 
 // -- Settings

@@ -16,6 +16,8 @@ public:
     static ZKStorage* createWithStorage(ZKStorage* storage);
     /// Only for an empty storage.
     void setStorage(ZKStorage* other);
+    /// Swaps everything with the other storage. The elements keep their addresses.
+    void exchangeElementsWithStorage(ZKStorage* other);
 
     void setElementSize(int32_t size);
     int32_t getElementSize() const { return _elementSize; }

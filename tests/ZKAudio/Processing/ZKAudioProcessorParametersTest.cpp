@@ -69,11 +69,17 @@ TEST_F(ZKAudioProcessorParametersTest, TellsEachObserverOnceOfWhatChanged) {
     EXPECT_THAT(takeChanges(others), ElementsAre(1));
 }
 
-TEST_F(ZKAudioProcessorParametersTest, LeavesAnObserverEmptyWhenItGoes) {
+TEST_F(ZKAudioProcessorParametersTest, LetsObserversReadAndClearPlainBytes) {
     processor->addParameterObserver(flags);
+    processor->setParameterValue(1, 2);
+    const uint8_t* bytes = static_cast<const uint8_t*>(flags->getBytes());
+    ASSERT_EQ(flags->getCount(), 3);
+    EXPECT_THAT(std::vector(bytes, bytes + 3), ElementsAre(0, 0, 1));
+    flags->zeroElements();
     processor->setParameterValue(1, 0);
-    processor = nullptr;
-    EXPECT_THAT(takeChanges(flags), IsEmpty());
+    EXPECT_THAT(takeChanges(flags), ElementsAre(0));
+    processor->removeParameterObserver(flags);
+    EXPECT_EQ(flags->getCount(), 3);
 }
 
 TEST_F(ZKAudioProcessorParametersTest, KeepsAllValuesInOneState) {
