@@ -44,6 +44,7 @@ private:
     using Prepare = void (*)(void* bytes);
 
     static SharedBlock open(const std::string& name, size_t size, Sharing sharing, Prepare prepare);
+    bool map(const File& file, size_t smallestSize);
     void keepUntilExit();
 
     std::string _path;

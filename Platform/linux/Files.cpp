@@ -99,10 +99,8 @@ std::optional<FileInfo> fileInfo(const std::string& path) {
     const std::string systemPath = toSystemPath(path);
     const unsigned wanted = STATX_BASIC_STATS | STATX_BTIME;
     struct statx status;
-    if (statx(AT_FDCWD, systemPath.c_str(), AT_SYMLINK_NOFOLLOW, wanted, &status) != 0) {
-        fail();
-        return std::nullopt;
-    }
+    if (statx(AT_FDCWD, systemPath.c_str(), AT_SYMLINK_NOFOLLOW, wanted, &status) != 0)
+        return noAnswer();
 
     FileInfo info;
     info.isLink = S_ISLNK(status.stx_mode);
@@ -160,10 +158,8 @@ bool setReadOnly(const std::string& path, bool isReadOnly) {
 
 std::optional<std::vector<std::string>> listFolder(const std::string& path) {
     const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(toSystemPath(path).c_str()), closedir);
-    if (!folder) {
-        fail();
-        return std::nullopt;
-    }
+    if (!folder)
+        return noAnswer();
     std::vector<std::string> names;
     for (;;) {
         errno = 0;
@@ -174,10 +170,8 @@ std::optional<std::vector<std::string>> listFolder(const std::string& path) {
         if (name != "." && name != "..")
             names.push_back(fromSystemPath(name));
     }
-    if (errno != 0) {
-        fail();
-        return std::nullopt;
-    }
+    if (errno != 0)
+        return noAnswer();
     return names;
 }
 

@@ -72,6 +72,27 @@ long toLong(Milliseconds timeout) {
     return timeout == forever ? 0 : std::clamp<long>(timeout.count(), 1, std::numeric_limits<int>::max());
 }
 
+CURLcode setOptions(CURL* handle, const NetworkRequest& request, const curl_slist* headers, Download& download) {
+    CURLcode error = CURLE_OK;
+    const auto set = [&](CURLoption option, auto value) {
+        if (error == CURLE_OK)
+            error = Curl::shared().setOption(handle, option, value);
+    };
+    const bool isSecure = request.url.starts_with("https:");
+    set(CURLOPT_URL, request.url.c_str());
+    set(CURLOPT_PROTOCOLS_STR, "http,https,file");
+    set(CURLOPT_REDIR_PROTOCOLS_STR, isSecure ? "https" : "http,https");
+    set(CURLOPT_FOLLOWLOCATION, 1L);
+    set(CURLOPT_MAXREDIRS, 10L);
+    set(CURLOPT_USERAGENT, request.agentText.c_str());
+    set(CURLOPT_HTTPHEADER, headers);
+    set(CURLOPT_TIMEOUT_MS, toLong(request.timeout));
+    set(CURLOPT_NOSIGNAL, 1L); // signals belong to the host
+    set(CURLOPT_WRITEFUNCTION, &receive);
+    set(CURLOPT_WRITEDATA, &download);
+    return error;
+}
+
 NetworkReply failure(CURLcode error, const char* text) { return {.error = error, .errorText = text}; }
 
 } // namespace
@@ -87,23 +108,7 @@ NetworkReply readUrl(const NetworkRequest& request) {
         curl.appendToList(curl.appendToList(nullptr, "Cache-Control: no-cache"), "Pragma: no-cache"), curl.freeList);
 
     Download download = {.largestSize = request.largestReply};
-    CURLcode error = CURLE_OK;
-    const auto set = [&](CURLoption option, auto value) {
-        if (error == CURLE_OK)
-            error = curl.setOption(handle.get(), option, value);
-    };
-    const bool isSecure = request.url.starts_with("https:");
-    set(CURLOPT_URL, request.url.c_str());
-    set(CURLOPT_PROTOCOLS_STR, "http,https,file");
-    set(CURLOPT_REDIR_PROTOCOLS_STR, isSecure ? "https" : "http,https");
-    set(CURLOPT_FOLLOWLOCATION, 1L);
-    set(CURLOPT_MAXREDIRS, 10L);
-    set(CURLOPT_USERAGENT, request.agentText.c_str());
-    set(CURLOPT_HTTPHEADER, pastCaches.get());
-    set(CURLOPT_TIMEOUT_MS, toLong(request.timeout));
-    set(CURLOPT_NOSIGNAL, 1L); // signals belong to the host
-    set(CURLOPT_WRITEFUNCTION, &receive);
-    set(CURLOPT_WRITEDATA, &download);
+    CURLcode error = setOptions(handle.get(), request, pastCaches.get(), download);
     if (error == CURLE_OK)
         error = curl.perform(handle.get());
     if (download.isTooLarge)

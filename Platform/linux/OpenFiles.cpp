@@ -126,10 +126,8 @@ std::optional<size_t> File::readAt(int64_t position, void* bytes, size_t length)
             pread(_handle, static_cast<char*>(bytes) + done, length - done, position + static_cast<int64_t>(done));
         if (count < 0 && errno == EINTR)
             continue;
-        if (count < 0) {
-            fail();
-            return std::nullopt;
-        }
+        if (count < 0)
+            return noAnswer();
         if (count == 0)
             break;
         done += static_cast<size_t>(count);
@@ -155,8 +153,7 @@ std::optional<int64_t> File::size() const {
     struct stat status;
     if (fstat(_handle, &status) == 0)
         return status.st_size;
-    fail();
-    return std::nullopt;
+    return noAnswer();
 }
 
 bool File::setSize(int64_t size) { return ftruncate(_handle, size) == 0 || fail(); }

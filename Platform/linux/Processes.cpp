@@ -3,7 +3,6 @@
 #include "Platform/Threads.h"
 #include "Platform/linux/System.h"
 
-#include <algorithm>
 #include <csignal>
 #include <cstdlib>
 #include <fcntl.h>
@@ -85,6 +84,24 @@ private:
     posix_spawn_file_actions_t _actions;
 };
 
+// What the system takes as a program's arguments: the program itself comes first.
+class SpawnArguments {
+public:
+    explicit SpawnArguments(const ProcessSetup& setup) : _texts{toSystemPath(setup.program)} {
+        _texts.insert(_texts.end(), setup.arguments.begin(), setup.arguments.end());
+        for (std::string& text : _texts)
+            _pointers.push_back(text.data());
+        _pointers.push_back(nullptr);
+    }
+
+    const char* program() const { return _pointers.front(); }
+    char* const* get() const { return _pointers.data(); }
+
+private:
+    std::vector<std::string> _texts;
+    std::vector<char*> _pointers;
+};
+
 struct ChildState {
     bool isRunning;
     int exitCode;
@@ -137,10 +154,8 @@ Pipe::Pipe() {
 }
 
 std::optional<size_t> Pipe::read(void* bytes, size_t length) {
-    if (!_readingEnd) {
-        fail(EBADF);
-        return std::nullopt;
-    }
+    if (!_readingEnd)
+        return noAnswer(EBADF);
     for (;;) {
         pollfd sources[] = {{_readingEnd.handle(), POLLIN, 0}, {_stop.handle(), POLLIN, 0}};
         if (poll(sources, std::size(sources), -1) < 0 && errno != EINTR)
@@ -155,8 +170,7 @@ std::optional<size_t> Pipe::read(void* bytes, size_t length) {
         if (errno != EINTR)
             break;
     }
-    fail();
-    return std::nullopt;
+    return noAnswer();
 }
 
 bool Pipe::write(const void* bytes, size_t length) {
@@ -183,17 +197,10 @@ Process Process::start(const ProcessSetup& setup) {
     if (setup.errors)
         streams.connect(setup.errors->_writingEnd, STDERR_FILENO);
 
-    std::vector<std::string> texts = {toSystemPath(setup.program)};
-    for (const std::string& argument : setup.arguments)
-        texts.push_back(argument);
-    std::vector<char*> arguments;
-    for (std::string& text : texts)
-        arguments.push_back(text.data());
-    arguments.push_back(nullptr);
-
     Process process;
-    const int error = posix_spawnp(&process._id, texts.front().c_str(), streams.get(), SpawnAttributes().get(),
-                                   arguments.data(), environ);
+    const SpawnArguments arguments(setup);
+    const int error = posix_spawnp(&process._id, arguments.program(), streams.get(), SpawnAttributes().get(),
+                                   arguments.get(), environ);
     if (error != 0) {
         process._id = 0;
         fail(error);

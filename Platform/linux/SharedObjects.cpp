@@ -110,30 +110,29 @@ SharedBlock SharedBlock::open(const std::string& name, size_t size, Sharing shar
         fail(ENOENT);
         return {};
     }
-    if (isNew && !allocate(file, size))
-        return {};
-
-    const auto wholeSize = static_cast<size_t>(file.size().value_or(0));
-    if (wholeSize < size) {
-        fail(EINVAL);
-        return {};
-    }
-    void* bytes = mmap(nullptr, wholeSize, PROT_READ | PROT_WRITE, MAP_SHARED, file.handle(), 0);
-    if (bytes == MAP_FAILED) {
-        fail();
-        return {};
-    }
-    if (isNew)
-        prepare(bytes);
-    lockFile(file, LOCK_SH);
 
     SharedBlock block;
+    if ((isNew && !allocate(file, size)) || !block.map(file, size))
+        return {};
+    if (isNew)
+        prepare(block._bytes);
+    lockFile(file, LOCK_SH);
     block._path = path;
     block._file = std::move(file);
-    block._bytes = bytes;
-    block._size = wholeSize;
     block._isNew = isNew;
     return block;
+}
+
+bool SharedBlock::map(const File& file, size_t smallestSize) {
+    const auto size = static_cast<size_t>(file.size().value_or(0));
+    if (size < smallestSize)
+        return fail(EINVAL);
+    void* bytes = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file.handle(), 0);
+    if (bytes == MAP_FAILED)
+        return fail();
+    _bytes = bytes;
+    _size = size;
+    return true;
 }
 
 SharedBlock::SharedBlock(SharedBlock&& other) noexcept { *this = std::move(other); }

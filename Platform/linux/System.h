@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cerrno>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -12,6 +13,12 @@ inline constexpr const char* systemName = "orvo";
 
 /// Remembers for `lastError` why a call fails.
 bool fail(int error = errno) noexcept;
+
+/// The same for a call that answers nothing then.
+inline std::nullopt_t noAnswer(int error = errno) noexcept {
+    fail(error);
+    return std::nullopt;
+}
 
 /// A path as the system takes it, without a "/" at its end, which would make the system follow a link. Empty when it
 /// holds a NUL: the system then says that nothing has that name.

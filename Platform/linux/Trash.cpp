@@ -26,8 +26,7 @@ std::optional<struct stat> statusOf(const std::string& path) {
     struct stat status;
     if (lstat(path.c_str(), &status) == 0)
         return status;
-    fail();
-    return std::nullopt;
+    return noAnswer();
 }
 
 // Absolute, and without links but for the last name, which may be one itself.
