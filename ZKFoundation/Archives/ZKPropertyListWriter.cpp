@@ -9,7 +9,6 @@
 #include "ZKFoundation/Values/ZKDate.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
-#include <algorithm>
 #include <typeinfo>
 
 namespace {

@@ -1,6 +1,5 @@
 #include "ZKFoundation/Files/ZKFileArchiveTable.h"
 
-#include <algorithm>
 #include <bit>
 #include <utility>
 

@@ -9,7 +9,6 @@
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
-#include <algorithm>
 #include <vector>
 
 ZK_DESCRIBE(ZKEditingContext);

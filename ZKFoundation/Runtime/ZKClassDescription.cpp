@@ -170,6 +170,31 @@ void ZKClassDescription::releaseObjects() {
     Inherited::releaseObjects();
 }
 
+namespace {
+
+ZKRef<ZKAttribute> newAttribute(const ZKPropertyEntry& entry) {
+    ZKRef<ZKAttribute> attribute = ZKNew<ZKAttribute>();
+    attribute->setKey(ZKString::createStaticWithConstCString(entry.variable.getKey()));
+    attribute->setType(ZKAttributeType::getAttributeTypeForCType(entry.variable.type));
+    attribute->setIsTransient(entry.isTransient);
+    return attribute;
+}
+
+ZKRef<ZKRelationship> newRelationship(const ZKPropertyEntry& entry) {
+    ZKRef<ZKRelationship> relationship = ZKNew<ZKRelationship>();
+    relationship->setKey(ZKString::createStaticWithConstCString(entry.variable.getKey()));
+    relationship->setDestinationClassname(ZKString::createStaticWithConstCString(entry.destinationClassname));
+    relationship->setDestinationCardinality({0, entry.kind == ZKPropertyEntry::ToMany ? ZKCardinality::many : 1});
+    if (entry.nameToSource)
+        relationship->setNameToSource(ZKString::createStaticWithConstCString(entry.nameToSource));
+    relationship->setSourceOwnsDestination(entry.ownsDestination);
+    relationship->setSourceRetainsDestination(entry.retainsDestination);
+    relationship->setIsTransient(entry.isTransient);
+    return relationship;
+}
+
+} // namespace
+
 void ZKClassDescription::initWithTable(const ZKClassTable& table) {
     init();
     _classname = ZKString::createStaticWithConstCString(table.getName());
@@ -179,25 +204,10 @@ void ZKClassDescription::initWithTable(const ZKClassTable& table) {
     _instanceSize = table.getInstanceSize();
     for (const ZKPropertyEntry& entry : table.getProperties()) {
         addInstanceVariable(entry.variable);
-        ZKString* key = ZKString::createStaticWithConstCString(entry.variable.getKey());
-        if (entry.kind == ZKPropertyEntry::Attribute) {
-            ZKRef<ZKAttribute> attribute = ZKNew<ZKAttribute>();
-            attribute->setKey(key);
-            attribute->setType(ZKAttributeType::getAttributeTypeForCType(entry.variable.type));
-            attribute->setIsTransient(entry.isTransient);
-            addAttribute(attribute);
-            continue;
-        }
-        ZKRef<ZKRelationship> relationship = ZKNew<ZKRelationship>();
-        relationship->setKey(key);
-        relationship->setDestinationClassname(ZKString::createStaticWithConstCString(entry.destinationClassname));
-        relationship->setDestinationCardinality({0, entry.kind == ZKPropertyEntry::ToMany ? ZKCardinality::many : 1});
-        if (entry.nameToSource)
-            relationship->setNameToSource(ZKString::createStaticWithConstCString(entry.nameToSource));
-        relationship->setSourceOwnsDestination(entry.ownsDestination);
-        relationship->setSourceRetainsDestination(entry.retainsDestination);
-        relationship->setIsTransient(entry.isTransient);
-        addRelationship(relationship);
+        if (entry.kind == ZKPropertyEntry::Attribute)
+            addAttribute(newAttribute(entry));
+        else
+            addRelationship(newRelationship(entry));
     }
     Registry::get().add(this);
 }

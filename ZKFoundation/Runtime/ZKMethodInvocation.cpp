@@ -68,6 +68,37 @@ ZKObject* ZKMethodInvocation::invoke() {
     return _signature[0] == 'v' ? nullptr : result;
 }
 
+namespace {
+
+void appendDescription(ZKString* description, const ZKArgument& argument) {
+    switch (argument.getKind()) {
+    case '@':
+        if (ZKObject* object = argument.toObject())
+            description->appendString(object->getShortDescription());
+        else
+            description->appendCString("NULL");
+        break;
+    case '^': description->appendCString("PTR"); break;
+    case 'P': description->appendCString("ZKPoint"); break;
+    case 'R': description->appendCString("ZKRect"); break;
+    case 'C': description->appendCString("ZKCharacterRange"); break;
+    case 'b':
+    case 'c':
+        if (char value = argument.as<char>(); value == 0 || value == 1)
+            description->appendFormat("%03i", value);
+        else
+            description->appendFormat("%c", value);
+        break;
+    case 's':
+    case 'i': description->appendFormat("%i", argument.as<int32_t>()); break;
+    case 'f':
+    case 'd': description->appendFormat("%f", argument.as<double>()); break;
+    default: description->appendCString("?");
+    }
+}
+
+} // namespace
+
 ZKString* ZKMethodInvocation::getObjectDescription() {
     if (!_methodName || !_signature || !_target)
         return Inherited::getObjectDescription();
@@ -76,31 +107,7 @@ ZKString* ZKMethodInvocation::getObjectDescription() {
     for (int32_t slot = 1; slot < _arguments.getCount(); ++slot) {
         if (slot > 1)
             description->appendCString(", ");
-        const ZKArgument& argument = _arguments[slot];
-        switch (argument.getKind()) {
-        case '@':
-            if (ZKObject* object = argument.toObject())
-                description->appendString(object->getShortDescription());
-            else
-                description->appendCString("NULL");
-            break;
-        case '^': description->appendCString("PTR"); break;
-        case 'P': description->appendCString("ZKPoint"); break;
-        case 'R': description->appendCString("ZKRect"); break;
-        case 'C': description->appendCString("ZKCharacterRange"); break;
-        case 'b':
-        case 'c':
-            if (char value = argument.as<char>(); value == 0 || value == 1)
-                description->appendFormat("%03i", value);
-            else
-                description->appendFormat("%c", value);
-            break;
-        case 's':
-        case 'i': description->appendFormat("%i", argument.as<int32_t>()); break;
-        case 'f':
-        case 'd': description->appendFormat("%f", argument.as<double>()); break;
-        default: description->appendCString("?");
-        }
+        appendDescription(description, _arguments[slot]);
     }
     description->appendCString(");");
     return description.autorelease();

@@ -9,6 +9,7 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <mutex>
+#include <optional>
 #include <string>
 #include <unordered_set>
 
@@ -96,31 +97,35 @@ void ZKObject::setValueForKey(ZKObject* value, ZKString* key) {
     }
 }
 
-ZKObject* ZKObject::getValueForKey(ZKString* key) {
-    ZKClassDescription* description = getClassDescription();
-    if (ZKKeyValueGetBinding* binding = description->getGetBindingForKey(key))
-        return binding->getValueForObject(this);
+namespace {
 
-    for (ZKString* name : ZKEach<ZKString>(getGetterNames(key))) {
-        const char* getterName = findGetter(this, name);
+// The first successful read is remembered for the class. Nothing when no getter serves the key.
+std::optional<ZKObject*> readThroughGetter(ZKObject* object, ZKString* key) {
+    for (ZKString* name : ZKEach<ZKString>(object->getGetterNames(key))) {
+        const char* getterName = findGetter(object, name);
         if (!getterName)
             continue;
         try {
             auto binding = ZKNew<ZKMethodInvocationKeyValueGetBinding>();
-            binding->setInvocation(ZKMethodInvocation::createInvocation(this, getterName, "@"));
-            ZKObject* value = binding->getValueForObject(this);
-            description->setGetBindingForKey(binding, key);
+            binding->setInvocation(ZKMethodInvocation::createInvocation(object, getterName, "@"));
+            ZKObject* value = binding->getValueForObject(object);
+            object->getClassDescription()->setGetBindingForKey(binding, key);
             return value;
         } catch (ZKException*) {
             // The next name may do.
         }
     }
+    return std::nullopt;
+}
 
+// The same for the field of that key; null when it has none.
+ZKObject* readField(ZKObject* object, ZKString* key) {
+    ZKClassDescription* description = object->getClassDescription();
     const ZKInstanceVariable* variable = description->getInstanceVariableForKey(key);
-    if (!variable || !hasStoredValueForKey(key))
+    if (!variable || !object->hasStoredValueForKey(key))
         return nullptr;
     try {
-        ZKObject* value = _getValueForKeyDirectly(key);
+        ZKObject* value = object->_getValueForKeyDirectly(key);
         auto binding = ZKNew<ZKDirectAccessKeyValueGetBinding>();
         binding->setStoredField(*variable, description->getAttributeForKey(key),
                                 description->getRelationshipForKey(key));
@@ -129,6 +134,15 @@ ZKObject* ZKObject::getValueForKey(ZKString* key) {
     } catch (ZKException*) {
         return nullptr;
     }
+}
+
+} // namespace
+
+ZKObject* ZKObject::getValueForKey(ZKString* key) {
+    if (ZKKeyValueGetBinding* binding = getClassDescription()->getGetBindingForKey(key))
+        return binding->getValueForObject(this);
+    const std::optional<ZKObject*> value = readThroughGetter(this, key);
+    return value ? *value : readField(this, key);
 }
 
 // -- Along a path of keys

@@ -7,7 +7,6 @@
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Values/ZKTruncate.h"
 
-#include <algorithm>
 #include <mutex>
 
 ZK_DESCRIBE(ZKThread);

@@ -5,7 +5,6 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
-#include <algorithm>
 #include <cmath>
 
 ZK_DESCRIBE(ZKDecibelFormatter);

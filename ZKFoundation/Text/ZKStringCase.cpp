@@ -3,7 +3,6 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Text/ZKStringForms.h"
 
-#include <algorithm>
 #include <string>
 
 namespace {

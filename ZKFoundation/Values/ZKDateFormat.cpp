@@ -5,7 +5,6 @@
 #include "ZKFoundation/Values/ZKDate.h"
 #include "ZKFoundation/Values/ZKTruncate.h"
 
-#include <algorithm>
 #include <chrono>
 #include <optional>
 #include <string>
