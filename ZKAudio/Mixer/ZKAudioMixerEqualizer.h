@@ -14,5 +14,5 @@ public:
     void setProcessor(ZKAudioProcessor* processor) override;
 
 protected:
-    const char* getKindOfEffect() const override { return "EQ"; }
+    const char* getInPlaceWarning() const override { return "EQ cannot process input buffers. Ignoring."; }
 };

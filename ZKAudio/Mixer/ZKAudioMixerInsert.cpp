@@ -60,7 +60,7 @@ void ZKAudioMixerInsert::checkProcessor() const {
         ZKLog("MixerInsert: %s does not support %s channel format.", _processor->getObjectDescription(),
               _track->getChannelFormat() == ZKAudioMono ? "mono" : "stereo");
     else
-        ZKLog("%s cannot process input buffers. Ignoring.", getKindOfEffect());
+        ZKLog("%s", getInPlaceWarning());
 }
 
 bool ZKAudioMixerInsert::canProcess() const {

@@ -40,7 +40,8 @@ public:
 
 protected:
     void exchangeProcessor(ZKAudioProcessor* processor);
-    virtual const char* getKindOfEffect() const { return "Insert effect"; }
+    /// What the log says of an effect that needs other buffers for its output.
+    virtual const char* getInPlaceWarning() const { return "Insert effect cannot process input buffers. Ignoring."; }
 
     ZKRef<ZKAudioProcessor> _processor;
     ZKAudioMixerTrack* _track = nullptr;

@@ -32,12 +32,10 @@ void ZKAudioMixer::setDevice(ZKAudioDevice* device) {
 }
 
 void ZKAudioMixer::detachFromDevice() {
-    if (!_device)
-        return;
-    _device->setSourceProcessor(nullptr);
+    if (_device)
+        _device->setSourceProcessor(nullptr);
     setDestinationProcessor(nullptr);
-    if (_device->isRunning())
-        stop();
+    stop();
     disconnectOutProcessors();
 }
 

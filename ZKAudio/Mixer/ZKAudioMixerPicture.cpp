@@ -37,23 +37,23 @@ void ZKAudioMixerPicture::receiveInput(float* const* inputs, int32_t channelCoun
     const std::optional<double> songTime = getSongTime();
     const bool isRecorded =
         canPlay() && (!songTime || punchRange.contains(*songTime, ZKAudioPunchRange::recordedMargin));
-    for (const ZKAudioMixerStrip& track : tracks) {
-        const int32_t first = track.firstInput;
-        if (!track.isArmed || first < 0 || first >= channelCount)
-            continue;
-        float* pair[] = {inputs[first], inputs[first]};
-        if (track.inputCount == 2)
-            pair[1] = first + 1 < channelCount ? inputs[first + 1] : getSilentChannel(frames);
-        track.receiveInput(pair, frames);
-        if (isRecorded)
-            track.recordInput(pair, frames, songTime.has_value());
-    }
+    for (int32_t channel = 0; channel < channelCount; ++channel)
+        for (const ZKAudioMixerStrip& track : tracks) {
+            if (!track.isRecordingFromInputChannel(channel))
+                continue;
+            float* pair[] = {inputs[channel], inputs[channel]};
+            if (track.inputCount == 2)
+                pair[1] = channel + 1 < channelCount ? inputs[channel + 1] : getSilentChannel(frames);
+            track.receiveInput(pair, frames);
+            if (isRecorded)
+                track.recordInput(pair, frames, songTime.has_value());
+        }
 }
 
 void ZKAudioMixerPicture::receiveRecordingInput(float* const* inputs, int32_t frames, int32_t channel,
                                                 const ZKAudioTimeStamp* timeStamp) const {
     for (const ZKAudioMixerStrip& track : tracks)
-        if (track.isArmed && track.firstInput == channel && track.inputRecording) {
+        if (track.isRecordingFromInputChannel(channel) && track.inputRecording) {
             track.inputRecording->begin(timeStamp);
             track.inputRecording->write(inputs, frames);
         }
@@ -129,16 +129,16 @@ void ZKAudioMixerPicture::playTracks(float* const* outputs, const ZKAudioMixerBu
     for (const ZKAudioMixerStrip* track : processingOrder) {
         track->process(buffer);
         if (track == &*next)
-            next++->addToOutputs(outputs, outputCount);
+            next++->addToOutputChannels(outputs, outputCount);
     }
     for (; next != tracks.end(); ++next)
-        next->addToOutputs(outputs, outputCount);
+        next->addToOutputChannels(outputs, outputCount);
 }
 
 void ZKAudioMixerPicture::playAuxes(std::array<float*, 2> mainPair, int32_t frames) const {
     for (size_t index = 0; index < auxes.size(); ++index) {
         auxes[index].process(tracks, static_cast<int32_t>(index), frames);
-        auxes[index].addToOutputs(mainPair.data(), frames);
+        auxes[index].addToOutputChannels(mainPair.data(), frames);
     }
 }
 

@@ -32,6 +32,7 @@ void ZKAudioMixer::prepare() {
 
 void ZKAudioMixer::unprepare() {
     _isPrepared = false;
+    _isProcessorWaiting = false;
     _picture.set(nullptr);
     tidyUpPictures();
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))

@@ -39,7 +39,7 @@ void ZKAudioMixer::transportDidStop() {
 void ZKAudioMixer::finishRecordings() {
     closeMixdown();
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
-        track->finishRecording();
+        track->closeRecordingFile();
 }
 
 // -- Mixdown

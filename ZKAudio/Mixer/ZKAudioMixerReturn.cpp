@@ -11,12 +11,12 @@ void ZKAudioMixerReturn::process(const std::vector<ZKAudioMixerStrip>& tracks, i
         return;
     const int32_t sentCount = processor->getInputChannelCount();
     for (const ZKAudioMixerStrip& track : tracks)
-        track.addToAux(sent, sentCount, auxIndex, isPreFader);
+        track.addToAuxBuffers(sent, sentCount, auxIndex, isPreFader);
     processor->applyQueuedEvents();
     processor->process(sent, returned, frames);
 }
 
-void ZKAudioMixerReturn::addToOutputs(float* const* outputs, int32_t frames) const {
+void ZKAudioMixerReturn::addToOutputChannels(float* const* outputs, int32_t frames) const {
     if (processor)
         ZKAudioAddStereo(outputs[0], outputs[1], channels[2], channels[3], {gain, gain}, frames);
 }

@@ -19,5 +19,5 @@ public:
 
     void process(const std::vector<ZKAudioMixerStrip>& tracks, int32_t auxIndex, int32_t frames) const;
     /// The outputs are a stereo pair.
-    void addToOutputs(float* const* outputs, int32_t frames) const;
+    void addToOutputChannels(float* const* outputs, int32_t frames) const;
 };

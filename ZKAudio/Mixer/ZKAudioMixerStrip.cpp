@@ -38,7 +38,7 @@ void ZKAudioMixerStrip::recordInput(float* const* inputs, int32_t frames, bool i
     inputRecording->write(inputs, frames);
 }
 
-// -- What the track plays. Each of these answers how many frames sound; 0 when nobody would hear the track.
+// -- What the track plays
 
 void ZKAudioMixerStrip::process(const ZKAudioMixerBuffer& buffer) const {
     if (std::exchange(signal->resetCount, resetCount) != resetCount) {
@@ -52,6 +52,7 @@ void ZKAudioMixerStrip::process(const ZKAudioMixerBuffer& buffer) const {
     signal->hasInput = false;
 }
 
+/// Answers how many frames sound, like those that it calls: 0 when nobody would hear the track.
 int32_t ZKAudioMixerStrip::play(const ZKAudioMixerBuffer& buffer) const {
     for (const Slot& slot : slots)
         if (slot.processor)
@@ -109,7 +110,7 @@ int32_t ZKAudioMixerStrip::playAudio(const ZKAudioMixerBuffer& buffer) const {
 int32_t ZKAudioMixerStrip::playMembers(int32_t frames) const {
     clear(frames);
     for (const ZKAudioMixerStrip* member : members)
-        member->addToGroup(*this);
+        member->addToGroupTrack(*this);
     return frames;
 }
 
@@ -128,7 +129,7 @@ int32_t ZKAudioMixerStrip::playInstrument(const ZKAudioMixerBuffer& buffer) cons
 }
 
 int32_t ZKAudioMixerStrip::playReWire(int32_t frames) const {
-    if (reWireSource)
+    if (hasRunningSource())
         reWireSource->readChannels(signal->channels.get(), reWireChannel, channelFormat, frames);
     else
         clear(frames);
@@ -155,17 +156,25 @@ void ZKAudioMixerStrip::resetEffects() const {
             slot.processor->reset();
 }
 
+/// The file may still have the channels that the track had when the recording began: there are always two for it.
 void ZKAudioMixerStrip::recordOutput(int32_t frames) const {
-    const ZKAudioStereoGain factors = isStereo() ? getStereoGain(gain) : ZKAudioStereoGain{gain, gain};
-    for (int32_t channel = 0; channel < channelFormat; ++channel) {
-        const float factor = channel == 0 ? factors.left : factors.right;
-        std::transform(signal->channels[channel], signal->channels[channel] + frames, signal->recordedChannels[channel],
+    for (int32_t channel = 0; channel < 2; ++channel) {
+        const float* const samples = channel == 0 ? left : right;
+        const float factor = getGainOfChannel(channel);
+        std::transform(samples, samples + frames, signal->recordedChannels[channel],
                        [factor](float sample) { return sample * factor; });
     }
     outputRecording->write(signal->recordedChannels.get(), frames);
 }
 
 // -- Where the sound goes
+
+/// Where the track stays by itself: a single channel has no pan.
+float ZKAudioMixerStrip::getGainOfChannel(int32_t channel) const {
+    if (!isStereo())
+        return gain;
+    return gain * (channel == 0 ? pan.left : pan.right);
+}
 
 /// Answers the greatest level.
 float ZKAudioMixerStrip::addToStereo(float* const* channels, float level) const {
@@ -180,13 +189,13 @@ float ZKAudioMixerStrip::addToMono(float* channel, float level) const {
                                   signal->soundingFrames);
 }
 
-void ZKAudioMixerStrip::addToGroup(const ZKAudioMixerStrip& groupTrack) const {
+void ZKAudioMixerStrip::addToGroupTrack(const ZKAudioMixerStrip& groupTrack) const {
     float* const* channels = groupTrack.getChannels();
     raiseMeter(groupTrack.isStereo() ? addToStereo(channels, gain) : addToMono(channels[0], gain));
 }
 
-void ZKAudioMixerStrip::addToAux(float* const* channels, int32_t channelCount, int32_t auxIndex,
-                                 bool isPreFader) const {
+void ZKAudioMixerStrip::addToAuxBuffers(float* const* channels, int32_t channelCount, int32_t auxIndex,
+                                        bool isPreFader) const {
     const size_t index = static_cast<size_t>(auxIndex);
     if (index >= sends.size() || !(sends[index] > 0))
         return;
@@ -197,7 +206,7 @@ void ZKAudioMixerStrip::addToAux(float* const* channels, int32_t channelCount, i
         addToMono(channels[0], level);
 }
 
-void ZKAudioMixerStrip::addToOutputs(float* const* outputs, int32_t count) const {
+void ZKAudioMixerStrip::addToOutputChannels(float* const* outputs, int32_t count) const {
     if (outputCount == 0 || firstOutput < 0 || firstOutput >= count)
         return;
     if (outputCount == 2 && firstOutput + 1 < count)
@@ -221,8 +230,6 @@ void ZKAudioMixerStrip::applyGainAndPan(int32_t firstFrame, int32_t frameCount) 
     const int32_t count = std::min(frameCount, signal->soundingFrames - firstFrame);
     if (!source || firstFrame < 0 || count <= 0)
         return;
-    const ZKAudioStereoGain factors = isStereo() ? getStereoGain(gain) : ZKAudioStereoGain{gain, gain};
-    ZKAudioApplyGain(signal->channels[0] + firstFrame, factors.left, count);
-    if (isStereo())
-        ZKAudioApplyGain(signal->channels[1] + firstFrame, factors.right, count);
+    for (int32_t channel = 0; channel < channelFormat; ++channel)
+        ZKAudioApplyGain(signal->channels[channel] + firstFrame, getGainOfChannel(channel), count);
 }

@@ -85,6 +85,7 @@ public:
 
     // -- Audio thread
 
+    bool isRecordingFromInputChannel(int32_t channel) const { return isArmed && firstInput == channel; }
     /// Takes the device's input for the next buffer: a pair of channels, which may be the same one twice.
     void receiveInput(float* const* inputs, int32_t frames) const;
     void recordInput(float* const* inputs, int32_t frames, bool isSongTimeKnown) const;
@@ -92,9 +93,9 @@ public:
     /// Plays the source and lets it pass the effects.
     void process(const ZKAudioMixerBuffer& buffer) const;
     // What becomes of the sound then.
-    void addToOutputs(float* const* outputs, int32_t count) const;
-    void addToGroup(const ZKAudioMixerStrip& groupTrack) const;
-    void addToAux(float* const* channels, int32_t channelCount, int32_t auxIndex, bool isPreFader) const;
+    void addToOutputChannels(float* const* outputs, int32_t count) const;
+    void addToGroupTrack(const ZKAudioMixerStrip& groupTrack) const;
+    void addToAuxBuffers(float* const* channels, int32_t channelCount, int32_t auxIndex, bool isPreFader) const;
 
     /// For devices that send tracks one by one: turns the sound, where it lies, into what the mixer would add.
     void applyGainAndPan(int32_t firstFrame, int32_t frameCount) const;
@@ -116,6 +117,7 @@ private:
     void recordOutput(int32_t frames) const;
 
     bool isStereo() const { return channelFormat == ZKAudioStereo; }
+    float getGainOfChannel(int32_t channel) const;
     ZKAudioStereoGain getStereoGain(float level) const { return {level * pan.left, level * pan.right}; }
     float addToStereo(float* const* channels, float level) const;
     float addToMono(float* channel, float level) const;

@@ -167,6 +167,7 @@ public:
 
     // -- Slots for effects, as many as the mixer says
 
+    /// Null where there is none.
     ZKAudioMixerInsert* getInsertAtIndex(int32_t index) const;
     void _insertInsertAtIndex(ZKAudioMixerInsert* insert, int32_t index);
     void _removeInsert(ZKAudioMixerInsert* insert);
@@ -196,7 +197,7 @@ public:
     /// Starts or ends a recording, as the mixer's mode and the transport tell.
     void updateRecordingState();
     /// Ends it whatever they tell.
-    void finishRecording();
+    void closeRecordingFile();
     /// Whether it records into a file now.
     bool isCapturing() const { return _recording != nullptr; }
     /// That file, or null.
@@ -240,7 +241,7 @@ private:
     void checkSlots() const;
 
     int32_t getWantedRecordingMode() const;
-    void startRecording(int32_t mode);
+    void openRecordingFile(int32_t mode);
     void keepRecordedFile(const ZKAudioMixerRecording& recording);
     ZKFilePath* findFreeRecordingFilePath() const;
 

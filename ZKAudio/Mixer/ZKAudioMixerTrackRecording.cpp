@@ -28,9 +28,9 @@ void ZKAudioMixerTrack::updateRecordingState() {
     const int32_t mode = getWantedRecordingMode();
     if (mode == _currentRecordingMode)
         return;
-    finishRecording();
+    closeRecordingFile();
     if (mode != ZKAudioMixer::NoRecording)
-        startRecording(mode);
+        openRecordingFile(mode);
 }
 
 int32_t ZKAudioMixerTrack::getWantedRecordingMode() const {
@@ -43,7 +43,7 @@ int32_t ZKAudioMixerTrack::getWantedRecordingMode() const {
     return isWanted ? mode : ZKAudioMixer::NoRecording;
 }
 
-void ZKAudioMixerTrack::startRecording(int32_t mode) {
+void ZKAudioMixerTrack::openRecordingFile(int32_t mode) {
     if (!_mixer->getDevice())
         return ZKLog("Track: Cannot record, no device or mixer set.");
     ZKFilePath* path = getRecordingFilePath();
@@ -60,7 +60,7 @@ void ZKAudioMixerTrack::startRecording(int32_t mode) {
     }
 }
 
-void ZKAudioMixerTrack::finishRecording() {
+void ZKAudioMixerTrack::closeRecordingFile() {
     std::shared_ptr<ZKAudioMixerRecording> recording;
     {
         const ZKAudioMixer::Edit edit(_mixer);
@@ -124,7 +124,8 @@ ZKFilePath* ZKAudioMixerTrack::findFreeRecordingFilePath() const {
     ZKString* name = _title ? ZKFilePath::createFileNameFromString(_title) : nullptr;
     if (!name || name->getLength() == 0)
         name = "Soundfile"_zk;
-    ZKString* extension = ZKSoundFile::getFileTypeForFormat(_mixer->getRecordingFileFormat())->getExtension();
+    ZKFileType* fileType = ZKSoundFile::getFileTypeForFormat(_mixer->getRecordingFileFormat());
+    ZKString* extension = fileType ? fileType->getExtension() : nullptr;
     for (int32_t number = 1; number <= greatestNumber; ++number) {
         ZKFilePath* path =
             directory->getPathToFileWithNameAndType(ZKString::createWithFormat("%@_%i", name, number), extension);

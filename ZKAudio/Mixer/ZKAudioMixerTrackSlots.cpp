@@ -8,8 +8,17 @@
 
 // A track's slots for effects. The mixer says how many there are.
 
+namespace {
+
+template <class Slot>
+Slot* getSlotAtIndex(ZKList* slots, int32_t index) {
+    return index >= 0 && index < slots->getCount() ? slots->getObjectAtIndex<Slot>(index) : nullptr;
+}
+
+} // namespace
+
 ZKAudioMixerInsert* ZKAudioMixerTrack::getInsertAtIndex(int32_t index) const {
-    return _inserts->getObjectAtIndex<ZKAudioMixerInsert>(index);
+    return getSlotAtIndex<ZKAudioMixerInsert>(_inserts, index);
 }
 
 void ZKAudioMixerTrack::_insertInsertAtIndex(ZKAudioMixerInsert* insert, int32_t index) {
@@ -43,7 +52,7 @@ void ZKAudioMixerTrack::updateInsertSlotCount() {
 }
 
 ZKAudioMixerEqualizer* ZKAudioMixerTrack::getEqualizerAtIndex(int32_t index) const {
-    return _equalizers->getObjectAtIndex<ZKAudioMixerEqualizer>(index);
+    return getSlotAtIndex<ZKAudioMixerEqualizer>(_equalizers, index);
 }
 
 void ZKAudioMixerTrack::_insertEqualizerAtIndex(ZKAudioMixerEqualizer* equalizer, int32_t index) {

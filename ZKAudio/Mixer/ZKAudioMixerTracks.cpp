@@ -31,7 +31,7 @@ void ZKAudioMixer::_removeTrack(ZKAudioMixerTrack* track) {
     if (index < 0)
         return;
     const ZKRef<ZKAudioMixerTrack> removedTrack = track;
-    track->finishRecording();
+    track->closeRecordingFile();
     edit(this, this, getTracksChangeKind(), [&] {
         registerUndoWithTarget(this, "_insertTrackAtIndex", "v@i", track, index);
         if (track == _permanentlyProcessedTrack)

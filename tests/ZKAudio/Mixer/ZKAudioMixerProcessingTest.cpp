@@ -154,6 +154,9 @@ TEST_F(ZKAudioMixerPicturesTest, ShareProcessorsWithOtherMixersOneAfterTheOther)
     const ZKRef<ZKAudioProcessor> source = track->getOutProcessor();
     other.addTrack(ZKAudioMixerAudioTrack, ZKAudioStereo)->setOutProcessor(source);
     EXPECT_THAT(other.render(), ElementsAre(0, 0));
+    other->stop(); // while it waits
+    EXPECT_FALSE(*other->readPicture());
+    other->run();
     track->setOutProcessor(nullptr);
     timers.advance(1);
     EXPECT_THAT(other.render(), ElementsAre(1, 1));

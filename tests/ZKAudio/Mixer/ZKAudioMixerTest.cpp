@@ -1,4 +1,5 @@
 #include "SampleMixer.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <gmock/gmock.h>
 
@@ -139,6 +140,85 @@ TEST_F(ZKAudioMixerTest, HasAPunchRangeWhereBothEndsAreApart) {
     EXPECT_TRUE(mixer->hasPunchRange());
     mixer->setPunchInTimeStamp(ZKNew<ZKAudioTimeStamp>()); // tells no time
     EXPECT_FALSE(mixer->getPunchInTimeStamp());
+}
+
+/// Three outputs and two inputs.
+class OddDevice : public ZKAudioNullDevice {
+    ZK_OBJECT(OddDevice, ZKAudioNullDevice)
+public:
+    int32_t getMaximumInputChannelCount() override { return 2; }
+    int32_t getMaximumOutputChannelCount() override { return 3; }
+};
+ZK_DESCRIBE(OddDevice);
+
+TEST(ZKAudioMixerDevice, NamesItsChannelsAndRunsWithIt) {
+    ZKPoolScope pool;
+    const ZKRef<OddDevice> device = ZKNew<OddDevice>();
+    const ZKRef<ZKAudioMixer> mixer = ZKNew<ZKAudioMixer>();
+    const ZKRef<Observer> observer = ZKNew<Observer>();
+    mixer->addObserverForChangeNotifications(observer);
+    mixer->setDevice(device);
+    device->setDeviceInputChannelCount(2);
+    device->setDeviceOutputChannelCount(3);
+    mixer->removeObserverForChangeNotifications(observer);
+    EXPECT_THAT(observer->_kinds,
+                ElementsAre(ZKAudioMixer::getAudioDeviceChangeKind(), ZKAudioMixer::getInputChannelCountChangeKind(),
+                            ZKAudioMixer::getOutputChannelCountChangeKind()));
+    EXPECT_THAT(textsOf(mixer->getInChannelStringValues()), ElementsAre("1", "2", "1-2"));
+    EXPECT_THAT(textsOf(mixer->getOutChannelStringValues()), ElementsAre("Main", "1", "2", "3", "1-2", "3-4"));
+    EXPECT_THAT(textsOf(mixer->getOutChannelPairStringValues()), ElementsAre("1-2", "3-4"));
+
+    device->open();
+    device->run();
+    EXPECT_TRUE(mixer->isRunning());
+    EXPECT_EQ(mixer->getBufferSize(), device->getBufferSize());
+    // It also joins a device that runs, and stops when it leaves.
+    const ZKRef<ZKAudioMixer> other = ZKNew<ZKAudioMixer>();
+    mixer->setDevice(nullptr);
+    EXPECT_FALSE(mixer->isRunning());
+    other->setDevice(device);
+    EXPECT_TRUE(other->isRunning());
+    device->stop();
+    EXPECT_FALSE(other->isRunning());
+    other->setDevice(nullptr);
+}
+
+TEST(ZKAudioMixerPreferences, ChooseOutputsInputsAndFiles) {
+    ZKPoolScope pool;
+    const TestFolder folder;
+    ZKPreferences::setPreferencesFilePath(
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Preferences.plist")));
+    const auto prefer = [](const char* key, ZKObject* value) {
+        ZKPreferences::getDefaultPreferences()->setObjectForKey(value, ZKString::createStaticWithConstCString(key));
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    };
+    prefer("ZKAudioMixerDefaultMainOut", ZKNumber::createWithInt(2));
+    prefer("ZKAudioMixerDefaultMasterGain", ZKNumber::createWithFloat(0.5f));
+    prefer("ZKAudioMixerDefaultInput", ZKNumber::createWithInt(4));
+    SampleMixer mixer(4);
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    EXPECT_EQ(track->getInFirstChannel(), 4);
+    EXPECT_THAT(mixer.render(), ElementsAre(0, 0, 0.5f, 0.5f));
+    prefer("ZKAudioMixerDefaultInput", ZKNumber::createWithInt(7));
+    EXPECT_STREQ(track->getInChannelStringValue()->getCString(), "7-8");
+    for (const int32_t unusable : {1, -2, 4}) {
+        prefer("ZKAudioMixerDefaultMainOut", ZKNumber::createWithInt(unusable));
+        EXPECT_THAT(mixer.render(), ElementsAre(0.5f, 0.5f, 0, 0));
+    }
+
+    EXPECT_EQ(mixer->getRecordingFileFormat(), ZKSoundFileWAVE);
+    EXPECT_EQ(mixer->getRecordingSampleFormat(), ZKAudioInt16);
+    prefer("ZKAudioMixerDefaultSoundFileFormat", "AIFF"_zk);
+    prefer("ZKAudioMixerDefaultSoundFileChannelFormat", ZKNumber::createWithInt(24));
+    EXPECT_EQ(mixer->getRecordingFileFormat(), ZKSoundFileAIFF);
+    EXPECT_EQ(mixer->getRecordingSampleFormat(), ZKAudioInt24);
+    prefer("ZKAudioMixerDefaultSoundFileSampleFormat", ZKNumber::createWithInt(ZKAudioFloat32));
+    EXPECT_EQ(mixer->getRecordingSampleFormat(), ZKAudioFloat32);
+    // Other tests want what everybody has at first.
+    for (const char* key : {"ZKAudioMixerDefaultMainOut", "ZKAudioMixerDefaultMasterGain", "ZKAudioMixerDefaultInput",
+                            "ZKAudioMixerDefaultSoundFileFormat", "ZKAudioMixerDefaultSoundFileChannelFormat",
+                            "ZKAudioMixerDefaultSoundFileSampleFormat"})
+        prefer(key, nullptr);
 }
 
 } // namespace
