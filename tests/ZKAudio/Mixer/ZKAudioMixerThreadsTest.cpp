@@ -1,6 +1,7 @@
 #include "SampleMixer.h"
 #include "tests/ZKAudio/Instruments/SampleInstrument.h"
 #include "tests/ZKAudio/SampleAllocations.h"
+#include "tests/ZKAudio/SoundFiles/SampleSounds.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -54,7 +55,10 @@ private:
 /// Edits a mixer here and there, as nobody could do by hand.
 class Editor {
 public:
-    explicit Editor(ZKAudioMixer* mixer) : _mixer(mixer) {}
+    explicit Editor(ZKAudioMixer* mixer) : _mixer(mixer) {
+        const SampleSound sound{16, 44100, {std::vector<int32_t>(1000, 4096)}};
+        writeSampleSound(sound, _folder / "Sound.wav", ZKSoundFileWAVE, ZKAudioInt16);
+    }
 
     void edit() {
         switch (choose(12)) {
@@ -69,7 +73,7 @@ public:
         case 8: return getTrack()->setChannelFormat(1 + choose(2));
         case 9: return getTrack()->getInsertAtIndex(choose(2))->setProcessor(choose(2) ? newEffect().get() : nullptr);
         case 10: return _mixer->getAuxAtIndex(0)->setProcessor(choose(2) ? newSource(0).get() : nullptr);
-        case 11: return _mixer->setFilePlayer(ZKNew<ZKAudioFilePlayer>());
+        case 11: return playFile();
         }
     }
 
@@ -93,12 +97,19 @@ private:
         _removedTrack = getTrack();
         _mixer->_removeTrack(_removedTrack);
     }
+    void playFile() {
+        const ZKRef<ZKAudioFilePlayer> player = choose(2) ? ZKNew<ZKAudioFilePlayer>().get() : _mixer->getFilePlayer();
+        player->setLoops(true);
+        player->setSoundFile(ZKSoundFile::soundFileWithPath(pathOf(_folder / "Sound.wav")));
+        _mixer->setFilePlayer(player);
+    }
     static ZKRef<SampleProcessor> newEffect() {
         ZKRef<SampleProcessor> effect = newSource(1);
         effect->_canProcessInPlace = true;
         return effect;
     }
 
+    const TestFolder _folder;
     ZKAudioMixer* const _mixer;
     std::mt19937 _random{5};
     ZKRef<ZKAudioMixerTrack> _removedTrack;
