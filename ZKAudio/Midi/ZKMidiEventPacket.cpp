@@ -7,8 +7,6 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Values/ZKData.h"
 
-#include <algorithm>
-#include <iterator>
 #include <span>
 
 ZK_DESCRIBE(ZKMidiEventPacket);
@@ -155,8 +153,8 @@ int32_t ZKMidiEventPacket::getRunningStatus() {
     if (!_data)
         return _runningStatus;
     const ZKLockedBytes bytes(_data);
-    const std::reverse_iterator<const uint8_t*> last(bytes.end());
-    const std::reverse_iterator<const uint8_t*> end(bytes.begin());
-    const auto lastStatus = std::find_if(last, end, isStatusByte);
-    return lastStatus == end ? _runningStatus : *lastStatus;
+    for (const uint8_t* byte = bytes.end(); byte != bytes.begin();)
+        if (isStatusByte(*--byte))
+            return *byte;
+    return _runningStatus;
 }
