@@ -147,10 +147,12 @@ void ZKMidiFileReader::readMetaEvent() {
         return readText(type);
     switch (type) {
     case SequenceNumber: return readSequenceNumber();
-    case EndOfTrack:
-        expect(readByte() <= _end - _position);
+    case EndOfTrack: {
+        const uint8_t length = readByte();
+        expect(length <= _end - _position);
         _isAtEndOfTrack = true;
         return _delegate->endOfTrack(this);
+    }
     case Tempo: {
         const uint8_t* bytes = readMetaBytes(3);
         return _delegate->tempo(this, static_cast<uint32_t>(bytes[0] << 16 | bytes[1] << 8 | bytes[2]));

@@ -179,7 +179,7 @@ TEST(ZKMidiFileReader, RefusesWhatIsNoEvent) {
              "00 FF 00 01 07",          //
              "00 FF 01 7F 41",          // a length beyond the end of the file
              "00 F0 8F FF FF 7F",       //
-             "00 FF 2F 09",             //
+             "00 FF 2F 05",             //
              "00 FF 7F 80 80 80 80 00", // a number of more than four bytes
              "81 80 80 80 00 90 3C 64", //
          }) {
