@@ -143,13 +143,11 @@ void swapRow(uint8_t* first, ptrdiff_t step, int32_t size, int32_t count) {
     if (size == 2)
         forEachPlace<2>(first, step, count, [](int32_t, uint8_t* place) {
             const uint16_t bits = load<uint16_t>(place);
-            store(static_cast<uint16_t>(bits << 8 | bits >> 8), place);
+            store(static_cast<uint16_t>(bits << 8 | bits >> 8), place); // faster vector code than that of the built-in
         });
     else
-        forEachPlace<4>(first, step, count, [](int32_t, uint8_t* place) {
-            const uint32_t bits = load<uint32_t>(place);
-            store(bits << 24 | (bits & 0xFF00) << 8 | (bits >> 8 & 0xFF00) | bits >> 24, place);
-        });
+        forEachPlace<4>(first, step, count,
+                        [](int32_t, uint8_t* place) { store(__builtin_bswap32(load<uint32_t>(place)), place); });
 }
 
 struct Codec {
