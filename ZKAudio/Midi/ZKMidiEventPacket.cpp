@@ -30,7 +30,7 @@ void addSystemExclusiveEvent(ZKList* events, std::span<const uint8_t> bytes) {
     events->addObject(event);
 }
 
-/// What belongs to no message is passed over.
+// What belongs to no message is passed over.
 void addEvents(ZKList* events, std::span<const uint8_t> bytes, uint8_t status) {
     for (size_t next = 0; next < bytes.size();) {
         const uint8_t byte = bytes[next++];

@@ -30,7 +30,7 @@ constexpr uint8_t metaEventStatus = 0xFF;
 
 [[noreturn]] void fail() { ZKRaiseExceptionWithName("ZKMidiFileReaderException"); }
 
-/// Raises unless the file goes on as it must.
+// Raises unless the file goes on as it must.
 void expect(bool isAsExpected) {
     if (!isAsExpected)
         fail();
@@ -190,7 +190,7 @@ void ZKMidiFileReader::readText(uint8_t type) {
     _delegate->text(this, type, static_cast<int32_t>(length), reinterpret_cast<const char*>(_scratch.data()));
 }
 
-/// The bytes of an event that always has that many.
+// The bytes of an event that always has that many.
 const uint8_t* ZKMidiFileReader::readMetaBytes(uint8_t length) {
     expect(readByte() == length);
     return readBytes(length);
@@ -215,7 +215,7 @@ uint32_t ZKMidiFileReader::readInt() {
     return high << 16 | readShort();
 }
 
-/// Seven bits a byte, the highest first; every byte but the last has its high bit set.
+// Seven bits a byte, the highest first; every byte but the last has its high bit set.
 uint32_t ZKMidiFileReader::readQuantity() {
     constexpr int32_t longestQuantity = 4;
     uint32_t quantity = 0;

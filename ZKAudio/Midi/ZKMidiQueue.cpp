@@ -10,8 +10,8 @@
 
 ZK_DESCRIBE(ZKMidiQueue);
 
-/// A packet that takes on the events of one packet after the other. It makes the first event beforehand: more at once
-/// come only from threads that may allocate, but for the packets that are permanent.
+// A packet that takes on the events of one packet after the other. It makes the first event beforehand: more at once
+// come only from threads that may allocate, but for the packets that are permanent.
 class ZKMidiQueue::Copy {
 public:
     Copy() : _packet(ZKNew<ZKMidiEventPacket>()), _list(ZKNew<ZKList>()), _events(1) { _list->setCapacity(1); }
@@ -56,7 +56,7 @@ private:
     std::vector<Event> _events;
 };
 
-/// The ring of a queue that copies, and the places of the copies that the taking thread still uses.
+// The ring of a queue that copies, and the places of the copies that the taking thread still uses.
 class ZKMidiQueue::Copies {
 public:
     Copies() { _taken.reserve(capacity); }

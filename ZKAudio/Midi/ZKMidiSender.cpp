@@ -9,10 +9,10 @@ ZK_DESCRIBE(ZKMidiSender);
 
 namespace {
 
-/// Made before any thread asks, and there until the process ends.
+// Made before any thread asks, and there until the process ends.
 ZKMidiSender::ActiveSenders& activeSenders = *new ZKMidiSender::ActiveSenders;
 
-/// Lets one thread at a time change the active senders.
+// Lets one thread at a time change the active senders.
 template <class Change>
 void changeActiveSenders(Change&& change) {
     static std::mutex lock;

@@ -20,7 +20,7 @@ ZKDictionary* createChannelGroup(int32_t channelFormat, ZKString* name) {
                                                   "name"_zk);
 }
 
-/// True when there is a buffer for each channel.
+// True when there is a buffer for each channel.
 bool areComplete(float* const* buffers, int32_t channelCount) {
     return buffers && std::all_of(buffers, buffers + channelCount, [](const float* buffer) { return buffer; });
 }
@@ -153,7 +153,7 @@ void ZKAudioProcessor::setLink(Link& link, ZKAudioProcessor* processor) {
         link.set(processor);
 }
 
-/// Calls the function with the destination and then with the source, but not with the caller.
+// Calls the function with the destination and then with the source, but not with the caller.
 template <class Function>
 void ZKAudioProcessor::forEachNeighbour(ZKAudioProcessor* caller, Function&& function) {
     for (const Link* link : {&_destinationProcessor, &_sourceProcessor})

@@ -18,7 +18,7 @@ void encodeParameterValues(ZKAudioProcessor* processor, ZKCoder* coder) {
         coder->encodeFloat(processor->getParameterValue(index));
 }
 
-/// Without a processor the values are passed over.
+// Without a processor the values are passed over.
 void decodeParameterValues(ZKAudioProcessor* processor, ZKCoder* coder) {
     const int32_t count = coder->decodeInt();
     for (int32_t index = 0; index < count && !coder->hasFailed(); ++index) {
@@ -28,7 +28,7 @@ void decodeParameterValues(ZKAudioProcessor* processor, ZKCoder* coder) {
     }
 }
 
-/// What other processors of the same archive have left there, so that one which is archived twice has one state.
+// What other processors of the same archive have left there, so that one which is archived twice has one state.
 ZKDictionary* getParameterStates(ZKCoder* coder) {
     ZKDictionary* userInfo = coder->getUserInfo();
     ZKDictionary* states = userInfo->getObjectForKey<ZKDictionary>("parameterStates"_zk);

@@ -66,7 +66,7 @@ struct Int16 {
     }
 };
 
-/// The upper three bytes of 32 bits.
+// The upper three bytes of 32 bits.
 template <bool isBigEndian>
 struct Int24 {
     static constexpr int32_t size = 3;
@@ -104,7 +104,7 @@ struct Float32 {
 
 // -- Rows of them, whose samples lie `step` bytes apart
 
-/// Calls the function with each index and its place. The compiler gets a loop of its own for neighbouring samples.
+// Calls the function with each index and its place. The compiler gets a loop of its own for neighbouring samples.
 template <int32_t size, class Function>
 void forEachPlace(uint8_t* first, ptrdiff_t step, int32_t count, Function&& function) {
     if (step == size)
@@ -124,7 +124,7 @@ void readRow(uint8_t* in, ptrdiff_t step, float* samples, int32_t count) {
                              [samples](int32_t i, const uint8_t* place) { samples[i] = Kind::read(place); });
 }
 
-/// Takes four bytes at once, as long as there is a next sample.
+// Takes four bytes at once, as long as there is a next sample.
 template <class Int24>
 void read24BitRow(uint8_t* in, ptrdiff_t step, float* samples, int32_t count) {
     const int32_t last = count - 1;
@@ -154,7 +154,7 @@ struct Codec {
     using Read = void (*)(uint8_t* in, ptrdiff_t step, float* samples, int32_t count);
     using Write = void (*)(const float* samples, uint8_t* out, ptrdiff_t step, int32_t count);
 
-    int32_t size = 0; ///< 0 where there is no codec
+    int32_t size = 0; // 0 where there is no codec
     bool isFloat = false;
     bool isSwapped = false;
     Read read = nullptr;
@@ -184,14 +184,14 @@ Codec getCodec(int32_t sampleFormat) {
     }
 }
 
-/// One channel within a buffer.
+// One channel within a buffer.
 struct Row {
     Row(void* buffer, const Codec& codec, int32_t stride, int32_t offset)
         : step(ptrdiff_t{stride} * codec.size), first(static_cast<uint8_t*>(buffer) + ptrdiff_t{offset} * codec.size),
           isFloats(codec.isFloat && step == codec.size && reinterpret_cast<uintptr_t>(first) % alignof(float) == 0) {}
 
     uint8_t* at(int32_t index) const { return first + index * step; }
-    /// The samples themselves, where they are floats in a row, or null.
+    // The samples themselves, where they are floats in a row, or null.
     float* floatsAt(int32_t index) const { return isFloats ? reinterpret_cast<float*>(at(index)) : nullptr; }
 
     ptrdiff_t step;

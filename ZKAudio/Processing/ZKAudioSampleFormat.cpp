@@ -7,8 +7,8 @@
 
 namespace {
 
-/// The kinds of integers and floats, which the codes below 64 number twice: big-endian from 0 on, little-endian from
-/// 16 on. Anything that has no kind here is a container of four bytes.
+// The kinds of integers and floats, which the codes below 64 number twice: big-endian from 0 on, little-endian from
+// 16 on. Anything that has no kind here is a container of four bytes.
 int32_t getStoredKind(int32_t sampleFormat) { return sampleFormat < 16 ? sampleFormat : sampleFormat - 16; }
 
 } // namespace

@@ -10,14 +10,14 @@ constexpr double ntscRate = 29.97;
 constexpr int32_t framesPerTenDropMinutes = 10 * 60 * 30 - 9 * 2;
 constexpr int32_t framesPerDropMinute = 60 * 30 - 2;
 
-/// Frames in a second, and the numbers they are counted with.
+// Frames in a second, and the numbers they are counted with.
 struct Counting {
     double rate;
     int32_t framesPerSecond;
     bool dropsFrames;
 };
 
-/// With a rate of 0 for an unknown code.
+// With a rate of 0 for an unknown code.
 Counting getCounting(int32_t rateCode) {
     switch (rateCode) {
     case ZKSmpte24: return {24, 24, false};
@@ -30,7 +30,7 @@ Counting getCounting(int32_t rateCode) {
     }
 }
 
-/// Puts back the frame numbers that were left out.
+// Puts back the frame numbers that were left out.
 int64_t getNumberOfDropFrame(int64_t frame) {
     const int64_t tenMinutes = frame / framesPerTenDropMinutes;
     const int64_t rest = frame % framesPerTenDropMinutes;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int32_t frames = 4096;
 
-/// Sounds that reach beyond full scale now and then.
+// Sounds that reach beyond full scale now and then.
 std::vector<float> makeSamples() {
     std::vector<float> samples(frames);
     for (size_t i = 0; i < samples.size(); ++i)

@@ -8,7 +8,7 @@ namespace {
 
 ZKUndoManager* sharedUndoManager = nullptr;
 
-/// Writes down what reaches it, and passes it on.
+// Writes down what reaches it, and passes it on.
 class Station : public ZKMidiSender {
     ZK_OBJECT(Station, ZKMidiSender)
 public:
@@ -51,7 +51,7 @@ protected:
         return Station::_heard;
     }
 
-    /// The last one first, as the time manager calls them.
+    // The last one first, as the time manager calls them.
     std::string describeActiveSenders() {
         std::string names;
         const auto senders = ZKMidiSender::getActiveSenders();

@@ -18,7 +18,7 @@ std::string toHex(std::string_view bytes) {
     return digits;
 }
 
-/// The bytes of each event.
+// The bytes of each event.
 std::vector<std::string> describeEvents(ZKMidiEventPacket* packet) {
     std::vector<std::string> events;
     for (ZKMidiEvent* event : ZKEach<ZKMidiEvent>(packet->getEvents()))

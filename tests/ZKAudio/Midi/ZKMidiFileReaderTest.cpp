@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Writes down what a file holds, a line an event, in the form of the program "midicsv".
+// Writes down what a file holds, a line an event, in the form of the program "midicsv".
 class Listener : public ZKMidiFileReaderDelegate {
 public:
     std::string getText() const { return _text.str(); }
@@ -113,7 +113,7 @@ private:
     std::ostringstream _text;
 };
 
-/// What the file holds; then "damaged" where it cannot be read on.
+// What the file holds; then "damaged" where it cannot be read on.
 std::string read(ZKData* data) {
     Listener listener;
     const ZKRef<ZKMidiFileReader> reader = ZKNew<ZKMidiFileReader>();

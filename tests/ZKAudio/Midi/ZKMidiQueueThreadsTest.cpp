@@ -11,7 +11,7 @@ namespace {
 constexpr int32_t senderCount = 3;
 constexpr int32_t packetCount = 20000;
 
-/// Sends notes on its own channel, with their numbers as times, in one packet that it uses again and again.
+// Sends notes on its own channel, with their numbers as times, in one packet that it uses again and again.
 void sendNotes(ZKMidiComponent* component, int32_t channel, std::atomic<int32_t>& takenCount) {
     ZKPoolScope pool;
     const ZKRef<ZKMidiEventPacket> packet = ZKNew<ZKMidiEventPacket>();

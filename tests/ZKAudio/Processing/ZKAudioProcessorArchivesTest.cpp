@@ -7,7 +7,7 @@ using namespace testing;
 
 namespace {
 
-/// A plug-in of our own, which makes sample processors.
+// A plug-in of our own, which makes sample processors.
 class PlugIn : public ZKAudioPlugInDescription {
     ZK_OBJECT(PlugIn, ZKAudioPlugInDescription)
 public:
@@ -20,7 +20,7 @@ public:
 };
 ZK_DESCRIBE(PlugIn);
 
-/// Holds a plug-in's processor, and a number behind it that must still be read right.
+// Holds a plug-in's processor, and a number behind it that must still be read right.
 class Slot : public ZKObject {
     ZK_OBJECT(Slot, ZKObject)
 public:
@@ -46,7 +46,7 @@ protected:
         return ZKCast<T>(ZKNew<ZKUnarchiver>()->getRootObjectForData(dataOf(bytes)));
     }
 
-    /// The processor that comes back from an archive of a slot with this one.
+    // The processor that comes back from an archive of a slot with this one.
     ZKAudioProcessor* archiveInSlot(ZKAudioProcessor* processor, bool plugInRemains) {
         const ZKRef<PlugIn> plugIn = ZKNew<PlugIn>();
         processor->setPlugInDescription(plugIn);

@@ -19,7 +19,7 @@ protected:
         return ZKAudioProcessorEvent::createWithParameter(index, value, offset);
     }
 
-    /// The notes that the processor still gets in this buffer.
+    // The notes that the processor still gets in this buffer.
     std::vector<int32_t> getNotes() {
         std::vector<int32_t> notes;
         while (ZKAudioProcessorEvent* event = processor->getNextEvent())

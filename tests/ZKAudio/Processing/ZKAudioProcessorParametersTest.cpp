@@ -6,7 +6,7 @@ using namespace testing;
 
 namespace {
 
-/// Its parameters are the three types, in their order.
+// Its parameters are the three types, in their order.
 class Switchboard : public SampleProcessor {
     ZK_OBJECT(Switchboard, SampleProcessor)
 public:
@@ -19,7 +19,7 @@ class ZKAudioProcessorParametersTest : public Test {
 protected:
     ~ZKAudioProcessorParametersTest() noexcept override = default;
 
-    /// The indices that have changed since the last call.
+    // The indices that have changed since the last call.
     std::vector<int32_t> takeChanges(ZKStorage* flags) {
         std::vector<int32_t> changes;
         for (int32_t index = 0; index < flags->getCount(); ++index)

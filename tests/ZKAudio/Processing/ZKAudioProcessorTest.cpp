@@ -6,7 +6,7 @@ using namespace testing;
 
 namespace {
 
-/// A source, a processor in the middle, and a device that takes the sound.
+// A source, a processor in the middle, and a device that takes the sound.
 class ZKAudioProcessorTest : public Test {
 protected:
     ZKAudioProcessorTest() {
@@ -158,7 +158,7 @@ TEST_F(ZKAudioProcessorTest, AsksTheTransportWhetherItIsOfflineUnlessItKnowsItse
     ZKAudioProcessor::setTransport(nullptr);
 }
 
-/// The top of a tree whose edits can be taken back.
+// The top of a tree whose edits can be taken back.
 class Rack : public ZKAudioProcessor {
     ZK_OBJECT(Rack, ZKAudioProcessor)
 public:

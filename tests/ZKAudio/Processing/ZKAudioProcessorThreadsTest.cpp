@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Renders a processor without pause, as a driver does, until it goes.
+// Renders a processor without pause, as a driver does, until it goes.
 class Driver {
 public:
     explicit Driver(SampleProcessor* processor) : _thread([this, processor] { ZKEnter([&] { render(processor); }); }) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Counts its instances and knows whether it was freed too early.
+// Counts its instances and knows whether it was freed too early.
 struct Version {
     static inline std::atomic<int> alive{0};
 
