@@ -4,6 +4,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
 
 #include <algorithm>
 
@@ -14,6 +15,7 @@ ZKSoundFileCache* ZKSoundFileCache::initWithSoundFile(ZKSoundFile* soundFile) {
     _soundFile = soundFile;
     _channelCount = std::max(soundFile->getChannelCount(), 1); // a file that is not open has none
     _sampleCount = soundFile->getSampleCount();
+    _sampleRate = soundFile->getSampleRate();
     constexpr auto sampleSize = static_cast<int32_t>(sizeof(float));
     setBlockSize(_channelCount * framesPerBlock * sampleSize);
     setup(int64_t{_channelCount} * _sampleCount * sampleSize, 0);
@@ -47,6 +49,10 @@ void ZKSoundFileCache::loadBlock(int32_t block, std::byte* buffer) {
 // -- On the audio thread. Requests are relaxed atomics: they carry nothing but themselves.
 
 static_assert(decltype(ZKFileCacheRequest::blocks)::is_always_lock_free);
+
+int64_t ZKSoundFileCache::countFrames(double seconds) const noexcept {
+    return seconds > 0 ? ZKTruncate<int32_t>(seconds * _sampleRate) : 0;
+}
 
 bool ZKSoundFileCache::setRequestRange(ZKFileCacheRequest* request, int64_t start, int64_t count) noexcept {
     const int64_t first = std::max<int64_t>(start, 0);

@@ -22,6 +22,9 @@ public:
 
     // -- On any thread, the audio thread among them. The request may be null.
 
+    /// None for a negative time.
+    int64_t countFrames(double seconds) const noexcept;
+
     /// False for a range outside the sound, which leaves the request as it was.
     bool setRequestRange(ZKFileCacheRequest* request, int64_t start, int64_t count) noexcept;
     void clearRequestRange(ZKFileCacheRequest* request) noexcept;
@@ -42,6 +45,7 @@ private:
     ZKSoundFile* _soundFile = nullptr;
     int32_t _sampleCount = 0;
     int32_t _channelCount = 0;
+    double _sampleRate = 0;
     std::atomic<int32_t> _dropoutCount{0};
     std::atomic<Underrun> _lastUnderrun{Underrun{0, 0}}; ///< for the log
 };

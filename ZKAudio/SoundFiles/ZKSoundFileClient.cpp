@@ -35,10 +35,12 @@ void ZKSoundFileClient::requestRange(int64_t start, int32_t count, double second
     if (!_soundFile)
         return;
     _preparedLength = count;
-    // This one is not the audio thread's, which goes on asking for what it still plays.
+    // This request is not the audio thread's, which goes on asking for what it still plays.
     _cache->setRequestRange(_preparedRequest, start, count);
     _soundFile->refillCache();
-    _soundFile->requestRangeForClient(this, start, count, secondsBefore, secondsAfter);
+    const int64_t framesBefore = _cache->countFrames(secondsBefore);
+    const int64_t framesAfter = _cache->countFrames(secondsAfter);
+    _cache->setRequestRange(_preparedRequest, start - framesBefore, framesBefore + count + framesAfter);
     _soundFile->refillCache();
 }
 

@@ -3,7 +3,6 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileRingFilling.h"
 #include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
 
 #include <algorithm>
 #include <atomic>
@@ -19,10 +18,6 @@ constexpr double usualBufferDuration = 4;
 std::atomic<double> cachePrefetchDuration{usualPrefetchDuration};
 std::atomic<double> cacheBufferDuration{usualBufferDuration};
 std::atomic<bool> isRefillSynchronous{false};
-
-int64_t countFrames(double seconds, double sampleRate) {
-    return seconds > 0 ? ZKTruncate<int32_t>(seconds * sampleRate) : 0;
-}
 
 } // namespace
 
@@ -80,8 +75,10 @@ void ZKSoundFile::setClientPositionRequest(ZKSoundFileClient* client, int64_t st
 
 void ZKSoundFile::requestRangeForClient(ZKSoundFileClient* client, int64_t start, int64_t count, double secondsBefore,
                                         double secondsAfter) {
-    const int64_t framesBefore = countFrames(secondsBefore, _sampleRate);
-    const int64_t framesAfter = countFrames(secondsAfter, _sampleRate);
+    if (!_cache)
+        return;
+    const int64_t framesBefore = _cache->countFrames(secondsBefore);
+    const int64_t framesAfter = _cache->countFrames(secondsAfter);
     setClientPositionRequest(client, start - framesBefore, framesBefore + count + framesAfter);
 }
 
@@ -89,7 +86,7 @@ void ZKSoundFile::setClientStartRequest(ZKSoundFileClient* client, double second
     if (!_cache)
         return;
     const ZKRange range = client->_playRange;
-    int64_t count = countFrames(secondsAfter, _sampleRate);
+    int64_t count = _cache->countFrames(secondsAfter);
     if (count > 0)
         count = std::max<int64_t>(count, client->_preparedLength); // a loop begins with what a jump reads
     if (range.length == 0 || count == 0 || !_cache->setRequestRange(client->_startRequest, range.location, count))

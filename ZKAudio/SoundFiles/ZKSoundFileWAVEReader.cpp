@@ -120,7 +120,7 @@ void ZKSoundFileWAVEReader::readFormat(int32_t length) {
 
 void ZKSoundFileWAVEReader::measureData(int32_t length, int64_t endPosition) {
     _dataOffset = _file->getPosition();
-    const int64_t available = std::min(_file->getLongLength(), endPosition) - _dataOffset;
+    const int64_t available = std::max<int64_t>(std::min(_file->getLongLength(), endPosition) - _dataOffset, 0);
     _dataLength = std::min<int64_t>(length, available);
     if (_dataLength < length) {
         ZKFilePath* path = _file->getFilePath();

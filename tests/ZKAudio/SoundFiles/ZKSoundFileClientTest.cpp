@@ -159,6 +159,19 @@ TEST_F(ZKSoundFileClientTest, LeavesNothingBehind) {
     client->clearRequests();
 }
 
+TEST_F(ZKSoundFileClientTest, GetsReadyToJumpWhileItPlaysOn) {
+    constexpr int32_t framesPerBlock = ZKSoundFileCache::framesPerBlock;
+    SampleStreamPlayer player(openStream(1, 80 * framesPerBlock)->addClient(), 0.2, 0.5);
+    player.prepare(0);
+    for (int turn = 0; turn < 100; ++turn) {
+        EXPECT_EQ(player.play(20, 441), 0) << turn;
+        timers.advance(0.2);
+        if (turn % 5 == 4)
+            player.prepare((60 + turn % 10) * framesPerBlock);
+    }
+    player.getClient()->getSoundFile()->removeClient(player.getClient());
+}
+
 TEST_F(ZKSoundFileClientTest, AsksForTheBlocksOfARange) {
     const ZKRef<ZKSoundFileCache> cache = ZKNew<ZKSoundFileCache>();
     cache->initWithSoundFile(openStream(1, 40000));
