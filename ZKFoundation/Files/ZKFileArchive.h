@@ -91,6 +91,8 @@ private:
     static ZKDate* getReferenceDate();
 
     uint32_t storeEntry(uint32_t entryNumber, Entry entry, std::u16string_view name, ZKData* data);
+    bool choosePlace(uint32_t entryNumber, Entry& entry, int32_t length) const;
+    bool writeEntry(Entry entry, std::u16string_view name, ZKData* data, uint32_t countOfEntries);
     bool writeSize(const Entry& entry, uint64_t size);
     bool writeCount(uint32_t countOfEntries);
     void dropLastEntry();

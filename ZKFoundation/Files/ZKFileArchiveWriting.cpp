@@ -29,36 +29,44 @@ bool ZKFileArchive::writeCount(uint32_t countOfEntries) {
     return _file->writeBytesAtPosition(ZKFileArchiveHeader::positionOfCount, bytes, sizeof bytes);
 }
 
-// Into a free record, or into a new one for number 0. Answers its number, or 0 and has changed nothing then.
-uint32_t ZKFileArchive::storeEntry(uint32_t entryNumber, Entry entry, std::u16string_view name, ZKData* data) {
-    const bool isNew = entryNumber == 0;
-    const int32_t length = data ? data->getLength() : 0;
-    if (isNew) {
-        entry.recordPosition = _endPosition;
-        entry.dataPosition = _endPosition + Entry::recordLength;
-        entry.dataWord = static_cast<uint64_t>(length);
-        if (entry.dataPosition + length > std::numeric_limits<int32_t>::max())
-            return 0;
-    } else {
+// That of a free record, or of a new one for number 0. False when a new one would lie too far.
+bool ZKFileArchive::choosePlace(uint32_t entryNumber, Entry& entry, int32_t length) const {
+    if (entryNumber != 0) {
         const Entry& present = _table.getEntry(entryNumber);
         entry.recordSize = present.recordSize;
         entry.recordPosition = present.recordPosition;
         entry.dataPosition = present.dataPosition;
         entry.dataWord = present.dataWord;
+        return true;
     }
-    entry.timeStamp =
-        static_cast<uint64_t>(std::max(ZKNew<ZKDate>()->getTimeIntervalSinceDate(getReferenceDate()), 0.0));
+    entry.recordPosition = _endPosition;
+    entry.dataPosition = _endPosition + Entry::recordLength;
+    entry.dataWord = static_cast<uint64_t>(length);
+    return entry.dataPosition + length <= std::numeric_limits<int32_t>::max();
+}
 
+// The size comes last: until then the record is free, or not counted.
+bool ZKFileArchive::writeEntry(Entry entry, std::u16string_view name, ZKData* data, uint32_t countOfEntries) {
     const uint64_t size = std::exchange(entry.size, 0);
     uint8_t record[Entry::recordLength];
     entry.encode(name, record);
+    const int32_t length = data ? data->getLength() : 0;
     if (length > 0 && !_file->writeBytesAtPosition(entry.dataPosition, ZKLockedBytes(data).data(), length))
-        return 0;
-    if (!_file->writeBytesAtPosition(entry.recordPosition, record, sizeof record) ||
-        (isNew && !writeCount(_table.getCount() + 1)) || !writeSize(entry, size))
-        return 0;
+        return false;
+    return _file->writeBytesAtPosition(entry.recordPosition, record, sizeof record) &&
+           (countOfEntries == _table.getCount() || writeCount(countOfEntries)) && writeSize(entry, size);
+}
 
-    entry.size = size;
+// Into a free record, or into a new one for number 0. Answers its number, or 0 and has changed nothing then.
+uint32_t ZKFileArchive::storeEntry(uint32_t entryNumber, Entry entry, std::u16string_view name, ZKData* data) {
+    const bool isNew = entryNumber == 0;
+    const int32_t length = data ? data->getLength() : 0;
+    if (!choosePlace(entryNumber, entry, length))
+        return 0;
+    entry.timeStamp =
+        static_cast<uint64_t>(std::max(ZKNew<ZKDate>()->getTimeIntervalSinceDate(getReferenceDate()), 0.0));
+    if (!writeEntry(entry, name, data, _table.getCount() + isNew))
+        return 0;
     if (!isNew) {
         _table.replace(entryNumber, entry, name);
         return entryNumber;

@@ -332,6 +332,19 @@ int64_t ZKFilePath::getLongDirectorySize() {
 
 // -- Creating and deleting
 
+namespace {
+
+bool createMissingDirectory(ZKFilePath* path) {
+    // Somebody else may have made it meanwhile.
+    if (path->createDirectory() || path->isDirectory())
+        return true;
+    ZKLog("ZKFilePath::createDirectoryPath() failed because createDirectory() of path:'%@' failed!",
+          path->getPosixPath());
+    return false;
+}
+
+} // namespace
+
 bool ZKFilePath::createDirectoryPath() {
     if (isDirectory())
         return true;
@@ -349,19 +362,7 @@ bool ZKFilePath::createDirectoryPath() {
     }
     if (!existing)
         return false;
-
-    while (!missing.empty()) {
-        ZKFilePath* path = missing.back();
-        missing.pop_back();
-        // Somebody else may have made it meanwhile.
-        if (!path->createDirectory() && !path->isDirectory()) {
-            ZKString* posixPath = path->getPosixPath();
-            ZKLog("ZKFilePath::createDirectoryPath() failed because createDirectory() of path:'%@' failed!",
-                  posixPath ? posixPath : ZKString::getEmptyString());
-            return false;
-        }
-    }
-    return true;
+    return std::all_of(missing.rbegin(), missing.rend(), createMissingDirectory);
 }
 
 bool ZKFilePath::deleteDirectoryContent() {

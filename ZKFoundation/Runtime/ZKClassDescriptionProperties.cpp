@@ -235,8 +235,8 @@ ZKList* ZKClassDescription::getPropertiesForKeyPath(ZKString* keyPath) {
         ZKRelationship* relationship = description->getRelationshipForKey(key);
         if (!relationship)
             ZKRaiseException("ZKInternalInconsistencyException",
-                             "initWithClassDescriptionAndPath: failed for key:%s in classdescription:%s",
-                             key->getCString(), _classname ? _classname->getCString() : "");
+                             "initWithClassDescriptionAndPath: failed for key:%@ in classdescription:%@", key,
+                             _classname);
         properties->addObject(relationship);
         description = relationship->getDestinationClassDescription();
     }

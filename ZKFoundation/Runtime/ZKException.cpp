@@ -16,18 +16,16 @@ ZK_DESCRIBE(ZKException);
 namespace {
 
 // Callers expect these and carry on; a line in the log would only frighten.
-constexpr std::string_view quietNames[] = {
+constexpr const char* quietNames[] = {
     "ZKKeyValueCodingException",          "ZKSoundFileFormatNotSupportedException",
     "ZKSoundFileCannotReadFileException", "ZKSoundFileCannotOpenFileException",
     "ZKUnsupportedFileFormatException",
 };
 
-const char* textOf(ZKString* string) { return string ? string->getCString() : ""; }
-
 void reportUncaughtException(ZKException* exception) {
     // Whatever follows the first failure says little.
     ZKSetUncaughtExceptionHandler([](ZKException*) {});
-    ZKError("Uncaught exception %s, reason: %s", textOf(exception->getName()), textOf(exception->getReason()));
+    ZKError("Uncaught exception %@, reason: %@", exception->getName(), exception->getReason());
 }
 
 std::atomic<ZKUncaughtExceptionHandler> uncaughtExceptionHandler{reportUncaughtException};
@@ -47,8 +45,8 @@ void ZKException::setNameReasonAndUserInfo(ZKString* name, ZKString* reason, ZKO
 }
 
 void ZKException::raise() {
-    if (std::ranges::find(quietNames, textOf(_name)) == std::end(quietNames))
-        ZKLog("Realexception %s %s", textOf(_name), textOf(_reason));
+    if (std::ranges::none_of(quietNames, [this](const char* name) { return hasName(name); }))
+        ZKLog("Realexception %@ %@", _name, _reason);
     ZKThread::getCurrentThread()->setRaisedException(this);
     throw this;
 }
@@ -61,12 +59,12 @@ ZKObject* ZKException::getUserInfo() { return _userInfo; }
 
 void ZKException::log() {
     if (_reason)
-        ZKLog("%s: %s", textOf(_name), textOf(_reason));
+        ZKLog("%@: %@", _name, _reason);
     else
-        ZKLog("%s", textOf(_name));
+        ZKLog("%@", _name);
 }
 
-bool ZKException::hasName(const char* name) { return std::string_view(textOf(_name)) == name; }
+bool ZKException::hasName(const char* name) { return _name && _name->isEqualToCString(name); }
 
 void ZKRaiseExceptionWithName(const char* name) { ZKRaiseExceptionWithName(ZKString::createWithCString(name)); }
 

@@ -92,8 +92,7 @@ void ZKObject::setValueForKey(ZKObject* value, ZKString* key) {
     try {
         _setValueForKeyDirectly(value, key, true);
     } catch (ZKException*) {
-        ZKLog("ZKObject::setValueForKey(): Cannot set value for key %s of %s", key->getCString(),
-              getShortDescription()->getCString());
+        ZKLog("ZKObject::setValueForKey(): Cannot set value for key %@ of %@", key, getShortDescription());
     }
 }
 
@@ -215,7 +214,7 @@ void ZKObject::addObjectToRelationshipWithKey(ZKObject* object, ZKString* key) {
     try {
         _addObjectToRelationshipWithKeyDirectly(object, key, true);
     } catch (ZKException*) {
-        ZKLog("Cannot add object to relationship with key %s", key->getCString());
+        ZKLog("Cannot add object to relationship with key %@", key);
     }
 }
 
@@ -225,7 +224,7 @@ void ZKObject::insertObjectIntoRelationshipWithKeyAtIndex(ZKObject* object, ZKSt
     try {
         _insertObjectIntoRelationshipWithKeyAtIndexDirectly(object, key, index, true);
     } catch (ZKException*) {
-        ZKLog("Cannot insert object to relationship with key %s at index:%d", key->getCString(), index);
+        ZKLog("Cannot insert object to relationship with key %@ at index:%d", key, index);
     }
 }
 
@@ -237,7 +236,7 @@ void ZKObject::removeObjectFromRelationshipWithKey(ZKObject* object, ZKString* k
     try {
         _removeObjectFromRelationshipWithKeyDirectly(object, key, false);
     } catch (ZKException*) {
-        ZKLog("Cannot remove object from relationship with key %s", key->getCString());
+        ZKLog("Cannot remove object from relationship with key %@", key);
     }
 }
 
@@ -275,11 +274,11 @@ ZKString* ZKObject::getPrivateGetterName(ZKString* key) {
 // -- Hooks
 
 void ZKObject::setStoredValueForKey(ZKObject* value, ZKString* key) {
-    ZKRaiseException("ZKKeyValueCodingException", "Cannot set stored value for key %s", key->getCString());
+    ZKRaiseException("ZKKeyValueCodingException", "Cannot set stored value for key %@", key);
 }
 
 ZKObject* ZKObject::getStoredValueForKey(ZKString* key) {
-    ZKRaiseException("ZKKeyValueCodingException", "Cannot get stored value for key %s", key->getCString());
+    ZKRaiseException("ZKKeyValueCodingException", "Cannot get stored value for key %@", key);
 }
 
 void ZKObject::setScalarForKey(const void* value, const char* typeName, ZKString* key) {

@@ -104,8 +104,8 @@ void ZKRetainCycleDetector::breakRetainCycle(ZKObject* object) {
         try {
             object->_setValueForKeyDirectly(nullptr, relationship->getKey(), false);
         } catch (ZKException*) {
-            ZKLog("ZKRetainCycleDetector::breakRetainCycle() cannot beak connection %s:%s",
-                  object->getClassTable().getName(), relationship->getKey()->getCString());
+            ZKLog("ZKRetainCycleDetector::breakRetainCycle() cannot beak connection %s:%@",
+                  object->getClassTable().getName(), relationship->getKey());
         }
     });
 }

@@ -34,8 +34,6 @@ struct Place {
 
 ZKString* getStoreRequestName() { return "ZKPreferencesNeedsToBeStoredNotification"_zk; }
 
-const char* getText(ZKString* string) { return string ? string->getCString() : ""; }
-
 // The form of a keyed archive, or nothing where the file holds a binary one.
 std::optional<ZKKeyValueArchiver::OutputFormat> getKeyedFormat(ZKFilePath* path) {
     ZKString* extension = path->getFileExtension();
@@ -71,7 +69,7 @@ ZKDictionary* decode(ZKData* data, ZKCoder* unarchiver) {
     } catch (ZKException* exception) {
         reason = exception->getReason();
     }
-    ZKLog("Preferences could not be decodeded: %s", getText(reason));
+    ZKLog("Preferences could not be decodeded: %@", reason);
     return nullptr;
 }
 
@@ -235,7 +233,7 @@ bool ZKPreferences::storeFile(ZKFilePath* path) {
     ZKRef<ZKCoder> archiver = createArchiver(path);
     ZKRef<ZKData> data = archiver->getDataForRootObject(_dict);
     if (!data) {
-        ZKError("Preferences cannot be encoded: %s", getText(archiver->getFailureReason()));
+        ZKError("Preferences cannot be encoded: %@", archiver->getFailureReason());
         return false;
     }
     if (_keepsOldFile && path->isFile() && !keepCopy(path))

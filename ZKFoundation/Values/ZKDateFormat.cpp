@@ -74,7 +74,7 @@ ZKString* createTokenText(ZKDate* date, char16_t token) {
     case u'p': return isAfternoon ? "PM"_zk : "AM"_zk;
     case u'M': return format("%02d", date->getMinute());
     case u'S': return format("%02d", date->getSecond());
-    default: ZKLog("%s", createString({u'%', token})->getCString()); return ZKString::getEmptyString();
+    default: ZKLog("%@", createString({u'%', token})); return ZKString::getEmptyString();
     }
 }
 

@@ -1,16 +1,12 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "benchmarks/Support/Comparison.h"
-#include "tests/Platform/TestFolder.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <zip.h>
 
 namespace {
 
 constexpr int32_t largeLength = 100'000'000;
-
-ZKFilePath* pathOf(const std::string& path) {
-    return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path));
-}
 
 void store(ZKFileArchive* archive, const std::string& path, ZKData* data) {
     ZKFile* file = archive->getFilePathForPosixPath(ZKString::createWithUTF8String(path))->openFileForWriting();
