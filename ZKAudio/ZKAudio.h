@@ -33,6 +33,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerInsert.h"
 #include "ZKAudio/Mixer/ZKAudioMixerPicture.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/Mixer/ZKAudioProcessorEditor.h"
 #include "ZKAudio/Mixer/ZKReWireSource.h"
 
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
