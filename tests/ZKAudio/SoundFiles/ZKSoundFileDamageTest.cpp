@@ -8,7 +8,13 @@
 
 namespace {
 
-class ZKSoundFileDamage : public testing::TestWithParam<std::string> {
+struct SampleFile {
+    const char* name;
+    std::string bytes;
+};
+void PrintTo(const SampleFile& file, std::ostream* stream) { *stream << file.name; }
+
+class ZKSoundFileDamage : public testing::TestWithParam<SampleFile> {
 protected:
     ZKSoundFileDamage() { ZKLogOff(); }
     ~ZKSoundFileDamage() override { ZKLogOn(); }
@@ -36,19 +42,19 @@ protected:
 };
 
 TEST_P(ZKSoundFileDamage, ACutFileGivesLess) {
-    const std::vector<float> whole = useFile(GetParam());
+    const std::vector<float> whole = useFile(GetParam().bytes);
     ASSERT_FALSE(whole.empty());
-    for (size_t length = 0; length < GetParam().size(); ++length) {
-        const std::vector<float> samples = useFile(GetParam().substr(0, length));
+    for (size_t length = 0; length < GetParam().bytes.size(); ++length) {
+        const std::vector<float> samples = useFile(GetParam().bytes.substr(0, length));
         EXPECT_TRUE(samples.size() <= whole.size() && std::equal(samples.begin(), samples.end(), whole.begin()))
             << length;
     }
 }
 
 TEST_P(ZKSoundFileDamage, AFlippedBitDoesNoHarm) {
-    for (size_t place = 0; place < GetParam().size(); ++place) {
+    for (size_t place = 0; place < GetParam().bytes.size(); ++place) {
         for (int bit = 0; bit < 8; ++bit) {
-            std::string bytes = GetParam();
+            std::string bytes = GetParam().bytes;
             bytes[place] = static_cast<char>(bytes[place] ^ 1 << bit);
             useFile(bytes);
         }
@@ -59,15 +65,19 @@ TEST_P(ZKSoundFileDamage, ExtremeNumbersDoNoHarm) {
     for (const char* number : {"00 00 00 00", "FF FF FF FF", "7F FF FF FF", "FF FF FF 7F", "80 00 00 00", "00 00 00 80",
                                "7F FF FF F8", "F8 FF FF 7F", "00 00 00 01", "01 00 00 00", "10 00 00 00"}) {
         const std::string bytes = fromHex(number);
-        for (size_t place = 0; place + bytes.size() <= GetParam().size(); ++place) {
-            useFile(std::string(GetParam()).replace(place, 4, bytes));
-            useFile(std::string(GetParam()).replace(place, 2, bytes, 0, 2));
+        for (size_t place = 0; place + bytes.size() <= GetParam().bytes.size(); ++place) {
+            useFile(std::string(GetParam().bytes).replace(place, 4, bytes));
+            useFile(std::string(GetParam().bytes).replace(place, 2, bytes, 0, 2));
         }
     }
 }
 
 INSTANTIATE_TEST_SUITE_P(, ZKSoundFileDamage,
-                         testing::Values(makeRichWave(), makeAdpcmWave(2, 2), makeAdpcmWave(17, 2), makeRichAIFF(),
-                                         makeSampleSound(32, 2, 44100, 10).toAu()));
+                         testing::Values(SampleFile{"Wave", makeRichWave()},
+                                         SampleFile{"MicrosoftAdpcm", makeAdpcmWave(2, 2)},
+                                         SampleFile{"ImaAdpcm", makeAdpcmWave(17, 2)},
+                                         SampleFile{"AIFF", makeRichAIFF()},
+                                         SampleFile{"SND", makeSampleSound(32, 2, 44100, 10).toAu()}),
+                         testing::PrintToStringParamName());
 
 } // namespace
