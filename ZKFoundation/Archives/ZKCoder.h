@@ -14,8 +14,6 @@
 class ZKCoder : public ZKObject {
     ZK_OBJECT(ZKCoder, ZKObject)
 public:
-    void initObject() override;
-
     virtual bool isKeyValueArchiver();
     virtual bool isKeyValueUnarchiver();
 
@@ -114,6 +112,8 @@ public:
     /// Compresses what `getDataForRootObject` answers and decompresses what `getRootObjectForData` is given.
     virtual void setCompressor(ZKCompressor* compressor);
     virtual ZKCompressor* getCompressor();
+
+    void initObject() override;
 
 protected:
     /// Called with an object of a class that its reader cannot use.

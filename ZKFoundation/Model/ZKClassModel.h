@@ -9,10 +9,6 @@
 class ZKClassModel : public ZKObject, public ZKKeyValueUnarchiverDelegate {
     ZK_OBJECT(ZKClassModel, ZKObject)
 public:
-    void initObject() override;
-    void releaseObjects() override;
-    void awakeFromCoder(ZKCoder* coder) override;
-
     virtual void setName(ZKString* name) { _name = name; }
     virtual ZKString* getName() { return _name; }
 
@@ -80,6 +76,10 @@ public:
     ZKObject* createObjectForEntry(ZKKeyValueUnarchiver* unarchiver, ZKDictionary* entry) override;
     void willDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object, ZKDictionary* entry) override;
     void didDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object, ZKDictionary* entry) override;
+
+    void initObject() override;
+    void releaseObjects() override;
+    void awakeFromCoder(ZKCoder* coder) override;
 
 private:
     void postRename(ZKString* notificationName, ZKString* subjectKey, ZKObject* subject, ZKString* oldName,

@@ -18,10 +18,7 @@ public:
     /// Null: nothing in the system installs one.
     static ZKEditingContext* getDefaultEditingContext() { return nullptr; }
 
-    void initObject() override;
-    void releaseObjects() override;
     ZKObject* getObjectForGlobalID(ZKObject* globalID) override;
-    void handleNotification(ZKNotification* notification) override;
     /// Keeps the fault for `getFaultObject`.
     void resolveFault(ZKObject* fault) override;
     void registerUndoInvocation(ZKMethodInvocation* invocation) override;
@@ -92,6 +89,10 @@ public:
     /// A document calls this when it closes.
     void stopObserving();
     void runLoopObserverDidFire(ZKRunLoopObserver* observer, int32_t order) override;
+
+    void initObject() override;
+    void releaseObjects() override;
+    void handleNotification(ZKNotification* notification) override;
 
 private:
     class Trigger;

@@ -28,9 +28,6 @@ public:
     static ZKString* getDidChangeNotificationName();
     static ZKString* getChangeKindKey();
 
-    void initObject() override;
-    /// A notification of another model object's change goes to `observedObjectDidChange`.
-    void handleNotification(ZKNotification* notification) override;
     void registerUndoInvocation(ZKMethodInvocation* invocation) override;
 
     // -- The tree: who lives in a container overrides the superobject, a container its subobjects
@@ -94,6 +91,10 @@ public:
     virtual void discardUndoFrame();
     /// Lasts until the undo manager closes its current frame.
     virtual void disableUndoRegistration();
+
+    void initObject() override;
+    /// A notification of another model object's change goes to `observedObjectDidChange`.
+    void handleNotification(ZKNotification* notification) override;
 
 private:
     ZKRef<ZKList> _modelObjectReps;

@@ -9,13 +9,13 @@ public:
     /// Null: nothing in the system installs one.
     static ZKObjectProvider* getDefaultObjectProvider() { return nullptr; }
 
-    void initObject() override;
-
     virtual ZKObject* createObjectForKey(ZKObject* key, ZKObject* source, ZKObject* context);
     virtual ZKObject* getObjectForGlobalID(ZKObject* globalID);
     virtual ZKObject* getObjectForKey(ZKObject* key);
     virtual void removeObjectForKey(ZKObject* key);
     virtual ZKObjectProvider* getSharedObjectProvider();
+
+    void initObject() override;
 
 private:
     ZKRef<ZKDictionary> _objectsByKey;

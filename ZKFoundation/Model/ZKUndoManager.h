@@ -17,9 +17,6 @@ public:
     static void setDefaultLevelsOfUndo(int32_t levels);
 
     ZKUndoManager();
-    void initObject() override;
-    void initWithCoder(ZKCoder* coder) override;
-    void encodeWithCoder(ZKCoder* coder) override;
 
     // -- Recording; `registerUndoWithTarget` ends here too
 
@@ -70,6 +67,10 @@ public:
     bool isEdited();
 
     ZKString* getDebugDescription();
+
+    void initObject() override;
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
 
 private:
     void checkFrames();

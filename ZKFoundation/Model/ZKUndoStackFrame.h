@@ -7,7 +7,6 @@ class ZKUndoStackFrame : public ZKObject {
     ZK_OBJECT(ZKUndoStackFrame, ZKObject)
 public:
     ZKUndoStackFrame();
-    void initObject() override;
 
     void addMethodInvocation(ZKMethodInvocation* invocation);
     ZKList* getMethodInvocations();
@@ -23,6 +22,7 @@ public:
     uint64_t getDocumentState() const { return _documentState; }
     void setDocumentState(uint64_t state) { _documentState = state; }
 
+    void initObject() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
 

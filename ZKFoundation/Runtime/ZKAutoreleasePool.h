@@ -12,8 +12,6 @@ public:
     /// Null on a thread without a pool.
     static ZKAutoreleasePool* getCurrentPool();
 
-    void initObject() override;
-    void releaseObjects() override;
     ZKObject* autorelease() override;
 
     void addObject(ZKObject* object);
@@ -21,6 +19,9 @@ public:
     void setDrainThreshold(int32_t numberOfObjects);
     void reserveCapacity(int32_t count);
     void drain();
+
+    void initObject() override;
+    void releaseObjects() override;
 
 private:
     void drainDownTo(int32_t threshold);

@@ -29,8 +29,6 @@ public:
 
     // -- Building
 
-    void initObject() override;
-    void releaseObjects() override;
     ZKString* getClassname() const { return _classname; }
     void setClassname(ZKString* classname);
     ZKString* getSuperClassname() const { return _superClassname; }
@@ -124,10 +122,12 @@ public:
     int32_t getInstanceCount() const { return _instanceCount; }
     int32_t getExtraBytes() const { return _extraBytes; }
 
+    void initObject() override;
+    void releaseObjects() override;
     ZKString* getObjectDescription() override;
-    void awakeFromCoder(ZKCoder* coder) override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void awakeFromCoder(ZKCoder* coder) override;
 
 private:
     friend class ZKClassTable;

@@ -3,7 +3,6 @@
 #include "ZKFoundation/System/ZKSharedExchange.h"
 
 #include <cstdint>
-#include <string>
 
 /// A block of 64 KiB through which one client program talks with one host program: a request, its answer, and so on.
 /// Both name the bridge by the same four-character key.

@@ -3,7 +3,6 @@
 #include "Platform/Processes.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
-#include <string>
 #include <vector>
 
 /// A process: this one, which keeps what has to be done at its end, or a child that runs another program.

@@ -6,8 +6,6 @@
 class ZKDecibelFormatter : public ZKNumberFormatter {
     ZK_OBJECT(ZKDecibelFormatter, ZKNumberFormatter)
 public:
-    void initObject() override;
-
     ZKString* getStringForFloatValue(float value) override;
     float getFloatValueForString(ZKString* string) override;
     ZKString* getSteppedString(ZKString* string, int32_t steps) override;
@@ -16,6 +14,8 @@ public:
     void setDecibelStep(float decibels) { _decibelStep = decibels; }
     /// Stands before every text, as "Volume: " does in a tool tip.
     void setPrefix(ZKString* prefix);
+
+    void initObject() override;
 
 private:
     Range getRangeInDecibels();

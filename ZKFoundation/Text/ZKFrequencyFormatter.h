@@ -6,8 +6,8 @@
 class ZKFrequencyFormatter : public ZKNumberFormatter {
     ZK_OBJECT(ZKFrequencyFormatter, ZKNumberFormatter)
 public:
-    void initObject() override;
-
     ZKString* getStringForFloatValue(float value) override;
     float getFloatValueForString(ZKString* string) override;
+
+    void initObject() override;
 };

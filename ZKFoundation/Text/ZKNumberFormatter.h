@@ -10,10 +10,6 @@
 class ZKNumberFormatter : public ZKFormatter {
     ZK_OBJECT(ZKNumberFormatter, ZKFormatter)
 public:
-    void initObject() override;
-    void initWithCoder(ZKCoder* coder) override;
-    void encodeWithCoder(ZKCoder* coder) override;
-
     ZKString* getStringForIntValue(int32_t value) override;
     int32_t getIntValueForString(ZKString* string) override;
     ZKString* getStringForFloatValue(float value) override;
@@ -44,6 +40,10 @@ public:
     void setDefaultStringValue(ZKString* string, ZKNumber* value);
     ZKString* getDefaultStringValue(ZKNumber* value);
     void removeAllDefaultStringValues();
+
+    void initObject() override;
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
 
 protected:
     struct Range {

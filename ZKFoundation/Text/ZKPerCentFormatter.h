@@ -6,11 +6,11 @@
 class ZKPerCentFormatter : public ZKNumberFormatter {
     ZK_OBJECT(ZKPerCentFormatter, ZKNumberFormatter)
 public:
-    void initObject() override;
-
     ZKString* getStringForFloatValue(float value) override;
     float getFloatValueForString(ZKString* string) override;
     ZKString* getSteppedString(ZKString* string, int32_t steps) override;
+
+    void initObject() override;
 
 private:
     Range getRangeInPerCent();

@@ -13,8 +13,6 @@ class ZKScanner : public ZKObject {
 public:
     static ZKScanner* createWithString(ZKString* string);
 
-    void initObject() override;
-
     /// Begins again at location 0.
     virtual void setString(ZKString* string);
     virtual ZKString* getString();
@@ -47,6 +45,8 @@ public:
     /// The decimal separator is a point.
     virtual bool scanDouble(double* value);
     virtual bool scanDoubleValue(double* value);
+
+    void initObject() override;
 
 private:
     std::u16string_view getRest();

@@ -9,7 +9,6 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <cstring>
-#include <string>
 
 ZK_DESCRIBE(ZKValue);
 

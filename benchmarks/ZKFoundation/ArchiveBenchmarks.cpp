@@ -4,7 +4,6 @@
 #include <boost/archive/binary_iarchive.hpp>
 #include <boost/archive/binary_oarchive.hpp>
 #include <boost/serialization/vector.hpp>
-#include <memory>
 #include <sstream>
 #include <vector>
 

@@ -3,7 +3,6 @@
 
 #include <memory>
 #include <thread>
-#include <vector>
 
 namespace {
 

@@ -7,7 +7,6 @@
 
 #include <map>
 #include <string>
-#include <vector>
 
 // File archives as bytes, and what can be read from them.
 

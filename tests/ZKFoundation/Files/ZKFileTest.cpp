@@ -4,7 +4,6 @@
 #include "tests/ZKFoundation/Files/Bytes.h"
 #include "tests/ZKFoundation/Runtime/Raised.h"
 
-#include <bit>
 #include <gtest/gtest.h>
 
 namespace {
