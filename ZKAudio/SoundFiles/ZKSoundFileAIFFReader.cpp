@@ -154,7 +154,7 @@ void ZKSoundFileAIFFReader::limitFrameCount() {
     const int64_t available = std::max<int64_t>(_dataEnd - _dataOffset, 0) / frameLength;
     if (_frameCount <= available)
         return;
-    ZKLog("File %@ does not store %i samples. Limiting number of samples to file's size: %i. (%i-%i)",
+    ZKLog("File %s does not store %i samples. Limiting number of samples to file's size: %i. (%i-%i)",
           _file->getFilePath()->getPosixPath(), _frameCount, available, _dataOffset, _dataEnd);
     _frameCount = available;
 }

@@ -67,7 +67,7 @@ void ZKSoundFileSNDReader::limitDataToFile() {
     if (_dataLength <= available)
         return;
     if (_dataLength != unknownLength)
-        ZKLog("SND: File '%@' seems to be damaged. dataSize only %d expected %d ", _file->getFilePath()->getPosixPath(),
+        ZKLog("SND: File '%s' seems to be damaged. dataSize only %d expected %d ", _file->getFilePath()->getPosixPath(),
               available, _dataLength);
     _dataLength = available;
 }

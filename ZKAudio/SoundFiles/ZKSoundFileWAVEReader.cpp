@@ -124,7 +124,7 @@ void ZKSoundFileWAVEReader::measureData(int32_t length, int64_t endPosition) {
     _dataLength = std::min<int64_t>(length, available);
     if (_dataLength < length) {
         ZKFilePath* path = _file->getFilePath();
-        ZKLog("Wave: File '%@' seems to be damaged. dataSize only %d expected %d ", path ? path->getPosixPath() : ""_zk,
+        ZKLog("Wave: File '%s' seems to be damaged. dataSize only %d expected %d ", path ? path->getPosixPath() : ""_zk,
               _dataLength, length);
     }
     _file->seekToPosition(_dataOffset + length);

@@ -49,7 +49,7 @@ ZKDictionary* parseFile(ZKFilePath* path) {
 
     ZKDictionary* document = parseData(ZKData::createWithContentsOfFile(path));
     if (!document)
-        ZKLog("ZKKeyValueUnarchiver: parsing XML from %@ failed.", path->getPosixPath());
+        ZKLog("ZKKeyValueUnarchiver: parsing XML from %s failed.", path->getPosixPath());
     else if (cache)
         cache->setObjectForKey(document, path);
     return document;

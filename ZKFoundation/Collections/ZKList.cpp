@@ -17,19 +17,19 @@ ZK_DESCRIBE(ZKList)
 // -- Fatal errors
 
 ZKObject* ZKList::failForIndex(const char* operation, int32_t index) {
-    ZKError("ZKList::%s(): Index %i out of range of %@.", operation, index, getObjectDescription());
+    ZKError("ZKList::%s(): Index %i out of range of %s.", operation, index, getObjectDescription());
     return nullptr;
 }
 
 void ZKList::failForAbsentObject(const char* operation, ZKObject* object) {
-    ZKError("ZKList::%s(): Object %@ not in list %@.", operation, object ? object->getObjectDescription() : "nil"_zk,
+    ZKError("ZKList::%s(): Object %s not in list %s.", operation, object ? object->getObjectDescription() : "nil"_zk,
             getObjectDescription());
 }
 
 bool ZKList::refusesNil(ZKObject* object, const char* attempt) {
     if (object || _allowsNil)
         return false;
-    ZKError("ZKList::%s %@.", attempt, getObjectDescription());
+    ZKError("ZKList::%s %s.", attempt, getObjectDescription());
     return true;
 }
 

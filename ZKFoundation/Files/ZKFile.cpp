@@ -38,7 +38,7 @@ std::string platformPathOf(ZKFilePath* filePath) {
 [[noreturn]] void raiseCannotOpen(ZKFilePath* filePath) {
     int error = platform::lastError();
     ZKWindowsFilePath* path = ZKCast<ZKWindowsFilePath>(filePath);
-    ZKLog("Could not open file '%@' (Lasterror %d)", path ? path->getWindowsPath() : filePath->getPosixPath(), error);
+    ZKLog("Could not open file '%s' (Lasterror %d)", path ? path->getWindowsPath() : filePath->getPosixPath(), error);
     ZKRaiseException("ZKFileException", "Cannot open %@.", filePath->getLastPathComponent());
 }
 

@@ -230,7 +230,7 @@ ZKString* ZKFilePath::getLastPathComponentWithoutExtension() {
 }
 
 ZKString* ZKFilePath::getObjectDescription() {
-    return getPosixPath() ? ZKString::createWithFormat("Path to %@", getLastPathComponent())
+    return getPosixPath() ? ZKString::createWithFormat("Path to %s", getLastPathComponent())
                           : Inherited::getObjectDescription();
 }
 
@@ -338,7 +338,7 @@ bool createMissingDirectory(ZKFilePath* path) {
     // Somebody else may have made it meanwhile.
     if (path->createDirectory() || path->isDirectory())
         return true;
-    ZKLog("ZKFilePath::createDirectoryPath() failed because createDirectory() of path:'%@' failed!",
+    ZKLog("ZKFilePath::createDirectoryPath() failed because createDirectory() of path:'%s' failed!",
           path->getPosixPath());
     return false;
 }

@@ -162,7 +162,7 @@ std::optional<platform::FileInfo> ZKWindowsFilePath::getInfoOfFile() {
     auto info = platform::fileInfo(getPlatformPath());
     if (info && !info->isFolder)
         return info;
-    ZKLog("Cannot open file %@ (Lasterror %d)", getWindowsPath(), info ? 0 : platform::lastError());
+    ZKLog("Cannot open file %s (Lasterror %d)", getWindowsPath(), info ? 0 : platform::lastError());
     return std::nullopt;
 }
 
@@ -264,7 +264,7 @@ ZKFilePath* ZKWindowsFilePath::findFileIgnoringCase(ZKFilePath* directory, ZKStr
 bool ZKWindowsFilePath::deleteFile() {
     const bool isDeleted = platform::removeFile(getPlatformPath());
     if (!isDeleted)
-        ZKLog("deleteFile failed for file '%@' error %d", getWindowsPath(), platform::lastError());
+        ZKLog("deleteFile failed for file '%s' error %d", getWindowsPath(), platform::lastError());
     forgetAnswers();
     return isDeleted;
 }

@@ -116,7 +116,7 @@ void ZKClassDescription::registerExistingClassDescription(ZKClassDescription* de
 ZKClassDescription* ZKClassDescription::getClassDescriptionForClassname(ZKString* classname) {
     ZKClassDescription* description = findDescription(classname);
     if (!description)
-        ZKLog("Class with name %@ not registered.", classname);
+        ZKLog("Class with name %s not registered.", classname);
     return description;
 }
 
@@ -143,7 +143,7 @@ ZKObject* ZKClassDescription::createNewObject() {
     }
     if (newObject)
         return newObject();
-    ZKError("Cannot create new object of class %@. No function available.", _classname);
+    ZKError("Cannot create new object of class %s. No function available.", _classname);
     return nullptr;
 }
 

@@ -235,7 +235,7 @@ ZKList* ZKClassDescription::getPropertiesForKeyPath(ZKString* keyPath) {
         ZKRelationship* relationship = description->getRelationshipForKey(key);
         if (!relationship)
             ZKRaiseException("ZKInternalInconsistencyException",
-                             "initWithClassDescriptionAndPath: failed for key:%@ in classdescription:%@", key,
+                             "initWithClassDescriptionAndPath: failed for key:%s in classdescription:%s", key,
                              _classname);
         properties->addObject(relationship);
         description = relationship->getDestinationClassDescription();

@@ -25,7 +25,7 @@ constexpr const char* quietNames[] = {
 void reportUncaughtException(ZKException* exception) {
     // Whatever follows the first failure says little.
     ZKSetUncaughtExceptionHandler([](ZKException*) {});
-    ZKError("Uncaught exception %@, reason: %@", exception->getName(), exception->getReason());
+    ZKError("Uncaught exception %s, reason: %s", exception->getName(), exception->getReason());
 }
 
 std::atomic<ZKUncaughtExceptionHandler> uncaughtExceptionHandler{reportUncaughtException};
@@ -46,7 +46,7 @@ void ZKException::setNameReasonAndUserInfo(ZKString* name, ZKString* reason, ZKO
 
 void ZKException::raise() {
     if (std::ranges::none_of(quietNames, [this](const char* name) { return hasName(name); }))
-        ZKLog("Realexception %@ %@", _name, _reason);
+        ZKLog("Realexception %s %s", _name, _reason);
     ZKThread::getCurrentThread()->setRaisedException(this);
     throw this;
 }
@@ -59,9 +59,9 @@ ZKObject* ZKException::getUserInfo() { return _userInfo; }
 
 void ZKException::log() {
     if (_reason)
-        ZKLog("%@: %@", _name, _reason);
+        ZKLog("%s: %s", _name, _reason);
     else
-        ZKLog("%@", _name);
+        ZKLog("%s", _name);
 }
 
 bool ZKException::hasName(const char* name) { return _name && _name->isEqualToCString(name); }

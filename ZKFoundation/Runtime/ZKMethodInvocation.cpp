@@ -103,7 +103,7 @@ ZKString* ZKMethodInvocation::getObjectDescription() {
     if (!_methodName || !_signature || !_target)
         return Inherited::getObjectDescription();
     ZKRef<ZKString> description = ZKNew<ZKString>();
-    description->appendFormat("%@->%s(", _target->getShortDescription(), _methodName);
+    description->appendFormat("%s->%s(", _target->getShortDescription(), _methodName);
     for (int32_t slot = 1; slot < _arguments.getCount(); ++slot) {
         if (slot > 1)
             description->appendCString(", ");

@@ -92,7 +92,7 @@ void ZKObject::setValueForKey(ZKObject* value, ZKString* key) {
     try {
         _setValueForKeyDirectly(value, key, true);
     } catch (ZKException*) {
-        ZKLog("ZKObject::setValueForKey(): Cannot set value for key %@ of %@", key, getShortDescription());
+        ZKLog("ZKObject::setValueForKey(): Cannot set value for key %s of %s", key, getShortDescription());
     }
 }
 
@@ -214,7 +214,7 @@ void ZKObject::addObjectToRelationshipWithKey(ZKObject* object, ZKString* key) {
     try {
         _addObjectToRelationshipWithKeyDirectly(object, key, true);
     } catch (ZKException*) {
-        ZKLog("Cannot add object to relationship with key %@", key);
+        ZKLog("Cannot add object to relationship with key %s", key);
     }
 }
 
@@ -224,7 +224,7 @@ void ZKObject::insertObjectIntoRelationshipWithKeyAtIndex(ZKObject* object, ZKSt
     try {
         _insertObjectIntoRelationshipWithKeyAtIndexDirectly(object, key, index, true);
     } catch (ZKException*) {
-        ZKLog("Cannot insert object to relationship with key %@ at index:%d", key, index);
+        ZKLog("Cannot insert object to relationship with key %s at index:%d", key, index);
     }
 }
 
@@ -236,7 +236,7 @@ void ZKObject::removeObjectFromRelationshipWithKey(ZKObject* object, ZKString* k
     try {
         _removeObjectFromRelationshipWithKeyDirectly(object, key, false);
     } catch (ZKException*) {
-        ZKLog("Cannot remove object from relationship with key %@", key);
+        ZKLog("Cannot remove object from relationship with key %s", key);
     }
 }
 
@@ -274,11 +274,11 @@ ZKString* ZKObject::getPrivateGetterName(ZKString* key) {
 // -- Hooks
 
 void ZKObject::setStoredValueForKey(ZKObject* value, ZKString* key) {
-    ZKRaiseException("ZKKeyValueCodingException", "Cannot set stored value for key %@", key);
+    ZKRaiseException("ZKKeyValueCodingException", "Cannot set stored value for key %s", key);
 }
 
 ZKObject* ZKObject::getStoredValueForKey(ZKString* key) {
-    ZKRaiseException("ZKKeyValueCodingException", "Cannot get stored value for key %@", key);
+    ZKRaiseException("ZKKeyValueCodingException", "Cannot get stored value for key %s", key);
 }
 
 void ZKObject::setScalarForKey(const void* value, const char* typeName, ZKString* key) {

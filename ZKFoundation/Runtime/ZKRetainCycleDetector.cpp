@@ -104,7 +104,7 @@ void ZKRetainCycleDetector::breakRetainCycle(ZKObject* object) {
         try {
             object->_setValueForKeyDirectly(nullptr, relationship->getKey(), false);
         } catch (ZKException*) {
-            ZKLog("ZKRetainCycleDetector::breakRetainCycle() cannot beak connection %s:%@",
+            ZKLog("ZKRetainCycleDetector::breakRetainCycle() cannot beak connection %s:%s",
                   object->getClassTable().getName(), relationship->getKey());
         }
     });

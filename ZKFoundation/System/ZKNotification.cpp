@@ -17,12 +17,12 @@ ZKString* descriptionOf(ZKObject* object, ZKString* textForNone) {
 } // namespace
 
 ZKString* ZKNotification::getObjectDescription() {
-    return ZKString::createWithFormat("%@ from %@ with %@", orEmpty(_name), descriptionOf(_sender, "anyone"_zk),
+    return ZKString::createWithFormat("%s from %s with %s", orEmpty(_name), descriptionOf(_sender, "anyone"_zk),
                                       descriptionOf(_userInfo, "no special information"_zk));
 }
 
 ZKString* ZKNotification::getShortDescription() {
-    return ZKString::createWithFormat("0x%x %@", static_cast<const void*>(this), orEmpty(_name));
+    return ZKString::createWithFormat("0x%x %s", static_cast<const void*>(this), orEmpty(_name));
 }
 
 void ZKNotification::initWithCoder(ZKCoder* coder) {

@@ -69,7 +69,7 @@ ZKDictionary* decode(ZKData* data, ZKCoder* unarchiver) {
     } catch (ZKException* exception) {
         reason = exception->getReason();
     }
-    ZKLog("Preferences could not be decodeded: %@", reason);
+    ZKLog("Preferences could not be decodeded: %s", reason);
     return nullptr;
 }
 
@@ -233,7 +233,7 @@ bool ZKPreferences::storeFile(ZKFilePath* path) {
     ZKRef<ZKCoder> archiver = createArchiver(path);
     ZKRef<ZKData> data = archiver->getDataForRootObject(_dict);
     if (!data) {
-        ZKError("Preferences cannot be encoded: %@", archiver->getFailureReason());
+        ZKError("Preferences cannot be encoded: %s", archiver->getFailureReason());
         return false;
     }
     if (_keepsOldFile && path->isFile() && !keepCopy(path))

@@ -112,7 +112,7 @@ void ZKTask::run() {
     _terminationStatus = 0;
     _isTerminated = false;
     if (!_process)
-        ZKLog("ZKTask::run failed for (LastError %d) '%@'", platform::lastError(),
+        ZKLog("ZKTask::run failed for (LastError %d) '%s'", platform::lastError(),
               ZKString::createWithFormat("\"%@\"%s%@", program, arguments->getLength() > 0 ? " " : "", arguments));
 }
 

@@ -91,7 +91,7 @@ ZKString* ZKGeometryFormatter::getStringForObjectValue(ZKObject* value) {
         for (float ZKRect::*component : getShownComponents())
             string->appendFormat(string->getLength() > 0 ? ", %i" : "%i", ZKTruncate<int32_t>(rect.*component));
     } else if (value) {
-        ZKLog("ZKGeometryFormatter cannot format %@", value->getShortDescription());
+        ZKLog("ZKGeometryFormatter cannot format %s", value->getShortDescription());
     }
     string->makeImmutable();
     return string.autorelease();

@@ -128,7 +128,7 @@ ZKString* ZKLocale::getLocalizedCString(const char* key, const char* table) {
 ZKString* ZKLocale::findTranslation(ZKString* key, ZKString* table) {
     if (!_translations)
         return nullptr;
-    ZKString* translationKey = table ? ZKString::createWithFormat("%@ // %@", key, table) : key;
+    ZKString* translationKey = table ? ZKString::createWithFormat("%s // %s", key, table) : key;
     if (ZKObject* translation = _translations->getObjectForKey(translationKey))
         return ZKCast<ZKString>(translation);
     ZKString* text = getTextWithoutTable(translationKey);

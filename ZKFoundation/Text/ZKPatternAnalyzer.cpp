@@ -16,7 +16,7 @@ ZKString* ZKPatternAnalyzer::getCharacterClass() {
     ZKRef<ZKString> characterClass = ZKNew<ZKString>();
     for (char16_t character = getNextCharacter(); character != u']'; character = getNextCharacter()) {
         if (!character)
-            ZKRaiseException("ZKInternalInconsistencyException", "Bad pattern %@ for qualifier", getString());
+            ZKRaiseException("ZKInternalInconsistencyException", "Bad pattern %s for qualifier", getString());
         // A range begins with the character before its "-", which must exist.
         char16_t first = character == u'-' ? characterClass->getCharacterAtIndex(characterClass->getLength() - 1) : 0;
         characterClass->appendCharacters(&character, 1);

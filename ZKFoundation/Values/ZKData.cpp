@@ -66,7 +66,7 @@ ZKData* ZKData::createWithContentsOfURL(ZKURL* url, ZKString* userAgent) {
         .agentText = userAgent ? userAgent->getUTF8String() : "",
     });
     if (reply.error != 0)
-        ZKLog("InternetOpenUrl fails (LastError %d) for %@", reply.error, url->getString());
+        ZKLog("InternetOpenUrl fails (LastError %d) for %s", reply.error, url->getString());
     if (reply.bytes.empty() || reply.bytes.size() > std::numeric_limits<int32_t>::max())
         return nullptr;
     return createWithBytes(reply.bytes.data(), static_cast<int32_t>(reply.bytes.size()));
