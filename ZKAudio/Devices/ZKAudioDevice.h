@@ -38,6 +38,8 @@ public:
     /// Nobody runs a device but its owner.
     void runWithSettingsOf(ZKAudioProcessor* model) override {}
     void stopWith(ZKAudioProcessor* model) override {}
+    /// It takes the output of its chain.
+    bool needsDriving() override { return false; }
     /// The driver's own window.
     virtual void showControlPanel() {}
     /// The host's transport, for a device that connects to one.

@@ -200,6 +200,7 @@ TEST_F(ZKAudioDeviceTest, TakesSoundFromItsSourceAndHandsItInput) {
     EXPECT_THAT(device->getOutput(), Each(0));
     std::fill_n(device->getInput(0), 64, 0.25f);
     std::fill_n(device->getInput(1), 64, 0.75f);
+    EXPECT_FALSE(mixer->needsDriving()); // or it would work twice
     device->processDeviceBuffer();
     EXPECT_THAT(device->getOutput(), Each(0.5f));
     EXPECT_THAT(mixer->_input, testing::AllOf(testing::SizeIs(64), Each(0.75f)));
