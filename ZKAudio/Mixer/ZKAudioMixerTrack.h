@@ -110,6 +110,7 @@ public:
 
     /// Whether the track can have an input of the device.
     bool hasInputChannel() const { return _type != ZKAudioMixerReWireTrack; }
+    /// One channel, or a pair.
     void setInChannels(int32_t first, int32_t count);
     int32_t getInFirstChannel() const { return _inFirstChannel; }
     int32_t getInChannelCount() const { return _inChannelCount; }

@@ -28,7 +28,7 @@ void ZKAudioMixerTrack::setInChannels(int32_t first, int32_t count) {
     ZKAudioMixer::edit(_mixer, this, getInChangeKind(), [&] {
         registerUndoWithTarget(this, "setInChannelStringValue", "v@", getInChannelStringValue());
         _inFirstChannel = first;
-        _inChannelCount = count;
+        _inChannelCount = std::clamp(count, 1, 2);
     });
 }
 
