@@ -43,3 +43,10 @@ void ZKAudioMixerEqualizer::initWithCoder(ZKCoder* coder) {
     if (version >= 2)
         _isBypassing = coder->decodeBool();
 }
+
+/// Old processors, or damaged ones, do not know whom they belong to.
+void ZKAudioMixerEqualizer::finishDecodingWithCoder(ZKCoder* coder) {
+    Inherited::finishDecodingWithCoder(coder);
+    if (_processor)
+        _processor->setSuperobject(this);
+}

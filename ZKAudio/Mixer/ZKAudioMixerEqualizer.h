@@ -10,6 +10,7 @@ public:
     void releaseObjects() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
 
     void setProcessor(ZKAudioProcessor* processor) override;
 

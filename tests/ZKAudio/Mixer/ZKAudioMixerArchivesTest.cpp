@@ -135,6 +135,9 @@ TEST(ZKAudioMixerArchives, ReadsSlotsOfAllVersions) {
         EXPECT_EQ(slot->getTrack(), track);
         EXPECT_EQ(ZKCast<ZKPeakingEqualizer>(slot->getProcessor()) != nullptr, aCase.hasProcessor);
         EXPECT_EQ(slot->isBypassing(), aCase.isBypassing);
+        if (ZKCast<ZKAudioMixerEqualizer>(slot) && aCase.hasProcessor) {
+            EXPECT_EQ(slot->getProcessor()->getSuperobject(), slot);
+        }
     }
 }
 
