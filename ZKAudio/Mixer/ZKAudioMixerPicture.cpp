@@ -70,10 +70,9 @@ void ZKAudioMixerPicture::process(float* const* outputs, int32_t frames) const {
     if (device && !device->isRunning())
         return;
     const ZKAudioMixerBuffer buffer = makeBuffer(std::min(frames, bufferSize));
-    const std::array<float*, 2> mainPair = getMainPair(outputs);
-    playFile(outputs, mainPair, buffer.frames);
+    playFile(outputs, buffer.frames);
     playTracks(outputs, buffer);
-    playAuxes(mainPair, buffer.frames);
+    playAuxes(outputs, buffer.frames);
     for (size_t channel = 0; channel < outputGains.size(); ++channel)
         (*outputMeters)[channel].raise(ZKAudioApplyGain(outputs[channel], outputGains[channel], buffer.frames));
     recordMixdown(outputs, buffer.framesToRecord);
@@ -108,17 +107,21 @@ int32_t ZKAudioMixerPicture::countFramesToRecord(int32_t frames) const {
     return static_cast<int32_t>(std::clamp<int64_t>(recordingFrameLimit - *recordedFrames, 0, frames));
 }
 
-std::array<float*, 2> ZKAudioMixerPicture::getMainPair(float* const* outputs) const {
+std::array<float*, 2> ZKAudioMixerPicture::getPair(float* const* outputs, int32_t first) const {
     const int32_t count = static_cast<int32_t>(outputGains.size());
-    return {mainOutput < count ? outputs[mainOutput] : spareChannels[0],
-            mainOutput + 1 < count ? outputs[mainOutput + 1] : spareChannels[1]};
+    return {first < count ? outputs[first] : spareChannels[0],
+            first + 1 < count ? outputs[first + 1] : spareChannels[1]};
 }
 
-void ZKAudioMixerPicture::playFile(float* const* outputs, std::array<float*, 2> mainPair, int32_t frames) const {
+void ZKAudioMixerPicture::playFile(float* const* outputs, int32_t frames) const {
     for (size_t channel = 0; channel < outputGains.size(); ++channel)
         std::fill_n(outputs[channel], frames, 0.0f);
-    if (filePlayer)
-        filePlayer->process(mainPair.data(), mainPair.data(), frames);
+    if (!filePlayer)
+        return;
+    // It is for listening to files, and so it needs two channels that are there.
+    const bool isMainPairThere = mainOutput + 2 <= static_cast<int32_t>(outputGains.size());
+    std::array<float*, 2> pair = getPair(outputs, isMainPairThere ? mainOutput : 0);
+    filePlayer->process(pair.data(), pair.data(), frames);
 }
 
 /// Adds each track to the outputs while its samples are still at hand, but never before those that stand before it:
@@ -135,7 +138,8 @@ void ZKAudioMixerPicture::playTracks(float* const* outputs, const ZKAudioMixerBu
         next->addToOutputChannels(outputs, outputCount);
 }
 
-void ZKAudioMixerPicture::playAuxes(std::array<float*, 2> mainPair, int32_t frames) const {
+void ZKAudioMixerPicture::playAuxes(float* const* outputs, int32_t frames) const {
+    const std::array<float*, 2> mainPair = getPair(outputs, mainOutput);
     for (size_t index = 0; index < auxes.size(); ++index) {
         auxes[index].process(tracks, static_cast<int32_t>(index), frames);
         auxes[index].addToOutputChannels(mainPair.data(), frames);

@@ -67,9 +67,9 @@ private:
     float* getSilentChannel(int32_t frames) const;
     ZKAudioMixerBuffer makeBuffer(int32_t frames) const;
     int32_t countFramesToRecord(int32_t frames) const;
-    std::array<float*, 2> getMainPair(float* const* outputs) const;
-    void playFile(float* const* outputs, std::array<float*, 2> mainPair, int32_t frames) const;
+    std::array<float*, 2> getPair(float* const* outputs, int32_t first) const;
+    void playFile(float* const* outputs, int32_t frames) const;
     void playTracks(float* const* outputs, const ZKAudioMixerBuffer& buffer) const;
-    void playAuxes(std::array<float*, 2> mainPair, int32_t frames) const;
+    void playAuxes(float* const* outputs, int32_t frames) const;
     void recordMixdown(float* const* outputs, int32_t frames) const;
 };

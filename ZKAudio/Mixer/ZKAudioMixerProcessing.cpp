@@ -118,7 +118,7 @@ std::shared_ptr<const ZKAudioMixerPicture> ZKAudioMixer::makePicture() {
     const float* gains = static_cast<const float*>(_outputGains->getBytes());
     picture->outputGains.assign(gains, gains + _outputGains->getCount());
     picture->outputMeters = _outputMeters;
-    picture->mainOutput = getUsableMainOut(_mainOutFirstChannel);
+    picture->mainOutput = _mainOutFirstChannel;
     picture->spareChannels = ZKAudioMakeChannels(getBufferSize(), ZKAudioStereo);
     if (_filePlayer)
         picture->filePlayer = runProcessor(_filePlayer, ZKAudioNoChannels, ZKAudioStereo);

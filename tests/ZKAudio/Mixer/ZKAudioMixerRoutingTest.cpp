@@ -146,6 +146,12 @@ TEST(ZKAudioMixerRouting, WorksWithOneOutputOrNone) {
     mono.addSource(0.5f);
     mono.addAux(newSource(0));
     EXPECT_THAT(mono.render(), ElementsAre(0.5f));
+    // The last pair of an odd number has no right side.
+    SampleMixer odd(3);
+    odd->setMainOutChannelStringValue("3-4"_zk);
+    odd.addAux(newSource(0));
+    odd.addSource(0.5f)->setAuxGainFloatValueAtIndex(1, 0);
+    EXPECT_THAT(odd.render(), ElementsAre(0, 0, 0.75f));
     SampleMixer none(0);
     none.addSource(0.5f);
     EXPECT_THAT(none.render(), IsEmpty());
