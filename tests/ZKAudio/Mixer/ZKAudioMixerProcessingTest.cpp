@@ -202,7 +202,7 @@ TEST(ZKAudioMixerProcessing, LetsArmedTracksHearTheirInput) {
     track->setIsRecording(true);
     EXPECT_THAT(receive(0, 2), ElementsAre(0.5f, -0.75f));
     EXPECT_EQ(track->takePeakLevel(), 0.75f);
-    EXPECT_EQ(track->getMaximumPeakLevel(), 0); // that is for the output
+    EXPECT_EQ(track->getMaximumPeakLevel(), 0);            // that is for the output
     EXPECT_THAT(receive(0, 3), ElementsAre(0.5f, -0.75f)); // a pair at most
     EXPECT_STREQ(track->getInChannelStringValue()->getCString(), "1-2");
     EXPECT_THAT(receive(1, 1), ElementsAre(-0.75f, -0.75f));
