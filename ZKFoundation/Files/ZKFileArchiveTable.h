@@ -2,6 +2,9 @@
 
 #include "ZKFoundation/Files/ZKFileArchiveFormat.h"
 
+#include <compare>
+#include <deque>
+#include <set>
 #include <vector>
 
 /// The folders and files of an archive, numbered from 1 as their records stand in it, and found by folder and name.
@@ -12,9 +15,10 @@ public:
     static constexpr int32_t deepestNesting = 512;
 
     void clear();
-    uint32_t getCount() const { return static_cast<uint32_t>(_nodes.size()); }
-    const ZKFileArchiveEntry& getEntry(uint32_t number) const { return _nodes[number - 1].entry; }
-    std::u16string_view getName(uint32_t number) const;
+    uint32_t getCount() const { return static_cast<uint32_t>(_items.size()); }
+    const ZKFileArchiveEntry& getEntry(uint32_t number) const { return _items[number - 1].entry; }
+    /// Stays until the table changes.
+    std::u16string_view getName(uint32_t number) const { return _items[number - 1].name; }
     bool isDirectory(uint32_t number) const { return number == 0 || getEntry(number).isDirectory(); }
 
     uint32_t add(const ZKFileArchiveEntry& entry, std::u16string_view name);
@@ -22,9 +26,9 @@ public:
     void removeLast();
 
     /// The live entry of that name with the lowest number, 0 when there is none.
-    uint32_t find(uint32_t parent, std::u16string_view name);
+    uint32_t find(uint32_t parent, std::u16string_view name) const;
     /// The next live entry that lies in the same folder under the same name as this one.
-    uint32_t findNext(uint32_t number);
+    uint32_t findNext(uint32_t number) const;
     /// The live entries of a folder, in the order of their numbers.
     std::vector<uint32_t> getChildren(uint32_t parent) const;
     /// How many folders a live entry lies in. Nothing when they lie in each other in a circle, or too deep, or when one
@@ -35,22 +39,24 @@ public:
     uint64_t getVersion() const { return _version; }
 
 private:
-    struct Node {
+    struct Item {
         ZKFileArchiveEntry entry;
-        size_t nameStart = 0; ///< in _names
-        size_t nameLength = 0;
-        uint32_t next = 0; ///< in the same bucket, always a higher number
+        std::u16string name;
     };
 
-    Node& getNode(uint32_t number) { return _nodes[number - 1]; }
-    uint32_t findInBucket(uint32_t number, uint32_t parent, std::u16string_view name) const;
-    uint32_t& getBucket(uint32_t parent, std::u16string_view name);
-    void link(uint32_t number);
-    void unlink(uint32_t number);
-    void fillBuckets();
+    /// Where a live entry is found: by its folder, then by its name.
+    struct Place {
+        uint32_t parent;
+        std::u16string_view name;
+        uint32_t number;
 
-    std::vector<Node> _nodes;
-    std::u16string _names;
-    std::vector<uint32_t> _buckets; ///< the numbers of live entries, spread by folder and name; empty until a search
+        auto operator<=>(const Place&) const = default;
+    };
+
+    Place getPlace(uint32_t number) const { return {getEntry(number).parent, getName(number), number}; }
+    uint32_t findBehind(const Place& place) const;
+
+    std::deque<Item> _items; ///< whose names stay where they are
+    std::set<Place> _places;
     uint64_t _version = 1;
 };
