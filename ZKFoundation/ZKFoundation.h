@@ -17,6 +17,7 @@
 #include "ZKFoundation/Runtime/ZKObject.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 #include "ZKFoundation/Runtime/ZKRetainCycleDetector.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Runtime/ZKThread.h"
 
 #include "ZKFoundation/Text/ZKByteFormatter.h"
@@ -38,6 +39,7 @@
 #include "ZKFoundation/Values/ZKDate.h"
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKFoundation/Values/ZKNumber.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
 #include "ZKFoundation/Values/ZKValue.h"
 
 #include "ZKFoundation/Collections/ZKDictionary.h"

@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cstring>
 #include <functional>
-#include <memory>
 #include <numeric>
 
 ZK_DESCRIBE(ZKStorage);
@@ -234,7 +233,7 @@ void ZKStorage::initWithCoder(ZKCoder* coder) {
     if (coder->getVersionForClassname("ZKStorage"_zk) > 0)
         _encoding = coder->decodeInt();
     int32_t length = 0;
-    std::unique_ptr<void, decltype(&ZKFree)> bytes(coder->decodeBytesWithReturnedLength(&length), ZKFree);
+    const ZKOwnedMemory bytes(coder->decodeBytesWithReturnedLength(&length));
     setArchivedBytes(coder, bytes.get(), length, count);
 }
 

@@ -23,7 +23,7 @@ public:
     int32_t getElementSize() const { return _elementSize; }
     /// Only for an empty storage.
     void setRefersToElements(bool refersToElements);
-    /// How archives order the bytes of an element: 1 and 2 as 4-byte, 3 as 2-byte, 4 as 8-byte numbers; else as is.
+    /// Tells what numbers the elements consist of (a ZKSwapKind), so that archives can store them big-endian; else 0.
     void setEncoding(int32_t encoding) { _encoding = encoding; }
     void setCapacity(int32_t capacity);
 

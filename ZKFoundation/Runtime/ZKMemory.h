@@ -44,7 +44,7 @@ void* ZKSwapBytes16(void* value);
 void* ZKSwapBytes32(void* value);
 void* ZKSwapBytes64(void* value);
 
-/// What an array holds, where its bytes are swapped.
+/// What numbers an array holds. Archives store the kind, too.
 enum ZKSwapKind : int32_t {
     ZKSwapInt32 = 1,
     ZKSwapFloat = 2,

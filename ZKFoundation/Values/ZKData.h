@@ -34,8 +34,7 @@ public:
     void appendBytes(const void* bytes, int32_t length);
     void appendData(ZKData* data);
 
-    /// Tells what numbers the bytes are, so that archives can store them big-endian: 1 and 2 stand for elements of four
-    /// bytes, 3 for two, 4 for eight; 0 for plain bytes.
+    /// Tells what numbers the bytes are (a ZKSwapKind), so that archives can store them big-endian; 0 for plain bytes.
     void setUserValue(int32_t elementKind) { _elementKind = elementKind; }
 
     bool isMutable() override;

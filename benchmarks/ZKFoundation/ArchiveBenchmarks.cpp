@@ -94,7 +94,7 @@ ZK_COMPARE("write a graph of 100,000 linked objects", 1.5) {
     PeerMelody peerMelody = createPeerMelody();
     compare(
         [&] {
-            ZKPoolScope pool;
+            ZKPoolScope roundPool;
             return ZKNew<ZKArchiver>()->getDataForRootObject(melody)->getLength();
         },
         [&] { return writePeerMelody(peerMelody).size(); });
@@ -109,7 +109,7 @@ ZK_COMPARE("read a graph of 100,000 linked objects", 1.5) {
     deleteNotes(peerMelody);
     compare(
         [&] {
-            ZKPoolScope pool;
+            ZKPoolScope roundPool;
             return ZKCast<ZKList>(ZKNew<ZKUnarchiver>()->getRootObjectForData(archive))->getCount();
         },
         [&] {

@@ -59,12 +59,12 @@ ZK_COMPARE("read 1000 floats by key", 3.0) {
     ZKString* key = "level"_zk;
     compare(
         [&] {
-            ZKPoolScope pool;
+            ZKPoolScope roundPool;
             for (int count = 0; count < 1000; ++count)
                 benchmark::DoNotOptimize(knob->getValueForKey(key));
         },
         [&] {
-            ZKPoolScope pool;
+            ZKPoolScope roundPool;
             for (int count = 0; count < 1000; ++count)
                 benchmark::DoNotOptimize(ZKNumber::createWithFloat(knob->getPosition()));
         });
@@ -80,7 +80,7 @@ ZK_COMPARE("undo and redo 100,000 edits in one step", 4.0) {
     auto functionKnob = std::make_shared<FunctionKnob>(functionUndo);
     compare(
         [&] {
-            ZKPoolScope pool;
+            ZKPoolScope roundPool;
             for (int edit = 0; edit < editCount; ++edit)
                 knob->setPosition(static_cast<float>(edit));
             undoManager->closeCurrentFrame();
