@@ -16,14 +16,10 @@ void releaseEntry(void* entry) { objectOf(entry)->release(); }
 
 } // namespace
 
-ZKObjectHashTable* ZKObjectHashTable::createWithArguments(std::initializer_list<ZKObject*> objects) {
+ZKObjectHashTable* ZKObjectHashTable::createWithList(ZKList* objects) {
     ZKObjectHashTable* table = ZKNew<ZKObjectHashTable>().autorelease()->initWithSizeAndIdentity(8, false);
-    for (ZKObject* object : objects) {
-        if (!object)
-            break;
-        if (ZKIsValidObject(object))
-            table->addObject(object);
-    }
+    for (ZKObject* object : *objects)
+        table->addObject(object);
     return table;
 }
 

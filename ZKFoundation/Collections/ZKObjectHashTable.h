@@ -1,8 +1,7 @@
 #pragma once
 
 #include "ZKFoundation/Collections/ZKHashTable.h"
-
-#include <initializer_list>
+#include "ZKFoundation/Collections/ZKList.h"
 
 /// Objects that are only added and asked for, such as those that a walk through a graph has met.
 class ZKObjectHashTable : public ZKHashTable {
@@ -11,7 +10,7 @@ public:
     /// The objects up to the first null, found by equality.
     template <class... Objects>
     static ZKObjectHashTable* createWithObjects(const Objects&... objects) {
-        return createWithArguments({ZKAsObject(objects)...});
+        return createWithList(ZKList::createWithObjects(objects...));
     }
     /// By identity an object is found itself; otherwise any equal one is.
     ZKObjectHashTable* initWithSizeAndIdentity(uint32_t size, bool identity);
@@ -22,5 +21,5 @@ public:
     bool containsObject(ZKObject* object) override;
 
 private:
-    static ZKObjectHashTable* createWithArguments(std::initializer_list<ZKObject*> objects);
+    static ZKObjectHashTable* createWithList(ZKList* objects);
 };

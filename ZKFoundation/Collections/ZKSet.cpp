@@ -24,17 +24,6 @@ ZKSet* ZKSet::initWithObject(ZKObject* object) {
     return this;
 }
 
-ZKSet* ZKSet::initWithArguments(std::initializer_list<ZKObject*> objects) {
-    _members = ZKNew<ZKList>();
-    for (ZKObject* object : objects) {
-        if (!object)
-            break;
-        if (ZKIsValidObject(object))
-            _members->addObject(object);
-    }
-    return this;
-}
-
 ZKSet* ZKSet::initWithSet(ZKSet* set) { return initWithList(set ? set->_members.get() : nullptr); }
 
 int32_t ZKSet::getCount() { return _members->getCount(); }

@@ -11,7 +11,8 @@ public:
     /// The objects up to the first null, taken as they are: the caller sees to it that they differ.
     template <class... Objects>
     ZKSet* initWithObjects(const Objects&... objects) {
-        return initWithArguments({ZKAsObject(objects)...});
+        _members = ZKRef<ZKList>::adopt(ZKList::newWithObjects(objects...));
+        return this;
     }
     virtual ZKSet* initWithSet(ZKSet* set);
 
@@ -39,7 +40,5 @@ public:
     ZKString* getObjectDescription() override;
 
 private:
-    ZKSet* initWithArguments(std::initializer_list<ZKObject*> objects);
-
     ZKRef<ZKList> _members;
 };
