@@ -235,6 +235,8 @@ private:
     float getAuxSend(int32_t index) const;
     void setAuxSend(float value, int32_t index);
 
+    template <class Slot>
+    void updateSlotCount(ZKList* slots, int32_t count);
     void insertSlot(ZKList* slots, ZKAudioMixerInsert* slot, int32_t index);
     void removeSlot(ZKList* slots, ZKAudioMixerInsert* slot);
     static ZKAudioMixerInsert* findSlotToRemove(ZKList* slots);

@@ -98,6 +98,8 @@ void ZKAudioMixerTrack::setOutChannelStringValue(ZKString* string) {
     if (groupTrack && groupTrack->reaches(this))
         return ZKLog("Cannot route %s to %s: the sound would go in a circle.", _title, string);
     ZKAudioMixer::edit(_mixer, this, getOutChangeKind(), [&] {
+        if (_outGroupTrack) // its title may be missing, or there twice
+            registerUndoWithTarget(this, "setOutGroupTrack", "v@", _outGroupTrack.get());
         registerUndoWithTarget(this, "setOutChannelStringValue", "v@", getOutChannelStringValue());
         _isRoutedToMainOut = isMain;
         _outGroupTrack = groupTrack;
@@ -150,6 +152,12 @@ void ZKAudioMixerTrack::insertAuxSendAtIndex(int32_t index) {
 }
 
 void ZKAudioMixerTrack::removeAuxSendAtIndex(int32_t index) {
-    if (index < _auxSends->getCount())
-        _auxSends->removeElementAtIndex(index);
+    if (index >= _auxSends->getCount())
+        return;
+    // An undo makes the send anew, and then does these from the last to the first.
+    if (const float gain = getAuxGainFloatValueAtIndex(index); gain > 0) {
+        registerUndoWithTarget(this, "setIsAuxBypassingAtIndex", "vci", isAuxBypassingAtIndex(index), index);
+        registerUndoWithTarget(this, "setAuxGainFloatValueAtIndex", "vfi", gain, index);
+    }
+    _auxSends->removeElementAtIndex(index);
 }

@@ -45,10 +45,7 @@ void ZKAudioMixerTrack::removeInsertSlot() {
 int32_t ZKAudioMixerTrack::getNumberOfInserts() const { return _inserts->getCount(); }
 
 void ZKAudioMixerTrack::updateInsertSlotCount() {
-    while (getNumberOfInserts() < _mixer->getNumberOfInserts())
-        addInsertSlot();
-    while (getNumberOfInserts() > _mixer->getNumberOfInserts())
-        removeInsertSlot();
+    updateSlotCount<ZKAudioMixerInsert>(_inserts, _mixer->getNumberOfInserts());
 }
 
 ZKAudioMixerEqualizer* ZKAudioMixerTrack::getEqualizerAtIndex(int32_t index) const {
@@ -82,13 +79,19 @@ void ZKAudioMixerTrack::removeEqualizerSlot() {
 int32_t ZKAudioMixerTrack::getNumberOfEqualizers() const { return _equalizers->getCount(); }
 
 void ZKAudioMixerTrack::updateEqualizerSlotCount() {
-    while (getNumberOfEqualizers() < _mixer->getNumberOfEqualizers())
-        addEqualizerSlot();
-    while (getNumberOfEqualizers() > _mixer->getNumberOfEqualizers())
-        removeEqualizerSlot();
+    updateSlotCount<ZKAudioMixerEqualizer>(_equalizers, _mixer->getNumberOfEqualizers());
 }
 
 // -- Both kinds
+
+/// Belongs to the step by which the track joins a mixer. With steps of its own, a redo would add the slots twice.
+template <class Slot>
+void ZKAudioMixerTrack::updateSlotCount(ZKList* slots, int32_t count) {
+    while (slots->getCount() < count)
+        insertSlot(slots, ZKNew<Slot>(), slots->getCount());
+    while (slots->getCount() > count)
+        removeSlot(slots, findSlotToRemove(slots));
+}
 
 void ZKAudioMixerTrack::insertSlot(ZKList* slots, ZKAudioMixerInsert* slot, int32_t index) {
     slot->_setTrack(this);

@@ -167,10 +167,10 @@ void ZKAudioMixer::_removeAux(ZKAudioMixerAux* aux) {
         return;
     const ZKRef<ZKAudioMixerAux> removedAux = aux;
     edit(this, this, getAuxsChangeKind(), [&] {
-        registerUndoWithTarget(this, "_insertAuxAtIndex", "v@i", aux, index);
-        _auxs->removeObjectAtIndex(index);
         for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
             track->removeAuxSendAtIndex(index);
+        registerUndoWithTarget(this, "_insertAuxAtIndex", "v@i", aux, index);
+        _auxs->removeObjectAtIndex(index);
         aux->stopProcessing();
         aux->_setMixer(nullptr);
     });

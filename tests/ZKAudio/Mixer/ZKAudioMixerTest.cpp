@@ -73,6 +73,38 @@ TEST_F(ZKAudioMixerTest, BringsRemovedTracksBack) {
     EXPECT_THAT(mixer.render(), ElementsAre(1.5f, 1.5f));
 }
 
+TEST_F(ZKAudioMixerTest, GivesTracksTheirSlotsOnce) {
+    mixer->addInsertSlot();
+    mixer->addEqualizerSlot();
+    document->_undoManager->closeCurrentFrame();
+    const ZKAudioMixerTrack* track = mixer.addSource(1);
+    document->undo();
+    document->_undoManager->redo();
+    EXPECT_EQ(mixer->getTrackAtIndex(0), track);
+    EXPECT_EQ(track->getNumberOfInserts(), 1);
+    EXPECT_EQ(track->getNumberOfEqualizers(), 1);
+}
+
+TEST_F(ZKAudioMixerTest, BringsSendsBackWithTheirAux) {
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    ZKAudioMixerTrack* bypassing = mixer.addSource(1);
+    ZKAudioMixerAux* aux = mixer.addAux(nullptr);
+    track->setAuxGainFloatValueAtIndex(0.25f, 0);
+    bypassing->setAuxGainFloatValueAtIndex(0.75f, 0);
+    bypassing->setIsAuxBypassingAtIndex(true, 0);
+    document->_undoManager->closeCurrentFrame();
+    mixer->_removeAux(aux);
+    for (int32_t i = 0; i < 2; ++i) {
+        document->undo();
+        EXPECT_EQ(track->getAuxGainFloatValueAtIndex(0), 0.25f);
+        EXPECT_TRUE(track->isSendingToAuxAtIndex(0));
+        EXPECT_EQ(bypassing->getAuxGainFloatValueAtIndex(0), 0.75f);
+        EXPECT_TRUE(bypassing->isAuxBypassingAtIndex(0));
+        document->_undoManager->redo();
+        EXPECT_EQ(mixer->getNumberOfAuxs(), 0);
+    }
+}
+
 TEST_F(ZKAudioMixerTest, TellsOfChangesOfItsTracksAndAuxes) {
     const ZKRef<Observer> observer = ZKNew<Observer>();
     mixer->addObserverForChangeNotifications(observer);

@@ -61,6 +61,24 @@ TEST_F(ZKAudioMixerTrackTest, CanBeEditedBackAndForth) {
     }
 }
 
+TEST_F(ZKAudioMixerTrackTest, ReturnsToItsGroupWhateverThatIsCalled) {
+    for (const char* title : {"Same", "Same", static_cast<const char*>(nullptr)}) {
+        ZKAudioMixerTrack* group = mixer.addTrack(ZKAudioMixerGroupTrack, ZKAudioStereo, title);
+        track->setOutGroupTrack(group);
+        track->setIsRoutedToMainOut(false);
+        for (const char* route : {"Main", "3-4"}) {
+            document->_undoManager->closeCurrentFrame();
+            track->setOutChannelStringValue(ZKString::createWithCString(route));
+            document->undo();
+            EXPECT_EQ(track->getOutGroupTrack(), group);
+            EXPECT_FALSE(track->isRoutedToMainOut());
+            document->_undoManager->redo();
+            EXPECT_STREQ(track->getOutChannelStringValue()->getCString(), route);
+            document->undo();
+        }
+    }
+}
+
 TEST_F(ZKAudioMixerTrackTest, IsHeardAsItsButtonsSay) {
     ZKAudioMixerTrack* other = mixer.addSource(0.5f);
     ZKAudioMixerTrack* invisible = mixer.addSource(0.25f);
