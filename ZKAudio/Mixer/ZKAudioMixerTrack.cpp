@@ -102,6 +102,7 @@ void ZKAudioMixerTrack::setIsInvisible(bool isInvisible) {
     ZKAudioMixer::edit(_mixer, this, getConfigurationChangeKind(), [&] {
         registerUndoWithTarget(this, "setIsInvisible", "vc", _isInvisible);
         _isInvisible = isInvisible;
+        updateIsAudible();
         if (_mixer)
             _mixer->updateVisibleTracks();
     });

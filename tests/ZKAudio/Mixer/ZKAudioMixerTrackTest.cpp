@@ -87,6 +87,9 @@ TEST_F(ZKAudioMixerTrackTest, IsHeardAsItsButtonsSay) {
     track->setIsMuted(true);
     invisible->setIsMuted(true);
     EXPECT_THAT(mixer.render(), ElementsAre(0.75f, 0.75f));
+    invisible->setIsInvisible(false);
+    EXPECT_THAT(mixer.render(), ElementsAre(0.5f, 0.5f));
+    invisible->setIsInvisible(true);
     track->setIsSolo(true);
     EXPECT_THAT(mixer.render(), ElementsAre(1.25f, 1.25f));
     mixer->setPermanentlyProcessedTrack(other);
