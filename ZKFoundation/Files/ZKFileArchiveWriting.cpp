@@ -138,7 +138,7 @@ std::optional<uint32_t> ZKFileArchive::createDirectories(const std::vector<std::
     for (std::u16string_view name : names) {
         const uint32_t present = _table.find(directory, name);
         if (present != 0 && !isDirectory(present)) {
-            ZKLog("createDirectory failed, subpath '%@' already exits as file", getNameOfEntry(present));
+            ZKLog("createDirectory failed, subpath '%s' already exits as file", getNameOfEntry(present));
             return std::nullopt;
         }
         directory = present != 0 ? present : createDirectory(name, directory);
@@ -175,7 +175,7 @@ bool ZKFileArchive::createFileData(ZKString* posixPath, ZKData* data) {
     names.pop_back();
     const std::optional<uint32_t> directory = createDirectories(names);
     if (!directory) {
-        ZKLog("createFileData failed, can't create directory '%@'", posixPath->getStringByDeletingLastPathComponent());
+        ZKLog("createFileData failed, can't create directory '%s'", posixPath->getStringByDeletingLastPathComponent());
         return false;
     }
     const Entry entry = prepareFile(&data, posixPath->getLastPathComponent(), *directory);

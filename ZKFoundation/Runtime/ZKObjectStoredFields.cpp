@@ -20,11 +20,11 @@
 namespace {
 
 [[noreturn]] void raiseCannotGet(ZKString* key) {
-    ZKRaiseException("ZKKeyValueCodingException", "Cannot get stored value for key %@ directly", key);
+    ZKRaiseException("ZKKeyValueCodingException", "Cannot get stored value for key %s directly", key);
 }
 
 [[noreturn]] void raiseCannotSet(ZKObject* value, ZKString* key) {
-    ZKRaiseException("ZKKeyValueCodingException", "Cannot set value %@ for key %@ directly.",
+    ZKRaiseException("ZKKeyValueCodingException", "Cannot set value %s for key %s directly.",
                      value ? value->getObjectDescription() : "NULL"_zk, key);
 }
 
@@ -285,7 +285,7 @@ void ZKObject::_setScalarForKeyDirectly(const void* value, const char* typeName,
     const StoredField field(this, key);
     const bool fits = field.attribute && !field.isObject() && typeName[0] == field.variable->type && typeName[1] == 0;
     if (!fits)
-        ZKRaiseException("ZKKeyValueCodingException", "Cannot set scalar for key %@ directly. Type mismatch.", key);
+        ZKRaiseException("ZKKeyValueCodingException", "Cannot set scalar for key %s directly. Type mismatch.", key);
     if (shouldRegisterUndoForKey(key))
         registerUndoWithTarget(this, "_setValueForKeyDirectly", "v@@b",
                                _getStoredValue(field.variable, field.attribute, nullptr), key, false);
