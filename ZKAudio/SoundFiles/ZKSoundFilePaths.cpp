@@ -1,5 +1,5 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileReader.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
-#include "ZKAudio/SoundFiles/ZKSoundFileReader.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"

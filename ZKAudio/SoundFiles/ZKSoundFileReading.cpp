@@ -1,5 +1,5 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileReader.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
-#include "ZKAudio/SoundFiles/ZKSoundFileReader.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileRingFilling.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLock.h"

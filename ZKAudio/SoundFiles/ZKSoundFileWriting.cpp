@@ -1,6 +1,6 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileWriteQueue.h"
-#include "ZKAudio/SoundFiles/ZKSoundFileWriter.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"

@@ -1,7 +1,7 @@
 #include "SampleSounds.h"
 
-#include "ZKAudio/SoundFiles/ZKSoundFileReader.h"
-#include "ZKAudio/SoundFiles/ZKSoundFileWriter.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileReader.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "SampleSounds.h"
-#include "ZKAudio/SoundFiles/ZKSoundFileInstrumentChunk.h"
-#include "ZKAudio/SoundFiles/ZKSoundFileTimeAndScaleChunk.h"
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileInstrumentChunk.h"
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileTimeAndScaleChunk.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,54 @@
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileChunk.h"
+
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Values/ZKData.h"
+
+ZK_DESCRIBE(ZKSoundFileChunk);
+
+ZKString* ZKSoundFileChunk::getDictionaryKey() { ZKNotImplemented(); }
+
+void ZKSoundFileChunk::readFromData(ZKData* data) { ZKNotImplemented(); }
+
+ZKData* ZKSoundFileChunk::getDataForFile(int64_t filePosition, int32_t fileFormat) { return nullptr; }
+
+const char* ZKSoundFileChunk::getChunkID() { return nullptr; }
+
+int32_t ZKSoundFileChunk::writeToFile(ZKFile* file, int32_t fileFormat) {
+    if (fileFormat != ZKSoundFileWAVE && fileFormat != ZKSoundFileAIFF)
+        ZKNotImplemented();
+    const char* id = getChunkID();
+    ZKData* data = id ? getDataForFile(file->getPosition(), fileFormat) : nullptr;
+    if (!data)
+        return 0;
+    constexpr int32_t idLength = 4;
+    if (!file->writeBytes(id, idLength) || !file->writeInt(data->getLength()) || !file->writeData(data))
+        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+    return idLength + 4 + data->getLength();
+}
+
+int64_t ZKSoundFileChunk::writeChunksOfDictionary(ZKDictionary* chunks, ZKFile* file, int32_t fileFormat) {
+    int64_t length = 0;
+    for (ZKSoundFileChunk* chunk : ZKEach<ZKSoundFileChunk>(chunks ? chunks->getObjects() : nullptr))
+        length += chunk->writeToFile(file, fileFormat);
+    return length;
+}
+
+bool ZKSoundFileChunk::takeData(ZKData* data) {
+    try {
+        readFromData(data);
+        return true;
+    } catch (ZKException*) {
+        return false;
+    }
+}
+
+void ZKSoundFileChunk::checkLength(ZKData* data, int32_t minimum, int32_t maximum) {
+    if (!data)
+        ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException");
+    if (data->getLength() < minimum || data->getLength() > maximum)
+        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+}

@@ -1,0 +1,188 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileAIFFReader.h"
+
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileAIFFChunks.h"
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+
+#include <algorithm>
+#include <string_view>
+
+ZK_DESCRIBE(ZKSoundFileAIFFReader);
+
+namespace {
+
+constexpr int32_t chunkHeaderLength = 8;
+
+constexpr std::string_view knownIDs[] = {"COMM", "bext", "SSND", "minf", "regn", "ovwf", "elm1", "umid",
+                                         "INST", "NAME", "AUTH", "(c) ", "ANNO", ".mid", "MIDI", "MARK",
+                                         "COMT", "JUNK", "CHST", "basc", "trns", "FVER", "cate"};
+
+constexpr std::string_view bigEndianCodings[] = {"NONE", "twos", "in24", "in32"};
+constexpr std::string_view littleEndianCodings[] = {"sowt", "23ni"};
+constexpr std::string_view floatCodings[] = {"fl32", "FL32"};
+
+[[noreturn]] void raiseCannotRead() { ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException"); }
+[[noreturn]] void raiseNotSupported() { ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException"); }
+
+int32_t getFormatOfIntegers(int32_t bits, bool isLittleEndian) {
+    switch (bits) {
+    case 8: return ZKAudioInt8;
+    case 16: return isLittleEndian ? ZKAudioInt16LittleEndian : ZKAudioInt16BigEndian;
+    case 24: return isLittleEndian ? ZKAudioInt24LittleEndian : ZKAudioInt24BigEndian;
+    case 32: return isLittleEndian ? ZKAudioInt32LittleEndian : ZKAudioInt32BigEndian;
+    default: raiseNotSupported();
+    }
+}
+
+int32_t getFormatOfCoding(std::string_view coding, int32_t bits) {
+    const auto isAmong = [&](auto& codings) { return std::ranges::find(codings, coding) != std::end(codings); };
+    if (isAmong(floatCodings) && bits == 32)
+        return ZKAudioFloat32BigEndian;
+    const bool isLittleEndian = isAmong(littleEndianCodings);
+    if (!isLittleEndian && !isAmong(bigEndianCodings))
+        raiseNotSupported();
+    return getFormatOfIntegers(bits, isLittleEndian);
+}
+
+} // namespace
+
+void ZKSoundFileAIFFReader::initObject() {
+    Inherited::initObject();
+    _chunkDictionary = ZKNew<ZKDictionary>();
+}
+
+void ZKSoundFileAIFFReader::releaseObjects() {
+    close();
+    Inherited::releaseObjects();
+}
+
+void ZKSoundFileAIFFReader::close() {
+    if (_file)
+        _file->close();
+}
+
+// -- Opening
+
+void ZKSoundFileAIFFReader::openWithPath(ZKFilePath* path) {
+    _file = path->openFileForReading();
+    if (!_file)
+        raiseCannotRead();
+    _file->setSwapsBytes(true);
+
+    ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
+    ZKRef<ZKDictionary> privateChunks = ZKNew<ZKDictionary>();
+    const int64_t endPosition = readFileHeader();
+    while (const auto header = ZKSoundFileReadChunkHeader(_file, endPosition, knownIDs, "SSND"))
+        readChunk(*header, endPosition, chunks, privateChunks);
+    if (_sampleFormat == ZKAudioNoSampleFormat || _dataOffset == 0)
+        raiseCannotRead();
+    limitFrameCount();
+
+    if (chunks->getCount() > 0)
+        _chunkDictionary->setObjectForKey(chunks, "chunks"_zk);
+    if (privateChunks->getCount() > 0)
+        _chunkDictionary->setObjectForKey(privateChunks, "privateChunks"_zk);
+}
+
+/// Answers where the last chunk ends.
+int64_t ZKSoundFileAIFFReader::readFileHeader() {
+    ZKSoundFileFields fields(_file);
+    if (!fields.readID("FORM"))
+        raiseNotSupported();
+    const auto length = static_cast<uint32_t>(fields.readInt());
+    char kind[4];
+    fields.readBytes(kind, sizeof kind);
+    _hasCoding = std::string_view(kind, sizeof kind) == "AIFC";
+    if (!_hasCoding && std::string_view(kind, sizeof kind) != "AIFF")
+        raiseNotSupported();
+    return int64_t{chunkHeaderLength} + length;
+}
+
+void ZKSoundFileAIFFReader::readChunk(const ZKSoundFileChunkHeader& header, int64_t endPosition, ZKDictionary* chunks,
+                                      ZKDictionary* privateChunks) {
+    if (header.hasID("COMM"))
+        return readFormat(header.length);
+    if (header.hasID("SSND"))
+        return findSound(header.length, endPosition);
+    ZKData* content = ZKSoundFileFields(_file).readData(header.length);
+    if (!ZKSoundFileReadAIFFChunk(header, content, chunks) && header.length > 0)
+        privateChunks->setObjectForKey(content, header.getIDString());
+}
+
+void ZKSoundFileAIFFReader::readFormat(int32_t length) {
+    constexpr int32_t lowestSampleRate = 11000;
+    constexpr int32_t greatestSampleRate = 192000;
+    const int64_t end = int64_t{_file->getPosition()} + length;
+    ZKSoundFileFields fields(_file);
+    _channelCount = fields.readShort();
+    _frameCount = static_cast<uint32_t>(fields.readInt());
+    const int32_t bits = fields.readShort();
+    uint8_t sampleRate[10];
+    fields.readBytes(sampleRate, sizeof sampleRate);
+    _sampleRate = extendedToInteger(sampleRate);
+    if (_channelCount <= 0 || _channelCount > greatestChannelCount || _sampleRate < lowestSampleRate ||
+        _sampleRate > greatestSampleRate)
+        raiseNotSupported();
+
+    char coding[4] = {'N', 'O', 'N', 'E'};
+    if (_hasCoding)
+        fields.readBytes(coding, sizeof coding);
+    _sampleFormat = getFormatOfCoding({coding, sizeof coding}, bits);
+    _file->seekToPosition(end);
+}
+
+void ZKSoundFileAIFFReader::findSound(int32_t length, int64_t endPosition) {
+    const int64_t end = int64_t{_file->getPosition()} + length;
+    ZKSoundFileFields fields(_file);
+    const auto offset = static_cast<uint32_t>(fields.readInt());
+    fields.skip(4); // the size of blocks to which the sound is aligned
+    _dataOffset = int64_t{_file->getPosition()} + offset;
+    _dataEnd = std::min({end, endPosition, _file->getLongLength()});
+    _file->seekToPosition(end);
+}
+
+void ZKSoundFileAIFFReader::limitFrameCount() {
+    const int32_t frameLength = _channelCount * ZKAudioGetBytesPerSample(_sampleFormat);
+    const int64_t available = std::max<int64_t>(_dataEnd - _dataOffset, 0) / frameLength;
+    if (_frameCount <= available)
+        return;
+    ZKLog("File %s does not store %i samples. Limiting number of samples to file's size: %i. (%i-%i)",
+          _file->getFilePath()->getPosixPath(), _frameCount, available, _dataOffset, _dataEnd);
+    _frameCount = available;
+}
+
+int32_t ZKSoundFileAIFFReader::extendedToInteger(const uint8_t* bytes) {
+    // Sign and exponent take two bytes; the exponent of 1 is 0x3FFF. What is out of reach only has to be too small or
+    // too great for a sample rate.
+    constexpr uint8_t greatestExponent = 28;
+    if (bytes[0] >= 0x80)
+        return 0;
+    if (bytes[0] != 0x40)
+        return bytes[0] < 0x40 ? 1 : 0x4000000;
+    if (bytes[1] > greatestExponent)
+        return 800000000;
+    const int32_t mantissa = bytes[2] << 23 | bytes[3] << 15 | bytes[4] << 7 | bytes[5] >> 1;
+    return mantissa >> (greatestExponent + 1 - bytes[1]);
+}
+
+// -- What the file is
+
+int32_t ZKSoundFileAIFFReader::getFileFormat() { return ZKSoundFileAIFF; }
+int32_t ZKSoundFileAIFFReader::getSampleFormat() { return _sampleFormat; }
+int32_t ZKSoundFileAIFFReader::getChannelFormat() { return getChannelFormatForCount(_channelCount); }
+double ZKSoundFileAIFFReader::getSampleRate() { return _sampleRate; }
+int32_t ZKSoundFileAIFFReader::getSampleCount() { return static_cast<int32_t>(_frameCount); }
+ZKDictionary* ZKSoundFileAIFFReader::getChunkDictionary() { return _chunkDictionary; }
+
+void ZKSoundFileAIFFReader::readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount) {
+    readInterleavedSamples(channelBuffers, startFrame, frameCount, _sampleFormat, getChannelFormat(), _dataOffset,
+                           _file);
+}

@@ -1,0 +1,118 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileAIFFWriter.h"
+
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileChunk.h"
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileRegionList.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
+
+#include <bit>
+#include <utility>
+
+ZK_DESCRIBE(ZKSoundFileAIFFWriter);
+
+namespace {
+
+// Places and lengths of a file without a coding.
+constexpr int32_t fileLengthPosition = 4;
+constexpr int32_t frameCountPosition = 22;
+constexpr int32_t dataLengthPosition = 42;
+constexpr int32_t headerLengthInFile = 46; // what the file's length counts of the header
+constexpr int32_t headerLengthInData = 8;  // and that of the sound
+
+constexpr int32_t codingLength = 20;
+
+[[noreturn]] void raiseCannotWrite() { ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException"); }
+
+} // namespace
+
+void ZKSoundFileAIFFWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
+                                         int32_t sampleFormat, ZKDictionary* chunks) {
+    _sampleFormat = getBigEndianFormat(sampleFormat);
+    if (_sampleFormat == ZKAudioNoSampleFormat)
+        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+    _channelCount = ZKAudioGetChannelCount(channelFormat);
+    _chunkDictionary = chunks;
+
+    _file = path->openFileForWriting();
+    if (!_file)
+        ZKRaiseExceptionWithName("ZKSoundFileCannotOpenFileException");
+    _file->setSwapsBytes(true);
+    if (!_file->writeData(createHeader(ZKTruncate<int32_t>(sampleRate))))
+        raiseCannotWrite();
+}
+
+/// The lengths are those of an empty file, until it is closed.
+ZKData* ZKSoundFileAIFFWriter::createHeader(int32_t sampleRate) const {
+    constexpr int32_t formatLength = 18;
+    uint8_t extendedSampleRate[10];
+    integerToExtended(sampleRate, extendedSampleRate);
+
+    ZKSoundFileContent header(true);
+    header.writeText("FORM"_zk, 4);
+    header.writeInt(headerLengthInFile);
+    header.writeText(hasCoding() ? "AIFCCOMM"_zk : "AIFFCOMM"_zk, 8);
+    header.writeInt(formatLength + (hasCoding() ? codingLength : 0));
+    header.writeShort(_channelCount);
+    header.writeInt(0);
+    header.writeShort(ZKAudioGetBitsPerSample(_sampleFormat));
+    header.writeData(ZKData::createWithBytes(extendedSampleRate, sizeof extendedSampleRate), sizeof extendedSampleRate);
+    if (hasCoding())
+        header.writeText("fl3232-bit Floating "_zk, codingLength);
+    header.writeText("SSND"_zk, 4);
+    header.writeInt(headerLengthInData);
+    header.writeZeros(headerLengthInData); // the sound begins at once, and has no blocks
+    return header.getData();
+}
+
+void ZKSoundFileAIFFWriter::integerToExtended(int32_t number, uint8_t* bytes) {
+    constexpr int32_t exponentOfOne = 0x3FFF;
+    const uint32_t value = number < 2 ? 1 : static_cast<uint32_t>(number);
+    const int32_t exponent = exponentOfOne + std::bit_width(value) - 1;
+    const uint32_t mantissa = value << std::countl_zero(value);
+    const uint64_t upperBytes = static_cast<uint64_t>(exponent) << 32 | mantissa;
+    for (int32_t i = 0; i < 10; ++i)
+        bytes[i] = i < 6 ? static_cast<uint8_t>(upperBytes >> (40 - 8 * i)) : 0;
+}
+
+void ZKSoundFileAIFFWriter::writeSamples(const float* const* channelBuffers, int32_t frameCount) {
+    writeInterleavedSamples(channelBuffers, frameCount, _sampleFormat, _channelCount, _file);
+    _writtenFrameCount += frameCount;
+}
+
+void ZKSoundFileAIFFWriter::close() {
+    if (!_file)
+        return;
+    const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
+    const int32_t shift = hasCoding() ? codingLength : 0;
+    const int64_t dataLength = int64_t{_writtenFrameCount} * _channelCount * ZKAudioGetBytesPerSample(_sampleFormat);
+    const int64_t fileLength = headerLengthInFile + shift + dataLength;
+    // The sound is complete before anything else can fail.
+    writeIntAtPosition(_writtenFrameCount, frameCountPosition, file);
+    writeIntAtPosition(headerLengthInData + dataLength, dataLengthPosition + shift, file);
+    writeIntAtPosition(fileLength, fileLengthPosition, file);
+    if (_chunkDictionary)
+        writeIntAtPosition(fileLength + appendChunks(file), fileLengthPosition, file);
+    if (!file->close())
+        raiseCannotWrite();
+}
+
+int64_t ZKSoundFileAIFFWriter::appendChunks(ZKFile* file) {
+    file->seekToEnd();
+    ZKDictionary* chunks = _chunkDictionary->getObjectForKey<ZKDictionary>("chunks"_zk);
+    int64_t length = ZKSoundFileChunk::writeChunksOfDictionary(chunks, file, ZKSoundFileAIFF);
+    if (ZKDictionary* regionList = chunks ? chunks->getObjectForKey<ZKDictionary>("regionList"_zk) : nullptr) {
+        ZKData* content = ZKSoundFileGetRegionListData(regionList, _writtenFrameCount, file->getSwapsBytes());
+        if (!file->writeBytes("regn", 4) || !file->writeInt(content->getLength()) || !file->writeData(content))
+            raiseCannotWrite();
+        length += 8 + content->getLength();
+    }
+    return length;
+}

@@ -1,0 +1,119 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileReader.h"
+
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileAIFFReader.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileSDIIReader.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileSNDReader.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEReader.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(ZKSoundFileReader);
+
+namespace {
+
+template <class Reader>
+ZKRef<ZKSoundFileReader> createReader() {
+    return ZKNew<Reader>();
+}
+
+constexpr ZKRef<ZKSoundFileReader> (*readerFactories[])() = {
+    createReader<ZKSoundFileAIFFReader>, createReader<ZKSoundFileWAVEReader>, createReader<ZKSoundFileSNDReader>,
+    createReader<ZKSoundFileSDIIReader>};
+
+} // namespace
+
+ZKSoundFileReader* ZKSoundFileReader::readerForPath(ZKFilePath* path) {
+    for (auto createNext : readerFactories) {
+        ZKRef<ZKSoundFileReader> reader = createNext();
+        try {
+            reader->openWithPath(path);
+            return reader.autorelease();
+        } catch (ZKException* exception) {
+            if (!exception->hasName("ZKSoundFileFormatNotSupportedException"))
+                throw;
+        }
+    }
+    ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+}
+
+void ZKSoundFileReader::initObject() {
+    Inherited::initObject();
+    setReadBufferSize(ZKFile::getPreferredBufferSize());
+}
+
+void ZKSoundFileReader::openWithPath(ZKFilePath* path) { ZKNotImplemented(); }
+void ZKSoundFileReader::close() { ZKNotImplemented(); }
+int32_t ZKSoundFileReader::getFileFormat() { ZKNotImplemented(); }
+int32_t ZKSoundFileReader::getSampleFormat() { ZKNotImplemented(); }
+int32_t ZKSoundFileReader::getChannelFormat() { ZKNotImplemented(); }
+double ZKSoundFileReader::getSampleRate() { ZKNotImplemented(); }
+int32_t ZKSoundFileReader::getSampleCount() { ZKNotImplemented(); }
+ZKDictionary* ZKSoundFileReader::getChunkDictionary() { ZKNotImplemented(); }
+
+void ZKSoundFileReader::readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount) {
+    ZKNotImplemented();
+}
+
+void ZKSoundFileReader::copyChunks(ZKDictionary* dictionary) {
+    ZKDictionary* own = dictionary ? getChunkDictionary() : nullptr;
+    if (!own)
+        return;
+    for (ZKString* key : {"chunks"_zk, "privateChunks"_zk})
+        if (ZKObject* chunks = own->getObjectForKey(key))
+            dictionary->setObjectForKey(chunks, key);
+}
+
+int32_t ZKSoundFileReader::getChannelFormatForCount(int32_t channelCount) {
+    return channelCount == ZKAudioMono || channelCount == ZKAudioStereo ? channelCount : channelCount | ZKAudioBus;
+}
+
+void ZKSoundFileReader::setReadBufferSize(int32_t size) {
+    ZKAssert(size > 0);
+    _readBuffer.resize(static_cast<size_t>(size));
+}
+
+void ZKSoundFileReader::clearSamples(float* const* channelBuffers, int32_t channelCount, int32_t firstFrame,
+                                     int32_t endFrame) {
+    for (int32_t channel = 0; channel < channelCount; ++channel)
+        if (float* samples = channelBuffers[channel])
+            std::fill(samples + firstFrame, samples + endFrame, 0.0f);
+}
+
+void ZKSoundFileReader::readInterleavedSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount,
+                                               int32_t sampleFormat, int32_t channelFormat, int64_t dataOffset,
+                                               ZKFile* file) {
+    const int32_t channelCount = ZKAudioGetChannelCount(channelFormat);
+    const int32_t frameLength = channelCount * ZKAudioGetBytesPerSample(sampleFormat);
+    if (frameLength == 0) {
+        clearSamples(channelBuffers, channelCount, 0, frameCount);
+        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+    }
+    if (_readBuffer.size() < static_cast<size_t>(frameLength))
+        setReadBufferSize(frameLength);
+
+    const auto framesPerPass = static_cast<int32_t>(_readBuffer.size()) / frameLength;
+    for (int32_t done = 0; done < frameCount;) {
+        const int32_t wantedFrames = std::min(framesPerPass, frameCount - done);
+        const int32_t wantedLength = wantedFrames * frameLength;
+        const int64_t position = dataOffset + (startFrame + done) * frameLength;
+        int32_t length = wantedLength;
+        file->readBytesAtPosition(position, _readBuffer.data(), &length);
+        const int32_t frames = length / frameLength;
+        for (int32_t channel = 0; channel < channelCount; ++channel)
+            if (float* samples = channelBuffers[channel])
+                ZKAudioConvertSampleFormat(_readBuffer.data(), sampleFormat, channelCount, channel, samples + done,
+                                           ZKAudioFloat32, 1, 0, frames);
+        done += frames;
+        if (length < wantedLength) {
+            ZKLog("Reading sound failed: We wanted to read %i bytes at %i, but only %i bytes have been read.",
+                  wantedLength, position, length);
+            return clearSamples(channelBuffers, channelCount, done, frameCount);
+        }
+    }
+}

@@ -1,0 +1,89 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileSNDReader.h"
+
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(ZKSoundFileSNDReader);
+
+namespace {
+
+[[noreturn]] void raiseNotSupported() { ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException"); }
+
+int32_t getFormatOfEncoding(int32_t encoding) {
+    switch (encoding) {
+    case 2: return ZKAudioInt8;
+    case 3: return ZKAudioInt16BigEndian;
+    case 4: return ZKAudioInt24BigEndian;
+    case 5: return ZKAudioInt32BigEndian;
+    default: raiseNotSupported();
+    }
+}
+
+} // namespace
+
+void ZKSoundFileSNDReader::releaseObjects() {
+    close();
+    Inherited::releaseObjects();
+}
+
+void ZKSoundFileSNDReader::close() {
+    if (_file)
+        _file->close();
+}
+
+void ZKSoundFileSNDReader::openWithPath(ZKFilePath* path) {
+    _file = path->openFileForReading();
+    if (!_file)
+        ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException");
+    _file->setSwapsBytes(true);
+    readHeader();
+    limitDataToFile();
+}
+
+void ZKSoundFileSNDReader::readHeader() {
+    ZKSoundFileFields fields(_file);
+    if (!fields.readID(".snd"))
+        raiseNotSupported();
+    _dataOffset = static_cast<uint32_t>(fields.readInt());
+    _dataLength = static_cast<uint32_t>(fields.readInt());
+    _sampleFormat = getFormatOfEncoding(fields.readInt());
+    _sampleRate = fields.readInt();
+    _channelCount = fields.readInt();
+    if (_sampleRate <= 0 || _channelCount <= 0 || _channelCount > greatestChannelCount)
+        raiseNotSupported();
+}
+
+void ZKSoundFileSNDReader::limitDataToFile() {
+    constexpr int64_t unknownLength = 0xFFFFFFFF; // of a file that was written into a pipe
+    const int64_t available = std::max<int64_t>(_file->seekToEnd() - _dataOffset, 0);
+    if (_dataLength <= available)
+        return;
+    if (_dataLength != unknownLength)
+        ZKLog("SND: File '%s' seems to be damaged. dataSize only %d expected %d ", _file->getFilePath()->getPosixPath(),
+              available, _dataLength);
+    _dataLength = available;
+}
+
+int32_t ZKSoundFileSNDReader::getFileFormat() { return ZKSoundFileSND; }
+int32_t ZKSoundFileSNDReader::getSampleFormat() { return _sampleFormat; }
+int32_t ZKSoundFileSNDReader::getChannelFormat() { return getChannelFormatForCount(_channelCount); }
+double ZKSoundFileSNDReader::getSampleRate() { return _sampleRate; }
+
+int32_t ZKSoundFileSNDReader::getSampleCount() {
+    return static_cast<int32_t>(_dataLength / ZKAudioGetBytesPerSample(_sampleFormat) / _channelCount);
+}
+
+ZKDictionary* ZKSoundFileSNDReader::getChunkDictionary() { return nullptr; }
+
+void ZKSoundFileSNDReader::readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount) {
+    readInterleavedSamples(channelBuffers, startFrame, frameCount, _sampleFormat, getChannelFormat(), _dataOffset,
+                           _file);
+}

@@ -1,0 +1,54 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileSNDWriter.h"
+
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKTruncate.h"
+
+#include <utility>
+
+ZK_DESCRIBE(ZKSoundFileSNDWriter);
+
+void ZKSoundFileSNDWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
+                                        int32_t sampleFormat, ZKDictionary* chunks) {
+    constexpr int32_t headerLength = 28;
+    _sampleFormat = getBigEndianFormat(sampleFormat);
+    if (_sampleFormat == ZKAudioNoSampleFormat || _sampleFormat == ZKAudioFloat32BigEndian)
+        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+    _channelCount = ZKAudioGetChannelCount(channelFormat);
+
+    _file = path->openFileForWriting();
+    if (!_file)
+        ZKRaiseExceptionWithName("ZKSoundFileCannotOpenFileException");
+    _file->setSwapsBytes(true);
+    ZKSoundFileContent header(true);
+    header.writeText(".snd"_zk, 4);
+    header.writeInt(headerLength);
+    header.writeInt(0); // the length of the sound, until it is closed
+    header.writeInt(ZKAudioGetBytesPerSample(_sampleFormat) + 1);
+    header.writeInt(ZKTruncate<int32_t>(sampleRate));
+    header.writeInt(_channelCount);
+    header.writeText("    "_zk, 4); // nothing to tell
+    if (!_file->writeData(header.getData()))
+        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+}
+
+void ZKSoundFileSNDWriter::writeSamples(const float* const* channelBuffers, int32_t frameCount) {
+    writeInterleavedSamples(channelBuffers, frameCount, _sampleFormat, _channelCount, _file);
+    _writtenFrameCount += frameCount;
+}
+
+void ZKSoundFileSNDWriter::close() {
+    constexpr int32_t dataLengthPosition = 8;
+    if (!_file)
+        return;
+    const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
+    writeIntAtPosition(int64_t{_writtenFrameCount} * _channelCount * ZKAudioGetBytesPerSample(_sampleFormat),
+                       dataLengthPosition, file);
+    if (!file->close())
+        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
+
+/// Writes SND files of integers.
+class ZKSoundFileSNDWriter : public ZKSoundFileWriter {
+    ZK_OBJECT(ZKSoundFileSNDWriter, ZKSoundFileWriter)
+public:
+    void openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
+                      int32_t sampleFormat, ZKDictionary* chunks) override;
+    void close() override;
+    void writeSamples(const float* const* channelBuffers, int32_t frameCount) override;
+
+private:
+    ZKRef<ZKFile> _file;
+    int32_t _sampleFormat = ZKAudioNoSampleFormat;
+    int32_t _channelCount = 0;
+    int32_t _writtenFrameCount = 0;
+};

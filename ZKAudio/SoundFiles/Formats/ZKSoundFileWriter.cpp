@@ -1,0 +1,93 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
+
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileAIFFWriter.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileSDIIWriter.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileSNDWriter.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEWriter.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+
+#include <algorithm>
+#include <limits>
+
+ZK_DESCRIBE(ZKSoundFileWriter);
+
+namespace {
+
+ZKRef<ZKSoundFileWriter> createWriter(int32_t fileFormat) {
+    switch (fileFormat) {
+    case ZKSoundFileSND: return ZKNew<ZKSoundFileSNDWriter>();
+    case ZKSoundFileWAVE: return ZKNew<ZKSoundFileWAVEWriter>();
+    case ZKSoundFileAIFF: return ZKNew<ZKSoundFileAIFFWriter>();
+    case ZKSoundFileSDII: return ZKNew<ZKSoundFileSDIIWriter>();
+    default: ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+    }
+}
+
+} // namespace
+
+ZKSoundFileWriter* ZKSoundFileWriter::writerForFormat(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat,
+                                                      double sampleRate, int32_t sampleFormat, ZKDictionary* chunks) {
+    ZKRef<ZKSoundFileWriter> writer = createWriter(fileFormat);
+    writer->openWithPath(path, fileFormat, channelFormat, sampleRate, sampleFormat, chunks);
+    return writer.autorelease();
+}
+
+void ZKSoundFileWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
+                                     int32_t sampleFormat, ZKDictionary* chunks) {
+    ZKNotImplemented();
+}
+
+void ZKSoundFileWriter::close() { ZKNotImplemented(); }
+
+void ZKSoundFileWriter::writeSamples(const float* const* channelBuffers, int32_t frameCount) { ZKNotImplemented(); }
+
+void ZKSoundFileWriter::releaseObjects() {
+    try {
+        close();
+    } catch (ZKException* exception) {
+        exception->log();
+    }
+    Inherited::releaseObjects();
+}
+
+int32_t ZKSoundFileWriter::getBigEndianFormat(int32_t sampleFormat) {
+    switch (ZKAudioGetCanonicalSampleFormat(sampleFormat)) {
+    case ZKAudioInt8: return ZKAudioInt8;
+    case ZKAudioInt16: return ZKAudioInt16BigEndian;
+    case ZKAudioInt24: return ZKAudioInt24BigEndian;
+    case ZKAudioInt32: return ZKAudioInt32BigEndian;
+    case ZKAudioFloat32: return ZKAudioFloat32BigEndian;
+    default: return ZKAudioNoSampleFormat;
+    }
+}
+
+void ZKSoundFileWriter::writeIntAtPosition(int64_t number, int32_t position, ZKFile* file) {
+    file->seekToPosition(position);
+    if (!file->writeInt(static_cast<int32_t>(number)))
+        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+}
+
+void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount,
+                                                int32_t sampleFormat, int32_t channelCount, ZKFile* file) {
+    constexpr int32_t preferredLength = 1 << 16; // stays in the cache until it is written
+    const int32_t frameLength = channelCount * ZKAudioGetBytesPerSample(sampleFormat);
+    if (frameLength == 0)
+        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+    const int32_t framesPerPass = std::max(preferredLength / frameLength, 1);
+    _writeBuffer.resize(static_cast<size_t>(std::min(framesPerPass, frameCount)) * static_cast<size_t>(frameLength));
+
+    const int64_t end = file->getPosition() + int64_t{frameCount} * frameLength;
+    if (end > std::numeric_limits<int32_t>::max())
+        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+    for (int32_t done = 0; done < frameCount; done += framesPerPass) {
+        const int32_t frames = std::min(framesPerPass, frameCount - done);
+        for (int32_t channel = 0; channel < channelCount; ++channel)
+            ZKAudioConvertSampleFormat(const_cast<float*>(channelBuffers[channel] + done), ZKAudioFloat32, 1, 0,
+                                       _writeBuffer.data(), sampleFormat, channelCount, channel, frames);
+        if (!file->writeBytes(_writeBuffer.data(), frames * frameLength))
+            ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+    }
+}
