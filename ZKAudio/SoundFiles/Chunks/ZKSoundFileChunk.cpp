@@ -1,6 +1,7 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileChunk.h"
 
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
@@ -26,7 +27,7 @@ int32_t ZKSoundFileChunk::writeToFile(ZKFile* file, int32_t fileFormat) {
         return 0;
     constexpr int32_t idLength = 4;
     if (!file->writeBytes(id, idLength) || !file->writeInt(data->getLength()) || !file->writeData(data))
-        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+        ZKSoundFileRaiseCannotWriteFile();
     return idLength + 4 + data->getLength();
 }
 
@@ -48,7 +49,7 @@ bool ZKSoundFileChunk::takeData(ZKData* data) {
 
 void ZKSoundFileChunk::checkLength(ZKData* data, int32_t minimum, int32_t maximum) {
     if (!data)
-        ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException");
+        ZKSoundFileRaiseCannotReadFile();
     if (data->getLength() < minimum || data->getLength() > maximum)
-        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+        ZKSoundFileRaiseFormatNotSupported();
 }

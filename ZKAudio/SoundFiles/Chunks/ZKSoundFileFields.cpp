@@ -1,8 +1,8 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
 
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -14,13 +14,11 @@
 
 namespace {
 
-[[noreturn]] void raiseCannotRead() { ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException"); }
-
 template <class Number>
 Number readNumber(ZKFile* file, bool (ZKFile::*read)(Number*)) {
     Number number = 0;
     if (!(file->*read)(&number))
-        raiseCannotRead();
+        ZKSoundFileRaiseCannotReadFile();
     return number;
 }
 
@@ -47,14 +45,14 @@ int64_t ZKSoundFileFields::readInt64() { return readNumber(_file, &ZKFile::readI
 void ZKSoundFileFields::readBytes(void* bytes, int32_t length) {
     int32_t count = length;
     if (length > 0 && (!_file->readBytes(bytes, &count) || count != length))
-        raiseCannotRead();
+        ZKSoundFileRaiseCannotReadFile();
 }
 
 ZKData* ZKSoundFileFields::readData(int64_t length) {
     const bool canBeThere = length >= 0 && length <= _file->getLongLength();
     ZKData* data = canBeThere ? _file->readDataOfLength(static_cast<int32_t>(length)) : nullptr;
     if (!data || data->getLength() != length)
-        raiseCannotRead();
+        ZKSoundFileRaiseCannotReadFile();
     return data;
 }
 

@@ -2,9 +2,9 @@
 
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -53,7 +53,7 @@ ZKDictionary* ZKSoundFileReadRegionList(ZKFile* file, int32_t length) {
     ZKSoundFileFields fields(file);
     const int32_t count = fields.readInt();
     if (count < 0 || countLength + int64_t{count} * regionLength > length)
-        ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException");
+        ZKSoundFileRaiseCannotReadFile();
 
     ZKRef<ZKDictionary> regionList = ZKNew<ZKDictionary>();
     if (count > 0) {

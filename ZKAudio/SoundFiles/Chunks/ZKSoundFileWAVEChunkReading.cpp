@@ -4,9 +4,9 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileTimeAndScaleChunk.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileWAVEChunks.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -17,12 +17,10 @@
 
 namespace {
 
-[[noreturn]] void raiseCannotRead() { ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException"); }
-
 /// The count of a chunk's records, which must lie in the chunk.
 int32_t checkCount(int32_t count, int64_t recordLength, int64_t availableLength) {
     if (count < 0 || count * recordLength > availableLength)
-        raiseCannotRead();
+        ZKSoundFileRaiseCannotReadFile();
     return count;
 }
 
@@ -86,7 +84,7 @@ ZKList* parseCodingHistory(std::string_view text) {
         text.remove_prefix(length);
         if (text.starts_with('\r')) {
             if (!text.starts_with("\r\n"))
-                raiseCannotRead();
+                ZKSoundFileRaiseCannotReadFile();
             text.remove_prefix(2);
             line = nullptr;
         } else if (!text.empty()) {
@@ -187,7 +185,7 @@ void readDataList(ZKFile* file, int32_t length, ZKDictionary* chunks) {
         header.length = fields.readInt();
         ZKDictionary* entry = readListEntry(header, fields);
         if (!entry)
-            raiseCannotRead();
+            ZKSoundFileRaiseCannotReadFile();
         dataList->addObject(entry);
         fields.skip(header.length % 2);
     }
@@ -198,7 +196,7 @@ bool readList(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     char type[4];
     int32_t typeLength = sizeof type;
     if (!file->readBytes(type, &typeLength))
-        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+        ZKSoundFileRaiseFormatNotSupported();
     if (std::string_view(type, sizeof type) == "adtl") {
         readDataList(file, length - typeLength, chunks);
         return true;

@@ -3,9 +3,9 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileRegionList.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileWAVEChunks.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 
@@ -118,7 +118,7 @@ int64_t writeChunk(const char* id, ZKData* content, ZKFile* file) {
     const int32_t padLength = length % 2;
     if (!file->writeBytes(id, 4) || !file->writeInt(length) || !file->writeData(content) ||
         !file->writeBytes("", padLength))
-        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+        ZKSoundFileRaiseCannotWriteFile();
     return int64_t{8} + length + padLength;
 }
 

@@ -3,11 +3,11 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileAIFFChunks.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -29,16 +29,13 @@ constexpr std::string_view bigEndianCodings[] = {"NONE", "twos", "in24", "in32"}
 constexpr std::string_view littleEndianCodings[] = {"sowt", "23ni"};
 constexpr std::string_view floatCodings[] = {"fl32", "FL32"};
 
-[[noreturn]] void raiseCannotRead() { ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException"); }
-[[noreturn]] void raiseNotSupported() { ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException"); }
-
 int32_t getFormatOfIntegers(int32_t bits, bool isLittleEndian) {
     switch (bits) {
     case 8: return ZKAudioInt8;
     case 16: return isLittleEndian ? ZKAudioInt16LittleEndian : ZKAudioInt16BigEndian;
     case 24: return isLittleEndian ? ZKAudioInt24LittleEndian : ZKAudioInt24BigEndian;
     case 32: return isLittleEndian ? ZKAudioInt32LittleEndian : ZKAudioInt32BigEndian;
-    default: raiseNotSupported();
+    default: ZKSoundFileRaiseFormatNotSupported();
     }
 }
 
@@ -48,7 +45,7 @@ int32_t getFormatOfCoding(std::string_view coding, int32_t bits) {
         return ZKAudioFloat32BigEndian;
     const bool isLittleEndian = isAmong(littleEndianCodings);
     if (!isLittleEndian && !isAmong(bigEndianCodings))
-        raiseNotSupported();
+        ZKSoundFileRaiseFormatNotSupported();
     return getFormatOfIntegers(bits, isLittleEndian);
 }
 
@@ -74,7 +71,7 @@ void ZKSoundFileAIFFReader::close() {
 void ZKSoundFileAIFFReader::openWithPath(ZKFilePath* path) {
     _file = path->openFileForReading();
     if (!_file)
-        raiseCannotRead();
+        ZKSoundFileRaiseCannotReadFile();
     _file->setSwapsBytes(true);
 
     ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
@@ -83,7 +80,7 @@ void ZKSoundFileAIFFReader::openWithPath(ZKFilePath* path) {
     while (const auto header = ZKSoundFileReadChunkHeader(_file, endPosition, knownIDs, "SSND"))
         readChunk(*header, endPosition, chunks, privateChunks);
     if (_sampleFormat == ZKAudioNoSampleFormat || _dataOffset == 0)
-        raiseCannotRead();
+        ZKSoundFileRaiseCannotReadFile();
     limitFrameCount();
 
     if (chunks->getCount() > 0)
@@ -96,13 +93,13 @@ void ZKSoundFileAIFFReader::openWithPath(ZKFilePath* path) {
 int64_t ZKSoundFileAIFFReader::readFileHeader() {
     ZKSoundFileFields fields(_file);
     if (!fields.readID("FORM"))
-        raiseNotSupported();
+        ZKSoundFileRaiseFormatNotSupported();
     const auto length = static_cast<uint32_t>(fields.readInt());
     char kind[4];
     fields.readBytes(kind, sizeof kind);
     _hasCoding = std::string_view(kind, sizeof kind) == "AIFC";
     if (!_hasCoding && std::string_view(kind, sizeof kind) != "AIFF")
-        raiseNotSupported();
+        ZKSoundFileRaiseFormatNotSupported();
     return int64_t{chunkHeaderLength} + length;
 }
 
@@ -130,7 +127,7 @@ void ZKSoundFileAIFFReader::readFormat(int32_t length) {
     _sampleRate = extendedToInteger(sampleRate);
     if (_channelCount <= 0 || _channelCount > greatestChannelCount || _sampleRate < lowestSampleRate ||
         _sampleRate > greatestSampleRate)
-        raiseNotSupported();
+        ZKSoundFileRaiseFormatNotSupported();
 
     char coding[4] = {'N', 'O', 'N', 'E'};
     if (_hasCoding)

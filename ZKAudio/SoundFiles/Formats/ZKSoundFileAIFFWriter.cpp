@@ -4,11 +4,11 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileRegionList.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKTruncate.h"
@@ -29,24 +29,22 @@ constexpr int32_t headerLengthInData = 8;  // and that of the sound
 
 constexpr int32_t codingLength = 20;
 
-[[noreturn]] void raiseCannotWrite() { ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException"); }
-
 } // namespace
 
 void ZKSoundFileAIFFWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
                                          int32_t sampleFormat, ZKDictionary* chunks) {
     _sampleFormat = getBigEndianFormat(sampleFormat);
     if (_sampleFormat == ZKAudioNoSampleFormat)
-        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+        ZKSoundFileRaiseFormatNotSupported();
     _channelCount = ZKAudioGetChannelCount(channelFormat);
     _chunkDictionary = chunks;
 
     _file = path->openFileForWriting();
     if (!_file)
-        ZKRaiseExceptionWithName("ZKSoundFileCannotOpenFileException");
+        ZKSoundFileRaiseCannotOpenFile();
     _file->setSwapsBytes(true);
     if (!_file->writeData(createHeader(ZKTruncate<int32_t>(sampleRate))))
-        raiseCannotWrite();
+        ZKSoundFileRaiseCannotWriteFile();
 }
 
 /// The lengths are those of an empty file, until it is closed.
@@ -101,7 +99,7 @@ void ZKSoundFileAIFFWriter::close() {
     if (_chunkDictionary)
         writeIntAtPosition(fileLength + appendChunks(file), fileLengthPosition, file);
     if (!file->close())
-        raiseCannotWrite();
+        ZKSoundFileRaiseCannotWriteFile();
 }
 
 int64_t ZKSoundFileAIFFWriter::appendChunks(ZKFile* file) {
@@ -111,7 +109,7 @@ int64_t ZKSoundFileAIFFWriter::appendChunks(ZKFile* file) {
     if (ZKDictionary* regionList = chunks ? chunks->getObjectForKey<ZKDictionary>("regionList"_zk) : nullptr) {
         ZKData* content = ZKSoundFileGetRegionListData(regionList, _writtenFrameCount, file->getSwapsBytes());
         if (!file->writeBytes("regn", 4) || !file->writeInt(content->getLength()) || !file->writeData(content))
-            raiseCannotWrite();
+            ZKSoundFileRaiseCannotWriteFile();
         length += 8 + content->getLength();
     }
     return length;

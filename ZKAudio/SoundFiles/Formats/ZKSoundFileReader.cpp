@@ -4,6 +4,7 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileSDIIReader.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileSNDReader.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEReader.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
@@ -39,7 +40,7 @@ ZKSoundFileReader* ZKSoundFileReader::readerForPath(ZKFilePath* path) {
                 throw;
         }
     }
-    ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+    ZKSoundFileRaiseFormatNotSupported();
 }
 
 void ZKSoundFileReader::initObject() {
@@ -92,7 +93,7 @@ void ZKSoundFileReader::readInterleavedSamples(float* const* channelBuffers, int
     const int32_t frameLength = channelCount * ZKAudioGetBytesPerSample(sampleFormat);
     if (frameLength == 0) {
         clearSamples(channelBuffers, channelCount, 0, frameCount);
-        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+        ZKSoundFileRaiseFormatNotSupported();
     }
     if (_readBuffer.size() < static_cast<size_t>(frameLength))
         setReadBufferSize(frameLength);

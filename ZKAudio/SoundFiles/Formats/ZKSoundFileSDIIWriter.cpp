@@ -1,11 +1,11 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileSDIIWriter.h"
 
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 
 ZK_DESCRIBE(ZKSoundFileSDIIWriter);
 
 void ZKSoundFileSDIIWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
                                          int32_t sampleFormat, ZKDictionary* chunks) {
-    ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+    ZKSoundFileRaiseFormatNotSupported();
 }

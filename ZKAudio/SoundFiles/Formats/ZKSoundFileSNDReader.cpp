@@ -2,10 +2,10 @@
 
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -15,15 +15,13 @@ ZK_DESCRIBE(ZKSoundFileSNDReader);
 
 namespace {
 
-[[noreturn]] void raiseNotSupported() { ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException"); }
-
 int32_t getFormatOfEncoding(int32_t encoding) {
     switch (encoding) {
     case 2: return ZKAudioInt8;
     case 3: return ZKAudioInt16BigEndian;
     case 4: return ZKAudioInt24BigEndian;
     case 5: return ZKAudioInt32BigEndian;
-    default: raiseNotSupported();
+    default: ZKSoundFileRaiseFormatNotSupported();
     }
 }
 
@@ -42,7 +40,7 @@ void ZKSoundFileSNDReader::close() {
 void ZKSoundFileSNDReader::openWithPath(ZKFilePath* path) {
     _file = path->openFileForReading();
     if (!_file)
-        ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException");
+        ZKSoundFileRaiseCannotReadFile();
     _file->setSwapsBytes(true);
     readHeader();
     limitDataToFile();
@@ -51,14 +49,14 @@ void ZKSoundFileSNDReader::openWithPath(ZKFilePath* path) {
 void ZKSoundFileSNDReader::readHeader() {
     ZKSoundFileFields fields(_file);
     if (!fields.readID(".snd"))
-        raiseNotSupported();
+        ZKSoundFileRaiseFormatNotSupported();
     _dataOffset = static_cast<uint32_t>(fields.readInt());
     _dataLength = static_cast<uint32_t>(fields.readInt());
     _sampleFormat = getFormatOfEncoding(fields.readInt());
     _sampleRate = fields.readInt();
     _channelCount = fields.readInt();
     if (_sampleRate <= 0 || _channelCount <= 0 || _channelCount > greatestChannelCount)
-        raiseNotSupported();
+        ZKSoundFileRaiseFormatNotSupported();
 }
 
 void ZKSoundFileSNDReader::limitDataToFile() {

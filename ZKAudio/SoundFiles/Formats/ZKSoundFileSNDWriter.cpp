@@ -1,10 +1,10 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileSNDWriter.h"
 
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKTruncate.h"
@@ -18,12 +18,12 @@ void ZKSoundFileSNDWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, in
     constexpr int32_t headerLength = 28;
     _sampleFormat = getBigEndianFormat(sampleFormat);
     if (_sampleFormat == ZKAudioNoSampleFormat || _sampleFormat == ZKAudioFloat32BigEndian)
-        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+        ZKSoundFileRaiseFormatNotSupported();
     _channelCount = ZKAudioGetChannelCount(channelFormat);
 
     _file = path->openFileForWriting();
     if (!_file)
-        ZKRaiseExceptionWithName("ZKSoundFileCannotOpenFileException");
+        ZKSoundFileRaiseCannotOpenFile();
     _file->setSwapsBytes(true);
     ZKSoundFileContent header(true);
     header.writeText(".snd"_zk, 4);
@@ -34,7 +34,7 @@ void ZKSoundFileSNDWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, in
     header.writeInt(_channelCount);
     header.writeText("    "_zk, 4); // nothing to tell
     if (!_file->writeData(header.getData()))
-        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+        ZKSoundFileRaiseCannotWriteFile();
 }
 
 void ZKSoundFileSNDWriter::writeSamples(const float* const* channelBuffers, int32_t frameCount) {
@@ -50,5 +50,5 @@ void ZKSoundFileSNDWriter::close() {
     writeIntAtPosition(int64_t{_writtenFrameCount} * _channelCount * ZKAudioGetBytesPerSample(_sampleFormat),
                        dataLengthPosition, file);
     if (!file->close())
-        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+        ZKSoundFileRaiseCannotWriteFile();
 }

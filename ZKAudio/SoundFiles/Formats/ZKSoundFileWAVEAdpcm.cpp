@@ -1,7 +1,7 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEReader.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Files/ZKFile.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 
@@ -73,7 +73,7 @@ void ZKSoundFileWAVEReader::readMicrosoftFormat() {
     const int32_t neededLength = microsoftHeaderLength * _channelCount + (nibbleCount + 1) / 2;
     if (_channelCount > 2 || coefficientCount < fewestCoefficients || coefficientCount > mostCoefficients ||
         _framesPerBlock < 2 || neededLength > _blockAlign)
-        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+        ZKSoundFileRaiseFormatNotSupported();
 
     _coefficients.resize(static_cast<size_t>(coefficientCount));
     for (Coefficients& coefficients : _coefficients) {
@@ -87,7 +87,7 @@ void ZKSoundFileWAVEReader::readImaFormat() {
     fields.skip(2); // length of the rest
     _framesPerBlock = static_cast<uint16_t>(fields.readShort());
     if (_framesPerBlock == 0 || _blockAlign < imaHeaderLength * _channelCount)
-        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+        ZKSoundFileRaiseFormatNotSupported();
 }
 
 // -- Reading
@@ -103,7 +103,7 @@ void ZKSoundFileWAVEReader::readAdpcmSamples(float* const* channelBuffers, int64
     while (done < frameCount) {
         int32_t length = _blockAlign;
         if (!_file->readBytesAtPosition(position, _block.data(), &length) || length != _blockAlign)
-            ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException");
+            ZKSoundFileRaiseCannotReadFile();
         const int32_t count = std::min(_framesPerBlock - first, frameCount - done);
         if (_formatTag == MicrosoftAdpcm)
             decodeMSADPCMBlock(first + count);
@@ -136,7 +136,7 @@ void ZKSoundFileWAVEReader::decodeMSADPCMBlock(int32_t endFrame) {
         MicrosoftState& state = states[static_cast<size_t>(channel)];
         const uint8_t* shorts = header + _channelCount + 2 * channel;
         if (header[channel] >= _coefficients.size())
-            ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException");
+            ZKSoundFileRaiseCannotReadFile();
         state.coefficients = _coefficients[header[channel]];
         state.delta = loadShort(shorts);
         state.newerSample = loadShort(shorts + 2 * _channelCount);

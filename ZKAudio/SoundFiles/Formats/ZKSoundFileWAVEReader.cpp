@@ -3,11 +3,11 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileWAVEChunks.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -26,9 +26,6 @@ constexpr int32_t chunkHeaderLength = 8;
 constexpr std::string_view knownIDs[] = {"fmt ", "bext", "data", "minf", "regn", "ovwf", "elm1",
                                          "umid", "PAD ", "inst", "LIST", "cue ", "smpl", "plst",
                                          "wavl", "LGWV", "SyLp", "acid", "strc", "anal", "\xB5\x4C\xD0\x2E"};
-
-[[noreturn]] void raiseCannotRead() { ZKRaiseExceptionWithName("ZKSoundFileCannotReadFileException"); }
-[[noreturn]] void raiseNotSupported() { ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException"); }
 
 } // namespace
 
@@ -52,7 +49,7 @@ void ZKSoundFileWAVEReader::close() {
 void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
     _file = path->openFileForReading();
     if (!_file)
-        raiseCannotRead();
+        ZKSoundFileRaiseCannotReadFile();
     _file->setSwapsBytes(false);
 
     ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
@@ -61,7 +58,7 @@ void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
     while (const auto header = ZKSoundFileReadChunkHeader(_file, endPosition, knownIDs, "data"))
         readChunk(*header, endPosition, chunks, privateChunks);
     if (_formatTag == NoFormat || _dataOffset == 0)
-        raiseCannotRead();
+        ZKSoundFileRaiseCannotReadFile();
     _frameCount = countFrames();
 
     if (chunks->getCount() > 0)
@@ -74,10 +71,10 @@ void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
 int64_t ZKSoundFileWAVEReader::readFileHeader() {
     ZKSoundFileFields fields(_file);
     if (!fields.readID("RIFF"))
-        raiseNotSupported();
+        ZKSoundFileRaiseFormatNotSupported();
     const auto length = static_cast<uint32_t>(fields.readInt());
     if (!fields.readID("WAVE"))
-        raiseNotSupported();
+        ZKSoundFileRaiseFormatNotSupported();
     return int64_t{chunkHeaderLength} + length;
 }
 
@@ -106,14 +103,14 @@ void ZKSoundFileWAVEReader::readFormat(int32_t length) {
     _bitsPerSample = fields.readShort();
     if (_channelCount <= 0 || _channelCount > greatestChannelCount || _sampleRate <= 0 || _blockAlign == 0 ||
         _bitsPerSample <= 0)
-        raiseNotSupported();
+        ZKSoundFileRaiseFormatNotSupported();
 
     switch (_formatTag) {
     case Integers:
     case Floats: break;
     case MicrosoftAdpcm: readMicrosoftFormat(); break;
     case ImaAdpcm: readImaFormat(); break;
-    default: ZKLog("Wave format %i not supported", _formatTag); raiseNotSupported();
+    default: ZKLog("Wave format %i not supported", _formatTag); ZKSoundFileRaiseFormatNotSupported();
     }
     _file->seekToPosition(std::max<int64_t>(end, _file->getPosition()));
 }

@@ -2,11 +2,11 @@
 
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileWAVEChunks.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKTruncate.h"
@@ -35,25 +35,23 @@ int32_t getStoredFormat(int32_t sampleFormat) {
     }
 }
 
-[[noreturn]] void raiseCannotWrite() { ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException"); }
-
 } // namespace
 
 void ZKSoundFileWAVEWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
                                          int32_t sampleFormat, ZKDictionary* chunks) {
     _sampleFormat = getStoredFormat(sampleFormat);
     if (_sampleFormat == ZKAudioNoSampleFormat)
-        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+        ZKSoundFileRaiseFormatNotSupported();
     _channelCount = ZKAudioGetChannelCount(channelFormat);
     _sampleRate = ZKTruncate<int32_t>(sampleRate);
     _chunkDictionary = chunks;
 
     _file = path->openFileForWriting();
     if (!_file)
-        ZKRaiseExceptionWithName("ZKSoundFileCannotOpenFileException");
+        ZKSoundFileRaiseCannotOpenFile();
     _file->setSwapsBytes(false);
     if (!_file->writeData(createHeader()))
-        raiseCannotWrite();
+        ZKSoundFileRaiseCannotWriteFile();
 }
 
 /// The lengths are those of an empty file, until it is closed.
@@ -98,13 +96,13 @@ void ZKSoundFileWAVEWriter::close() {
     if (_chunkDictionary)
         writeIntAtPosition(headerLengthInFile + dataLength + appendChunks(file), fileLengthPosition, file);
     if (!file->close())
-        raiseCannotWrite();
+        ZKSoundFileRaiseCannotWriteFile();
 }
 
 int64_t ZKSoundFileWAVEWriter::appendChunks(ZKFile* file) {
     const int32_t padLength = file->seekToEnd() % 2;
     if (!file->writeBytes("", padLength))
-        raiseCannotWrite();
+        ZKSoundFileRaiseCannotWriteFile();
     ZKDictionary* chunks = _chunkDictionary->getObjectForKey<ZKDictionary>("chunks"_zk);
     return padLength + (chunks ? ZKSoundFileWriteWAVEChunks(chunks, _writtenFrameCount, file) : 0);
 }

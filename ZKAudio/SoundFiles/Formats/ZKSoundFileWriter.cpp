@@ -5,6 +5,7 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileSNDWriter.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEWriter.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
@@ -22,7 +23,7 @@ ZKRef<ZKSoundFileWriter> createWriter(int32_t fileFormat) {
     case ZKSoundFileWAVE: return ZKNew<ZKSoundFileWAVEWriter>();
     case ZKSoundFileAIFF: return ZKNew<ZKSoundFileAIFFWriter>();
     case ZKSoundFileSDII: return ZKNew<ZKSoundFileSDIIWriter>();
-    default: ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+    default: ZKSoundFileRaiseFormatNotSupported();
     }
 }
 
@@ -67,7 +68,7 @@ int32_t ZKSoundFileWriter::getBigEndianFormat(int32_t sampleFormat) {
 void ZKSoundFileWriter::writeIntAtPosition(int64_t number, int32_t position, ZKFile* file) {
     file->seekToPosition(position);
     if (!file->writeInt(static_cast<int32_t>(number)))
-        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+        ZKSoundFileRaiseCannotWriteFile();
 }
 
 void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount,
@@ -75,19 +76,19 @@ void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffe
     constexpr int32_t preferredLength = 1 << 16; // stays in the cache until it is written
     const int32_t frameLength = channelCount * ZKAudioGetBytesPerSample(sampleFormat);
     if (frameLength == 0)
-        ZKRaiseExceptionWithName("ZKSoundFileFormatNotSupportedException");
+        ZKSoundFileRaiseFormatNotSupported();
     const int32_t framesPerPass = std::max(preferredLength / frameLength, 1);
     _writeBuffer.resize(static_cast<size_t>(std::min(framesPerPass, frameCount)) * static_cast<size_t>(frameLength));
 
     const int64_t end = file->getPosition() + int64_t{frameCount} * frameLength;
     if (end > std::numeric_limits<int32_t>::max())
-        ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+        ZKSoundFileRaiseCannotWriteFile();
     for (int32_t done = 0; done < frameCount; done += framesPerPass) {
         const int32_t frames = std::min(framesPerPass, frameCount - done);
         for (int32_t channel = 0; channel < channelCount; ++channel)
             ZKAudioConvertSampleFormat(const_cast<float*>(channelBuffers[channel] + done), ZKAudioFloat32, 1, 0,
                                        _writeBuffer.data(), sampleFormat, channelCount, channel, frames);
         if (!file->writeBytes(_writeBuffer.data(), frames * frameLength))
-            ZKRaiseExceptionWithName("ZKSoundFileCannotWriteFileException");
+            ZKSoundFileRaiseCannotWriteFile();
     }
 }
