@@ -1,8 +1,8 @@
 #include "ZKAudio/Mixer/ZKAudioMixerAux.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerMembers.h"
 #include "ZKAudio/Mixer/ZKAudioMixerReturn.h"
-#include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -96,7 +96,7 @@ void ZKAudioMixerAux::initWithCoder(ZKCoder* coder) {
     coder->decodeObject(); // the mixer knows its auxes, and tells them
     _gain = coder->decodeFloat();
     _processor = coder->getVersionForClassname("ZKAudioMixerAux"_zk) == 0
-                     ? ZKCast<ZKAudioProcessor>(coder->decodeObject())
+                     ? ZKAudioDecodeEffect(coder)
                      : ZKAudioProcessor::decodePlugInProcessor(coder);
     _isPreFader = coder->decodeBool();
 }

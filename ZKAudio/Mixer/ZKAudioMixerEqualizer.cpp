@@ -1,15 +1,16 @@
 #include "ZKAudio/Mixer/ZKAudioMixerEqualizer.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerMembers.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
-#include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 ZK_DESCRIBE(ZKAudioMixerEqualizer);
 
 void ZKAudioMixerEqualizer::releaseObjects() {
-    if (_processor)
+    // A damaged archive may have given it to somebody who has gone already.
+    if (_processor && _processor->getSuperobject() == this)
         _processor->setSuperobject(nullptr);
     Inherited::releaseObjects();
 }
@@ -38,7 +39,7 @@ void ZKAudioMixerEqualizer::initWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("ZKAudioMixerEqualizer"_zk);
     if (version >= 1) {
         coder->decodeObject(); // the track knows its slots, and tells them
-        _processor = ZKCast<ZKAudioProcessor>(coder->decodeObject());
+        _processor = ZKAudioDecodeEffect(coder);
     }
     if (version >= 2)
         _isBypassing = coder->decodeBool();

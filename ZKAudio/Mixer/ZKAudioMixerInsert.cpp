@@ -1,8 +1,8 @@
 #include "ZKAudio/Mixer/ZKAudioMixerInsert.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerMembers.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
-#include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -88,8 +88,7 @@ void ZKAudioMixerInsert::initWithCoder(ZKCoder* coder) {
     Inherited::initWithCoder(coder);
     const int32_t version = coder->getVersionForClassname("ZKAudioMixerInsert"_zk);
     coder->decodeObject(); // the track knows its slots, and tells them
-    _processor =
-        version == 0 ? ZKCast<ZKAudioProcessor>(coder->decodeObject()) : ZKAudioProcessor::decodePlugInProcessor(coder);
+    _processor = version == 0 ? ZKAudioDecodeEffect(coder) : ZKAudioProcessor::decodePlugInProcessor(coder);
     if (version == 2)
         coder->decodeInt(); // unused
     if (version >= 4)

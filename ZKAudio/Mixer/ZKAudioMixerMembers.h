@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Collections/ZKStorage.h"
@@ -20,6 +21,12 @@ template <class T>
 void ZKAudioDecodeMember(ZKRef<T>& member, ZKCoder* coder) {
     if (T* object = ZKCast<T>(coder->decodeObject()))
         member = object;
+}
+
+/// An effect that is archived as what it is, or null. A mixer is none: it could be the one that the effect belongs to.
+inline ZKAudioProcessor* ZKAudioDecodeEffect(ZKCoder* coder) {
+    ZKObject* object = coder->decodeObject();
+    return ZKCast<ZKAudioMixer>(object) ? nullptr : ZKCast<ZKAudioProcessor>(object);
 }
 
 // When all objects are there.

@@ -91,8 +91,8 @@ void ZKAudioMixerTrack::finishDecodingWithCoder(ZKCoder* coder) {
         for (ZKAudioMixerInsert* slot : ZKEach<ZKAudioMixerInsert>(slots))
             slot->_setTrack(this);
     ZKAudioCheckGains(_auxSends);
-    // Sound that goes in a circle would never end.
-    if (_outGroupTrack && _outGroupTrack->reaches(this))
+    // Only groups take the sound of others, and sound that goes in a circle would never end.
+    if (_outGroupTrack && (_outGroupTrack->_type != ZKAudioMixerGroupTrack || _outGroupTrack->reaches(this)))
         _outGroupTrack = nullptr;
 }
 

@@ -141,6 +141,18 @@ TEST(ZKAudioMixerArchives, ReadsSlotsOfAllVersions) {
     }
 }
 
+TEST(ZKAudioMixerArchives, ReadsNoMixerAsAnEffect) {
+    ZKPoolScope pool;
+    const ZKRef<ZKAudioMixer> mixer = ZKNew<ZKAudioMixer>();
+    mixer->_addTrack(ZKNew<ZKAudioMixerTrack>());
+    mixer->addEqualizerSlot();
+    mixer->getTrackAtIndex(0)->getEqualizerAtIndex(0)->setProcessor(ZKNew<ZKAudioMixer>());
+    ZKData* archive = ZKNew<ZKArchiver>()->getDataForRootObject(mixer);
+    auto* decodedMixer = ZKCast<ZKAudioMixer>(ZKNew<ZKUnarchiver>()->getRootObjectForData(archive));
+    ASSERT_TRUE(decodedMixer);
+    EXPECT_FALSE(decodedMixer->getTrackAtIndex(0)->getEqualizerAtIndex(0)->getProcessor());
+}
+
 TEST(ZKAudioMixerArchives, ReadsAuxesOfBothVersions) {
     ZKPoolScope pool;
     const auto* old =
