@@ -64,6 +64,12 @@ bool ZKSoundFileCache::setRequestRange(ZKFileCacheRequest* request, int64_t star
     return true;
 }
 
+bool ZKSoundFileCache::setRequestRange(ZKFileCacheRequest* request, int64_t start, int64_t count, double secondsBefore,
+                                       double secondsAfter) noexcept {
+    const int64_t framesBefore = countFrames(secondsBefore);
+    return setRequestRange(request, start - framesBefore, framesBefore + count + countFrames(secondsAfter));
+}
+
 void ZKSoundFileCache::clearRequestRange(ZKFileCacheRequest* request) noexcept {
     if (request)
         request->blocks.store(ZKFileCacheRequest::none, std::memory_order_relaxed);

@@ -27,6 +27,9 @@ public:
 
     /// False for a range outside the sound, which leaves the request as it was.
     bool setRequestRange(ZKFileCacheRequest* request, int64_t start, int64_t count) noexcept;
+    /// The same for a range and what lies so many seconds before and after it.
+    bool setRequestRange(ZKFileCacheRequest* request, int64_t start, int64_t count, double secondsBefore,
+                         double secondsAfter) noexcept;
     void clearRequestRange(ZKFileCacheRequest* request) noexcept;
     /// From a start that is not negative. Beyond the end is silence; false when a block is missing.
     bool readSamples(float* samples, int32_t channel, int64_t start, int32_t count) noexcept;

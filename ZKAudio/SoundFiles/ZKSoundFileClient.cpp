@@ -38,9 +38,7 @@ void ZKSoundFileClient::requestRange(int64_t start, int32_t count, double second
     // This request is not the audio thread's, which goes on asking for what it still plays.
     _cache->setRequestRange(_preparedRequest, start, count);
     _soundFile->refillCache();
-    const int64_t framesBefore = _cache->countFrames(secondsBefore);
-    const int64_t framesAfter = _cache->countFrames(secondsAfter);
-    _cache->setRequestRange(_preparedRequest, start - framesBefore, framesBefore + count + framesAfter);
+    _cache->setRequestRange(_preparedRequest, start, count, secondsBefore, secondsAfter);
     _soundFile->refillCache();
 }
 

@@ -75,11 +75,8 @@ void ZKSoundFile::setClientPositionRequest(ZKSoundFileClient* client, int64_t st
 
 void ZKSoundFile::requestRangeForClient(ZKSoundFileClient* client, int64_t start, int64_t count, double secondsBefore,
                                         double secondsAfter) {
-    if (!_cache)
-        return;
-    const int64_t framesBefore = _cache->countFrames(secondsBefore);
-    const int64_t framesAfter = _cache->countFrames(secondsAfter);
-    setClientPositionRequest(client, start - framesBefore, framesBefore + count + framesAfter);
+    if (_cache)
+        _cache->setRequestRange(client->_positionRequest, start, count, secondsBefore, secondsAfter);
 }
 
 void ZKSoundFile::setClientStartRequest(ZKSoundFileClient* client, double secondsBefore, double secondsAfter) {

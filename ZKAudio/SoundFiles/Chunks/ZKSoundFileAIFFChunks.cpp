@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int32_t swapsBytes = true;
-
 int32_t readCount(ZKSoundFileFields& fields) { return static_cast<uint16_t>(fields.readShort()); }
 
 // -- The chunks, each from its content. Those that tell nothing give null.
@@ -25,14 +23,14 @@ int32_t readCount(ZKSoundFileFields& fields) { return static_cast<uint16_t>(fiel
 ZKObject* readText(ZKData* content) {
     const int32_t length = content->getLength();
     // Some programs count a zero that ends it.
-    return length > 0 ? ZKSoundFileFields(content, swapsBytes).readPaddedText(length) : nullptr;
+    return length > 0 ? ZKSoundFileFields(content, std::endian::big).readPaddedText(length) : nullptr;
 }
 
 ZKObject* readMidi(ZKData* content) { return content->getLength() > 0 ? content : nullptr; }
 
 ZKObject* readApplicationData(ZKData* content) {
     constexpr int32_t creatorLength = 4;
-    ZKSoundFileFields fields(content, swapsBytes);
+    ZKSoundFileFields fields(content, std::endian::big);
     ZKRef<ZKDictionary> application = ZKNew<ZKDictionary>();
     application->setObjectForKey(fields.readText(creatorLength), "creator"_zk);
     if (content->getLength() > creatorLength)
@@ -41,7 +39,7 @@ ZKObject* readApplicationData(ZKData* content) {
 }
 
 ZKObject* readMarkers(ZKData* content) {
-    ZKSoundFileFields fields(content, swapsBytes);
+    ZKSoundFileFields fields(content, std::endian::big);
     ZKRef<ZKList> markers = ZKNew<ZKList>();
     for (int32_t count = readCount(fields); count > 0; --count) {
         ZKRef<ZKDictionary> marker = ZKNew<ZKDictionary>();
@@ -58,7 +56,7 @@ ZKObject* readMarkers(ZKData* content) {
 
 ZKObject* readComments(ZKData* content) {
     constexpr int32_t headerLength = 10; // of the list and its first comment
-    ZKSoundFileFields fields(content, swapsBytes);
+    ZKSoundFileFields fields(content, std::endian::big);
     ZKRef<ZKList> comments = ZKNew<ZKList>();
     const int32_t count = readCount(fields);
     for (int32_t i = 0; i < count; ++i) {
@@ -84,10 +82,8 @@ ZKObject* readComments(ZKData* content) {
 }
 
 ZKObject* readRegions(ZKData* content) {
-    ZKRef<ZKFile> file = ZKNew<ZKFile>();
-    file->setDataForReading(content);
-    file->setSwapsBytes(swapsBytes);
-    return ZKSoundFileReadRegionList(file, content->getLength());
+    ZKSoundFileFields fields(content, std::endian::big);
+    return ZKSoundFileReadRegionList(fields, content->getLength());
 }
 
 ZKObject* readInstrument(ZKData* content) {

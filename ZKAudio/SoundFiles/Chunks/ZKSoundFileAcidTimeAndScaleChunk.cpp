@@ -16,7 +16,7 @@ enum Flags { IsOneShot = 1, HasRootNote = 2 };
 
 void ZKSoundFileAcidTimeAndScaleChunk::readFromData(ZKData* data) {
     checkLength(data, contentLength, contentLength);
-    ZKSoundFileFields content(data, false);
+    ZKSoundFileFields content(data, std::endian::little);
     const int32_t flags = content.readInt();
     const int32_t rootNote = content.readShort();
     content.skip(6); // two fields without a known meaning

@@ -17,7 +17,7 @@ constexpr int32_t loopsLength = 12;
 
 void ZKSoundFileAifInstrumentChunk::readFromData(ZKData* data) {
     checkLength(data, valuesLength, std::numeric_limits<int32_t>::max());
-    ZKSoundFileFields content(data, true);
+    ZKSoundFileFields content(data, std::endian::big);
     _baseNote = content.readChar();
     _fineTune = content.readChar();
     _lowNote = content.readChar();
@@ -28,7 +28,7 @@ void ZKSoundFileAifInstrumentChunk::readFromData(ZKData* data) {
 }
 
 ZKData* ZKSoundFileAifInstrumentChunk::getDataForFile(int64_t filePosition, int32_t fileFormat) {
-    ZKSoundFileContent content(true);
+    ZKSoundFileContent content(std::endian::big);
     for (int32_t value : {_baseNote, _fineTune, _lowNote, _highNote, _lowVelocity, _highVelocity})
         content.writeChar(value);
     content.writeShort(_gain);

@@ -11,7 +11,7 @@ void ZKSoundFileAppleLoopTimeAndScaleChunk::readFromData(ZKData* data) {
     constexpr int32_t oneShot = 2;
 
     checkLength(data, contentLength, contentLength);
-    ZKSoundFileFields content(data, true);
+    ZKSoundFileFields content(data, std::endian::big);
     content.skip(4); // the version
     const int32_t beats = content.readInt();
     const int32_t rootNote = content.readShort();

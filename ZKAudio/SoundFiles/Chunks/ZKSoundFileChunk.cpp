@@ -1,5 +1,6 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileChunk.h"
 
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -23,12 +24,7 @@ int32_t ZKSoundFileChunk::writeToFile(ZKFile* file, int32_t fileFormat) {
         ZKNotImplemented();
     const char* id = getChunkID();
     ZKData* data = id ? getDataForFile(file->getPosition(), fileFormat) : nullptr;
-    if (!data)
-        return 0;
-    constexpr int32_t idLength = 4;
-    if (!file->writeBytes(id, idLength) || !file->writeInt(data->getLength()) || !file->writeData(data))
-        ZKSoundFileRaiseCannotWriteFile();
-    return idLength + 4 + data->getLength();
+    return data ? ZKSoundFileWriteChunk(id, data, file) : 0;
 }
 
 int64_t ZKSoundFileChunk::writeChunksOfDictionary(ZKDictionary* chunks, ZKFile* file, int32_t fileFormat) {

@@ -1,5 +1,6 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
 
+#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -9,9 +10,9 @@
 #include <algorithm>
 #include <vector>
 
-ZKSoundFileContent::ZKSoundFileContent(int32_t swapsBytes) : _data(ZKNew<ZKData>()), _file(ZKNew<ZKFile>()) {
+ZKSoundFileContent::ZKSoundFileContent(std::endian byteOrder) : _data(ZKNew<ZKData>()), _file(ZKNew<ZKFile>()) {
     _file->setData(_data);
-    _file->setSwapsBytes(swapsBytes);
+    _file->setSwapsBytes(byteOrder == std::endian::big);
 }
 
 void ZKSoundFileContent::writeChar(int32_t value) { _file->writeChar(static_cast<char>(value)); }
@@ -35,6 +36,14 @@ void ZKSoundFileContent::writeText(ZKString* text, int32_t length) {
 ZKData* ZKSoundFileContent::getData() {
     _file->close();
     return ZKRef<ZKData>(_data).autorelease();
+}
+
+int32_t ZKSoundFileWriteChunk(const char* id, ZKData* content, ZKFile* file) {
+    constexpr int32_t idLength = 4;
+    constexpr int32_t headerLength = idLength + 4;
+    if (!file->writeBytes(id, idLength) || !file->writeInt(content->getLength()) || !file->writeData(content))
+        ZKSoundFileRaiseCannotWriteFile();
+    return headerLength + content->getLength();
 }
 
 int64_t ZKSoundFileGetInteger(ZKDictionary* dictionary, ZKString* key, int64_t valueIfMissing) {

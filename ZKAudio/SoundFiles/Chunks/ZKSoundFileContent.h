@@ -2,14 +2,14 @@
 
 #include "ZKFoundation/Runtime/ZKRef.h"
 
+#include <bit>
 #include <cstdint>
 
 /// The content of a chunk while it is put together, in the byte order of its file. Values come from the dictionaries in
 /// which sound files keep them; what is missing there becomes zeros.
 class ZKSoundFileContent {
 public:
-    /// As in ZKFile::setSwapsBytes.
-    explicit ZKSoundFileContent(int32_t swapsBytes);
+    explicit ZKSoundFileContent(std::endian byteOrder);
 
     void writeChar(int32_t value);
     void writeShort(int32_t value);
@@ -27,6 +27,10 @@ private:
     ZKRef<ZKData> _data;
     ZKRef<ZKFile> _file;
 };
+
+/// Writes a chunk, and answers its length with that of the header. Raises ZKSoundFileCannotWriteFileException when the
+/// file does not take it.
+int32_t ZKSoundFileWriteChunk(const char* id, ZKData* content, ZKFile* file);
 
 /// The integer under a key of a sound file's dictionary.
 int64_t ZKSoundFileGetInteger(ZKDictionary* dictionary, ZKString* key, int64_t valueIfMissing = 0);

@@ -26,9 +26,9 @@ Number readNumber(ZKFile* file, bool (ZKFile::*read)(Number*)) {
 
 // -- Fields
 
-ZKSoundFileFields::ZKSoundFileFields(ZKData* data, int32_t swapsBytes) : _file(ZKNew<ZKFile>()) {
+ZKSoundFileFields::ZKSoundFileFields(ZKData* data, std::endian byteOrder) : _file(ZKNew<ZKFile>()) {
     _file->setDataForReading(data);
-    _file->setSwapsBytes(swapsBytes);
+    _file->setSwapsBytes(byteOrder == std::endian::big);
 }
 
 bool ZKSoundFileFields::readID(std::string_view expected) {

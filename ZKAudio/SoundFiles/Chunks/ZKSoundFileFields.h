@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/Runtime/ZKRef.h"
 
+#include <bit>
 #include <cstdint>
 #include <initializer_list>
 #include <optional>
@@ -13,8 +14,8 @@
 class ZKSoundFileFields {
 public:
     explicit ZKSoundFileFields(ZKFile* file) : _file(file) {}
-    /// For the content of a chunk; the flag is that of ZKFile::setSwapsBytes.
-    ZKSoundFileFields(ZKData* data, int32_t swapsBytes);
+    /// For the content of a chunk.
+    ZKSoundFileFields(ZKData* data, std::endian byteOrder);
 
     /// Takes four characters, and tells whether they are these.
     bool readID(std::string_view expected);

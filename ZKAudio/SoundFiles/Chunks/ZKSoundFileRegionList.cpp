@@ -4,7 +4,6 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
-#include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -49,8 +48,7 @@ void writeRegion(ZKDictionary* region, int32_t sampleCount, ZKSoundFileContent& 
 
 } // namespace
 
-ZKDictionary* ZKSoundFileReadRegionList(ZKFile* file, int32_t length) {
-    ZKSoundFileFields fields(file);
+ZKDictionary* ZKSoundFileReadRegionList(ZKSoundFileFields& fields, int32_t length) {
     const int32_t count = fields.readInt();
     if (count < 0 || countLength + int64_t{count} * regionLength > length)
         ZKSoundFileRaiseCannotReadFile();
@@ -65,9 +63,9 @@ ZKDictionary* ZKSoundFileReadRegionList(ZKFile* file, int32_t length) {
     return regionList.autorelease();
 }
 
-ZKData* ZKSoundFileGetRegionListData(ZKDictionary* regionList, int32_t sampleCount, int32_t swapsBytes) {
+ZKData* ZKSoundFileGetRegionListData(ZKDictionary* regionList, int32_t sampleCount, std::endian byteOrder) {
     ZKList* regions = ZKSoundFileGetDictionaries(regionList, "regions"_zk);
-    ZKSoundFileContent content(swapsBytes);
+    ZKSoundFileContent content(byteOrder);
     content.writeInt(regions->getCount());
     for (ZKDictionary* region : ZKEach<ZKDictionary>(regions))
         writeRegion(region, sampleCount, content);

@@ -65,7 +65,8 @@ void readSamplerInfo(ZKFile* file, int32_t length, ZKDictionary* chunks) {
 }
 
 void readRegions(ZKFile* file, int32_t length, ZKDictionary* chunks) {
-    chunks->setObjectForKey(ZKSoundFileReadRegionList(file, length), "regionList"_zk);
+    ZKSoundFileFields fields(file);
+    chunks->setObjectForKey(ZKSoundFileReadRegionList(fields, length), "regionList"_zk);
 }
 
 /// Lines that end with CR and LF, each of fields with commas between them.

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int32_t swapsBytes = false;
-
 void writeInts(ZKDictionary* dictionary, std::initializer_list<ZKString*> keys, ZKSoundFileContent& content) {
     for (ZKString* key : keys)
         content.writeInt(ZKSoundFileGetInteger(dictionary, key));
@@ -26,7 +24,7 @@ int32_t getLength(ZKData* data) { return data ? data->getLength() : 0; }
 // -- The content of the chunks
 
 ZKData* getSamplerInfoData(ZKDictionary* sample) {
-    ZKSoundFileContent content(swapsBytes);
+    ZKSoundFileContent content(std::endian::little);
     writeInts(sample,
               {"manufacturerId"_zk, "productId"_zk, "samplePeriod"_zk, "midiUnityNote"_zk, "midiPitchFraction"_zk,
                "smpteFormat"_zk, "smpteOffset"_zk},
@@ -58,7 +56,7 @@ ZKString* joinCodingHistory(ZKList* lines) {
 }
 
 ZKData* getBroadcastInfoData(ZKDictionary* info) {
-    ZKSoundFileContent content(swapsBytes);
+    ZKSoundFileContent content(std::endian::little);
     content.writeText(info->getObjectForKey<ZKString>("Description"_zk), 256);
     content.writeText(info->getObjectForKey<ZKString>("Originator"_zk), 32);
     content.writeText(info->getObjectForKey<ZKString>("OriginatorRef"_zk), 32);
@@ -76,7 +74,7 @@ ZKData* getBroadcastInfoData(ZKDictionary* info) {
 
 ZKData* getCuePointData(ZKDictionary* chunks) {
     ZKList* cuePoints = ZKSoundFileGetDictionaries(chunks, "cuePoints"_zk);
-    ZKSoundFileContent content(swapsBytes);
+    ZKSoundFileContent content(std::endian::little);
     content.writeInt(cuePoints->getCount());
     for (ZKDictionary* cuePoint : ZKEach<ZKDictionary>(cuePoints)) {
         writeInts(cuePoint, {"cuePointID"_zk, "cuePointPosition"_zk}, content);
@@ -100,7 +98,7 @@ void writeListEntry(const char* id, ZKDictionary* entry, ZKString* text, ZKSound
 }
 
 ZKData* getDataListData(ZKList* dataList) {
-    ZKSoundFileContent content(swapsBytes);
+    ZKSoundFileContent content(std::endian::little);
     content.writeText("adtl"_zk, 4);
     for (ZKDictionary* entry : ZKEach<ZKDictionary>(dataList)) {
         if (entry->containsKey("sampleLength"_zk))
@@ -113,13 +111,13 @@ ZKData* getDataListData(ZKList* dataList) {
     return content.getData();
 }
 
-int64_t writeChunk(const char* id, ZKData* content, ZKFile* file) {
-    const int32_t length = content->getLength();
-    const int32_t padLength = length % 2;
-    if (!file->writeBytes(id, 4) || !file->writeInt(length) || !file->writeData(content) ||
-        !file->writeBytes("", padLength))
+/// The next chunk begins at an even position.
+int64_t writePaddedChunk(const char* id, ZKData* content, ZKFile* file) {
+    const int32_t padLength = content->getLength() % 2;
+    const int64_t length = ZKSoundFileWriteChunk(id, content, file);
+    if (!file->writeBytes("", padLength))
         ZKSoundFileRaiseCannotWriteFile();
-    return int64_t{8} + length + padLength;
+    return length + padLength;
 }
 
 } // namespace
@@ -127,14 +125,15 @@ int64_t writeChunk(const char* id, ZKData* content, ZKFile* file) {
 int64_t ZKSoundFileWriteWAVEChunks(ZKDictionary* chunks, int32_t sampleCount, ZKFile* file) {
     int64_t length = ZKSoundFileChunk::writeChunksOfDictionary(chunks, file, ZKSoundFileWAVE);
     if (ZKDictionary* regionList = chunks->getObjectForKey<ZKDictionary>("regionList"_zk))
-        length += writeChunk("regn", ZKSoundFileGetRegionListData(regionList, sampleCount, swapsBytes), file);
+        length +=
+            writePaddedChunk("regn", ZKSoundFileGetRegionListData(regionList, sampleCount, std::endian::little), file);
     if (ZKDictionary* sample = chunks->getObjectForKey<ZKDictionary>("sample"_zk))
-        length += writeChunk("smpl", getSamplerInfoData(sample), file);
+        length += writePaddedChunk("smpl", getSamplerInfoData(sample), file);
     if (ZKDictionary* info = chunks->getObjectForKey<ZKDictionary>("Broadcast Audio Extension"_zk))
-        length += writeChunk("bext", getBroadcastInfoData(info), file);
+        length += writePaddedChunk("bext", getBroadcastInfoData(info), file);
     if (chunks->getObjectForKey<ZKList>("cuePoints"_zk))
-        length += writeChunk("cue ", getCuePointData(chunks), file);
+        length += writePaddedChunk("cue ", getCuePointData(chunks), file);
     if (ZKList* dataList = chunks->getObjectForKey<ZKList>("dataList"_zk))
-        length += writeChunk("LIST", getDataListData(dataList), file);
+        length += writePaddedChunk("LIST", getDataListData(dataList), file);
     return length;
 }

@@ -11,7 +11,7 @@ ZK_DESCRIBE(ZKSoundFileWavInstrumentChunk);
 void ZKSoundFileWavInstrumentChunk::readFromData(ZKData* data) {
     constexpr int32_t contentLength = 7;
     checkLength(data, contentLength, std::numeric_limits<int32_t>::max());
-    ZKSoundFileFields content(data, false);
+    ZKSoundFileFields content(data, std::endian::little);
     _baseNote = content.readChar();
     _fineTune = content.readChar();
     _gain = content.readChar();
@@ -22,7 +22,7 @@ void ZKSoundFileWavInstrumentChunk::readFromData(ZKData* data) {
 }
 
 ZKData* ZKSoundFileWavInstrumentChunk::getDataForFile(int64_t filePosition, int32_t fileFormat) {
-    ZKSoundFileContent content(false);
+    ZKSoundFileContent content(std::endian::little);
     for (int32_t value : {_baseNote, _fineTune, _gain, _lowNote, _highNote, _lowVelocity, _highVelocity})
         content.writeChar(value);
     // The next chunk begins at an even position.

@@ -53,7 +53,7 @@ ZKData* ZKSoundFileAIFFWriter::createHeader(int32_t sampleRate) const {
     uint8_t extendedSampleRate[10];
     integerToExtended(sampleRate, extendedSampleRate);
 
-    ZKSoundFileContent header(true);
+    ZKSoundFileContent header(std::endian::big);
     header.writeText("FORM"_zk, 4);
     header.writeInt(headerLengthInFile);
     header.writeText(hasCoding() ? "AIFCCOMM"_zk : "AIFFCOMM"_zk, 8);
@@ -106,11 +106,8 @@ int64_t ZKSoundFileAIFFWriter::appendChunks(ZKFile* file) {
     file->seekToEnd();
     ZKDictionary* chunks = _chunkDictionary->getObjectForKey<ZKDictionary>("chunks"_zk);
     int64_t length = ZKSoundFileChunk::writeChunksOfDictionary(chunks, file, ZKSoundFileAIFF);
-    if (ZKDictionary* regionList = chunks ? chunks->getObjectForKey<ZKDictionary>("regionList"_zk) : nullptr) {
-        ZKData* content = ZKSoundFileGetRegionListData(regionList, _writtenFrameCount, file->getSwapsBytes());
-        if (!file->writeBytes("regn", 4) || !file->writeInt(content->getLength()) || !file->writeData(content))
-            ZKSoundFileRaiseCannotWriteFile();
-        length += 8 + content->getLength();
-    }
+    if (ZKDictionary* regionList = chunks ? chunks->getObjectForKey<ZKDictionary>("regionList"_zk) : nullptr)
+        length += ZKSoundFileWriteChunk(
+            "regn", ZKSoundFileGetRegionListData(regionList, _writtenFrameCount, std::endian::big), file);
     return length;
 }

@@ -25,7 +25,7 @@ void ZKSoundFileSNDWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, in
     if (!_file)
         ZKSoundFileRaiseCannotOpenFile();
     _file->setSwapsBytes(true);
-    ZKSoundFileContent header(true);
+    ZKSoundFileContent header(std::endian::big);
     header.writeText(".snd"_zk, 4);
     header.writeInt(headerLength);
     header.writeInt(0); // the length of the sound, until it is closed

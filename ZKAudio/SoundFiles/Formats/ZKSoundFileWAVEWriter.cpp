@@ -60,7 +60,7 @@ ZKData* ZKSoundFileWAVEWriter::createHeader() const {
     constexpr int32_t floats = 3;
     const int32_t frameLength = getFrameLength();
 
-    ZKSoundFileContent header(false);
+    ZKSoundFileContent header(std::endian::little);
     header.writeText("RIFF"_zk, 4);
     header.writeInt(headerLengthInFile);
     header.writeText("WAVEfmt "_zk, 8);
