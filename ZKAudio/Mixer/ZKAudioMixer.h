@@ -132,7 +132,7 @@ public:
     /// The pair of channels to which tracks go that are routed to "Main".
     void setMainOutChannel(int32_t firstIndex, int32_t channelCount);
     int32_t getMainOutChannel() const { return _mainOutFirstChannel; }
-    int32_t getMainOutChannelCount() const { return _mainOutChannelCount; }
+    int32_t getMainOutChannelCount() const { return mainOutChannelCount; }
     bool isMainOutChannel(int32_t channel) const;
     ZKString* getMainOutChannelStringValue() const;
     /// Takes a pair such as "3-4".
@@ -268,6 +268,7 @@ public:
 
 private:
     using OutputMeters = std::vector<ZKAudioMeter>;
+    static constexpr int32_t mainOutChannelCount = 2;
 
     template <class Test>
     ZKList* findTracks(Test&& test) const;
@@ -308,7 +309,6 @@ private:
     std::shared_ptr<OutputMeters> _outputMeters;
     float _defaultOutputGain = 1;
     int32_t _mainOutFirstChannel = 0;
-    int32_t _mainOutChannelCount = 2;
     ZKRef<ZKList> _inputNames;
     ZKRef<ZKList> _outputPairNames;
     ZKRef<ZKList> _outputNames;

@@ -27,7 +27,7 @@ void ZKAudioMixer::encodeWithCoder(ZKCoder* coder) {
     coder->encodeObject(_outputGains);
     coder->encodeInt(_numberOfEqualizers);
     coder->encodeInt(_mainOutFirstChannel);
-    coder->encodeInt(_mainOutChannelCount);
+    coder->encodeInt(mainOutChannelCount);
 }
 
 void ZKAudioMixer::initWithCoder(ZKCoder* coder) {

@@ -155,17 +155,17 @@ void ZKAudioMixer::setMainOutChannel(int32_t firstIndex, int32_t channelCount) {
     ZKAssertNamed(firstIndex >= 0 && firstIndex % 2 == 0, "(firstIndex % 2) == 0");
     ZKAssert(channelCount == 2);
     edit(this, this, getMainOutChangeKind(), [&] {
-        registerUndoWithTarget(this, "setMainOutChannel", "vii", _mainOutFirstChannel, _mainOutChannelCount);
+        registerUndoWithTarget(this, "setMainOutChannel", "vii", _mainOutFirstChannel, mainOutChannelCount);
         _mainOutFirstChannel = firstIndex;
     });
 }
 
 bool ZKAudioMixer::isMainOutChannel(int32_t channel) const {
-    return channel >= _mainOutFirstChannel && channel < _mainOutFirstChannel + _mainOutChannelCount;
+    return channel >= _mainOutFirstChannel && channel < _mainOutFirstChannel + mainOutChannelCount;
 }
 
 ZKString* ZKAudioMixer::getMainOutChannelStringValue() const {
-    return getStringValueOfChannels(_mainOutFirstChannel, _mainOutChannelCount);
+    return getStringValueOfChannels(_mainOutFirstChannel, mainOutChannelCount);
 }
 
 void ZKAudioMixer::setMainOutChannelStringValue(ZKString* string) {
