@@ -1,5 +1,6 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
 
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
@@ -39,11 +40,10 @@ ZKData* ZKSoundFileContent::getData() {
 }
 
 int32_t ZKSoundFileWriteChunk(const char* id, ZKData* content, ZKFile* file) {
-    constexpr int32_t idLength = 4;
-    constexpr int32_t headerLength = idLength + 4;
-    if (!file->writeBytes(id, idLength) || !file->writeInt(content->getLength()) || !file->writeData(content))
+    if (!file->writeBytes(id, sizeof ZKSoundFileChunkHeader::id) || !file->writeInt(content->getLength()) ||
+        !file->writeData(content))
         ZKSoundFileRaiseCannotWriteFile();
-    return headerLength + content->getLength();
+    return ZKSoundFileChunkHeader::lengthInFile + content->getLength();
 }
 
 int64_t ZKSoundFileGetInteger(ZKDictionary* dictionary, ZKString* key, int64_t valueIfMissing) {

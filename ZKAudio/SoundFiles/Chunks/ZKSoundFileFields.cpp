@@ -78,16 +78,50 @@ void ZKSoundFileFields::skip(int64_t length) { _file->seekToPosition(_file->getP
 
 namespace {
 
-constexpr int32_t headerLength = 8;
+using Header = ZKSoundFileChunkHeader;
+using IDs = std::span<const std::string_view>;
 
-ZKSoundFileChunkHeader makeHeader(const uint8_t* bytes, bool isBigEndian) {
-    ZKSoundFileChunkHeader header;
+bool isAmong(IDs ids, const Header& header) {
+    return std::ranges::any_of(ids, [&](std::string_view id) { return header.hasID(id); });
+}
+
+// For a header that the file stands behind.
+bool reachesBeyond(int64_t endPosition, const Header& header, ZKFile* file) {
+    return file->getPosition() + int64_t{header.length} > endPosition;
+}
+
+bool readBytes(ZKFile* file, uint8_t* bytes, int32_t length) {
+    int32_t count = length;
+    return file->readBytes(bytes, &count) && count == length;
+}
+
+Header makeHeader(const uint8_t* bytes, bool isBigEndian) {
+    Header header;
     std::memcpy(header.id, bytes, sizeof header.id);
     uint32_t length = 0;
     for (size_t i = 0; i < 4; ++i)
         length |= uint32_t{bytes[4 + i]} << (isBigEndian ? 24 - 8 * i : 8 * i);
     header.length = static_cast<int32_t>(length);
     return header;
+}
+
+// The next header, whether or not the pad byte of the chunk before stands in front of it.
+std::optional<Header> findHeader(ZKFile* file, int64_t endPosition, IDs knownIDs) {
+    std::array<uint8_t, Header::lengthInFile + 1> bytes{};
+    if (!readBytes(file, bytes.data(), Header::lengthInFile))
+        return {};
+    const bool isBigEndian = file->getSwapsBytes();
+    const Header header = makeHeader(bytes.data(), isBigEndian);
+    if (isAmong(knownIDs, header))
+        return header;
+    const Header headerAfterPadByte = makeHeader(bytes.data() + 1, isBigEndian);
+    const bool hasPadByte = bytes[0] == 0 || isAmong(knownIDs, headerAfterPadByte) || header.length < 0 ||
+                            reachesBeyond(endPosition, header, file);
+    if (!hasPadByte)
+        return header;
+    if (!readBytes(file, bytes.data() + Header::lengthInFile, 1))
+        return {};
+    return makeHeader(bytes.data() + 1, isBigEndian);
 }
 
 } // namespace
@@ -99,41 +133,18 @@ ZKString* ZKSoundFileChunkHeader::getIDString() const {
 std::optional<ZKSoundFileChunkHeader> ZKSoundFileReadChunkHeader(ZKFile* file, int64_t endPosition,
                                                                  std::span<const std::string_view> knownIDs,
                                                                  std::string_view idAllowedPastEnd) {
-    const auto isKnown = [&](const ZKSoundFileChunkHeader& header) {
-        return std::ranges::any_of(knownIDs, [&](std::string_view id) { return header.hasID(id); });
-    };
-    const auto readBytes = [&](uint8_t* bytes, int32_t length) {
-        int32_t count = length;
-        return file->readBytes(bytes, &count) && count == length;
-    };
-    const auto reachesBeyondEnd = [&](const ZKSoundFileChunkHeader& header) {
-        return file->getPosition() + int64_t{header.length} > endPosition;
-    };
-
     // A file tells no position beyond this one, and what stands there could be found again and again.
     constexpr int64_t greatestPosition = std::numeric_limits<int32_t>::max();
-    if (file->getPosition() > std::min(endPosition, greatestPosition) - headerLength)
+    if (file->getPosition() > std::min(endPosition, greatestPosition) - Header::lengthInFile)
         return {};
-    std::array<uint8_t, headerLength + 1> bytes{};
-    if (!readBytes(bytes.data(), headerLength))
+    std::optional<Header> header = findHeader(file, endPosition, knownIDs);
+    if (!header)
         return {};
-    const bool isBigEndian = file->getSwapsBytes();
-    ZKSoundFileChunkHeader header = makeHeader(bytes.data(), isBigEndian);
-    if (!isKnown(header)) {
-        // Whether the first byte is the pad byte of the chunk before.
-        const ZKSoundFileChunkHeader next = makeHeader(bytes.data() + 1, isBigEndian);
-        if (bytes[0] == 0 || isKnown(next) || header.length < 0 || reachesBeyondEnd(header)) {
-            if (!readBytes(bytes.data() + headerLength, 1))
-                return {};
-            header = makeHeader(bytes.data() + 1, isBigEndian);
-        }
-    }
-
-    const bool mayReachBeyondEnd = header.hasID(idAllowedPastEnd);
+    const bool mayReachBeyondEnd = header->hasID(idAllowedPastEnd);
     // Who writes into a pipe cannot know the length, and tells the greatest one there is.
-    if (header.length < 0 && mayReachBeyondEnd)
-        header.length = std::numeric_limits<int32_t>::max();
-    if (header.length < 0 || (reachesBeyondEnd(header) && !mayReachBeyondEnd))
+    if (header->length < 0 && mayReachBeyondEnd)
+        header->length = std::numeric_limits<int32_t>::max();
+    if (header->length < 0 || (reachesBeyond(endPosition, *header, file) && !mayReachBeyondEnd))
         return {};
     return header;
 }

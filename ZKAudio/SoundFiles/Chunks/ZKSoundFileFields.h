@@ -37,8 +37,10 @@ private:
     ZKRef<ZKFile> _file;
 };
 
-/// The eight bytes before each piece of a RIFF WAVE or AIFF file.
+/// What stands before each piece of a RIFF WAVE or AIFF file.
 struct ZKSoundFileChunkHeader {
+    static constexpr int32_t lengthInFile = 8;
+
     char id[4];
     int32_t length;
 

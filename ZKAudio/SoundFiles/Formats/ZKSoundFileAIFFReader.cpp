@@ -19,8 +19,6 @@ ZK_DESCRIBE(ZKSoundFileAIFFReader);
 
 namespace {
 
-constexpr int32_t chunkHeaderLength = 8;
-
 constexpr std::string_view knownIDs[] = {"COMM", "bext", "SSND", "minf", "regn", "ovwf", "elm1", "umid",
                                          "INST", "NAME", "AUTH", "(c) ", "ANNO", ".mid", "MIDI", "MARK",
                                          "COMT", "JUNK", "CHST", "basc", "trns", "FVER", "cate"};
@@ -89,7 +87,7 @@ void ZKSoundFileAIFFReader::openWithPath(ZKFilePath* path) {
         _chunkDictionary->setObjectForKey(privateChunks, "privateChunks"_zk);
 }
 
-/// Answers where the last chunk ends.
+// Answers where the last chunk ends.
 int64_t ZKSoundFileAIFFReader::readFileHeader() {
     ZKSoundFileFields fields(_file);
     if (!fields.readID("FORM"))
@@ -100,7 +98,7 @@ int64_t ZKSoundFileAIFFReader::readFileHeader() {
     _hasCoding = std::string_view(kind, sizeof kind) == "AIFC";
     if (!_hasCoding && std::string_view(kind, sizeof kind) != "AIFF")
         ZKSoundFileRaiseFormatNotSupported();
-    return int64_t{chunkHeaderLength} + length;
+    return int64_t{ZKSoundFileChunkHeader::lengthInFile} + length;
 }
 
 void ZKSoundFileAIFFReader::readChunk(const ZKSoundFileChunkHeader& header, int64_t endPosition, ZKDictionary* chunks,

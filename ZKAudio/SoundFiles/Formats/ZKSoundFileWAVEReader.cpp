@@ -21,8 +21,6 @@ ZK_DESCRIBE(ZKSoundFileWAVEReader);
 
 namespace {
 
-constexpr int32_t chunkHeaderLength = 8;
-
 constexpr std::string_view knownIDs[] = {"fmt ", "bext", "data", "minf", "regn", "ovwf", "elm1",
                                          "umid", "PAD ", "inst", "LIST", "cue ", "smpl", "plst",
                                          "wavl", "LGWV", "SyLp", "acid", "strc", "anal", "\xB5\x4C\xD0\x2E"};
@@ -67,7 +65,7 @@ void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
         _chunkDictionary->setObjectForKey(privateChunks, "privateChunks"_zk);
 }
 
-/// Answers where the last chunk ends.
+// Answers where the last chunk ends.
 int64_t ZKSoundFileWAVEReader::readFileHeader() {
     ZKSoundFileFields fields(_file);
     if (!fields.readID("RIFF"))
@@ -75,7 +73,7 @@ int64_t ZKSoundFileWAVEReader::readFileHeader() {
     const auto length = static_cast<uint32_t>(fields.readInt());
     if (!fields.readID("WAVE"))
         ZKSoundFileRaiseFormatNotSupported();
-    return int64_t{chunkHeaderLength} + length;
+    return int64_t{ZKSoundFileChunkHeader::lengthInFile} + length;
 }
 
 void ZKSoundFileWAVEReader::readChunk(const ZKSoundFileChunkHeader& header, int64_t endPosition, ZKDictionary* chunks,
