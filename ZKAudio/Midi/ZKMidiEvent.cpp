@@ -28,16 +28,22 @@ int32_t ZKMidiGetDataByteCount(uint8_t status) {
     }
 }
 
+namespace {
+
+ZKMidiEvent* createNoteMessage(ZKMidiEvent::Status status, int32_t channel, int32_t note, int32_t velocity) {
+    ZKMidiEvent* event = ZKNew<ZKMidiEvent>().autorelease();
+    event->setMessage(status, channel, note, velocity);
+    return event;
+}
+
+} // namespace
+
 ZKMidiEvent* ZKMidiEvent::createNoteOn(int32_t channel, int32_t note, int32_t velocity) {
-    ZKRef<ZKMidiEvent> event = ZKNew<ZKMidiEvent>();
-    event->setMessage(NoteOn, channel, note, velocity);
-    return event.autorelease();
+    return createNoteMessage(NoteOn, channel, note, velocity);
 }
 
 ZKMidiEvent* ZKMidiEvent::createNoteOff(int32_t channel, int32_t note, int32_t velocity) {
-    ZKRef<ZKMidiEvent> event = ZKNew<ZKMidiEvent>();
-    event->setMessage(NoteOff, channel, note, velocity);
-    return event.autorelease();
+    return createNoteMessage(NoteOff, channel, note, velocity);
 }
 
 ZKMidiEvent* ZKMidiEvent::createWithStatusByte(uint8_t status) { return createWithBytes(status, 0, 0); }

@@ -13,10 +13,7 @@ class ZKMidiSender : public ZKMidiComponent {
 public:
     using ActiveSenders = ZKPublished<std::vector<ZKRef<ZKMidiSender>>>;
     /// The active senders of this moment, who stay as long as the answer does. The time manager calls the last one
-    /// first:
-    ///
-    ///     const auto senders = ZKMidiSender::getActiveSenders();
-    ///     for (auto sender = senders->rbegin(); sender != senders->rend(); ++sender) ...
+    /// first.
     static ActiveSenders::Reader getActiveSenders() noexcept;
 
     virtual void timeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) {}

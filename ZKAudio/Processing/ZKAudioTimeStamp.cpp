@@ -11,6 +11,14 @@ ZKAudioTimeStamp* ZKAudioTimeStamp::createWithSongTime(double seconds) {
     return timeStamp;
 }
 
+ZKRef<ZKAudioTimeStamp> ZKAudioTimeStamp::newCopy(const ZKAudioTimeStamp* timeStamp) {
+    if (!timeStamp)
+        return nullptr;
+    ZKRef<ZKAudioTimeStamp> copy = ZKNew<ZKAudioTimeStamp>();
+    copy->setFromTimeStamp(timeStamp);
+    return copy;
+}
+
 void ZKAudioTimeStamp::setFromTimeStamp(const ZKAudioTimeStamp* other) {
     _systemTime = other->_systemTime;
     _songTime = other->_songTime;

@@ -8,6 +8,8 @@ class ZKAudioTimeStamp : public ZKObject {
     ZK_OBJECT(ZKAudioTimeStamp, ZKObject)
 public:
     static ZKAudioTimeStamp* createWithSongTime(double seconds);
+    /// Null for null.
+    static ZKRef<ZKAudioTimeStamp> newCopy(const ZKAudioTimeStamp* timeStamp);
 
     void invalidate() { _validity = 0; }
     void setFromTimeStamp(const ZKAudioTimeStamp* other);

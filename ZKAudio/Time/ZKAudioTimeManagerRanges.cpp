@@ -15,11 +15,8 @@ ZKAudioHostTransport& ZKAudioTimeManager::getHostTransport() const {
 }
 
 ZKRef<ZKAudioTimeStamp> ZKAudioTimeManager::makeComplete(const ZKAudioTimeStamp* timeStamp) {
-    if (!timeStamp)
-        return nullptr;
-    ZKRef<ZKAudioTimeStamp> complete = ZKNew<ZKAudioTimeStamp>();
-    complete->setFromTimeStamp(timeStamp);
-    if (_delegate && complete->isBeatValid() && !complete->isSongTimeValid())
+    ZKRef<ZKAudioTimeStamp> complete = ZKAudioTimeStamp::newCopy(timeStamp);
+    if (_delegate && complete && complete->isBeatValid() && !complete->isSongTimeValid())
         complete->setSongTime(getTimeForBeat(complete->getBeat()));
     return complete;
 }

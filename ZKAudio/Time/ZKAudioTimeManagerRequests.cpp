@@ -20,14 +20,6 @@ ZKRef<Request> makeRequest(Request::Kind kind) {
     return request;
 }
 
-ZKRef<ZKAudioTimeStamp> copyOf(const ZKAudioTimeStamp* timeStamp) {
-    if (!timeStamp)
-        return nullptr;
-    ZKRef<ZKAudioTimeStamp> copy = ZKNew<ZKAudioTimeStamp>();
-    copy->setFromTimeStamp(timeStamp);
-    return copy;
-}
-
 } // namespace
 
 ZKString* ZKAudioTimeManager::getDidEnqueueRequestNotificationName() {
@@ -54,16 +46,16 @@ void ZKAudioTimeManager::enqueueStop() { enqueue(makeRequest(Request::Stop)); }
 void ZKAudioTimeManager::enqueueSetCycle(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end,
                                          int32_t cycleMode) {
     const ZKRef<Request> request = makeRequest(Request::SetCycle);
-    request->start = copyOf(start);
-    request->end = copyOf(end);
+    request->start = ZKAudioTimeStamp::newCopy(start);
+    request->end = ZKAudioTimeStamp::newCopy(end);
     request->cycleMode = cycleMode;
     enqueue(request);
 }
 
 void ZKAudioTimeManager::enqueueSetPlayRange(const ZKAudioTimeStamp* start, const ZKAudioTimeStamp* end) {
     const ZKRef<Request> request = makeRequest(Request::SetPlayRange);
-    request->start = copyOf(start);
-    request->end = copyOf(end);
+    request->start = ZKAudioTimeStamp::newCopy(start);
+    request->end = ZKAudioTimeStamp::newCopy(end);
     enqueue(request);
 }
 
@@ -120,7 +112,7 @@ void ZKAudioTimeManager::executeRequests() {
     }
 }
 
-/// What a host has done is only stored, and not asked of it again.
+// What a host has done is only stored, and not asked of it again.
 void ZKAudioTimeManager::execute(const ZKAudioTimeManagerRequest& request) {
     const bool isReWire = _clientMode == ReWireClient || _clientMode == ReWire2Client;
     switch (request.kind) {
