@@ -107,7 +107,7 @@ ZKParametricEqualizer::Settings ZKParametricEqualizer::getSettings() {
     return {getDbGain(), getFreq(), _q.load(std::memory_order_relaxed), getSampleRate()};
 }
 
-/// Whether the filter falls silent after its input.
+// Whether the filter falls silent after its input.
 bool ZKParametricEqualizer::Coefficients::areStable() const { return std::abs(a2) < 1 && std::abs(a1) < 1.0 + a2; }
 
 ZKParametricEqualizer::Coefficients ZKParametricEqualizer::computeCoefficients(const Settings& settings) {
@@ -183,7 +183,7 @@ void ZKParametricEqualizer::process(float** in, float** out, int32_t frames) {
             memory = {};
 }
 
-/// One sample through the filter.
+// One sample through the filter.
 inline float ZKParametricEqualizer::Memory::filter(const Coefficients& filter, double x) {
     const double sum = filter.b1 * x1 + filter.b0 * x + filter.b2 * x2 - filter.a1 * y1 - filter.a2 * y2;
     // Without the smallest numbers, with which processors are slow.
@@ -203,7 +203,7 @@ void ZKParametricEqualizer::filterMono(const float* in, float* out, int32_t fram
     _memories[0] = memory;
 }
 
-/// Both channels go side by side: while one waits for its last output, the other computes.
+// Both channels go side by side: while one waits for its last output, the other computes.
 void ZKParametricEqualizer::filterStereo(float** in, float** out, int32_t frames) {
     const Coefficients coefficients = _coefficients;
     auto [left, right] = _memories;

@@ -13,7 +13,7 @@ ZK_DESCRIBE(ZKSimpleReverb);
 
 namespace {
 
-/// A parameter's value v means v * factor + offset.
+// A parameter's value v means v * factor + offset.
 struct ParameterDescription {
     const char* name;
     const char* unit;
@@ -33,17 +33,17 @@ static_assert(std::size(parameters) == ZKSimpleReverb::ParameterCount);
 // In samples, whatever the sample rate.
 constexpr int32_t combLengths[] = {1116, 1188, 1277, 1356, 1422, 1491, 1557, 1617};
 constexpr int32_t allPassLengths[] = {556, 441, 341, 225};
-/// How much longer the lines of the right channel are, so that the room sounds wide.
+// How much longer the lines of the right channel are, so that the room sounds wide.
 constexpr int32_t stereoSpread = 23;
 
 constexpr float allPassFeedback = 0.5f;
 
 bool isParameter(int32_t index) { return index >= 0 && index < ZKSimpleReverb::ParameterCount; }
 
-/// The sample, unless it is one of the smallest numbers, with which processors are slow.
+// The sample, unless it is one of the smallest numbers, with which processors are slow.
 float flush(float sample) { return std::bit_cast<uint32_t>(sample) & 0x7F800000 ? sample : 0; }
 
-/// Nothing for what cannot be heard.
+// Nothing for what cannot be heard.
 float limitInput(float sample) { return std::abs(sample) >= 0.00001f ? std::clamp(sample, -3.0f, 3.0f) : 0; }
 
 } // namespace

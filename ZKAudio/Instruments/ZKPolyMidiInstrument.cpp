@@ -11,7 +11,7 @@ ZK_DESCRIBE(ZKPolyMidiInstrument);
 
 namespace {
 
-/// The first voice from `begin` on for which the test holds, or null.
+// The first voice from `begin` on for which the test holds, or null.
 template <class Iterator, class Test>
 ZKPolyMidiInstrumentVoice* findVoice(Iterator begin, Iterator end, Test&& test) {
     const Iterator found = std::find_if(begin, end, test);

@@ -8,14 +8,14 @@
 namespace {
 
 constexpr int32_t ringCapacity = 32768;
-/// What lies in memory before and after the position.
+// What lies in memory before and after the position.
 constexpr double secondsInMemory = 2;
 
 int32_t findEnd(ZKRange range, int32_t sampleCount) {
     return static_cast<int32_t>(std::min<int64_t>(int64_t{range.location} + range.length, sampleCount));
 }
 
-/// The ring's samples from there on, in the file's own rate.
+// The ring's samples from there on, in the file's own rate.
 void copySamples(const ZKAudioSampleRing& ring, int64_t start, float gain, float* out, int32_t count) noexcept {
     const auto index = static_cast<int32_t>(start & ring.mask);
     const int32_t countBeforeEnd = std::min(count, ring.capacity - index);
@@ -25,7 +25,7 @@ void copySamples(const ZKAudioSampleRing& ring, int64_t start, float gain, float
     std::transform(ring.storage.data(), ring.storage.data() + (count - countBeforeEnd), out, amplify);
 }
 
-/// Straight lines between the ring's samples. The counter begins at the start, and goes on by a step for each sample.
+// Straight lines between the ring's samples. The counter begins at the start, and goes on by a step for each sample.
 void interpolateSamples(const ZKAudioSampleRing& ring, int32_t start, double step, int64_t counter, float gain,
                         float* out, int32_t count) noexcept {
     const float* samples = ring.storage.data();
@@ -110,7 +110,7 @@ int32_t ZKAudioFilePlayback::continuePass(Output output) noexcept {
     return count;
 }
 
-/// No more than a ring holds.
+// No more than a ring holds.
 void ZKAudioFilePlayback::renderStretch(const Output& output) noexcept {
     const int32_t start = findFrame(_renderedCount);
     const int32_t count = findFrame(_renderedCount + output.count - 1) - start + 2; // a line has two ends

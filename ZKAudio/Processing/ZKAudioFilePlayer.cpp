@@ -146,7 +146,7 @@ void ZKAudioFilePlayer::prepareNextSoundFile() {
     });
 }
 
-/// What follows the first file of the queue in the sequence, or null.
+// What follows the first file of the queue in the sequence, or null.
 ZKFilePath* ZKAudioFilePlayer::findNextPath() const {
     // Not what follows the file that sounds: the audio thread may go on at this very moment, and would lose that file.
     const ZKAudioFilePlayback* first = _queue.get().first.get();

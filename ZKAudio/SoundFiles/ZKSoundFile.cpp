@@ -75,7 +75,7 @@ void ZKSoundFile::openForReading(ZKFilePath* path) {
 
 namespace {
 
-/// Null for a file that no reader accepts.
+// Null for a file that no reader accepts.
 ZKSoundFileReader* openPartner(ZKFilePath* path) {
     if (!path || !path->isFile())
         return nullptr;
@@ -93,7 +93,7 @@ bool belongTogether(ZKSoundFileReader* left, ZKSoundFileReader* right) {
 
 } // namespace
 
-/// The file that was opened is the left one, whichever side its name tells.
+// The file that was opened is the left one, whichever side its name tells.
 void ZKSoundFile::joinPartner() {
     ZKFilePath* partnerPath = getPartnerFilePath(_filePath, nullptr, false);
     ZKSoundFileReader* partner = openPartner(partnerPath);
@@ -129,7 +129,7 @@ void ZKSoundFile::openForWriting(ZKFilePath* path, int32_t fileFormat, int32_t c
     _filePath = path;
 }
 
-/// A name that tells its side stands for the file of that side; else both get a name that tells it.
+// A name that tells its side stands for the file of that side; else both get a name that tells it.
 void ZKSoundFile::chooseSidePaths(ZKFilePath* path) {
     int32_t side = Left;
     if (ZKFilePath* partnerPath = getPartnerFilePath(path, &side, false)) {

@@ -52,7 +52,7 @@ int32_t ZKSoundFileClient::getDropoutCount() const { return _cache ? _cache->get
 
 namespace {
 
-/// For players that do not look whether a ring could be filled.
+// For players that do not look whether a ring could be filled.
 void silence(ZKAudioSampleRing& ring, int64_t start, int64_t count) {
     for (int64_t frame = start; frame < start + std::min<int64_t>(count, ring.capacity); ++frame)
         ring.storage[static_cast<size_t>(frame & ring.mask)] = 0;

@@ -65,8 +65,8 @@ namespace {
 
 constexpr const char* sideMarks[] = {".L", ".R", "-L", "-R"}; // left and right in turn
 
-/// The dot and the extension as they stand at the end of the name, if sound files have such an extension, or an empty
-/// text.
+// The dot and the extension as they stand at the end of the name, if sound files have such an extension, or an empty
+// text.
 ZKString* findExtension(ZKString* name) {
     for (ZKString* extension :
          ZKEach<ZKString>(ZKFileType::getExtensionsOfFileTypes(ZKSoundFile::getWritableFileTypes()))) {
@@ -82,7 +82,7 @@ ZKString* withoutEnd(ZKString* text, ZKString* end) {
     return text->getSubstringToIndex(text->getLength() - end->getLength());
 }
 
-/// The mark with which the name ends, without its extension, or an empty text.
+// The mark with which the name ends, without its extension, or an empty text.
 ZKString* findSideMark(ZKString* name) {
     for (const char* text : sideMarks) {
         ZKString* mark = ZKString::createStaticWithConstCString(text);

@@ -15,7 +15,7 @@ namespace {
 
 using Buffers = std::array<float*, ZKSoundFileReader::greatestChannelCount>;
 
-/// One for all files: only one of them is read at a time.
+// One for all files: only one of them is read at a time.
 ZKLock& getReaderLock() {
     static ZKLock* const lock = ZKNew<ZKLock>().detach();
     return *lock;

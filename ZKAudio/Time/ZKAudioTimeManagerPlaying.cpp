@@ -14,10 +14,10 @@
 
 namespace {
 
-/// The manager whose buffer the thread processes.
+// The manager whose buffer the thread processes.
 constinit thread_local const ZKAudioTimeManager* managerOfBuffer = nullptr;
 
-/// How long a host may take to stop, in seconds.
+// How long a host may take to stop, in seconds.
 constexpr double longestHostStop = 4;
 
 template <class Tell>
@@ -27,7 +27,7 @@ void tellMidiSenders(Tell&& tell) {
         tell(sender);
 }
 
-/// Sets the flag of a step that all are told of. Whoever raises keeps the step from happening, but only this once.
+// Sets the flag of a step that all are told of. Whoever raises keeps the step from happening, but only this once.
 template <class Tell>
 void enterStep(std::atomic<bool>& flag, Tell&& tell) {
     flag = true;
@@ -119,7 +119,7 @@ void ZKAudioTimeManager::stop() {
         host.stopLocalPlayback();
 }
 
-/// The host's stop comes as a request.
+// The host's stop comes as a request.
 void ZKAudioTimeManager::waitForHostStop() {
     const double latestTime = getCurrentSystemTime() + longestHostStop;
     while (_isPlaying && getCurrentSystemTime() < latestTime) {

@@ -20,7 +20,7 @@ struct StereoSound {
     float* buffers[2] = {left.data(), right.data()};
 };
 
-/// The textbook's filter of one channel.
+// The textbook's filter of one channel.
 struct Biquad {
     double b0, b1, b2, a1, a2;
     double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
@@ -38,7 +38,7 @@ struct Biquad {
     }
 };
 
-/// A reverb as it is usually written: one sample after the other, each through one delay after the other.
+// A reverb as it is usually written: one sample after the other, each through one delay after the other.
 struct PlainReverb {
     struct Delay {
         std::vector<float> samples;

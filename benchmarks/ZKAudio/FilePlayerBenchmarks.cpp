@@ -16,7 +16,7 @@ constexpr int32_t playerRate = 48000;
 constexpr int32_t bufferSize = 512;
 constexpr int32_t frameCount = 20 * fileRate;
 
-/// A tone, one row a channel.
+// A tone, one row a channel.
 std::vector<std::vector<float>> makeSound() {
     std::vector<std::vector<float>> channels(2, std::vector<float>(frameCount));
     for (size_t channel = 0; channel < channels.size(); ++channel)
@@ -35,7 +35,7 @@ ZKSoundFile* makeSoundFile(const std::string& path, std::vector<std::vector<floa
     return ZKSoundFile::soundFileWithPath(filePath);
 }
 
-/// Converts interleaved frames from memory, and begins anew at the end.
+// Converts interleaved frames from memory, and begins anew at the end.
 class Converter {
 public:
     explicit Converter(const std::vector<std::vector<float>>& channels) {

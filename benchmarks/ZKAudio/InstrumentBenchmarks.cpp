@@ -4,7 +4,7 @@
 
 namespace {
 
-/// Most of the time goes into clearing so many in the output.
+// Most of the time goes into clearing so many in the output.
 constexpr int32_t frames = 512;
 
 class PlainInstrument : public ZKPolyMidiInstrument {

@@ -18,7 +18,7 @@ constexpr int32_t frameCount = 600 * sampleRate;
 constexpr int32_t framesPerBuffer = 16384;
 constexpr int32_t channelCount = 2;
 
-/// A path that is free, and whose file goes with this object.
+// A path that is free, and whose file goes with this object.
 class TemporaryFile {
 public:
     explicit TemporaryFile(const char* extension)

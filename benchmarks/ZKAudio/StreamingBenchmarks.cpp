@@ -26,7 +26,7 @@ ZKSoundFile* makeSoundFile(const std::string& path, const std::vector<float>& sa
     return ZKSoundFile::soundFileWithPath(filePath);
 }
 
-/// Each plays from another place on, and from the beginning when it has come to the end.
+// Each plays from another place on, and from the beginning when it has come to the end.
 struct Player {
     ZKSoundFileClient* client = nullptr;
     ZKAudioSampleRing ring{ringCapacity};

@@ -17,7 +17,7 @@
 
 namespace {
 
-/// The count of a chunk's records, which must lie in the chunk.
+// The count of a chunk's records, which must lie in the chunk.
 int32_t checkCount(int32_t count, int64_t recordLength, int64_t availableLength) {
     if (count < 0 || count * recordLength > availableLength)
         ZKSoundFileRaiseCannotReadFile();
@@ -69,7 +69,7 @@ void readRegions(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     chunks->setObjectForKey(ZKSoundFileReadRegionList(fields, length), "regionList"_zk);
 }
 
-/// Lines that end with CR and LF, each of fields with commas between them.
+// Lines that end with CR and LF, each of fields with commas between them.
 ZKList* parseCodingHistory(std::string_view text) {
     ZKRef<ZKList> lines = ZKNew<ZKList>();
     ZKList* line = nullptr;
@@ -150,7 +150,7 @@ constexpr Handler handlers[] = {
 
 // -- The list of labels and notes
 
-/// Answers null for a kind of entry that such a list does not have.
+// Answers null for a kind of entry that such a list does not have.
 ZKDictionary* readListEntry(const ZKSoundFileChunkHeader& header, ZKSoundFileFields& fields) {
     const bool isLabel = header.hasID("labl");
     const bool isLabeledText = header.hasID("ltxt");
@@ -171,7 +171,7 @@ ZKDictionary* readListEntry(const ZKSoundFileChunkHeader& header, ZKSoundFileFie
     return entry.autorelease();
 }
 
-/// Goes on behind the last entry, which may be longer than the list says.
+// Goes on behind the last entry, which may be longer than the list says.
 void readDataList(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     ZKRef<ZKList> dataList = chunks->getObjectForKey<ZKList>("dataList"_zk);
     if (!dataList) {

@@ -39,7 +39,7 @@ ZKData* getSamplerInfoData(ZKDictionary* sample) {
     return content.getData();
 }
 
-/// The fields of a line with commas between them, the lines with CR and LF.
+// The fields of a line with commas between them, the lines with CR and LF.
 ZKString* joinCodingHistory(ZKList* lines) {
     ZKRef<ZKString> text = ZKNew<ZKString>();
     for (ZKList* line : ZKEach<ZKList>(lines)) {
@@ -111,7 +111,7 @@ ZKData* getDataListData(ZKList* dataList) {
     return content.getData();
 }
 
-/// The next chunk begins at an even position.
+// The next chunk begins at an even position.
 int64_t writePaddedChunk(const char* id, ZKData* content, ZKFile* file) {
     const int32_t padLength = content->getLength() % 2;
     const int64_t length = ZKSoundFileWriteChunk(id, content, file);

@@ -47,7 +47,7 @@ void ZKSoundFileAIFFWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, i
         ZKSoundFileRaiseCannotWriteFile();
 }
 
-/// The lengths are those of an empty file, until it is closed.
+// The lengths are those of an empty file, until it is closed.
 ZKData* ZKSoundFileAIFFWriter::createHeader(int32_t sampleRate) const {
     constexpr int32_t formatLength = 18;
     uint8_t extendedSampleRate[10];

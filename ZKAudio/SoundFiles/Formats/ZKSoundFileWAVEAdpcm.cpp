@@ -19,7 +19,7 @@ int16_t limit(int64_t sample) { return static_cast<int16_t>(std::clamp<int64_t>(
 
 int16_t loadShort(const uint8_t* bytes) { return static_cast<int16_t>(bytes[0] | bytes[1] << 8); }
 
-/// Both ends of the range become full scale.
+// Both ends of the range become full scale.
 float toFloat(int16_t sample) { return static_cast<float>(sample > 0 ? sample / 32767.0 : sample * 3.0517578125e-05); }
 
 // -- Microsoft

@@ -21,7 +21,7 @@ constexpr int32_t fileLengthPosition = 4;
 constexpr int32_t dataLengthPosition = 40;
 constexpr int32_t headerLengthInFile = 36; // what the file's length counts of the header
 
-/// How the file stores samples of that format, or ZKAudioNoSampleFormat.
+// How the file stores samples of that format, or ZKAudioNoSampleFormat.
 int32_t getStoredFormat(int32_t sampleFormat) {
     if (sampleFormat < ZKAudioInt16LittleEndian)
         return ZKAudioNoSampleFormat;
@@ -54,7 +54,7 @@ void ZKSoundFileWAVEWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, i
         ZKSoundFileRaiseCannotWriteFile();
 }
 
-/// The lengths are those of an empty file, until it is closed.
+// The lengths are those of an empty file, until it is closed.
 ZKData* ZKSoundFileWAVEWriter::createHeader() const {
     constexpr int32_t integers = 1;
     constexpr int32_t floats = 3;

@@ -22,7 +22,7 @@ ZKRef<ZKParametricEqualizer> newEqualizer(float dbGain, float frequency, int32_t
     return equalizer;
 }
 
-/// Filters one channel in place.
+// Filters one channel in place.
 void filter(ZKParametricEqualizer* equalizer, std::vector<float>& sound) {
     float* buffers[] = {sound.data()};
     equalizer->process(buffers, buffers, static_cast<int32_t>(sound.size()));
@@ -195,7 +195,7 @@ TEST(ZKParametricEqualizer, CountsFrequencyAndQInOctaves) {
     EXPECT_TRUE(equalizer->getParameterValueText(3, 2)->isEqual(""_zk));
 }
 
-/// An equalizer whose edits can be taken back.
+// An equalizer whose edits can be taken back.
 class Band : public ZKPeakingEqualizer {
     ZK_OBJECT(Band, ZKPeakingEqualizer)
 public:

@@ -19,7 +19,7 @@ ZKRef<Reverb> newReverb(int32_t channelFormat) {
     return reverb;
 }
 
-/// What comes after a short sound of that level on the first channel, in buffers of that size.
+// What comes after a short sound of that level on the first channel, in buffers of that size.
 std::vector<std::vector<float>> getEcho(Reverb* reverb, float level, size_t length, size_t bufferSize = 512) {
     const size_t channelCount = static_cast<size_t>(reverb->getInputChannelCount());
     std::vector<std::vector<float>> in(channelCount, std::vector<float>(length));
@@ -33,7 +33,7 @@ std::vector<std::vector<float>> getEcho(Reverb* reverb, float level, size_t leng
     return out;
 }
 
-/// The first frame that is not silent.
+// The first frame that is not silent.
 size_t getStart(const std::vector<float>& sound) {
     return static_cast<size_t>(std::find_if(sound.begin(), sound.end(), [](float sample) { return sample != 0; }) -
                                sound.begin());

@@ -7,7 +7,7 @@ using namespace testing;
 
 namespace {
 
-/// Writes down what it is asked for.
+// Writes down what it is asked for.
 class Listener : public ZKMidiInstrument {
     ZK_OBJECT(Listener, ZKMidiInstrument)
 public:
@@ -41,7 +41,7 @@ protected:
         return ZKAudioProcessorEvent::createWithMidiEvent(ZKMidiEvent::createWithBytes(status, data1, data2), offset);
     }
 
-    /// What a buffer with the events asks for.
+    // What a buffer with the events asks for.
     std::string hear(ZKList* events) {
         instrument->_heard.clear();
         instrument->setCurrentEventList(events);

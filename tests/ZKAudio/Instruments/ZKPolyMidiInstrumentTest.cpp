@@ -14,7 +14,7 @@ struct Note {
     int32_t end;
 };
 
-/// What the notes sound like, worked out without voices and buffers.
+// What the notes sound like, worked out without voices and buffers.
 std::vector<float> soundOf(const std::vector<Note>& notes, int32_t length) {
     std::vector<float> sound(static_cast<size_t>(length));
     for (const Note& note : notes) {
@@ -40,7 +40,7 @@ protected:
         return ZKAudioProcessorEvent::createWithMidiEvent(ZKMidiEvent::createNoteOff(0, note, 30), offset);
     }
 
-    /// The notes' events that fall between two frames, in their order.
+    // The notes' events that fall between two frames, in their order.
     static ZKList* eventsOf(const std::vector<Note>& notes, int32_t from, int32_t to) {
         ZKList* events = ZKNew<ZKList>().autorelease();
         for (int32_t frame = from; frame < to; ++frame) {
@@ -54,7 +54,7 @@ protected:
         return events;
     }
 
-    /// Plays a buffer.
+    // Plays a buffer.
     void play(const std::vector<ZKAudioProcessorEvent*>& events) {
         ZKList* list = ZKNew<ZKList>().autorelease();
         for (ZKAudioProcessorEvent* event : events)

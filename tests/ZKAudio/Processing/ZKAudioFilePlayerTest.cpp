@@ -15,7 +15,7 @@ using testing::IsEmpty;
 
 using Samples = std::vector<float>;
 
-/// Writes down the notifications of players.
+// Writes down the notifications of players.
 class PlayerListener : public ZKObject {
     ZK_OBJECT(PlayerListener, ZKObject)
 public:
@@ -70,7 +70,7 @@ protected:
         player->run();
     }
 
-    /// What is heard on each channel, while the time goes by.
+    // What is heard on each channel, while the time goes by.
     std::vector<Samples> playChannels(int32_t frameCount, int32_t bufferSize = 512) {
         std::vector<Samples> heard(static_cast<size_t>(player->getOutputChannelCount()));
         const ZKAudioChannels buffers = ZKAudioMakeChannels(bufferSize, player->getOutputChannelFormat());
@@ -89,7 +89,7 @@ protected:
     }
     Samples play(int32_t frameCount, int32_t bufferSize = 512) { return playChannels(frameCount, bufferSize).front(); }
 
-    /// Those of the stream's first channel.
+    // Those of the stream's first channel.
     static Samples samplesFrom(int32_t start, int32_t count) {
         Samples samples;
         for (int32_t frame = start; frame < start + count; ++frame)

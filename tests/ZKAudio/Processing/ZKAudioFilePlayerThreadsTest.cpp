@@ -13,7 +13,7 @@ namespace {
 
 constexpr int32_t bufferSize = 512;
 
-/// How often the sound does not go on as the stream does, nor as silence.
+// How often the sound does not go on as the stream does, nor as silence.
 int32_t countJumps(const float* samples) {
     int32_t count = 0;
     for (int32_t i = 1; i < bufferSize; ++i) {

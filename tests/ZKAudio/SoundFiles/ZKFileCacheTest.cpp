@@ -10,7 +10,7 @@ namespace {
 
 constexpr int32_t blockSize = 16384;
 
-/// Over a file whose block 0 is full of "a", the next one of "b" and so on. The last one is short.
+// Over a file whose block 0 is full of "a", the next one of "b" and so on. The last one is short.
 class ZKFileCacheTest : public testing::Test {
 protected:
     ZKFileCacheTest() {
@@ -23,7 +23,7 @@ protected:
     }
     ~ZKFileCacheTest() noexcept override {}
 
-    /// The letters of the blocks that are in memory.
+    // The letters of the blocks that are in memory.
     std::string getBlocks() const {
         const ZKFileCache::Reader reader(*cache);
         std::string letters;

@@ -96,7 +96,7 @@ TEST(ZKSoundFileAIFFReader, KnowsHowSamplesAreStored) {
 TEST(ZKSoundFileAIFFReader, TakesTheWholePartOfASampleRate) {
     constexpr struct {
         const char* extended;
-        double sampleRate; ///< 0 for one that we refuse
+        double sampleRate; // 0 for one that we refuse
     } cases[] = {
         {"40 0E AC 44 00 00 00 00 00 00", 44100}, {"40 10 BB 80 00 00 00 00 00 00", 192000},
         {"40 0C AB E0 00 00 00 00 00 00", 11000}, {"40 0D AC 45 00 00 00 00 00 00", 22050},

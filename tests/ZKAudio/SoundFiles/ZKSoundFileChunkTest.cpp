@@ -39,7 +39,7 @@ TEST(ZKSoundFileInstrumentChunk, HasAFormForEachKindOfFile) {
     constexpr const char* description = "BN:-1 FT:2 RN:3/4 LV:5 HV:6 G:-7";
     const struct {
         int32_t fileFormat;
-        std::string before; ///< what stands in the file already
+        std::string before; // what stands in the file already
         std::string written;
     } cases[] = {
         {ZKSoundFileWAVE, "ab", fromHex("69 6E 73 74 08 00 00 00 FF 02 F9 03 04 05 06 00")},

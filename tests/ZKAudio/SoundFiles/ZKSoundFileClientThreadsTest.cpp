@@ -15,7 +15,7 @@ namespace {
 constexpr int32_t frameCount = 24 * ZKSoundFileCache::framesPerBlock;
 constexpr int32_t loopLength = 10 * ZKSoundFileCache::framesPerBlock;
 
-/// Plays a loop, and jumps when it is told. It goes when the audio thread has let go of it.
+// Plays a loop, and jumps when it is told. It goes when the audio thread has let go of it.
 class Voice {
 public:
     Voice(ZKSoundFile* file, int32_t loopStart)
@@ -26,7 +26,7 @@ public:
     }
     ~Voice() { _file->removeClient(_player.getClient()); }
 
-    /// One jump at a time.
+    // One jump at a time.
     void jump(int64_t start) {
         if (_isJumping)
             return;
@@ -35,7 +35,7 @@ public:
         _jumps.send(start);
     }
 
-    /// Audio thread.
+    // Audio thread.
     void render() {
         const bool loops = _player.getPosition() > _loopStart + loopLength;
         if (loops)

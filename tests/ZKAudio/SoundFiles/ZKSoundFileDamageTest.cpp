@@ -19,7 +19,7 @@ protected:
     ZKSoundFileDamage() { ZKLogOff(); }
     ~ZKSoundFileDamage() override { ZKLogOn(); }
 
-    /// Opens the bytes, reads their sound, and copies all that stands beside it. Answers the first channel.
+    // Opens the bytes, reads their sound, and copies all that stands beside it. Answers the first channel.
     std::vector<float> useFile(const std::string& bytes) {
         constexpr int32_t readLength = 1000;
         ZKPoolScope pool;

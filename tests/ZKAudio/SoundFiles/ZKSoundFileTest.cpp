@@ -12,7 +12,7 @@
 
 namespace {
 
-/// 1, 2, 3 ... in 32768th.
+// 1, 2, 3 ... in 32768th.
 std::vector<float> count(int32_t first, int32_t number) {
     std::vector<float> samples(static_cast<size_t>(number));
     for (float& sample : samples)
@@ -80,7 +80,7 @@ TEST(ZKSoundFile, WritesWhatFitsTheFormat) {
     EXPECT_EQ(readSampleSound(folder / "file.wav").channels.front(), (std::vector<int32_t>{32766, -32766, 16384}));
 }
 
-/// Writes down what it is told.
+// Writes down what it is told.
 class Listener : public ZKObject {
 public:
     void handleNotification(ZKNotification* notification) override {
@@ -107,9 +107,9 @@ TEST(ZKSoundFile, TellsWhenItGrows) {
 TEST(ZKSoundFile, KnowsTheNamesOfStereoPairs) {
     constexpr struct {
         const char* name;
-        const char* partner; ///< null for none
+        const char* partner; // null for none
         int32_t side;
-        const char* leftName; ///< the name with a mark of its own
+        const char* leftName; // the name with a mark of its own
     } cases[] = {
         {"Take.L.wav", "Take.R.wav", 0, "Take.L.L.wav"}, {"Take-R.aiff", "Take-L.aiff", 1, "Take-R.L.aiff"},
         {"Take.R.WAV", "Take.L.WAV", 1, "Take.R.L.WAV"}, {"Take.L", "Take.R", 0, "Take.L.L"},

@@ -38,7 +38,7 @@ TEST(ZKSoundFileWAVEReader, ReadsRealRecordings) {
     }
 }
 
-/// Both full scales are 1.0.
+// Both full scales are 1.0.
 int32_t toAdpcmInteger(float sample) {
     return static_cast<int32_t>(std::lround(sample * (sample > 0 ? 32767 : 32768)));
 }

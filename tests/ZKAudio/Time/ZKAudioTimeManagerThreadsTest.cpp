@@ -7,8 +7,8 @@
 
 namespace {
 
-/// Looks in every buffer whether the transport is whole. Its editors always set two time stamps that lie a second
-/// apart.
+// Looks in every buffer whether the transport is whole. Its editors always set two time stamps that lie a second
+// apart.
 class WatchfulApplication : public ZKAudioTimeManagerDelegate {
 public:
     void audioTimeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) override {
@@ -111,7 +111,7 @@ TEST(ZKAudioTimeManagerThreads, CarriesOutTheRequestsOfAllThreads) {
     platform::setMainThreadWaker([] {}); // this thread never sleeps
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
 
-    /// Each thread's positions come in their order.
+    // Each thread's positions come in their order.
     class Application : public ZKAudioTimeManagerDelegate {
     public:
         void audioTimeManagerDidChangePlayRange(ZKAudioTimeManager* manager) override {
