@@ -7,7 +7,6 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
-#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -39,10 +38,7 @@ void ZKSoundFileAIFFWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, i
     _channelCount = ZKAudioGetChannelCount(channelFormat);
     _chunkDictionary = chunks;
 
-    _file = path->openFileForWriting();
-    if (!_file)
-        ZKSoundFileRaiseCannotOpenFile();
-    _file->setSwapsBytes(true);
+    createFile(path, std::endian::big);
     if (!_file->writeData(createHeader(ZKTruncate<int32_t>(sampleRate))))
         ZKSoundFileRaiseCannotWriteFile();
 }
@@ -80,17 +76,12 @@ void ZKSoundFileAIFFWriter::integerToExtended(int32_t number, uint8_t* bytes) {
         bytes[i] = i < 6 ? static_cast<uint8_t>(upperBytes >> (40 - 8 * i)) : 0;
 }
 
-void ZKSoundFileAIFFWriter::writeSamples(const float* const* channelBuffers, int32_t frameCount) {
-    writeInterleavedSamples(channelBuffers, frameCount, _sampleFormat, _channelCount, _file);
-    _writtenFrameCount += frameCount;
-}
-
 void ZKSoundFileAIFFWriter::close() {
     if (!_file)
         return;
     const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
     const int32_t shift = hasCoding() ? codingLength : 0;
-    const int64_t dataLength = int64_t{_writtenFrameCount} * _channelCount * ZKAudioGetBytesPerSample(_sampleFormat);
+    const int64_t dataLength = getDataLength();
     const int64_t fileLength = headerLengthInFile + shift + dataLength;
     // The sound is complete before anything else can fail.
     writeIntAtPosition(_writtenFrameCount, frameCountPosition, file);

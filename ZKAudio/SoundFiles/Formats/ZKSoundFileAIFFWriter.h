@@ -9,7 +9,9 @@ public:
     void openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
                       int32_t sampleFormat, ZKDictionary* chunks) override;
     void close() override;
-    void writeSamples(const float* const* channelBuffers, int32_t frameCount) override;
+    void writeSamples(const float* const* channelBuffers, int32_t frameCount) override {
+        writeInterleavedSamples(channelBuffers, frameCount);
+    }
 
     /// Writes the number as ten bytes of an 80-bit one.
     static void integerToExtended(int32_t number, uint8_t* bytes);
@@ -20,9 +22,5 @@ private:
     /// Answers the length of what it has appended.
     int64_t appendChunks(ZKFile* file);
 
-    ZKRef<ZKFile> _file;
     ZKRef<ZKDictionary> _chunkDictionary;
-    int32_t _sampleFormat = ZKAudioNoSampleFormat;
-    int32_t _channelCount = 0;
-    int32_t _writtenFrameCount = 0;
 };

@@ -3,7 +3,6 @@
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Files/ZKFile.h"
-#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -21,10 +20,7 @@ void ZKSoundFileSNDWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, in
         ZKSoundFileRaiseFormatNotSupported();
     _channelCount = ZKAudioGetChannelCount(channelFormat);
 
-    _file = path->openFileForWriting();
-    if (!_file)
-        ZKSoundFileRaiseCannotOpenFile();
-    _file->setSwapsBytes(true);
+    createFile(path, std::endian::big);
     ZKSoundFileContent header(std::endian::big);
     header.writeText(".snd"_zk, 4);
     header.writeInt(headerLength);
@@ -37,18 +33,12 @@ void ZKSoundFileSNDWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, in
         ZKSoundFileRaiseCannotWriteFile();
 }
 
-void ZKSoundFileSNDWriter::writeSamples(const float* const* channelBuffers, int32_t frameCount) {
-    writeInterleavedSamples(channelBuffers, frameCount, _sampleFormat, _channelCount, _file);
-    _writtenFrameCount += frameCount;
-}
-
 void ZKSoundFileSNDWriter::close() {
     constexpr int32_t dataLengthPosition = 8;
     if (!_file)
         return;
     const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
-    writeIntAtPosition(int64_t{_writtenFrameCount} * _channelCount * ZKAudioGetBytesPerSample(_sampleFormat),
-                       dataLengthPosition, file);
+    writeIntAtPosition(getDataLength(), dataLengthPosition, file);
     if (!file->close())
         ZKSoundFileRaiseCannotWriteFile();
 }

@@ -9,11 +9,7 @@ public:
     void openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
                       int32_t sampleFormat, ZKDictionary* chunks) override;
     void close() override;
-    void writeSamples(const float* const* channelBuffers, int32_t frameCount) override;
-
-private:
-    ZKRef<ZKFile> _file;
-    int32_t _sampleFormat = ZKAudioNoSampleFormat;
-    int32_t _channelCount = 0;
-    int32_t _writtenFrameCount = 0;
+    void writeSamples(const float* const* channelBuffers, int32_t frameCount) override {
+        writeInterleavedSamples(channelBuffers, frameCount);
+    }
 };

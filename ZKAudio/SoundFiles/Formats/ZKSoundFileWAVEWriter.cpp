@@ -5,7 +5,6 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
-#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -46,10 +45,7 @@ void ZKSoundFileWAVEWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, i
     _sampleRate = ZKTruncate<int32_t>(sampleRate);
     _chunkDictionary = chunks;
 
-    _file = path->openFileForWriting();
-    if (!_file)
-        ZKSoundFileRaiseCannotOpenFile();
-    _file->setSwapsBytes(false);
+    createFile(path, std::endian::little);
     if (!_file->writeData(createHeader()))
         ZKSoundFileRaiseCannotWriteFile();
 }
@@ -76,20 +72,11 @@ ZKData* ZKSoundFileWAVEWriter::createHeader() const {
     return header.getData();
 }
 
-int32_t ZKSoundFileWAVEWriter::getFrameLength() const {
-    return _channelCount * ZKAudioGetBytesPerSample(_sampleFormat);
-}
-
-void ZKSoundFileWAVEWriter::writeSamples(const float* const* channelBuffers, int32_t frameCount) {
-    writeInterleavedSamples(channelBuffers, frameCount, _sampleFormat, _channelCount, _file);
-    _writtenFrameCount += frameCount;
-}
-
 void ZKSoundFileWAVEWriter::close() {
     if (!_file)
         return;
     const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
-    const int64_t dataLength = int64_t{_writtenFrameCount} * getFrameLength();
+    const int64_t dataLength = getDataLength();
     // The sound is complete before anything else can fail.
     writeIntAtPosition(dataLength, dataLengthPosition, file);
     writeIntAtPosition(headerLengthInFile + dataLength, fileLengthPosition, file);

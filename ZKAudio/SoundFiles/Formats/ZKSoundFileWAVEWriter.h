@@ -9,18 +9,15 @@ public:
     void openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
                       int32_t sampleFormat, ZKDictionary* chunks) override;
     void close() override;
-    void writeSamples(const float* const* channelBuffers, int32_t frameCount) override;
+    void writeSamples(const float* const* channelBuffers, int32_t frameCount) override {
+        writeInterleavedSamples(channelBuffers, frameCount);
+    }
 
 private:
     ZKData* createHeader() const;
-    int32_t getFrameLength() const;
     /// Answers the length of what it has appended.
     int64_t appendChunks(ZKFile* file);
 
-    ZKRef<ZKFile> _file;
     ZKRef<ZKDictionary> _chunkDictionary;
-    int32_t _sampleFormat = ZKAudioNoSampleFormat;
-    int32_t _channelCount = 0;
     int32_t _sampleRate = 0;
-    int32_t _writtenFrameCount = 0;
 };

@@ -7,6 +7,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 
@@ -71,24 +72,31 @@ void ZKSoundFileWriter::writeIntAtPosition(int64_t number, int32_t position, ZKF
         ZKSoundFileRaiseCannotWriteFile();
 }
 
-void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount,
-                                                int32_t sampleFormat, int32_t channelCount, ZKFile* file) {
+void ZKSoundFileWriter::createFile(ZKFilePath* path, std::endian byteOrder) {
+    _file = path->openFileForWriting();
+    if (!_file)
+        ZKSoundFileRaiseCannotOpenFile();
+    _file->setSwapsBytes(byteOrder == std::endian::big);
+}
+
+void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount) {
     constexpr int32_t preferredLength = 1 << 16; // stays in the cache until it is written
-    const int32_t frameLength = channelCount * ZKAudioGetBytesPerSample(sampleFormat);
+    const int32_t frameLength = getFrameLength();
     if (frameLength == 0)
         ZKSoundFileRaiseFormatNotSupported();
     const int32_t framesPerPass = std::max(preferredLength / frameLength, 1);
     _writeBuffer.resize(static_cast<size_t>(std::min(framesPerPass, frameCount)) * static_cast<size_t>(frameLength));
 
-    const int64_t end = file->getPosition() + int64_t{frameCount} * frameLength;
+    const int64_t end = _file->getPosition() + int64_t{frameCount} * frameLength;
     if (end > std::numeric_limits<int32_t>::max())
         ZKSoundFileRaiseCannotWriteFile();
     for (int32_t done = 0; done < frameCount; done += framesPerPass) {
         const int32_t frames = std::min(framesPerPass, frameCount - done);
-        for (int32_t channel = 0; channel < channelCount; ++channel)
+        for (int32_t channel = 0; channel < _channelCount; ++channel)
             ZKAudioConvertSampleFormat(const_cast<float*>(channelBuffers[channel] + done), ZKAudioFloat32, 1, 0,
-                                       _writeBuffer.data(), sampleFormat, channelCount, channel, frames);
-        if (!file->writeBytes(_writeBuffer.data(), frames * frameLength))
+                                       _writeBuffer.data(), _sampleFormat, _channelCount, channel, frames);
+        if (!_file->writeBytes(_writeBuffer.data(), frames * frameLength))
             ZKSoundFileRaiseCannotWriteFile();
     }
+    _writtenFrameCount += frameCount;
 }

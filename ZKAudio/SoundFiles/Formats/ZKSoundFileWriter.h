@@ -3,6 +3,7 @@
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
+#include <bit>
 #include <vector>
 
 /// Writes one kind of sound file. It is opened once, and the file is complete when it has been closed.
@@ -27,13 +28,24 @@ public:
 protected:
     /// How a big-endian file stores samples of that format, or ZKAudioNoSampleFormat.
     static int32_t getBigEndianFormat(int32_t sampleFormat);
-    /// For files whose frames lie one behind the other: converts and appends them. Raises
-    /// ZKSoundFileCannotWriteFileException when the file cannot take them, also when it would grow beyond 2^31 - 1
-    /// bytes.
-    void writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount, int32_t sampleFormat,
-                                 int32_t channelCount, ZKFile* file);
     /// Fills in a number of the header that was not known before.
     static void writeIntAtPosition(int64_t number, int32_t position, ZKFile* file);
+
+    // -- For files whose frames lie one behind the other
+
+    /// Raises ZKSoundFileCannotOpenFileException.
+    void createFile(ZKFilePath* path, std::endian byteOrder);
+    /// Converts the frames and appends them. Raises ZKSoundFileCannotWriteFileException when the file cannot take them,
+    /// also when it would grow beyond 2^31 - 1 bytes.
+    void writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount);
+    int32_t getFrameLength() const { return _channelCount * ZKAudioGetBytesPerSample(_sampleFormat); }
+    /// Of all frames that were written.
+    int64_t getDataLength() const { return int64_t{_writtenFrameCount} * getFrameLength(); }
+
+    ZKRef<ZKFile> _file;
+    int32_t _sampleFormat = ZKAudioNoSampleFormat; ///< as the file stores it
+    int32_t _channelCount = 0;
+    int32_t _writtenFrameCount = 0;
 
 private:
     std::vector<uint8_t> _writeBuffer;
