@@ -11,8 +11,8 @@
 
 namespace {
 
-ZKFileType* makeFileType(const char* description, const char* identifier, std::initializer_list<const char*> extensions,
-                         std::initializer_list<const char*> hfsTypes) {
+ZKFileType* newFileType(const char* description, const char* identifier, std::initializer_list<const char*> extensions,
+                        std::initializer_list<const char*> hfsTypes) {
     ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
     type->setDescription(ZKLocalizedString(description, "Sounds"));
     type->setIdentifier(ZKString::createStaticWithConstCString(identifier));
@@ -34,24 +34,24 @@ ZKList* createNumbers(std::initializer_list<int32_t> values) {
 
 ZKFileType* ZKSoundFile::getWAVEFileType() {
     static ZKFileType* const type =
-        makeFileType("WAVE (Microsoft WAVE Format)", "global.audio.wave", {"wave", "wav"}, {"WAVE", "wave", ".WAV"});
+        newFileType("WAVE (Microsoft WAVE Format)", "global.audio.wave", {"wave", "wav"}, {"WAVE", "wave", ".WAV"});
     return type;
 }
 
 ZKFileType* ZKSoundFile::getAIFFFileType() {
     static ZKFileType* const type =
-        makeFileType("AIFF (Audio Interchange File Format)", "global.audio.aiff", {"aiff", "aif"}, {"AIFF", "AIFC"});
+        newFileType("AIFF (Audio Interchange File Format)", "global.audio.aiff", {"aiff", "aif"}, {"AIFF", "AIFC"});
     return type;
 }
 
 ZKFileType* ZKSoundFile::getSDIIFileType() {
-    static ZKFileType* const type = makeFileType("Sound Designer II", "global.audio.sd2", {"sd2"}, {"Sd2f"});
+    static ZKFileType* const type = newFileType("Sound Designer II", "global.audio.sd2", {"sd2"}, {"Sd2f"});
     return type;
 }
 
 ZKFileType* ZKSoundFile::getSNDFileType() {
     static ZKFileType* const type =
-        makeFileType("SND (NeXT/Sun)", "global.audio.sndau", {"snd", "au"}, {"NeXT", "ULAW"});
+        newFileType("SND (NeXT/Sun)", "global.audio.sndau", {"snd", "au"}, {"NeXT", "ULAW"});
     return type;
 }
 
