@@ -13,17 +13,17 @@
 
 namespace {
 
-/// So much of its time may a buffer take.
+// So much of its time may a buffer take.
 constexpr float greatestLoad = 0.95f;
 
 // Of whichever device has processed the last buffer. The end is 0 before the first one.
 std::atomic<double> previousEndTime{0};
 std::atomic<float> lastLoad{0};
 
-/// How many change sections are open. There until the process ends, and so are the threads that read it.
+// How many change sections are open. There until the process ends, and so are the threads that read it.
 ZKPublished<int32_t>& changeSectionDepth = *new ZKPublished<int32_t>;
 
-/// The pool of a driver's thread, which comes without one. Null on a thread that has its own.
+// The pool of a driver's thread, which comes without one. Null on a thread that has its own.
 ZKAutoreleasePool* getDriverPool() {
     static constinit thread_local ZKAutoreleasePool* driverPool = nullptr;
     if (!ZKAutoreleasePool::getCurrentPool()) {
@@ -141,7 +141,7 @@ void ZKAudioDevice::updateOverload(float load) {
 
 void ZKAudioDevice::silenceOutput() { silence(_deviceOutputBuffers, _outputChannelCount, getBufferSize()); }
 
-/// The buffer is lost, but the next one is processed as usual.
+// The buffer is lost, but the next one is processed as usual.
 void ZKAudioDevice::recoverFromException() {
     silenceOutput();
     try {

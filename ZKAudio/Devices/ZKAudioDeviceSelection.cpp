@@ -13,7 +13,7 @@ namespace {
 
 using DefaultDevice = ZKPublished<ZKRef<ZKAudioDevice>>;
 
-/// There until the process ends.
+// There until the process ends.
 DefaultDevice& defaultDevice = *new DefaultDevice;
 
 ZKString* getReason(ZKAudioDevice* device) {
@@ -25,7 +25,7 @@ void runAlert(ZKString* message) {
     ZKAudioDeviceDialogs::getCurrentDialogs().runAlert(ZKLocalizedString("Audio Device", "Audio"), message);
 }
 
-/// Answers whether it is open now.
+// Answers whether it is open now.
 bool openWithPreferences(ZKAudioDevice* device) {
     if (device->isOpen())
         return true;

@@ -15,7 +15,7 @@ namespace {
 
 bool isChannelCountSelectionAllowed = false;
 
-/// Nothing where the preference is missing or no number.
+// Nothing where the preference is missing or no number.
 std::optional<double> readPreference(ZKString* key) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKNumber* number = preferences ? ZKCast<ZKNumber>(preferences->getObjectForKey(key)) : nullptr;
@@ -32,13 +32,13 @@ bool contains(ZKList* numbers, double value) {
     return std::ranges::any_of(each, [=](ZKNumber* number) { return number->getDoubleValue() == value; });
 }
 
-/// The stored channel count, if it is the user's to choose, or the greatest.
+// The stored channel count, if it is the user's to choose, or the greatest.
 int32_t chooseChannelCount(ZKString* key, int32_t maximum) {
     const std::optional<double> stored = readPreference(key);
     return stored && ZKAudioDevice::allowsChannelCountSelection() ? ZKTruncate<int32_t>(*stored) : maximum;
 }
 
-/// Not yet read from the preferences: -1.
+// Not yet read from the preferences: -1.
 std::atomic<int32_t> ignoresUnderruns{-1};
 
 } // namespace

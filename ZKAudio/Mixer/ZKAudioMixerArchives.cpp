@@ -12,7 +12,7 @@ namespace {
 
 constexpr int32_t archiveVersion = 4;
 
-/// So many slots a mixer may have without a track that shows them.
+// So many slots a mixer may have without a track that shows them.
 constexpr int32_t greatestSlotCount = 64;
 
 } // namespace

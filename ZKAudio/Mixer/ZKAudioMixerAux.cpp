@@ -48,7 +48,7 @@ void ZKAudioMixerAux::setProcessor(ZKAudioProcessor* processor) {
     });
 }
 
-/// Stereo if the effect can, else mono; none when it gives no stereo for either.
+// Stereo if the effect can, else mono; none when it gives no stereo for either.
 int32_t ZKAudioMixerAux::getInputChannelFormat() const {
     for (const int32_t channelFormat : {ZKAudioStereo, ZKAudioMono})
         if (_processor->supportsChannelFormats(channelFormat, ZKAudioStereo))

@@ -45,7 +45,7 @@ void ZKAudioMixerEqualizer::initWithCoder(ZKCoder* coder) {
         _isBypassing = coder->decodeBool();
 }
 
-/// Old processors, or damaged ones, do not know whom they belong to.
+// Old processors, or damaged ones, do not know whom they belong to.
 void ZKAudioMixerEqualizer::finishDecodingWithCoder(ZKCoder* coder) {
     Inherited::finishDecodingWithCoder(coder);
     if (_processor)

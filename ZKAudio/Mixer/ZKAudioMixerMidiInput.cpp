@@ -11,7 +11,7 @@
 
 namespace {
 
-/// As many as the queue holds.
+// As many as the queue holds.
 constexpr int32_t greatestEventCount = 1024;
 
 } // namespace

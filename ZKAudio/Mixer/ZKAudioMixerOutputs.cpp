@@ -89,7 +89,7 @@ void ZKAudioMixer::updateOutputChannels() {
     updateChannelStringValues();
 }
 
-/// The first channel of a pair, or 0 if there is none. Before the mixer has outputs every pair is as good.
+// The first channel of a pair, or 0 if there is none. Before the mixer has outputs every pair is as good.
 int32_t ZKAudioMixer::getUsableMainOut(int32_t firstChannel) const {
     const int32_t count = _outputGains->getCount();
     const bool isPair = firstChannel >= 0 && firstChannel % 2 == 0;

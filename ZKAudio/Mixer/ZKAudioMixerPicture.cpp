@@ -124,8 +124,8 @@ void ZKAudioMixerPicture::playFile(float* const* outputs, int32_t frames) const 
     filePlayer->process(pair.data(), pair.data(), frames);
 }
 
-/// Adds each track to the outputs while its samples are still at hand, but never before those that stand before it:
-/// sums depend on the order.
+// Adds each track to the outputs while its samples are still at hand, but never before those that stand before it:
+// sums depend on the order.
 void ZKAudioMixerPicture::playTracks(float* const* outputs, const ZKAudioMixerBuffer& buffer) const {
     const int32_t outputCount = static_cast<int32_t>(outputGains.size());
     auto next = tracks.begin();

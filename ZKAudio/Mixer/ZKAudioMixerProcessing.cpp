@@ -82,7 +82,7 @@ void ZKAudioMixer::publishPicture() {
     tidyUpPictures();
 }
 
-/// Lets go of what the audio thread no longer reads, at once if possible, and makes the picture complete.
+// Lets go of what the audio thread no longer reads, at once if possible, and makes the picture complete.
 void ZKAudioMixer::tidyUpPictures() {
     constexpr double interval = 0.05;
     _picture.collect();

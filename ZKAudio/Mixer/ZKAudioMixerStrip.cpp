@@ -12,8 +12,8 @@
 
 namespace {
 
-/// How long the effects of an audio track sound on after its source: ten buffers of a device's usual size. It does not
-/// depend on the real size, and so the same song sounds the same with every device.
+// How long the effects of an audio track sound on after its source: ten buffers of a device's usual size. It does not
+// depend on the real size, and so the same song sounds the same with every device.
 constexpr int32_t ringingLength = 10 * 4096;
 
 } // namespace
@@ -52,7 +52,7 @@ void ZKAudioMixerStrip::process(const ZKAudioMixerBuffer& buffer) const {
     signal->hasInput = false;
 }
 
-/// Answers how many frames sound, like those that it calls: 0 when nobody would hear the track.
+// Answers how many frames sound, like those that it calls: 0 when nobody would hear the track.
 int32_t ZKAudioMixerStrip::play(const ZKAudioMixerBuffer& buffer) const {
     for (const Slot& slot : slots)
         if (slot.processor)
@@ -156,7 +156,7 @@ void ZKAudioMixerStrip::resetEffects() const {
             slot.processor->reset();
 }
 
-/// The file may still have the channels that the track had when the recording began: there are always two for it.
+// The file may still have the channels that the track had when the recording began: there are always two for it.
 void ZKAudioMixerStrip::recordOutput(int32_t frames) const {
     for (int32_t channel = 0; channel < 2; ++channel) {
         const float* const samples = channel == 0 ? left : right;
@@ -169,19 +169,19 @@ void ZKAudioMixerStrip::recordOutput(int32_t frames) const {
 
 // -- Where the sound goes
 
-/// Where the track stays by itself: a single channel has no pan.
+// Where the track stays by itself: a single channel has no pan.
 float ZKAudioMixerStrip::getGainOfChannel(int32_t channel) const {
     if (!isStereo())
         return gain;
     return gain * (channel == 0 ? pan.left : pan.right);
 }
 
-/// Answers the greatest level.
+// Answers the greatest level.
 float ZKAudioMixerStrip::addToStereo(float* const* channels, float level) const {
     return ZKAudioAddStereo(channels[0], channels[1], left, right, getStereoGain(level), signal->soundingFrames);
 }
 
-/// Pan decides how much of each channel there is in the sum, but not how loud it is.
+// Pan decides how much of each channel there is in the sum, but not how loud it is.
 float ZKAudioMixerStrip::addToMono(float* channel, float level) const {
     if (!isStereo())
         return ZKAudioAddMono(channel, left, level, signal->soundingFrames);
@@ -220,7 +220,7 @@ void ZKAudioMixerStrip::addToOutputChannels(float* const* outputs, int32_t count
         raiseMeter(ZKAudioAddMono(outputs[firstOutput], left, gain, signal->soundingFrames));
 }
 
-/// An armed track shows the level of its input.
+// An armed track shows the level of its input.
 void ZKAudioMixerStrip::raiseMeter(float level) const {
     if (!isArmed)
         meter->raise(level);

@@ -112,7 +112,7 @@ void ZKAudioMixerTrack::setIsSoloWithMembers(bool isSolo) {
     setIsSolo(isSolo);
 }
 
-/// Comes before the member changes. With the last solo member the group's solo ends.
+// Comes before the member changes. With the last solo member the group's solo ends.
 void ZKAudioMixerTrack::updateSoloFromMemberTracks(bool isSolo) {
     ZKAssert(_type == ZKAudioMixerGroupTrack);
     int32_t soloMemberCount = 0;

@@ -81,7 +81,7 @@ void ZKAudioMixerTrack::addSource(ZKAudioMixerStrip& strip) {
     (_currentRecordingMode == ZKAudioMixer::PunchRecording ? strip.inputRecording : strip.outputRecording) = _recording;
 }
 
-/// Nothing for an instrument that cannot play in the track's channel format.
+// Nothing for an instrument that cannot play in the track's channel format.
 std::optional<int32_t> ZKAudioMixerTrack::getSourceInputFormat() const {
     if (_type != ZKAudioMixerInstrumentTrack ||
         _outProcessor->supportsChannelFormats(ZKAudioNoChannels, _channelFormat))
@@ -105,7 +105,7 @@ void ZKAudioMixerTrack::addReWireSource(ZKAudioMixerStrip& strip) {
     strip.reWireChannel = _reWireFirstChannel;
 }
 
-/// The mixer adds the group.
+// The mixer adds the group.
 void ZKAudioMixerTrack::addRoutes(ZKAudioMixerStrip& strip) const {
     const float* sends = static_cast<const float*>(_auxSends->getBytes());
     strip.sends.assign(sends, sends + _auxSends->getCount());

@@ -111,7 +111,7 @@ ZKFilePath* ZKAudioMixerTrack::getRecordingFilePath() const {
     return _recordingFilePath ? _recordingFilePath.get() : findFreeRecordingFilePath();
 }
 
-/// The first of "Title_1.wav", "Title_2.wav" ... that does not exist.
+// The first of "Title_1.wav", "Title_2.wav" ... that does not exist.
 ZKFilePath* ZKAudioMixerTrack::findFreeRecordingFilePath() const {
     constexpr int32_t greatestNumber = 99998;
     ZKFilePath* directory = _mixer ? _mixer->getRecordingDirectory() : nullptr;

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// A text that tells no channel leaves both as they are.
+// A text that tells no channel leaves both as they are.
 void readChannels(ZKString* string, int32_t& first, int32_t& count) {
     const int32_t toldChannel = string ? ZKAudioMixer::getFirstChannelOfStringValue(string) : -1;
     if (toldChannel < 0)
@@ -78,7 +78,7 @@ void ZKAudioMixerTrack::setOutGroupTrack(ZKAudioMixerTrack* groupTrack) {
     });
 }
 
-/// Whether what this track plays comes to the other one. Ends also where a damaged archive has made a circle.
+// Whether what this track plays comes to the other one. Ends also where a damaged archive has made a circle.
 bool ZKAudioMixerTrack::reaches(const ZKAudioMixerTrack* other) const {
     const ZKAudioMixerTrack* halfway = this;
     bool isHalfwayNext = false;

@@ -84,7 +84,7 @@ void ZKAudioMixerTrack::updateEqualizerSlotCount() {
 
 // -- Both kinds
 
-/// Belongs to the step by which the track joins a mixer. With steps of its own, a redo would add the slots twice.
+// Belongs to the step by which the track joins a mixer. With steps of its own, a redo would add the slots twice.
 template <class Slot>
 void ZKAudioMixerTrack::updateSlotCount(ZKList* slots, int32_t count) {
     while (slots->getCount() < count)
@@ -107,7 +107,7 @@ void ZKAudioMixerTrack::removeSlot(ZKList* slots, ZKAudioMixerInsert* slot) {
     slot->_setTrack(nullptr);
 }
 
-/// The last free one or, when all hold processors, the last one.
+// The last free one or, when all hold processors, the last one.
 ZKAudioMixerInsert* ZKAudioMixerTrack::findSlotToRemove(ZKList* slots) {
     for (int32_t index = slots->getCount() - 1; index >= 0; --index)
         if (auto* slot = slots->getObjectAtIndex<ZKAudioMixerInsert>(index); !slot->getProcessor())

@@ -37,7 +37,7 @@ Samples add(Samples samples, float* place) {
     return getLevel(samples);
 }
 
-/// Calls the function, which answers a level, for all frames, and answers the greatest level.
+// Calls the function, which answers a level, for all frames, and answers the greatest level.
 template <class Process>
 float findPeak(int32_t frames, Process&& process) noexcept {
     constexpr int32_t width = 4;

@@ -29,7 +29,7 @@ private:
     ZKAudioProcessorSettings _settings;
 };
 
-/// All runs, so that whoever wants a processor that is still held elsewhere finds it.
+// All runs, so that whoever wants a processor that is still held elsewhere finds it.
 struct Runs {
     std::mutex lock;
     std::unordered_map<ZKAudioProcessor*, std::weak_ptr<Run>> all;

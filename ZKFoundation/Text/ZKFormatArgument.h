@@ -14,8 +14,7 @@ public:
     enum class Kind : uint8_t { Integer, UnsignedInteger, Real, Text, Pointer, Object };
 
     template <class T>
-        requires(std::is_integral_v<T> || std::is_enum_v<T>)
-    ZKFormatArgument(T value)
+    requires(std::is_integral_v<T> || std::is_enum_v<T>) ZKFormatArgument(T value)
         : kind(std::is_unsigned_v<T> ? Kind::UnsignedInteger : Kind::Integer), size(sizeof(T)),
           integer(static_cast<int64_t>(value)) {}
     template <std::floating_point T>
@@ -28,7 +27,8 @@ public:
     ZKFormatArgument(const ZKRef<T>& value) : ZKFormatArgument(value.get()) {}
     template <class T>
     ZKFormatArgument(T* value) : size(sizeof value) {
-        if constexpr (std::is_class_v<T>) static_assert(sizeof(T) > 0, "Include the header of the class.");
+        if constexpr (std::is_class_v<T>)
+            static_assert(sizeof(T) > 0, "Include the header of the class.");
         if constexpr (std::is_convertible_v<T*, ZKObject*>) {
             kind = Kind::Object;
             object = value;

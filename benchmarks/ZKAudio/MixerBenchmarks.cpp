@@ -9,7 +9,7 @@ namespace {
 constexpr int32_t frames = 512;
 constexpr int32_t trackCount = 64;
 
-/// Its sound lies in the track already.
+// Its sound lies in the track already.
 class StandingSource : public ZKAudioProcessor {
     ZK_OBJECT(StandingSource, ZKAudioProcessor)
 public:

@@ -13,7 +13,7 @@ using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-/// Hardware with a few channels, which writes down what becomes of it.
+// Hardware with a few channels, which writes down what becomes of it.
 class SampleHardware : public ZKAudioDevice {
 public:
     ZKString* getDeviceName() override { return _deviceName; }
@@ -52,7 +52,7 @@ public:
     bool _isOpen = false;
 };
 
-/// Sounds, and takes its time or raises when it shall.
+// Sounds, and takes its time or raises when it shall.
 class SampleMixer : public ZKAudioProcessor {
 public:
     bool acceptsDeviceInput() override { return true; }

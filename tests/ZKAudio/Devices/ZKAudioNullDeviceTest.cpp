@@ -9,7 +9,7 @@ namespace {
 
 constexpr double sampleRate = 44100;
 
-/// A null device whose output can be heard, with any buffer size.
+// A null device whose output can be heard, with any buffer size.
 class HeardDevice : public ZKAudioNullDevice {
 public:
     ZKList* getAvailableBufferSizes() override { return createNumberList({getDefaultBufferSize()}); }
@@ -19,7 +19,7 @@ public:
     int32_t _size = 1024;
 };
 
-/// Sounds like the position in the song: as frames in the left channel, and as beats in the right one.
+// Sounds like the position in the song: as frames in the left channel, and as beats in the right one.
 class PositionSource : public ZKAudioProcessor {
 public:
     void renderOutput(float** out, int32_t frames) override {
@@ -46,7 +46,7 @@ constexpr int32_t cycleEnd = 46 * 2048;
 
 ZKAudioTimeStamp* atFrame(double frame) { return ZKAudioTimeStamp::createWithSongTime(frame / sampleRate); }
 
-/// Plays from the start frame to the end of the cycle, and then the cycle again and again.
+// Plays from the start frame to the end of the cycle, and then the cycle again and again.
 Sound playSong(int32_t bufferSize, int32_t frames) {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     SampleApplication application;

@@ -99,7 +99,7 @@ TEST(ZKAudioMixerArchives, ReadsMixersOfAllVersions) {
     }
 }
 
-/// A track with one slot, and in it an equalizer that is known by its parameters.
+// A track with one slot, and in it an equalizer that is known by its parameters.
 std::string archiveOfSlot(const std::string& classname, int32_t version, const std::string& record) {
     const bool isEqualizer = classname == "ZKAudioMixerEqualizer";
     return "i1 i6 i1 i8 *ZKAudioMixerTrack i2 i3 *ZKList i3 i" + std::to_string(version) + " *" + classname +

@@ -8,7 +8,7 @@ using namespace testing;
 
 namespace {
 
-/// Sounds in some frames only, and says in which.
+// Sounds in some frames only, and says in which.
 class ShortSource : public SampleProcessor {
     ZK_OBJECT(ShortSource, SampleProcessor)
 public:
@@ -25,7 +25,7 @@ public:
 };
 ZK_DESCRIBE(ShortSource);
 
-/// Rings with a tenth of what it has heard since it was reset.
+// Rings with a tenth of what it has heard since it was reset.
 class Ringing : public SampleProcessor {
     ZK_OBJECT(Ringing, SampleProcessor)
 public:
@@ -72,7 +72,7 @@ TEST(ZKAudioMixerProcessing, LetsEffectsRingEquallyLongWithEveryDevice) {
     }
 }
 
-/// Multiplies the sound by 2 and adds 1.
+// Multiplies the sound by 2 and adds 1.
 class Effect : public SampleProcessor {
     ZK_OBJECT(Effect, SampleProcessor)
 public:
@@ -213,7 +213,7 @@ TEST(ZKAudioMixerProcessing, LetsArmedTracksHearTheirInput) {
     EXPECT_THAT(receive(0, 2), ElementsAre(0, 0));
 }
 
-/// Another application, whose channel n sounds at the level n.
+// Another application, whose channel n sounds at the level n.
 class OtherApplication : public SampleProcessor, public ZKReWireSource {
     ZK_OBJECT(OtherApplication, SampleProcessor)
 public:

@@ -9,7 +9,7 @@ using namespace testing;
 
 namespace {
 
-/// A device whose first input holds the number of each frame since it was made, and whose second one the negative.
+// A device whose first input holds the number of each frame since it was made, and whose second one the negative.
 class InputDevice : public ZKAudioNullDevice {
     ZK_OBJECT(InputDevice, ZKAudioNullDevice)
 public:
@@ -63,7 +63,7 @@ protected:
         mixer->setDevice(device);
         device->run();
     }
-    /// Renders so many buffers.
+    // Renders so many buffers.
     void render(int32_t count) {
         while (count-- > 0)
             ZKCast<ZKAudioNullDevice>(mixer->getDevice())->renderNextBuffer();

@@ -105,7 +105,7 @@ TEST(ZKAudioMixerRouting, SendsToAuxes) {
     EXPECT_THAT(mixer.render(), ElementsAre(0, 0.5f));
 }
 
-/// An effect that takes mono sound only.
+// An effect that takes mono sound only.
 class MonoEffect : public SampleProcessor {
     ZK_OBJECT(MonoEffect, SampleProcessor)
 public:

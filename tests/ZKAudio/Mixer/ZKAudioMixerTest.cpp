@@ -21,7 +21,7 @@ std::vector<std::string> titlesOf(ZKList* tracks) {
     return titles;
 }
 
-/// Hears of the changes of a mixer.
+// Hears of the changes of a mixer.
 class Observer : public ZKModelObject {
     ZK_OBJECT(Observer, ZKModelObject)
 public:
@@ -174,7 +174,7 @@ TEST_F(ZKAudioMixerTest, HasAPunchRangeWhereBothEndsAreApart) {
     EXPECT_FALSE(mixer->getPunchInTimeStamp());
 }
 
-/// Three outputs and two inputs.
+// Three outputs and two inputs.
 class OddDevice : public ZKAudioNullDevice {
     ZK_OBJECT(OddDevice, ZKAudioNullDevice)
 public:

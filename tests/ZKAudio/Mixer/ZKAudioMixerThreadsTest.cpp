@@ -9,7 +9,7 @@
 
 namespace {
 
-/// Renders a mixer without pause until it goes. One track of the mixer plays all the time, at the level 1.
+// Renders a mixer without pause until it goes. One track of the mixer plays all the time, at the level 1.
 class Renderer {
 public:
     explicit Renderer(ZKAudioMixer* mixer) : _thread([this, mixer] { ZKEnter([&] { render(mixer); }); }) {
@@ -23,7 +23,7 @@ public:
         EXPECT_EQ(_missedBufferCount, 0);
     }
 
-    /// Returns when a buffer has begun and ended.
+    // Returns when a buffer has begun and ended.
     void waitForBuffer() const {
         const int32_t count = _bufferCount;
         while (_bufferCount < count + 2)
@@ -52,7 +52,7 @@ private:
     std::thread _thread;
 };
 
-/// Edits a mixer here and there, as nobody could do by hand.
+// Edits a mixer here and there, as nobody could do by hand.
 class Editor {
 public:
     explicit Editor(ZKAudioMixer* mixer) : _mixer(mixer) {
@@ -80,7 +80,7 @@ public:
 private:
     int32_t choose(int32_t count) { return std::uniform_int_distribution(0, count - 1)(_random); }
 
-    /// The first two are the one that always plays, and the group.
+    // The first two are the one that always plays, and the group.
     ZKAudioMixerTrack* getTrack() {
         if (_mixer->getNumberOfTracks() == 2)
             addTrack();

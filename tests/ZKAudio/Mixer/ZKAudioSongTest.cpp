@@ -11,8 +11,8 @@ namespace {
 
 constexpr double sampleRate = 44100;
 
-/// A song in a MIDI file, at the tempo that the file tells. It goes with the transport, also around its cycle, and
-/// sends its notes to whoever is connected.
+// A song in a MIDI file, at the tempo that the file tells. It goes with the transport, also around its cycle, and
+// sends its notes to whoever is connected.
 class Song : public ZKMidiSender, public ZKAudioTimeManagerDelegate, public ZKMidiFileReaderDelegate {
     ZK_OBJECT(Song, ZKMidiSender)
 public:
@@ -72,7 +72,7 @@ private:
 };
 ZK_DESCRIBE(Song);
 
-/// Keeps what it is given, and has buffers of uncommon sizes.
+// Keeps what it is given, and has buffers of uncommon sizes.
 class SongDevice : public ZKAudioNullDevice {
     ZK_OBJECT(SongDevice, ZKAudioNullDevice)
 public:
@@ -88,7 +88,7 @@ public:
 };
 ZK_DESCRIBE(SongDevice);
 
-/// One note at 120 beats a minute, a beat long, and from beat 2 on another one at half the tempo.
+// One note at 120 beats a minute, a beat long, and from beat 2 on another one at half the tempo.
 const std::string midiFile = "MThd\0\0\0\x06\0\0\0\x01\0\x60"
                              "MTrk\0\0\0\x22"
                              "\0\xFF\x51\x03\x07\xA1\x20"
@@ -135,7 +135,7 @@ protected:
         return track;
     }
 
-    /// Plays the song, works at the mixer meanwhile, and answers what the device has got.
+    // Plays the song, works at the mixer meanwhile, and answers what the device has got.
     ZKRef<SongDevice> play(int32_t bufferSize) {
         ZKPoolScope pool;
         const ZKRef<SongDevice> device = ZKNew<SongDevice>();
@@ -200,7 +200,7 @@ protected:
 TEST_F(ZKAudioSongTest, SoundsAsItShouldWithBuffersOfAnySize) {
     const ZKRef<SongDevice> device = play(512);
     const struct {
-        int32_t frame; ///< since the transport plays
+        int32_t frame; // since the transport plays
         float left, right;
     } moments[] = {
         {-1, 0, 0},
