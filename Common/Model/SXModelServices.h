@@ -1,0 +1,37 @@
+#pragma once
+
+#include "ZKFoundation/ZKForward.h"
+
+#include <cstdint>
+
+class SXSourceWave;
+class SXTimeTrack;
+
+/// What the model asks of the application around it. The application installs its own services at launch; without
+/// one, as in the plug-in's engine and in tests, the answers are neutral ones and nobody is asked anything.
+class SXModelServices {
+public:
+    virtual ~SXModelServices() = default;
+
+    /// The services in use; never null.
+    static SXModelServices* get();
+    /// Null brings the neutral ones back. The caller keeps what it installs alive.
+    static void install(SXModelServices* services);
+
+    // -- Questions to the user
+
+    /// Answers the index of the button that was pressed; the first one when nobody can be asked.
+    virtual int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles);
+    /// Answers the paths chosen, or null when the user cancelled.
+    virtual ZKList* chooseFiles(ZKList* fileTypes);
+    virtual void showProgress(ZKString* text);
+
+    // -- The document and its views
+
+    virtual ZKUndoManager* getDocumentUndoManager();
+    /// The grid of the editor that shows the notes of the wave, in quanta. False when there is none.
+    virtual bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta);
+    virtual bool isNoteEditorInFront();
+    /// What a developer has set in the test window.
+    virtual float getTestValue(int32_t index);
+};
