@@ -1,0 +1,239 @@
+#pragma once
+
+#include "Common/Model/Time/SXMusicalTime.h"
+#include "Common/Model/Time/SubBeatEntry.h"
+#include "ZKFoundation/Model/ZKModelObject.h"
+
+#include <vector>
+
+class SXBarTimeDefinition;
+class SXPlaySegStruct;
+class SXSonopticProcessor;
+class SXTimeMarker;
+class SXTimeTrackClient;
+class ZKAudioMixerTrack;
+class ZTToneScale;
+
+/// Where a bar map comes from.
+enum SXDetectionState : int32_t {
+    SXTimeIsUndefined,
+    SXTimeIsFromSoundFile,
+    SXTimeIsFromUser, ///< edited, recorded or imported
+};
+
+/// What a list of recorded timing holds.
+enum SXTimingSource : int32_t {
+    SXTimingFromClockTicks,   ///< time stamps of MIDI clock ticks, 24 a quarter note
+    SXTimingFromMidiFile,     ///< time stamps with beats, and time environments between them
+    SXTimingFromBeatStamps,   ///< time stamps with beats and system times, as a synchronising host gives them
+    SXTimingFromBeatSequence, ///< time stamps with beats and song times
+    SXTimingFromTappedBeats,  ///< the same, but the song times follow from the system times
+};
+
+/// The bar and tempo map of a phrase or of an analysed sound file, with its markers and its metronome.
+///
+/// The map is a row of bar positions, never empty and in the order of their starts. Every conversion between seconds
+/// and musical time goes through it. Before the first bar position and after the last one, their bars go on.
+///
+/// Edits can be undone. Those that answer a list name the bar positions that they have changed; the list is empty when
+/// nothing was done.
+class SXTimeTrack : public ZKModelObject {
+    ZK_OBJECT(SXTimeTrack, ZKModelObject)
+public:
+    /// One for the whole process, with the single bar position that every new time track has: 4/4, 120, from 0 s on.
+    static SXTimeTrack* getDefaultTimeTrack();
+
+    static ZKModelObjectChangeKind* timeTrackDidChangeKind();
+    static ZKModelObjectChangeKind* mixerTrackWasExchangedKind();
+
+    void initObject() override;
+    void releaseObjects() override;
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
+    void awakeFromCoder(ZKCoder* coder) override;
+    bool hasSuperobject() override { return true; }
+    bool hasSubobjects() override { return true; }
+    ZKModelObject* getSuperobject() override { return _arrangement; }
+    ZKList* getSubobjects() override;
+    void observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) override;
+
+    // -- Stored values. Each setter but the first can be undone and tells of the change.
+
+    /// The arrangement that the time track belongs to; null for that of a sound file. Not retained.
+    void _setArrangement(ZKModelObject* arrangement) { _arrangement = arrangement; }
+    ZKModelObject* getArrangement() const { return _arrangement; }
+    void _addBarPosition(SXBarTimeDefinition* barPosition);
+    void _insertBarPositionAtIndex(SXBarTimeDefinition* barPosition, int32_t index);
+    void _resortBarPositionToIndex(SXBarTimeDefinition* barPosition, int32_t index);
+    void _removeBarPosition(SXBarTimeDefinition* barPosition);
+    void _setBarPositions(ZKList* barPositions);
+    ZKList* getBarPositions() const { return _barPositions; }
+    SXBarTimeDefinition* getFirstBarPosition() const;
+    SXBarTimeDefinition* getLastBarPosition() const;
+    void _setDetectionState(int32_t detectionState);
+    int32_t getDetectionState() const { return _detectionState; }
+    void _setMixerTrack(ZKAudioMixerTrack* mixerTrack);
+    void _setClickTable(ZKData* clickTable);
+    ZKData* getClickTable() const { return _clickTable; }
+    void _insertTimeMarkerAtIndex(SXTimeMarker* marker, int32_t index);
+    void _removeTimeMarker(SXTimeMarker* marker);
+    ZKList* getTimeMarkers() const { return _timeMarkers; }
+
+    // -- Bar positions
+
+    SXBarTimeDefinition* getBarPositionForTime(double time) const;
+    SXBarTimeDefinition* getBarPositionForQuarterNotes(double quarterNotes) const;
+    SXBarTimeDefinition* getBarPositionForBarIndex(int32_t bar) const;
+    /// The first one that starts within the range, the end not included, or null.
+    SXBarTimeDefinition* findBarPositionStartInRange(double start, double end) const;
+
+    // -- Conversions
+
+    double getTimeForQuanta(int32_t quanta) const;
+    double getTimeForQuarterNotes(double quarterNotes) const;
+    double getQuarterNotesForTime(double time) const;
+    /// Rounds to a multiple of the grid, counted from the start of the bar position. The grid time is that of the
+    /// answer.
+    int32_t getQuantaForTime(double time, int32_t gridQuanta = 1, double* gridTime = nullptr) const;
+    int32_t getQuantaForTime(int32_t, double, double* = nullptr) const = delete;
+    /// The same; on request a grid of more than a beat that does not divide the bar becomes one beat.
+    int32_t getQuantaForTimeAdaptingGrid(double time, int32_t gridQuanta, bool adapt, double* gridTime = nullptr) const;
+    double getNearestBeatTime(double time) const;
+    double getNearestBarTime(double time) const;
+    /// Counted from the first bar of the map; the bar before it is -1.
+    int32_t getBarIndexForTime(double time) const;
+    SXDisplayPosition getBarBeatSubBeatTickForTime(double time) const;
+    /// The same for a caller who has found the bar position that holds the time.
+    static SXDisplayPosition getBarBeatSubBeatTickForTime(SXBarTimeDefinition* barPosition, double time);
+    double getTimeForBarBeatSubBeatTick(const SXDisplayPosition& position) const;
+    /// These replace the quanta by those of the bar line whose time they answer.
+    double getTimeOfBarAtOrAfterQuanta(int32_t* quanta) const;
+    double getTimeOfBarAtOrBeforeQuanta(int32_t* quanta) const;
+
+    double getTempoAtTime(double time) const;
+    double getTempoAtQuanta(int32_t quanta) const;
+    SXSignatureAndTempo getSignatureAndTempoAtQuanta(int32_t quanta) const;
+    double getSecondsPerBarAtTime(double time) const;
+    int32_t getQuantaPerBarAtTime(double time) const;
+    double getAverageSecondsPerBeat() const;
+    double getLongestBeatDuration() const;
+
+    // -- Dragging: a beat or bar line is grabbed at one time and dropped at another. What follows in the map stays
+    // where it is, or is shifted along.
+
+    ZKList* dragBeat(bool shiftFollowing, double grabTime, double dropTime);
+    ZKList* dragBeatKeepingBarCounts(bool shiftFollowing, double grabTime, double dropTime);
+    /// Removes the bar position that starts at the bar line near the time, or makes one there.
+    ZKList* toggleBarPositionAtTime(bool shiftFollowing, double time);
+
+    // -- The whole map
+
+    /// Copies the bar positions of the other time track. Answers this one.
+    SXTimeTrack* takeBarPositionsFrom(SXTimeTrack* timeTrack);
+    /// Keeps the map as it is now, for `restoreSavedCopy`.
+    void saveCopy();
+    SXTimeTrack* getSavedCopy() const { return _savedCopy; }
+    void releaseSavedCopy() { _savedCopy = nullptr; }
+    /// Moves the first start alone, by whole bars, to within half a bar of the time.
+    void moveFirstBarPositionTowards(double time);
+    void setStartTime(double time);
+    void shiftBarPositions(double seconds);
+    /// By quanta at the first tempo; but -1 and 1 move the map one bar later and one bar earlier.
+    ZKList* nudgeBarPositions(int32_t step);
+    /// Lets the map begin with the bar that holds the position, and answers the quanta of its bar line.
+    int32_t removeBarPositionsBeforeQuanta(int32_t quanta);
+    void removeBarPositionsAfterTime(double time);
+    ZKList* setFollowingBarsToSameTempo(SXBarTimeDefinition* barPosition);
+    ZKList* setFollowingBarsToSameSignature(SXBarTimeDefinition* barPosition);
+    ZKList* setEqualBeatsInBar(SXBarTimeDefinition* barPosition);
+    ZKList* setEqualBeatsFromBar(SXBarTimeDefinition* barPosition);
+    void smoothTempoChanges();
+    /// Later bars stay on their beats, as near as the new bars allow.
+    ZKList* setSignatureNumeratorAt(SXBarTimeDefinition* barPosition, int32_t signatureNum);
+    ZKList* setSignatureAt(SXBarTimeDefinition* barPosition, int32_t signatureNum, int32_t signatureDenom);
+
+    // -- Tempo
+
+    ZKList* setTempoOfBarPosition(SXBarTimeDefinition* barPosition, double tempo, bool shiftFollowing);
+    bool doubleTempo();
+    bool halveTempo();
+    void halveTempoOfBarPosition(SXBarTimeDefinition* barPosition);
+    bool makeTempoConstant();
+    /// In the range, or everywhere when it is shorter than 0.1 s. A factor of 2 lets the map pass twice as fast.
+    void scaleTempo(double factor, double startTime, double endTime);
+    /// One tempo for all: a bar lasts so long, and there is a bar line at that time, or whole bars before it, down to
+    /// half a bar from the earliest time.
+    bool defineBarDuration(double barLineTime, double barDuration, double earliestTime);
+    /// One tempo for all, so that the duration is a whole number of bars.
+    bool deriveTempoFromDuration(double startTime, double duration);
+    /// What a sound file says of its own tempo; only for a map that has not been worked on.
+    void takeBarDefinition(SXBarTimeDefinition* definition, double time);
+    /// Fits the bar position and the one before it to whole bars. False when a tempo had to be limited.
+    bool fitTempoAroundBarPosition(SXBarTimeDefinition* barPosition);
+
+    // -- Maps from recorded or imported timing
+
+    void makeBarPositionsFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
+                                          double spreadTolerance);
+    /// The map as sixteenth notes, at least up to that position.
+    SubBeatEntries getSubBeatEntries(double quarterNotes) const;
+    /// Replaces the map: bars whose average tempos lie within the tolerance share one bar position, and bars whose
+    /// sixteenths spread more than the other tolerance get individual beats.
+    void makeNewBarPositionsFromSubBeatEntries(SubBeatEntries entries, double averageTolerance, double spreadTolerance);
+
+    // -- Metronome
+
+    /// Every edit ends with it.
+    void rebuildClickTable();
+    SXPlaySegStruct* getClickPlaySegment() const { return _clickPlaySegment; }
+    SXSonopticProcessor* getClickProcessor() const { return _clickProcessor; }
+    /// The mixer track of the click, made at the first call.
+    ZKAudioMixerTrack* getMixerTrack();
+    bool hasMixerTrack() const { return _mixerTrack.get() != nullptr; }
+    /// Where the quanta per beat change. Never empty.
+    struct BeatUnitChange {
+        double time;
+        int32_t quantaPerBeat;
+    };
+    const std::vector<BeatUnitChange>& getBeatUnitChanges() const;
+
+    // -- Clients: cursors for whoever asks about many neighbouring times
+
+    /// It belongs to the time track until it is removed.
+    SXTimeTrackClient* createTimeTrackClient();
+    void removeTimeTrackClient(SXTimeTrackClient* client);
+    /// Grows with every change of the map.
+    uint32_t getMapVersion() const { return _mapVersion; }
+
+    // -- Markers
+
+    /// After those that start at the same time.
+    void addTimeMarker(SXTimeMarker* marker);
+    bool hasNoTimeMarkerAtTime(double time) const;
+    SXTimeMarker* getTimeMarkerWithName(ZKString* name) const;
+    SXTimeMarker* getTimeMarkerAtIndex(int32_t index) const;
+
+    // -- MIDI files
+
+    /// Signatures, tempos and, on request, the key, as SXMidiEvents in order.
+    ZKList* createMidiTempoMapEvents(float startTime, float endTime, int32_t startQuanta, ZTToneScale* toneScale,
+                                     bool withKeySignature) const;
+
+private:
+    friend class SXBarTimeDefinition;
+
+    ZKModelObject* _arrangement = nullptr;
+    ZKRef<ZKList> _barPositions;
+    int32_t _detectionState = SXTimeIsUndefined;
+    ZKRef<ZKAudioMixerTrack> _mixerTrack;
+    ZKRef<ZKList> _timeMarkers;
+    ZKRef<ZKList> _clients;
+    ZKRef<ZKData> _clickTable;
+    ZKRef<SXPlaySegStruct> _clickPlaySegment;
+    ZKRef<SXSonopticProcessor> _clickProcessor;
+    bool _clickTableUpdateSuspended = false;
+    ZKRef<SXTimeTrack> _savedCopy;
+
+    uint32_t _mapVersion = 0;
+};
