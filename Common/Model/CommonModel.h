@@ -3,3 +3,10 @@
 // The phrase and how it sounds: notes, musical time, analysed sound files, arrangements, detection and resynthesis.
 
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SXPasteboard.h"
+
+#include "Common/Model/Midi/SXMidiEvent.h"
+#include "Common/Model/Midi/SXMidiFile.h"
+
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"

@@ -1,6 +1,25 @@
 #include "Common/Model/SXModelServices.h"
 
+#include "Common/Model/SXPasteboard.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Text/ZKString.h"
+
 namespace {
+
+/// Holds the objects themselves.
+class ProcessPasteboard : public SXPasteboard {
+public:
+    void setObjectForType(ZKObject* object, ZKString* type) override {
+        if (object)
+            _objects->setObjectForKey(object, type);
+        else
+            _objects->removeObjectForKey(type);
+    }
+    ZKObject* getObjectForType(ZKString* type) override { return _objects->getObjectForKey(type); }
+
+private:
+    ZKRef<ZKDictionary> _objects = ZKNew<ZKDictionary>();
+};
 
 SXModelServices neutralServices;
 SXModelServices* installedServices = &neutralServices;
@@ -9,16 +28,21 @@ SXModelServices* installedServices = &neutralServices;
 
 SXModelServices* SXModelServices::get() { return installedServices; }
 
-void SXModelServices::install(SXModelServices* services) {
-    installedServices = services ? services : &neutralServices;
-}
+void SXModelServices::install(SXModelServices* services) { installedServices = services ? services : &neutralServices; }
 
 int32_t SXModelServices::ask(ZKString* title, ZKString* message, ZKList* buttonTitles) { return 0; }
 ZKList* SXModelServices::chooseFiles(ZKList* fileTypes) { return nullptr; }
+int32_t SXModelServices::askToOpenNewerSXDFile(ZKFilePath* path) { return 0; }
+void SXModelServices::beginProgress(ZKString* title) {}
 void SXModelServices::showProgress(ZKString* text) {}
+void SXModelServices::endProgress() {}
 ZKUndoManager* SXModelServices::getDocumentUndoManager() { return nullptr; }
 bool SXModelServices::getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) {
     return false;
 }
 bool SXModelServices::isNoteEditorInFront() { return false; }
 float SXModelServices::getTestValue(int32_t index) { return 0; }
+SXPasteboard* SXModelServices::getPasteboard() {
+    static ProcessPasteboard pasteboard;
+    return &pasteboard;
+}

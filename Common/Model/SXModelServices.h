@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+class SXPasteboard;
 class SXSourceWave;
 class SXTimeTrack;
 
@@ -24,7 +25,15 @@ public:
     virtual int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles);
     /// Answers the paths chosen, or null when the user cancelled.
     virtual ZKList* chooseFiles(ZKList* fileTypes);
+    /// Answers 0 to read an analysis file that a newer version has written.
+    virtual int32_t askToOpenNewerSXDFile(ZKFilePath* path);
+
+    // -- Progress of what takes long
+
+    virtual void beginProgress(ZKString* title);
+    /// Does nothing while no progress is shown.
     virtual void showProgress(ZKString* text);
+    virtual void endProgress();
 
     // -- The document and its views
 
@@ -32,6 +41,8 @@ public:
     /// The grid of the editor that shows the notes of the wave, in quanta. False when there is none.
     virtual bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta);
     virtual bool isNoteEditorInFront();
+    /// The pasteboard that all applications share. The neutral one is the process's own.
+    virtual SXPasteboard* getPasteboard();
     /// What a developer has set in the test window.
     virtual float getTestValue(int32_t index);
 };

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ZKFoundation/ZKForward.h"
+
+/// A pasteboard as the model sees it: one object for each type.
+class SXPasteboard {
+public:
+    virtual ~SXPasteboard() noexcept(false) = default;
+
+    virtual void setObjectForType(ZKObject* object, ZKString* type) = 0;
+    /// Null when it holds none.
+    virtual ZKObject* getObjectForType(ZKString* type) = 0;
+};

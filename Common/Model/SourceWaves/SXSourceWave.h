@@ -1,0 +1,326 @@
+#pragma once
+
+#include "ZKAudio/Processing/ZKAudioSampleRing.h"
+#include "ZKFoundation/Model/ZKModelObject.h"
+
+#include <array>
+#include <memory>
+#include <vector>
+
+class SXBarTimeDefinition;
+class SXDetectSoundfileParameters;
+class SXMelody;
+class SXMelodyNote;
+class SXPlayAlgorithmParams;
+class SXTimeTrack;
+class SXWaveSegment;
+class ZKSoundFile;
+class ZTToneScale;
+
+/// One value for each analysis frame, the frame at the end of the sound included. Whoever plays the sound shares its
+/// tables, so they do not change: an edit puts a new one in the place of the old.
+using SXFrameTable = std::shared_ptr<const std::vector<float>>;
+
+/// One analysed sound file: the file itself, what the detection measured in each frame, the notes it found, and the
+/// tone scale, tempo map and parameters that go with them. Every phrase plays from source waves.
+///
+/// There is one for each sound file. SXSourceWavePool opens and shares them; each lies in an analysis file beside its
+/// sound file.
+class SXSourceWave : public ZKModelObject {
+    ZK_OBJECT(SXSourceWave, ZKModelObject)
+public:
+    /// Analysis frames a second, in every analysis that is made here.
+    static constexpr double analysisFrameRate = 441;
+    /// The present form of the archive, and of an analysis that was made here.
+    static constexpr int32_t currentVersion = 27;
+
+    // -- The sound file
+
+    ZKSoundFile* getSoundFile() const { return _soundFile; }
+    ZKFilePath* getSoundFilePath() const { return _soundFilePath; }
+    /// Under which the pool knows the file archive that holds the sound; null for a file on the disk.
+    ZKString* getFileArchiveIdentifier() const { return _fileArchiveIdentifier; }
+    void setFileArchiveIdentifier(ZKString* identifier);
+    int32_t getSampleCount() const { return _sampleCount; }
+    double getSampleRate() const { return _sampleRate; }
+    /// In seconds.
+    double getDuration() const { return _duration; }
+    bool isStereo();
+
+    /// Null when the file cannot be opened; the answer belongs to the caller.
+    static ZKRef<ZKSoundFile> openSoundFileAtPath(ZKFilePath* path);
+    /// Where the file that is being read lies: a sound without a path of its own is looked for there.
+    static void setCurrentReadPath(ZKFilePath* path);
+    static ZKFilePath* getCurrentReadPath();
+    /// Opens the sound file of a wave that was just decoded, tests that the analysis belongs to it, and lets the wave
+    /// join the pool. The coder may be null; it hears what is wrong.
+    void completeDecoding(ZKCoder* coder);
+
+    /// Copies the sound file into the folder and goes on with the copy. False when that failed; the wave then keeps its
+    /// old file.
+    bool copySoundFileToDirectory(ZKFilePath* directory, bool copiesSXDFile);
+    bool isSoundFileInDefaultRecordingDirectory();
+
+    // -- The analysis
+
+    bool isDetected() const { return _isDetected; }
+    /// While a detection runs.
+    bool isDetecting() const { return _isDetecting; }
+    /// The version of the archive that the analysis was read from, or the present one.
+    int32_t getAnalysisVersion() const { return _analysisVersion; }
+    /// False for an analysis that an early version of the detection made.
+    bool isAnalysisCurrent() const { return _isAnalysisCurrent; }
+    /// How often the analysis file was written.
+    int32_t getSaveCount() const { return _saveCount; }
+
+    double getFrameRate() const { return _frameRate; }
+    /// The tables hold one value more.
+    int32_t getFrameCount() const { return _frameCount; }
+    /// The nearest frame.
+    int32_t getFrameForTime(double time);
+
+    /// The pitch period in samples.
+    SXFrameTable getPeriodTable() const { return _periodTable; }
+    /// Cents above MIDI note 0.
+    SXFrameTable getPitchTable() const { return _pitchTable; }
+    /// Below 1e-6 where there is no pitch.
+    SXFrameTable getPitchWeightTable() const { return _pitchWeightTable; }
+    /// The peak envelope of the sound.
+    SXFrameTable getPeriodCheckTable() const { return _periodCheckTable; }
+    /// Null when there is no such table.
+    const float* getPeriodCheckTableBytes();
+
+    // What follows is computed when it is first asked for.
+    SXFrameTable getLevelCurve();
+    /// Positive where there is sound.
+    const std::vector<int32_t>& getSilenceCurve();
+    SXFrameTable getVibratoCurve();
+
+    bool isPercussive() const { return _isPercussive; }
+    bool isPolyphonic() const { return _isPolyphonic; }
+    /// In Hz.
+    float getMainPitch() const { return _mainPitch; }
+    float getSeparationStrength() const { return _separationStrength; }
+    /// The mean of the sound's energy peaks.
+    float getEnergyReference() const { return _energyReference; }
+
+    SXDetectSoundfileParameters* getDetectSoundfileParameters() const { return _detectSoundfileParameters; }
+    SXPlayAlgorithmParams* getPlayAlgorithmParams() const { return _playAlgorithmParams; }
+    void setPlayAlgorithmParams(SXPlayAlgorithmParams* params);
+
+    // -- Notes
+
+    /// SXMelodyNote, in the order of time.
+    ZKList* getNotes() const { return _notes; }
+    ZTToneScale* getToneScale() const { return _toneScale; }
+    SXTimeTrack* getTimeTrack() const { return _timeTrack; }
+    /// Whether the notes of an analysed sound have pitches that belong to a scale.
+    bool hasTonalNotes();
+
+    /// SXRawNoteSeparation, in the order of time.
+    ZKList* getNoteSeparations() const { return _noteSeparations; }
+    ZKList* getOnsets() const { return _onsets; }
+    ZKList* copyNoteSeparationsInTimeRange(double startTime, double endTime);
+    ZKList* copyOnsetsInTimeRange(double startTime, double endTime);
+    /// ZTPosValue with the time and the strength of each separation in the range.
+    static ZKList* getPosValuesInTimeRange(ZKList* separations, double startTime, double endTime);
+    /// The same by the times at which note boundaries are placed.
+    static ZKList* getPosValuesInSecondTimeRange(ZKList* separations, double startTime, double endTime);
+
+    /// Makes the notes from the separations that the detection found, and gives the time track a tempo unless it has
+    /// one.
+    void separateNotes();
+    void buildNotesFromSeparations();
+    /// A tempo at which the sound is a whole number of beats, as loops are.
+    float getTempoFromLength();
+    void detectTempoFromOnsets();
+    /// Gives the notes straight time handles. The limits are in seconds.
+    void setNoteTimeHandles(float forwardRatio, float backwardRatio, float forwardLimit, float backwardLimit);
+    static void setNoteTimeHandles(ZKList* notes, float forwardRatio, float backwardRatio, float forwardLimit,
+                                   float backwardLimit);
+    /// Stores an analysis that was edited in a melody.
+    void takeAnalysisFromMelody(SXPlayAlgorithmParams* params, ZTToneScale* toneScale, SXTimeTrack* timeTrack,
+                                bool notesHaveTonalMeaning, ZKList* notes);
+    /// Takes copies of the notes, without their edits.
+    void setNotesFromList(ZKList* notes);
+
+    // -- Tuning and key
+
+    /// In cents, -49 to 50.
+    static float estimateTuningOffset(ZKList* notes);
+    static ZTToneScale* detectKey(ZKList* notes, ZTToneScale* toneScale);
+    /// Also assigns the notes to the scale that it finds.
+    static ZTToneScale* detectToneScale(ZKList* notes, ZTToneScale* toneScale, bool keepsTuning, float value);
+
+    // -- Score positions. Of all notes those in the subset are placed; null or an empty one stands for all. A grid is
+    // in quanta; 0 adapts to the length of each note.
+
+    /// On the grid of the editor that shows the wave, else on eighth notes of its own time track.
+    void findScoreNotePositions(ZKList* allNotes, ZKList* subset = nullptr);
+    /// Without a time track it uses the wave's own.
+    void findScoreNotePositionsForNotes(ZKList* allNotes, ZKList* subset, SXTimeTrack* timeTrack, int32_t gridQuanta,
+                                        bool alsoCurrent);
+    /// `forSource` places the notes in the source wave's time, otherwise in the time in which the melody plays them.
+    static void findScoreNotePositionsWithGrid(ZKList* allNotes, ZKList* wantedNotes, SXTimeTrack* timeTrack,
+                                               int32_t gridQuanta, bool forSource, bool alsoCurrent);
+    static void findScoreNotePositionsInQuantizeMode(ZKList* allNotes, ZKList* wantedNotes, SXTimeTrack* timeTrack,
+                                                     int32_t gridQuanta, bool forSource, bool alsoCurrent);
+    static void findScoreNotePositionsAdaptively(ZKList* allNotes, ZKList* wantedNotes, SXTimeTrack* timeTrack,
+                                                 int32_t gridQuanta, bool forSource, bool alsoCurrent);
+    /// Places silences and noises between the notes around them.
+    static void setSilentNoteQuanta(ZKList* allNotes, ZKList* notes, SXTimeTrack* timeTrack, bool forSource,
+                                    bool alsoCurrent);
+    static int32_t adaptGridToTriplets(int32_t gridQuanta, int32_t referenceQuanta);
+    static int32_t getFinerGrid(int32_t gridQuanta, int32_t referenceQuanta, SXBarTimeDefinition* barPosition);
+
+    // -- Detection
+
+    /// Analyses the sound file, writes the analysis file and lets the wave join the pool. Null when the sound cannot be
+    /// read or the file cannot be written.
+    static SXSourceWave* detect(ZKFilePath* path, SXSourceWave* sourceWave, ZKString* fileArchiveIdentifier,
+                                SXDetectSoundfileParameters* parameters);
+    /// Whether a detection ends by writing the analysis file; on unless it is switched off.
+    void setShouldWriteSXDFile(bool shouldWrite) { _shouldWriteSXDFile = shouldWrite; }
+    void runDetectionCore();
+    void resetAnalysis();
+    void allocateFrameTables();
+    void releaseAnalysisData();
+    /// 0 treats the sound as melodic, 1 as percussive, any other as polyphonic.
+    void changeMaterialMode(int32_t mode);
+
+    /// Makes room for the analysis of a sound that is about to be rendered.
+    SXSourceWave* prepareEmptyAnalysis(double duration);
+    /// Completes the analysis from the melody that was rendered. False when nothing of it lies in the range.
+    bool takeAnalysisFromRenderedMelody(int32_t lastFrame, ZKFilePath* path, SXMelody* melody, float pitchFactor,
+                                        double startTime, double endTime, double tempoFactor);
+
+    // -- Edits of the pitch
+
+    /// The data are floats. Can be undone.
+    void _setPitchDetectionValues(ZKData* periods, ZKData* pitches, ZKData* pitchWeights, int32_t firstFrame,
+                                  int32_t frameCount);
+    void registerPitchDetectionValuesUndo(int32_t firstFrame, int32_t frameCount);
+    void savePitchValues();
+    void restorePitchValues();
+    void releaseSavedPitchValues();
+    /// Finds the pitch within the notes again, or with `keepsPitch` fills them with the pitch they have. Answers 3, or
+    /// 0 when there are no notes.
+    int32_t redetectNotePitches(ZKList* notes, bool comb, bool halvesPitch, bool keepsPitch);
+    /// Lets the segments take the detected notes again.
+    void updateWaveSegmentTables();
+
+    // -- Samples
+
+    void getSampleValuesAtTime(double time, float* left, float* right);
+    /// The time of a zero crossing close by.
+    double snapTimeToZeroCrossing(double time);
+    /// Of the first and the second channel, for a walk through the sound file.
+    ZKAudioSampleRing* getSampleRing();
+    ZKAudioSampleRing* getSecondSampleRing();
+
+    /// Whether a file of floats has still to be searched for samples beyond full scale.
+    bool needsClipCheck();
+    void checkForClipping();
+    bool isClipped() const { return _isClipped; }
+
+    // -- Wave segments that play from this wave
+
+    /// SXWaveSegment.
+    ZKList* getWaveSegments() const { return _waveSegments; }
+    void addWaveSegment(SXWaveSegment* segment);
+    /// When it was the last one, the pool forgets the wave, unless it keeps it.
+    void removeWaveSegment(SXWaveSegment* segment);
+    /// The notes that an editor is about to change: their undo manager records the edit, and their segment alone takes
+    /// the notes again. Not retained; null afterwards.
+    void setEditingClients(ZKList* clients) { _editingClients = clients; }
+
+    // -- What is stored
+
+    /// Writes what a wave segment stores in place of its source wave; SXSourceWavePool reads it.
+    void encodeReference(ZKCoder* coder);
+    /// True while the analysis file is missing or older than the analysis.
+    bool needsSXDWrite() const { return _needsSXDWrite; }
+    /// Where consecutive pitch periods start, in samples.
+    ZKData* createPeriodMarksData();
+    /// The first note's pitch in Hz; null without notes.
+    ZKData* createNotePitchData();
+    /// The tempo map and three tracks with the notes: by score, by anchor and by sound. Null when there are none. The
+    /// offset is the time in the sound at which the tracks begin.
+    ZKList* createMidiTracks(double* timeOffset);
+    void addMidiNoteEvents(int32_t offsetQuanta, ZKList* scoreTrack, ZKList* anchorTrack, ZKList* soundTrack);
+
+    void initObject() override;
+    void releaseObjects() override;
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
+    void handleNotification(ZKNotification* notification) override;
+    ZKUndoManager* getUndoManager() override;
+
+private:
+    friend class SXSourceWavePool;
+
+    using Table = std::shared_ptr<std::vector<float>>;
+
+    // The sound file
+    ZKRef<ZKSoundFile> _soundFile;
+    ZKRef<ZKFilePath> _soundFilePath;
+    ZKRef<ZKString> _soundFilePosixPath; ///< as references store it
+    ZKRef<ZKString> _fileArchiveIdentifier;
+    int32_t _sampleCount = 0;
+    double _sampleRate = 0;
+    double _duration = 0;
+    std::unique_ptr<ZKAudioSampleRing> _channel0Ring;
+    std::unique_ptr<ZKAudioSampleRing> _channel1Ring;
+    bool _isClipped = false;
+    bool _isClipCheckDone = false;
+
+    // The state of the analysis
+    bool _isDetected = false;
+    bool _isDetecting = false;
+    bool _isAnalysisCurrent = true;
+    int32_t _analysisVersion = 0;
+    bool _shouldWriteSXDFile = true;
+    bool _needsSXDWrite = true;
+    int32_t _saveCount = 0;
+
+    // What was measured in each frame
+    double _frameRate = 0;
+    int32_t _frameCount = 0;
+    Table _periodTable;
+    Table _pitchTable;
+    Table _pitchWeightTable;
+    Table _periodCheckTable;
+    float _periodCheckValue = 1;
+    Table _energyTable;
+    bool _hasEnergyTable = false;
+    Table _derivedFrameTable; ///< vibrato
+    std::vector<int32_t> _frameMask;
+    Table _savedPeriodTable; ///< these three while an editor changes the pitch
+    Table _savedPitchTable;
+    Table _savedPitchWeightTable;
+
+    // What was found in the whole sound
+    ZKRef<ZKList> _noteSeparations;
+    ZKRef<ZKList> _onsets;
+    bool _isPercussive = false;
+    bool _isPolyphonic = false;
+    float _mainPitch = 130.8128f;
+    std::array<float, 8> _materialMeasures{};
+    float _phaseMeasure = 1;
+    float _separationStrength = 0.001f;
+    float _energyReference = 0.001f;
+    // Kept with the analysis; nothing reads them.
+    float _auxValue1 = 0;
+    float _auxValue2 = 0;
+    bool _auxFlag = false;
+
+    ZKRef<ZKList> _notes;
+    ZKRef<ZTToneScale> _toneScale;
+    ZKRef<SXTimeTrack> _timeTrack;
+    ZKRef<SXDetectSoundfileParameters> _detectSoundfileParameters;
+    ZKRef<SXPlayAlgorithmParams> _playAlgorithmParams;
+
+    ZKRef<ZKList> _waveSegments;
+    ZKList* _editingClients = nullptr;
+};

@@ -1,0 +1,123 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+class SXDetectSoundfileParameters;
+class SXPasteboard;
+class SXSourceWave;
+
+/// What the pool finds for the reference that a wave segment stores.
+struct SXSourceWaveReference {
+    SXSourceWave* sourceWave = nullptr;
+    /// The user chose to go on without the notes of a missing sound. Otherwise a missing wave means that reading fails.
+    bool isDropped = false;
+};
+
+/// Where sound files become source waves. It has one wave for each sound file, so that all who play a recording share
+/// its analysis. A wave comes from the analysis file (SXD) beside the sound, or from a detection; it goes when no wave
+/// segment uses it any more.
+///
+/// The pool knows the file archives that are mounted, each under an identifier.
+class SXSourceWavePool : public ZKObject {
+    ZK_OBJECT(SXSourceWavePool, ZKObject)
+public:
+    static SXSourceWavePool* getSharedPool();
+
+    /// Whether the user may be asked; on unless it is switched off, as the plug-in does.
+    bool isInteractive() const { return _isInteractive; }
+    void setInteractive(bool isInteractive) { _isInteractive = isInteractive; }
+
+    // -- Source waves
+
+    /// The wave that the pool has, or reads, or detects with these parameters. Null when there is none to be had. The
+    /// parameters and the identifier may be null. Raises "SXUserCancelException" when the user declines to read a file.
+    SXSourceWave* openSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
+                                 ZKFilePath* soundFilePath);
+    /// Every wave of the pool.
+    ZKList* getSourceWaves() const { return _sourceWaves; }
+    /// Waves by the paths of their sound files, for all files that lie where this one does: on the disk, or in the same
+    /// archive.
+    ZKDictionary* getSourceWaveDictionaryForPath(ZKFilePath* path);
+    /// Lets the wave be found under its path, and tells observers.
+    void addSourceWave(SXSourceWave* sourceWave);
+    /// Closes its sound file, too.
+    void removeSourceWave(SXSourceWave* sourceWave);
+    void removeSourceWaveIfUnused(SXSourceWave* sourceWave);
+    /// The waves of these wave segments stay although nothing plays them, as those of notes on the pasteboard. Those of
+    /// the call before may go.
+    void setKeptSourceWaves(ZKList* waveSegments);
+    bool isKeptSourceWave(SXSourceWave* sourceWave);
+
+    // -- File archives
+
+    /// Mounts the archive, also in place of another one.
+    void resetArchiveEntry(ZKFileArchive* archive, ZKString* identifier);
+    /// The archive of that identifier, or one whose identifier ends in the same name.
+    ZKFileArchive* findRelocatedArchive(ZKString* identifier);
+    ZKString* getIdentifierOfFileArchive(ZKFileArchive* archive);
+    ZKString* getFileArchiveIdentifierForPath(ZKFilePath* path);
+    static bool isOutsideFileArchive(ZKFilePath* path);
+
+    // -- Analysis files
+
+    ZKFilePath* getSXDFilePath(ZKFilePath* soundFilePath);
+    /// Those in archives are only read.
+    bool canWriteSXDFile(SXSourceWave* sourceWave);
+    /// Replaces the file whole, or answers false and leaves it as it was.
+    bool writeSXDFile(SXSourceWave* sourceWave);
+    /// Null when the file is damaged or does not fit the sound. Raises "SXUserCancelException" when the user declines
+    /// to read a file of a newer version.
+    SXSourceWave* readSXDFile(ZKString* fileArchiveIdentifier, ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath);
+    /// Tells whether the sound is analysed, and whether its notes are still to be checked by ear. Answers 0, or 1 when
+    /// the sound cannot be opened. The last place may be null.
+    int32_t readSXDInfo(ZKString* fileArchiveIdentifier, ZKFilePath* soundFilePath, bool* isDetected,
+                        bool* needsChecking);
+    /// Brings the analysis file into its present form.
+    void rewriteSXDFile(ZKFilePath* soundFilePath);
+    /// Analyses a sound that is not analysed yet.
+    void ensureDetected(SXDetectSoundfileParameters* parameters, ZKFilePath* soundFilePath);
+    /// The notes as a standard MIDI file, and the time in the sound at which it begins. Null when there are none.
+    ZKData* createMIDIFileData(ZKString* fileArchiveIdentifier, ZKFilePath* soundFilePath, double* timeOffset);
+    ZKFilePath* findSoundFileForSXDFile(ZKFilePath* sxdFilePath);
+
+    // -- References
+
+    /// Reads what SXSourceWave::encodeReference wrote. A sound that is no longer there is looked for, and the user may
+    /// be asked.
+    SXSourceWaveReference decodeSourceWaveReference(ZKCoder* coder);
+    /// Where a document that is being read was when it was saved, and where it is now; null for both afterwards.
+    void setDocumentPaths(ZKString* storedPath, ZKString* currentPath);
+    /// Forgets which missing sounds the user chose to drop.
+    void forgetDroppedSoundFiles();
+    /// Looks for the file around the document that is being read.
+    ZKFilePath* searchMissingSoundFile(ZKString* path);
+    /// From where the user found one missing file follows where others may be.
+    void learnRelocationPrefixes(ZKString* chosenPath, ZKString* missingPath);
+    ZKString* relocatePathForMovedDocument(ZKString* path);
+
+    // -- Pasteboard
+
+    void writeSoundFileToPasteboard(SXPasteboard* pasteboard, ZKFilePath* soundFilePath);
+    /// Null when the pasteboard holds none.
+    ZKFilePath* readSoundFileFromPasteboard(SXPasteboard* pasteboard);
+
+    void initObject() override;
+    void releaseObjects() override;
+
+private:
+    ZKRef<ZKList> _sourceWaves;
+    ZKRef<ZKList> _keptSourceWaves;
+    ZKRef<ZKDictionary> _plainSourceWaves;
+    ZKRef<ZKDictionary> _fileArchives;
+    ZKRef<ZKDictionary> _archiveSourceWaves;
+    bool _isInteractive = true;
+    ZKRef<ZKList> _droppedSoundFilePaths;
+    ZKRef<ZKList> _droppedFileArchiveIdentifiers;
+
+    // What the search for missing files has learnt.
+    ZKRef<ZKDictionary> _locatedFiles;
+    ZKRef<ZKString> _oldPrefix;
+    ZKRef<ZKString> _newPrefix;
+    ZKRef<ZKString> _storedDocumentPath;
+    ZKRef<ZKString> _currentDocumentPath;
+};
