@@ -2,6 +2,12 @@
 
 // The phrase and how it sounds: notes, musical time, analysed sound files, arrangements, detection and resynthesis.
 
+#include "Common/Model/Playing/SXPitchRecorder.h"
+#include "Common/Model/Playing/SXPlayParameters.h"
+#include "Common/Model/Playing/SXPlaySegStruct.h"
+#include "Common/Model/Playing/SXPlaySegment.h"
+#include "Common/Model/Playing/SXPlaySettings.h"
+#include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
 

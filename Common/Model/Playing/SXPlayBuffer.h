@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Common/Model/Playing/SXPlayParameters.h"
+
+#include <cstdint>
+
+struct SXPitchRecorder;
+struct SXVocoderWork;
+
+/// A stretch of the song. Infinite where nothing limits it.
+struct SXPlayRange {
+    double start;
+    double end;
+};
+
+/// One buffer, as all segments of a track see it.
+struct SXPlayBuffer {
+    float* left;
+    float* right; ///< null for one channel
+    int32_t frameCount;
+    double sampleRate;
+
+    double songTime;     ///< of the first frame
+    double songTimeStep; ///< from frame to frame: below 0 backwards
+    float playbackSpeed; ///< seconds of the song in one second
+    int32_t direction;   ///< 1, -1 or 0
+    bool isSlow;         ///< too slow for a mode that runs freely; so is everything backwards
+    bool hasJumped;      ///< back to the beginning of a cycle
+    SXPlayRange playRange;
+
+    bool usesBestQuality;
+    bool processesStereoChannelsSeparately;
+    bool isTimeDrivenExternally;
+    bool playsOriginal;
+    bool playsDetectedPitch;
+
+    SXPlayParameters parameters;
+    SXPitchRecorder* recorder;
+    SXVocoderWork* vocoderWork;
+};

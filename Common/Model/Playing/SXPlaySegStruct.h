@@ -1,0 +1,61 @@
+#pragma once
+
+#include "Common/Model/Playing/SXPlaySegment.h"
+#include "ZKFoundation/Runtime/ZKObject.h"
+
+class SXSegmentPlayer;
+class SXSonopticProcessor;
+class ZKAudioTimeManager;
+class ZKAudioTimeStamp;
+
+/// How a wave segment, or the time track's click, is played. The editing side describes it here, and it sounds while it
+/// is in a track's SXSonopticProcessor:
+///
+///     _playSegment->change([&](SXPlaySegment& segment) {
+///         segment.playMode = playMode;
+///         segment.segmentTableA = SXMakePlayTable(gains, frameCount + 1);
+///     });
+///
+/// What sounds already takes the change over with its next buffer. Set together what belongs together: a description
+/// that is not whole, or whose tables are too short, is silent until the next change.
+class SXPlaySegStruct : public ZKObject {
+    ZK_OBJECT(SXPlaySegStruct, ZKObject)
+public:
+    SXPlaySegStruct();
+    void releaseObjects() override;
+
+    const SXPlaySegment& get() const { return *_segment; }
+    template <class Change>
+    void change(Change&& change) {
+        auto next = std::make_shared<SXPlaySegment>(*_segment);
+        change(*next);
+        set(std::move(next));
+    }
+
+    // -- Streaming: a segment has its sound in memory from some time before it is heard.
+
+    /// Starts or stops the segment, as its distance from the position demands. Null stops it.
+    void follow(const ZKAudioTimeStamp* timeStamp);
+    void start(double songTime);
+    void stop();
+    bool isStarted() const { return _player != nullptr; }
+    /// Keeps the sound under the transport's cycle in memory.
+    void refreshLoopCache();
+
+    /// How long before and after it is heard a segment streams.
+    static double getPreStartMargin();
+    static void setPreStartMargin(double seconds);
+
+private:
+    friend class SXSonopticProcessor;
+
+    void set(std::shared_ptr<SXPlaySegment> next);
+    void publish();
+    ZKAudioTimeManager* getTimeManager() const;
+    int32_t sampleForSongTime(double songTime) const;
+
+    std::shared_ptr<const SXPlaySegment> _segment;
+    std::shared_ptr<SXSegmentPlayer> _player;  ///< while it is started
+    bool _isWhole = false;                     ///< everything that its play mode reads is there
+    SXSonopticProcessor* _processor = nullptr; ///< not retained: it retains its segments
+};

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "Common/Model/Playing/SXPlayParameters.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class ZKSoundFile;
+
+/// A table that is shared, and so never changed: who edits it makes another one.
+template <class T>
+using SXPlayTable = std::shared_ptr<const std::vector<T>>;
+
+template <class T>
+SXPlayTable<T> SXMakePlayTable(const T* values, size_t count) {
+    return std::make_shared<const std::vector<T>>(values, values + count);
+}
+
+/// What the audio thread reads of one wave segment, or of the click: it never changes, an edit makes the next one. Song
+/// times and segment times are in seconds.
+///
+/// SXPlaySegStruct publishes it and checks all of it before, so that whoever plays it need not.
+struct SXPlaySegment {
+    // -- The stretch of the sound file
+
+    ZKRef<ZKSoundFile> soundFile; ///< none for the click
+    int32_t fileStartSample = 0;
+    int32_t sampleCount = 0;
+    double sampleRate = 0;
+    bool isStereo = false;
+    /// Keeps what is played within -1 and 1. Files that clip already need no such care.
+    bool limitsOutput = true;
+
+    // -- When it sounds
+
+    double activeStart = 0;
+    double activeEnd = 0;
+    double fadeInEnd = 0;
+    double fadeOutStart = 0;
+    double rate = 1; ///< seconds of the segment in one second of the song
+
+    // -- Tables with timeMapCount + 1 entries each, one for each frame of the analysis
+
+    int32_t timeMapCount = 0;
+    double timeMapRate = 0;           ///< entries a second of the segment
+    SXPlayTable<double> timeMap;      ///< the position in the stretch, from 0 to 1, for each time of the segment
+    SXPlayTable<float> segmentTableA; ///< gain
+    SXPlayTable<float> segmentTableB; ///< pitch, in hertz
+    SXPlayTable<float> segmentTableC; ///< the period that the formants are read with, in samples
+    // These three are the source wave's, for its whole sound: the segment begins at the curve offset.
+    int32_t curveOffset = 0;
+    SXPlayTable<float> sourceCurveA; ///< period, in samples
+    SXPlayTable<float> sourceCurveB; ///< level
+    SXPlayTable<float> sourceCurveC; ///< how sure the pitch is: negative where there is none
+
+    // -- Notes
+
+    /// For a wave segment two numbers that are its note count + 0.5, then SXPlayNote for each note, and one that closes
+    /// the list. For the click SXTimeTrack's click table.
+    SXPlayTable<double> timeList;
+    /// For the vocoder 1024 bytes a note: how it begins, and which parts of the spectrum begin with it.
+    SXPlayTable<uint8_t> segmentTableE;
+
+    // -- How it is played
+
+    /// 0 click, 1 tone at the detected pitch, 2 and 3 resampled, 4 vocoder, 5 and 6 by periods.
+    int32_t playMode = 2;
+    float formantCorrection = 1; ///< 0: the formants move with the pitch, 1: they stay
+    int32_t periodMultiple = 1;  ///< how many periods are treated as one
+    bool isEnabled = false;
+
+    /// None for a segment without a melody.
+    std::shared_ptr<const SXMelodyPlayValues> melodyValues;
+};

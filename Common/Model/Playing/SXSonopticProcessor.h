@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Common/Model/Playing/SXPlayParameters.h"
+#include "ZKAudio/Processing/ZKAudioProcessor.h"
+
+struct SXPitchRecorder;
+struct SXPlayChain;
+class SXPlaySegStruct;
+class ZKAudioTimeManager;
+
+/// Makes one track's sound of its segments, at the pitch and the tempo that are asked for. It adds to its output, and
+/// so the buffers must hold silence or the sound to which it is added.
+///
+/// Song time, direction and tempo are those of the time manager: its time stamp says where the buffer begins, its
+/// reference time how much of the song it plays.
+class SXSonopticProcessor : public ZKAudioProcessor {
+    ZK_OBJECT(SXSonopticProcessor, ZKAudioProcessor)
+public:
+    SXSonopticProcessor();
+    void releaseObjects() override;
+
+    // -- Editing side. All of it may change while buffers are rendered, which take it over from the next one on.
+
+    /// Retained. False when it is there already.
+    bool addSegment(SXPlaySegStruct* segment);
+    /// False when it is not there.
+    bool removeSegment(SXPlaySegStruct* segment);
+    const std::vector<ZKRef<SXPlaySegStruct>>& getSegments() const { return _segments; }
+
+    /// The phrase's, or none for neutral ones.
+    void setPlayParameters(std::shared_ptr<const SXPlayParameters> parameters);
+    /// Retained. Null for the shared one.
+    void setTimeManagerForSegments(ZKAudioTimeManager* timeManager);
+    ZKAudioTimeManager* getTimeManager() const;
+    /// Takes down what is rendered from now on; null for none.
+    void setPitchRecorder(std::shared_ptr<SXPitchRecorder> recorder);
+
+    // -- Any thread
+
+    /// Forgets what has sounded, and takes the time manager's play range as the limits of what sounds. It acts with the
+    /// next buffer.
+    void reset() override;
+
+    // -- Audio thread
+
+    /// A voice's own, in place of the phrase's; null brings those back. The voice keeps them while they are here.
+    void setVoiceParameters(const SXPlayParameters* parameters) { _voiceParameters = parameters; }
+    void process(float** in, float** out, int32_t frames) override;
+
+private:
+    friend class SXPlaySegStruct;
+
+    void publish();
+
+    std::vector<ZKRef<SXPlaySegStruct>> _segments;
+    ZKPublished<std::shared_ptr<const SXPlayChain>> _chain;
+    std::atomic<bool> _needsReset{true};
+    const SXPlayParameters* _voiceParameters = nullptr;
+};
