@@ -51,7 +51,4 @@ public:
 
 private:
     static constexpr float unsetFloat = -100.0f;
-
-    template <class Visit>
-    static void visitFields(Visit&& visit);
 };
