@@ -14,6 +14,7 @@ class SXSourceWave;
 class SXTimeTrack;
 class SXTransformationFilter;
 class SXWaveSegment;
+struct SXMelodyPlayValues;
 class ZKAudioMixerTrack;
 class ZKAudioTimeStamp;
 class ZKMidiEventPacket;
@@ -191,6 +192,15 @@ public:
     /// False without wave segments.
     bool areAllSourceWavesDetected();
     void setTransformationFilterOfWaveSegments(SXTransformationFilter* filter);
+
+    // What its wave segments take from it.
+
+    /// What moves while the melody sounds. Whoever plays it shares the values, and so they outlive the melody.
+    std::shared_ptr<const SXMelodyPlayValues> getPlayValues() const { return _playValues; }
+    /// From an old archive, as the next one; null in others.
+    SXPlayAlgorithmParams* getPlayAlgorithmParams() const { return _playAlgorithmParams; }
+    /// By how much the wave segments are to move, in seconds.
+    double getLegacyStartTime() const { return _legacyStartTime; }
 
     // -- The selected notes
     //
@@ -680,6 +690,7 @@ private:
     ZKRef<ZKList> _allWaveSegments;
     ZKRef<ZKList> _rhythmNotes;
 
+    std::shared_ptr<SXMelodyPlayValues> _playValues; ///< the ratios below, for the audio thread
     double _playTempoAdaption = 1;
     float _pitchRatio = 1;
     float _formantRatio = 1;
