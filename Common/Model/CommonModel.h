@@ -14,5 +14,12 @@
 #include "Common/Model/Midi/SXMidiEvent.h"
 #include "Common/Model/Midi/SXMidiFile.h"
 
+#include "Common/Model/Signal/SXAnalysisFrames.h"
+#include "Common/Model/Signal/SXFilters.h"
+#include "Common/Model/Signal/SXSmoothing.h"
+#include "Common/Model/Signal/SXStatistics.h"
+#include "Common/Model/Signal/SXSupportingTables.h"
+#include "Common/Model/Signal/SXWindows.h"
+#include "Common/Model/Signal/ZKFastFourierTransformer.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"

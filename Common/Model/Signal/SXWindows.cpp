@@ -1,0 +1,33 @@
+#include "Common/Model/Signal/SXWindows.h"
+
+#include <cmath>
+#include <numbers>
+#include <numeric>
+
+const SXHannTable& getHannTable() {
+    static const SXHannTable table = [] {
+        SXHannTable values{};
+        fillHannWindow(std::span(values).first(values.size() - 1), false);
+        return values;
+    }();
+    return table;
+}
+
+void fillHannWindow(std::span<float> window, bool isNormalised) {
+    const double step = 2 * std::numbers::pi / static_cast<double>(window.size());
+    for (size_t i = 0; i < window.size(); ++i)
+        window[i] = static_cast<float>((1 - std::cos(static_cast<double>(i) * step)) / 2);
+    if (!isNormalised)
+        return;
+
+    const double sum = std::accumulate(window.begin(), window.end(), 0.0);
+    if (sum > 0)
+        for (float& value : window)
+            value = static_cast<float>(value / sum);
+}
+
+std::vector<float> createHannWindow(int32_t size) {
+    std::vector<float> window(static_cast<size_t>(size) + 1);
+    fillHannWindow(std::span(window).first(window.size() - 1), false);
+    return window;
+}

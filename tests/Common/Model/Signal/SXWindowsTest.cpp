@@ -1,0 +1,30 @@
+#include "Common/Model/Signal/SXWindows.h"
+#include "Common/Model/Signal/SXSupportingTables.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+TEST(SXWindows, RiseAndFallBetweenZeros) {
+    EXPECT_THAT(createHannWindow(4), ElementsAre(0, FloatEq(0.5f), 1, FloatEq(0.5f), 0));
+    std::vector<float> window(4);
+    fillHannWindow(window, true);
+    EXPECT_THAT(window, ElementsAre(0, FloatEq(0.25f), FloatEq(0.5f), FloatEq(0.25f)));
+
+    const SXHannTable& table = getHannTable();
+    EXPECT_EQ(table.front(), 0);
+    EXPECT_EQ(table[8192], 1);
+    EXPECT_EQ(table.back(), 0);
+}
+
+TEST(SXSupportingTables, FadeFromZeroToJustBelowOne) {
+    const auto& fade = SXSupportingTables::getSharedSupportingTables()->fadeTable;
+    EXPECT_EQ(fade[0], 0);
+    EXPECT_FLOAT_EQ(fade[512], 0.5f);
+    EXPECT_NEAR(fade[1023], 0.9999976, 1e-7);
+    EXPECT_LT(fade[1023], 1);
+}
+
+} // namespace
