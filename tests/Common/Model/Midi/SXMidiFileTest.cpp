@@ -2,9 +2,9 @@
 
 #include "Common/Model/Midi/SXMidiEvent.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/Platform/TestFolder.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
-#include <filesystem>
-#include <fstream>
 #include <gtest/gtest.h>
 #include <limits>
 
@@ -12,23 +12,20 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-class SXMidiFileTest : public testing::Test {
-protected:
-    static Bytes getBytes(ZKData* data) {
-        const ZKLockedBytes bytes(data);
-        return {bytes.begin(), bytes.end()};
-    }
-    /// What one event becomes in a file, its delta time included.
-    static Bytes write(SXMidiEvent* event) {
-        ZKList* track = ZKList::createWithObjects(event);
-        Bytes bytes = getBytes(SXMidiFile::createDataWithTracks(ZKList::createWithObjects(track)));
-        return {bytes.begin() + 22, bytes.end() - 4};
-    }
+Bytes getBytes(ZKData* data) {
+    const ZKLockedBytes bytes(data);
+    return {bytes.begin(), bytes.end()};
+}
 
-    ZKAutoreleasePool _pool;
-};
+/// What one event becomes in a file, its delta time included.
+Bytes write(SXMidiEvent* event) {
+    ZKList* track = ZKList::createWithObjects(event);
+    const Bytes bytes = getBytes(SXMidiFile::createDataWithTracks(ZKList::createWithObjects(track)));
+    return {bytes.begin() + 22, bytes.end() - 4};
+}
 
-TEST_F(SXMidiFileTest, HoldsEveryTrackInAChunkOfItsOwn) {
+TEST(SXMidiFile, HoldsEveryTrackInAChunkOfItsOwn) {
+    ZKPoolScope pool;
     ZKList* tempoMap = ZKList::createWithObjects(SXMidiEvent::createTimeSignature(0, 6, 8), //
                                                  SXMidiEvent::createTempo(0, 120),          //
                                                  SXMidiEvent::createKeySignature(0, -1, true));
@@ -54,14 +51,13 @@ TEST_F(SXMidiFileTest, HoldsEveryTrackInAChunkOfItsOwn) {
     };
     EXPECT_EQ(getBytes(SXMidiFile::createDataWithTracks(tracks)), expected);
 
-    const std::filesystem::path path = std::filesystem::temp_directory_path() / "SXMidiFileTest.mid";
-    ASSERT_TRUE(SXMidiFile::writeTracksToPath(tracks, ZKFilePath::createWithPosixPath(ZKString::create(path.c_str()))));
-    std::ifstream file(path, std::ios::binary);
-    EXPECT_EQ(Bytes(std::istreambuf_iterator<char>(file), {}), expected);
-    std::filesystem::remove(path);
+    const TestFolder folder;
+    ASSERT_TRUE(SXMidiFile::writeTracksToPath(tracks, pathOf(folder / "Song.mid")));
+    EXPECT_EQ(getBytes(ZKData::createWithContentsOfFile(pathOf(folder / "Song.mid"))), expected);
 }
 
-TEST_F(SXMidiFileTest, WritesDeltaTimesInAsFewBytesAsTheyNeed) {
+TEST(SXMidiFile, WritesDeltaTimesInAsFewBytesAsTheyNeed) {
+    ZKPoolScope pool;
     const std::pair<int32_t, Bytes> cases[] = {
         {0, {0}},
         {127, {0x7F}},
@@ -72,13 +68,13 @@ TEST_F(SXMidiFileTest, WritesDeltaTimesInAsFewBytesAsTheyNeed) {
         {1 << 28, {0x81, 0x80, 0x80, 0x80, 0}},
     };
     for (const auto& [time, bytes] : cases) {
-        Bytes written = write(SXMidiEvent::createMessage(time, 0x90, 60, 64));
-        written.resize(written.size() - 3);
-        EXPECT_EQ(written, bytes) << time;
+        const Bytes written = write(SXMidiEvent::createMessage(time, 0x90, 60, 64));
+        EXPECT_EQ(Bytes(written.begin(), written.end() - 3), bytes) << time;
     }
 }
 
-TEST_F(SXMidiFileTest, WritesTemposThatAFileCanHold) {
+TEST(SXMidiFile, WritesTemposThatAFileCanHold) {
+    ZKPoolScope pool;
     const std::pair<float, Bytes> cases[] = {
         {100, {0x09, 0x27, 0xC0}},
         {960, {0x00, 0xF4, 0x24}},
@@ -94,17 +90,20 @@ TEST_F(SXMidiFileTest, WritesTemposThatAFileCanHold) {
     }
 }
 
-TEST_F(SXMidiFileTest, WrapsSystemMessages) {
+TEST(SXMidiFile, WrapsSystemMessages) {
+    ZKPoolScope pool;
     EXPECT_EQ(write(SXMidiEvent::createMessage(0, 0xF2, 1, 2)), Bytes({0, 0xF7, 3, 0xF2, 1, 2}));
 }
 
-TEST_F(SXMidiFileTest, HasOneTrackAtLeast) {
+TEST(SXMidiFile, HasOneTrackAtLeast) {
+    ZKPoolScope pool;
     const Bytes bytes = getBytes(SXMidiFile::createDataWithTracks(ZKList::createWithObjects(nullptr)));
     EXPECT_EQ(Bytes(bytes.begin() + 10, bytes.end()),
               Bytes({0, 1, 0x0C, 0, 'M', 'T', 'r', 'k', 0, 0, 0, 4, 0, 0xFF, 0x2F, 0}));
 }
 
-TEST_F(SXMidiFileTest, SortsMetaEventsOfOneTime) {
+TEST(SXMidiFile, SortsMetaEventsOfOneTime) {
+    ZKPoolScope pool;
     ZKList* events = ZKList::createWithObjects(SXMidiEvent::createTempo(768, 90), //
                                                SXMidiEvent::createTempo(0, 120),  //
                                                SXMidiEvent::createTimeSignature(0, 4, 4));
@@ -116,13 +115,12 @@ TEST_F(SXMidiFileTest, SortsMetaEventsOfOneTime) {
     EXPECT_EQ(events->getLastObject<SXMidiEvent>()->getTime(), 768);
 }
 
-TEST_F(SXMidiFileTest, TellsOfADiskThatTakesNothing) {
-    ZKFilePath* missingFolder = ZKFilePath::createWithPosixPath(ZKString::create("/nowhere/Song.mid"));
-    ZKList* tracks = ZKList::createWithObjects(ZKList::createWithObjects(nullptr));
-    EXPECT_THROW(SXMidiFile::writeTracksToPath(tracks, missingFolder), ZKException*);
-
-    ZKRef<ZKFile> full = ZKNew<ZKFile>();
-    full->initForWriting(ZKFilePath::createWithPosixPath(ZKString::create("/dev/full")));
+TEST(SXMidiFile, TellsOfADiskThatTakesNothing) {
+    ZKPoolScope pool;
+    ZKList* tracks = ZKList::createWithObjects(nullptr);
+    EXPECT_THROW(SXMidiFile::writeTracksToPath(tracks, pathOf("/nowhere/Song.mid")), ZKException*);
+    ZKFile* full = ZKFile::createForWriting(pathOf("/dev/full"));
+    ASSERT_TRUE(full);
     EXPECT_FALSE(SXMidiFile::writeTracks(full, tracks));
 }
 
