@@ -9,6 +9,7 @@ ZK_DESCRIBE(SXData);
 ZKRef<SXData> SXData::createTable(int32_t elementCount, int32_t unitSize, int32_t elementKind, int32_t count) {
     ZKRef<SXData> table = ZKNew<SXData>();
     table->setLength(elementCount * unitSize);
+    std::ranges::fill(ZKLockedBytes(table), uint8_t{0});
     table->setUserValue(elementKind);
     table->setUnitSize(unitSize, count);
     table->invalidateAll();
@@ -18,6 +19,7 @@ ZKRef<SXData> SXData::createTable(int32_t elementCount, int32_t unitSize, int32_
 void SXData::setLength(int32_t length) {
     Inherited::setLength(length);
     _count = length;
+    _sharedElements = nullptr;
 }
 
 void SXData::setUnitSize(int32_t unitSize, int32_t count) {
@@ -30,7 +32,10 @@ void SXData::setUnitSize(int32_t unitSize, int32_t count) {
 
 void SXData::invalidateAll() { _invalidRange = {0, _count}; }
 
-void SXData::validate() { _invalidRange = {ZKInvalidCharacterRangeLocation, 0}; }
+void SXData::validate() {
+    _invalidRange = {ZKInvalidCharacterRangeLocation, 0};
+    _sharedElements = nullptr;
+}
 
 void SXData::invalidateRange(ZKRange range) {
     ZKAssert(range.location >= 0);

@@ -4,9 +4,11 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 
 #include <algorithm>
+#include <memory>
 #include <span>
 #include <type_traits>
 #include <utility>
+#include <vector>
 
 /// The elements of a data object, held in place for as long as this lives. There are none without data.
 template <class T>
@@ -48,11 +50,12 @@ private:
 
 /// An array of numbers that knows which of them are out of date, as one range that covers them all.
 ///
-/// A table may have more elements than its count says: whoever makes it gives both.
+/// A table may have more elements than its count says: whoever makes it gives both. Whoever has changed elements says
+/// `validate`.
 class SXData : public ZKData {
     ZK_OBJECT(SXData, ZKData)
 public:
-    /// A table that is out of date as a whole. Without a count it counts all its elements.
+    /// A table of zeros that is out of date as a whole. Without a count it counts all its elements.
     template <class T>
     static ZKRef<SXData> createTable(int32_t elementCount, int32_t count = 0) {
         return createTable(elementCount, sizeof(T), getElementKind<T>(), count);
@@ -74,6 +77,16 @@ public:
     bool isCompletelyInvalid() const { return _invalidRange == ZKRange{0, _count}; }
     ZKRange getInvalidRange() const { return _invalidRange; }
 
+    /// The elements as they are now, for readers on other threads. They are copied once for each `validate`.
+    template <class T>
+    std::shared_ptr<const std::vector<T>> share() {
+        if (!_sharedElements) {
+            const SXElements<T> elements(this);
+            _sharedElements = std::make_shared<const std::vector<T>>(elements.begin(), elements.end());
+        }
+        return std::static_pointer_cast<const std::vector<T>>(_sharedElements);
+    }
+
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
 
@@ -88,4 +101,5 @@ private:
     ZKRange _invalidRange{ZKInvalidCharacterRangeLocation, 0};
     int32_t _unitSize = 1;
     int32_t _count = 1;
+    std::shared_ptr<const void> _sharedElements;
 };

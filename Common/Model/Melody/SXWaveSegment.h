@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Common/Model/Melody/SXData.h"
-#include "Common/Model/Melody/SXNoteChange.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 class SXBezierTimeModifier;
@@ -131,10 +130,10 @@ public:
     void setPlaysAssignedPitches(bool playsAssignedPitches);
     /// How far transients are kept apart, from 0 to 1.
     float getTransientWeight() const;
-    /// Follows the number of channels of the sound file.
-    void syncPlaySegmentChannels();
     /// Gives the play segment the sound file once more: the source wave has opened another one.
     void _markAsChanged();
+    /// Lets what plays the segment follow it at once, as after a change of the mixer track's channels.
+    void syncPlaySegment();
 
     // Separations of notes between two source times, as ZTPosValue.
     ZKList* getSeparationsInTimeRange(double start, double end);
@@ -154,8 +153,8 @@ public:
 
     // -- Tables
 
-    /// Marks what the change touches. Null stands for all notes.
-    void invalidateTablesForChange(SXNoteChange change, ZKList* notes);
+    /// Marks what the change, an SXNoteChange, touches. Null stands for all notes, here and below.
+    void invalidateTablesForChange(int32_t change, ZKList* notes);
     void invalidateTimeTables(ZKList* notes);
     void invalidateFrequencyTables(ZKList* notes);
     void invalidateFormantTables(ZKList* notes);
@@ -175,16 +174,17 @@ public:
     // For what is sent as MIDI, frame by frame: the pitch in units of pitch bend, and an envelope up to 127.
     SXElements<int32_t> lockPitchBendTable();
     SXElements<uint8_t> lockEnvelopeTable();
-
     /// For each frame of the sound its play time, from the segment's start and as a part of its duration.
     SXElements<double> lockSourceToPlayTimeTable();
 
-    // Tables of the source wave from the segment's first frame on.
-    SXElements<float> lockSourcePeriods();
-    SXElements<float> lockSourcePitches();
-    SXElements<float> lockSourcePeriodChecks();
-    SXElements<float> lockSourcePitchWeights();
-    SXElements<float> lockSourceLevels();
+    // Tables of the source wave from the segment's first frame on, which stay as they are while somebody holds them.
+    // Null when the source wave has no such table, or a shorter one.
+    using SourceTable = std::shared_ptr<const float[]>;
+    SourceTable lockSourcePeriods();
+    SourceTable lockSourcePitches();
+    SourceTable lockSourcePeriodChecks();
+    SourceTable lockSourcePitchWeights();
+    SourceTable lockSourceLevels();
 
     // -- Undoable setters
 
@@ -206,9 +206,70 @@ public:
     void releaseObjects() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
     void awakeFromCoder(ZKCoder* coder) override;
 
+    /// For a note that goes without having been taken out.
+    void forgetNote(SXMelodyNote* note);
+
 private:
+    static constexpr double defaultMargin = 0.002;
+
+    // -- Building
+
+    bool isDetected() const;
+    void takeFrameRate();
+    void takeTimeRangeAfterDecoding(ZKCoder* coder);
+    /// Shares its source wave and plays as it does.
+    void takeCopiesOfNotes(ZKList* notes);
+    void setHandlesOfNotes();
+    void joinMelody();
+    void identifyTimes();
+
+    // -- Moving
+
+    void insertIntoMelody(SXMelody* melody, SXMelodyNote* afterNote);
+    void setIncreasingChecksEnabled(bool isEnabled);
+    void moveNotesInPlayTime(ZKList* notes, double offset);
+    void finishMove();
+
+    // -- Tables
+
+    void makeTables();
+    void releaseTables();
+    void makeTablesIfMissing();
+    void fillUndetectedTables();
+    bool isPlayable() const;
+
+    void invalidate(SXData* table, SXData* companion, ZKList* notes);
+    template <class Build>
+    void updateIfInvalid(SXData* table, SXData* companion, Build build);
+    void updateTimeTablesIfInvalid();
+    void updateFrequencyTablesIfInvalid();
+    void updateFormantTablesIfInvalid();
+    void updateAmplitudeTableIfInvalid();
+    void updateRawNoteBlendTablesIfInvalid();
+    void updateTransitionTablesIfInvalid();
+    void updatePitchBendTableIfInvalid();
+    void updateEnvelopeTableIfInvalid();
+    void updateNoteAnchorTableIfInvalid();
+
+    // What fills them, for notes that follow each other.
+    void calcTimeTable(ZKList* notes);
+    void calcRawNoteBlendTable(ZKList* notes);
+    void calcTransitionTable(ZKList* notes);
+    void calcFrequencyTable(ZKList* notes);
+    void calcFormantTables(ZKList* notes);
+    void calcAmplitudeTable(ZKList* notes);
+    void calcPitchBendTable(ZKList* notes);
+    void calcEnvelopeTable(ZKList* notes);
+    void calcNoteAnchorTables();
+
+    void invertTimeTable(int32_t firstFrame, int32_t lastFrame);
+    void updatePlayRange();
+    /// What conversions of times need.
+    void updatePlayTimes();
+
     ZKRef<SXSourceWave> _sourceWave;
     ZKRef<ZKList> _notes; ///< does not retain them: each note holds its segment
     ZKRef<SXMelody> _melody;
@@ -255,6 +316,4 @@ private:
     bool _timeModifierValid = false;
     bool _sourceWaveMissing = false;
     bool _isAwaitingTableUpdate = false;
-
-    static constexpr double defaultMargin = 0.002;
 };
