@@ -146,6 +146,10 @@ public:
 
     // -- Filters that give the sound the timbre of another one
 
+    void setTransformationFilter(SXTransformationFilter* filter) {
+        _transformationFilter = filter;
+        awaitTableUpdate();
+    }
     /// Both recordings run in parallel.
     void calcTransformationFilter(SXWaveSegment* reference);
     /// Takes the first tone of the other recording.

@@ -23,6 +23,8 @@ public:
     virtual int32_t getTypeId() = 0;
     /// Whether it is made of representations of the item's parts.
     virtual bool showsParts() = 0;
+    /// The items of those parts that the user has selected, as ZTDisplayedItem; null for none.
+    virtual ZKList* getSelectedItems() { return nullptr; }
 
     // -- The view that shows it, while a mouse edit lasts
 
