@@ -14,12 +14,12 @@ class SXSourceWave;
 class SXTimeTrack;
 class SXTransformationFilter;
 class SXWaveSegment;
-struct SXMelodyPlayValues;
 class ZKAudioMixerTrack;
 class ZKAudioTimeStamp;
 class ZKMidiEventPacket;
 class ZKRepeatingCall;
 class ZTToneScale;
+struct SXMelodyPlayValues;
 
 /// From the start of the first note to the end of the last one, in seconds of play time.
 struct SXTimeRange {
@@ -104,21 +104,22 @@ public:
     void _setTookDetectedNotes(bool tookDetectedNotes);
     bool notesHaveTonalMeaning() const { return _notesHaveTonalMeaning; }
     void _setNotesHaveTonalMeaning(bool hasTonalMeaning);
-    float getPitchRatio() const { return _pitchRatio; }
+    float getPitchRatio() const;
     void _setPitchRatio(float ratio);
-    float getFormantRatio() const { return _formantRatio; }
+    float getFormantRatio() const;
     void _setFormantRatio(float ratio);
     /// Whether the arrangement's pitch, formant and tempo hold for the melody.
-    bool takesGlobalOffsets() const { return _takesGlobalOffsets; }
+    bool takesGlobalOffsets() const;
     void _setTakesGlobalOffsets(bool takesGlobalOffsets);
 
     /// In Hz.
     float getReferencePitch() const { return _referencePitch; }
+    void _setReferencePitch(float hertz);
     /// The melody's own copy of what its sound was detected with.
     SXDetectSoundfileParameters* getDetectSoundfileParameters() const { return _detectSoundfileParameters; }
     void copyDetectSoundfileParametersFromSourceWave();
     /// The frequency at which a scale note is being tried out, in Hz; -1 for none. Playback ends it.
-    float getStepFrequency() const { return _stepFrequency; }
+    float getStepFrequency() const;
     void setStepFrequencyForScaleNote(int32_t scaleNoteNumber);
 
     /// The melody that the definition editor shows.
@@ -302,8 +303,6 @@ public:
     /// Brings wave segments, MIDI output and representations up to date. When the first note has one before it in its
     /// wave segment, changes of pitch, amplitude and formant put that one at the front of the list.
     void notesDidChange(ZKList* notes, int32_t change, int32_t updates = SXUpdateAll);
-    /// The same after notes were moved in time. The change tells which tables are concerned.
-    void noteTimesDidChange(ZKList* notes, int32_t change = SXTimingChange, int32_t updates = SXUpdateAll);
     /// Tells the arrangement and posts "SXMelodyTimeRangeDidChangeNotification".
     void postTimeRangeDidChange();
     enum MidiChange : int32_t {
@@ -684,18 +683,56 @@ public:
     void finishDecodingWithCoder(ZKCoder* coder) override;
 
 private:
+    struct ChangedNotes;
+
+    // -- Setters: undo, the new value, and the news of it
+
+    template <auto Setter, class Member, class Value>
+    void change(Member& member, Value value);
+    template <auto Setter, class Member, class Value>
+    void changeSetting(Member& member, Value value);
+    template <auto Setter, class Member, class Value>
+    void changePlayValue(Member& member, Value value);
+    template <auto Setter, class Member, class Value>
+    void changeMidiSetting(Member& member, Value value);
+    template <auto Setter, class Member, class Value>
+    void changeMidiSettingWithTables(Member& member, Value value, int32_t midiChange);
+    template <auto Setter, class Member, class Value>
+    void changeMidiDestination(Member& member, Value value);
+    void forgetHighestAndLowestNote(SXMelodyNote* removedNote);
+
+    void decodePlaySettings(ZKCoder* coder, int32_t version);
+    void decodeMidiSettings(ZKCoder* coder, int32_t version);
+    void checkDecodedNotes();
+    void checkDecodedSettings();
+
+    ZKRef<ZKList> getRemainingNotes(ZKList* notes);
+    void logNotesOutOfOrder();
+    ZKList* getConcernedNotes(ZKList* notes);
+    void updateDisplayForChange(ZKList* changedNotes, ZKList* concernedNotes, int32_t change);
+    void markMidiOutputInvalid();
+    void findHighestAndLowestNote();
+    void updateCenterOctave();
+
+    // -- Steps of edits in time
+
+    SXTimeTrack* getTimeTrackOrDetectedOne();
+    void repairScorePositionOrderInRange(int32_t firstIndex, int32_t lastIndex, int32_t gridQuanta);
+    static void setIncreasingCheckEnabled(ZKList* notes, bool isEnabled);
+    static bool checkMoves(ZKList* notes);
+    void postTimeRangeIfChanged(SXTimeRange oldRange);
+
+    static constexpr float defaultReferencePitch = 130.8128f; ///< C 3
+
     SXMelodyTrack* _track = nullptr;
     ZKRef<ZKString> _melodyName;
     ZKRef<ZKList> _melodyNotes;
     ZKRef<ZKList> _allWaveSegments;
     ZKRef<ZKList> _rhythmNotes;
 
-    std::shared_ptr<SXMelodyPlayValues> _playValues; ///< the ratios below, for the audio thread
+    std::shared_ptr<SXMelodyPlayValues> _playValues; ///< among them the melody's own pitch and formant ratio
     double _playTempoAdaption = 1;
-    float _pitchRatio = 1;
-    float _formantRatio = 1;
-    float _referencePitch = 130.8128f;
-    bool _takesGlobalOffsets = true;
+    float _referencePitch = defaultReferencePitch;
     bool _notesHaveTonalMeaning = false;
     bool _melodyNameIsInital = false;
     ZKRef<SXDetectSoundfileParameters> _detectSoundfileParameters;
@@ -735,14 +772,11 @@ private:
     int32_t _centerOctave = 0;
     float _amplitudeScale = 1;
     float _averagePosition = 200;
-    float _stepFrequency = -1;
 
     bool _tookDetectedNotes = false;
     bool _needsTempoAdaption = false;
     bool _suppressesDisplayUpdates = false;
     bool _isDefinitionMelody = false;
 
-    ZKRef<ZKList> _changedNotes; ///< while an undo or redo lasts
-    ZKRef<ZKList> _changedKinds;
-    bool _noteListDidChange = false;
+    std::unique_ptr<ChangedNotes> _changedNotes; ///< while an undo or redo lasts
 };
