@@ -24,11 +24,15 @@ public:
 
     /// Before the start and behind the end the y of that end holds.
     double getYForX(double x, double tolerance);
+    /// The first segment that has a point within the radius, or null.
     ZTBezierSegment* hitTest(float radius, float x, float y, int32_t* handle);
 
     void initObject() override;
     void releaseObjects() override;
 
 private:
+    /// Where the segments stand in a row, or -1.
+    int32_t findRun(ZKList* segments) const;
+
     ZKRef<ZKList> _segments;
 };

@@ -14,6 +14,7 @@ class ZTBezierCurve;
 class ZTBezierSegment : public ZKModelObject {
     ZK_OBJECT(ZTBezierSegment, ZKModelObject)
 public:
+    static constexpr int32_t usualRefinements = 21;
     enum Handle : int32_t { StartPoint, StartControlPoint, EndControlPoint, EndPoint };
 
     static ZKModelObjectChangeKind* getSegmentDidChangeKind();
@@ -70,7 +71,7 @@ public:
     /// Searches until x is met within the tolerance. Before the start and behind the end the y of that end holds.
     double getYForX(double x, double tolerance);
     /// The t where the curve, which must rise, has that y within the tolerance.
-    double findParameterForY(double y, double tolerance, int32_t maximumRefinements = 21);
+    double findParameterForY(double y, double tolerance, int32_t maximumRefinements = usualRefinements);
     /// Brings the polynomials up to date. Evaluation does it by itself.
     void updateCoefficients();
     /// The segment when one of its points lies within the radius, or null.
@@ -112,6 +113,8 @@ public:
 
     /// The object that hears of changes. Not retained; undoable.
     void _setSuperobject(ZKModelObject* superobject);
+    /// For an owner that goes.
+    void forgetSuperobject() { _superobject = nullptr; }
     bool hasSuperobject() override { return _superobject; }
     ZKModelObject* getSuperobject() override { return _superobject; }
     void initWithCoder(ZKCoder* coder) override;
@@ -132,8 +135,15 @@ private:
     void changePoint(ZTBezierPoint& point, double x, double y);
     template <auto Setter>
     void changeFlag(bool& flag, bool value);
-    void takePoints(const Points& points);
-    ZTBezierPoint getTangentAt(double t, ZTBezierPoint point, double nearness);
+    void setPoints(const Points& points);
+    ZTBezierPoint getPoint(int32_t handle) const;
+    void setPoint(int32_t handle, ZTBezierPoint point);
+
+    /// Halves the way to where the curve, which must rise, has that x or y.
+    double findParameter(double ZTBezierPoint::*axis, double value, double tolerance, int32_t maximumRefinements);
+    double getBackwardDirectionAt(double t, double nearness);
+    void smoothEndJoint(ZTBezierSegment* next);
+    static ZTBezierPoint decodePoint(ZKCoder* coder, int32_t version);
 
     ZTBezierPoint _startPoint{0, 0};
     ZTBezierPoint _startControlPoint{0.2, 0.2};

@@ -10,7 +10,7 @@
 /// The segment begins at the note's time anchor, and its first arm gives the speed there. That speed is the one which
 /// the user chose, an angle (pi / 4 is the speed of the recording), times a tempo compensation. The wave segment
 /// strings the segments of its notes into one curve, so an edit here also bends the neighbours. Edits answer false when
-/// they are refused; then nothing has moved.
+/// the curve would not rise any more; the point in question then stays where it was.
 class SXBezierTimeHandle : public ZKModelObject {
     ZK_OBJECT(SXBezierTimeHandle, ZKModelObject)
 public:
@@ -76,6 +76,8 @@ public:
 
     /// The note. Not retained; undoable.
     void _setSuperobject(ZKModelObject* superobject);
+    /// For an owner that goes.
+    void forgetSuperobject() { _superobject = nullptr; }
     bool hasSuperobject() override { return true; }
     bool hasSubobjects() override { return true; }
     ZKModelObject* getSuperobject() override { return _superobject; }
@@ -89,8 +91,6 @@ public:
 
 private:
     double getEffectiveAngle(double angle) const;
-    bool moveStartControlPointTo(ZTBezierPoint point);
-    bool moveEndControlPointTo(ZTBezierPoint point);
     bool moveNextSegment(ZTBezierPoint delta);
 
     double _manualEditedSpeedAngle = std::numbers::pi / 4;

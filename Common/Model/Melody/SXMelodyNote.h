@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Model/Curves/ZTPlaceInList.h"
+#include "Common/Model/Melody/SXMelodyNoteValues.h"
 #include "Common/Model/Melody/SXNote.h"
 
 #include <memory>
@@ -21,20 +22,11 @@ class ZTBezierSegment;
 ///
 /// A note of a phrase belongs to a melody and to one of its wave segments. A detected note belongs to a source wave
 /// alone.
-class SXMelodyNote : public SXNote {
+class SXMelodyNote : public SXNote, private SXMelodyNoteValues {
     ZK_OBJECT(SXMelodyNote, SXNote)
 public:
-    enum NoteType : int32_t {
-        Tonal,
-        Silence,
-        Noise,
-        Grace,
-        UnpitchedPercussive,
-        PitchedPercussive,
-        SpeechSyllable,
-        Trill,
-        Slide
-    };
+    using SXMelodyNoteValues::NoteType;
+    using enum SXMelodyNoteValues::NoteType;
 
     static ZKModelObjectChangeKind* getDummyChangeKind();
     static ZKModelObjectChangeKind* getPitchDidChangeKind();
@@ -373,27 +365,34 @@ public:
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
     void finishDecodingWithCoder(ZKCoder* coder) override;
+    void awakeFromCoder(ZKCoder* coder) override;
 
 private:
+    /// The note before a move. The play times only tell whether it lasts as long as before.
     struct MoveSnapshot {
-        double startInSourceWave;
-        double endInSourceWave;
-        int32_t currentScorePositionQuanta;
-        double currentScoreQuantaSourceWaveAnchor;
-        int32_t currentQuantaPositionInBar;
-        int32_t currentSignatureNum;
-        int32_t currentSignatureDenom;
-        double currentTempo;
-        double quantizeRatio;
-        double offsetSetByQuantizeMaster;
-        double unquantizedDistToQuantizedPosInQuarters;
-        double startTime; ///< the last two only tell whether the note lasts as long as before
+        SXMelodyNoteValues values;
+        double startTime;
         double endTime;
     };
 
     /// Undo, the new value, and the news of it.
     template <auto Setter, class Value>
     void change(Value& member, Value value, ZKModelObjectChangeKind* kind);
+    /// Takes a change of the pitch centre back after the display pitch centre has been brought back.
+    void _setOrigPitchCenterAlone(float cents);
+
+    ZKList* getNotesInSource() const;
+    SXMelodyNote* getNeighbourInSegment(int32_t distance);
+    SXMelodyNote* getNeighbour(int32_t distance);
+
+    ZTBezierSegment* getTimeSegment() const;
+    double snapToZeroCrossing(double time);
+    double limitStart(double start);
+    void moveTimeAnchorToSourceTime(double time);
+    /// From the detected score position to the time anchor, in quarter notes.
+    double getOrigDistanceToScorePosition();
+
+    static constexpr double curveTolerance = 2e-05; ///< seconds, for points on the time curve
 
     SXMelody* _melody = nullptr;
     ZKRef<SXWaveSegment> _waveSegment;
@@ -405,65 +404,5 @@ private:
     ZKRef<ZKData> _analysisData;
     std::unique_ptr<MoveSnapshot> _moveSnapshot;
 
-    double _startInSourceWave = 0;
-    double _endInSourceWave = 0;
-    double _maximumEnergyTime = 0;
-    double _bestPitchPosition = 0;
-    double _origScoreQuantaSourceWaveAnchor = 0;
-    double _origTempo = 60;
-    double _currentScoreQuantaSourceWaveAnchor = 0;
-    double _currentTempo = 60;
-    double _quantizeRatio = 0;
-    double _offsetSetByQuantizeMaster = 0;
-    double _unquantizedDistToQuantizedPosInQuarters = 0;
-    double _wantedTempoCompensation = 1;
-
-    // The limits are those of the detection, 0.2 and 0.1 s, on the diagonal of the two times.
-    float _forwardHandleLimit = 0.28284f;
-    float _backwardHandleLimit = 0.14142f;
-    float _forwardHandleRatio = 0.3f;
-    float _backwardHandleRatio = 0.2f;
-    float _maximumEnergy = 1;
-    float _averageEnergy = 0;
-    float _averageQuality = 0;
-    float _averageTonality = 1;
-    float _pitchHoldQuality = 1;
-    float _pitchQuality = 0;
-    float _assignCorrection = 0;
-    float _pitchDetectCorrection = 0;
-    float _origPitchCenter = 4335;
-    float _origDisplayPitchCenter = noDisplayPitchCenter;
-    float _pitchOffset = 0;
-    float _pitchCorrection = 0;
-    float _currentPitchDiffToAssignedPitch = 0;
-    float _amplitude = 1;
-    float _formant = 1;
-    float _pitchTransition = 1;
-    float _ampTransition = 0.05f;
-    float _formantTransition = 0.05f;
-    float _noteCurveAlignRate = 1;
-    float _noteCurveWideAlignRate = 0;
-    float _transitionIntegralScale = 0;
-
-    int32_t _noteType = Tonal;
-    int32_t _rhythmSeparationState = 0;
-    int32_t _origScorePositionQuanta = 0;
-    int32_t _origQuantaPositionInBar = 0;
-    int32_t _origSignatureNum = 4;
-    int32_t _origSignatureDenom = 4;
-    int32_t _currentScorePositionQuanta = 0;
-    int32_t _currentQuantaPositionInBar = 0;
-    int32_t _currentSignatureNum = 4;
-    int32_t _currentSignatureDenom = 4;
-
-    bool _noteAssignedManually = false;
-    bool _origPitchCenterWasEditedManually = false;
-    bool _beatAssignmentWasEditedManually = false;
-    bool _wantsPitchTransition = true;
-    bool _isMuted = false;
-    bool _isGroupedWithNextNote = false;
-    bool _isNoteGroupMainNote = false;
     bool _timeAnchorNeedsUpdate = false; ///< it comes from an archive that kept other anchors
-
-    static constexpr float noDisplayPitchCenter = -12000;
 };

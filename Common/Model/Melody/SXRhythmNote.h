@@ -40,7 +40,6 @@ public:
     SXRhythmNote* getPreviousNote() override;
     bool isSilence() override;
     float getScaledMaximumEnergy() override;
-    SXNote* copy() override;
 
     void initObject() override;
     void releaseObjects() override;
