@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/Model/ZKModelObject.h"
 
+#include <cmath>
 #include <vector>
 
 /// Who has chosen the key.
@@ -87,6 +88,7 @@ public:
     // -- Pitches and notes
 
     static float centsToHertz(float cents);
+    static double hertzToCents(double hertz) { return 1731.234049 * std::log(hertz * 0.122312206); }
     float getCentsForNote(int32_t note) const;
     int32_t getNearestKeyNote(float cents) const;
     int32_t getNearestUsedKeyNote(float cents) const;
