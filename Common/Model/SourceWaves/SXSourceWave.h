@@ -253,7 +253,7 @@ public:
     void releaseObjects() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
-    void finishDecodingWithCoder(ZKCoder* coder) override;
+    void awakeFromCoder(ZKCoder* coder) override;
     void handleNotification(ZKNotification* notification) override;
     ZKUndoManager* getUndoManager() override;
 
@@ -261,6 +261,26 @@ private:
     friend class SXSourceWavePool;
 
     using Table = std::shared_ptr<std::vector<float>>;
+    struct StoredTables;
+
+    void decodeParametersFromFlags(bool notesHaveTonalMeaning, bool needsChecking);
+    bool findSoundFile();
+    bool hasSoundTables() const;
+    bool isSampleCountAccepted() const;
+    void refuseSoundFile(ZKCoder* coder);
+    bool fitsSoundFile() const;
+    void takeStoredTables();
+    void convertOldAnalysis();
+    /// Answers the mean pitch of the frames that have one, in Hz; 0 when there is none.
+    float computePitchTable();
+    float getPeriodAtSample(float position) const;
+    bool useSoundFile(ZKFilePath* path);
+    bool copySoundFileToPath(ZKFilePath* path);
+    static bool copyFile(ZKFilePath* source, ZKFilePath* destination);
+    void defineTempo();
+    void defineTempoFromSound();
+    void setTempo(double tempo);
+    void alignTimeTrack();
 
     // The sound file
     ZKRef<ZKSoundFile> _soundFile;
@@ -296,7 +316,8 @@ private:
     bool _hasEnergyTable = false;
     Table _derivedFrameTable; ///< vibrato
     std::vector<int32_t> _frameMask;
-    Table _savedPeriodTable; ///< these three while an editor changes the pitch
+    std::shared_ptr<StoredTables> _storedTables; ///< as the archive has them, until decoding is complete
+    Table _savedPeriodTable;                     ///< these three while an editor changes the pitch
     Table _savedPitchTable;
     Table _savedPitchWeightTable;
 

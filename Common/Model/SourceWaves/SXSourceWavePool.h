@@ -40,6 +40,8 @@ public:
     ZKDictionary* getSourceWaveDictionaryForPath(ZKFilePath* path);
     /// Lets the wave be found under its path, and tells observers.
     void addSourceWave(SXSourceWave* sourceWave);
+    /// For a wave that has another sound file now.
+    void sourceWaveDidMove(SXSourceWave* sourceWave);
     /// Closes its sound file, too.
     void removeSourceWave(SXSourceWave* sourceWave);
     void removeSourceWaveIfUnused(SXSourceWave* sourceWave);
@@ -102,9 +104,23 @@ public:
     ZKFilePath* readSoundFileFromPasteboard(SXPasteboard* pasteboard);
 
     void initObject() override;
-    void releaseObjects() override;
 
 private:
+    enum MissingSoundAnswer { MissingSoundIsChosen, MissingSoundIsCancelled, MissingSoundIsDropped };
+
+    void postChange();
+    void forgetPathsOfSourceWave(SXSourceWave* sourceWave);
+    void forgetUnusedArchives();
+    void forgetSourceWaveOfPath(ZKFilePath* soundFilePath);
+    SXSourceWave* decodeSXDFile(ZKFilePath* sxdFilePath);
+    bool wantsNewDetection(ZKFilePath* soundFilePath);
+    ZKRef<SXDetectSoundfileParameters> chooseParameters(SXDetectSoundfileParameters* parameters);
+    SXSourceWaveReference decodeOldReference(ZKCoder* coder);
+    SXSourceWaveReference findSourceWaveInArchive(ZKCoder* coder, ZKString* identifier, ZKString* path);
+    SXSourceWaveReference askToDropArchive(ZKCoder* coder, ZKString* identifier, ZKString* message);
+    SXSourceWaveReference findSourceWaveOnDisk(ZKCoder* coder, ZKString* storedPath);
+    MissingSoundAnswer askForMissingSoundFile(ZKString* path, ZKFilePath** soundFilePath);
+
     ZKRef<ZKList> _sourceWaves;
     ZKRef<ZKList> _keptSourceWaves;
     ZKRef<ZKDictionary> _plainSourceWaves;

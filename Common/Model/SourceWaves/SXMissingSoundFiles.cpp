@@ -1,0 +1,106 @@
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+// Where a sound file may be that is not where it was: documents are copied, folders get other names.
+
+namespace {
+
+ZKFilePath* getFileAtPath(ZKString* path) {
+    ZKFilePath* filePath = ZKFilePath::createWithPosixPath(path);
+    return filePath->isFile() ? filePath : nullptr;
+}
+
+ZKFilePath* findEntryWithName(ZKList* entries, ZKString* name) {
+    for (ZKFilePath* entry : ZKEach<ZKFilePath>(entries)) {
+        if (name->isEqual(entry->getLastPathComponent()))
+            return entry;
+    }
+    return nullptr;
+}
+
+/// Null unless the path begins with the prefix.
+ZKString* replacePrefix(ZKString* path, ZKString* prefix, ZKString* replacement) {
+    if (!prefix || !replacement || !path->hasPrefix(prefix))
+        return nullptr;
+    return replacement->getStringByAppendingPathComponent(path->getSubstringFromIndex(prefix->getLength()));
+}
+
+/// The folder may have moved into that of the document, with the same folders below it. So "/Old/Takes/Vox/1.wav" is
+/// looked for as "Vox/1.wav", then as "Takes/Vox/1.wav".
+ZKFilePath* searchFolders(ZKList* entries, ZKString* path) {
+    ZKString* rest = path->getLastPathComponent();
+    ZKString* folder = path->getStringByDeletingLastPathComponent();
+    for (;;) {
+        ZKString* name = folder->getLastPathComponent();
+        if (!name || name->getLength() == 0 || name->isEqual(folder))
+            return nullptr;
+        for (ZKFilePath* entry : ZKEach<ZKFilePath>(entries)) {
+            if (!name->isEqual(entry->getLastPathComponent()))
+                continue;
+            if (ZKFilePath* file = getFileAtPath(entry->getPosixPath()->getStringByAppendingPathComponent(rest)))
+                return file;
+        }
+        rest = name->getStringByAppendingPathComponent(rest);
+        folder = folder->getStringByDeletingLastPathComponent();
+    }
+}
+
+} // namespace
+
+void SXSourceWavePool::setDocumentPaths(ZKString* storedPath, ZKString* currentPath) {
+    _storedDocumentPath = storedPath;
+    _currentDocumentPath = currentPath;
+}
+
+void SXSourceWavePool::forgetDroppedSoundFiles() { _droppedSoundFilePaths->removeAllObjects(); }
+
+ZKString* SXSourceWavePool::relocatePathForMovedDocument(ZKString* path) {
+    if (!_storedDocumentPath || !_currentDocumentPath)
+        return path;
+    // The separator belongs to the folder: "/Song" holds nothing of "/Songs".
+    ZKString* storedName = _storedDocumentPath->getLastPathComponent();
+    ZKString* storedFolder =
+        _storedDocumentPath->getSubstringToIndex(_storedDocumentPath->getLength() - storedName->getLength());
+    ZKString* moved = replacePrefix(path, storedFolder, _currentDocumentPath->getStringByDeletingLastPathComponent());
+    return moved && getFileAtPath(moved) ? moved : path;
+}
+
+ZKFilePath* SXSourceWavePool::searchMissingSoundFile(ZKString* path) {
+    ZKString* name = path->getLastPathComponent();
+    ZKFilePath* readPath = SXSourceWave::getCurrentReadPath();
+    ZKFilePath* folder = readPath ? readPath->getDirectory() : nullptr;
+    ZKList* entries = folder ? folder->getDirectoryContent() : nullptr;
+    if (folder) {
+        ZKString* audioFolderName = ZKString::createWithFormat("%@ Audio", readPath->getLastPathComponent());
+        ZKFilePath* audioFolder = folder->getPathToFileWithName(audioFolderName);
+        if (ZKFilePath* entry = findEntryWithName(audioFolder->getDirectoryContent(), name))
+            return entry;
+        if (ZKFilePath* entry = findEntryWithName(entries, name))
+            return entry;
+    }
+    if (ZKString* moved = replacePrefix(path, _oldPrefix, _newPrefix)) {
+        if (ZKFilePath* file = getFileAtPath(moved))
+            return file;
+    }
+    return entries ? searchFolders(entries, path) : nullptr;
+}
+
+void SXSourceWavePool::learnRelocationPrefixes(ZKString* chosenPath, ZKString* missingPath) {
+    int32_t chosenLength = chosenPath->getLength();
+    int32_t missingLength = missingPath->getLength();
+    while (chosenLength > 0 && missingLength > 0 &&
+           chosenPath->getCharacterAtIndex(chosenLength - 1) == missingPath->getCharacterAtIndex(missingLength - 1)) {
+        --chosenLength;
+        --missingLength;
+    }
+    if (chosenLength == 0 || missingLength == 0)
+        return;
+    _oldPrefix = missingPath->getSubstringToIndex(missingLength);
+    _newPrefix = chosenPath->getSubstringToIndex(chosenLength);
+    ZKLog("%s", _oldPrefix.get());
+    ZKLog("%s", _newPrefix.get());
+}

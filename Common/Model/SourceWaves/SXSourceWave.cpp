@@ -1,0 +1,90 @@
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/System/ZKNotification.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+
+ZK_DESCRIBE(SXSourceWave)
+    .method<&SXSourceWave::getSoundFilePath>("getSoundFilePath")
+    .method<&SXSourceWave::getSoundFile>("getSoundFile")
+    .method<&SXSourceWave::getDetectSoundfileParameters>("getDetectSoundfileParameters")
+    .method<&SXSourceWave::_setPitchDetectionValues>("_setPitchDetectionValues");
+
+void SXSourceWave::initObject() {
+    Inherited::initObject();
+    _noteSeparations = ZKNew<ZKList>();
+    _onsets = ZKNew<ZKList>();
+    _waveSegments = ZKNew<ZKList>();
+    _notes = ZKNew<ZKList>();
+    _toneScale = ZKNew<ZTToneScale>();
+    _toneScale->setNotesPerOctave(12);
+    _toneScale->_setSuperobject(this);
+    _timeTrack = ZKNew<SXTimeTrack>();
+    _detectSoundfileParameters = ZKNew<SXDetectSoundfileParameters>();
+    _detectSoundfileParameters->setAutomaticPreset();
+    _playAlgorithmParams = SXPlayAlgorithmParams::createPlain();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, SXWaveSegment::getDidBecomeUnusedNotificationName());
+}
+
+void SXSourceWave::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    // Others may hold what belongs to this wave for longer than it lives.
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+        note->setSourceWave(nullptr);
+    if (_toneScale && _toneScale->getSuperobject() == this)
+        _toneScale->_setSuperobject(nullptr);
+    Inherited::releaseObjects();
+}
+
+/// The editor that is changing the analysis takes it back; otherwise the document does.
+ZKUndoManager* SXSourceWave::getUndoManager() {
+    if (_editingClients && _editingClients->getCount() > 0)
+        return _editingClients->getLastObject<ZKModelObject>()->getUndoManager();
+    return SXModelServices::get()->getDocumentUndoManager();
+}
+
+void SXSourceWave::setFileArchiveIdentifier(ZKString* identifier) { _fileArchiveIdentifier = identifier; }
+
+void SXSourceWave::setPlayAlgorithmParams(SXPlayAlgorithmParams* params) { _playAlgorithmParams = params; }
+
+bool SXSourceWave::hasTonalNotes() { return _detectSoundfileParameters->notesHaveTonalMeaning() && _isDetected; }
+
+// -- Wave segments
+
+void SXSourceWave::handleNotification(ZKNotification* notification) {
+    if (!notification->getName()->isEqual(SXWaveSegment::getDidBecomeUnusedNotificationName())) {
+        Inherited::handleNotification(notification);
+        return;
+    }
+    // The list and the notification hold the segment: nobody else does.
+    constexpr int32_t countOfUnusedSegment = 2;
+    SXWaveSegment* segment = ZKCast<SXWaveSegment>(notification->getSender());
+    if (segment && segment->getRetainCount() == countOfUnusedSegment &&
+        _waveSegments->containsObjectIdenticalTo(segment))
+        removeWaveSegment(segment);
+}
+
+void SXSourceWave::addWaveSegment(SXWaveSegment* segment) {
+    if (!_waveSegments->containsObjectIdenticalTo(segment))
+        _waveSegments->addObject(segment);
+}
+
+void SXSourceWave::removeWaveSegment(SXWaveSegment* segment) {
+    const ZKRef<SXSourceWave> self = this; // the segment or the pool may be the last to hold it
+    if (_waveSegments->containsObjectIdenticalTo(segment))
+        _waveSegments->removeObjectIdenticalTo(segment);
+    SXSourceWavePool::getSharedPool()->removeSourceWaveIfUnused(this);
+}

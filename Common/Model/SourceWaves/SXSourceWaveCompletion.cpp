@@ -1,0 +1,220 @@
+#include "Common/Model/Curves/ZTBezierSegment.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Detection/SXRawNoteSeparation.h"
+#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/SourceWaves/SXFrameTables.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+#include <algorithm>
+#include <cmath>
+
+// A decoded wave finds its sound file, and an analysis of an early version becomes one of today.
+
+namespace {
+
+constexpr float leastPitchWeight = 1e-6f;
+
+ZKRef<ZKFilePath>& currentReadPath() {
+    static auto* const path = new ZKRef<ZKFilePath>;
+    return *path;
+}
+
+template <class T>
+bool holdsOnly(ZKList* list) {
+    return std::ranges::all_of(*list, [](ZKObject* object) { return ZKCast<T>(object) != nullptr; });
+}
+
+bool isRate(double value) { return std::isfinite(value) && value > 0; }
+
+} // namespace
+
+void SXSourceWave::setCurrentReadPath(ZKFilePath* path) { currentReadPath() = path; }
+ZKFilePath* SXSourceWave::getCurrentReadPath() { return currentReadPath(); }
+
+ZKRef<ZKSoundFile> SXSourceWave::openSoundFileAtPath(ZKFilePath* path) {
+    ZKRef<ZKSoundFile> soundFile = ZKNew<ZKSoundFile>();
+    try {
+        soundFile->openForReading(path);
+    } catch (ZKException*) {
+        return nullptr;
+    }
+    return soundFile;
+}
+
+void SXSourceWave::completeDecoding(ZKCoder* coder) {
+    if (_soundFile)
+        return;
+    const ZKRef<ZKFilePath> storedPath = _soundFilePath;
+    if (!findSoundFile()) {
+        if (coder)
+            coder->setFailureReason(ZKLocalizedString("Cannot open Sound File", "SourceWave"));
+        else
+            ZKError("Reading %s failed!", _soundFilePath ? _soundFilePath->getLastPathComponent() : "Soundfile"_zk);
+        return;
+    }
+    if (!_isDetected) {
+        if (!detect(_soundFilePath, this, nullptr, nullptr) && coder)
+            coder->setFailureReason(ZKLocalizedString("Cannot open Sound File", "SourceWave"));
+        return;
+    }
+    if (!fitsSoundFile()) {
+        refuseSoundFile(coder);
+        return;
+    }
+
+    takeStoredTables();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+        note->setSourceWave(this);
+    if (_toneScale->getSuperobject() != this)
+        _toneScale->_setSuperobject(this);
+    const float meanPitch = computePitchTable();
+    if (_analysisVersion < 24 && meanPitch > 0)
+        _mainPitch = meanPitch;
+
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    pool->addSourceWave(this);
+    if (storedPath && !storedPath->isEqual(_soundFilePath))
+        pool->getSourceWaveDictionaryForPath(storedPath)->setObjectForKey(this, storedPath);
+    convertOldAnalysis();
+}
+
+// -- The sound file
+
+bool SXSourceWave::useSoundFile(ZKFilePath* path) {
+    _soundFile = path ? openSoundFileAtPath(path) : nullptr;
+    if (_soundFile)
+        _soundFilePath = path;
+    return _soundFile != nullptr;
+}
+
+/// It lies where the wave says, or where the file lies that is being read, or beside that one.
+bool SXSourceWave::findSoundFile() {
+    ZKFilePath* readPath = getCurrentReadPath();
+    if (useSoundFile(_soundFilePath) || useSoundFile(readPath))
+        return true;
+    if (!readPath || !_soundFilePath || !useSoundFile(_soundFilePath->findFileNextTo(readPath)))
+        return false;
+    ZKLog("Missing Sound File was found at %s.", _soundFilePath->getPosixPath());
+    return true;
+}
+
+void SXSourceWave::refuseSoundFile(ZKCoder* coder) {
+    if (coder)
+        coder->setFailureReason(ZKString::createWithFormatString(
+            ZKLocalizedString("The melody definition file (.sxd) does not fit the corresponding sound file %@.",
+                              "SourceWave"),
+            _soundFile->getFilePath()->getLastPathComponent()));
+    _soundFile->close();
+    _soundFile = nullptr;
+}
+
+/// Whether everything that indexes the tables, and everything that reads the lists, will find what it expects.
+bool SXSourceWave::fitsSoundFile() const {
+    return isSampleCountAccepted() && isRate(_sampleRate) && isRate(_frameRate) && std::isfinite(_duration) &&
+           _duration >= 0 && _frameCount >= 0 && _duration * _frameRate < _frameCount + 2.0 && hasSoundTables() &&
+           holdsOnly<SXMelodyNote>(_notes) && holdsOnly<SXRawNoteSeparation>(_noteSeparations) &&
+           holdsOnly<SXRawNoteSeparation>(_onsets);
+}
+
+bool SXSourceWave::hasSoundTables() const {
+    const auto hasEntries = [this](ZKData* data, int64_t size) {
+        return data && data->getLength() >= size * (int64_t{_frameCount} + 1);
+    };
+    const StoredTables& tables = *_storedTables;
+    return hasEntries(tables.periods, sizeof(float)) && hasEntries(tables.periodChecks, sizeof(float)) &&
+           hasEntries(tables.pitchWeights, sizeof(float)) &&
+           (!tables.energies || hasEntries(tables.energies, sizeof(float))) &&
+           (!tables.voicing || hasEntries(tables.voicing, sizeof(float))) &&
+           (!tables.voicedFlags || hasEntries(tables.voicedFlags, 1));
+}
+
+bool SXSourceWave::isSampleCountAccepted() const {
+    if (_sampleCount == _soundFile->getSampleCount())
+        return true;
+    ZKLog("sample count sxd: %d   actual: %d", _sampleCount, _soundFile->getSampleCount());
+    // The first edition counted the samples of some files in a way of its own.
+    ZKDictionary* info = _soundFile->getInfoDictionary();
+    ZKNumber* count = info ? info->getObjectForKey<ZKNumber>("Sonoptic1WaveSampleCount"_zk) : nullptr;
+    return _soundFile->getFileType() == ZKSoundFileWAVE && count && count->getIntValue() == _sampleCount;
+}
+
+// -- The analysis
+
+void SXSourceWave::takeStoredTables() {
+    const std::shared_ptr<StoredTables> stored = std::exchange(_storedTables, nullptr);
+    _periodTable = SXCreateTableOfData(stored->periods);
+    _periodCheckTable = SXCreateTableOfData(stored->periodChecks);
+    _pitchWeightTable = SXCreateTableOfData(stored->pitchWeights);
+    _energyTable = SXCreateTableOfData(stored->energies);
+    _hasEnergyTable = _hasEnergyTable && _energyTable;
+    if (!stored->voicing)
+        return;
+
+    // Weights of frames without a pitch are negative today.
+    const std::vector<float>& voicing = *SXCreateTableOfData(stored->voicing);
+    const ZKLockedBytes voicedFlags(stored->voicedFlags ? stored->voicedFlags.get() : stored->voicing.get());
+    for (size_t frame = 0; frame <= static_cast<size_t>(_frameCount); ++frame) {
+        const bool isVoiced = stored->voicedFlags ? voicedFlags.data()[frame] != 0 : voicing[frame] >= leastPitchWeight;
+        float& weight = (*_pitchWeightTable)[frame];
+        weight = isVoiced ? std::abs(weight) : -std::abs(weight);
+    }
+}
+
+float SXSourceWave::computePitchTable() {
+    const auto frameCount = static_cast<size_t>(_frameCount) + 1;
+    const auto sampleRate = static_cast<float>(_sampleRate);
+    _pitchTable = std::make_shared<std::vector<float>>(frameCount);
+    float sumOfPitches = 0;
+    float sumOfWeights = 0;
+    for (size_t frame = 0; frame < frameCount; ++frame) {
+        const float period = (*_periodTable)[frame];
+        float& pitch = (*_pitchTable)[frame];
+        pitch = static_cast<float>(1731.234049 * std::log(sampleRate / period * 0.122312206));
+        if (!std::isfinite(pitch))
+            pitch = 0; // the period of a damaged file
+        const float weight = (*_pitchWeightTable)[frame];
+        if (weight > leastPitchWeight) {
+            sumOfPitches += weight * pitch;
+            sumOfWeights += weight;
+        }
+    }
+    if (!(sumOfWeights > 0))
+        return 0;
+    return static_cast<float>(8.1757989 * std::pow(2.0, sumOfPitches / sumOfWeights * 0.000833333));
+}
+
+/// Brings an analysis of an early version up to date.
+void SXSourceWave::convertOldAnalysis() {
+    auto* firstNote = _notes->getFirstObject<SXMelodyNote>();
+    if (_analysisVersion < 17 && firstNote && !_detectSoundfileParameters->shouldSetMargins() &&
+        firstNote->getStartInSourceWave() < 1e-5 && firstNote->getTimeAnchorInSourceWave() > 1e-5) {
+        ZTBezierSegment* segment = firstNote->getTimeHandle()->getBezierSegment();
+        const ZTBezierPoint start = segment->getStartPoint();
+        segment->moveHandle(ZTBezierSegment::StartPoint, -start.x, -start.y);
+    }
+    if (_analysisVersion < 15) {
+        for (int32_t index = _notes->getCount(); index-- > 0;)
+            _notes->getObjectAtIndex<SXMelodyNote>(index)->updateTimeAnchor();
+    }
+    if (_analysisVersion < 11)
+        setNoteTimeHandles(0.3f, 0.2f, 0.2f, 0.1f);
+    if (_analysisVersion < 16)
+        _playAlgorithmParams = _detectSoundfileParameters->wantsEventBasedPlayAlgorithm()
+                                   ? SXPlayAlgorithmParams::createPercussive()
+                                   : SXPlayAlgorithmParams::create();
+}

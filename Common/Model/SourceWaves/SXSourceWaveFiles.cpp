@@ -1,0 +1,136 @@
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Playing/SXPlaySegStruct.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The sound file as a file, and the small entries of the analysis file.
+
+bool SXSourceWave::isStereo() { return _soundFile && _soundFile->getChannelCount() == 2; }
+
+// -- Another place for the sound file
+
+bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSXDFile) {
+    ZKAssert(_soundFile);
+    ZKAssert(directory);
+    ZKFilePath* oldFilePath = _soundFile->getFilePath();
+    ZKAssert(oldFilePath);
+    ZKFilePath* newFilePath = directory->getPathToFileWithName(oldFilePath->getLastPathComponent());
+    if (newFilePath->isFile() || newFilePath->isDirectory())
+        newFilePath = ZKSoundFile::createUniqueFilePath(newFilePath, nullptr, nullptr, 4, true);
+    if (!newFilePath || newFilePath->isFile() || !copySoundFileToPath(newFilePath))
+        return false;
+    // Whoever plays the old file goes on until it is given the new one.
+    const ZKRef<ZKSoundFile> newFile = openSoundFileAtPath(newFilePath);
+    if (!newFile)
+        return false;
+
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    if (copiesSXDFile && !copyFile(pool->getSXDFilePath(oldFilePath), pool->getSXDFilePath(newFilePath)))
+        ZKLog("SXSourceWave::copySoundFileToDirectory(): Cannot copy SXD.");
+    _soundFile = newFile;
+    _soundFilePath = newFilePath;
+    _soundFilePosixPath = nullptr;
+    _fileArchiveIdentifier = pool->getFileArchiveIdentifierForPath(newFilePath);
+    pool->sourceWaveDidMove(this);
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
+        segment->_markAsChanged();
+    return true;
+}
+
+/// One stereo sound may be two mono files.
+bool SXSourceWave::copySoundFileToPath(ZKFilePath* path) {
+    if (!_soundFile->isSplitStereo())
+        return _soundFile->getFilePath()->copyToPath(path);
+    for (int32_t channel = 0; channel < 2; ++channel) {
+        int32_t side = channel;
+        if (!_soundFile->getFilePathOfChannel(channel)->copyToPath(ZKSoundFile::getPartnerFilePath(path, &side, true)))
+            return false;
+    }
+    return true;
+}
+
+/// Replaces a file, but no folder.
+bool SXSourceWave::copyFile(ZKFilePath* source, ZKFilePath* destination) {
+    if (!source || !destination || !source->isFile() || destination->isDirectory())
+        return false;
+    return (!destination->isFile() || destination->deleteFile()) && source->copyToPath(destination);
+}
+
+bool SXSourceWave::isSoundFileInDefaultRecordingDirectory() {
+    ZKAssert(_soundFile);
+    ZKAssertNamed(_soundFile->getFilePath(), "filePath");
+    ZKFilePath* directory = _soundFile->getFilePath()->getDirectory();
+    ZKAssert(directory);
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    return preferences && directory->isEqual(preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk));
+}
+
+// -- Samples beyond full scale
+
+bool SXSourceWave::needsClipCheck() {
+    return !_isClipCheckDone && _soundFile && _soundFile->getSampleFormat() == ZKAudioFloat32;
+}
+
+void SXSourceWave::checkForClipping() {
+    constexpr int32_t blockLength = 32768;
+    std::vector<float> samples(blockLength);
+    const auto isBeyondFullScale = [](float sample) { return sample > 1 || sample < -1; };
+    _isClipCheckDone = true;
+    for (int64_t start = 0; start < _sampleCount && !_isClipped; start += blockLength) {
+        const auto count = static_cast<int32_t>(std::min<int64_t>(blockLength, _sampleCount - start));
+        _soundFile->getSamplesOfChannelForRange(samples.data(), 0, start, count);
+        _isClipped = std::any_of(samples.begin(), samples.begin() + count, isBeyondFullScale);
+    }
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
+        segment->getPlaySegment()->change([this](SXPlaySegment& played) { played.limitsOutput = !_isClipped; });
+}
+
+// -- Entries of the analysis file
+
+/// Between two frames the period changes steadily.
+float SXSourceWave::getPeriodAtSample(float position) const {
+    const std::vector<float>& periods = *_periodTable;
+    const auto frame = static_cast<float>(position / _sampleRate * _frameRate);
+    const int32_t index = std::min(static_cast<int32_t>(frame), _frameCount - 1);
+    const float period = periods[static_cast<size_t>(index)];
+    const float nextPeriod = periods[static_cast<size_t>(index) + 1];
+    return period + (frame - static_cast<float>(index)) * (nextPeriod - period);
+}
+
+ZKData* SXSourceWave::createPeriodMarksData() {
+    constexpr float shortestPeriod = 1;
+    std::vector<float> marks;
+    if (_periodTable && _frameCount > 0) {
+        const auto end = static_cast<float>(_sampleCount);
+        float position = 0;
+        do {
+            marks.push_back(position);
+            const float period = getPeriodAtSample(position);
+            if (!std::isfinite(period))
+                break;
+            // Late in a long sound a short period is lost in the rounding: marks move on nevertheless.
+            position = std::max(position + std::max(period, shortestPeriod), std::nextafter(position, end));
+        } while (position < end);
+    }
+    return ZKData::createWithBytes(marks.data(), static_cast<int32_t>(marks.size() * sizeof(float)));
+}
+
+ZKData* SXSourceWave::createNotePitchData() {
+    auto* note = _notes->getFirstObject<SXMelodyNote>();
+    if (!note)
+        return nullptr;
+    const auto hertz = static_cast<float>(8.1757989 * std::pow(2.0, note->getOrigPitchCenter() * 0.000833333));
+    return ZKData::createWithBytes(&hertz, sizeof hertz);
+}

@@ -1,0 +1,176 @@
+#include "Common/Model/Curves/ZTBezierSegment.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileAcidTimeAndScaleChunk.h"
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileAppleLoopTimeAndScaleChunk.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The notes of a detected sound, and its tempo.
+
+void SXSourceWave::separateNotes() {
+    constexpr int32_t oneNote = 3;
+    const SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
+    _notes->removeAllObjects();
+    if (parameters.getSeparationPeakLimit() < 1e-6f || parameters.getNoteSeparationMode() == oneNote) {
+        const ZKRef<SXMelodyNote> note = ZKNew<SXMelodyNote>();
+        _notes->addObject(note);
+        note->setSourceWave(this);
+        note->resetStartInSourceWave(0);
+        note->_setEndInSourceWave(_duration);
+    } else {
+        buildNotesFromSeparations();
+    }
+
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes)) {
+        note->findNoteAverages();
+        note->findFinalPitchPosition();
+    }
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+        note->findTimeAnchor();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+        note->updateWantsPitchTransition(false);
+
+    // A tempo that is known already stays.
+    if (_timeTrack->getDetectionState() == SXTimeIsUndefined) {
+        defineTempo();
+        alignTimeTrack();
+    }
+    setNoteTimeHandles(parameters.getForwardHandleRatio(), parameters.getBackwardHandleRatio(),
+                       parameters.getForwardHandleLimit(), parameters.getBackwardHandleLimit());
+    findScoreNotePositions(_notes);
+}
+
+// -- Tempo
+
+void SXSourceWave::defineTempo() {
+    enum TempoDefinitionMode : int32_t { FromSound = 0, FromUser = 1, FromLength = 3 };
+    const SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
+    if (parameters.getReferenceTimeTrack()) {
+        _timeTrack->takeBarPositionsFrom(parameters.getReferenceTimeTrack());
+        return;
+    }
+    const double userTempo = parameters.getUserDefinedTempo();
+    const bool isUserTempoUsable = userTempo >= SXLowestTempo && userTempo <= SXHighestTempo;
+    switch (parameters.getTempoDefinitionMode()) {
+    case FromSound: return defineTempoFromSound();
+    case FromUser: return setTempo(isUserTempoUsable ? userTempo : getTempoFromLength());
+    case FromLength: return setTempo(getTempoFromLength());
+    default: return;
+    }
+}
+
+void SXSourceWave::setTempo(double tempo) {
+    _timeTrack->setTempoOfBarPosition(_timeTrack->getFirstBarPosition(), tempo, false);
+}
+
+/// A loop says how many beats it has.
+void SXSourceWave::defineTempoFromSound() {
+    ZKDictionary* info = _soundFile->getInfoDictionary();
+    auto* chunks = info ? info->getObjectForKey<ZKDictionary>("chunks"_zk) : nullptr;
+    ZKObject* chunk = chunks ? chunks->getObjectForKey("ZKSoundFileTimeAndScaleChunk"_zk) : nullptr;
+    const bool isAppleLoop = ZKCast<ZKSoundFileAppleLoopTimeAndScaleChunk>(chunk);
+    if (!isAppleLoop && !ZKCast<ZKSoundFileAcidTimeAndScaleChunk>(chunk)) {
+        detectTempoFromOnsets();
+        return;
+    }
+    ZKLog(isAppleLoop ? "APPLE LOOP" : "ACID FILE");
+
+    auto* loop = static_cast<ZKSoundFileTimeAndScaleChunk*>(chunk);
+    if (!loop->isLoop() || loop->getBeats() <= 0) {
+        _detectSoundfileParameters->setShouldSetTempoZeroToSoundZero(true);
+        detectTempoFromOnsets();
+        return;
+    }
+    setTempo(60 / (_duration / loop->getBeats()));
+    if (loop->getNumerator() > 0 && loop->getDenominator() > 0)
+        _timeTrack->setSignatureAt(_timeTrack->getFirstBarPosition(), loop->getNumerator(), loop->getDenominator());
+}
+
+void SXSourceWave::alignTimeTrack() {
+    const double firstStart = _timeTrack->getFirstBarPosition()->getExternalTime();
+    if (_detectSoundfileParameters->usesReferenceTimeOffset())
+        _timeTrack->shiftBarPositions(_detectSoundfileParameters->getReferenceTimeOffset() - firstStart);
+    else if (_detectSoundfileParameters->shouldSetTempoZeroToSoundZero())
+        _timeTrack->shiftBarPositions(-firstStart);
+}
+
+float SXSourceWave::getTempoFromLength() {
+    constexpr float longestBeat = 0.75f;
+    auto beat = static_cast<float>(_duration);
+    if (!(beat >= longestBeat) || !std::isfinite(beat))
+        return 120;
+    while (beat > longestBeat)
+        beat /= 2;
+    return 60 / beat;
+}
+
+// -- Time handles
+
+void SXSourceWave::setNoteTimeHandles(float forwardRatio, float backwardRatio, float forwardLimit,
+                                      float backwardLimit) {
+    setNoteTimeHandles(_notes, forwardRatio, backwardRatio, forwardLimit, backwardLimit);
+}
+
+void SXSourceWave::setNoteTimeHandles(ZKList* notes, float forwardRatio, float backwardRatio, float forwardLimit,
+                                      float backwardLimit) {
+    constexpr float diagonal = 1.4142f; // limits of the arms, which run along the diagonal
+    auto* firstNote = notes->getFirstObject<SXMelodyNote>();
+    double start = firstNote ? firstNote->getTimeAnchorInSourceWave() : 0;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        SXMelodyNote* next = note->getNextNoteInSegment();
+        const double end = next ? next->getTimeAnchorInSourceWave() : note->getEndInSourceWave();
+        const double forwardArm = std::min<double>(forwardRatio * (end - start), forwardLimit);
+        const double backwardArm = std::min<double>(backwardRatio * (end - start), backwardLimit);
+        ZTBezierSegment* segment = note->getTimeHandle()->getBezierSegment();
+        segment->_setStartPoint(start, start);
+        segment->_setStartControlPoint(start + forwardArm, start + forwardArm);
+        segment->_setEndControlPoint(end - backwardArm, end - backwardArm);
+        segment->_setEndPoint(end, end);
+        note->setHandleRatiosAndLimits(forwardRatio, backwardRatio, diagonal * forwardLimit, diagonal * backwardLimit);
+        start = end;
+    }
+}
+
+// -- An analysis that was edited in a melody
+
+void SXSourceWave::takeAnalysisFromMelody(SXPlayAlgorithmParams* params, ZTToneScale* toneScale, SXTimeTrack* timeTrack,
+                                          bool notesHaveTonalMeaning, ZKList* notes) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    if (!pool->canWriteSXDFile(this))
+        return;
+    _toneScale->takeValuesFromToneScale(toneScale);
+    _timeTrack->takeBarPositionsFrom(timeTrack);
+    _playAlgorithmParams = params->copy();
+    _detectSoundfileParameters->setNotesHaveTonalMeaning(notesHaveTonalMeaning);
+    setNotesFromList(notes);
+    setNoteTimeHandles(0.3f, 0.2f, 0.2f, 0.1f);
+    _detectSoundfileParameters->setNeedsChecking(false);
+    pool->writeSXDFile(this);
+}
+
+void SXSourceWave::setNotesFromList(ZKList* notes) {
+    if (!notes)
+        return;
+    const ZKRef<ZKList> copies = ZKNew<ZKList>(); // the notes may be the wave's own
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        SXMelodyNote* copy = note->copy();
+        copy->setSourceWave(this);
+        copy->resetEdits();
+        copies->addObject(copy);
+    }
+    _notes->setList(copies);
+}

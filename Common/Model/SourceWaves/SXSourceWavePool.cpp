@@ -1,0 +1,149 @@
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+ZK_DESCRIBE(SXSourceWavePool);
+
+SXSourceWavePool* SXSourceWavePool::getSharedPool() {
+    static SXSourceWavePool* const pool = ZKNew<SXSourceWavePool>().detach();
+    return pool;
+}
+
+void SXSourceWavePool::initObject() {
+    Inherited::initObject();
+    _sourceWaves = ZKNew<ZKList>();
+    _keptSourceWaves = ZKNew<ZKList>();
+    _plainSourceWaves = ZKNew<ZKDictionary>();
+    _fileArchives = ZKNew<ZKDictionary>();
+    _archiveSourceWaves = ZKNew<ZKDictionary>();
+    _droppedSoundFilePaths = ZKNew<ZKList>();
+    _droppedFileArchiveIdentifiers = ZKNew<ZKList>();
+    _locatedFiles = ZKNew<ZKDictionary>();
+}
+
+// -- Source waves
+
+ZKDictionary* SXSourceWavePool::getSourceWaveDictionaryForPath(ZKFilePath* path) {
+    const auto* archivePath = ZKCast<ZKFileArchiveFilePath>(path);
+    ZKFileArchive* archive = archivePath ? archivePath->getFileArchive() : nullptr;
+    if (!archive)
+        return _plainSourceWaves;
+    if (auto* sourceWaves = _archiveSourceWaves->getObjectForKey<ZKDictionary>(archive))
+        return sourceWaves;
+    const ZKRef<ZKDictionary> sourceWaves = ZKNew<ZKDictionary>();
+    _archiveSourceWaves->setObjectForKey(sourceWaves, archive);
+    return sourceWaves;
+}
+
+void SXSourceWavePool::addSourceWave(SXSourceWave* sourceWave) {
+    if (!_sourceWaves->containsObjectIdenticalTo(sourceWave))
+        _sourceWaves->addObject(sourceWave);
+    ZKFilePath* path = sourceWave->getSoundFilePath();
+    getSourceWaveDictionaryForPath(path)->setObjectForKey(sourceWave, path);
+    postChange();
+}
+
+void SXSourceWavePool::sourceWaveDidMove(SXSourceWave* sourceWave) {
+    if (!_sourceWaves->containsObjectIdenticalTo(sourceWave))
+        return;
+    forgetPathsOfSourceWave(sourceWave);
+    addSourceWave(sourceWave);
+}
+
+void SXSourceWavePool::removeSourceWave(SXSourceWave* sourceWave) {
+    if (!_sourceWaves->containsObjectIdenticalTo(sourceWave))
+        return;
+    const ZKRef<SXSourceWave> wave = sourceWave;
+    if (wave->getSoundFile())
+        wave->getSoundFile()->close();
+    forgetPathsOfSourceWave(wave);
+    _sourceWaves->removeObjectIdenticalTo(wave);
+    forgetUnusedArchives();
+    postChange();
+}
+
+/// It may be there under several: where it was found, and where it was when it was stored.
+void SXSourceWavePool::forgetPathsOfSourceWave(SXSourceWave* sourceWave) {
+    _plainSourceWaves->removeObject(sourceWave);
+    for (ZKDictionary* sourceWaves : ZKEach<ZKDictionary>(_archiveSourceWaves->getObjects()))
+        sourceWaves->removeObject(sourceWave);
+}
+
+void SXSourceWavePool::removeSourceWaveIfUnused(SXSourceWave* sourceWave) {
+    if (sourceWave->getWaveSegments()->getCount() == 0 && !isKeptSourceWave(sourceWave))
+        removeSourceWave(sourceWave);
+}
+
+bool SXSourceWavePool::isKeptSourceWave(SXSourceWave* sourceWave) {
+    return _keptSourceWaves->containsObjectIdenticalTo(sourceWave);
+}
+
+void SXSourceWavePool::setKeptSourceWaves(ZKList* waveSegments) {
+    const ZKRef<ZKList> formerlyKept = std::exchange(_keptSourceWaves, ZKNew<ZKList>());
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(waveSegments)) {
+        SXSourceWave* sourceWave = segment->getSourceWave();
+        if (sourceWave && !isKeptSourceWave(sourceWave))
+            _keptSourceWaves->addObject(sourceWave);
+    }
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(formerlyKept))
+        removeSourceWaveIfUnused(sourceWave);
+}
+
+void SXSourceWavePool::postChange() {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(
+        "SXSourceWavePoolDidChangeNotification"_zk, this, nullptr, ZKPostWhenIdle,
+        ZKNotificationCoalescingOnName | ZKNotificationCoalescingOnSender);
+}
+
+// -- File archives
+
+void SXSourceWavePool::resetArchiveEntry(ZKFileArchive* archive, ZKString* identifier) {
+    _fileArchives->setObjectForKey(archive, identifier);
+    forgetUnusedArchives();
+}
+
+/// Waves of an archive that was unmounted go on playing from it. Their last one lets it go.
+void SXSourceWavePool::forgetUnusedArchives() {
+    ZKList* archives = ZKList::createWithList(_archiveSourceWaves->getKeys());
+    for (ZKObject* archive : *archives) {
+        if (_archiveSourceWaves->getObjectForKey<ZKDictionary>(archive)->getCount() == 0 &&
+            !_fileArchives->getObjects()->containsObjectIdenticalTo(archive))
+            _archiveSourceWaves->removeObjectForKey(archive);
+    }
+}
+
+ZKFileArchive* SXSourceWavePool::findRelocatedArchive(ZKString* identifier) {
+    if (auto* archive = _fileArchives->getObjectForKey<ZKFileArchive>(identifier))
+        return archive;
+    ZKString* name = identifier->getLastPathComponent();
+    for (ZKFileArchive* archive : ZKEach<ZKFileArchive>(_fileArchives->getObjects())) {
+        ZKString* otherIdentifier = getIdentifierOfFileArchive(archive);
+        if (!otherIdentifier || !name->isEqual(otherIdentifier->getLastPathComponent()))
+            continue;
+        ZKLog("Relocated archive: Using %s instead of %s", otherIdentifier, identifier);
+        return archive;
+    }
+    return nullptr;
+}
+
+ZKString* SXSourceWavePool::getIdentifierOfFileArchive(ZKFileArchive* archive) {
+    ZKList* identifiers = archive ? _fileArchives->getKeysForObject(archive) : nullptr;
+    return identifiers && identifiers->getCount() == 1 ? identifiers->getFirstObject<ZKString>() : nullptr;
+}
+
+ZKString* SXSourceWavePool::getFileArchiveIdentifierForPath(ZKFilePath* path) {
+    const auto* archivePath = ZKCast<ZKFileArchiveFilePath>(path);
+    return archivePath ? getIdentifierOfFileArchive(archivePath->getFileArchive()) : nullptr;
+}
+
+bool SXSourceWavePool::isOutsideFileArchive(ZKFilePath* path) { return !ZKCast<ZKFileArchiveFilePath>(path); }

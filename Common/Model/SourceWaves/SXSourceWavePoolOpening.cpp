@@ -1,0 +1,102 @@
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/SXPasteboard.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+// How a sound file becomes a source wave.
+
+SXSourceWave* SXSourceWavePool::openSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
+                                               ZKFilePath* soundFilePath) {
+    if (auto* sourceWave = getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath))
+        return sourceWave;
+
+    ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
+    if (sxdFilePath && sxdFilePath->isFile()) {
+        if (SXSourceWave* sourceWave = readSXDFile(fileArchiveIdentifier, sxdFilePath, soundFilePath))
+            return sourceWave;
+        if (!wantsNewDetection(soundFilePath))
+            return nullptr;
+    }
+    const ZKRef<SXDetectSoundfileParameters> chosen = chooseParameters(parameters);
+    SXSourceWave* sourceWave = ZKNew<SXSourceWave>().autorelease();
+    return SXSourceWave::detect(soundFilePath, sourceWave, fileArchiveIdentifier, chosen);
+}
+
+/// In place of an analysis that cannot be read.
+bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
+    if (!_isInteractive)
+        return false;
+    ZKString* message = ZKString::createWithFormatString(
+        ZKLocalizedString("The Detection File (.sxd) for Sound File %@ is not valid.", "SourceWave"),
+        soundFilePath->getLastPathComponent());
+    ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Redetect Sound File", "SourceWave"),
+                                                ZKLocalizedString("Don't Open", "SourceWave"));
+    return SXModelServices::get()->ask(ZKLocalizedString("Open Sound File", "SourceWave"), message, buttons) == 0;
+}
+
+/// Custom parameters are easily forgotten: the first time that a sound is detected with them the user is asked, and
+/// where nobody can be asked they are given up.
+ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSoundfileParameters* parameters) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKString* const shouldAsk = "SXAskIfCustomDetectionParametersAreActive"_zk;
+    if (!parameters || !preferences || !preferences->getBoolForKey(shouldAsk) ||
+        "SXAutomaticSoundfileParameters"_zk->isEqual(parameters->getTitle()))
+        return parameters;
+
+    preferences->setObjectForKey(ZKNumber::createWithBool(false), shouldAsk);
+    if (_isInteractive) {
+        ZKString* message = ZKString::createWithFormatString(
+            ZKLocalizedString(
+                "Detection Parameters \"%s\" are active. Do you still want to use these Custom Parameters "
+                "or reset to Automatic Detection?",
+                "SourceWave"),
+            parameters->getTitle());
+        ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Use Custom Parameters", "SourceWave"),
+                                                    ZKLocalizedString("Reset to Automatic Detection", "SourceWave"));
+        if (SXModelServices::get()->ask(ZKLocalizedString("Detection", "SourceWave"), message, buttons) == 0)
+            return parameters;
+    }
+    preferences->setObjectForKey(nullptr, "SXSelectedDetectSoundFileParameterSetTitle"_zk);
+    ZKRef<SXDetectSoundfileParameters> automatic = ZKNew<SXDetectSoundfileParameters>();
+    automatic->setAutomaticPreset();
+    automatic->setReferenceTimeTrack(parameters->getReferenceTimeTrack());
+    automatic->setReferenceToneScale(parameters->getReferenceToneScale());
+    return automatic;
+}
+
+void SXSourceWavePool::ensureDetected(SXDetectSoundfileParameters* parameters, ZKFilePath* soundFilePath) {
+    bool isDetected = false;
+    if (readSXDInfo(nullptr, soundFilePath, &isDetected, nullptr) != 0 || isDetected)
+        return;
+    if (SXSourceWave* sourceWave = openSourceWave(parameters, nullptr, soundFilePath))
+        removeSourceWaveIfUnused(sourceWave);
+}
+
+// -- Pasteboard
+
+void SXSourceWavePool::writeSoundFileToPasteboard(SXPasteboard* pasteboard, ZKFilePath* soundFilePath) {
+    ZKFilePath* path = ZKSoundFile::findSoundFilePath(soundFilePath);
+    pasteboard->setObjectForType(path, "ZKPosixPathPboardType"_zk);
+    if (ZKString* identifier = getFileArchiveIdentifierForPath(path))
+        pasteboard->setObjectForType(identifier, "SXFileArchiveIdentifierPBoardType"_zk);
+}
+
+ZKFilePath* SXSourceWavePool::readSoundFileFromPasteboard(SXPasteboard* pasteboard) {
+    auto* path = ZKCast<ZKFilePath>(pasteboard->getObjectForType("ZKPosixPathPboardType"_zk));
+    if (!path)
+        return nullptr;
+    auto* identifier = ZKCast<ZKString>(pasteboard->getObjectForType("SXFileArchiveIdentifierPBoardType"_zk));
+    ZKFileArchive* archive = identifier ? findRelocatedArchive(identifier) : nullptr;
+    return ZKSoundFile::findSoundFilePath(archive ? archive->getFilePathForPosixPath(path->getPosixPath())
+                                                  : ZKFilePath::createWithPosixPath(path->getPosixPath()));
+}

@@ -1,0 +1,202 @@
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Midi/SXMidiFile.h"
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXFrameTables.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Archives/ZKArchiver.h"
+#include "ZKFoundation/Archives/ZKUnarchiver.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKMemory.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+// The analysis file of a sound. Beside the archived wave it has small entries that others read by themselves: a
+// version, two flags, the notes as a MIDI file and, on request, the periods.
+
+namespace {
+
+constexpr int32_t sxdVersionNumber = 0x32363133; // "2613"
+
+/// What an analysis may consist of. A file with anything else is damaged.
+ZKList* getExpectedClassnames() {
+    return ZKList::createWithObjects("ZKModelObject"_zk, "SXRawNoteSeparation"_zk, "ZTPosValue"_zk, "ZKStorage"_zk,
+                                     "ZKFilePath"_zk);
+}
+
+bool isPreferred(ZKString* key) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    return preferences && preferences->getBoolForKey(key);
+}
+
+ZKData* createBigEndianData(double value) {
+    ZKSwapBytes64(&value);
+    return ZKData::createWithBytes(&value, sizeof value);
+}
+
+} // namespace
+
+ZKFilePath* SXSourceWavePool::getSXDFilePath(ZKFilePath* soundFilePath) {
+    if (!soundFilePath || !soundFilePath->getDirectory())
+        return nullptr;
+    ZKString* posixPath = ZKString::createWithFormat("%@.sxd", soundFilePath->getPosixPath());
+    ZKString* identifier = getFileArchiveIdentifierForPath(soundFilePath);
+    if (!identifier)
+        return ZKFilePath::createWithPosixPath(posixPath);
+    ZKFileArchive* archive = findRelocatedArchive(identifier);
+    return archive ? archive->getFilePathForPosixPath(posixPath) : nullptr;
+}
+
+bool SXSourceWavePool::canWriteSXDFile(SXSourceWave* sourceWave) {
+    ZKSoundFile* soundFile = sourceWave ? sourceWave->getSoundFile() : nullptr;
+    ZKFilePath* path = soundFile ? getSXDFilePath(soundFile->getFilePath()) : nullptr;
+    return path && isOutsideFileArchive(path);
+}
+
+// -- Writing
+
+bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
+    if (!canWriteSXDFile(sourceWave))
+        return false;
+    if (sourceWave->needsClipCheck())
+        sourceWave->checkForClipping();
+    ++sourceWave->_saveCount;
+
+    const ZKRef<ZKDictionary> entries = ZKNew<ZKDictionary>();
+    const uint8_t info[] = {sourceWave->isDetected(), sourceWave->getDetectSoundfileParameters()->needsChecking()};
+    entries->setObjectForKey(ZKNumber::createWithInt(sxdVersionNumber), "VRSN"_zk);
+    entries->setObjectForKey(ZKData::createWithBytes(info, sizeof info), "INFO"_zk);
+    if (isPreferred("SXWritePeriodsToSXD"_zk)) {
+        entries->setObjectForKey(sourceWave->createPeriodMarksData(), "PERI"_zk);
+        entries->setObjectForKey(SXCreateDataOfTable(sourceWave->getPeriodTable()), "PCCV"_zk);
+        entries->setObjectForKey(sourceWave->createNotePitchData(), "NPCH"_zk);
+    }
+    double timeOffset = 0;
+    if (ZKList* song = sourceWave->createMidiTracks(&timeOffset)) {
+        entries->setObjectForKey(SXMidiFile::createDataWithTracks(song), "MIDI"_zk);
+        entries->setObjectForKey(createBigEndianData(timeOffset), "MITO"_zk);
+    }
+    entries->setObjectForKey(sourceWave, "DATA"_zk);
+
+    const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
+    if (!archiver->writeObjectsToFile(entries, getSXDFilePath(sourceWave->getSoundFile()->getFilePath())))
+        return false;
+    sourceWave->_needsSXDWrite = false;
+    return true;
+}
+
+void SXSourceWavePool::rewriteSXDFile(ZKFilePath* soundFilePath) {
+    SXSourceWave* sourceWave = openSourceWave(nullptr, nullptr, soundFilePath);
+    if (!sourceWave)
+        return;
+    writeSXDFile(sourceWave);
+    removeSourceWaveIfUnused(sourceWave);
+}
+
+// -- Reading
+
+SXSourceWave* SXSourceWavePool::readSXDFile(ZKString* fileArchiveIdentifier, ZKFilePath* sxdFilePath,
+                                            ZKFilePath* soundFilePath) {
+    SXModelServices::get()->showProgress(ZKString::createWithFormatString(ZKLocalizedString("Reading %@", "SourceWave"),
+                                                                          sxdFilePath->getLastPathComponent()));
+    const ZKRef<ZKFilePath> formerPath = SXSourceWave::getCurrentReadPath();
+    SXSourceWave::setCurrentReadPath(soundFilePath);
+    const ZKScopeExit endOfReading([&] { SXSourceWave::setCurrentReadPath(formerPath); });
+
+    SXSourceWave* sourceWave = nullptr;
+    try {
+        sourceWave = decodeSXDFile(sxdFilePath);
+    } catch (ZKException* exception) {
+        if (exception->hasName("SXUserCancelException"))
+            throw;
+        exception->log();
+    }
+    if (sourceWave)
+        sourceWave->setFileArchiveIdentifier(getFileArchiveIdentifierForPath(soundFilePath));
+    else
+        forgetSourceWaveOfPath(soundFilePath);
+    return sourceWave;
+}
+
+SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
+    const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+    unarchiver->setAllowedClassnames(getExpectedClassnames());
+    if (!unarchiver->isArchiveFile(sxdFilePath)) // the bare archive, as early versions wrote it
+        return ZKCast<SXSourceWave>(unarchiver->decodeRootObjectFromFile(sxdFilePath));
+
+    ZKNumber* version =
+        unarchiver->hasChunk(sxdFilePath, "VRSN"_zk) ? unarchiver->getNumberForChunk("VRSN"_zk, sxdFilePath) : nullptr;
+    if (version && version->getIntValue() > sxdVersionNumber &&
+        SXModelServices::get()->askToOpenNewerSXDFile(sxdFilePath) != 0)
+        ZKRaiseExceptionWithName("SXUserCancelException");
+    return ZKCast<SXSourceWave>(unarchiver->decodeObjectForChunk("DATA"_zk, sxdFilePath));
+}
+
+/// A wave may have joined the pool before the rest of its file turned out to be damaged.
+void SXSourceWavePool::forgetSourceWaveOfPath(ZKFilePath* soundFilePath) {
+    ZKDictionary* sourceWaves = getSourceWaveDictionaryForPath(soundFilePath);
+    if (auto* sourceWave = sourceWaves->getObjectForKey<SXSourceWave>(soundFilePath))
+        removeSourceWave(sourceWave);
+}
+
+int32_t SXSourceWavePool::readSXDInfo(ZKString* fileArchiveIdentifier, ZKFilePath* soundFilePath, bool* isDetected,
+                                      bool* needsChecking) {
+    bool ignored;
+    needsChecking = needsChecking ? needsChecking : &ignored;
+    *isDetected = false;
+    *needsChecking = true;
+    if (!soundFilePath || !soundFilePath->isFile())
+        return 1;
+    ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
+    if (!sxdFilePath || !sxdFilePath->isFile())
+        return 0;
+
+    const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+    ZKData* info =
+        unarchiver->hasChunk(sxdFilePath, "INFO"_zk) ? unarchiver->getDataForChunk("INFO"_zk, sxdFilePath) : nullptr;
+    if (info && info->getLength() >= 2) {
+        const ZKLockedBytes flags(info);
+        *isDetected = flags.data()[0] != 0;
+        *needsChecking = flags.data()[1] != 0;
+        return 0;
+    }
+    SXSourceWave* sourceWave = openSourceWave(nullptr, fileArchiveIdentifier, soundFilePath);
+    if (!sourceWave)
+        return 1;
+    *isDetected = sourceWave->isDetected();
+    *needsChecking = sourceWave->getDetectSoundfileParameters()->needsChecking();
+    removeSourceWaveIfUnused(sourceWave);
+    return 0;
+}
+
+ZKData* SXSourceWavePool::createMIDIFileData(ZKString* fileArchiveIdentifier, ZKFilePath* soundFilePath,
+                                             double* timeOffset) {
+    SXSourceWave* sourceWave = openSourceWave(nullptr, fileArchiveIdentifier, soundFilePath);
+    if (!sourceWave)
+        return nullptr;
+    ZKData* data = SXMidiFile::createDataWithTracks(sourceWave->createMidiTracks(timeOffset));
+    removeSourceWaveIfUnused(sourceWave);
+    return data;
+}
+
+ZKFilePath* SXSourceWavePool::findSoundFileForSXDFile(ZKFilePath* sxdFilePath) {
+    ZKString* name = sxdFilePath->getLastPathComponentWithoutExtension();
+    ZKAssertNamed(name, "sourceWaveFilePath->getPosixPath()->getLastPathComponent()");
+    ZKList* soundFileTypes = ZKSoundFile::getWritableFileTypes();
+    ZKFilePath* directory = sxdFilePath->getDirectory();
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(directory ? directory->getDirectoryContent() : nullptr)) {
+        if (name->isEqual(path->getLastPathComponent()) && soundFileTypes->containsObject(path->getFileType()))
+            return path;
+    }
+    return nullptr;
+}

@@ -1,0 +1,198 @@
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+#include <bit>
+
+// What a wave segment stores of its source wave, and how the wave is found again.
+
+void SXSourceWave::encodeReference(ZKCoder* coder) {
+    if (!_soundFilePosixPath && _soundFilePath && _soundFilePath->getPosixPath())
+        _soundFilePosixPath = _soundFilePath->getPosixPath()->getImmutableString(); // these are decoded first
+    if (!_soundFilePosixPath)
+        coder->setFailureReason(ZKLocalizedString("Cannot create posix path. Maybe you should remove and '/' and ':' "
+                                                  "from your folder and filenames.",
+                                                  "SourceWave"));
+    coder->encodeObject(_soundFilePosixPath);
+    coder->encodeObject(_fileArchiveIdentifier);
+}
+
+namespace {
+
+constexpr SXSourceWaveReference droppedReference{.isDropped = true};
+
+ZKString* formatMessage(const char* format, const auto&... arguments) {
+    return ZKString::createWithFormatString(ZKLocalizedString(format, "SourceWave"), arguments...);
+}
+
+SXSourceWaveReference fail(ZKCoder* coder, ZKString* reason) {
+    coder->setFailureReason(reason);
+    return {};
+}
+
+/// The path as versions 5 to 9 of a wave segment have it: a number of bytes, and the bytes.
+ZKString* decodePathBytes(ZKCoder* coder, bool isUnicode) {
+    constexpr int32_t longestPath = 4096;
+    const int32_t length = coder->decodeInt();
+    if (length <= 0 || length > longestPath || (isUnicode && length % 2 != 0))
+        return nullptr;
+    static_assert(std::endian::native == std::endian::little);
+    std::u16string characters(static_cast<size_t>(length), 0);
+    coder->decodeBytes(characters.data(), length);
+    return isUnicode ? ZKString::createWithCharacters(characters.data(), length / 2)
+                     : ZKString::createWithCStringAndLength(reinterpret_cast<char*>(characters.data()), length);
+}
+
+ZKString* decodePath(ZKCoder* coder, int32_t version) {
+    ZKString* path = version >= 10 ? coder->decodeObjectOfKind<ZKString>() : decodePathBytes(coder, version >= 7);
+    return path && path->getLength() > 0 ? path : nullptr;
+}
+
+/// For the reader of the document.
+void addToUserInfo(ZKCoder* coder, ZKString* key, ZKFilePath* path) {
+    ZKDictionary* userInfo = coder->getUserInfo();
+    if (!userInfo->getObjectForKey<ZKList>(key))
+        userInfo->setObjectForKey(ZKNew<ZKList>(), key);
+    userInfo->getObjectForKey<ZKList>(key)->addObjectIfAbsent(path);
+}
+
+SXSourceWaveReference failForMissingSound(ZKCoder* coder, ZKString* path) {
+    coder->getUserInfo()->setObjectForKey(ZKNumber::createWithBool(true), "SXUserCanceledKey"_zk);
+    return fail(coder, formatMessage("Missing soundfile %s", path));
+}
+
+} // namespace
+
+SXSourceWaveReference SXSourceWavePool::decodeSourceWaveReference(ZKCoder* coder) {
+    const int32_t version = coder->getVersionForClassname("SXWaveSegment"_zk);
+    if (version < 5)
+        return decodeOldReference(coder);
+    ZKString* path = decodePath(coder, version);
+    ZKString* identifier = version >= 11 ? coder->decodeObjectOfKind<ZKString>() : nullptr;
+    if (!path)
+        return fail(coder, ZKLocalizedString("Damaged file: Cannot read path of soundfile.", "SourceWave"));
+    return identifier ? findSourceWaveInArchive(coder, identifier, path) : findSourceWaveOnDisk(coder, path);
+}
+
+/// With the path of the sound file lies the analysis itself.
+SXSourceWaveReference SXSourceWavePool::decodeOldReference(ZKCoder* coder) {
+    auto* path = coder->decodeObjectOfKind<ZKFilePath>();
+    const bool isPathOnly = coder->decodeBool();
+    auto* sourceWave = isPathOnly ? nullptr : coder->decodeObjectOfKind<SXSourceWave>();
+    if (!path || (!sourceWave && !isPathOnly))
+        return fail(coder, ZKLocalizedString("Damaged file: Cannot read path of soundfile.", "SourceWave"));
+    if (isPathOnly) {
+        sourceWave = openSourceWave(nullptr, nullptr, path);
+        return sourceWave ? SXSourceWaveReference{sourceWave}
+                          : fail(coder, ZKLocalizedString("Missing SXD.", "SourceWave"));
+    }
+    auto* held = _plainSourceWaves->getObjectForKey<SXSourceWave>(path);
+    if (!held)
+        return {sourceWave};
+    coder->setReplacementObjectForDecodedObject(sourceWave, held);
+    ZKLog("Loaded source wave replaced by exsisting one.");
+    return {held};
+}
+
+// -- In archives
+
+SXSourceWaveReference SXSourceWavePool::findSourceWaveInArchive(ZKCoder* coder, ZKString* identifier, ZKString* path) {
+    ZKFileArchive* archive = findRelocatedArchive(identifier);
+    if (!archive)
+        return askToDropArchive(coder, identifier, formatMessage("File archive %@ not registered.", identifier));
+    ZKFilePath* soundFilePath = archive->getFilePathForPosixPath(path);
+    if (!soundFilePath || !soundFilePath->isFile())
+        return askToDropArchive(coder, identifier,
+                                formatMessage("File archive %@ does not provide %@.", identifier, path));
+
+    if (auto* held = getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath))
+        return {held};
+    ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
+    SXSourceWave* sourceWave = sxdFilePath ? readSXDFile(identifier, sxdFilePath, soundFilePath) : nullptr;
+    return sourceWave ? SXSourceWaveReference{sourceWave}
+                      : fail(coder, ZKLocalizedString("Missing SXD.", "SourceWave"));
+}
+
+SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKString* identifier, ZKString* message) {
+    if (_droppedFileArchiveIdentifiers->containsObject(identifier))
+        return droppedReference;
+    ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Cancel", "SourceWave"),
+                                                ZKLocalizedString("Drop notes", "SourceWave"));
+    if (SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons) != 1)
+        return fail(coder, message);
+    _droppedFileArchiveIdentifiers->addObject(identifier);
+    return droppedReference;
+}
+
+// -- On the disk
+
+SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKString* storedPath) {
+    ZKString* path = relocatePathForMovedDocument(storedPath);
+    ZKFilePath* soundFilePath = ZKFilePath::createWithPosixPath(path);
+    bool isSearched = false;
+    if (!soundFilePath->isFile())
+        soundFilePath = _locatedFiles->getObjectForKey<ZKFilePath>(path);
+    if (!soundFilePath) {
+        isSearched = true;
+        soundFilePath = searchMissingSoundFile(path);
+        if (soundFilePath)
+            addToUserInfo(coder, "FoundSoundFiles"_zk, soundFilePath);
+    }
+    if (!soundFilePath) {
+        if (!_isInteractive)
+            return failForMissingSound(coder, path);
+        if (_droppedSoundFilePaths->containsObject(path))
+            return droppedReference;
+        switch (askForMissingSoundFile(path, &soundFilePath)) {
+        case MissingSoundIsDropped: return droppedReference;
+        case MissingSoundIsCancelled: return failForMissingSound(coder, path);
+        case MissingSoundIsChosen: break;
+        }
+    }
+
+    if (auto* held = _plainSourceWaves->getObjectForKey<SXSourceWave>(soundFilePath))
+        return {held};
+    if (isSearched)
+        _locatedFiles->setObjectForKey(soundFilePath, path);
+    ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
+    if (sxdFilePath && sxdFilePath->isFile()) {
+        if (SXSourceWave* sourceWave = readSXDFile(nullptr, sxdFilePath, soundFilePath))
+            return {sourceWave};
+    }
+    SXSourceWave* sourceWave = openSourceWave(nullptr, nullptr, soundFilePath);
+    if (!sourceWave)
+        return fail(coder, ZKLocalizedString("Missing SXD.", "SourceWave"));
+    addToUserInfo(coder, "MissingSourceWaves"_zk, soundFilePath);
+    return {sourceWave};
+}
+
+SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::askForMissingSoundFile(ZKString* path,
+                                                                              ZKFilePath** soundFilePath) {
+    SXModelServices* services = SXModelServices::get();
+    ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Choose Sound File", "SourceWave"),
+                                                ZKLocalizedString("Cancel", "SourceWave"),
+                                                ZKLocalizedString("Drop notes", "SourceWave"));
+    const int32_t button =
+        services->ask(ZKLocalizedString("Open Arrangement", "SourceWave"),
+                      formatMessage("Cannot locate sound file %@.", path->getLastPathComponent()), buttons);
+    if (button == 2) {
+        _droppedSoundFilePaths->addObject(path);
+        return MissingSoundIsDropped;
+    }
+    ZKList* chosen = button == 0 ? services->chooseFiles(ZKSoundFile::getWritableFileTypes()) : nullptr;
+    *soundFilePath = chosen ? chosen->getLastObject<ZKFilePath>() : nullptr;
+    if (!*soundFilePath)
+        return MissingSoundIsCancelled;
+    learnRelocationPrefixes((*soundFilePath)->getPosixPath(), path);
+    return MissingSoundIsChosen;
+}
