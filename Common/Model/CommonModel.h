@@ -21,5 +21,7 @@
 #include "Common/Model/Signal/SXSupportingTables.h"
 #include "Common/Model/Signal/SXWindows.h"
 #include "Common/Model/Signal/ZKFastFourierTransformer.h"
+#include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
+#include "Common/Model/SourceWaves/SXRawNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
