@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-struct SXPitchRecorder;
+class SXPitchRecorder;
 struct SXVocoderWork;
 
 /// A stretch of the song. Infinite where nothing limits it.
@@ -35,6 +35,7 @@ struct SXPlayBuffer {
     bool playsDetectedPitch;
 
     SXPlayParameters parameters;
-    SXPitchRecorder* recorder;
+    SXPitchRecorder* recorder; ///< may be null
+    double recordingTime;      ///< how much the recorder has taken down before this buffer, in seconds
     SXVocoderWork* vocoderWork;
 };

@@ -7,7 +7,7 @@
 template <class T>
 class SXMovingValue {
 public:
-    SXMovingValue(T value) noexcept : _value(value) {}
+    constexpr SXMovingValue(T value) noexcept : _value(value) {}
     SXMovingValue(const SXMovingValue& other) noexcept : _value(static_cast<T>(other)) {}
     SXMovingValue& operator=(const SXMovingValue& other) noexcept { return *this = static_cast<T>(other); }
     SXMovingValue& operator=(T value) noexcept {

@@ -27,8 +27,8 @@ public:
     const SXPlaySegment& get() const { return *_segment; }
     template <class Change>
     void change(Change&& change) {
-        auto next = std::make_shared<SXPlaySegment>(*_segment);
-        change(*next);
+        SXPlaySegment next = *_segment;
+        change(next);
         set(std::move(next));
     }
 
@@ -38,24 +38,29 @@ public:
     void follow(const ZKAudioTimeStamp* timeStamp);
     void start(double songTime);
     void stop();
-    bool isStarted() const { return _player != nullptr; }
-    /// Keeps the sound under the transport's cycle in memory.
+    bool isStarted() const { return _isStarted; }
+    /// Keeps the sound under the transport's cycle in memory. Call it when the cycle has changed.
     void refreshLoopCache();
 
-    /// How long before and after it is heard a segment streams.
+    /// How many seconds before and after it is heard a segment streams.
     static double getPreStartMargin();
     static void setPreStartMargin(double seconds);
 
 private:
     friend class SXSonopticProcessor;
 
-    void set(std::shared_ptr<SXPlaySegment> next);
+    void set(SXPlaySegment next);
+    void preparePlayer();
     void publish();
+    bool isNear(const ZKAudioTimeStamp* timeStamp) const;
+    bool isCycleNear(double songTime) const;
     ZKAudioTimeManager* getTimeManager() const;
-    int32_t sampleForSongTime(double songTime) const;
+    int64_t sampleForSongTime(double songTime) const;
 
     std::shared_ptr<const SXPlaySegment> _segment;
-    std::shared_ptr<SXSegmentPlayer> _player;  ///< while it is started
-    bool _isWhole = false;                     ///< everything that its play mode reads is there
+    bool _isWhole = false; ///< nothing is missing that its play mode reads
+    bool _isStarted = false;
+    double _startTime = 0;
+    std::shared_ptr<SXSegmentPlayer> _player;  ///< while it is started and whole
     SXSonopticProcessor* _processor = nullptr; ///< not retained: it retains its segments
 };

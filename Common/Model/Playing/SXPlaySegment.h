@@ -18,11 +18,23 @@ SXPlayTable<T> SXMakePlayTable(const T* values, size_t count) {
     return std::make_shared<const std::vector<T>>(values, values + count);
 }
 
+/// One note of a wave segment: seconds of the song, but for the two that are seconds of the sound file.
+struct SXPlayNote {
+    double songTime;     ///< when its time anchor plays
+    double sourceTime;   ///< of the anchor, from the segment's first sample on
+    double attackLength; ///< from the anchor to the start in the sound file: 0 or less
+    double rateFactor;   ///< by which it is transposed
+    double notePitch;    ///< in hertz
+    double noteStart;    ///< from when on the note counts
+};
+
 /// What the audio thread reads of one wave segment, or of the click: it never changes, an edit makes the next one. Song
 /// times and segment times are in seconds.
 ///
 /// SXPlaySegStruct publishes it and checks all of it before, so that whoever plays it need not.
 struct SXPlaySegment {
+    int64_t number = 0; ///< each description has another one
+
     // -- The stretch of the sound file
 
     ZKRef<ZKSoundFile> soundFile; ///< none for the click
@@ -60,8 +72,15 @@ struct SXPlaySegment {
     /// For a wave segment two numbers that are its note count + 0.5, then SXPlayNote for each note, and one that closes
     /// the list. For the click SXTimeTrack's click table.
     SXPlayTable<double> timeList;
+    int32_t getNoteCount() const noexcept { return static_cast<int32_t>(timeList->front()); }
+    SXPlayNote getNote(int32_t index) const noexcept {
+        const double* note = timeList->data() + 2 + 6 * index;
+        return {note[0], note[1], note[2], note[3], note[4], note[5]};
+    }
     /// For the vocoder 1024 bytes a note: how it begins, and which parts of the spectrum begin with it.
     SXPlayTable<uint8_t> segmentTableE;
+    static constexpr int32_t onsetBinCount = 1024;
+    const uint8_t* getOnsetBins(int32_t note) const noexcept { return segmentTableE->data() + onsetBinCount * note; }
 
     // -- How it is played
 

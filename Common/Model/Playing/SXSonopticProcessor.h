@@ -1,12 +1,10 @@
 #pragma once
 
-#include "Common/Model/Playing/SXPlayParameters.h"
+#include "Common/Model/Playing/SXPlayBuffer.h"
+#include "Common/Model/Playing/SXPlayChain.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 
-struct SXPitchRecorder;
-struct SXPlayChain;
 class SXPlaySegStruct;
-class ZKAudioTimeManager;
 
 /// Makes one track's sound of its segments, at the pitch and the tempo that are asked for. It adds to its output, and
 /// so the buffers must hold silence or the sound to which it is added.
@@ -18,6 +16,9 @@ class SXSonopticProcessor : public ZKAudioProcessor {
 public:
     SXSonopticProcessor();
     void releaseObjects() override;
+    /// One channel or two, made of nothing or added to what is there.
+    bool supportsChannelFormats(int32_t input, int32_t output) override;
+    bool canProcessInPlace() override { return true; }
 
     // -- Editing side. All of it may change while buffers are rendered, which take it over from the next one on.
 
@@ -32,7 +33,7 @@ public:
     /// Retained. Null for the shared one.
     void setTimeManagerForSegments(ZKAudioTimeManager* timeManager);
     ZKAudioTimeManager* getTimeManager() const;
-    /// Takes down what is rendered from now on; null for none.
+    /// Takes down what is rendered from the next `reset` on; null for none.
     void setPitchRecorder(std::shared_ptr<SXPitchRecorder> recorder);
 
     // -- Any thread
@@ -52,8 +53,18 @@ private:
 
     void publish();
 
+    void resetNow(const SXPlayChain& chain, const ZKAudioTimeManager& timeManager) noexcept;
+    SXPlayBuffer makeBuffer(const SXPlayChain& chain, const ZKAudioTimeManager& timeManager, double songTime,
+                            int32_t frames) noexcept;
+
     std::vector<ZKRef<SXPlaySegStruct>> _segments;
-    ZKPublished<std::shared_ptr<const SXPlayChain>> _chain;
+    ZKPublished<SXPlayChain> _chain;
+
     std::atomic<bool> _needsReset{true};
+
+    // The audio thread's own.
     const SXPlayParameters* _voiceParameters = nullptr;
+    SXPlayRange _playRange{};
+    double _lastSongTime = 0;
+    int64_t _recordedFrames = 0;
 };

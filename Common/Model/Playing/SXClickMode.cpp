@@ -1,0 +1,103 @@
+#include "Common/Model/Playing/SXClickMode.h"
+
+#include "Common/Model/Playing/SXPlayTables.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float firstBeatFrequency = 2000;
+constexpr float beatFrequency = 1000;
+constexpr float inaudible = 0.005f;
+// By which a click becomes softer from frame to frame, at the rate it was tuned for.
+constexpr double decay = 0.99;
+constexpr double decayRate = 44100;
+// A click that has begun so many seconds ago is still heard whole.
+constexpr double lookBack = 0.04;
+
+// The click table. Whole numbers have 0.1 added.
+struct Beats {
+    explicit Beats(const SXPlaySegment& segment) : table(segment.timeList->data()) {}
+
+    double getFirstTime() const { return table[0]; }
+    double getLengthBefore() const { return table[1]; }
+    int32_t getBarLengthBefore() const { return static_cast<int32_t>(table[2]); }
+    double getTimeAfter() const { return table[3]; }
+    int32_t getCount() const { return static_cast<int32_t>(table[4]); }
+    double getLengthAfter() const { return table[5]; }
+    int32_t getBarLengthAfter() const { return static_cast<int32_t>(table[6]); }
+    double getTime(int32_t beat) const { return table[7 + 2 * beat]; }
+    int32_t getNumberInBar(int32_t beat) const { return static_cast<int32_t>(table[8 + 2 * beat]); }
+
+    bool isFirstOfBar(int32_t beat) const {
+        if (beat < 0)
+            return -beat % getBarLengthBefore() == 0;
+        if (beat >= getCount())
+            return (beat - getCount()) % getBarLengthAfter() == 0;
+        return getNumberInBar(beat) == 0;
+    }
+
+    const double* table;
+};
+
+} // namespace
+
+SXClickMode::SXClickMode() : _tables(SXPlayTables::get()) {}
+
+int32_t SXClickMode::render(const SXPlayPassage& passage) noexcept {
+    if (passage.songTimeStep <= 0)
+        return 0;
+    if (!_isRunning)
+        findNextBeat(passage.segment, passage.songTime);
+    _isRunning = true;
+
+    const auto frameDecay = static_cast<float>(std::pow(decay, decayRate / passage.buffer.sampleRate));
+    for (int32_t frame = 0; frame < passage.frameCount; ++frame) {
+        if (passage.getSongTime(frame) >= _nextTime)
+            beginClick(passage.segment);
+        if (_amplitude < inaudible)
+            continue;
+        const float sample = _tables.getTone(_phase) * _amplitude;
+        passage.left[frame] += sample;
+        if (passage.right)
+            passage.right[frame] += sample;
+        _amplitude *= frameDecay;
+        _phase += _frequency / static_cast<float>(passage.buffer.sampleRate);
+        _phase -= std::floor(_phase);
+    }
+    return passage.frameCount;
+}
+
+void SXClickMode::findNextBeat(const SXPlaySegment& segment, double songTime) noexcept {
+    const Beats beats(segment);
+    _amplitude = 0;
+    if (songTime < beats.getFirstTime()) {
+        const double distance = std::floor((beats.getFirstTime() - songTime) / beats.getLengthBefore());
+        _nextBeat = -static_cast<int32_t>(distance);
+        _nextTime = beats.getFirstTime() - distance * beats.getLengthBefore();
+        return;
+    }
+    for (_nextBeat = 0; _nextBeat < beats.getCount(); ++_nextBeat) {
+        _nextTime = beats.getTime(_nextBeat);
+        if (_nextTime >= songTime - lookBack)
+            return;
+    }
+    const double distance = std::max(std::ceil((songTime - beats.getTimeAfter()) / beats.getLengthAfter()), 0.0);
+    _nextBeat += static_cast<int32_t>(distance);
+    _nextTime = beats.getTimeAfter() + distance * beats.getLengthAfter();
+}
+
+void SXClickMode::beginClick(const SXPlaySegment& segment) noexcept {
+    const Beats beats(segment);
+    _phase = 0;
+    _amplitude = 1;
+    _frequency = beats.isFirstOfBar(_nextBeat) ? firstBeatFrequency : beatFrequency;
+    ++_nextBeat;
+    if (_nextBeat <= 0)
+        _nextTime += beats.getLengthBefore();
+    else if (_nextBeat < beats.getCount())
+        _nextTime = beats.getTime(_nextBeat);
+    else
+        _nextTime = _nextBeat == beats.getCount() ? beats.getTimeAfter() : _nextTime + beats.getLengthAfter();
+}

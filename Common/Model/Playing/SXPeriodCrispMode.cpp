@@ -1,0 +1,147 @@
+#include "Common/Model/Playing/SXPeriodCrispMode.h"
+
+#include "Common/Model/Playing/SXBell.h"
+#include "Common/Model/Playing/SXSegmentCurves.h"
+
+#include <utility>
+
+SXPeriodCrispMode::Shape SXPeriodCrispMode::Shape::find(const SXPlaySegment& segment, double entry,
+                                                        const SXPlayedNote& note) noexcept {
+    const SXPeriods periods = SXPeriods::find(segment, entry, note);
+    float window = periods.synthesis;
+    if (periods.synthesis > periods.formant) {
+        const float exponent = std::min(periods.synthesis / periods.formant - 1, 1.0f);
+        window *= std::pow(periods.formant / periods.synthesis, exponent);
+    }
+    return {periods, std::max(window, 2.0f)};
+}
+
+void SXPeriodCrispMode::restart() noexcept {
+    _isRunning = false;
+    _countdown = 0;
+}
+
+void SXPeriodCrispMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
+    _note.find(passage.segment, passage.songTime);
+}
+
+int32_t SXPeriodCrispMode::render(const SXPlayPassage& passage) noexcept {
+    for (int32_t frame = 0; frame < passage.frameCount;) {
+        if (_countdown == 0 && !update(passage, frame))
+            return frame;
+        const int32_t count = std::min(_countdown, passage.frameCount - frame);
+        if (!renderGrains(passage, frame, count))
+            return frame;
+        for (SXRamp* ramp : {&_level, &_synthesisPeriod, &_analysisPeriod, &_formantPeriod, &_window})
+            ramp->advance(count);
+        _countdown -= count;
+        _passedCount += count;
+        frame += count;
+    }
+    return passage.frameCount;
+}
+
+void SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
+    const double songTime = passage.getSongTime(frame);
+    _note.begin(passage, songTime);
+    _passedCount = 0;
+
+    const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime);
+    const Shape shape = Shape::find(passage.segment, place.entry, _note);
+    _level = {};
+    _synthesisPeriod.value = shape.periods.synthesis;
+    _analysisPeriod.value = shape.periods.analysis;
+    _formantPeriod.value = shape.periods.formant;
+    _window.value = shape.window;
+    _line.position = place.sample;
+    _ratio = passage.segment.sampleRate / passage.buffer.sampleRate;
+    _clock = 0;
+    _phase = 0;
+    passage.startRecording(frame, getRecordedPeriod(passage, place.entry), place.entry);
+}
+
+bool SXPeriodCrispMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
+    const SXPlaySegment& segment = passage.segment;
+    const double songTime = passage.getSongTime(frame);
+    if (!passage.soundRange.contains(songTime))
+        return false;
+    if (!_isRunning)
+        begin(passage, frame);
+    _isRunning = true;
+    _note.follow(passage, songTime, std::exchange(_passedCount, 0));
+
+    const double nextTime = songTime + controlPeriod * passage.songTimeStep;
+    const SXSegmentPlace next = SXSegmentPlace::find(segment, nextTime);
+    const float fadeGain = passage.soundRange.getSegmentFadeGain(nextTime);
+    if (fadeGain < SXPlayedNote::nearlySilent)
+        _note.stayUntil(nextTime);
+    const Shape shape = Shape::find(segment, next.entry, _note);
+    _level.approach(SXReadTable(segment, segment.segmentTableA, next.entry) * fadeGain);
+    _synthesisPeriod.approach(shape.periods.synthesis);
+    _analysisPeriod.approach(shape.periods.analysis);
+    _formantPeriod.approach(shape.periods.formant);
+    _window.approach(shape.window);
+    _line.step = (next.sample - _line.position) / controlPeriod;
+    _countdown = _note.countFramesToChange(passage, frame, controlPeriod);
+    passage.record(frame + controlPeriod, getRecordedPeriod(passage, next.entry), next.entry);
+    return true;
+}
+
+float SXPeriodCrispMode::getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept {
+    const float pitch = SXReadTable(passage.segment, passage.segment.segmentTableB, entry);
+    return static_cast<float>(passage.buffer.sampleRate) / (pitch * _note.getPitchFactor());
+}
+
+// -- Grains
+
+bool SXPeriodCrispMode::renderGrains(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept {
+    const auto longestPeriod = static_cast<int64_t>(std::max(_analysisPeriod.value, _analysisPeriod.at(count)));
+    const auto [first, last] = std::minmax({_line.position, _line.position + count * _line.step});
+    if (!passage.source->require(static_cast<int64_t>(first) - longestPeriod - 2,
+                                 static_cast<int64_t>(last) + longestPeriod + 4))
+        return false;
+
+    // Of the two copies that may overlap, one fades out while the next one fades in.
+    Copy copies[2];
+    placeCopies(copies, count);
+    SXSound sum{};
+    for (int32_t channel = 0; channel < passage.getChannelCount(); ++channel)
+        for (const Copy& copy : copies) {
+            SXSamples samples;
+            SXSamples samplesBefore;
+            passage.read(channel, copy.positions, samples, count);
+            passage.read(channel, copy.positionsBefore, samplesBefore, count);
+            SXSamples& out = sum[static_cast<size_t>(channel)];
+            for (int32_t i = 0; i < count; ++i)
+                out[i] += copy.weights[i] * (samples[i] + copy.blends[i] * (samplesBefore[i] - samples[i]));
+        }
+    passage.add(sum, frame, count, _level);
+    return true;
+}
+
+void SXPeriodCrispMode::placeCopies(Copy (&copies)[2], int32_t count) noexcept {
+    for (int32_t i = 0; i < count; ++i) {
+        const float synthesisPeriod = _synthesisPeriod.at(i);
+        const float analysisPeriod = _analysisPeriod.at(i);
+        if (_clock > synthesisPeriod)
+            _clock -= synthesisPeriod;
+        const auto place = [&](Copy& copy, float time) {
+            // The period goes by with the speed of the formants, and begins anew under a blend with the one before.
+            const float periods = time / _formantPeriod.at(i) - _phase / analysisPeriod;
+            const float blend = periods - std::floor(periods);
+            const auto index = static_cast<size_t>(i);
+            copy.positions[index] = _line.position + blend * analysisPeriod;
+            copy.positionsBefore[index] = copy.positions[index] - analysisPeriod;
+            copy.blends[i] = blend;
+            copy.weights[i] = SXGetBell(std::clamp(0.5f + 0.5f * time / _window.at(i), 0.0f, 1.0f));
+        };
+        place(copies[0], _clock);
+        place(copies[1], _clock - synthesisPeriod);
+
+        _clock += _ratio;
+        _line.position += _line.step;
+        _phase += static_cast<float>(_line.step);
+        if (_phase > analysisPeriod || _phase < 0)
+            _phase -= analysisPeriod * std::floor(_phase / analysisPeriod);
+    }
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Common/Model/Playing/SXPeriods.h"
+#include "Common/Model/Playing/SXPlayMode.h"
+#include "Common/Model/Playing/SXPlayedNote.h"
+
+/// Pitch, tempo and formants apart, at any speed and backwards: the recording is read where the song stands, one period
+/// at a time, and copies of that period are laid down as far from each other as the pitch demands. All of it moves from
+/// frame to frame, so that nothing sounds longer than it must.
+class SXPeriodCrispMode : public SXPlayMode {
+public:
+    void restart() noexcept override;
+    void segmentDidChange(const SXPlayPassage& passage) noexcept override;
+    int32_t render(const SXPlayPassage& passage) noexcept override;
+
+private:
+    /// How a place of the recording sounds.
+    struct Shape {
+        SXPeriods periods;
+        float window; ///< half the length of a copy
+
+        static Shape find(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) noexcept;
+    };
+
+    /// One copy of a period, for some frames in a row.
+    struct Copy {
+        SXSegmentSource::Positions positions;
+        SXSegmentSource::Positions positionsBefore; ///< one period earlier
+        SXSamples blends;                           ///< how much of the earlier one is heard
+        SXSamples weights;
+    };
+
+    void begin(const SXPlayPassage& passage, int32_t frame) noexcept;
+    bool update(const SXPlayPassage& passage, int32_t frame) noexcept;
+    float getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept;
+    bool renderGrains(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept;
+    void placeCopies(Copy (&copies)[2], int32_t count) noexcept;
+
+    bool _isRunning = false;
+    int32_t _countdown = 0;
+    int32_t _passedCount = 0; ///< frames since the last update
+    SXRamp _level;
+    SXPlayedNote _note;
+
+    SXSegmentSource::Line _line{0, 0};
+    float _phase = 0; ///< how far the line has come in the recording's period, in samples
+    float _clock = 0; ///< samples of the file since the middle of the last copy
+    float _ratio = 1; ///< samples of the file in a frame
+    SXRamp _synthesisPeriod;
+    SXRamp _analysisPeriod;
+    SXRamp _formantPeriod;
+    SXRamp _window;
+};

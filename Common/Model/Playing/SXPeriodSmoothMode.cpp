@@ -1,0 +1,171 @@
+#include "Common/Model/Playing/SXPeriodSmoothMode.h"
+
+#include "Common/Model/Playing/SXBell.h"
+#include "Common/Model/Playing/SXSegmentCurves.h"
+
+#include <limits>
+#include <utility>
+
+namespace {
+
+// Half the length of a grain, in samples of the synthesis clock.
+float chooseWindow(const SXPeriods& periods) {
+    if (periods.synthesis <= periods.formant)
+        return std::min(periods.formant, 2 * periods.synthesis);
+    const float exponent = std::min(periods.synthesis / periods.formant - 1, 1.0f);
+    return periods.synthesis * std::pow(periods.formant / periods.synthesis, exponent);
+}
+
+void addUnderBell(SXSamples& sum, const SXSamples& samples, float position, float step, int32_t count) {
+    for (int32_t i = 0; i < count; ++i)
+        sum[i] += samples[i] * SXGetBell(position + static_cast<float>(i) * step);
+}
+
+} // namespace
+
+void SXPeriodSmoothMode::Grain::advance(double frameCount) noexcept {
+    line.position += frameCount * line.step;
+    windowPosition += static_cast<float>(frameCount) * windowStep;
+}
+
+void SXPeriodSmoothMode::restart() noexcept {
+    _isRunning = false;
+    _countdown = 0;
+}
+
+void SXPeriodSmoothMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
+    _note.find(passage.segment, passage.songTime);
+}
+
+int32_t SXPeriodSmoothMode::render(const SXPlayPassage& passage) noexcept {
+    for (int32_t frame = 0; frame < passage.frameCount;) {
+        if (_countdown == 0 && !update(passage, frame))
+            return frame;
+        if (_clock >= _launchTime)
+            launch(passage, frame);
+        const int32_t count = std::min({_countdown, countFramesToLaunch(), passage.frameCount - frame});
+        if (!renderGrains(passage, frame, count))
+            return frame;
+        _clock += count * _ratio;
+        _level.advance(count);
+        _countdown -= count;
+        _noteFrameCount += count;
+        frame += count;
+    }
+    return passage.frameCount;
+}
+
+void SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
+    const SXPlaySegment& segment = passage.segment;
+    const double songTime = passage.getSongTime(frame);
+    _ratio = segment.sampleRate / passage.buffer.sampleRate;
+    _note.begin(passage, songTime);
+    _noteFrameCount = 0;
+    _level = {};
+    _grains = {};
+
+    // The first grain has its middle here, and sounds from there on.
+    const SXSegmentPlace place = SXSegmentPlace::find(segment, songTime);
+    const SXPeriods periods = SXPeriods::find(segment, place.entry, _note);
+    _analysisMark = place.sample;
+    _synthesisPeriod = periods.synthesis;
+    _clock = _mark = 0;
+    _next = makeGrain(periods);
+    _launchTime = -chooseWindow(periods);
+    passage.startRecording(frame, getRecordedPeriod(passage, place.entry), place.entry);
+}
+
+bool SXPeriodSmoothMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
+    const double songTime = passage.getSongTime(frame);
+    if (!passage.soundRange.contains(songTime))
+        return false;
+    if (!_isRunning)
+        begin(passage, frame);
+    _isRunning = true;
+    followNote(passage, songTime);
+
+    const double nextTime = songTime + controlPeriod * passage.songTimeStep;
+    const SXSegmentPlace next = SXSegmentPlace::find(passage.segment, nextTime);
+    const float fadeGain = passage.soundRange.getSegmentFadeGain(nextTime);
+    if (fadeGain < SXPlayedNote::nearlySilent)
+        _note.stayUntil(nextTime);
+    _level.approach(SXReadTable(passage.segment, passage.segment.segmentTableA, next.entry) * fadeGain);
+    _countdown = controlPeriod;
+    passage.record(frame + controlPeriod, getRecordedPeriod(passage, next.entry), next.entry);
+    return true;
+}
+
+void SXPeriodSmoothMode::followNote(const SXPlayPassage& passage, double songTime) noexcept {
+    _note.follow(passage, songTime, std::exchange(_noteFrameCount, 0));
+}
+
+float SXPeriodSmoothMode::getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept {
+    const float pitch = SXReadTable(passage.segment, passage.segment.segmentTableB, entry);
+    return static_cast<float>(passage.buffer.sampleRate) / (pitch * _note.getPitchFactor());
+}
+
+// -- Grains
+
+int32_t SXPeriodSmoothMode::countFramesToLaunch() const noexcept {
+    const double frameCount = std::ceil((_launchTime - _clock) / _ratio);
+    return frameCount < controlPeriod ? std::max(static_cast<int32_t>(frameCount), 1) : controlPeriod;
+}
+
+void SXPeriodSmoothMode::launch(const SXPlayPassage& passage, int32_t frame) noexcept {
+    _lastGrain = (_lastGrain + 1) % _grains.size();
+    _grains[_lastGrain] = _next;
+    _grains[_lastGrain].advance((_clock - _launchTime) / _ratio);
+
+    const double songTime = passage.getSongTime(frame);
+    followNote(passage, songTime);
+    prepareNext(passage, songTime);
+}
+
+void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, double songTime) noexcept {
+    const double distance = (_mark + _synthesisPeriod - _clock) / _ratio;
+    const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime + distance * passage.songTimeStep);
+    const SXPeriods periods = SXPeriods::find(passage.segment, place.entry, _note);
+    // The nearest one of the recording's own periods, counted from the last one.
+    _analysisMark += periods.analysis * std::round((place.sample - _analysisMark) / periods.analysis);
+    _synthesisPeriod = periods.synthesis;
+    _mark += periods.synthesis;
+    _next = makeGrain(periods);
+    _launchTime = _mark - chooseWindow(periods);
+}
+
+SXPeriodSmoothMode::Grain SXPeriodSmoothMode::makeGrain(const SXPeriods& periods) const noexcept {
+    const double window = chooseWindow(periods);
+    const double speed = periods.analysis / periods.formant;
+    return {.line = {_analysisMark - window * speed, speed * _ratio},
+            .windowPosition = 0,
+            .windowStep = static_cast<float>(_ratio / (2 * window))};
+}
+
+bool SXPeriodSmoothMode::renderGrains(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept {
+    double first = std::numeric_limits<double>::max();
+    double end = 0;
+    for (const Grain& grain : _grains)
+        if (grain.isSounding()) {
+            first = std::min(first, grain.line.position);
+            end = std::max(end, grain.line.position + count * grain.line.step);
+        }
+    if (end > first && !passage.source->require(static_cast<int64_t>(first) - 1, static_cast<int64_t>(end) + 3))
+        return false;
+
+    SXSound sum{};
+    for (Grain& grain : _grains) {
+        if (!grain.isSounding())
+            continue;
+        const float restCount = std::ceil((1 - grain.windowPosition) / grain.windowStep);
+        const int32_t grainCount = restCount < static_cast<float>(count) ? static_cast<int32_t>(restCount) : count;
+        for (int32_t channel = 0; channel < passage.getChannelCount(); ++channel) {
+            SXSamples samples;
+            passage.read(channel, grain.line, samples, grainCount);
+            addUnderBell(sum[static_cast<size_t>(channel)], samples, grain.windowPosition, grain.windowStep,
+                         grainCount);
+        }
+        grain.advance(count);
+    }
+    passage.add(sum, frame, count, _level);
+    return true;
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "Common/Model/Playing/SXPeriods.h"
+#include "Common/Model/Playing/SXPlayMode.h"
+#include "Common/Model/Playing/SXPlayedNote.h"
+
+/// Pitch, tempo and formants apart: grains of the recording, each around one of its periods, are laid down as far from
+/// each other as the pitch demands. Once it has begun a grain plays by itself, under a window that fades it in and out.
+///
+/// Grains are timed by the synthesis clock, which counts samples of the file.
+class SXPeriodSmoothMode : public SXPlayMode {
+public:
+    void restart() noexcept override;
+    void segmentDidChange(const SXPlayPassage& passage) noexcept override;
+    int32_t render(const SXPlayPassage& passage) noexcept override;
+
+private:
+    /// A stretch of the recording under a window, in which positions go from 0 to 1.
+    struct Grain {
+        SXSegmentSource::Line line{0, 0};
+        float windowPosition = 1;
+        float windowStep = 0;
+
+        bool isSounding() const noexcept { return windowPosition < 1; }
+        void advance(double frameCount) noexcept;
+    };
+
+    void begin(const SXPlayPassage& passage, int32_t frame) noexcept;
+    bool update(const SXPlayPassage& passage, int32_t frame) noexcept;
+    void launch(const SXPlayPassage& passage, int32_t frame) noexcept;
+    void prepareNext(const SXPlayPassage& passage, double songTime) noexcept;
+    Grain makeGrain(const SXPeriods& periods) const noexcept;
+    int32_t countFramesToLaunch() const noexcept;
+    bool renderGrains(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept;
+    float getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept;
+    void followNote(const SXPlayPassage& passage, double songTime) noexcept;
+
+    bool _isRunning = false;
+    int32_t _countdown = 0; ///< frames to the next update
+    SXRamp _level;
+    SXPlayedNote _note;
+    int32_t _noteFrameCount = 0; ///< since the note was last looked at
+
+    double _ratio = 1; ///< samples of the file in a frame
+    double _clock = 0;
+    double _launchTime = 0;   ///< of the next grain
+    double _mark = 0;         ///< of its middle
+    double _analysisMark = 0; ///< in the recording
+    float _synthesisPeriod = 0;
+    Grain _next;
+
+    std::array<Grain, 4> _grains;
+    size_t _lastGrain = 0;
+};

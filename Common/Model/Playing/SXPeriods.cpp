@@ -1,0 +1,24 @@
+#include "Common/Model/Playing/SXPeriods.h"
+
+#include "Common/Model/Playing/SXPlayedNote.h"
+#include "Common/Model/Playing/SXSegmentCurves.h"
+
+namespace {
+
+constexpr float greatestRatio = 16;
+constexpr float shortestPeriod = 2;
+constexpr float longestPeriod = 4096;
+
+} // namespace
+
+SXPeriods SXPeriods::find(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) noexcept {
+    // Several periods may be treated as one.
+    const auto multiple = static_cast<float>(segment.periodMultiple);
+    const float analysis = std::min(SXReadSourceCurve(segment, segment.sourceCurveA, entry) * multiple, longestPeriod);
+    const auto limit = [=](float period) {
+        return std::clamp(period, std::max(analysis / greatestRatio, shortestPeriod), analysis * greatestRatio);
+    };
+    const float pitch = SXReadTable(segment, segment.segmentTableB, entry) * note.getPitchFactor();
+    const float formant = SXReadTable(segment, segment.segmentTableC, entry) * note.getFormantFactor();
+    return {analysis, limit(static_cast<float>(segment.sampleRate) / pitch * multiple), limit(formant * multiple)};
+}

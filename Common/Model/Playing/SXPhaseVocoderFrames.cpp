@@ -1,0 +1,199 @@
+#include "Common/Model/Playing/SXPhaseVocoderMode.h"
+#include "Common/Model/Signal/SXAnalysisFrames.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The frames of which the vocoder makes its sound.
+
+namespace {
+
+// Below this speed frames are taken from exactly where the song stands.
+constexpr float slowSpeed = 0.5f;
+// In seconds: an attack that is no further off is heard in time.
+constexpr double onsetTolerance = 100 / 44100.0;
+constexpr size_t crossfadeLength = 100;
+
+} // namespace
+
+// -- Reading
+
+bool SXPhaseVocoderMode::readFrame(const SXPlayPassage& passage, int64_t start, const float* window) noexcept {
+    using Format = SXAnalysisFrameFormat;
+    const Format::Channels channels = isMidAndSide(passage)            ? Format::MidAndSide
+                                      : passage.getChannelCount() == 1 ? Format::Mono
+                                                                       : Format::Separate;
+    const int32_t decimation = Scale(passage).decimation;
+    auto& frames = passage.buffer.vocoderWork->frames;
+    float* const outputs[] = {frames[0].data(), frames[1].data()};
+    if (!readAnalysisFrame({passage.source->getClient(), passage.source->getRings(),
+                            ZKSoundFile::getCachePrefetchDuration(), ZKSoundFile::getCacheBufferDuration()},
+                           {frameSize, decimation, window, channels}, start, outputs))
+        return false;
+    if (start >= 0)
+        return true;
+    // Before the file's beginning is silence.
+    const int64_t count = decimation == 0 ? -start * 2 : -start / decimation + 1;
+    for (auto& frame : frames)
+        std::fill_n(frame.begin(), std::min<int64_t>(count, frameSize), 0.0f);
+    return true;
+}
+
+bool SXPhaseVocoderMode::transformFrame(const SXPlayPassage& passage, int64_t start) noexcept {
+    SXVocoderWork& work = *passage.buffer.vocoderWork;
+    if (!readFrame(passage, start, work.analysisWindow.data()))
+        return false;
+    for (size_t channel = 0; channel < static_cast<size_t>(passage.getChannelCount()); ++channel)
+        work.transformer->forward(work.spectra[channel].data(), work.frames[channel].data());
+    return true;
+}
+
+bool SXPhaseVocoderMode::measureFrame(const SXPlayPassage& passage, int64_t start) noexcept {
+    if (!transformFrame(passage, start))
+        return false;
+    for (size_t channel = 0; channel < static_cast<size_t>(passage.getChannelCount()); ++channel)
+        _spectra[channel].measure(passage.buffer.vocoderWork->spectra[channel].data());
+    _areAdvancesKnown = _measuredFrame != none && _measuredFrame + Scale(passage).hop == start;
+    _measuredFrame = start;
+    return true;
+}
+
+// -- Frames
+
+bool SXPhaseVocoderMode::beginPlainly(const SXPlayPassage& passage) noexcept {
+    const SXVocoderWork& work = *passage.buffer.vocoderWork;
+    _frameBase = _lastFrame = static_cast<int64_t>(_line.position);
+    _readPosition = _line.position - static_cast<double>(_lastFrame);
+    _measuredFrame = none;
+    _isVocoding = false;
+    if (!readFrame(passage, _lastFrame, work.overlapNorm.data()))
+        return false;
+    for (size_t channel = 0; channel < _overlaps.size(); ++channel) {
+        std::copy(work.frames[channel].begin(), work.frames[channel].end(), _overlaps[channel].begin() + 1);
+        _overlaps[channel][0] = _overlaps[channel][1];
+    }
+    return true;
+}
+
+int64_t SXPhaseVocoderMode::chooseFrame(const SXPlayPassage& passage) const noexcept {
+    const auto place = static_cast<int64_t>(_line.position);
+    if (_isVocoding && (passage.buffer.playbackSpeed < slowSpeed || passage.buffer.isTimeDrivenExternally))
+        return place;
+    // Whole hops from the first one, so that frames follow each other for as long as they can.
+    const int64_t sourceHop = Scale(passage).hop;
+    return _frameBase + (place - _frameBase + sourceHop / 2) / sourceHop * sourceHop;
+}
+
+bool SXPhaseVocoderMode::addFrame(const SXPlayPassage& passage) noexcept {
+    for (Overlap& overlap : _overlaps) {
+        std::copy(overlap.begin() + hop, overlap.end(), overlap.begin());
+        std::fill(overlap.end() - hop, overlap.end(), 0.0f);
+    }
+
+    const Scale scale(passage);
+    const int64_t start = chooseFrame(passage);
+    if (passage.buffer.direction < 0)
+        _isHolding = false;
+    if (_awaitedNote != none && passage.buffer.direction > 0 && start + scale.frameLength > _awaitedNote &&
+        !prepareNote(passage, start))
+        return false;
+    if (!_isVocoding && start != _lastFrame + scale.hop && !switchOn(passage))
+        return false;
+
+    const SXVocoderWork& work = *passage.buffer.vocoderWork;
+    if (!(_isVocoding ? vocodeFrame(passage, start) : readFrame(passage, start, work.analysisWindow.data())))
+        return false;
+    for (size_t channel = 0; channel < static_cast<size_t>(passage.getChannelCount()); ++channel)
+        for (size_t i = 0; i < frameSize; ++i)
+            _overlaps[channel][i + 1] += work.frames[channel][i] * work.synthesisWindow[i];
+    _lastFrame = start;
+    return true;
+}
+
+// The bins go on from where the last plain frame has them.
+bool SXPhaseVocoderMode::switchOn(const SXPlayPassage& passage) noexcept {
+    if (!measureFrame(passage, _lastFrame))
+        return false;
+    for (SXVocoderSpectrum& spectrum : _spectra)
+        spectrum.begin();
+    _isVocoding = true;
+    return true;
+}
+
+bool SXPhaseVocoderMode::vocodeFrame(const SXPlayPassage& passage, int64_t start) noexcept {
+    if (start == _measuredFrame && _areAdvancesKnown) { // the song stands still
+        if (!transformFrame(passage, start))
+            return false;
+    } else {
+        const int64_t frameBefore = start - Scale(passage).hop;
+        if (_measuredFrame != frameBefore && !measureFrame(passage, frameBefore))
+            return false;
+        if (!measureFrame(passage, start))
+            return false;
+    }
+
+    // What the reader would fold back is left out.
+    SXVocoderWork& work = *passage.buffer.vocoderWork;
+    const auto end = static_cast<int32_t>(SXVocoderWork::binCount / std::max(_readRate, 1.0));
+    const uint8_t* heldBins = _isHolding ? passage.segment.getOnsetBins(_awaitedIndex) : nullptr;
+    for (size_t channel = 0; channel < static_cast<size_t>(passage.getChannelCount()); ++channel) {
+        _spectra[channel].synthesize(work.spectra[channel].data(), end, heldBins);
+        work.transformer->inverse(work.spectra[channel].data(), work.frames[channel].data());
+    }
+    return true;
+}
+
+// -- Notes
+
+// Whether frames that simply follow each other will have the note where it is due.
+bool SXPhaseVocoderMode::isInTimeForNote(const SXPlayPassage& passage, int64_t start) const noexcept {
+    const double speed = passage.buffer.playbackSpeed * passage.segment.rate;
+    const double restOfSong = (static_cast<double>(_awaitedNote) - _line.position) / speed;
+    const double restOfSound = restOfSong * _readRate / Scale(passage).ratio;
+    return std::abs(static_cast<double>(start - _awaitedNote) + restOfSound) <=
+           onsetTolerance * passage.segment.sampleRate;
+}
+
+bool SXPhaseVocoderMode::prepareNote(const SXPlayPassage& passage, int64_t start) noexcept {
+    if (!_isVocoding && isInTimeForNote(passage, start)) {
+        _awaitedNote = none;
+        return true;
+    }
+    if (!_isVocoding && !switchOn(passage))
+        return false;
+    if (!_areAdvancesKnown || passage.buffer.usesBestQuality) {
+        const Scale scale(passage);
+        const int64_t lastFrameBefore = _awaitedNote - scale.frameLength;
+        if (!measureFrame(passage, lastFrameBefore - scale.hop) || !measureFrame(passage, lastFrameBefore))
+            return false;
+    }
+    for (SXVocoderSpectrum& spectrum : _spectra)
+        spectrum.hold();
+    _isHolding = true;
+    _awaitedNote = none;
+    return true;
+}
+
+bool SXPhaseVocoderMode::beginNote(const SXPlayPassage& passage) noexcept {
+    const int32_t note = _note.getIndex();
+    const bool isSharp = passage.segment.getOnsetBins(note)[0] != 0;
+    _beginningNote = none;
+    _isHolding = false;
+    awaitNoteAfter(passage.segment, note);
+    if (!isSharp || !_isVocoding || passage.buffer.direction < 1)
+        return true;
+
+    std::array<std::array<float, crossfadeLength>, 2> sounds;
+    for (size_t channel = 0; channel < sounds.size(); ++channel)
+        std::copy_n(_overlaps[channel].begin() + static_cast<int32_t>(_readPosition), crossfadeLength,
+                    sounds[channel].begin());
+    if (!beginPlainly(passage))
+        return false;
+    for (size_t channel = 0; channel < sounds.size(); ++channel)
+        for (size_t i = 0; i < crossfadeLength; ++i) {
+            const float weight = static_cast<float>(i + 1) / crossfadeLength;
+            _overlaps[channel][i] = _overlaps[channel][i] * weight + sounds[channel][i] * (1 - weight);
+        }
+    return true;
+}

@@ -1,0 +1,171 @@
+#include "Common/Model/Playing/SXPhaseVocoderMode.h"
+
+#include "Common/Model/Playing/SXPlayTables.h"
+#include "Common/Model/Playing/SXSegmentCurves.h"
+#include "Common/Model/Signal/SXAnalysisFrames.h"
+
+#include <tuple>
+#include <utility>
+
+namespace {
+
+// Files of less than this rate are doubled.
+constexpr double lowestFrameRate = 44000;
+constexpr float greatestRatio = 16;
+// How many samples before its onset a note begins anew.
+constexpr int64_t onsetLead = 100;
+
+// The pitch that is asked for, by that of the recording.
+float findPitchRatio(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) {
+    const float period = SXReadSourceCurve(segment, segment.sourceCurveA, entry);
+    const float pitch = SXReadTable(segment, segment.segmentTableB, entry) * note.getPitchFactor();
+    return std::clamp(period * pitch / static_cast<float>(segment.sampleRate), 1 / greatestRatio, greatestRatio);
+}
+
+int64_t getOnset(const SXPlaySegment& segment, int32_t note) {
+    return segment.fileStartSample + static_cast<int64_t>(segment.getNote(note).sourceTime * segment.sampleRate);
+}
+
+} // namespace
+
+SXPhaseVocoderMode::SXPhaseVocoderMode() : _tables(SXPlayTables::get()) {}
+
+SXPhaseVocoderMode::Scale::Scale(const SXPlayPassage& passage) noexcept {
+    const double sampleRate = passage.segment.sampleRate;
+    decimation = static_cast<int32_t>(sampleRate / lowestFrameRate);
+    const bool isDoubled = decimation == 0;
+    hop = isDoubled ? SXPhaseVocoderMode::hop / 2 : decimation * SXPhaseVocoderMode::hop;
+    frameLength = isDoubled ? frameSize / 2 : decimation * frameSize;
+    ratio = sampleRate / passage.buffer.sampleRate * (isDoubled ? 2.0 : 1.0 / decimation);
+    gain = isDoubled ? 1 : 1 / static_cast<float>(decimation);
+}
+
+void SXPhaseVocoderMode::restart() noexcept {
+    _readPosition = 0;
+    _isRunning = false;
+    _countdown = 0;
+}
+
+void SXPhaseVocoderMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
+    _note.find(passage.segment, passage.songTime);
+    _beginningNote = none;
+    awaitNoteAfter(passage.segment, _note.getIndex());
+}
+
+int32_t SXPhaseVocoderMode::render(const SXPlayPassage& passage) noexcept {
+    for (int32_t frame = 0; frame < passage.frameCount;) {
+        if (_readPosition >= hop) {
+            if (!addFrame(passage))
+                return frame;
+            _readPosition -= hop;
+        }
+        if (_countdown == 0 && !update(passage, frame))
+            return frame;
+        if (_beginningNote != none && _line.position >= static_cast<double>(_beginningNote - onsetLead) &&
+            !beginNote(passage))
+            return frame;
+        const int32_t limit = std::min(_countdown, passage.frameCount - frame);
+        const int32_t count = readOverlap(passage, frame, countFramesToNote(limit));
+        _line.position += count * _line.step;
+        _level.advance(count);
+        _countdown -= count;
+        _passedCount += count;
+        frame += count;
+    }
+    return passage.frameCount;
+}
+
+bool SXPhaseVocoderMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
+    const double songTime = passage.getSongTime(frame);
+    _note.begin(passage, songTime);
+    _passedCount = 0;
+    _beginningNote = none;
+    awaitNoteAfter(passage.segment, _note.getIndex());
+
+    const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime);
+    _readRate = findPitchRatio(passage.segment, place.entry, _note) * Scale(passage).ratio;
+    _line.position = place.sample;
+    _level = {};
+    passage.startRecording(frame, getRecordedPeriod(passage, place.entry), place.entry);
+    return beginPlainly(passage);
+}
+
+bool SXPhaseVocoderMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
+    const SXPlaySegment& segment = passage.segment;
+    const double songTime = passage.getSongTime(frame);
+    if (!passage.soundRange.contains(songTime))
+        return false;
+    if (!_isRunning && !begin(passage, frame))
+        return false;
+    _isRunning = true;
+    if (_note.follow(passage, songTime, std::exchange(_passedCount, 0)) == SXPlayedNote::Change::Next)
+        _beginningNote = getOnset(segment, _note.getIndex());
+
+    const double nextTime = songTime + controlPeriod * passage.songTimeStep;
+    const SXSegmentPlace next = SXSegmentPlace::find(segment, nextTime);
+    const float fadeGain = passage.soundRange.getSegmentFadeGain(nextTime);
+    if (fadeGain < SXPlayedNote::nearlySilent)
+        _note.stayUntil(nextTime);
+    const Scale scale(passage);
+    const double readRate = findPitchRatio(segment, next.entry, _note) * scale.ratio;
+    _readRateStep = (readRate - _readRate) / controlPeriod;
+    _line.step = (next.sample - _line.position) / controlPeriod;
+    _level.approach(SXReadTable(segment, segment.segmentTableA, next.entry) * fadeGain * scale.gain *
+                    (isMidAndSide(passage) ? 0.5f : 1));
+    _countdown = _note.countFramesToChange(passage, frame, controlPeriod);
+    passage.record(frame + controlPeriod, getRecordedPeriod(passage, next.entry), next.entry);
+    return true;
+}
+
+int32_t SXPhaseVocoderMode::countFramesToNote(int32_t limit) const noexcept {
+    if (_beginningNote == none)
+        return limit;
+    const double distance = static_cast<double>(_beginningNote - onsetLead) - _line.position;
+    const double frameCount = std::ceil(distance / _line.step);
+    return frameCount > 0 && frameCount < limit ? static_cast<int32_t>(frameCount) : limit;
+}
+
+void SXPhaseVocoderMode::awaitNoteAfter(const SXPlaySegment& segment, int32_t note) noexcept {
+    _awaitedIndex = note + 1;
+    const bool isSharp = _awaitedIndex < segment.getNoteCount() && segment.getOnsetBins(_awaitedIndex)[0] != 0;
+    _awaitedNote = isSharp ? getOnset(segment, _awaitedIndex) : none;
+}
+
+// Goes on up to the limit, or until the next frame is needed. Answers how far it came.
+int32_t SXPhaseVocoderMode::readOverlap(const SXPlayPassage& passage, int32_t frame, int32_t limit) noexcept {
+    const int32_t channelCount = passage.getChannelCount();
+    const float* const overlaps[] = {_overlaps[0].data() + 1, _overlaps[1].data() + 1};
+    const bool isCubic = passage.buffer.usesBestQuality;
+    SXSound sound;
+    int32_t count = 0;
+    for (; count < limit && _readPosition < hop; ++count) {
+        float samples[2] = {};
+        isCubic ? interpolateCubic(_readPosition, samples, overlaps, channelCount)
+                : interpolateLinear(_readPosition, samples, overlaps, channelCount);
+        const float level = _level.at(count);
+        sound[0][count] = samples[0] * level;
+        sound[1][count] = samples[1] * level;
+        _readPosition += _readRate;
+        _readRate += _readRateStep;
+    }
+
+    if (isMidAndSide(passage))
+        for (int32_t i = 0; i < count; ++i)
+            std::tie(sound[0][i], sound[1][i]) = std::pair(sound[0][i] + sound[1][i], sound[0][i] - sound[1][i]);
+    // Bins that were moved may add up to more than they did.
+    if (_isVocoding && passage.segment.limitsOutput)
+        for (SXSamples& samples : sound)
+            for (int32_t i = 0; i < count; ++i)
+                samples[i] = _tables.tableSoftLimit(samples[i]);
+    passage.add(sound, frame, count, {1, 0});
+    return count;
+}
+
+bool SXPhaseVocoderMode::isMidAndSide(const SXPlayPassage& passage) noexcept {
+    return passage.getChannelCount() > 1 && !passage.buffer.processesStereoChannelsSeparately;
+}
+
+float SXPhaseVocoderMode::getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept {
+    const float pitch = SXReadTable(passage.segment, passage.segment.segmentTableB, entry);
+    return static_cast<float>(passage.buffer.sampleRate) / (pitch * _note.getPitchFactor());
+}

@@ -1,0 +1,134 @@
+#include "Common/Model/Playing/SXPlaySegStruct.h"
+
+#include "Common/Model/Playing/SXPlaySegmentChecks.h"
+#include "Common/Model/Playing/SXSegmentCurves.h"
+#include "Common/Model/Playing/SXSegmentPlayer.h"
+#include "Common/Model/Playing/SXSonopticProcessor.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+
+ZK_DESCRIBE(SXPlaySegStruct);
+
+namespace {
+
+double preStartMargin = 128;
+
+// Samples around a cycle that stay in memory with it.
+constexpr int64_t cycleMargin = 10000;
+
+int64_t nextNumber = 1;
+
+// Whether the two read the same sound in the same way.
+bool sharePlayer(const SXPlaySegment& first, const SXPlaySegment& second) {
+    return first.soundFile.get() == second.soundFile.get() && first.isStereo == second.isStereo &&
+           first.sampleRate == second.sampleRate && (first.playMode == 0) == (second.playMode == 0);
+}
+
+} // namespace
+
+double SXPlaySegStruct::getPreStartMargin() { return preStartMargin; }
+void SXPlaySegStruct::setPreStartMargin(double seconds) { preStartMargin = seconds; }
+
+SXPlaySegStruct::SXPlaySegStruct() : _segment(std::make_shared<const SXPlaySegment>()) {}
+
+void SXPlaySegStruct::releaseObjects() {
+    stop();
+    ZKObject::releaseObjects();
+}
+
+void SXPlaySegStruct::set(SXPlaySegment next) {
+    _isWhole = SXCheckPlaySegment(next, *_segment);
+    next.number = nextNumber++;
+    if (!_isWhole || !sharePlayer(next, *_segment))
+        _player = nullptr;
+    _segment = std::make_shared<const SXPlaySegment>(std::move(next));
+    preparePlayer();
+    publish();
+}
+
+void SXPlaySegStruct::publish() {
+    if (_processor)
+        _processor->publish();
+}
+
+// -- Streaming
+
+void SXPlaySegStruct::preparePlayer() {
+    if (!_isStarted || !_isWhole || _player)
+        return;
+    _player = std::make_shared<SXSegmentPlayer>(*_segment);
+    if (SXSegmentSource* source = _player->getSource())
+        source->prepare(sampleForSongTime(_startTime));
+    refreshLoopCache();
+}
+
+void SXPlaySegStruct::start(double songTime) {
+    if (_isStarted)
+        return;
+    _isStarted = true;
+    _startTime = songTime;
+    preparePlayer();
+    publish();
+}
+
+void SXPlaySegStruct::stop() {
+    if (!_isStarted)
+        return;
+    _isStarted = false;
+    _player = nullptr;
+    publish();
+}
+
+void SXPlaySegStruct::follow(const ZKAudioTimeStamp* timeStamp) {
+    if (isNear(timeStamp))
+        start(timeStamp->getSongTime());
+    else
+        stop();
+}
+
+bool SXPlaySegStruct::isNear(const ZKAudioTimeStamp* timeStamp) const {
+    if (!timeStamp || !timeStamp->isSongTimeValid())
+        return false;
+    const double songTime = timeStamp->getSongTime();
+    const bool isInReach =
+        _segment->activeStart <= songTime + preStartMargin && songTime - preStartMargin <= _segment->activeEnd;
+    return _segment->playMode == 0 || isInReach || isCycleNear(songTime);
+}
+
+// Whether the segment will sound right after the cycle has begun anew.
+bool SXPlaySegStruct::isCycleNear(double songTime) const {
+    const auto setup = getTimeManager()->readSetup();
+    const ZKAudioTimeStamp* start = setup->cycleStart;
+    const ZKAudioTimeStamp* end = setup->cycleEnd;
+    if (setup->cycleMode != 1 || !start || !end || !start->isSongTimeValid() || !end->isSongTimeValid())
+        return false;
+    return songTime <= end->getSongTime() && songTime + preStartMargin >= end->getSongTime() &&
+           _segment->activeStart < start->getSongTime() + preStartMargin &&
+           start->getSongTime() - preStartMargin < _segment->activeEnd;
+}
+
+void SXPlaySegStruct::refreshLoopCache() {
+    SXSegmentSource* source = _player ? _player->getSource() : nullptr;
+    if (!source)
+        return;
+    const auto setup = getTimeManager()->readSetup();
+    const auto getTime = [](const ZKAudioTimeStamp* stamp) {
+        return stamp && stamp->isSongTimeValid() ? stamp->getSongTime() : 0;
+    };
+    const double start = getTime(setup->cycleStart);
+    const double end = getTime(setup->cycleEnd);
+    if (setup->cycleMode == 1 && _segment->activeEnd > start && _segment->activeStart < end)
+        source->keep(sampleForSongTime(std::max(start, _segment->activeStart)) - cycleMargin,
+                     sampleForSongTime(std::min(end, _segment->activeEnd)) + cycleMargin);
+    else
+        source->keep(0, 0);
+}
+
+ZKAudioTimeManager* SXPlaySegStruct::getTimeManager() const {
+    return _processor ? _processor->getTimeManager() : ZKAudioTimeManager::getDefaultTimeManager();
+}
+
+int64_t SXPlaySegStruct::sampleForSongTime(double songTime) const {
+    return static_cast<int64_t>(SXSegmentPlace::find(*_segment, songTime).sample);
+}

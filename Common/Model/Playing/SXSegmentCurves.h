@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Common/Model/Playing/SXPlaySegment.h"
+
+#include <algorithm>
+#include <cmath>
+
+// How the curves of a segment are read. A position in them is counted in entries.
+
+/// The curve between two entries. There is one more than the count, and a position beyond an end reads that end.
+template <class T>
+T SXInterpolate(const T* values, int32_t count, double position) noexcept {
+    position = std::clamp(position, 0.0, static_cast<double>(count));
+    const int32_t index = std::min(static_cast<int32_t>(position), count - 1);
+    return values[index] + (values[index + 1] - values[index]) * static_cast<T>(position - index);
+}
+
+/// What of the sound file plays at a song time, and where the curves tell of it.
+struct SXSegmentPlace {
+    double sample;
+    double entry;
+
+    static SXSegmentPlace find(const SXPlaySegment& segment, double songTime) noexcept {
+        const double time = (songTime - segment.activeStart) * segment.rate;
+        const double part = SXInterpolate(segment.timeMap->data(), segment.timeMapCount, time * segment.timeMapRate);
+        return {part * segment.sampleCount + segment.fileStartSample, part * segment.timeMapCount};
+    }
+};
+
+inline float SXReadTable(const SXPlaySegment& segment, const SXPlayTable<float>& table, double entry) noexcept {
+    return SXInterpolate(table->data(), segment.timeMapCount, entry);
+}
+
+inline float SXReadSourceCurve(const SXPlaySegment& segment, const SXPlayTable<float>& curve, double entry) noexcept {
+    return SXInterpolate(curve->data() + segment.curveOffset, segment.timeMapCount, entry);
+}
+
+/// The level, which is below 0 where either of its two entries is: there the sound has no pitch.
+inline float SXReadSignedLevel(const SXPlaySegment& segment, double entry) noexcept {
+    const int32_t index = std::clamp(static_cast<int32_t>(entry), 0, segment.timeMapCount - 1);
+    const float* levels = segment.sourceCurveC->data() + segment.curveOffset + index;
+    const float first = std::abs(levels[0]);
+    const float level = first + (std::abs(levels[1]) - first) * static_cast<float>(entry - index);
+    return levels[0] < 0 || levels[1] < 0 ? -level : level;
+}

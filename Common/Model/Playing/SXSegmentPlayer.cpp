@@ -1,0 +1,165 @@
+#include "Common/Model/Playing/SXSegmentPlayer.h"
+
+#include "Common/Model/Playing/SXClickMode.h"
+#include "Common/Model/Playing/SXDetectedPitchMode.h"
+#include "Common/Model/Playing/SXPeriodCrispMode.h"
+#include "Common/Model/Playing/SXPeriodSmoothMode.h"
+#include "Common/Model/Playing/SXPhaseVocoderMode.h"
+#include "Common/Model/Playing/SXSourceSpeedMode.h"
+#include "Common/Model/Playing/SXTimeMapMode.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+enum PlayMode : int32_t { Click, DetectedPitch, SourceSpeed, TimeMap, PhaseVocoder, PeriodSmooth, PeriodCrisp };
+
+// Song times are sums of steps, which miss by that much.
+constexpr double smallPartOfFrame = 1e-4;
+
+constexpr SXSoundRange always = {-std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(),
+                                 std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
+
+} // namespace
+
+SXSegmentPlayer::SXSegmentPlayer(const SXPlaySegment& segment) {
+    _modes[Click] = std::make_unique<SXClickMode>();
+    if (!segment.soundFile)
+        return;
+    _source = std::make_unique<SXSegmentSource>(segment);
+    _modes[DetectedPitch] = std::make_unique<SXDetectedPitchMode>();
+    _modes[SourceSpeed] = std::make_unique<SXSourceSpeedMode>();
+    _modes[TimeMap] = std::make_unique<SXTimeMapMode>();
+    _modes[PhaseVocoder] = std::make_unique<SXPhaseVocoderMode>();
+    _modes[PeriodSmooth] = std::make_unique<SXPeriodSmoothMode>();
+    _modes[PeriodCrisp] = std::make_unique<SXPeriodCrispMode>();
+}
+
+void SXSegmentPlayer::reset() noexcept {
+    _isRunning = false;
+    _rest.nextFrame = Rest::length;
+}
+
+int32_t SXSegmentPlayer::chooseMode(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+    const int32_t playMode = segment.playMode;
+    if (playMode == Click)
+        return Click;
+    if (buffer.playsOriginal)
+        return SourceSpeed;
+    if (buffer.playsDetectedPitch)
+        return DetectedPitch;
+    if (!buffer.isSlow || playMode == DetectedPitch || playMode == PhaseVocoder)
+        return playMode;
+    // The others run ahead of a position that moves slowly or back.
+    return playMode == SourceSpeed || playMode == TimeMap ? TimeMap : PeriodCrisp;
+}
+
+ZKRange SXSegmentPlayer::render(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+    const int32_t playMode = chooseMode(segment, buffer);
+    if (_isRunning && (!segment.isEnabled || playMode != _playModeInEffect || buffer.hasJumped))
+        leave(segment, buffer);
+    const int32_t restCount = addRest(buffer);
+    if (!segment.isEnabled || playMode >= modeCount)
+        return {0, restCount};
+
+    SXPlayPassage passage = makePassage(segment, buffer);
+    SXPlayMode& mode = *_modes[static_cast<size_t>(playMode)];
+    int32_t start = 0;
+    if (!_isRunning) {
+        start = skipToSound(passage);
+        if (passage.frameCount <= 0)
+            return {0, restCount};
+        mode.restart();
+        _playModeInEffect = playMode;
+    } else if (segment.number != _segmentNumber) {
+        mode.segmentDidChange(passage);
+    }
+    _segmentNumber = segment.number;
+    const int32_t count = mode.render(passage);
+    _isRunning = count == passage.frameCount;
+    _nextSongTime = passage.getSongTime(count);
+    _songTimeStep = passage.songTimeStep;
+    const int32_t end = std::max(restCount, count > 0 ? start + count : 0);
+    start = restCount > 0 ? 0 : start;
+    return {start, end - start};
+}
+
+SXPlayPassage SXSegmentPlayer::makePassage(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+    return {.segment = segment,
+            .buffer = buffer,
+            .soundRange =
+                segment.playMode == Click ? always : SXSoundRange::limitSegmentToPlayRange(segment, buffer.playRange),
+            .source = _source.get(),
+            .left = buffer.left,
+            .right = buffer.right,
+            .frameCount = buffer.frameCount,
+            .songTime = buffer.songTime,
+            .songTimeStep = buffer.songTimeStep,
+            .recorder = buffer.recorder,
+            .recordingTime = buffer.recordingTime};
+}
+
+// Shortens the passage to what sounds of it, and answers how many frames that is later.
+int32_t SXSegmentPlayer::skipToSound(SXPlayPassage& passage) noexcept {
+    const SXSoundRange& range = passage.soundRange;
+    const double endTime = passage.getSongTime(passage.frameCount);
+    const auto [firstTime, lastTime] = std::minmax({passage.songTime, endTime});
+    if (range.soundStart >= lastTime || range.soundEnd <= firstTime) {
+        passage.frameCount = 0;
+        return 0;
+    }
+    const double start = passage.songTimeStep < 0 ? range.soundEnd : range.soundStart;
+    const double distance = passage.songTimeStep != 0 ? (start - passage.songTime) / passage.songTimeStep : 0;
+    if (distance <= 0)
+        return 0;
+    const auto skipped = static_cast<int32_t>(std::ceil(distance - smallPartOfFrame));
+    passage.songTime = std::clamp(passage.getSongTime(skipped), range.soundStart, range.soundEnd);
+    passage.recordingTime = passage.getRecordingTime(skipped);
+    passage.frameCount -= skipped;
+    passage.left += skipped;
+    passage.right += passage.right ? skipped : 0;
+    return skipped;
+}
+
+// Lets the sound go on for a moment, aside, so that it can fade under what follows.
+void SXSegmentPlayer::leave(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+    _isRunning = false;
+    SXPlayMode& mode = *_modes[static_cast<size_t>(_playModeInEffect)];
+    Rest rest{};
+    rest.nextFrame = 0;
+    SXPlayPassage passage = makePassage(segment, buffer);
+    passage.left = rest.channels[0].data();
+    passage.right = buffer.right ? rest.channels[1].data() : nullptr;
+    passage.frameCount = Rest::length;
+    passage.songTime = _nextSongTime;
+    passage.songTimeStep = _songTimeStep;
+    passage.recorder = nullptr;
+    if (segment.number != _segmentNumber)
+        mode.segmentDidChange(passage);
+    mode.render(passage);
+
+    for (size_t channel = 0; channel < rest.channels.size(); ++channel) {
+        auto& samples = rest.channels[channel];
+        for (size_t i = 0; i < samples.size(); ++i)
+            samples[i] *= 1 - static_cast<float>(i + 1) / Rest::length;
+        // An earlier rest may not have ended.
+        for (auto i = static_cast<size_t>(_rest.nextFrame); i < samples.size(); ++i)
+            samples[i - static_cast<size_t>(_rest.nextFrame)] += _rest.channels[channel][i];
+    }
+    _rest = rest;
+}
+
+int32_t SXSegmentPlayer::addRest(const SXPlayBuffer& buffer) noexcept {
+    const int32_t count = std::min(Rest::length - _rest.nextFrame, buffer.frameCount);
+    const auto addChannel = [&](const auto& samples, float* out) {
+        for (int32_t i = 0; i < count; ++i)
+            out[i] += samples[static_cast<size_t>(_rest.nextFrame + i)];
+    };
+    addChannel(_rest.channels[0], buffer.left);
+    if (buffer.right)
+        addChannel(_rest.channels[1], buffer.right);
+    _rest.nextFrame += count;
+    return count;
+}

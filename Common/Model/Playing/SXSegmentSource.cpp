@@ -1,0 +1,189 @@
+#include "Common/Model/Playing/SXSegmentSource.h"
+
+#include "Common/Model/Playing/SXPlaySegment.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace {
+
+// Enough for the grains and the analysis frames around a position. A voice that reads from little memory leaves the
+// processor's caches to the others.
+constexpr double ringDuration = 0.3;
+constexpr uint32_t smallestCapacity = 8192;
+
+int32_t chooseCapacity(const SXPlaySegment& segment) {
+    const auto longest = static_cast<uint32_t>(segment.sampleRate * ringDuration);
+    const uint32_t needed = std::min(static_cast<uint32_t>(segment.sampleCount), longest);
+    return static_cast<int32_t>(std::bit_ceil(std::max(needed, smallestCapacity)));
+}
+
+// -- Readers of one ring
+
+using Line = SXSegmentSource::Line;
+using Positions = SXSegmentSource::Positions;
+
+double getPlace(const Line& line, int32_t index) noexcept { return line.position + index * line.step; }
+double getPlace(const Positions& positions, int32_t index) noexcept { return positions[static_cast<size_t>(index)]; }
+
+double findFirstPlace(const Line& line, int32_t count) noexcept {
+    return std::min(line.position, getPlace(line, count - 1));
+}
+double findFirstPlace(const Positions& positions, int32_t count) noexcept {
+    return *std::min_element(positions.begin(), positions.begin() + count);
+}
+
+// Between the second and the third of four samples.
+float interpolate(float before, float first, float second, float after, float fraction) noexcept {
+    const float linear = second - first * 0.5f - before * (1 / 3.0f) - after * (1 / 6.0f);
+    const float square = (before + second) * 0.5f - first;
+    const float cube = (after - before) * (1 / 6.0f) + (first - second) * 0.5f;
+    return first + fraction * (linear + fraction * (square + fraction * cube));
+}
+
+template <bool isCubic, class Sample>
+float readSample(const Sample& getSample, int32_t index, float fraction) noexcept {
+    if constexpr (isCubic)
+        return interpolate(getSample(index - 1), getSample(index), getSample(index + 1), getSample(index + 2),
+                           fraction);
+    const float sample = getSample(index);
+    return sample + (getSample(index + 1) - sample) * fraction;
+}
+
+template <bool isCubic, class Places>
+void readRing(const ZKAudioSampleRing& ring, const Places& places, float* out, int32_t count) noexcept {
+    const float* samples = ring.storage.data();
+    const int32_t mask = ring.mask;
+    for (int32_t i = 0; i < count; ++i) {
+        const double place = getPlace(places, i);
+        const auto index = static_cast<int32_t>(place);
+        out[i] = readSample<isCubic>([=](int32_t sample) { return samples[sample & mask]; }, index,
+                                     static_cast<float>(place - index));
+    }
+}
+
+template <bool isCubic, class Places>
+void readRingNearBeginning(const ZKAudioSampleRing& ring, const Places& places, float* out, int32_t count) noexcept {
+    const auto getSample = [&](int32_t sample) {
+        return sample < 0 ? 0 : ring.storage[static_cast<size_t>(sample & ring.mask)];
+    };
+    for (int32_t i = 0; i < count; ++i) {
+        const double place = std::max(getPlace(places, i), -3.0);
+        const double index = std::floor(place);
+        out[i] = readSample<isCubic>(getSample, static_cast<int32_t>(index), static_cast<float>(place - index));
+    }
+}
+
+// The recording at its own speed: all samples lie at the same fraction between two others.
+template <bool isCubic>
+void readInStep(const float* samples, float fraction, float* out, int32_t count) noexcept {
+    if (fraction == 0) {
+        std::copy_n(samples, count, out);
+        return;
+    }
+    for (int32_t i = 0; i < count; ++i)
+        out[i] = readSample<isCubic>([=](int32_t sample) { return samples[sample]; }, i, fraction);
+}
+
+template <bool isCubic>
+bool readInStep(const ZKAudioSampleRing& ring, const Line& line, float* out, int32_t count) noexcept {
+    const auto index = static_cast<int32_t>(line.position);
+    const int32_t place = index & ring.mask;
+    if (line.step != 1 || place == 0 || place + count + 2 > ring.capacity)
+        return false;
+    readInStep<isCubic>(&ring.storage[static_cast<size_t>(place)], static_cast<float>(line.position - index), out,
+                        count);
+    return true;
+}
+
+template <bool isCubic>
+bool readInStep(const ZKAudioSampleRing& ring, const Positions& positions, float* out, int32_t count) noexcept {
+    return false;
+}
+
+template <bool isCubic, class Places>
+void readChannel(const ZKAudioSampleRing& ring, const Places& places, float* out, int32_t count) noexcept {
+    if (findFirstPlace(places, count) < 1)
+        readRingNearBeginning<isCubic>(ring, places, out, count);
+    else if (!readInStep<isCubic>(ring, places, out, count))
+        readRing<isCubic>(ring, places, out, count);
+}
+
+} // namespace
+
+// -- Editing side
+
+SXSegmentSource::SXSegmentSource(const SXPlaySegment& segment)
+    : _soundFile(segment.soundFile), _client(_soundFile->addClient()),
+      _rings(segment.isStereo ? 2 : 1, ZKAudioSampleRing(chooseCapacity(segment))) {
+    for (ZKAudioSampleRing& ring : _rings)
+        _ringPointers.push_back(&ring);
+}
+
+SXSegmentSource::~SXSegmentSource() { _soundFile->removeClient(_client); }
+
+void SXSegmentSource::prepare(int64_t sample) {
+    const int32_t capacity = _rings.front().capacity;
+    _client->requestRange(std::max<int64_t>(sample - capacity / 2, 0), capacity,
+                          ZKSoundFile::getCachePrefetchDuration(), ZKSoundFile::getCacheBufferDuration());
+}
+
+void SXSegmentSource::keep(int64_t start, int64_t end) {
+    const auto first = static_cast<int32_t>(std::max<int64_t>(start, 0));
+    _client->setPlayRange(first, static_cast<int32_t>(std::max<int64_t>(end - first, 0)),
+                          ZKSoundFile::getCachePrefetchDuration(), ZKSoundFile::getCacheBufferDuration());
+}
+
+// -- Audio thread
+
+bool SXSegmentSource::require(int64_t first, int64_t end) noexcept {
+    first = std::max<int64_t>(first, 0);
+    end = std::max(first, end);
+    for (int32_t channel = 0; channel < getChannelCount(); ++channel) {
+        ZKAudioSampleRing& ring = _rings[static_cast<size_t>(channel)];
+        if (ring.start >= 0 && ring.start <= first && end <= ring.start + ring.capacity)
+            continue;
+        // Some more in the direction in which it goes, so that the next passages find theirs.
+        const int32_t spare = ring.capacity / 8;
+        const int64_t start = first < ring.start ? std::max<int64_t>(first - spare, 0) : first;
+        const auto count = static_cast<int32_t>(std::min<int64_t>(end + spare - start, ring.capacity));
+        if (!_client->fillSampleRing(&ring, channel, start, count, ZKSoundFile::getCachePrefetchDuration(),
+                                     ZKSoundFile::getCacheBufferDuration()))
+            return false;
+    }
+    return true;
+}
+
+void SXSegmentSource::read(Channel channel, Interpolation interpolation, Line line, SXSamples& samples,
+                           int32_t count) const noexcept {
+    readPlaces(channel, interpolation, line, samples, count);
+}
+
+void SXSegmentSource::read(Channel channel, Interpolation interpolation, const Positions& positions, SXSamples& samples,
+                           int32_t count) const noexcept {
+    readPlaces(channel, interpolation, positions, samples, count);
+}
+
+template <class Places>
+void SXSegmentSource::readPlaces(Channel channel, Interpolation interpolation, const Places& places, SXSamples& samples,
+                                 int32_t count) const noexcept {
+    const auto read = [&](Channel ring, SXSamples& out) {
+        if (interpolation == Interpolation::Linear)
+            readChannel<false>(_rings[ring], places, out.values, count);
+        else
+            readChannel<true>(_rings[ring], places, out.values, count);
+    };
+    read(channel == Right ? Right : Left, samples);
+    if (channel == Mixed) {
+        SXSamples others;
+        read(Right, others);
+        for (int32_t i = 0; i < count; ++i)
+            samples[i] = (samples[i] + others[i]) * 0.5f;
+    }
+    if (interpolation == Interpolation::LimitedCubic)
+        for (int32_t i = 0; i < count; ++i)
+            samples[i] = std::clamp(samples[i], -1.0f, 1.0f);
+}

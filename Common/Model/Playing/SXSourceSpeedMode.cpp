@@ -1,0 +1,54 @@
+#include "Common/Model/Playing/SXSourceSpeedMode.h"
+
+#include "Common/Model/Playing/SXSegmentCurves.h"
+
+namespace {
+
+// Sample rates that differ by less are the same.
+constexpr double rateTolerance = 0.1;
+// In seconds: what is left of a move and taken at once, and the part of a longer one that a control period takes.
+constexpr double smallJump = 0.002;
+constexpr double jumpPart = 0.1;
+
+double findEntry(const SXPlaySegment& segment, double segmentTime) {
+    return std::clamp(segmentTime * segment.timeMapRate, 0.0, static_cast<double>(segment.timeMapCount));
+}
+
+} // namespace
+
+void SXSourceSpeedMode::begin(const SXPlayPassage& passage, const Period& period) noexcept {
+    const SXPlaySegment& segment = passage.segment;
+    _activeStart = segment.activeStart;
+    _positionJump = 0;
+    _segmentTime = period.songTime - segment.activeStart;
+
+    const double samplesPerSecond = segment.timeMapRate / segment.timeMapCount * segment.sampleCount;
+    _line.position = _segmentTime * samplesPerSecond + segment.fileStartSample;
+    _line.step = segment.sampleRate / passage.buffer.sampleRate;
+    if (std::abs(segment.sampleRate - passage.buffer.sampleRate) < rateTolerance) // sample for sample
+        _line = {std::floor(_line.position + 0.5), 1};
+
+    const double entry = findEntry(segment, _segmentTime);
+    passage.startRecording(period.frame, getPeriod(segment, entry), entry);
+}
+
+double SXSourceSpeedMode::follow(const SXPlayPassage& passage, const Period& period) noexcept {
+    const SXPlaySegment& segment = passage.segment;
+    followMove(segment);
+    _segmentTime += period.nextTime - period.songTime;
+    const double entry = findEntry(segment, _segmentTime);
+    passage.record(period.frame + controlPeriod, getPeriod(segment, entry), entry);
+    return entry;
+}
+
+void SXSourceSpeedMode::followMove(const SXPlaySegment& segment) noexcept {
+    _positionJump += _activeStart - segment.activeStart;
+    _activeStart = segment.activeStart;
+    const double part = std::abs(_positionJump) <= smallJump ? _positionJump : _positionJump * jumpPart;
+    _segmentTime += part;
+    _positionJump -= part;
+}
+
+float SXSourceSpeedMode::getPeriod(const SXPlaySegment& segment, double entry) const noexcept {
+    return SXReadSourceCurve(segment, segment.sourceCurveA, entry) / static_cast<float>(_line.step);
+}
