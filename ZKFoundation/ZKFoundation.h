@@ -39,7 +39,7 @@
 #include "ZKFoundation/Values/ZKDate.h"
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKFoundation/Values/ZKNumber.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Values/ZKValue.h"
 
 #include "ZKFoundation/Collections/ZKDictionary.h"

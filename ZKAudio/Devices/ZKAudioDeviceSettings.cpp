@@ -35,7 +35,7 @@ bool contains(ZKList* numbers, double value) {
 // The stored channel count, if it is the user's to choose, or the greatest.
 int32_t chooseChannelCount(ZKString* key, int32_t maximum) {
     const std::optional<double> stored = readPreference(key);
-    return stored && ZKAudioDevice::allowsChannelCountSelection() ? ZKTruncate<int32_t>(*stored) : maximum;
+    return stored && ZKAudioDevice::allowsChannelCountSelection() ? ZKTruncate(*stored) : maximum;
 }
 
 // Not yet read from the preferences: -1.
@@ -52,7 +52,7 @@ void ZKAudioDevice::loadPreferences() {
                                                                                      : getDefaultSampleRate());
     }
     const std::optional<double> bufferSize = readPreference("ZKDefaultAudioBufferSize"_zk);
-    chooseBufferSize(bufferSize && contains(getAvailableBufferSizes(), *bufferSize) ? ZKTruncate<int32_t>(*bufferSize)
+    chooseBufferSize(bufferSize && contains(getAvailableBufferSizes(), *bufferSize) ? ZKTruncate(*bufferSize)
                                                                                     : getDefaultBufferSize());
     setDeviceInputChannelCount(chooseChannelCount("ZKDefaultAudioInputChannelCount"_zk, getMaximumInputChannelCount()));
     setDeviceOutputChannelCount(

@@ -54,7 +54,7 @@ void ZKParametricEqualizer::setQOctaves(float octaves) { setQ(std::exp2(octaves)
 float ZKParametricEqualizer::getQOctaves() const { return std::log2(_q.load(std::memory_order_relaxed)); }
 
 void ZKParametricEqualizer::editParameterAtIndex(float value, int32_t index) {
-    registerUndoWithTarget(this, "editParameterAtIndex", "vfi", getParameterValue(index), index);
+    registerUndo<&ZKParametricEqualizer::editParameterAtIndex>(getParameterValue(index), index);
     enqueueEvent(ZKAudioProcessorEvent::createWithParameter(index, value, 0));
 }
 

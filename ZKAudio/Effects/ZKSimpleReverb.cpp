@@ -3,7 +3,7 @@
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <bit>
@@ -107,7 +107,7 @@ ZKString* ZKSimpleReverb::getParameterValueText(int32_t index, float value) {
     case DryLevel: return ZKString::createWithFormat("%f", parameters[index].getMeaning(value));
     case Gain: return ZKString::createWithFormat("%f %%", value);
     case Damping:
-    case Width: return ZKString::createWithFormat("%i", ZKTruncate<int32_t>(value * 100));
+    case Width: return ZKString::createWithFormat("%i", ZKTruncate(value * 100));
     default: return ""_zk;
     }
 }

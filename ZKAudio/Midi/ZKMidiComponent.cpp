@@ -37,7 +37,7 @@ void ZKMidiComponent::sendPacket(ZKMidiEventPacket* packet) {
 
 void ZKMidiComponent::_addConnection(ZKMidiConnection* connection) {
     ZKAssert(connection);
-    registerUndoWithTarget(this, "_removeConnection", "v@", connection);
+    registerUndo<&ZKMidiComponent::_removeConnection>(connection);
     _connections->addObject(connection);
     updateDestinations();
 }
@@ -45,7 +45,7 @@ void ZKMidiComponent::_addConnection(ZKMidiConnection* connection) {
 void ZKMidiComponent::_removeConnection(ZKMidiConnection* connection) {
     ZKAssert(connection);
     ZKAssert(_connections->containsObject(connection));
-    registerUndoWithTarget(this, "_addConnection", "v@", connection);
+    registerUndo<&ZKMidiComponent::_addConnection>(connection);
     _connections->removeObject(connection);
     updateDestinations();
 }

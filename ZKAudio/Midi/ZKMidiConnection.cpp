@@ -36,15 +36,16 @@ void ZKMidiConnection::disconnect() {
     }
 }
 
-void ZKMidiConnection::_setSource(ZKMidiComponent* source) { setEnd(_source, source, "_setSource"); }
-
-void ZKMidiConnection::_setDestination(ZKMidiComponent* destination) {
-    setEnd(_destination, destination, "_setDestination");
-}
-
-void ZKMidiConnection::setEnd(ZKRef<ZKMidiComponent>& end, ZKMidiComponent* component, const char* setterName) {
+template <auto Setter>
+void ZKMidiConnection::setEnd(ZKRef<ZKMidiComponent>& end, ZKMidiComponent* component) {
     // The connection stands in no document: its component knows who records what it does.
     if (ZKMidiComponent* recorder = component ? component : end.get())
-        recorder->registerUndoWithTarget(this, setterName, "v@", end.get());
+        recorder->registerUndoOn<Setter>(this, end);
     end = component;
+}
+
+void ZKMidiConnection::_setSource(ZKMidiComponent* source) { setEnd<&ZKMidiConnection::_setSource>(_source, source); }
+
+void ZKMidiConnection::_setDestination(ZKMidiComponent* destination) {
+    setEnd<&ZKMidiConnection::_setDestination>(_destination, destination);
 }

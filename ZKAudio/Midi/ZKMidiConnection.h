@@ -17,7 +17,8 @@ public:
     void _setDestination(ZKMidiComponent* destination);
 
 private:
-    void setEnd(ZKRef<ZKMidiComponent>& end, ZKMidiComponent* component, const char* setterName);
+    template <auto Setter>
+    void setEnd(ZKRef<ZKMidiComponent>& end, ZKMidiComponent* component);
 
     ZKRef<ZKMidiComponent> _source;
     ZKRef<ZKMidiComponent> _destination;

@@ -2,7 +2,7 @@
 
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 
@@ -73,7 +73,7 @@ void ZKMidiEvent::setBytes(uint8_t status, uint8_t data1, uint8_t data2) {
 double ZKMidiEvent::setSongPosition(double quarterNotes, bool rounding) {
     constexpr double tolerance = 0.00001; // a position that is a sixteenth note but for rounding errors counts as one
     const double sixteenths = std::max(0.0, quarterNotes) * 4 + (rounding ? 0.5 : tolerance);
-    const int32_t position = ZKTruncate<int32_t>(sixteenths);
+    const int32_t position = ZKTruncate(sixteenths);
     setBytes(SongPosition, position & 0x7F, position >> 7 & 0x7F);
     return position * 0.25;
 }

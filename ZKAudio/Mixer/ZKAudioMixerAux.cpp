@@ -25,13 +25,13 @@ ZKModelObjectChangeKind* ZKAudioMixerAux::getGainChangeKind() {
 ZKModelObject* ZKAudioMixerAux::getSuperobject() { return _mixer; }
 
 void ZKAudioMixerAux::_setMixer(ZKAudioMixer* mixer) {
-    registerUndoWithTarget(this, "_setMixer", "v@", _mixer);
+    registerUndo<&ZKAudioMixerAux::_setMixer>(_mixer);
     _mixer = mixer;
 }
 
 void ZKAudioMixerAux::setGainFloatValue(float gain) {
     ZKAudioMixer::edit(_mixer, this, getGainChangeKind(), [&] {
-        registerUndoWithTarget(this, "setGainFloatValue", "vf", _gain);
+        registerUndo<&ZKAudioMixerAux::setGainFloatValue>(_gain);
         _gain = gain;
     });
 }

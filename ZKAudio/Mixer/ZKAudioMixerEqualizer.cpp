@@ -16,7 +16,7 @@ void ZKAudioMixerEqualizer::releaseObjects() {
 }
 
 void ZKAudioMixerEqualizer::setProcessor(ZKAudioProcessor* processor) {
-    registerUndoWithTarget(this, "setProcessor", "v@", _processor.get());
+    registerUndo<&ZKAudioMixerEqualizer::setProcessor>(_processor);
     if (_processor)
         _processor->setSuperobject(nullptr);
     if (processor)

@@ -48,7 +48,7 @@ void ZKAudioMixerInsert::exchangeProcessor(ZKAudioProcessor* processor) {
 
 void ZKAudioMixerInsert::setIsBypassing(bool isBypassing) {
     ZKAudioMixer::edit(getMixer(), this, getProcessorChangeKind(), [&] {
-        registerUndoWithTarget(this, "setIsBypassing", "vc", _isBypassing);
+        registerUndo<&ZKAudioMixerInsert::setIsBypassing>(_isBypassing);
         _isBypassing = isBypassing;
     });
 }

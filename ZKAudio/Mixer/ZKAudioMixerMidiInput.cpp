@@ -5,7 +5,7 @@
 #include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 
@@ -29,7 +29,7 @@ ZKList* ZKAudioMixerMidiInput::takeEvents(const ZKAudioTimeStamp* timeStamp, dou
     const bool isTimeKnown = timeStamp && timeStamp->isSystemTimeValid();
     while (ZKMidiEventPacket* packet = _queue->popPacket()) {
         const double seconds = isTimeKnown ? packet->getTimeStamp() - timeStamp->getSystemTime() : 0;
-        const int32_t frame = std::clamp(ZKTruncate<int32_t>(seconds * sampleRate), 0, std::max(frames - 1, 0));
+        const int32_t frame = std::clamp(ZKTruncate(seconds * sampleRate), 0, std::max(frames - 1, 0));
         for (ZKMidiEvent* event : ZKEach<ZKMidiEvent>(packet->getEvents()))
             addEvent(event, frame);
     }

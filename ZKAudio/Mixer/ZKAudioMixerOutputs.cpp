@@ -155,7 +155,7 @@ void ZKAudioMixer::setMainOutChannel(int32_t firstIndex, int32_t channelCount) {
     ZKAssertNamed(firstIndex >= 0 && firstIndex % 2 == 0, "(firstIndex % 2) == 0");
     ZKAssert(channelCount == 2);
     edit(this, this, getMainOutChangeKind(), [&] {
-        registerUndoWithTarget(this, "setMainOutChannel", "vii", _mainOutFirstChannel, mainOutChannelCount);
+        registerUndo<&ZKAudioMixer::setMainOutChannel>(_mainOutFirstChannel, mainOutChannelCount);
         _mainOutFirstChannel = firstIndex;
     });
 }
@@ -187,8 +187,7 @@ void ZKAudioMixer::_setGainForOutputChannelAtIndex(float gain, int32_t index) {
     if (index < 0 || index >= getNumberOfOutputChannels())
         return;
     edit(this, this, getGainChangeKind(), [&] {
-        registerUndoWithTarget(this, "_setGainForOutputChannelAtIndex", "vfi", getGainForOutputChannelAtIndex(index),
-                               index);
+        registerUndo<&ZKAudioMixer::_setGainForOutputChannelAtIndex>(getGainForOutputChannelAtIndex(index), index);
         _outputGains->replaceElementAtIndex(&gain, index);
     });
 }
@@ -201,7 +200,7 @@ float ZKAudioMixer::getMasterGainFloatValue() const {
 
 void ZKAudioMixer::setMasterGainFloatValue(float gain) {
     edit(this, this, getGainChangeKind(), [&] {
-        registerUndoWithTarget(this, "setMasterGainFloatValue", "vf", getMasterGainFloatValue());
+        registerUndo<&ZKAudioMixer::setMasterGainFloatValue>(getMasterGainFloatValue());
         for (int32_t index = _mainOutFirstChannel; isMainOutChannel(index) && index < getNumberOfOutputChannels();
              ++index)
             _outputGains->replaceElementAtIndex(&gain, index);

@@ -67,7 +67,7 @@ void ZKAudioMixerTrack::observedObjectDidChange(ZKModelObject* sender, ZKModelOb
 }
 
 void ZKAudioMixerTrack::_setMixer(ZKAudioMixer* mixer) {
-    registerUndoWithTarget(this, "_setMixer", "v@", _mixer);
+    registerUndo<&ZKAudioMixerTrack::_setMixer>(_mixer);
     _mixer = mixer;
 }
 
@@ -77,21 +77,21 @@ void ZKAudioMixerTrack::setTitle(ZKString* title) {
     if (_type == ZKAudioMixerGroupTrack && title && title->isEqual("Main"_zk))
         return ZKLog("Cannot use %s as a group tracks title.", title);
     ZKAudioMixer::edit(_mixer, this, getTitleChangeKind(), [&] {
-        registerUndoWithTarget(this, "setTitle", "v@", _title.get());
+        registerUndo<&ZKAudioMixerTrack::setTitle>(_title);
         _title = title;
     });
 }
 
 void ZKAudioMixerTrack::setGainFloatValue(float gain) {
     ZKAudioMixer::edit(_mixer, this, getGainChangeKind(), [&] {
-        registerUndoWithTarget(this, "setGainFloatValue", "vf", _gain);
+        registerUndo<&ZKAudioMixerTrack::setGainFloatValue>(_gain);
         _gain = gain;
     });
 }
 
 void ZKAudioMixerTrack::setPanFloatValue(float pan) {
     ZKAudioMixer::edit(_mixer, this, getPanoramaChangeKind(), [&] {
-        registerUndoWithTarget(this, "setPanFloatValue", "vf", _pan);
+        registerUndo<&ZKAudioMixerTrack::setPanFloatValue>(_pan);
         _pan = pan;
     });
 }
@@ -100,7 +100,7 @@ void ZKAudioMixerTrack::setIsInvisible(bool isInvisible) {
     if (isInvisible == _isInvisible)
         return;
     ZKAudioMixer::edit(_mixer, this, getConfigurationChangeKind(), [&] {
-        registerUndoWithTarget(this, "setIsInvisible", "vc", _isInvisible);
+        registerUndo<&ZKAudioMixerTrack::setIsInvisible>(_isInvisible);
         _isInvisible = isInvisible;
         updateIsAudible();
         if (_mixer)
@@ -129,7 +129,7 @@ void ZKAudioMixerTrack::setChannelFormat(int32_t channelFormat) {
     ZKAssertNamed(channelFormat == ZKAudioMono || channelFormat == ZKAudioStereo,
                   "format == ZKAudioMono || format == ZKAudioStereo");
     ZKAudioMixer::edit(_mixer, this, getChannelFormatChangeKind(), [&] {
-        registerUndoWithTarget(this, "setChannelFormat", "vi", _channelFormat);
+        registerUndo<&ZKAudioMixerTrack::setChannelFormat>(_channelFormat);
         _channelFormat = channelFormat;
         if (_type == ZKAudioMixerInstrumentTrack && _outProcessor && !getSourceInputFormat())
             setOutProcessor(nullptr);
@@ -144,7 +144,7 @@ bool ZKAudioMixerTrack::canChangeChannelFormat() const {
 
 void ZKAudioMixerTrack::setOutProcessor(ZKAudioProcessor* processor) {
     ZKAudioMixer::edit(_mixer, this, getConfigurationChangeKind(), [&] {
-        registerUndoWithTarget(this, "setOutProcessor", "v@", _outProcessor.get());
+        registerUndo<&ZKAudioMixerTrack::setOutProcessor>(_outProcessor);
         _outProcessor = processor;
     });
 }

@@ -11,7 +11,7 @@
 
 void ZKAudioMixerTrack::setIsMuted(bool isMuted) {
     ZKAudioMixer::edit(_mixer, this, getMuteChangeKind(), [&] {
-        registerUndoWithTarget(this, "setIsMuted", "vc", _isMuted);
+        registerUndo<&ZKAudioMixerTrack::setIsMuted>(_isMuted);
         _isMuted = isMuted;
         updateIsAudible();
     });
@@ -21,7 +21,7 @@ void ZKAudioMixerTrack::setIsSolo(bool isSolo) {
     if (!_mixer || isSolo == _isSolo)
         return;
     ZKAudioMixer::edit(_mixer, this, getSoloChangeKind(), [&] {
-        registerUndoWithTarget(this, "setIsSolo", "vc", _isSolo);
+        registerUndo<&ZKAudioMixerTrack::setIsSolo>(_isSolo);
         _isSolo = isSolo;
         _mixer->updateAudibilityOfTracks();
     });

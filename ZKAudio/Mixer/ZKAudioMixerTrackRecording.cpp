@@ -17,7 +17,7 @@
 
 void ZKAudioMixerTrack::setIsRecording(bool isRecording) {
     ZKAudioMixer::edit(_mixer, this, getRecordingChangeKind(), [&] {
-        registerUndoWithTarget(this, "setIsRecording", "vc", _isRecording);
+        registerUndo<&ZKAudioMixerTrack::setIsRecording>(_isRecording);
         _isRecording = isRecording;
     });
     updateRecordingState();

@@ -26,7 +26,7 @@ void readChannels(ZKString* string, int32_t& first, int32_t& count) {
 
 void ZKAudioMixerTrack::setInChannels(int32_t first, int32_t count) {
     ZKAudioMixer::edit(_mixer, this, getInChangeKind(), [&] {
-        registerUndoWithTarget(this, "setInChannelStringValue", "v@", getInChannelStringValue());
+        registerUndo<&ZKAudioMixerTrack::setInChannelStringValue>(getInChannelStringValue());
         _inFirstChannel = first;
         _inChannelCount = std::clamp(count, 1, 2);
     });
@@ -55,7 +55,7 @@ void ZKAudioMixerTrack::setDefaultInput(int32_t channel) {
 
 void ZKAudioMixerTrack::setIsRoutedToMainOut(bool isRoutedToMainOut) {
     ZKAudioMixer::edit(_mixer, this, getOutChangeKind(), [&] {
-        registerUndoWithTarget(this, "setIsRoutedToMainOut", "vc", _isRoutedToMainOut);
+        registerUndo<&ZKAudioMixerTrack::setIsRoutedToMainOut>(_isRoutedToMainOut);
         _isRoutedToMainOut = isRoutedToMainOut;
         updateIsAudible();
     });
@@ -73,7 +73,7 @@ void ZKAudioMixerTrack::setOutGroupTrack(ZKAudioMixerTrack* groupTrack) {
     if (groupTrack && groupTrack->reaches(this))
         return ZKLog("Cannot route %s to %s: the sound would go in a circle.", _title, groupTrack->getTitle());
     ZKAudioMixer::edit(_mixer, this, getOutChangeKind(), [&] {
-        registerUndoWithTarget(this, "setOutGroupTrack", "v@", _outGroupTrack.get());
+        registerUndo<&ZKAudioMixerTrack::setOutGroupTrack>(_outGroupTrack);
         _outGroupTrack = groupTrack;
     });
 }
@@ -99,8 +99,8 @@ void ZKAudioMixerTrack::setOutChannelStringValue(ZKString* string) {
         return ZKLog("Cannot route %s to %s: the sound would go in a circle.", _title, string);
     ZKAudioMixer::edit(_mixer, this, getOutChangeKind(), [&] {
         if (_outGroupTrack) // its title may be missing, or there twice
-            registerUndoWithTarget(this, "setOutGroupTrack", "v@", _outGroupTrack.get());
-        registerUndoWithTarget(this, "setOutChannelStringValue", "v@", getOutChannelStringValue());
+            registerUndo<&ZKAudioMixerTrack::setOutGroupTrack>(_outGroupTrack);
+        registerUndo<&ZKAudioMixerTrack::setOutChannelStringValue>(getOutChannelStringValue());
         _isRoutedToMainOut = isMain;
         _outGroupTrack = groupTrack;
         if (!isMain && !groupTrack)
@@ -131,14 +131,14 @@ float ZKAudioMixerTrack::getAuxGainFloatValueAtIndex(int32_t index) const { retu
 
 void ZKAudioMixerTrack::setAuxGainFloatValueAtIndex(float gain, int32_t index) {
     ZKAudioMixer::edit(_mixer, this, getAuxGainChangeKind(), [&] {
-        registerUndoWithTarget(this, "setAuxGainFloatValueAtIndex", "vfi", getAuxGainFloatValueAtIndex(index), index);
+        registerUndo<&ZKAudioMixerTrack::setAuxGainFloatValueAtIndex>(getAuxGainFloatValueAtIndex(index), index);
         setAuxSend(getAuxSend(index) < 0 ? -gain : gain, index);
     });
 }
 
 void ZKAudioMixerTrack::setIsAuxBypassingAtIndex(bool isBypassing, int32_t index) {
     ZKAudioMixer::edit(_mixer, this, getAuxBypassChangeKind(), [&] {
-        registerUndoWithTarget(this, "setIsAuxBypassingAtIndex", "vci", isAuxBypassingAtIndex(index), index);
+        registerUndo<&ZKAudioMixerTrack::setIsAuxBypassingAtIndex>(isAuxBypassingAtIndex(index), index);
         const float gain = getAuxGainFloatValueAtIndex(index);
         setAuxSend(isBypassing ? -gain : gain, index);
     });
@@ -156,8 +156,8 @@ void ZKAudioMixerTrack::removeAuxSendAtIndex(int32_t index) {
         return;
     // An undo makes the send anew, and then does these from the last to the first.
     if (const float gain = getAuxGainFloatValueAtIndex(index); gain > 0) {
-        registerUndoWithTarget(this, "setIsAuxBypassingAtIndex", "vci", isAuxBypassingAtIndex(index), index);
-        registerUndoWithTarget(this, "setAuxGainFloatValueAtIndex", "vfi", gain, index);
+        registerUndo<&ZKAudioMixerTrack::setIsAuxBypassingAtIndex>(isAuxBypassingAtIndex(index), index);
+        registerUndo<&ZKAudioMixerTrack::setAuxGainFloatValueAtIndex>(gain, index);
     }
     _auxSends->removeElementAtIndex(index);
 }

@@ -23,14 +23,14 @@ ZKAudioMixerInsert* ZKAudioMixerTrack::getInsertAtIndex(int32_t index) const {
 
 void ZKAudioMixerTrack::_insertInsertAtIndex(ZKAudioMixerInsert* insert, int32_t index) {
     ZKAudioMixer::edit(_mixer, this, getInsertsChangeKind(), [&] {
-        registerUndoWithTarget(this, "_removeInsert", "v@", insert);
+        registerUndo<&ZKAudioMixerTrack::_removeInsert>(insert);
         insertSlot(_inserts, insert, index);
     });
 }
 
 void ZKAudioMixerTrack::_removeInsert(ZKAudioMixerInsert* insert) {
     ZKAudioMixer::edit(_mixer, this, getInsertsChangeKind(), [&] {
-        registerUndoWithTarget(this, "_insertInsertAtIndex", "v@i", insert, _inserts->getIndexOfObject(insert));
+        registerUndo<&ZKAudioMixerTrack::_insertInsertAtIndex>(insert, _inserts->getIndexOfObject(insert));
         removeSlot(_inserts, insert);
     });
 }
@@ -54,15 +54,14 @@ ZKAudioMixerEqualizer* ZKAudioMixerTrack::getEqualizerAtIndex(int32_t index) con
 
 void ZKAudioMixerTrack::_insertEqualizerAtIndex(ZKAudioMixerEqualizer* equalizer, int32_t index) {
     ZKAudioMixer::edit(_mixer, this, getEqualizersChangeKind(), [&] {
-        registerUndoWithTarget(this, "_removeEqualizer", "v@", equalizer);
+        registerUndo<&ZKAudioMixerTrack::_removeEqualizer>(equalizer);
         insertSlot(_equalizers, equalizer, index);
     });
 }
 
 void ZKAudioMixerTrack::_removeEqualizer(ZKAudioMixerEqualizer* equalizer) {
     ZKAudioMixer::edit(_mixer, this, getEqualizersChangeKind(), [&] {
-        registerUndoWithTarget(this, "_insertEqualizerAtIndex", "v@i", equalizer,
-                               _equalizers->getIndexOfObject(equalizer));
+        registerUndo<&ZKAudioMixerTrack::_insertEqualizerAtIndex>(equalizer, _equalizers->getIndexOfObject(equalizer));
         removeSlot(_equalizers, equalizer);
     });
 }

@@ -14,7 +14,7 @@ void ZKAudioMixer::_addTrack(ZKAudioMixerTrack* track) { _insertTrackAtIndex(tra
 
 void ZKAudioMixer::_insertTrackAtIndex(ZKAudioMixerTrack* track, int32_t index) {
     edit(this, this, getTracksChangeKind(), [&] {
-        registerUndoWithTarget(this, "_removeTrack", "v@", track);
+        registerUndo<&ZKAudioMixer::_removeTrack>(track);
         _tracks->insertObjectAtIndex(track, index);
         track->_setMixer(this);
         track->updateAuxSendCount();
@@ -33,7 +33,7 @@ void ZKAudioMixer::_removeTrack(ZKAudioMixerTrack* track) {
     const ZKRef<ZKAudioMixerTrack> removedTrack = track;
     track->closeRecordingFile();
     edit(this, this, getTracksChangeKind(), [&] {
-        registerUndoWithTarget(this, "_insertTrackAtIndex", "v@i", track, index);
+        registerUndo<&ZKAudioMixer::_insertTrackAtIndex>(track, index);
         if (track == _permanentlyProcessedTrack)
             setPermanentlyProcessedTrack(nullptr);
         _tracks->removeObjectAtIndex(index);
@@ -59,7 +59,7 @@ void ZKAudioMixer::updateAudibilityOfTracks() {
 
 void ZKAudioMixer::_setTrackOrder(ZKList* tracks) {
     edit(this, this, getTracksChangeKind(), [&] {
-        registerUndoWithTarget(this, "_setTrackOrder", "v@", ZKList::createWithList(_tracks));
+        registerUndo<&ZKAudioMixer::_setTrackOrder>(ZKList::createWithList(_tracks));
         _tracks->setObjectsInOrderOfList(tracks);
         updateVisibleTracks();
     });
@@ -138,7 +138,7 @@ void ZKAudioMixer::setPermanentlyProcessedTrack(ZKAudioMixerTrack* track) {
     if (track == _permanentlyProcessedTrack)
         return;
     const Edit edit(this);
-    registerUndoWithTarget(this, "setPermanentlyProcessedTrack", "v@", _permanentlyProcessedTrack.get());
+    registerUndo<&ZKAudioMixer::setPermanentlyProcessedTrack>(_permanentlyProcessedTrack);
     const ZKRef<ZKAudioMixerTrack> oldTrack = std::exchange(_permanentlyProcessedTrack, track);
     for (ZKAudioMixerTrack* changedTrack : {track, oldTrack.get()})
         if (changedTrack)
@@ -151,7 +151,7 @@ void ZKAudioMixer::_addAux(ZKAudioMixerAux* aux) { _insertAuxAtIndex(aux, getNum
 
 void ZKAudioMixer::_insertAuxAtIndex(ZKAudioMixerAux* aux, int32_t index) {
     edit(this, this, getAuxsChangeKind(), [&] {
-        registerUndoWithTarget(this, "_removeAux", "v@", aux);
+        registerUndo<&ZKAudioMixer::_removeAux>(aux);
         _auxs->insertObjectAtIndex(aux, index);
         for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
             track->insertAuxSendAtIndex(index);
@@ -169,7 +169,7 @@ void ZKAudioMixer::_removeAux(ZKAudioMixerAux* aux) {
     edit(this, this, getAuxsChangeKind(), [&] {
         for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
             track->removeAuxSendAtIndex(index);
-        registerUndoWithTarget(this, "_insertAuxAtIndex", "v@i", aux, index);
+        registerUndo<&ZKAudioMixer::_insertAuxAtIndex>(aux, index);
         _auxs->removeObjectAtIndex(index);
         aux->stopProcessing();
         aux->_setMixer(nullptr);
@@ -203,7 +203,7 @@ void ZKAudioMixer::removeInsertSlot() {
 }
 
 void ZKAudioMixer::_setNumberofInserts(int32_t number) {
-    registerUndoWithTarget(this, "_setNumberofInserts", "vi", _numberOfInserts);
+    registerUndo<&ZKAudioMixer::_setNumberofInserts>(_numberOfInserts);
     _numberOfInserts = number;
     didChangeWithKind(getInsertsChangeKind());
 }
@@ -225,7 +225,7 @@ void ZKAudioMixer::removeEqualizerSlot() {
 }
 
 void ZKAudioMixer::_setNumberOfEqualizers(int32_t number) {
-    registerUndoWithTarget(this, "_setNumberOfEqualizers", "vi", _numberOfEqualizers);
+    registerUndo<&ZKAudioMixer::_setNumberOfEqualizers>(_numberOfEqualizers);
     _numberOfEqualizers = number;
     didChangeWithKind(getEqualizersChangeKind());
 }

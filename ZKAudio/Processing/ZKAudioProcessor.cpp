@@ -36,7 +36,7 @@ void ZKAudioProcessor::releaseObjects() {
 void ZKAudioProcessor::setSuperobject(ZKModelObject* superobject) {
     if (superobject == _superobject)
         return;
-    registerUndoWithTarget(this, "setSuperobject", "v@", _superobject);
+    registerUndo<&ZKAudioProcessor::setSuperobject>(_superobject);
     _superobject = superobject;
 }
 

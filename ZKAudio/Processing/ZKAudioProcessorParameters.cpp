@@ -5,7 +5,7 @@
 #include "ZKFoundation/Collections/ZKStorage.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 
@@ -18,7 +18,7 @@ ZKString* ZKAudioProcessor::getParameterValueText(int32_t index, float value) {
     case OnOffParameter: return value == 0 ? "No"_zk : "Yes"_zk;
     case ListParameter: {
         ZKList* values = getParameterValueList(index);
-        const int32_t entry = ZKTruncate<int32_t>(value);
+        const int32_t entry = ZKTruncate(value);
         return values && entry >= 0 && entry < values->getCount() ? values->getObjectAtIndex<ZKString>(entry) : ""_zk;
     }
     default: return ZKString::createWithFormat("%0.2f", value);

@@ -1,6 +1,6 @@
 #include "ZKAudio/Processing/ZKSmpteTime.h"
 
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 

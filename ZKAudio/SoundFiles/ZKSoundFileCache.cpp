@@ -4,7 +4,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 
@@ -51,7 +51,7 @@ void ZKSoundFileCache::loadBlock(int32_t block, std::byte* buffer) {
 static_assert(decltype(ZKFileCacheRequest::blocks)::is_always_lock_free);
 
 int64_t ZKSoundFileCache::countFrames(double seconds) const noexcept {
-    return seconds > 0 ? ZKTruncate<int32_t>(seconds * _sampleRate) : 0;
+    return seconds > 0 ? ZKTruncate(seconds * _sampleRate) : 0;
 }
 
 bool ZKSoundFileCache::setRequestRange(ZKFileCacheRequest* request, int64_t start, int64_t count) noexcept {

@@ -5,7 +5,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <utility>
 
@@ -18,7 +18,7 @@ void ZKSoundFileRecorder::startRecording(ZKSoundFile* soundFile) {
     ZKAssert(soundFile->getChannelCount() == getInputChannelCount());
     ZKAssert(getBufferSize() > 0);
     stopRecording();
-    const auto queuedFrames = ZKTruncate<int32_t>(soundFile->getSampleRate() * queuedSeconds);
+    const auto queuedFrames = ZKTruncate(soundFile->getSampleRate() * queuedSeconds);
     _soundFile = soundFile;
     _queue.set(std::make_shared<ZKSoundFileWriteQueue>(getInputChannelFormat(), getBufferSize(), queuedFrames));
     _flushTimer.start(flushInterval, [this] { flush(); });

@@ -8,7 +8,7 @@
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 // How ZKSoundFile writes samples, at once or later.
 
@@ -38,7 +38,7 @@ void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds) {
     constexpr double writeInterval = 0.333333;
     ZKAssert(framesPerBuffer > 0);
     _writeQueue.set(std::make_shared<ZKSoundFileWriteQueue>(_channelFormat, framesPerBuffer,
-                                                            ZKTruncate<int32_t>(_sampleRate * seconds)));
+                                                            ZKTruncate(_sampleRate * seconds)));
     _writeTimer.start(writeInterval, [this] {
         try {
             syncWriteBuffers();

@@ -7,7 +7,7 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <array>

@@ -9,7 +9,7 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKDate.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <mutex>
 

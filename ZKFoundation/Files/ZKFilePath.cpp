@@ -13,7 +13,7 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKDate.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <vector>

@@ -11,7 +11,7 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKDate.h"
 #include "ZKFoundation/Values/ZKNumber.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 ZK_DESCRIBE(ZKWindowsFilePath);
 

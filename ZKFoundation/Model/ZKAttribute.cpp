@@ -42,17 +42,17 @@ ZKFormatter* ZKAttribute::getDefaultFormatter() const { return _defaultFormatter
 void ZKAttribute::setDefaultFormatter(ZKFormatter* formatter) { _defaultFormatter = formatter; }
 
 void ZKAttribute::_editName(ZKString* name) {
-    registerUndoWithTarget(this, "_editName", "v@", getName());
+    registerUndo<&ZKAttribute::_editName>(getName());
     setName(name);
 }
 
 void ZKAttribute::_editType(ZKAttributeType* type) {
-    registerUndoWithTarget(this, "_editType", "v@", _type);
+    registerUndo<&ZKAttribute::_editType>(_type);
     setType(type);
 }
 
 void ZKAttribute::_editDefaultFormatter(ZKFormatter* formatter) {
-    registerUndoWithTarget(this, "_editDefaultFormatter", "v@", _defaultFormatter);
+    registerUndo<&ZKAttribute::_editDefaultFormatter>(_defaultFormatter);
     setDefaultFormatter(formatter);
 }
 

@@ -78,22 +78,22 @@ ZKAttributeType* ZKAttributeType::getAttributeTypeForClassname(ZKString* classna
 }
 
 void ZKAttributeType::_editName(ZKString* name) {
-    registerUndoWithTarget(this, "_editName", "v@", _name);
+    registerUndo<&ZKAttributeType::_editName>(_name);
     setName(name);
 }
 
 void ZKAttributeType::_editCType(ZKString* cType) {
-    registerUndoWithTarget(this, "_editCType", "v@", _cType);
+    registerUndo<&ZKAttributeType::_editCType>(_cType);
     setCType(cType);
 }
 
 void ZKAttributeType::_editClassname(ZKString* classname) {
-    registerUndoWithTarget(this, "_editClassname", "v@", _classname);
+    registerUndo<&ZKAttributeType::_editClassname>(_classname);
     setClassname(classname);
 }
 
 void ZKAttributeType::_editEnumName(ZKString* enumName) {
-    registerUndoWithTarget(this, "_editEnumName", "v@", _enumName);
+    registerUndo<&ZKAttributeType::_editEnumName>(_enumName);
     _enumName = enumName;
 }
 

@@ -82,7 +82,7 @@ ZKDictionary* ZKClassModel::getUserInfo() {
 }
 
 void ZKClassModel::_editIsEditable(bool isEditable) {
-    registerUndoWithTarget(this, "_editIsEditable", "vb", _isEditable);
+    registerUndo<&ZKClassModel::_editIsEditable>(_isEditable);
     setIsEditable(isEditable);
 }
 

@@ -222,9 +222,15 @@ void ZKEditingContext::registerUndoInvocation(ZKMethodInvocation* invocation) {
         _undoManager->registerUndoInvocation(invocation);
 }
 
-void ZKEditingContext::registerInverse(ZKObject* object, const char* methodName, ZKObject* value, ZKString* key) {
+void ZKEditingContext::registerUndoInvocationOnce(ZKMethodInvocation* invocation) {
+    recordChange(invocation->getTarget());
     if (_undoManager)
-        _undoManager->registerUndoWithTarget(object, methodName, "v@@b", value, key, false);
+        _undoManager->registerUndoInvocationOnce(invocation);
+}
+
+void ZKEditingContext::registerOldValue(ZKObject* object, ZKObject* value, ZKString* key) {
+    if (_undoManager)
+        _undoManager->registerUndoOn<&ZKObject::_setValueForKeyDirectly>(object, value, key, false);
 }
 
 bool ZKEditingContext::ownsDestination(ZKObject* object, ZKString* key) {
@@ -239,7 +245,7 @@ void ZKEditingContext::recordChange(ZKObject* object) {
 
 void ZKEditingContext::recordScalarEdit(ZKObject* object, ZKString* key, const void* newValue, const char* typeName) {
     recordChange(object);
-    registerInverse(object, "_setValueForKeyDirectly", object->_getValueForKeyDirectly(key), key);
+    registerOldValue(object, object->_getValueForKeyDirectly(key), key);
 }
 
 void ZKEditingContext::recordValueEdit(ZKObject* object, ZKString* key, ZKObject* newValue) {
@@ -249,7 +255,7 @@ void ZKEditingContext::recordValueEdit(ZKObject* object, ZKString* key, ZKObject
     auto* newList = ZKCast<ZKList>(newValue);
     if (newList && newList->getCount() != (oldList ? oldList->getCount() : 0))
         return recordListEdit(object, key, oldList, newList);
-    registerInverse(object, "_setValueForKeyDirectly", oldList ? ZKList::createWithList(oldList) : oldValue, key);
+    registerOldValue(object, oldList ? ZKList::createWithList(oldList) : oldValue, key);
 }
 
 void ZKEditingContext::recordListEdit(ZKObject* object, ZKString* key, ZKList* oldList, ZKList* newList) {
@@ -268,8 +274,8 @@ void ZKEditingContext::recordListEdit(ZKObject* object, ZKString* key, ZKList* o
 void ZKEditingContext::recordAddition(ZKObject* object, ZKString* key, ZKObject* element) {
     recordChange(object);
     if (_undoManager)
-        _undoManager->registerUndoWithTarget(object, "_removeObjectFromRelationshipWithKeyDirectly", "v@@c", element,
-                                             key, false);
+        _undoManager->registerUndoOn<&ZKObject::_removeObjectFromRelationshipWithKeyDirectly>(object, element, key,
+                                                                                              false);
     if (ownsDestination(object, key))
         insertObjectIfNeeded(element);
 }
@@ -283,11 +289,10 @@ void ZKEditingContext::recordRemoval(ZKObject* object, ZKString* key, ZKObject* 
     auto* list = ZKCast<ZKList>(object->getValueForKey(key));
     const int32_t index = list ? list->getIndexOfObjectIdenticalTo(element) : -1;
     if (_undoManager && index >= 0)
-        _undoManager->registerUndoWithTarget(object, "_insertObjectIntoRelationshipWithKeyAtIndexDirectly", "v@@ic",
-                                             element, key, index, false);
+        _undoManager->registerUndoOn<&ZKObject::_insertObjectIntoRelationshipWithKeyAtIndexDirectly>(object, element,
+                                                                                                     key, index, false);
     else if (_undoManager)
-        _undoManager->registerUndoWithTarget(object, "_addObjectToRelationshipWithKeyDirectly", "v@@c", element, key,
-                                             false);
+        _undoManager->registerUndoOn<&ZKObject::_addObjectToRelationshipWithKeyDirectly>(object, element, key, false);
     if (ownsDestination(object, key))
         deleteObjectIfRegistered(element);
 }

@@ -22,6 +22,7 @@ public:
     /// Keeps the fault for `getFaultObject`.
     void resolveFault(ZKObject* fault) override;
     void registerUndoInvocation(ZKMethodInvocation* invocation) override;
+    void registerUndoInvocationOnce(ZKMethodInvocation* invocation) override;
 
     // -- Registered objects; an object comes and goes with what it owns
 
@@ -97,7 +98,7 @@ public:
 private:
     class Trigger;
 
-    void registerInverse(ZKObject* object, const char* methodName, ZKObject* value, ZKString* key);
+    void registerOldValue(ZKObject* object, ZKObject* value, ZKString* key);
     void recordListEdit(ZKObject* object, ZKString* key, ZKList* oldList, ZKList* newList);
     bool ownsDestination(ZKObject* object, ZKString* key);
 

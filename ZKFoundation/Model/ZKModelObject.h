@@ -17,7 +17,7 @@ public:
 /// be switched off, as often as it is later switched on again. The undo manager is that of the tree's top.
 ///
 ///     void SXTrack::setTitle(ZKString* title) {
-///         registerUndoWithTarget(this, "setTitle", "v@", _title.get());
+///         registerUndo<&SXTrack::setTitle>(_title);
 ///         _title = title;
 ///         didChangeWithKind(titleChangeKind());
 ///     }
@@ -29,6 +29,7 @@ public:
     static ZKString* getChangeKindKey();
 
     void registerUndoInvocation(ZKMethodInvocation* invocation) override;
+    void registerUndoInvocationOnce(ZKMethodInvocation* invocation) override;
 
     // -- The tree: who lives in a container overrides the superobject, a container its subobjects
 
@@ -81,13 +82,6 @@ public:
 
     /// The top of a tree that owns an undo manager overrides this.
     virtual ZKUndoManager* getUndoManager();
-    /// Records only the first call of that method on that target within a user action, as while a slider is dragged.
-    template <class... Arguments>
-    void registerUndoOnceWithTarget(ZKObject* target, const char* methodName, const char* signature,
-                                    Arguments... arguments) {
-        registerUndoInvocationOnce(ZKMethodInvocation::createInvocation(target, methodName, signature, arguments...));
-    }
-    virtual void registerUndoInvocationOnce(ZKMethodInvocation* invocation);
     virtual void discardUndoFrame();
     /// Lasts until the undo manager closes its current frame.
     virtual void disableUndoRegistration();

@@ -17,12 +17,12 @@ ZK_DESCRIBE(ZKProperty)
     .unannouncedMethod<&ZKProperty::_editIsTransient>("_editIsTransient");
 
 void ZKProperty::_editKey(ZKString* key) {
-    registerUndoWithTarget(this, "_editKey", "v@", _key);
+    registerUndo<&ZKProperty::_editKey>(_key);
     setKey(key);
 }
 
 void ZKProperty::_editIsTransient(bool isTransient) {
-    registerUndoWithTarget(this, "_editIsTransient", "vc", _isTransient);
+    registerUndo<&ZKProperty::_editIsTransient>(_isTransient);
     setIsTransient(isTransient);
 }
 

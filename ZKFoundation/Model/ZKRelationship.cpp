@@ -111,18 +111,18 @@ ZKString* ZKRelationship::getInverseRelationshipKey() {
 // -- Undoable setters
 
 void ZKRelationship::_editNameToSource(ZKString* name) {
-    registerUndoWithTarget(this, "_editNameToSource", "v@", _nameToSource);
+    registerUndo<&ZKRelationship::_editNameToSource>(_nameToSource);
     setNameToSource(name);
 }
 
 void ZKRelationship::_editSourceClassname(ZKString* classname) {
-    registerUndoWithTarget(this, "_editSourceClassname", "v@", _sourceClassname);
+    registerUndo<&ZKRelationship::_editSourceClassname>(_sourceClassname);
     setSourceClassname(classname);
 }
 
 void ZKRelationship::_editNameToDestination(ZKString* name) {
     ZKString* oldName = getKey() ? ZKString::createWithString(getKey()) : nullptr;
-    registerUndoWithTarget(this, "_editNameToDestination", "v@", getKey());
+    registerUndo<&ZKRelationship::_editNameToDestination>(getKey());
     setNameToDestination(name);
     ZKClassDescription* owner = getOwnerClassDescription();
     if (owner && owner->getClassModel())
@@ -130,31 +130,31 @@ void ZKRelationship::_editNameToDestination(ZKString* name) {
 }
 
 void ZKRelationship::_editDestinationClassname(ZKString* classname) {
-    registerUndoWithTarget(this, "_editDestinationClassname", "v@", _destinationClassname);
+    registerUndo<&ZKRelationship::_editDestinationClassname>(_destinationClassname);
     setDestinationClassname(classname);
 }
 
 void ZKRelationship::_editSourceCardinality(ZKCardinality cardinality) {
-    registerUndoWithTarget(this, "_editSourceCardinality", "vC", _sourceCardinality);
+    registerUndo<&ZKRelationship::_editSourceCardinality>(_sourceCardinality);
     setSourceCardinality(cardinality);
 }
 
 void ZKRelationship::_editDestinationCardinality(ZKCardinality cardinality) {
-    registerUndoWithTarget(this, "_editDestinationCardinality", "vC", _destinationCardinality);
+    registerUndo<&ZKRelationship::_editDestinationCardinality>(_destinationCardinality);
     setDestinationCardinality(cardinality);
 }
 
 void ZKRelationship::_editSourceOwnsDestination(bool owns) {
-    registerUndoWithTarget(this, "_editSourceOwnsDestination", "vc", _sourceOwnsDestination);
+    registerUndo<&ZKRelationship::_editSourceOwnsDestination>(_sourceOwnsDestination);
     setSourceOwnsDestination(owns);
 }
 
 void ZKRelationship::_editSourceRetainsDestination(bool retains) {
-    registerUndoWithTarget(this, "_editSourceRetainsDestination", "vc", _sourceRetainsDestination);
+    registerUndo<&ZKRelationship::_editSourceRetainsDestination>(_sourceRetainsDestination);
     setSourceRetainsDestination(retains);
 }
 
 void ZKRelationship::_editIsDestinationListOrdered(bool isOrdered) {
-    registerUndoWithTarget(this, "_editIsDestinationListOrdered", "vc", _isDestinationListOrdered);
+    registerUndo<&ZKRelationship::_editIsDestinationListOrdered>(_isDestinationListOrdered);
     _isDestinationListOrdered = isOrdered;
 }

@@ -18,16 +18,11 @@ public:
 
     ZKUndoManager();
 
-    // -- Recording; `registerUndoWithTarget` ends here too
+    // -- Recording; `registerUndo` and its kin end here
 
     void registerUndoInvocation(ZKMethodInvocation* invocation) override;
     /// Records nothing when this user action has already registered that method of that target here.
-    template <class... Arguments>
-    void registerUndoOnceWithTarget(ZKObject* target, const char* methodName, const char* signature,
-                                    Arguments... arguments) {
-        registerUndoInvocationOnce(ZKMethodInvocation::createInvocation(target, methodName, signature, arguments...));
-    }
-    void registerUndoInvocationOnce(ZKMethodInvocation* invocation);
+    void registerUndoInvocationOnce(ZKMethodInvocation* invocation) override;
     void addMethodInvocation(ZKMethodInvocation* invocation);
     void disableUndoRegistration() { _isRegistrationDisabled = true; }
     void enableUndoRegistration() { _isRegistrationDisabled = false; }

@@ -297,7 +297,7 @@ bool ZKClassDescription::isUnhandledActionName(ZKString* actionName) {
 // -- Undoable setters
 
 void ZKClassDescription::_editClassname(ZKString* classname) {
-    registerUndoWithTarget(this, "_editClassname", "v@", _classname);
+    registerUndo<&ZKClassDescription::_editClassname>(_classname);
     ZKRef<ZKString> oldName = _classname ? ZKString::createWithString(_classname) : nullptr;
     setClassname(classname);
     if (_classModel)
@@ -305,32 +305,32 @@ void ZKClassDescription::_editClassname(ZKString* classname) {
 }
 
 void ZKClassDescription::_editSuperClassname(ZKString* superClassname) {
-    registerUndoWithTarget(this, "_editSuperClassname", "v@", _superClassname);
+    registerUndo<&ZKClassDescription::_editSuperClassname>(_superClassname);
     setSuperClassname(superClassname);
 }
 
 void ZKClassDescription::_editVersion(int32_t version) {
-    registerUndoWithTarget(this, "_editVersion", "vi", _version);
+    registerUndo<&ZKClassDescription::_editVersion>(_version);
     setVersion(version);
 }
 
 void ZKClassDescription::_editIsAttributeClass(bool isAttributeClass) {
-    registerUndoWithTarget(this, "_editIsAttributeClass", "vc", _isAttributeClass);
+    registerUndo<&ZKClassDescription::_editIsAttributeClass>(_isAttributeClass);
     _isAttributeClass = isAttributeClass;
 }
 
 void ZKClassDescription::_editAttributes(ZKList* attributes) {
-    registerUndoWithTarget(this, "_editAttributes", "v@", ZKList::createWithList(_attributes));
+    registerUndo<&ZKClassDescription::_editAttributes>(ZKList::createWithList(_attributes));
     setAttributes(attributes);
 }
 
 void ZKClassDescription::_editRelationships(ZKList* relationships) {
-    registerUndoWithTarget(this, "_editRelationships", "v@", ZKList::createWithList(_relationships));
+    registerUndo<&ZKClassDescription::_editRelationships>(ZKList::createWithList(_relationships));
     setRelationships(relationships);
 }
 
 void ZKClassDescription::_editActionNames(ZKList* actionNames) {
-    registerUndoWithTarget(this, "_editActionNames", "v@", ZKList::createWithList(_actionNames));
+    registerUndo<&ZKClassDescription::_editActionNames>(ZKList::createWithList(_actionNames));
     setActionNames(actionNames);
 }
 

@@ -6,6 +6,8 @@
 #include "ZKFoundation/Runtime/ZKArgument.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
+#include <array>
+#include <string_view>
 #include <type_traits>
 #include <utility>
 
@@ -102,7 +104,22 @@ template <class Method>
 struct Caller;
 template <class Owner, class Result, class... Arguments>
 struct Caller<Result (Owner::*)(Arguments...)> {
+    using Class = Owner;
     using MethodSignature = Signature<Result, Arguments...>;
+
+    /// Values as the method takes them; those that it would not take do not compile.
+    template <class... Values>
+    static std::array<ZKArgument, sizeof...(Arguments)> getArguments(const Values&... values) {
+        static_assert(sizeof...(Values) == sizeof...(Arguments), "The method takes another number of arguments.");
+        return {getArgument<std::remove_cvref_t<Arguments>>(values)...};
+    }
+    template <class Argument, class Value>
+    static ZKArgument getArgument(const Value& value) {
+        static_assert(std::is_convertible_v<const Value&, Argument>, "The method takes an argument of another type.");
+        static_assert(!(std::is_floating_point_v<Value> && std::is_integral_v<Argument>),
+                      "The method takes an integer here.");
+        return ZKArgument(static_cast<Argument>(value));
+    }
 
     template <class Class, auto Method>
     static ZKObject* invoke(ZKObject* target, ZKMethodArguments& arguments) {
@@ -121,6 +138,28 @@ struct Caller<Result (Owner::*)(Arguments...)> {
 };
 template <class Owner, class Result, class... Arguments>
 struct Caller<Result (Owner::*)(Arguments...) const> : Caller<Result (Owner::*)(Arguments...)> {};
+
+template <auto Method, class Class = typename Caller<decltype(Method)>::Class>
+ZKMethod makeMethod(const char* name, bool isAnnounced = false) {
+    using Caller = Caller<decltype(Method)>;
+    return {.name = name,
+            .signature = Caller::MethodSignature::text,
+            .isAnnounced = isAnnounced,
+            .invoke = &Caller::template invoke<Class, Method>};
+}
+
+template <auto Method>
+consteval auto getMethodName() {
+    constexpr std::string_view text = __PRETTY_FUNCTION__; // "... [with auto Method = &SXTrack::setTitle]"
+    constexpr size_t end = text.find_first_of(";]", text.find("Method = "));
+    constexpr size_t begin = text.rfind("::", end) + 2;
+    std::array<char, end - begin + 1> name{};
+    text.copy(name.data(), end - begin, begin);
+    return name;
+}
+/// The name of a method as its class declares it.
+template <auto Method>
+constexpr auto methodName = getMethodName<Method>();
 
 template <class Class>
 ZKObject* (*factoryOf())() {

@@ -162,11 +162,7 @@ private:
     }
     template <auto Method>
     Builder&& add(const char* name, bool isAnnounced) {
-        using Caller = ZKClassMembers::Caller<decltype(Method)>;
-        _methods.push_back({.name = name,
-                            .signature = Caller::MethodSignature::text,
-                            .isAnnounced = isAnnounced,
-                            .invoke = &Caller::template invoke<Class, Method>});
+        _methods.push_back(ZKClassMembers::makeMethod<Method, Class>(name, isAnnounced));
         return std::move(*this);
     }
 

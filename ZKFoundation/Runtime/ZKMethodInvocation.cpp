@@ -22,20 +22,45 @@ ZKRef<ZKMethodInvocation> ZKMethodInvocation::newInvocation(ZKObject* target, co
     invocation->_methodName = selector;
     invocation->_target = target;
     invocation->setMethodSignature(signature);
+    invocation->setValues(values);
+    return invocation;
+}
 
-    const int32_t slotCount = invocation->_arguments.getCount();
+ZKRef<ZKMethodInvocation> ZKMethodInvocation::newInvocation(ZKObject* target, const ZKUndoMethod& method,
+                                                            std::span<const ZKArgument> values) {
+    ZKAssert(target);
+    ZKRef<ZKMethodInvocation> invocation = ZKNew<ZKMethodInvocation>();
+    invocation->_method = &method;
+    invocation->_methodName = method.name;
+    invocation->_target = target;
+    invocation->setMethodSignature(method.signature);
+    invocation->setValues(values);
+    return invocation;
+}
+
+void ZKMethodInvocation::setValues(std::span<const ZKArgument> values) {
+    const int32_t slotCount = _arguments.getCount();
     const int32_t valueCount = static_cast<int32_t>(values.size());
     // A value for the result may stand first.
-    int32_t slot = signature[0] != 'v' && valueCount == slotCount ? 0 : 1;
+    int32_t slot = _signature[0] != 'v' && valueCount == slotCount ? 0 : 1;
     if (slot + valueCount != slotCount)
         ZKRaiseException("ZKInvalidArgumentException", "%i arguments do not fit the signature %s of %s.", valueCount,
-                         signature, selector);
+                         _signature, _methodName);
     for (const ZKArgument& value : values) {
         // Callers also write 0 or NULL for no object.
-        const bool isNull = invocation->_arguments[slot].getKind() == '@' && value.isZero();
-        invocation->_arguments.set(slot++, isNull ? ZKArgument(nullptr) : value);
+        const bool isNull = _arguments[slot].getKind() == '@' && value.isZero();
+        _arguments.set(slot++, isNull ? ZKArgument(nullptr) : value);
     }
-    return invocation;
+}
+
+void ZKMethodInvocation::setMethodName(const char* methodName) {
+    _methodName = methodName;
+    _method = nullptr;
+}
+
+void ZKMethodInvocation::setTarget(ZKObject* target) {
+    _target = target;
+    _method = nullptr;
 }
 
 void ZKMethodInvocation::setMethodSignature(const char* signature) {
@@ -57,6 +82,11 @@ const ZKArgument& ZKMethodInvocation::getArgumentAtIndex(int32_t index) const {
     return _arguments[index + 1];
 }
 
+const ZKUndoMethod* ZKMethodInvocation::findUndoMethod() const {
+    const bool isInClassTable = !_method && _target->getClassTable().findMethod(_methodName);
+    return _method || isInClassTable ? _method : ZKUndoMethod::find(_methodName, _target);
+}
+
 ZKObject* ZKMethodInvocation::invoke() {
     if (!_target || !_methodName)
         return nullptr;
@@ -64,7 +94,8 @@ ZKObject* ZKMethodInvocation::invoke() {
     // The target may let go of this invocation while it works.
     ZKRef<ZKMethodInvocation> self = this;
     ZKRef<ZKObject> target = _target;
-    ZKObject* result = target->performSelector(_methodName, _arguments);
+    const ZKUndoMethod* method = findUndoMethod();
+    ZKObject* result = method ? method->invoke(target, _arguments) : target->performSelector(_methodName, _arguments);
     return _signature[0] == 'v' ? nullptr : result;
 }
 

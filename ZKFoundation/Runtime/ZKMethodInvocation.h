@@ -1,12 +1,13 @@
 #pragma once
 
-#include "ZKFoundation/Runtime/ZKArgument.h"
+#include "ZKFoundation/Runtime/ZKUndoMethod.h"
 
 #include <initializer_list>
 #include <memory>
+#include <span>
 #include <string>
 
-/// A call that can be kept and made later: the target, the method's name and its arguments.
+/// A call that can be kept and made later: the target, the method and its arguments.
 ///
 /// The name and the signature are not copied: they are literals, or live as long as the invocation.
 class ZKMethodInvocation : public ZKObject {
@@ -20,10 +21,13 @@ public:
     }
     static ZKRef<ZKMethodInvocation> newInvocation(ZKObject* target, const char* methodName, const char* signature,
                                                    std::initializer_list<ZKArgument> values);
+    /// Checked by the compiler: `newInvocation<&SXTrack::setTitle>(track, title)`.
+    template <auto Method, class Target, class... Values>
+    static ZKRef<ZKMethodInvocation> newInvocation(const Target& target, const Values&... values);
 
-    void setMethodName(const char* methodName) { _methodName = methodName; }
+    void setMethodName(const char* methodName);
     const char* getMethodName() const { return _methodName; }
-    void setTarget(ZKObject* target) { _target = target; }
+    void setTarget(ZKObject* target);
     ZKObject* getTarget() const { return _target; }
     /// Once only.
     void setMethodSignature(const char* signature);
@@ -46,6 +50,13 @@ public:
     void finishDecodingWithCoder(ZKCoder* coder) override;
 
 private:
+    static ZKRef<ZKMethodInvocation> newInvocation(ZKObject* target, const ZKUndoMethod& method,
+                                                   std::span<const ZKArgument> values);
+    void setValues(std::span<const ZKArgument> values);
+    const ZKUndoMethod* findUndoMethod() const;
+
+    /// Null where only the name is known.
+    const ZKUndoMethod* _method = nullptr;
     const char* _methodName = nullptr;
     const char* _signature = nullptr;
     ZKRef<ZKObject> _target;
@@ -61,9 +72,33 @@ private:
     std::unique_ptr<Archived> _archived;
 };
 
+template <auto Method, class Target, class... Values>
+ZKRef<ZKMethodInvocation> ZKMethodInvocation::newInvocation(const Target& target, const Values&... values) {
+    using Caller = ZKClassMembers::Caller<decltype(Method)>;
+    typename Caller::Class* const object = target;
+    return newInvocation(object, ZKUndoMethod::of<Method>(), Caller::getArguments(values...));
+}
+
+template <auto Method, class Target, class... Arguments>
+void ZKObject::registerUndoOn(const Target& target, const Arguments&... arguments) {
+    registerUndoInvocation(ZKMethodInvocation::newInvocation<Method>(target, arguments...));
+}
+
+template <auto Method, class Target, class... Arguments>
+void ZKObject::registerUndoOnceOn(const Target& target, const Arguments&... arguments) {
+    registerUndoInvocationOnce(ZKMethodInvocation::newInvocation<Method>(target, arguments...));
+}
+
 template <class... Arguments>
 void ZKObject::registerUndoWithTarget(ZKObject* target, const char* methodName, const char* signature,
                                       Arguments... arguments) {
     registerUndoInvocation(
+        ZKMethodInvocation::newInvocation(target, methodName, signature, {ZKArgument(arguments)...}));
+}
+
+template <class... Arguments>
+void ZKObject::registerUndoOnceWithTarget(ZKObject* target, const char* methodName, const char* signature,
+                                          Arguments... arguments) {
+    registerUndoInvocationOnce(
         ZKMethodInvocation::newInvocation(target, methodName, signature, {ZKArgument(arguments)...}));
 }

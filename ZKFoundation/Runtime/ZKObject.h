@@ -167,12 +167,27 @@ public:
 
     // -- Changes
 
-    /// Records the call that takes a change back: a method of the target, its signature and its arguments. Callers
-    /// include ZKMethodInvocation.h.
+    /// Records the call that takes a change back, made on this object by `registerUndo` (see ZK_OBJECT) or on another
+    /// one:
+    ///
+    ///     registerUndo<&SXTrack::setTitle>(_title);
+    ///     registerUndoOn<&SXNote::setPitch>(note, note->getPitch());
+    ///
+    /// Callers include ZKMethodInvocation.h.
+    template <auto Method, class Target, class... Arguments>
+    void registerUndoOn(const Target& target, const Arguments&... arguments);
+    /// Records only the first call of that method on that target within a user action, as while a slider is dragged.
+    template <auto Method, class Target, class... Arguments>
+    void registerUndoOnceOn(const Target& target, const Arguments&... arguments);
+    /// The same for callers that have only a name and a signature.
     template <class... Arguments>
     void registerUndoWithTarget(ZKObject* target, const char* methodName, const char* signature,
                                 Arguments... arguments);
+    template <class... Arguments>
+    void registerUndoOnceWithTarget(ZKObject* target, const char* methodName, const char* signature,
+                                    Arguments... arguments);
     virtual void registerUndoInvocation(ZKMethodInvocation* invocation);
+    virtual void registerUndoInvocationOnce(ZKMethodInvocation* invocation);
     virtual void recordScalarEdit(const void* newValue, const char* typeName, ZKString* key);
     virtual void recordValueEdit(ZKObject* newValue, ZKString* key);
     virtual void recordAddition(ZKObject* object, ZKString* key);
@@ -228,6 +243,14 @@ public:                                                             \
     Class* init() {                                                 \
         ZKObject::init();                                           \
         return this;                                                \
+    }                                                               \
+    template <auto Method, class... Arguments>                      \
+    void registerUndo(const Arguments&... arguments) {              \
+        ZKObject::registerUndoOn<Method>(this, arguments...);       \
+    }                                                               \
+    template <auto Method, class... Arguments>                      \
+    void registerUndoOnce(const Arguments&... arguments) {          \
+        ZKObject::registerUndoOnceOn<Method>(this, arguments...);   \
     }                                                               \
                                                                     \
 private:                                                            \

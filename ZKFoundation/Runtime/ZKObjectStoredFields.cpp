@@ -273,8 +273,8 @@ void ZKObject::_setValueForKeyDirectly(ZKObject* value, ZKString* key, bool upda
         return;
     }
     if (!field.isGeometry() && registersOwnUndo(this, key))
-        registerUndoWithTarget(this, "_setValueForKeyDirectly", "v@@b",
-                               _getStoredValue(field.variable, field.attribute, nullptr), key, updateInverse);
+        registerUndoOn<&ZKObject::_setValueForKeyDirectly>(
+            this, _getStoredValue(field.variable, field.attribute, nullptr), key, updateInverse);
     if (field.isObject())
         field.variable->setObject(this, value);
     else
@@ -287,8 +287,8 @@ void ZKObject::_setScalarForKeyDirectly(const void* value, const char* typeName,
     if (!fits)
         ZKRaiseException("ZKKeyValueCodingException", "Cannot set scalar for key %s directly. Type mismatch.", key);
     if (shouldRegisterUndoForKey(key))
-        registerUndoWithTarget(this, "_setValueForKeyDirectly", "v@@b",
-                               _getStoredValue(field.variable, field.attribute, nullptr), key, false);
+        registerUndoOn<&ZKObject::_setValueForKeyDirectly>(
+            this, _getStoredValue(field.variable, field.attribute, nullptr), key, false);
     std::memcpy(field.variable->getAddress(this), value, field.variable->size);
 }
 
@@ -314,8 +314,7 @@ void ZKObject::_insertObjectIntoRelationshipWithKeyAtIndexDirectly(ZKObject* obj
     if (shouldRecordChangeForKey(key))
         recordInsertion(object, key, index);
     if (updateInverse && registersOwnUndo(this, key))
-        registerUndoWithTarget(this, "_removeObjectFromRelationshipWithKeyDirectly", "v@@c", object, key,
-                               updateInverse);
+        registerUndoOn<&ZKObject::_removeObjectFromRelationshipWithKeyDirectly>(this, object, key, updateInverse);
     list->insertObjectAtIndex(object, index);
     if (!updateInverse)
         return;
@@ -339,8 +338,8 @@ void ZKObject::_removeObjectFromRelationshipWithKeyDirectly(ZKObject* object, ZK
     if (shouldRecordChangeForKey(key))
         recordRemoval(element, key);
     if (updateInverse && registersOwnUndo(this, key))
-        registerUndoWithTarget(this, "_insertObjectIntoRelationshipWithKeyAtIndexDirectly", "v@@ic", element, key,
-                               index, updateInverse);
+        registerUndoOn<&ZKObject::_insertObjectIntoRelationshipWithKeyAtIndexDirectly>(this, element, key, index,
+                                                                                       updateInverse);
     list->removeObjectIfPresent(element);
 }
 
@@ -385,6 +384,11 @@ ZKList* ZKObject::getAttributeKeys() { return getClassDescription()->getPersiste
 void ZKObject::registerUndoInvocation(ZKMethodInvocation* invocation) {
     if (ZKEditingContext* context = ZKEditingContext::getEditingContextForObject(this))
         context->registerUndoInvocation(invocation);
+}
+
+void ZKObject::registerUndoInvocationOnce(ZKMethodInvocation* invocation) {
+    if (ZKEditingContext* context = ZKEditingContext::getEditingContextForObject(this))
+        context->registerUndoInvocationOnce(invocation);
 }
 
 void ZKObject::recordScalarEdit(const void* newValue, const char* typeName, ZKString* key) {

@@ -5,7 +5,7 @@
 #include "ZKFoundation/Runtime/ZKEntry.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <mutex>
 

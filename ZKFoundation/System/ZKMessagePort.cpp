@@ -6,7 +6,7 @@
 #include "ZKFoundation/System/ZKSharedExchange.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <atomic>
 #include <mutex>

@@ -4,7 +4,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Values/ZKValue.h"
 
 ZK_DESCRIBE(ZKGeometryFormatter)
@@ -89,7 +89,7 @@ ZKString* ZKGeometryFormatter::getStringForObjectValue(ZKObject* value) {
     if (_lastValue) {
         ZKRect rect = getRect(_lastValue);
         for (float ZKRect::*component : getShownComponents())
-            string->appendFormat(string->getLength() > 0 ? ", %i" : "%i", ZKTruncate<int32_t>(rect.*component));
+            string->appendFormat(string->getLength() > 0 ? ", %i" : "%i", ZKTruncate(rect.*component));
     } else if (value) {
         ZKLog("ZKGeometryFormatter cannot format %s", value->getShortDescription());
     }

@@ -143,7 +143,7 @@ ZKString* ZKNumberFormatter::getStringForIntValue(int32_t value) {
     // As a double, for which the text of 0.5 is no text of 0.
     if (ZKString* string = getDefaultStringValue(ZKNumber::createWithDouble(value)))
         return string;
-    auto shownValue = ZKTruncate<int32_t>(clamp(value, getMinValue(), getMaxValue()));
+    auto shownValue = ZKTruncate(clamp(value, getMinValue(), getMaxValue()));
     return createText(std::to_string(std::abs(int64_t(shownValue))), shownValue < 0);
 }
 
@@ -208,7 +208,7 @@ ZKString* ZKNumberFormatter::getStringForObjectValue(ZKObject* value) {
 // -- Reading
 
 int32_t ZKNumberFormatter::getIntValueForString(ZKString* string) {
-    return ZKTruncate<int32_t>(getFloatValueForString(string));
+    return ZKTruncate(getFloatValueForString(string));
 }
 
 float ZKNumberFormatter::getFloatValueForString(ZKString* string) {

@@ -2,7 +2,7 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <bit>

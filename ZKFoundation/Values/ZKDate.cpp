@@ -7,7 +7,7 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <array>
 #include <cmath>

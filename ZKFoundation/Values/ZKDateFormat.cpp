@@ -3,7 +3,7 @@
 #include "ZKFoundation/Text/ZKScanner.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKDate.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <chrono>
 #include <optional>
@@ -59,7 +59,7 @@ ZKString* createTokenText(ZKDate* date, char16_t token) {
     switch (token) {
     case u'd': return format("%02d", date->getDay());
     case u'e': return format("%d", date->getDay());
-    case u'D': return format("%+d", ZKTruncate<int32_t>(date->getTimeIntervalSinceNow() / secondsOfDay));
+    case u'D': return format("%+d", ZKTruncate(date->getTimeIntervalSinceNow() / secondsOfDay));
     case u'j': return format("%03d", getDayOfYear(date));
     case u'w': return format("%d", getWeekday(date));
     case u'a': return date->getAbbreviatedWeekdayTitle();

@@ -96,7 +96,7 @@ bool ZKNumber::getBoolValue() const { return getFloatValue() != 0; }
 
 int32_t ZKNumber::getIntValue() const {
     if (isReal())
-        return ZKTruncate<int32_t>(getFloatValue());
+        return ZKTruncate(getFloatValue());
     int64_t value = readAs<int64_t>();
     if (getType() == 'l' && !fitsInt(value))
         ZKRaiseException("ZKInternalInconsistencyException", "cast from SInt64 to int failed because size");

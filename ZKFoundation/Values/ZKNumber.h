@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Values/ZKValue.h"
 
 /// A number as an object: a boolean ('b'), an integer of 32 ('i') or 64 bits ('l'), a float ('f') or a double ('d').

@@ -11,7 +11,7 @@ class BenchmarkKnob : public ZKModelObject {
 public:
     virtual float getPosition() { return _level; }
     void setPosition(float position) {
-        registerUndoWithTarget(this, "setPosition", "vf", _level);
+        registerUndo<&BenchmarkKnob::setPosition>(_level);
         _level = position;
     }
     ZKUndoManager* getUndoManager() override { return _undoManager; }

@@ -10,7 +10,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <bit>
 #include <utility>
@@ -39,7 +39,7 @@ void ZKSoundFileAIFFWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, i
     _chunkDictionary = chunks;
 
     createFile(path, std::endian::big);
-    if (!_file->writeData(createHeader(ZKTruncate<int32_t>(sampleRate))))
+    if (!_file->writeData(createHeader(ZKTruncate(sampleRate))))
         ZKSoundFileRaiseCannotWriteFile();
 }
 

@@ -6,7 +6,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <utility>
 
@@ -26,7 +26,7 @@ void ZKSoundFileSNDWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, in
     header.writeInt(headerLength);
     header.writeInt(0); // the length of the sound, until it is closed
     header.writeInt(ZKAudioGetBytesPerSample(_sampleFormat) + 1);
-    header.writeInt(ZKTruncate<int32_t>(sampleRate));
+    header.writeInt(ZKTruncate(sampleRate));
     header.writeInt(_channelCount);
     header.writeText("    "_zk, 4); // nothing to tell
     if (!_file->writeData(header.getData()))

@@ -8,7 +8,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <utility>
 
@@ -42,7 +42,7 @@ void ZKSoundFileWAVEWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, i
     if (_sampleFormat == ZKAudioNoSampleFormat)
         ZKSoundFileRaiseFormatNotSupported();
     _channelCount = ZKAudioGetChannelCount(channelFormat);
-    _sampleRate = ZKTruncate<int32_t>(sampleRate);
+    _sampleRate = ZKTruncate(sampleRate);
     _chunkDictionary = chunks;
 
     createFile(path, std::endian::little);

@@ -21,7 +21,7 @@ public:
         _lastSender = sender;
     }
     void setTitle(ZKString* title) {
-        registerUndoWithTarget(this, "setTitle", "v@", _title);
+        registerUndo<&Box::setTitle>(_title);
         _title = title;
         didChangeWithKind(titleChangeKind());
     }

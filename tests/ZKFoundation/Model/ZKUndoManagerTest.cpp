@@ -11,13 +11,13 @@ public:
     ZKString* getText() const { return _text; }
     void setText(ZKString* text) {
         if (_undoManager)
-            _undoManager->registerUndoWithTarget(this, "setText", "v@", _text);
+            _undoManager->registerUndoOn<&Note::setText>(this, _text);
         _text = text;
         if (_refusesChanges)
             ZKRaiseException("NoteException", "The note refuses changes.");
     }
     void dragTo(int32_t position) {
-        _undoManager->registerUndoOnceWithTarget(this, "dragTo", "vi", _position);
+        _undoManager->registerUndoOnceOn<&Note::dragTo>(this, _position);
         _position = position;
     }
 
@@ -36,7 +36,7 @@ public:
     bool _refusesChanges = false;
 };
 
-ZK_DESCRIBE(Note).method<&Note::setText>("setText").method<&Note::dragTo>("dragTo");
+ZK_DESCRIBE(Note);
 
 class ZKUndoManagerTest : public testing::Test {
 protected:

@@ -115,9 +115,9 @@ TEST(ZKNumber, HasAnOrder) {
 }
 
 TEST(ZKTruncate, StaysWithinTheInteger) {
-    EXPECT_EQ(ZKTruncate<int32_t>(-1.9), -1);
-    EXPECT_EQ(ZKTruncate<int32_t>(2147483647.5), 2147483647);
-    EXPECT_EQ(ZKTruncate<int32_t>(-1e10), std::numeric_limits<int32_t>::min());
+    EXPECT_EQ(ZKTruncate(-1.9), -1);
+    EXPECT_EQ(ZKTruncate(2147483647.5), 2147483647);
+    EXPECT_EQ(ZKTruncate(-1e10), std::numeric_limits<int32_t>::min());
     EXPECT_EQ(ZKTruncate<int64_t>(9223372036854775808.0), std::numeric_limits<int64_t>::max());
     EXPECT_EQ(ZKTruncate<uint8_t>(-0.5), 0);
     EXPECT_EQ(ZKTruncate<uint8_t>(255.9), 255);

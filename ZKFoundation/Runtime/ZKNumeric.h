@@ -5,8 +5,8 @@
 #include <limits>
 
 /// The one way from a float to an integer: towards zero, at the limit where the value lies outside, 0 for what is no
-/// number.
-template <std::integral Integer>
+/// number. `ZKTruncate(value)` answers an int32_t.
+template <std::integral Integer = int32_t>
 constexpr Integer ZKTruncate(double value) {
     using Limits = std::numeric_limits<Integer>;
     // The greatest integer may have no double of its own, but the one after it has.
@@ -19,6 +19,8 @@ constexpr Integer ZKTruncate(double value) {
         return Limits::min();
     return static_cast<Integer>(value);
 }
+
+constexpr int64_t ZKTruncateToInt64(double value) { return ZKTruncate<int64_t>(value); }
 
 /// An integer as a smaller one: at the limit where it does not fit.
 template <std::integral Integer>
