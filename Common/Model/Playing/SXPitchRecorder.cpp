@@ -1,6 +1,6 @@
 #include "Common/Model/Playing/SXPitchRecorder.h"
 
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "Common/Model/Signal/SXSmoothing.h"
 
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <cmath>
