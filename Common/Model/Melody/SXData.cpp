@@ -65,15 +65,12 @@ void SXData::initWithCoder(ZKCoder* coder) {
     _unitSize = coder->decodeInt();
     _count = coder->decodeInt();
 
-    const bool isUnitSizeSound = _unitSize > 0;
-    if (!isUnitSizeSound)
-        _unitSize = 1;
-    const int32_t elementCount = getLength() / _unitSize;
-    const bool isCountSound = _count >= 0 && _count <= elementCount;
-    if (!isCountSound)
-        _count = elementCount;
+    const int32_t elementCount = getLength() / std::max(_unitSize, 1);
     const bool isRangeSound = isValid() || (_invalidRange.location >= 0 && _invalidRange.length >= 0 &&
                                             _invalidRange.length <= elementCount - _invalidRange.location);
-    if (!isUnitSizeSound || !isCountSound || !isRangeSound)
+    if (_unitSize < 1 || _count < 0 || _count > elementCount || !isRangeSound) {
+        _unitSize = std::max(_unitSize, 1);
+        _count = elementCount;
         invalidateAll();
+    }
 }
