@@ -11,6 +11,7 @@ class SXPlaySegStruct;
 class SXSourceWave;
 class SXTransformationFilter;
 class ZKAudioTimeStamp;
+struct SXNoteFrames;
 
 /// A stretch of one analysed sound file with the notes of a melody that play from it, one after the other without a
 /// cut.
@@ -219,35 +220,65 @@ public:
 private:
     static constexpr double defaultMargin = 0.002;
 
+    struct SourceRange {
+        double start = 0;
+        double end = 0;
+    };
+
+    static ZKRef<ZKList> makeNoteList(ZKList* notes);
+    bool isDetected() const;
+    /// All notes from there on.
+    ZKList* getNotesFrom(SXMelodyNote* firstNote);
+    void changeNothing() {}
+
     // -- Building
 
-    bool isDetected() const;
     void takeFrameRate();
-    void takeTimeRangeAfterDecoding(ZKCoder* coder);
-    /// Shares its source wave and plays as it does.
-    void takeCopiesOfNotes(ZKList* notes);
-    void setHandlesOfNotes();
-    void joinMelody();
-    void identifyTimes();
+    void endNotesAtRange(SourceRange range);
+    void cutNotesToRange(SourceRange range);
+    SourceRange getSourceRangeUpToNextNote();
+    void takeCopyOfDetectedNote(SXMelodyNote* detectedNote);
+    /// As the detection wants them.
+    void setNoteTimeHandles();
+    void insertNotesIntoMelodyAfter(ZKList* notes, SXMelodyNote* previous);
+    /// The melody and its track learn that the segment is there.
+    void joinWaveSegmentsOfMelody();
 
     // -- Moving
 
-    void insertIntoMelody(SXMelody* melody, SXMelodyNote* afterNote);
-    void setIncreasingChecksEnabled(bool isEnabled);
-    void moveNotesInPlayTime(ZKList* notes, double offset);
-    void finishMove();
+    /// From here to the end of the move, time segments may fall.
+    void beginMove();
+    void endMove();
+    void moveInPlayTime(double offset);
+    bool hasRoomForEndOfNote(SXMelodyNote* note, double playTime);
+    void buildTimeModifierIfInvalid();
+    /// The curve is built from the notes when it is next needed.
+    void resetTimeModifier();
+
+    // -- Playing
+
+    static constexpr int32_t assignedPitchesPlayMode = 5;
+
+    bool isPlayable() const;
+    ZKList* getSeparations() const;
+    void learnFilter(SXWaveSegment* reference, bool usesFirstTone);
 
     // -- Tables
 
+    void stopAwaitingTableUpdate();
     void makeTables();
     void releaseTables();
     void makeTablesIfMissing();
     void fillUndetectedTables();
-    bool isPlayable() const;
+    void fillIdentityTimes();
+    SourceTable lockSourceTable(const std::shared_ptr<const std::vector<float>>& table) const;
 
     void invalidate(SXData* table, SXData* companion, ZKList* notes);
-    template <class Build>
-    void updateIfInvalid(SXData* table, SXData* companion, Build build);
+    /// Answers false when there was nothing to mark.
+    bool markInvalid(SXData* table, SXData* companion, ZKList* notes);
+    /// Answers the notes that were computed, with a neighbour on each side; null when there was nothing to do.
+    ZKList* updateIfInvalid(SXData* table, SXData* companion, void (SXWaveSegment::*calculate)(ZKList* notes));
+    ZKList* getNotesWithNeighbours(ZKList* notes);
     void updateTimeTablesIfInvalid();
     void updateFrequencyTablesIfInvalid();
     void updateFormantTablesIfInvalid();
@@ -273,6 +304,18 @@ private:
     void updatePlayRange();
     /// What conversions of times need.
     void updatePlayTimes();
+
+    int32_t findNoteEndingAfterFrame(int32_t frame);
+    int32_t getPitchFrame(SXMelodyNote* note) const;
+    int32_t getFirstPitchFrame(SXMelodyNote* note) const;
+    int32_t getBehindPitchFrame(SXMelodyNote* nextNote) const;
+    int32_t getAnchorFrame(SXMelodyNote* note) const;
+    void calcWidePitchDeviation(const SXNoteFrames& note);
+    void calcTransition(SXMelodyNote* note, SXMelodyNote* next, int32_t firstFrame, int32_t behindFrame);
+    void calcFrequencies(SXMelodyNote* note, SXMelodyNote* next, int32_t firstFrame, int32_t behindFrame);
+    void calcPitchBend(SXMelodyNote* note, float unitsPerCent);
+    void calcEnvelope(SXMelodyNote* note);
+    void calcOnsetBinTable(const std::vector<SXMelodyNote*>& notes);
 
     ZKRef<SXSourceWave> _sourceWave;
     ZKRef<ZKList> _notes; ///< does not retain them: each note holds its segment
@@ -320,4 +363,5 @@ private:
     bool _timeModifierValid = false;
     bool _sourceWaveMissing = false;
     bool _isAwaitingTableUpdate = false;
+    bool _playsAssignedPitches = false;
 };

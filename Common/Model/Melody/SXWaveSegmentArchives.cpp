@@ -1,0 +1,109 @@
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/SXTransformationFilter.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+void SXWaveSegment::encodeWithCoder(ZKCoder* coder) {
+    ZKAssert(_sourceWave); // without it nobody could read the archive
+    _sourceWaveSaveCount = _sourceWave->getSaveCount();
+
+    coder->setVersionForClassname("SXWaveSegment"_zk, 13);
+    _sourceWave->encodeReference(coder);
+    coder->encodeObject(_notes);
+    coder->encodeObjectReference(_melody);
+    coder->encodeDouble(_startMargin);
+    coder->encodeDouble(_endMargin);
+    coder->encodeObject(_playAlgorithm);
+    coder->encodeObject(_transformationFilter);
+    coder->encodeInt(_sourceWaveSaveCount);
+}
+
+namespace {
+
+void skipIntegers(ZKCoder* coder, int32_t count) {
+    for (; count > 0; --count)
+        coder->decodeInt();
+}
+
+void skipFloats(ZKCoder* coder, int32_t count) {
+    for (; count > 0; --count)
+        coder->decodeFloat();
+}
+
+// The extent of the segment, which follows from its notes.
+void skipOldTimeRange(ZKCoder* coder, int32_t version) {
+    if (version < 2) {
+        skipIntegers(coder, 4);
+        return;
+    }
+    for (int32_t end = 0; end < 2; ++end) {
+        coder->decodeDouble();
+        coder->decodeInt();
+    }
+}
+
+} // namespace
+
+void SXWaveSegment::initWithCoder(ZKCoder* coder) {
+    const int32_t version = coder->getVersionForClassname("SXWaveSegment"_zk);
+    const SXSourceWaveReference reference = SXSourceWavePool::getSharedPool()->decodeSourceWaveReference(coder);
+    if (!reference.sourceWave && !reference.isDropped)
+        return;
+    _sourceWave = reference.sourceWave;
+    _sourceWaveMissing = reference.isDropped;
+
+    if (auto* notes = coder->decodeObjectOfKind<ZKList>())
+        _notes = notes;
+    _melody = coder->decodeObjectOfKind<SXMelody>();
+    if (version < 3)
+        skipOldTimeRange(coder, version);
+    for (double* margin : {&_startMargin, &_endMargin})
+        if (version >= 3)
+            *margin = version >= 6 ? coder->decodeDouble() : coder->decodeFloat();
+    if (version < 3)
+        skipFloats(coder, 1);
+    if (version < 4) {
+        skipIntegers(coder, 1);
+        skipFloats(coder, 3);
+    }
+
+    if (version >= 8) {
+        if (auto* params = coder->decodeObjectOfKind<SXPlayAlgorithmParams>())
+            _playAlgorithm = params;
+    }
+    if (version >= 9)
+        _transformationFilter = coder->decodeObjectOfKind<SXTransformationFilter>();
+    if (version >= 12)
+        _sourceWaveSaveCount = coder->decodeInt();
+}
+
+void SXWaveSegment::finishDecodingWithCoder(ZKCoder* coder) {
+    _notes = makeNoteList(_notes);
+    if (!_sourceWave)
+        return;
+    _sourceWave->completeDecoding(coder);
+    _sourceWave->addWaveSegment(this);
+    takeFrameRate();
+    updateTimeRange(_notes, _startMargin, _endMargin);
+}
+
+void SXWaveSegment::awakeFromCoder(ZKCoder* coder) {
+    if (!_sourceWave)
+        return;
+    if (coder->getVersionForClassname("SXWaveSegment"_zk) < 13)
+        _playAlgorithm->_formantResolution = 0;
+
+    if (_melody) {
+        if (SXPlayAlgorithmParams* params = _melody->getPlayAlgorithmParams())
+            _playAlgorithm = params->copyFilledFrom(_playAlgorithm);
+        shiftInPlayTime(0, _melody->getLegacyStartTime());
+    }
+    updateTables();
+}

@@ -1,0 +1,151 @@
+#include "Common/Model/Curves/ZTBezierSegment.h"
+#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/SXBezierTimeModifier.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKFoundation/Collections/ZKList.h"
+
+#include <cmath>
+
+// A note lies in play time where its time anchor does: at the start point of its time segment. A move takes the start
+// points along, one after the other, and so passes through shapes that would be refused; what it ends in is checked.
+
+namespace {
+
+ZTBezierSegment* getTimeSegment(SXMelodyNote* note) { return note->getTimeHandle()->getBezierSegment(); }
+
+} // namespace
+
+// -- How notes are moved
+
+// In the curve a note takes the end of the one before it along.
+void SXWaveSegment::beginMove() {
+    buildTimeModifierIfInvalid();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+        getTimeSegment(note)->setIncreasingCheckEnabled(false);
+}
+
+void SXWaveSegment::endMove() {
+    for (int32_t index = _notes->getCount() - 1; index >= 0; --index)
+        static_cast<SXMelodyNote*>(_notes->getObjectAtIndex(index))->checkMove(true);
+    invalidateTimeTables(nullptr);
+    invalidateNoteAnchorTable();
+}
+
+void SXWaveSegment::moveInPlayTime(double offset) {
+    beginMove();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+        getTimeSegment(note)->moveHandle(ZTBezierSegment::StartPoint, offset, 0);
+    getLastNote()->getTimeHandle()->moveNextSegmentBy(offset);
+    endMove();
+}
+
+// -- The whole segment
+
+void SXWaveSegment::shiftInPlayTime(int32_t gridQuanta, double offset) {
+    if (!_melody || _notes->getCount() == 0 || !(std::abs(offset) >= 1e-5))
+        return;
+    moveInPlayTime(offset);
+    SXTimeTrack* timeTrack = _melody->getTimeTrack();
+    ZKList* melodyNotes = _melody->getMelodyNotes();
+    if (timeTrack && melodyNotes->getCount() > 0)
+        SXSourceWave::findScoreNotePositionsWithGrid(melodyNotes, _notes, timeTrack, gridQuanta, false, true);
+}
+
+void SXWaveSegment::insertIntoMelodyAtTime(SXMelody* melody, SXMelodyNote* afterNote, double playTime) {
+    _setMelody(melody);
+    if (!melody || _notes->getCount() == 0)
+        return;
+    const double offset = playTime - getFirstNote()->getTimeAnchorPlayTime();
+    insertNotesIntoMelodyAfter(_notes, afterNote);
+    joinWaveSegmentsOfMelody();
+    moveInPlayTime(offset);
+    resetTimeModifier();
+}
+
+void SXWaveSegment::insertIntoMelodyAtQuanta(SXMelody* melody, SXMelodyNote* afterNote, int32_t quanta) {
+    _setMelody(melody);
+    if (!melody || _notes->getCount() == 0)
+        return;
+    insertNotesIntoMelodyAfter(_notes, afterNote);
+    joinWaveSegmentsOfMelody();
+
+    const int32_t offset = quanta - getFirstNote()->getCurrentScorePositionQuanta();
+    beginMove();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+        note->moveToScorePosition(note->getCurrentScorePositionQuanta() + offset, 1);
+    endMove();
+}
+
+void SXWaveSegment::buildTimeModifierIfInvalid() {
+    if (!std::exchange(_timeModifierValid, true))
+        _timeModifier->rebuildFromNotes(_notes);
+}
+
+void SXWaveSegment::resetTimeModifier() {
+    _timeModifier->initWithWaveSegment(this);
+    _timeModifierValid = false;
+}
+
+// -- The timing of some notes
+
+void SXWaveSegment::restoreSourceTimingOfNotes(ZKList* notes) {
+    if (notes->getCount() == 0)
+        return;
+    auto* firstNote = static_cast<SXMelodyNote*>(notes->getFirstObject());
+    auto* lastNote = static_cast<SXMelodyNote*>(notes->getLastObject());
+    const double offset = firstNote->getTimeAnchorPlayTime() - firstNote->getTimeAnchorInSourceWave();
+    const double end = offset + lastNote->getTimeSegmentEndSourceTime();
+    if (!hasRoomForEndOfNote(lastNote, end))
+        return;
+
+    beginMove();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        note->setTimeAnchorPlayTime(note->getTimeAnchorInSourceWave() + offset);
+    lastNote->moveTimeSegmentEndToPlayTime(end);
+    endMove();
+}
+
+bool SXWaveSegment::hasRoomForEndOfNote(SXMelodyNote* note, double playTime) {
+    SXMelodyNote* next = note->getNextNote();
+    if (!next)
+        return true;
+    if (note == getLastNote())
+        return next->getStartTime() >= playTime;
+    return next->getTimeSegmentEndPlayTime() - playTime >= 0.3 * next->getTimeSegmentSourceSpan();
+}
+
+void SXWaveSegment::straightenTimingOfNotes(ZKList* notes) {
+    const auto isNonTonal = [](ZKObject* note) { return static_cast<SXMelodyNote*>(note)->isNonTonal(); };
+    while (notes->getCount() > 0 && isNonTonal(notes->getFirstObject()))
+        notes->removeObjectAtIndex(0);
+    while (notes->getCount() > 0 && isNonTonal(notes->getLastObject()))
+        notes->removeLastObject();
+    if (notes->getCount() == 0)
+        return;
+
+    auto* firstNote = static_cast<SXMelodyNote*>(notes->getFirstObject());
+    auto* lastNote = static_cast<SXMelodyNote*>(notes->getLastObject());
+    SXMelodyNote* previous = firstNote->getPreviousNoteInSegment();
+    SXMelodyNote* next = lastNote->getNextNoteInSegment();
+    SXMelodyNote* startNote = previous && !previous->isNonTonal() ? previous : firstNote;
+    SXMelodyNote* endNote = next && !next->isNonTonal() ? next : lastNote;
+    if (startNote == endNote)
+        return;
+
+    const double startPlayTime = startNote->getTimeAnchorPlayTime();
+    const double startSourceTime = startNote->getTimeAnchorInSourceWave();
+    const double speed = (endNote->getTimeSegmentEndPlayTime() - startPlayTime) /
+                         (endNote->getTimeSegmentEndSourceTime() - startSourceTime);
+    const auto getPlayTime = [&](SXMelodyNote* note) {
+        return startPlayTime + (note->getTimeAnchorInSourceWave() - startSourceTime) * speed;
+    };
+    beginMove();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        note->setTimeAnchorPlayTime(getPlayTime(note));
+    if (endNote != lastNote)
+        endNote->moveTimeAnchorToPlayTime(getPlayTime(endNote));
+    endMove();
+}
