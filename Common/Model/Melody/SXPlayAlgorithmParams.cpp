@@ -98,6 +98,16 @@ SXPlayAlgorithmParams* SXPlayAlgorithmParams::copyFilledFrom(const SXPlayAlgorit
     return result.autorelease();
 }
 
+void SXPlayAlgorithmParams::leaveOutWhatDiffersFrom(const SXPlayAlgorithmParams* other) {
+    const auto compareFields = [&](const auto& fields, auto unsetValue) {
+        for (auto field : fields)
+            if (this->*field != other->*field)
+                this->*field = unsetValue;
+    };
+    compareFields(integerFields, 0);
+    compareFields(floatFields, unsetFloat);
+}
+
 // -- Play modes
 
 int32_t SXPlayAlgorithmParams::getPlayMode() const {

@@ -21,6 +21,8 @@ public:
     SXPlayAlgorithmParams* copy();
     /// A copy in which the fields that this set leaves out are those of the other one.
     SXPlayAlgorithmParams* copyFilledFrom(const SXPlayAlgorithmParams* other);
+    /// For an inspector that shows several sets as one.
+    void leaveOutWhatDiffersFrom(const SXPlayAlgorithmParams* other);
 
     /// The play mode that the resynthesis processor renders: 2 linear resampling, 3 cubic resampling, 4 the phase
     /// vocoder, 5 and 6 the two that work period by period. It renders nothing for 7 to 11.
