@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/ZTDisplayedItem.h"
 
 #include <memory>
+#include <vector>
 
 class SXDetectSoundfileParameters;
 class SXMelodyNote;
@@ -534,7 +535,8 @@ public:
     void scaleTimeByAction(ZKString* actionName);
 
     // Steps of such edits, after which the caller tells of the change.
-    void shiftNotesByQuanta(ZKList* notes, int32_t quanta);
+    /// False when the notes' curve does not rise any more: then they must be put back.
+    bool shiftNotesByQuanta(ZKList* notes, int32_t quanta);
     void moveNotesInTime(ZKList* notes, double seconds);
     /// What a time edit may change is kept in the notes, and brought back from there.
     void saveNoteTimeStates(ZKList* notes);
@@ -552,7 +554,6 @@ public:
 
     /// In quarter notes.
     double getQuantizeMasterOffset(int32_t quanta);
-    /// Adds notes to the list that had to follow.
     void applyQuantizeRatio(ZKList* notes, SXMelody* master, double ratio);
     void changeSelectedNotesQuantize(SXMelody* master, double percent);
     void quantizeSelectedNotesPermanently(SXMelody* master);
@@ -683,6 +684,7 @@ public:
     void finishDecodingWithCoder(ZKCoder* coder) override;
 
 private:
+    friend class SXTimeEdit;
     struct ChangedNotes;
 
     // -- Setters: undo, the new value, and the news of it
@@ -714,6 +716,13 @@ private:
     void findHighestAndLowestNote();
     void updateCenterOctave();
 
+    bool hasNotesInArrangement();
+    void takeMeaningFromSourceWave(SXSourceWave* sourceWave);
+    void removeAllWaveSegments();
+    void offerToneScale(ZTToneScale* detectedToneScale);
+    double getTempoFactor(SXWaveSegment* waveSegment);
+    void updateTimingWhilePlaying(ZKList* notes);
+
     // -- Steps of edits in time
 
     SXTimeTrack* getTimeTrackOrDetectedOne();
@@ -721,6 +730,18 @@ private:
     static void setIncreasingCheckEnabled(ZKList* notes, bool isEnabled);
     static bool checkMoves(ZKList* notes);
     void postTimeRangeIfChanged(SXTimeRange oldRange);
+    template <class GetRatio>
+    void quantizeNotes(ZKList* notes, SXMelody* master, GetRatio getRatio);
+    void keepTimingAsNatural(ZKList* notes);
+    template <class Shift>
+    void shiftNoteWithSilences(SXMelodyNote* note, int32_t quanta, bool inSource, Shift shift);
+
+    // -- Wave segments that overlap
+
+    void includeSilencesAround(ZKList* run, ZKList* otherNotes);
+    ZKList* resolveOverlapsAroundNotes(ZKList* notes);
+    ZKList* resolveOverlapsOf(ZKList* waveSegments);
+    void sortNotesOf(const std::vector<ZKRef<SXWaveSegment>>& waveSegments);
 
     static constexpr float defaultReferencePitch = 130.8128f; ///< C 3
 

@@ -1,0 +1,182 @@
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXNoteLists.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Removing notes, and ending each wave segment where the next one begins.
+
+// -- Removing
+
+void SXMelody::removeNoteRuns(ZKList* notes) {
+    while (notes->getCount() > 0) {
+        const ZKRef<ZKList> run = ZKNew<ZKList>();
+        auto* note = notes->getFirstObject<SXMelodyNote>();
+        for (; note && note == notes->getFirstObject<SXMelodyNote>(); note = note->getNextNote()) {
+            run->addObject(note);
+            notes->removeObjectAtIndex(0);
+        }
+        includeSilencesAround(run, notes);
+        // Removing the run changes the wave segments that it is cut by.
+        std::vector<std::pair<ZKRef<SXWaveSegment>, ZKRef<ZKList>>> pieces;
+        SXForEachWaveSegment(run, [&](SXWaveSegment* waveSegment, ZKList* piece) {
+            pieces.emplace_back(waveSegment, ZKList::createWithList(piece));
+        });
+        for (auto& [waveSegment, piece] : pieces)
+            waveSegment->splitAtNotes(piece, true);
+    }
+}
+
+/// A silence without the notes that it belongs to is nothing to keep.
+void SXMelody::includeSilencesAround(ZKList* run, ZKList* otherNotes) {
+    SXMelodyNote* note = run->getFirstObject<SXMelodyNote>()->getPreviousNoteInSegment();
+    for (; note && note->isNonTonal(); note = note->getPreviousNoteInSegment()) {
+        run->insertObjectAtIndex(note, 0);
+        otherNotes->removeObjectIfPresent(note);
+    }
+    note = run->getLastObject<SXMelodyNote>()->getNextNoteInSegment();
+    for (; note && note->isNonTonal(); note = note->getNextNoteInSegment()) {
+        run->addObject(note);
+        otherNotes->removeObjectIfPresent(note);
+    }
+}
+
+// -- Overlaps
+
+namespace {
+
+constexpr double tolerance = 0.00001;
+
+/// Of a tonal note, that much at its start must be free for it to stay.
+double getOccupiedEnd(SXMelodyNote* note) { return note->getStartTime() + 0.3 * note->getDuration(); }
+
+double getStartTime(SXWaveSegment* waveSegment) { return waveSegment->getFirstNote()->getStartTime(); }
+double getEndTime(SXWaveSegment* waveSegment) { return waveSegment->getLastNote()->getEndTime(); }
+
+/// Shortens the note in play time or, when its curve does not allow that, in the sound.
+void moveEndBy(SXMelodyNote* note, double seconds) {
+    SXWaveSegment* waveSegment = note->getWaveSegment();
+    const bool isDetected = waveSegment->getSourceWave() && waveSegment->getSourceWave()->isDetected();
+    if (isDetected && note->shiftTimeSegmentEndPlayTime(seconds))
+        return;
+    const double end = note->getEndTime();
+    const double sourceSeconds =
+        isDetected ? waveSegment->getSourceTimeForPlayTime(end + seconds) - waveSegment->getSourceTimeForPlayTime(end)
+                   : seconds;
+    note->moveEndInSourceWave(sourceSeconds);
+    waveSegment->updateTimeRange(waveSegment->getNotes(), waveSegment->getStartMargin(), waveSegment->getEndMargin());
+    waveSegment->updateTables();
+    if (isDetected)
+        note->updateAnalysis();
+}
+
+/// Takes the notes that the next segment covers out of this one. Notes that go on behind it become a segment of their
+/// own, which is the answer, or null.
+SXWaveSegment* makeRoomFor(SXWaveSegment* next, SXWaveSegment* waveSegment, SXMelody* melody) {
+    const double nextStart = getStartTime(next);
+    const ZKRef<ZKList> coveredNotes = ZKNew<ZKList>();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(waveSegment->getNotes()))
+        if (getOccupiedEnd(note) > nextStart)
+            coveredNotes->addObject(note);
+
+    SXWaveSegment* rest = nullptr;
+    if (coveredNotes->getCount() < waveSegment->getNotes()->getCount()) {
+        const double nextEnd = getOccupiedEnd(next->getLastNote());
+        const ZKRef<ZKList> laterNotes = ZKNew<ZKList>();
+        while (coveredNotes->getCount() > 0 && coveredNotes->getLastObject<SXMelodyNote>()->getStartTime() >= nextEnd) {
+            laterNotes->insertObjectAtIndex(coveredNotes->getLastObject(), 0);
+            coveredNotes->removeLastObject();
+        }
+        if (laterNotes->getCount() > 0)
+            rest = waveSegment->splitAtNotes(ZKList::createWithObjects(laterNotes->getFirstObject()), false);
+    }
+    melody->removeNoteRuns(coveredNotes);
+    return rest;
+}
+
+} // namespace
+
+ZKList* SXMelody::resolveWaveSegmentOverlaps() { return resolveOverlapsOf(_allWaveSegments); }
+
+/// The same where only these notes have moved.
+ZKList* SXMelody::resolveOverlapsAroundNotes(ZKList* notes) {
+    const ZKRef<ZKList> movedNotes = getRemainingNotes(notes);
+    const ZKRef<ZKList> waveSegments = ZKList::createWithList(getWaveSegmentsOfNotes(movedNotes));
+    if (waveSegments->getCount() == 0)
+        return ZKNew<ZKList>().autorelease();
+    double start = INFINITY;
+    double end = -INFINITY;
+    auto include = [&](SXWaveSegment* waveSegment) {
+        start = std::min(start, getStartTime(waveSegment));
+        end = std::max(end, getEndTime(waveSegment));
+    };
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(waveSegments))
+        include(waveSegment);
+
+    SXMelodyNote* previous = movedNotes->getFirstObject<SXMelodyNote>()->getWaveSegment()->getFirstNote();
+    while ((previous = previous->getPreviousNote()) && previous->getEndTime() > start) {
+        waveSegments->insertObjectAtIndex(previous->getWaveSegment(), 0);
+        include(previous->getWaveSegment());
+        previous = previous->getWaveSegment()->getFirstNote();
+    }
+    SXMelodyNote* next = movedNotes->getLastObject<SXMelodyNote>()->getWaveSegment()->getLastNote();
+    while ((next = next->getNextNote()) && next->getStartTime() < end) {
+        waveSegments->addObject(next->getWaveSegment());
+        include(next->getWaveSegment());
+        next = next->getWaveSegment()->getLastNote();
+    }
+    return resolveOverlapsOf(waveSegments);
+}
+
+ZKList* SXMelody::resolveOverlapsOf(ZKList* waveSegments) {
+    std::vector<ZKRef<SXWaveSegment>> segments;
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(waveSegments))
+        if (waveSegment->getFirstNote())
+            segments.emplace_back(waveSegment);
+    auto startsEarlier = [](const auto& a, const auto& b) { return getStartTime(a) < getStartTime(b); };
+    std::stable_sort(segments.begin(), segments.end(), startsEarlier);
+
+    ZKRef<ZKList> shortenedNotes = ZKNew<ZKList>();
+    for (size_t index = 0; index + 1 < segments.size(); ++index) {
+        const ZKRef<SXWaveSegment> waveSegment = segments[index];
+        const ZKRef<SXWaveSegment> next = segments[index + 1];
+        if (getEndTime(waveSegment) <= getStartTime(next) + tolerance)
+            continue;
+        if (const ZKRef<SXWaveSegment> rest = makeRoomFor(next, waveSegment, this)) {
+            const auto laterSegments = segments.begin() + static_cast<std::ptrdiff_t>(index) + 2;
+            segments.insert(std::upper_bound(laterSegments, segments.end(), rest, startsEarlier), rest);
+        }
+        SXMelodyNote* last = waveSegment->getLastNote();
+        const double overlap = last ? last->getEndTime() - getStartTime(next) : 0;
+        if (overlap > tolerance) {
+            moveEndBy(last, -overlap);
+            shortenedNotes->addObject(last);
+        }
+    }
+    if (segments.size() > 1)
+        sortNotesOf(segments);
+    return shortenedNotes.autorelease();
+}
+
+/// Wave segments that have passed each other leave their notes in the old order.
+void SXMelody::sortNotesOf(const std::vector<ZKRef<SXWaveSegment>>& waveSegments) {
+    const ZKRef<ZKList> outerNotes = ZKNew<ZKList>();
+    for (const ZKRef<SXWaveSegment>& waveSegment : waveSegments)
+        if (waveSegment->getFirstNote()) {
+            outerNotes->addObject(waveSegment->getFirstNote());
+            outerNotes->addObject(waveSegment->getLastNote());
+        }
+    std::vector<SXMelodyNote*> notes = SXGetNotes(getAllNotesEnclosedByNotes(outerNotes));
+    auto startsEarlier = [](SXMelodyNote* a, SXMelodyNote* b) {
+        return a->getTimeAnchorPlayTime() < b->getTimeAnchorPlayTime();
+    };
+    if (std::is_sorted(notes.begin(), notes.end(), startsEarlier))
+        return;
+    int32_t index = notes.front()->getIndexInContext(false);
+    std::stable_sort(notes.begin(), notes.end(), startsEarlier);
+    const ZKRef<ZKList> sortedNotes = ZKList::createWithList(_melodyNotes);
+    for (SXMelodyNote* note : notes)
+        sortedNotes->setObjectAtIndex(note, index++);
+    _setMelodyNotes(sortedNotes);
+}

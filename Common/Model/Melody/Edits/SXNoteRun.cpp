@@ -1,0 +1,66 @@
+#include "Common/Model/Melody/Edits/SXNoteRun.h"
+
+#include "Common/Model/Melody/SXBezierTimeHandle.h"
+
+#include <algorithm>
+#include <cmath>
+
+SXNoteRun SXNoteRun::takeFrom(ZKList* notes) {
+    SXNoteRun run;
+    run.first = notes->getFirstObject<SXMelodyNote>();
+    for (auto* note = run.first; note && note == notes->getFirstObject<SXMelodyNote>(); note = note->getNextNote()) {
+        run.notes->addObject(note);
+        notes->removeObjectAtIndex(0);
+        run.last = note;
+    }
+    run.previous = run.first->getPreviousNote();
+    run.next = run.last->getNextNote();
+    return run;
+}
+
+bool SXNoteRun::moveFirstNoteEarlier(SXTimeEdit& edit, double seconds) const {
+    constexpr double tolerance = 0.000001;
+    const double rest = seconds - edit.moveAnchorAsFarAsPossible(first, seconds);
+    if (std::abs(rest) < tolerance)
+        return true;
+    if (!previous->isNonTonal() || !edit.moveAnchor(previous, rest))
+        return false;
+    edit.moveAnchor(first, rest);
+    return true;
+}
+
+void SXNoteRun::shortenPreviousNote(SXTimeEdit& edit, double seconds) const {
+    const double overlap = edit.getEndTime(previous) - (edit.getStartTime(first) + seconds);
+    if (overlap > 0)
+        edit.mustMove(edit.moveEnd(previous, -overlap));
+}
+
+void SXNoteRun::letPreviousNoteFollow(SXTimeEdit& edit, double seconds) const {
+    if (!previous)
+        return;
+    if (!isPreviousInSegment()) {
+        if (SXFollowsEdge(previous, edit.getStartTime(first) - edit.getEndTime(previous)))
+            edit.moveEnd(previous, seconds);
+        return;
+    }
+    SXMelodyNote* beforePrevious = previous->isNonTonal() ? previous->getPreviousNote() : nullptr;
+    if (beforePrevious && SXGetStretch(beforePrevious) < SXGetMeanStretch(previous->getWaveSegment()))
+        edit.moveAnchor(previous, seconds);
+}
+
+void SXNoteRun::moveEndOfNextSilence(SXTimeEdit& edit, double seconds) const {
+    if (!next->isNonTonal() || next->getNextNoteInSegment())
+        return;
+    SXMelodyNote* after = next->getNextNote();
+    const double room = after ? edit.getStartTime(after) - edit.getEndTime(next) : seconds;
+    edit.moveEnd(next, std::clamp(room, 0.0, seconds));
+}
+
+double SXGetStretch(SXMelodyNote* note) { return note->getTimeHandle()->getStretch(); }
+
+double SXGetMeanStretch(SXWaveSegment* waveSegment) { return 1 / waveSegment->getPlayRate(); }
+
+bool SXFollowsEdge(SXMelodyNote* note, double gap) {
+    constexpr double greatestGap = 0.1;
+    return gap < greatestGap && SXGetStretch(note) < SXGetMeanStretch(note->getWaveSegment());
+}

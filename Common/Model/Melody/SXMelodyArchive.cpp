@@ -1,0 +1,232 @@
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXMelodyTrack.h"
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Playing/SXPlayParameters.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_set>
+
+// The record that documents, phrases and the pasteboard hold. Sequences have no names in them: the version tells which
+// values there are.
+
+namespace {
+
+constexpr int32_t archiveVersion = 23;
+
+/// Reads values that only old melodies had.
+class OldValues {
+public:
+    explicit OldValues(ZKCoder* coder) : _coder(coder) {}
+    void skipObject() { _coder->decodeObject(); }
+    void skipBool() { _coder->decodeBool(); }
+    void skipDouble() { _coder->decodeDouble(); }
+    void skipFloats(int32_t count) {
+        while (count-- > 0)
+            _coder->decodeFloat();
+    }
+
+private:
+    ZKCoder* _coder;
+};
+
+/// The list without what does not belong into it; an empty one in place of none.
+template <class Object>
+ZKRef<ZKList> decodeListOf(ZKCoder* coder) {
+    ZKRef<ZKList> list = ZKNew<ZKList>();
+    for (Object* object : ZKEach<Object>(coder->decodeObjectOfKind<ZKList>()))
+        list->addObject(object);
+    return list;
+}
+
+/// How the melody was to be played, in the numbers of old versions.
+SXPlayAlgorithmParams* createOldPlayAlgorithmParams(int32_t algorithmIndex, int32_t playMode) {
+    if (algorithmIndex == 2 && playMode != 2)
+        algorithmIndex = 4;
+    SXPlayAlgorithmParams* params = SXPlayAlgorithmParams::createWithAlgorithmIndex(algorithmIndex);
+    params->_setByUser = playMode;
+    return params;
+}
+
+} // namespace
+
+void SXMelody::encodeWithCoder(ZKCoder* coder) {
+    coder->setVersionForClassname("SXMelody"_zk, archiveVersion);
+    coder->encodeObject(_allWaveSegments);
+    coder->encodeObjectReference(getSuperobject());
+    coder->encodeObject(_melodyName);
+    coder->encodeObject(_melodyNotes);
+    coder->encodeDouble(_playTempoAdaption);
+    coder->encodeObject(_detectSoundfileParameters);
+    coder->encodeFloat(getPitchRatio());
+    coder->encodeFloat(getFormantRatio());
+    coder->encodeBool(takesGlobalOffsets());
+    coder->encodeBool(_shouldSendMidi);
+    coder->encodeInt(_midiSendChannel);
+    coder->encodeObject(_midiSendPortIdentifier);
+    coder->encodeObject(_midiSendInstrumentTrack);
+    coder->encodeObject(_midiSendReWireIdentifier);
+    coder->encodeFloat(_velocityMapLowLimit);
+    coder->encodeFloat(_velocityMapHighLimit);
+    coder->encodeFloat(_velocityMapPower);
+    coder->encodeBool(_shouldUsePitchBend);
+    coder->encodeInt(_pitchBendMode);
+    coder->encodeInt(_pitchBendRange);
+    coder->encodeBool(_shouldUseEnvelope);
+    coder->encodeInt(_envelopeCtrlNum);
+    coder->encodeFloat(_envelopeMapLowLimit);
+    coder->encodeFloat(_envelopeMapHighLimit);
+    coder->encodeFloat(_envelopeMapPower);
+    coder->encodeFloat(_startEnvelopeFactor);
+    coder->encodeBool(_notesHaveTonalMeaning);
+    coder->encodeFloat(_referencePitch);
+    coder->encodeBool(_melodyNameIsInital);
+}
+
+void SXMelody::initWithCoder(ZKCoder* coder) {
+    const int32_t version = coder->getVersionForClassname("SXMelody"_zk);
+    OldValues old(coder);
+    if (version >= 9)
+        _allWaveSegments = decodeListOf<SXWaveSegment>(coder);
+    _track = dynamic_cast<SXMelodyTrack*>(coder->decodeObject());
+    if (version < 12)
+        old.skipObject();
+    _melodyName = coder->decodeObjectOfKind<ZKString>();
+    if (version < 6)
+        old.skipObject();
+    _melodyNotes = decodeListOf<SXMelodyNote>(coder);
+    if (version >= 5 && version <= 11)
+        old.skipObject();
+    decodePlaySettings(coder, version);
+    if (version >= 15)
+        _detectSoundfileParameters = coder->decodeObjectOfKind<SXDetectSoundfileParameters>();
+    if (version >= 16) {
+        _playValues->melodyPitchRatio = coder->decodeFloat();
+        _playValues->melodyFormantRatio = coder->decodeFloat();
+    }
+    if (version >= 19)
+        _playValues->melodyTakesGlobalOffsets = coder->decodeBool();
+    if (version >= 17)
+        decodeMidiSettings(coder, version);
+    if (version >= 21)
+        _notesHaveTonalMeaning = coder->decodeBool();
+    if (version >= 22)
+        _referencePitch = coder->decodeFloat();
+    _melodyNameIsInital = version >= 23 && coder->decodeBool();
+}
+
+void SXMelody::decodePlaySettings(ZKCoder* coder, int32_t version) {
+    OldValues old(coder);
+    if (version < 8)
+        old.skipBool();
+    int32_t algorithmIndex = version < 13 ? coder->decodeInt() : 0;
+    if (version < 7)
+        ++algorithmIndex;
+    if (version < 11)
+        old.skipFloats(3);
+    if (version < 3)
+        _legacyStartTime = coder->decodeFloat() / 44100.0;
+    if (version < 8) {
+        old.skipFloats(2);
+        old.skipBool();
+    }
+    if (version < 6)
+        old.skipBool();
+    if (version >= 12)
+        _playTempoAdaption = coder->decodeDouble();
+    else if (version >= 2)
+        _playTempoAdaption = coder->decodeFloat();
+    if (version >= 7 && version <= 11)
+        old.skipFloats(1);
+    if (version == 12 || version == 13)
+        old.skipDouble();
+    int32_t playMode = 2;
+    if (version >= 10 && version <= 12)
+        playMode = coder->decodeInt();
+    else if (version >= 4 && version <= 9)
+        playMode = coder->decodeBool() ? 2 : 0;
+    if (version < 13)
+        _playAlgorithmParams = createOldPlayAlgorithmParams(algorithmIndex, playMode);
+}
+
+void SXMelody::decodeMidiSettings(ZKCoder* coder, int32_t version) {
+    _shouldSendMidi = coder->decodeBool();
+    _midiSendChannel = coder->decodeInt();
+    _midiSendPortIdentifier = coder->decodeObjectOfKind<ZKString>();
+    if (version >= 18)
+        _midiSendInstrumentTrack = coder->decodeObjectOfKind<ZKAudioMixerTrack>();
+    if (version >= 20)
+        _midiSendReWireIdentifier = coder->decodeObjectOfKind<ZKString>();
+    _velocityMapLowLimit = coder->decodeFloat();
+    _velocityMapHighLimit = coder->decodeFloat();
+    _velocityMapPower = coder->decodeFloat();
+    _shouldUsePitchBend = coder->decodeBool();
+    _pitchBendMode = coder->decodeInt();
+    _pitchBendRange = coder->decodeInt();
+    _shouldUseEnvelope = coder->decodeBool();
+    _envelopeCtrlNum = coder->decodeInt();
+    _envelopeMapLowLimit = coder->decodeFloat();
+    _envelopeMapHighLimit = coder->decodeFloat();
+    _envelopeMapPower = coder->decodeFloat();
+    _startEnvelopeFactor = coder->decodeFloat();
+}
+
+void SXMelody::finishDecodingWithCoder(ZKCoder* coder) {
+    Inherited::finishDecodingWithCoder(coder);
+    const int32_t version = coder->getVersionForClassname("SXMelody"_zk);
+    checkDecodedNotes();
+    checkDecodedSettings();
+    if (version < 9)
+        _allWaveSegments = ZKList::createWithList(getWaveSegmentsOfNotes(_melodyNotes));
+    if (_track)
+        for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments))
+            _track->_addWaveSegmentToPlayChain(waveSegment);
+    _tookDetectedNotes = areAllSourceWavesDetected();
+    _isPitchSummaryValid = !_tookDetectedNotes;
+    SXWaveSegment* firstWaveSegment = getWaveSegmentOfFirstNote();
+    if (version < 21 && firstWaveSegment)
+        _notesHaveTonalMeaning =
+            firstWaveSegment->getSourceWave() && firstWaveSegment->getSourceWave()->hasTonalNotes();
+}
+
+/// Every note stands in the list once, and belongs to a wave segment that plays it.
+void SXMelody::checkDecodedNotes() {
+    std::unordered_set<SXMelodyNote*> knownNotes;
+    ZKRef<ZKList> notes = ZKNew<ZKList>();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes)) {
+        note->setMelody(note->getWaveSegment() ? this : nullptr);
+        if (note->getWaveSegment() && knownNotes.insert(note).second)
+            notes->addObject(note);
+    }
+    _melodyNotes = notes;
+}
+
+void SXMelody::checkDecodedSettings() {
+    auto checkRatio = [](SXMovingValue<float>& ratio) {
+        if (!std::isfinite(ratio) || ratio <= 0)
+            ratio = 1;
+    };
+    checkRatio(_playValues->melodyPitchRatio);
+    checkRatio(_playValues->melodyFormantRatio);
+    if (!std::isfinite(_playTempoAdaption))
+        _playTempoAdaption = 1;
+    if (!std::isfinite(_legacyStartTime))
+        _legacyStartTime = 0;
+    if (!std::isfinite(_referencePitch) || _referencePitch <= 0)
+        _referencePitch = defaultReferencePitch;
+    _midiSendChannel = std::clamp(_midiSendChannel, 0, 15);
+    _pitchBendMode = std::clamp<int32_t>(_pitchBendMode, BendFromEachNote, BendOnAlternateChannels);
+    _pitchBendRange = std::max(_pitchBendRange, 1);
+    _envelopeCtrlNum = std::clamp(_envelopeCtrlNum, 0, 127);
+    for (float* value : {&_velocityMapLowLimit, &_velocityMapHighLimit, &_velocityMapPower, &_envelopeMapLowLimit,
+                         &_envelopeMapHighLimit, &_envelopeMapPower, &_startEnvelopeFactor})
+        if (!std::isfinite(*value))
+            *value = 1;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+
+#include <unordered_set>
+
+/// What the steps of an undo or redo change, each note and each kind of change once.
+struct SXMelody::ChangedNotes {
+    ZKRef<ZKList> notes = ZKNew<ZKList>();
+    ZKRef<ZKList> kinds = ZKNew<ZKList>();
+    std::unordered_set<ZKObject*> knownNotes;
+    bool noteListDidChange = false;
+
+    void add(SXMelodyNote* note) {
+        if (note && knownNotes.insert(note).second)
+            notes->addObject(note);
+    }
+    void removeAllNotes() {
+        notes->removeAllObjects();
+        knownNotes.clear();
+    }
+};

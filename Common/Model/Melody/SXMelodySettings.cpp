@@ -1,0 +1,206 @@
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXMelodyTrack.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Playing/SXPlayParameters.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKFoundation/Runtime/ZKMethodInvocation.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+template <auto Setter, class Member, class Value>
+void SXMelody::change(Member& member, Value value) {
+    registerUndo<Setter>(static_cast<Value>(member));
+    member = value;
+}
+
+template <auto Setter, class Member, class Value>
+void SXMelody::changeSetting(Member& member, Value value) {
+    change<Setter>(member, value);
+    didChangeWithKind(getSettingDidChangeKind());
+}
+
+/// The user drags these: the undo step keeps the value from before the drag.
+template <auto Setter, class Member, class Value>
+void SXMelody::changePlayValue(Member& member, Value value) {
+    registerUndoOnce<Setter>(static_cast<Value>(member));
+    member = value;
+    didChangeWithKind(getSettingDidChangeKind());
+}
+
+template <auto Setter, class Member, class Value>
+void SXMelody::changeMidiSetting(Member& member, Value value) {
+    change<Setter>(member, value);
+    markMidiOutputInvalid();
+    didChangeWithKind(getMidiOutDidChangeKind());
+}
+
+template <auto Setter, class Member, class Value>
+void SXMelody::changeMidiSettingWithTables(Member& member, Value value, int32_t midiChange) {
+    change<Setter>(member, value);
+    markChangedForMidi(midiChange);
+    didChangeWithKind(getMidiOutDidChangeKind());
+}
+
+template <auto Setter, class Member, class Value>
+void SXMelody::changeMidiDestination(Member& member, Value value) {
+    change<Setter>(member, value);
+    if (_track) {
+        _track->removeMidiSender();
+        if (_shouldSendMidi)
+            _track->createMidiSender();
+    }
+    didChangeWithKind(getMidiOutDidChangeKind());
+}
+
+// -- Name
+
+void SXMelody::_setMelodyName(ZKString* name) {
+    change<&SXMelody::_setMelodyName>(_melodyName, name);
+    if (ZKObject* arrangement = _track ? _track->getArrangementObject() : nullptr)
+        ZKNotificationCenter::getDefaultCenter()->postNotification("MelodyNameDidChangeNotification"_zk, arrangement,
+                                                                   nullptr, ZKPostNow);
+    didChangeWithKind(getSettingDidChangeKind());
+}
+
+void SXMelody::_setMelodyNameIsInital(bool isInitial) {
+    changeSetting<&SXMelody::_setMelodyNameIsInital>(_melodyNameIsInital, isInitial);
+}
+
+void SXMelody::setInitialName(ZKString* name) {
+    _tookDetectedNotes = false;
+    _isPitchSummaryValid = true;
+    setNameFromUser(name);
+    _setMelodyNameIsInital(true);
+}
+
+void SXMelody::setNameFromUser(ZKString* name) {
+    _setMelodyName(name);
+    if (_melodyNameIsInital)
+        _setMelodyNameIsInital(false);
+    if (ZKAudioMixerTrack* mixerTrack = _track ? _track->getMixerTrack() : nullptr)
+        mixerTrack->setTitle(name);
+}
+
+// -- What the notes mean and how they sound
+
+void SXMelody::_setPlayTempoAdaption(double adaption) {
+    changeSetting<&SXMelody::_setPlayTempoAdaption>(_playTempoAdaption, adaption);
+}
+
+void SXMelody::_setTookDetectedNotes(bool tookDetectedNotes) {
+    change<&SXMelody::_setTookDetectedNotes>(_tookDetectedNotes, tookDetectedNotes);
+}
+
+void SXMelody::_setNotesHaveTonalMeaning(bool hasTonalMeaning) {
+    change<&SXMelody::_setNotesHaveTonalMeaning>(_notesHaveTonalMeaning, hasTonalMeaning);
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+        note->invalidateScoreRepresentations();
+    notesDidChange(ZKList::createWithList(_melodyNotes), SXPitchChange, SXUpdateDisplay);
+    didChangeWithKind(getSettingDidChangeKind());
+}
+
+void SXMelody::_setReferencePitch(float hertz) { changeSetting<&SXMelody::_setReferencePitch>(_referencePitch, hertz); }
+
+float SXMelody::getPitchRatio() const { return _playValues->melodyPitchRatio; }
+
+void SXMelody::_setPitchRatio(float ratio) {
+    changePlayValue<&SXMelody::_setPitchRatio>(_playValues->melodyPitchRatio, ratio);
+}
+
+float SXMelody::getFormantRatio() const { return _playValues->melodyFormantRatio; }
+
+void SXMelody::_setFormantRatio(float ratio) {
+    changePlayValue<&SXMelody::_setFormantRatio>(_playValues->melodyFormantRatio, ratio);
+}
+
+bool SXMelody::takesGlobalOffsets() const { return _playValues->melodyTakesGlobalOffsets; }
+
+void SXMelody::_setTakesGlobalOffsets(bool takesGlobalOffsets) {
+    changePlayValue<&SXMelody::_setTakesGlobalOffsets>(_playValues->melodyTakesGlobalOffsets, takesGlobalOffsets);
+}
+
+float SXMelody::getStepFrequency() const { return _playValues->melodyTargetPitch; }
+
+void SXMelody::setStepFrequencyForScaleNote(int32_t scaleNoteNumber) {
+    _playValues->melodyTargetPitch = ZTToneScale::centsToHertz(getToneScale()->getCentsForNote(scaleNoteNumber));
+}
+
+// -- Sending MIDI
+
+void SXMelody::_setShouldSendMidi(bool shouldSendMidi) {
+    change<&SXMelody::_setShouldSendMidi>(_shouldSendMidi, shouldSendMidi);
+    scheduleMidiRefresh();
+    if (_track && _shouldSendMidi)
+        _track->createMidiSender();
+    else if (_track)
+        _track->removeMidiSender();
+    didChangeWithKind(getMidiOutDidChangeKind());
+}
+
+void SXMelody::_setMidiSendPortIdentifier(ZKString* identifier) {
+    changeMidiDestination<&SXMelody::_setMidiSendPortIdentifier>(_midiSendPortIdentifier, identifier);
+}
+
+void SXMelody::_setMidiSendReWireIdentifier(ZKString* identifier) {
+    changeMidiDestination<&SXMelody::_setMidiSendReWireIdentifier>(_midiSendReWireIdentifier, identifier);
+}
+
+void SXMelody::_setMidiSendInstrumentTrack(ZKAudioMixerTrack* track) {
+    changeMidiDestination<&SXMelody::_setMidiSendInstrumentTrack>(_midiSendInstrumentTrack, track);
+}
+
+void SXMelody::_setMidiSendChannel(int32_t channel) {
+    changeMidiSetting<&SXMelody::_setMidiSendChannel>(_midiSendChannel, channel);
+}
+
+void SXMelody::_setVelocityMapLowLimit(float limit) {
+    changeMidiSetting<&SXMelody::_setVelocityMapLowLimit>(_velocityMapLowLimit, limit);
+}
+
+void SXMelody::_setVelocityMapHighLimit(float limit) {
+    changeMidiSetting<&SXMelody::_setVelocityMapHighLimit>(_velocityMapHighLimit, limit);
+}
+
+void SXMelody::_setVelocityMapPower(float power) {
+    changeMidiSetting<&SXMelody::_setVelocityMapPower>(_velocityMapPower, power);
+}
+
+void SXMelody::_setShouldUsePitchBend(bool shouldUsePitchBend) {
+    changeMidiSetting<&SXMelody::_setShouldUsePitchBend>(_shouldUsePitchBend, shouldUsePitchBend);
+}
+
+void SXMelody::_setPitchBendMode(int32_t mode) {
+    changeMidiSetting<&SXMelody::_setPitchBendMode>(_pitchBendMode, mode);
+}
+
+void SXMelody::_setPitchBendRange(int32_t range) {
+    changeMidiSettingWithTables<&SXMelody::_setPitchBendRange>(_pitchBendRange, range, MidiPitchBendChange);
+}
+
+void SXMelody::_setShouldUseEnvelope(bool shouldUseEnvelope) {
+    changeMidiSetting<&SXMelody::_setShouldUseEnvelope>(_shouldUseEnvelope, shouldUseEnvelope);
+}
+
+void SXMelody::_setEnvelopeCtrlNum(int32_t controllerNumber) {
+    changeMidiSetting<&SXMelody::_setEnvelopeCtrlNum>(_envelopeCtrlNum, controllerNumber);
+}
+
+void SXMelody::_setEnvelopeMapLowLimit(float limit) {
+    changeMidiSettingWithTables<&SXMelody::_setEnvelopeMapLowLimit>(_envelopeMapLowLimit, limit, MidiEnvelopeMapChange);
+}
+
+void SXMelody::_setEnvelopeMapHighLimit(float limit) {
+    changeMidiSettingWithTables<&SXMelody::_setEnvelopeMapHighLimit>(_envelopeMapHighLimit, limit,
+                                                                     MidiEnvelopeMapChange);
+}
+
+void SXMelody::_setEnvelopeMapPower(float power) {
+    changeMidiSettingWithTables<&SXMelody::_setEnvelopeMapPower>(_envelopeMapPower, power, MidiEnvelopeMapChange);
+}
+
+void SXMelody::_setStartEnvelopeFactor(float factor) {
+    changeMidiSettingWithTables<&SXMelody::_setStartEnvelopeFactor>(_startEnvelopeFactor, factor,
+                                                                    MidiEnvelopeStartChange);
+}

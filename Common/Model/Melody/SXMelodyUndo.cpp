@@ -1,0 +1,119 @@
+#include "Common/Model/Melody/SXMelodyChangedNotes.h"
+#include "Common/Model/Melody/SXNoteLists.h"
+#include "Common/Model/Playing/SXPlayParameters.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/System/ZKNotification.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+
+// Undo and redo replay an edit setter by setter. The melody collects what they change, and brings all that depends on
+// it up to date once, when the replay is about to end.
+
+void SXMelody::handleNotification(ZKNotification* notification) {
+    ZKString* name = notification->getName();
+    if (name->isEqual("ZKUndoManagerWillPerformNotification"_zk))
+        beginCollectingChanges();
+    else if (name->isEqual("ZKUndoManagerWillFinishPerformingNotification"_zk))
+        endCollectingChanges();
+    else if (name->isEqual("ZKAudioTimeManagerDidStopPlayingNotification"_zk))
+        _playValues->melodyTargetPitch = -1;
+    Inherited::handleNotification(notification);
+}
+
+void SXMelody::beginCollectingChanges() {
+    ZKAssert(_changedNotes == 0);
+    _changedNotes = std::make_unique<ChangedNotes>();
+}
+
+void SXMelody::endCollectingChanges() {
+    if (!_changedNotes)
+        return;
+    const ZKScopeExit endOfCollection([this] { _changedNotes = nullptr; });
+    processCollectedChanges(_changedNotes->notes, _changedNotes->kinds);
+}
+
+void SXMelody::observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) {
+    if (_changedNotes) {
+        _changedNotes->add(ZKCast<SXMelodyNote>(sender));
+        _changedNotes->kinds->addObjectIfAbsent(kind);
+    }
+    Inherited::observedObjectDidChange(sender, kind);
+}
+
+void SXMelody::didChangeWithKind(ZKModelObjectChangeKind* kind) {
+    if (_changedNotes && (kind == getNoteListDidChangeKind() || kind == getWaveSegmentListDidChangeKind()))
+        _changedNotes->noteListDidChange = true;
+    Inherited::didChangeWithKind(kind);
+}
+
+/// In the order of the melody, and without those that are gone.
+ZKRef<ZKList> SXMelody::getRemainingNotes(ZKList* notes) {
+    std::vector<std::pair<int32_t, SXMelodyNote*>> places;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        if (note->getMelody() == this)
+            places.emplace_back(note->getIndexInContext(false), note);
+    std::sort(places.begin(), places.end());
+    ZKRef<ZKList> remainingNotes = ZKNew<ZKList>();
+    for (auto [index, note] : places)
+        if (index >= 0)
+            remainingNotes->addObject(note);
+    return remainingNotes;
+}
+
+void SXMelody::processCollectedChanges(ZKList* changedNotes, ZKList* changeKinds) {
+    struct Reaction {
+        ZKModelObjectChangeKind* kind;
+        SXNoteChange change;
+    };
+    const Reaction reactions[] = {
+        {SXMelodyNote::getPitchDidChangeKind(), SXPitchChange},
+        {SXMelodyNote::getOriginalPitchDidChangeKind(), SXDetectedPitchChange},
+        {SXMelodyNote::getAmpDidChangeKind(), SXAmplitudeChange},
+        {SXMelodyNote::getMuteStateDidChangeKind(), SXMuteChange},
+        {SXMelodyNote::getFormantDidChangeKind(), SXFormantChange},
+        {SXMelodyNote::getPitchTransitionDidChangeKind(), SXPitchTransitionChange},
+        {SXMelodyNote::getNoteCurveAlignDidChangeKind(), SXPitchCurveChange},
+        {SXMelodyNote::getWantsTransitionDidChangeKind(), SXNoteListChange},
+        {SXMelodyNote::getNoteTimeDidChangeKind(), SXTimingChange},
+    };
+
+    const ZKRef<ZKList> notes = getRemainingNotes(changedNotes);
+    if (_changedNotes && _changedNotes->noteListDidChange) {
+        _isPitchSummaryValid = !_tookDetectedNotes;
+        updateRepresentations();
+        notesDidChange(notes, SXNoteListChange);
+        logNotesOutOfOrder();
+    }
+    for (auto [kind, change] : reactions) {
+        if (!changeKinds->containsObjectIdenticalTo(kind))
+            continue;
+        // A transition leads into the next note.
+        if (kind == SXMelodyNote::getWantsTransitionDidChangeKind() && notes->getCount() > 0)
+            if (SXMelodyNote* next = notes->getLastObject<SXMelodyNote>()->getNextNoteInSegment())
+                notes->addObject(next);
+        notesDidChange(ZKList::createWithList(notes), change);
+    }
+}
+
+void SXMelody::logNotesOutOfOrder() {
+    bool isInOrder = true;
+    SXMelodyNote* previous = nullptr;
+    int32_t index = 0;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes)) {
+        if (previous && note->getTimeAnchorPlayTime() < previous->getTimeAnchorPlayTime()) {
+            ZKLog("    Note sequence inconsistency at note  %d", index);
+            isInOrder = false;
+        }
+        previous = note;
+        ++index;
+    }
+    if (isInOrder)
+        return;
+    index = 0;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+        ZKLog("%d  %f  %f      %d", index++, note->getTimeAnchorPlayTime(), note->getTimeAnchorInSourceWave(),
+              static_cast<int32_t>(reinterpret_cast<uintptr_t>(note)));
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+
+#include <vector>
+
+// What edits do with lists of notes.
+
+/// The notes from the last to the first. Notes that move later must do so in this order, so that none runs into the
+/// next. The list may change meanwhile, as long as something keeps the notes alive.
+std::vector<SXMelodyNote*> SXGetNotesBackwards(const ZKList* notes);
+std::vector<SXMelodyNote*> SXGetNotes(const ZKList* notes);
+
+/// A list that does not retain what it holds.
+ZKRef<ZKList> SXNewLooseList();
+/// With the objects of the other list.
+ZKRef<ZKList> SXNewLooseList(const ZKList* objects);
+
+/// Calls the function with each wave segment and the notes that follow each other in it.
+template <class Function>
+void SXForEachWaveSegment(const ZKList* notes, Function function) {
+    ZKRef<ZKList> run = SXNewLooseList();
+    SXWaveSegment* waveSegment = nullptr;
+    auto endRun = [&] {
+        if (waveSegment && run->getCount() > 0)
+            function(waveSegment, run.get());
+        run = SXNewLooseList();
+    };
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        if (note->getWaveSegment() != waveSegment)
+            endRun();
+        waveSegment = note->getWaveSegment();
+        run->addObject(note);
+    }
+    endRun();
+}
+
+/// Takes notes without a pitch off the end of the list.
+void SXRemoveNonTonalNotesFromEnd(ZKList* notes, int32_t smallestCount = 0);
+void SXRemoveNonTonalNotesFromStart(ZKList* notes, int32_t smallestCount = 0);
