@@ -7,8 +7,7 @@
 #include <memory>
 
 class SXBezierTimeHandle;
-class SXDetectSoundfileParameters;
-class SXPlayAlgorithmParams;
+class SXNoteFrames;
 class SXRhythmNote;
 class SXSourceWave;
 class SXTimeTrack;
@@ -389,8 +388,30 @@ private:
     double snapToZeroCrossing(double time);
     double limitStart(double start);
     void moveTimeAnchorToSourceTime(double time);
+
+    ZTToneScale* orOwn(ZTToneScale* toneScale);
+    float getPitchOfNearestTonalNote();
+    float getPitchForAssignment(bool withCorrection) const;
+    int32_t getPitchModeForNote(int32_t pitchMode, bool checkScale);
+    void followPitchOffsetInSteps(int32_t pitchMode, ZTToneScale* toneScale);
+    float limitTransition(float seconds);
+
+    SXMelodyNote* getFirstNoteOfGroup();
+    SXMelodyNote* getNextNoteOfGroup();
+
     /// From the detected score position to the time anchor, in quarter notes.
     double getOrigDistanceToScorePosition();
+    void setCurrentPlaceInBar(SXTimeTrack* timeTrack);
+    double getScorePositionPlayTimeWithOffset(double quarterNotes);
+    int32_t getQuantaOfPlaySpan();
+
+    float calcAverageTonality(const SXNoteFrames& frames, int32_t firstFrame, int32_t endFrame);
+    float calcPitchCenter(const SXNoteFrames& frames, int32_t firstFrame, int32_t endFrame);
+    float getPitchCenterFromSurroundings();
+    double findOnset(const SXNoteFrames& frames);
+    bool canGlideToNextNote(const SXNoteFrames& frames, bool checkMelody);
+    bool isSeparatedAt(double time, SXMelodyNote* neighbour, SXMelodyNote* neighbourInSegment);
+    bool isQuiet(const SXNoteFrames& frames);
 
     static constexpr double curveTolerance = 2e-05; ///< seconds, for points on the time curve
 
