@@ -1,0 +1,209 @@
+#include "Platform/UserInterface/Font.h"
+
+#include <fontconfig/fontconfig.h>
+#include <pango/pangocairo.h>
+#include <pango/pangofc-fontmap.h>
+
+#include <cmath>
+#include <unordered_map>
+
+namespace platform {
+
+namespace {
+
+// -- One collection of fonts for the process: the machine's and those that the program brings along
+
+struct Collection {
+    FcConfig* config = FcInitLoadConfigAndFonts();
+    PangoFontMap* map = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
+    PangoContext* context;
+
+    Collection() {
+        pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map), config);
+        pango_cairo_font_map_set_resolution(PANGO_CAIRO_FONT_MAP(map), 96);
+        context = pango_font_map_create_context(map);
+        cairo_font_options_t* options = cairo_font_options_create();
+        cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_GRAY);
+        cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_SLIGHT);
+        cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_ON);
+        pango_cairo_context_set_font_options(context, options);
+        cairo_font_options_destroy(options);
+        pango_context_set_round_glyph_positions(context, true);
+        pango_context_set_language(context, pango_language_from_string("en"));
+        pango_context_set_base_dir(context, PANGO_DIRECTION_LTR);
+    }
+};
+
+// Never taken apart: fonts may outlive every other object of the process.
+Collection& collection() {
+    static Collection& fonts = *new Collection;
+    return fonts;
+}
+
+// -- Pango counts bytes of UTF-8, and our callers units of UTF-16
+
+void appendUtf8(std::string& utf8, char32_t character) {
+    if (character < 0x20 || character == 0x7F)
+        character = ' '; // a line of text has no breaks, and shows nothing for what does not print
+    if (character < 0x80) {
+        utf8 += static_cast<char>(character);
+    } else if (character < 0x800) {
+        utf8 += static_cast<char>(0xC0 | character >> 6);
+        utf8 += static_cast<char>(0x80 | (character & 0x3F));
+    } else if (character < 0x10000) {
+        utf8 += static_cast<char>(0xE0 | character >> 12);
+        utf8 += static_cast<char>(0x80 | (character >> 6 & 0x3F));
+        utf8 += static_cast<char>(0x80 | (character & 0x3F));
+    } else {
+        utf8 += static_cast<char>(0xF0 | character >> 18);
+        utf8 += static_cast<char>(0x80 | (character >> 12 & 0x3F));
+        utf8 += static_cast<char>(0x80 | (character >> 6 & 0x3F));
+        utf8 += static_cast<char>(0x80 | (character & 0x3F));
+    }
+}
+
+bool isHighHalf(char16_t unit) { return unit >= 0xD800 && unit < 0xDC00; }
+bool isLowHalf(char16_t unit) { return unit >= 0xDC00 && unit < 0xE000; }
+
+// The offsets tell where each unit's character begins. Halves without their partner become replacement characters.
+std::string toUtf8(std::u16string_view text, std::vector<int>* offsets = nullptr) {
+    std::string utf8;
+    utf8.reserve(text.size());
+    for (size_t i = 0; i < text.size(); ++i) {
+        const int offset = static_cast<int>(utf8.size());
+        if (offsets)
+            offsets->push_back(offset);
+        if (isHighHalf(text[i]) && i + 1 < text.size() && isLowHalf(text[i + 1])) {
+            appendUtf8(utf8, 0x10000 + ((text[i] - 0xD800) << 10) + (text[i + 1] - 0xDC00));
+            ++i;
+            if (offsets)
+                offsets->push_back(offset);
+        } else {
+            appendUtf8(utf8, isHighHalf(text[i]) || isLowHalf(text[i]) ? 0xFFFD : text[i]);
+        }
+    }
+    return utf8;
+}
+
+constexpr double unit = PANGO_SCALE;
+
+} // namespace
+
+// -- Texts that were laid out before, since most are drawn again and again
+
+struct Font::Layouts {
+    static constexpr size_t mostTexts = 2000;
+
+    PangoFontDescription* description = nullptr;
+    std::unordered_map<std::u16string, PangoLayout*> layouts;
+
+    ~Layouts() {
+        forget();
+        pango_font_description_free(description);
+    }
+
+    void forget() {
+        for (auto& [text, layout] : layouts)
+            g_object_unref(layout);
+        layouts.clear();
+    }
+
+    PangoLayout* get(std::u16string_view text) {
+        const auto [place, isNew] = layouts.try_emplace(std::u16string(text), nullptr);
+        if (!isNew)
+            return place->second;
+        if (layouts.size() > mostTexts) {
+            forget();
+            return get(text);
+        }
+        PangoLayout* layout = pango_layout_new(collection().context);
+        pango_layout_set_font_description(layout, description);
+        pango_layout_set_single_paragraph_mode(layout, true);
+        const std::string utf8 = toUtf8(text);
+        pango_layout_set_text(layout, utf8.data(), static_cast<int>(utf8.size()));
+        return place->second = layout;
+    }
+};
+
+bool Font::addFontFile(const std::string& path) {
+    const bool isAdded = FcConfigAppFontAddFile(collection().config, reinterpret_cast<const FcChar8*>(path.c_str()));
+    if (isAdded)
+        pango_fc_font_map_config_changed(PANGO_FC_FONT_MAP(collection().map));
+    return isAdded;
+}
+
+bool Font::isInstalled(const std::string& family) {
+    FcPattern* pattern = FcPatternCreate();
+    FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
+    FcObjectSet* properties = FcObjectSetBuild(FC_FAMILY, nullptr);
+    FcFontSet* fonts = FcFontList(collection().config, pattern, properties);
+    const bool isFound = fonts && fonts->nfont > 0;
+    if (fonts)
+        FcFontSetDestroy(fonts);
+    FcObjectSetDestroy(properties);
+    FcPatternDestroy(pattern);
+    return isFound;
+}
+
+std::shared_ptr<const Font> Font::make(const std::string& family, double pixelSize, bool isBold, bool isItalic) {
+    return std::shared_ptr<const Font>(new Font(family, pixelSize, isBold, isItalic));
+}
+
+Font::Font(const std::string& family, double pixelSize, bool isBold, bool isItalic) : _layouts(new Layouts) {
+    // Names with a weight, such as "Inter Medium", are taken apart by the parser; others it leaves alone.
+    PangoFontDescription* description = pango_font_description_from_string(family.c_str());
+    if (isInstalled(family))
+        pango_font_description_set_family(description, family.c_str());
+    if (isBold)
+        pango_font_description_set_weight(description, PANGO_WEIGHT_BOLD);
+    if (isItalic)
+        pango_font_description_set_style(description, PANGO_STYLE_ITALIC);
+    pango_font_description_set_absolute_size(description, std::max(1.0, pixelSize) * unit);
+    _layouts->description = description;
+
+    PangoFontMetrics* metrics = pango_context_get_metrics(collection().context, description, nullptr);
+    _ascent = pango_font_metrics_get_ascent(metrics) / unit;
+    _descent = pango_font_metrics_get_descent(metrics) / unit;
+    pango_font_metrics_unref(metrics);
+}
+
+Font::~Font() = default;
+
+double Font::widthOf(std::u16string_view text) const {
+    if (text.empty())
+        return 0;
+    PangoRectangle extent;
+    pango_layout_get_extents(_layouts->get(text), nullptr, &extent);
+    return extent.width / unit;
+}
+
+std::vector<double> Font::edgesOf(std::u16string_view text) const {
+    std::vector<double> edges;
+    edges.reserve(text.size() + 1);
+    if (!text.empty()) {
+        std::vector<int> offsets;
+        toUtf8(text, &offsets);
+        PangoLayout* layout = _layouts->get(text);
+        for (const int offset : offsets) {
+            PangoRectangle position;
+            pango_layout_index_to_pos(layout, offset, &position);
+            edges.push_back(std::min(position.x, position.x + position.width) / unit);
+        }
+    }
+    edges.push_back(widthOf(text));
+    return edges;
+}
+
+void Font::draw(_cairo* context, std::u16string_view text, double x, double baseline) const {
+    cairo_new_path(context);
+    double deviceX = x;
+    double deviceY = baseline;
+    cairo_user_to_device(context, &deviceX, &deviceY);
+    deviceX = std::round(deviceX);
+    deviceY = std::round(deviceY);
+    cairo_device_to_user(context, &deviceX, &deviceY);
+    cairo_move_to(context, deviceX, deviceY);
+    pango_cairo_show_layout_line(context, pango_layout_get_line_readonly(_layouts->get(text), 0));
+}
+
+} // namespace platform
