@@ -1,0 +1,7 @@
+#include "Platform/UserInterface/WindowSystem.h"
+
+namespace platform {
+
+WindowSystem* machineWindowSystem() { return nullptr; }
+
+} // namespace platform

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "Platform/UserInterface/memory/MemoryWindowSystem.h"
+
+namespace platform {
+
+/// A window of the desktop in memory.
+class MemoryWindow : public Window {
+public:
+    MemoryWindow(MemoryWindowSystem& system, const WindowOptions& options, WindowHandler& handler, uintptr_t handle);
+    ~MemoryWindow() override;
+
+    Surface& picture() override { return *_picture; }
+    void present(std::span<const PixelRect>) override { ++_presentCount; }
+    uintptr_t handle() const override { return _handle; }
+    PixelRect frame() const override { return _frame; }
+    void setFrame(const PixelRect& frame) override;
+    PixelRect outerFrame() const override;
+    void setSizeLimits(PixelPoint smallest, PixelPoint largest) override;
+    void setTitle(const std::string& title) override { _options.title = title; }
+    void show() override;
+    void hide() override;
+    void bringToFront() override;
+    void setMinimized(bool isMinimized) override;
+    void setMaximized(bool isMaximized) override;
+    bool isVisible() const override { return _isVisible; }
+    bool isMinimized() const override { return _isMinimized; }
+    bool isMaximized() const override { return _isMaximized; }
+    void setPointer(PointerShape shape) override { _shape = shape; }
+    void setPointer(const Surface&, PixelPoint) override { _shape = PointerShape::Hand; }
+    void holdPointer() override;
+    void letPointerGo() override;
+    bool holdsPointer() const override { return _system._pointerHolder == _handle; }
+    void takeKeyboard() override { _system.giveKeyboardTo(_handle); }
+    void letKeyboardGo() override;
+    bool hasKeyboard() const override { return _system._keyboardOwner == _handle; }
+    void acceptDrops(bool areAccepted) override { _acceptsDrops = areAccepted; }
+
+    WindowHandler& handler() const { return _handler; }
+    const WindowOptions& options() const { return _options; }
+    const std::string& title() const { return _options.title; }
+    PointerShape shape() const { return _shape; }
+    bool acceptsDrops() const { return _acceptsDrops; }
+    int presentCount() const { return _presentCount; }
+    /// On the screen, also for a window within another.
+    PixelRect screenFrame() const;
+    PixelPoint fromScreen(PixelPoint position) const;
+
+private:
+    int limit(int size, int smallest, int largest) const;
+
+    MemoryWindowSystem& _system;
+    WindowHandler& _handler;
+    WindowOptions _options;
+    uintptr_t _handle;
+    PixelRect _frame;
+    PixelRect _frameBeforeMaximizing;
+    PixelPoint _smallest;
+    PixelPoint _largest;
+    std::unique_ptr<Surface> _picture;
+    PointerShape _shape = PointerShape::Arrow;
+    int _presentCount = 0;
+    bool _isVisible = false;
+    bool _isMinimized = false;
+    bool _isMaximized = false;
+    bool _acceptsDrops = false;
+};
+
+} // namespace platform
