@@ -26,6 +26,8 @@ class ZKFormatter;
 class ZKKeyValueGetBinding;
 class ZKKeyValueUnarchiver;
 class ZKList;
+template <class T>
+class ZKListOf;
 class ZKLock;
 class ZKMethodArguments;
 class ZKMethodInvocation;

@@ -11,11 +11,6 @@ ZK_DESCRIBE(ZKMidiComponent)
     .method<&ZKMidiComponent::_addConnection>("_addConnection")
     .method<&ZKMidiComponent::_removeConnection>("_removeConnection");
 
-void ZKMidiComponent::initObject() {
-    Inherited::initObject();
-    _connections = ZKNew<ZKList>();
-}
-
 // -- Packets
 
 void ZKMidiComponent::receivePacket(ZKMidiEventPacket* packet) { sendPacket(packet); }
@@ -38,7 +33,7 @@ void ZKMidiComponent::sendPacket(ZKMidiEventPacket* packet) {
 void ZKMidiComponent::_addConnection(ZKMidiConnection* connection) {
     ZKAssert(connection);
     registerUndo<&ZKMidiComponent::_removeConnection>(connection);
-    _connections->addObject(connection);
+    _connections.add(connection);
     updateDestinations();
 }
 
@@ -60,17 +55,17 @@ void ZKMidiComponent::updateDestinations() {
 
 ZKList* ZKMidiComponent::getOutgoingConnections() {
     ZKList* outgoing = ZKNew<ZKList>().autorelease();
-    for (ZKMidiConnection* connection : ZKEach<ZKMidiConnection>(_connections))
+    for (ZKMidiConnection* connection : _connections)
         if (ZKMidiComponent* source = connection->getSource(); source && source->isEqual(this))
             outgoing->addObject(connection);
     return outgoing;
 }
 
-int32_t ZKMidiComponent::getConnectionCount() const { return _connections->getCount(); }
+int32_t ZKMidiComponent::getConnectionCount() const { return _connections.getCount(); }
 
 void ZKMidiComponent::disconnectAll() {
     while (getConnectionCount() > 0)
-        _connections->getLastObject<ZKMidiConnection>()->disconnect();
+        _connections.getLast()->disconnect();
 }
 
 bool ZKMidiComponent::reachesComponent(ZKMidiComponent* component) {

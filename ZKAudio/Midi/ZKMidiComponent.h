@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKAudio/Processing/ZKHandOver.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 #include <vector>
@@ -15,8 +16,6 @@ class ZKMidiEventPacket;
 class ZKMidiComponent : public ZKModelObject {
     ZK_OBJECT(ZKMidiComponent, ZKModelObject)
 public:
-    void initObject() override;
-
     /// Passes the packet on, unless a subclass does something else with it.
     virtual void receivePacket(ZKMidiEventPacket* packet);
     /// Delivers what is held back, here and after.
@@ -43,6 +42,6 @@ private:
 
     void updateDestinations();
 
-    ZKRef<ZKList> _connections; ///< incoming ones, too
+    ZKListOf<ZKMidiConnection> _connections; ///< incoming ones, too
     ZKPublished<Destinations> _destinations;
 };

@@ -33,8 +33,6 @@ ZK_DESCRIBE(ZKAudioMixer)
 
 void ZKAudioMixer::initObject() {
     Inherited::initObject();
-    _tracks = ZKNew<ZKList>();
-    _auxs = ZKNew<ZKList>();
     _outputGains = ZKAudioMakeGains();
     _filePlayer = ZKNew<ZKAudioFilePlayer>();
 
@@ -58,9 +56,9 @@ void ZKAudioMixer::releaseObjects() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     closeMixdown();
     // Others may hold them longer.
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->forgetMixer();
-    for (ZKAudioMixerAux* aux : ZKEach<ZKAudioMixerAux>(_auxs))
+    for (ZKAudioMixerAux* aux : _auxs)
         aux->forgetMixer();
     Inherited::releaseObjects();
 }
@@ -107,7 +105,7 @@ void ZKAudioMixer::handleNotification(ZKNotification* notification) {
 
 void ZKAudioMixer::processorEditorDidBecomeKey(ZKAudioProcessorEditor* editor) {
     ZKAudioProcessor* processor = editor ? editor->getProcessor() : nullptr;
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         if (track->usesProcessor(processor))
             return setPermanentlyProcessedTrack(track);
 }
@@ -125,7 +123,7 @@ void ZKAudioMixer::preferenceDidChange(ZKString* key) {
         const Edit edit(this);
         _mainOutFirstChannel = getUsableMainOut(number->getIntValue());
     } else if (key->isEqual("ZKAudioMixerDefaultInput"_zk)) {
-        for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+        for (ZKAudioMixerTrack* track : _tracks)
             track->setDefaultInput(number->getIntValue());
     }
 }

@@ -3,6 +3,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
 #include "ZKAudio/Mixer/ZKAudioRunningProcessor.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/System/ZKTimerService.h"
 
 class ZKAudioDevice;
@@ -300,9 +301,9 @@ private:
 
     int32_t _numberOfInserts = 0;
     int32_t _numberOfEqualizers = 0;
-    ZKRef<ZKList> _tracks;
+    ZKListOf<ZKAudioMixerTrack> _tracks;
     ZKRef<ZKList> _visibleTracks;
-    ZKRef<ZKList> _auxs;
+    ZKListOf<ZKAudioMixerAux> _auxs;
     ZKRef<ZKAudioMixerTrack> _permanentlyProcessedTrack;
 
     ZKRef<ZKStorage> _outputGains; ///< a float for each channel

@@ -34,8 +34,8 @@ void ZKAudioMixer::initWithCoder(ZKCoder* coder) {
     Inherited::initWithCoder(coder);
     const int32_t version = coder->getVersionForClassname("ZKAudioMixer"_zk);
     _numberOfInserts = coder->decodeInt();
-    ZKAudioDecodeMember(_tracks, coder);
-    ZKAudioDecodeMember(_auxs, coder);
+    _tracks = ZKCast<ZKList>(coder->decodeObject());
+    _auxs = ZKCast<ZKList>(coder->decodeObject());
     ZKAudioDecodeMember(_outputGains, coder);
     if (version == 1 || version == 2)
         setSuperobject(ZKCast<ZKModelObject>(coder->decodeObject()));
@@ -49,13 +49,13 @@ void ZKAudioMixer::initWithCoder(ZKCoder* coder) {
 
 void ZKAudioMixer::finishDecodingWithCoder(ZKCoder* coder) {
     Inherited::finishDecodingWithCoder(coder);
-    ZKAudioCheckObjects<ZKAudioMixerTrack>(_tracks);
-    ZKAudioCheckObjects<ZKAudioMixerAux>(_auxs);
+    ZKAudioRemoveRepetitions(_tracks);
+    ZKAudioRemoveRepetitions(_auxs);
     ZKAudioCheckGains(_outputGains);
     _mainOutFirstChannel = getUsableMainOut(_mainOutFirstChannel);
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->_setMixer(this);
-    for (ZKAudioMixerAux* aux : ZKEach<ZKAudioMixerAux>(_auxs))
+    for (ZKAudioMixerAux* aux : _auxs)
         aux->_setMixer(this);
 }
 
@@ -63,13 +63,13 @@ void ZKAudioMixer::awakeFromCoder(ZKCoder* coder) {
     Inherited::awakeFromCoder(coder);
     int32_t greatestInsertCount = greatestSlotCount;
     int32_t greatestEqualizerCount = greatestSlotCount;
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks)) {
+    for (ZKAudioMixerTrack* track : _tracks) {
         greatestInsertCount = std::max(greatestInsertCount, track->getNumberOfInserts());
         greatestEqualizerCount = std::max(greatestEqualizerCount, track->getNumberOfEqualizers());
     }
     _numberOfInserts = std::clamp(_numberOfInserts, 0, greatestInsertCount);
     _numberOfEqualizers = std::clamp(_numberOfEqualizers, 0, greatestEqualizerCount);
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks)) {
+    for (ZKAudioMixerTrack* track : _tracks) {
         track->updateAuxSendCount();
         track->updateInsertSlotCount();
         track->updateEqualizerSlotCount();

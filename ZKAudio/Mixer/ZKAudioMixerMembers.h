@@ -2,7 +2,7 @@
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
-#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Collections/ZKStorage.h"
 
 // Members that the classes of the mixer have in common, and how they come out of archives that may be damaged.
@@ -36,11 +36,10 @@ inline void ZKAudioCheckGains(ZKRef<ZKStorage>& gains) {
         gains = ZKAudioMakeGains();
 }
 
-/// Keeps the objects of the class, each once.
+/// Keeps each object once.
 template <class T>
-void ZKAudioCheckObjects(ZKRef<ZKList>& list) {
+void ZKAudioRemoveRepetitions(ZKListOf<T>& list) {
     const ZKRef<ZKList> objects = ZKNew<ZKList>();
-    for (T* object : ZKEach<T>(list))
-        objects->addObjectIfAbsent(object);
-    list = objects;
+    objects->addObjectsIfAbsentFromList(list);
+    list->setList(objects);
 }

@@ -51,7 +51,7 @@ void ZKAudioMixer::attachToDevice() {
 }
 
 void ZKAudioMixer::disconnectOutProcessors() {
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->disconnectOutProcessor();
 }
 
@@ -217,7 +217,7 @@ float ZKAudioMixer::takePeakLevelOfOutputChannel(int32_t channel) {
 void ZKAudioMixer::resetPeakLevels() {
     for (int32_t channel = 0; channel < getNumberOfOutputChannels(); ++channel)
         takePeakLevelOfOutputChannel(channel);
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->resetPeakLevel();
 }
 

@@ -24,9 +24,9 @@ void ZKAudioMixer::prepare() {
 
     const Edit edit(this);
     _isPrepared = true;
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->startProcessing();
-    for (ZKAudioMixerAux* aux : ZKEach<ZKAudioMixerAux>(_auxs))
+    for (ZKAudioMixerAux* aux : _auxs)
         aux->startProcessing();
 }
 
@@ -35,9 +35,9 @@ void ZKAudioMixer::unprepare() {
     _isProcessorWaiting = false;
     _picture.set(nullptr);
     tidyUpPictures();
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->stopProcessing();
-    for (ZKAudioMixerAux* aux : ZKEach<ZKAudioMixerAux>(_auxs))
+    for (ZKAudioMixerAux* aux : _auxs)
         aux->stopProcessing();
     Inherited::unprepare();
 }
@@ -112,7 +112,7 @@ std::shared_ptr<const ZKAudioMixerPicture> ZKAudioMixer::makePicture() {
     picture->sampleRate = getSampleRate();
     picture->device = _device;
     addTracks(*picture);
-    for (ZKAudioMixerAux* aux : ZKEach<ZKAudioMixerAux>(_auxs))
+    for (ZKAudioMixerAux* aux : _auxs)
         picture->auxes.push_back(aux->makeReturn());
 
     const float* gains = static_cast<const float*>(_outputGains->getBytes());
@@ -138,13 +138,13 @@ std::shared_ptr<const ZKAudioMixerPicture> ZKAudioMixer::makePicture() {
 void ZKAudioMixer::addTracks(ZKAudioMixerPicture& picture) {
     picture.tracks.reserve(static_cast<size_t>(getNumberOfTracks())); // their addresses stay
     std::unordered_map<ZKAudioMixerTrack*, ZKAudioMixerStrip*> groups;
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks)) {
+    for (ZKAudioMixerTrack* track : _tracks) {
         ZKAudioMixerStrip& strip = picture.tracks.emplace_back(track->makeStrip());
         if (strip.type == ZKAudioMixerGroupTrack)
             groups[track] = &strip;
     }
     auto strip = picture.tracks.begin();
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks)) {
+    for (ZKAudioMixerTrack* track : _tracks) {
         // One that was routed to a group which is gone goes nowhere.
         if (const auto group = groups.find(track->getOutGroupTrack()); group != groups.end()) {
             strip->group = group->second;

@@ -26,7 +26,7 @@ void ZKAudioMixer::setRecordingMode(int32_t mode) {
 }
 
 void ZKAudioMixer::updateRecordingOfTracks() {
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->updateRecordingState();
 }
 
@@ -38,7 +38,7 @@ void ZKAudioMixer::transportDidStop() {
 
 void ZKAudioMixer::finishRecordings() {
     closeMixdown();
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->closeRecordingFile();
 }
 

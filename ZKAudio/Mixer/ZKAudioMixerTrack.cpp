@@ -42,9 +42,6 @@ ZKAudioMixerTrack::ZKAudioMixerTrack() : _meter(std::make_shared<ZKAudioMeter>()
 
 void ZKAudioMixerTrack::initObject() {
     Inherited::initObject();
-    _inserts = ZKNew<ZKList>();
-    _equalizers = ZKNew<ZKList>();
-    _recordedFiles = ZKNew<ZKList>();
     _auxSends = ZKAudioMakeGains();
     if (ZKNumber* defaultInput = ZKAudioMixer::getNumberPreference("ZKAudioMixerDefaultInput"_zk))
         _inFirstChannel = defaultInput->getIntValue();
@@ -156,9 +153,8 @@ void ZKAudioMixerTrack::disconnectOutProcessor() {
 
 bool ZKAudioMixerTrack::usesProcessor(ZKAudioProcessor* processor) const {
     const auto holdsIt = [processor](ZKAudioMixerInsert* slot) { return slot->getProcessor() == processor; };
-    return processor &&
-           (processor == _outProcessor || std::ranges::any_of(ZKEach<ZKAudioMixerInsert>(_inserts), holdsIt) ||
-            std::ranges::any_of(ZKEach<ZKAudioMixerInsert>(_equalizers), holdsIt));
+    return processor && (processor == _outProcessor || std::ranges::any_of(_inserts, holdsIt) ||
+                         std::ranges::any_of(ZKEach<ZKAudioMixerInsert>(_equalizers), holdsIt));
 }
 
 void ZKAudioMixerTrack::setReWireDevice(ZKString* deviceName, int32_t channel) {

@@ -2,6 +2,7 @@
 
 #include "ZKAudio/Mixer/ZKReWireSource.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 #include <memory>
@@ -257,7 +258,7 @@ private:
     int32_t _outFirstChannel = 0;
     int32_t _outChannelCount = 2;
     bool _archivedFlags[2] = {};
-    ZKRef<ZKList> _inserts;
+    ZKListOf<ZKAudioMixerInsert> _inserts;
     /// A float for each aux: positive where the track sends, negative where the send is bypassed.
     ZKRef<ZKStorage> _auxSends;
     float _pan = 0;
@@ -269,7 +270,7 @@ private:
     int32_t _channelFormat = ZKAudioMono;
     ZKRef<ZKString> _title;
     int32_t _type = ZKAudioMixerAudioTrack;
-    ZKRef<ZKList> _equalizers;
+    ZKListOf<ZKAudioMixerEqualizer> _equalizers;
     ZKRef<ZKAudioMixerTrack> _outGroupTrack;
     ZKRef<ZKString> _reWireDeviceName;
     int32_t _inChannelCount = 1;
@@ -288,7 +289,7 @@ private:
     ZKRef<ZKFilePath> _recordingFilePath;
     std::shared_ptr<ZKAudioMixerRecording> _recording;
     int32_t _currentRecordingMode = 0;
-    ZKRef<ZKList> _recordedFiles;
+    ZKListOf<ZKSoundFile> _recordedFiles;
 
     // Shared with the audio thread.
     std::shared_ptr<ZKAudioMeter> _meter;

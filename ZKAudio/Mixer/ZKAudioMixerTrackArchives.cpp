@@ -52,7 +52,7 @@ void ZKAudioMixerTrack::initWithCoder(ZKCoder* coder) {
     _outChannelCount = coder->decodeInt();
     _archivedFlags[0] = coder->decodeBool();
     _archivedFlags[1] = coder->decodeBool();
-    ZKAudioDecodeMember(_inserts, coder);
+    _inserts = ZKCast<ZKList>(coder->decodeObject());
     ZKAudioDecodeMember(_auxSends, coder);
     _pan = coder->decodeFloat();
     _archivedValue = coder->decodeFloat();
@@ -66,7 +66,7 @@ void ZKAudioMixerTrack::initWithCoder(ZKCoder* coder) {
         _title = ZKCast<ZKString>(coder->decodeObject());
     if (version >= 3) {
         _type = coder->decodeInt();
-        ZKAudioDecodeMember(_equalizers, coder);
+        _equalizers = ZKCast<ZKList>(coder->decodeObject());
         _outGroupTrack = ZKCast<ZKAudioMixerTrack>(coder->decodeObject());
     }
     if (version >= 4)
@@ -85,8 +85,8 @@ void ZKAudioMixerTrack::finishDecodingWithCoder(ZKCoder* coder) {
     _inChannelCount = std::clamp(_inChannelCount, 1, 2);
     if (_type < ZKAudioMixerAudioTrack || _type > ZKAudioMixerReWireTrack)
         _type = ZKAudioMixerAudioTrack;
-    ZKAudioCheckObjects<ZKAudioMixerInsert>(_inserts);
-    ZKAudioCheckObjects<ZKAudioMixerEqualizer>(_equalizers);
+    ZKAudioRemoveRepetitions(_inserts);
+    ZKAudioRemoveRepetitions(_equalizers);
     for (const ZKList* slots : {_inserts.get(), _equalizers.get()})
         for (ZKAudioMixerInsert* slot : ZKEach<ZKAudioMixerInsert>(slots))
             slot->_setTrack(this);

@@ -89,19 +89,19 @@ void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording)
     }
     if (ZKAudioTimeStamp* start = recording.getStart())
         soundFile->getInfoDictionary()->setObjectForKey(start, "recordingTime"_zk);
-    _recordedFiles->addObject(soundFile);
+    _recordedFiles.add(soundFile);
 }
 
 ZKSoundFile* ZKAudioMixerTrack::getRecordingSoundFile() const {
     return _recording ? _recording->getSoundFile() : nullptr;
 }
 
-bool ZKAudioMixerTrack::hasRecordedSoundFiles() const { return _recordedFiles->getCount() > 0; }
+bool ZKAudioMixerTrack::hasRecordedSoundFiles() const { return _recordedFiles.getCount() > 0; }
 
 ZKSoundFile* ZKAudioMixerTrack::takeRecordedSoundFile() {
-    ZKRef<ZKSoundFile> soundFile = _recordedFiles->getFirstObject<ZKSoundFile>();
+    ZKRef<ZKSoundFile> soundFile = _recordedFiles.getFirst();
     if (soundFile)
-        _recordedFiles->removeObjectAtIndex(0);
+        _recordedFiles.removeAtIndex(0);
     return soundFile.autorelease();
 }
 

@@ -30,19 +30,19 @@ void ZKAudioMixerTrack::_insertInsertAtIndex(ZKAudioMixerInsert* insert, int32_t
 
 void ZKAudioMixerTrack::_removeInsert(ZKAudioMixerInsert* insert) {
     ZKAudioMixer::edit(_mixer, this, getInsertsChangeKind(), [&] {
-        registerUndo<&ZKAudioMixerTrack::_insertInsertAtIndex>(insert, _inserts->getIndexOfObject(insert));
+        registerUndo<&ZKAudioMixerTrack::_insertInsertAtIndex>(insert, _inserts.indexOf(insert));
         removeSlot(_inserts, insert);
     });
 }
 
-void ZKAudioMixerTrack::addInsertSlot() { _insertInsertAtIndex(ZKNew<ZKAudioMixerInsert>(), _inserts->getCount()); }
+void ZKAudioMixerTrack::addInsertSlot() { _insertInsertAtIndex(ZKNew<ZKAudioMixerInsert>(), _inserts.getCount()); }
 
 void ZKAudioMixerTrack::removeInsertSlot() {
     if (ZKAudioMixerInsert* insert = findSlotToRemove(_inserts))
         _removeInsert(insert);
 }
 
-int32_t ZKAudioMixerTrack::getNumberOfInserts() const { return _inserts->getCount(); }
+int32_t ZKAudioMixerTrack::getNumberOfInserts() const { return _inserts.getCount(); }
 
 void ZKAudioMixerTrack::updateInsertSlotCount() {
     updateSlotCount<ZKAudioMixerInsert>(_inserts, _mixer->getNumberOfInserts());
@@ -61,13 +61,13 @@ void ZKAudioMixerTrack::_insertEqualizerAtIndex(ZKAudioMixerEqualizer* equalizer
 
 void ZKAudioMixerTrack::_removeEqualizer(ZKAudioMixerEqualizer* equalizer) {
     ZKAudioMixer::edit(_mixer, this, getEqualizersChangeKind(), [&] {
-        registerUndo<&ZKAudioMixerTrack::_insertEqualizerAtIndex>(equalizer, _equalizers->getIndexOfObject(equalizer));
+        registerUndo<&ZKAudioMixerTrack::_insertEqualizerAtIndex>(equalizer, _equalizers.indexOf(equalizer));
         removeSlot(_equalizers, equalizer);
     });
 }
 
 void ZKAudioMixerTrack::addEqualizerSlot() {
-    _insertEqualizerAtIndex(ZKNew<ZKAudioMixerEqualizer>(), _equalizers->getCount());
+    _insertEqualizerAtIndex(ZKNew<ZKAudioMixerEqualizer>(), _equalizers.getCount());
 }
 
 void ZKAudioMixerTrack::removeEqualizerSlot() {
@@ -75,7 +75,7 @@ void ZKAudioMixerTrack::removeEqualizerSlot() {
         _removeEqualizer(ZKCast<ZKAudioMixerEqualizer>(equalizer));
 }
 
-int32_t ZKAudioMixerTrack::getNumberOfEqualizers() const { return _equalizers->getCount(); }
+int32_t ZKAudioMixerTrack::getNumberOfEqualizers() const { return _equalizers.getCount(); }
 
 void ZKAudioMixerTrack::updateEqualizerSlotCount() {
     updateSlotCount<ZKAudioMixerEqualizer>(_equalizers, _mixer->getNumberOfEqualizers());

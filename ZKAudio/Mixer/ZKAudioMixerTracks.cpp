@@ -15,7 +15,7 @@ void ZKAudioMixer::_addTrack(ZKAudioMixerTrack* track) { _insertTrackAtIndex(tra
 void ZKAudioMixer::_insertTrackAtIndex(ZKAudioMixerTrack* track, int32_t index) {
     edit(this, this, getTracksChangeKind(), [&] {
         registerUndo<&ZKAudioMixer::_removeTrack>(track);
-        _tracks->insertObjectAtIndex(track, index);
+        _tracks.insert(track, index);
         track->_setMixer(this);
         track->updateAuxSendCount();
         track->updateInsertSlotCount();
@@ -36,7 +36,7 @@ void ZKAudioMixer::_removeTrack(ZKAudioMixerTrack* track) {
         registerUndo<&ZKAudioMixer::_insertTrackAtIndex>(track, index);
         if (track == _permanentlyProcessedTrack)
             setPermanentlyProcessedTrack(nullptr);
-        _tracks->removeObjectAtIndex(index);
+        _tracks.removeAtIndex(index);
         if (track->isProcessing())
             track->stopProcessing();
         track->_setMixer(nullptr);
@@ -74,11 +74,9 @@ void ZKAudioMixer::setTrackOrder(ZKList* tracks) {
     _setTrackOrder(order);
 }
 
-int32_t ZKAudioMixer::getNumberOfTracks() const { return _tracks->getCount(); }
+int32_t ZKAudioMixer::getNumberOfTracks() const { return _tracks.getCount(); }
 
-ZKAudioMixerTrack* ZKAudioMixer::getTrackAtIndex(int32_t index) const {
-    return _tracks->getObjectAtIndex<ZKAudioMixerTrack>(index);
-}
+ZKAudioMixerTrack* ZKAudioMixer::getTrackAtIndex(int32_t index) const { return _tracks[index]; }
 
 int32_t ZKAudioMixer::getNumberOfVisibleTracks() const { return _visibleTracks ? _visibleTracks->getCount() : 0; }
 
@@ -89,7 +87,7 @@ ZKAudioMixerTrack* ZKAudioMixer::getVisibleTrackAtIndex(int32_t index) const {
 template <class Test>
 ZKList* ZKAudioMixer::findTracks(Test&& test) const {
     ZKList* tracks = ZKNew<ZKList>().autorelease();
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         if (test(track))
             tracks->addObject(track);
     return tracks;
@@ -130,7 +128,7 @@ bool ZKAudioMixer::hasSoloTrack() const {
 
 void ZKAudioMixer::clearSolo() {
     const Edit edit(this);
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->setIsSolo(false);
 }
 
@@ -152,8 +150,8 @@ void ZKAudioMixer::_addAux(ZKAudioMixerAux* aux) { _insertAuxAtIndex(aux, getNum
 void ZKAudioMixer::_insertAuxAtIndex(ZKAudioMixerAux* aux, int32_t index) {
     edit(this, this, getAuxsChangeKind(), [&] {
         registerUndo<&ZKAudioMixer::_removeAux>(aux);
-        _auxs->insertObjectAtIndex(aux, index);
-        for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+        _auxs.insert(aux, index);
+        for (ZKAudioMixerTrack* track : _tracks)
             track->insertAuxSendAtIndex(index);
         aux->_setMixer(this);
         if (_isPrepared)
@@ -167,20 +165,18 @@ void ZKAudioMixer::_removeAux(ZKAudioMixerAux* aux) {
         return;
     const ZKRef<ZKAudioMixerAux> removedAux = aux;
     edit(this, this, getAuxsChangeKind(), [&] {
-        for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+        for (ZKAudioMixerTrack* track : _tracks)
             track->removeAuxSendAtIndex(index);
         registerUndo<&ZKAudioMixer::_insertAuxAtIndex>(aux, index);
-        _auxs->removeObjectAtIndex(index);
+        _auxs.removeAtIndex(index);
         aux->stopProcessing();
         aux->_setMixer(nullptr);
     });
 }
 
-int32_t ZKAudioMixer::getNumberOfAuxs() const { return _auxs->getCount(); }
+int32_t ZKAudioMixer::getNumberOfAuxs() const { return _auxs.getCount(); }
 
-ZKAudioMixerAux* ZKAudioMixer::getAuxAtIndex(int32_t index) const {
-    return _auxs->getObjectAtIndex<ZKAudioMixerAux>(index);
-}
+ZKAudioMixerAux* ZKAudioMixer::getAuxAtIndex(int32_t index) const { return _auxs[index]; }
 
 int32_t ZKAudioMixer::getIndexOfAux(ZKAudioMixerAux* aux) const { return _auxs->getIndexOfObjectIdenticalTo(aux); }
 
@@ -188,7 +184,7 @@ int32_t ZKAudioMixer::getIndexOfAux(ZKAudioMixerAux* aux) const { return _auxs->
 
 void ZKAudioMixer::addInsertSlot() {
     const Edit edit(this);
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->addInsertSlot();
     _setNumberofInserts(_numberOfInserts + 1);
 }
@@ -198,7 +194,7 @@ void ZKAudioMixer::removeInsertSlot() {
         return;
     const Edit edit(this);
     _setNumberofInserts(_numberOfInserts - 1);
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->removeInsertSlot();
 }
 
@@ -210,7 +206,7 @@ void ZKAudioMixer::_setNumberofInserts(int32_t number) {
 
 void ZKAudioMixer::addEqualizerSlot() {
     const Edit edit(this);
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->addEqualizerSlot();
     _setNumberOfEqualizers(_numberOfEqualizers + 1);
 }
@@ -220,7 +216,7 @@ void ZKAudioMixer::removeEqualizerSlot() {
         return;
     const Edit edit(this);
     _setNumberOfEqualizers(_numberOfEqualizers - 1);
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks))
+    for (ZKAudioMixerTrack* track : _tracks)
         track->removeEqualizerSlot();
 }
 
@@ -238,7 +234,7 @@ void ZKAudioMixer::updateFreeSlots() {
 
     int32_t usedInserts = 0;
     int32_t usedEqualizers = 0;
-    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_tracks)) {
+    for (ZKAudioMixerTrack* track : _tracks) {
         usedInserts = std::max(usedInserts, track->countUsedInserts());
         usedEqualizers = std::max(usedEqualizers, track->countUsedEqualizers());
     }
@@ -254,7 +250,7 @@ void ZKAudioMixer::updateFreeSlots() {
 
 void ZKAudioMixer::updateFreeAuxes() {
     const ZKRef<ZKList> emptyAuxes = ZKNew<ZKList>();
-    for (ZKAudioMixerAux* aux : ZKEach<ZKAudioMixerAux>(_auxs))
+    for (ZKAudioMixerAux* aux : _auxs)
         if (!aux->getProcessor())
             emptyAuxes->addObject(aux);
     if (emptyAuxes->getCount() == 0)

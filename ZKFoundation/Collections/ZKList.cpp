@@ -33,6 +33,36 @@ bool ZKList::refusesNil(ZKObject* object, const char* attempt) {
     return true;
 }
 
+// -- Lists of one class
+
+bool ZKList::isElement(ZKObject* object) const {
+    return object && object->getClassTable().isSubclassOf(*_elementClass);
+}
+
+void ZKList::checkElement(ZKObject* object) const {
+    if (_elementClass && !isElement(object))
+        ZKRaiseException("ZKInvalidArgumentException", "A list of %s cannot hold %s.", _elementClass->getName(),
+                         object ? object->getClassTable().getName() : "nil");
+}
+
+bool ZKList::setElementClass(const ZKClassTable* elementClass) {
+    ZKAssert(elementClass);
+    if (_elementClass)
+        return _elementClass == elementClass;
+    _elementClass = elementClass;
+    _allowsNil = false;
+    const auto others =
+        std::stable_partition(_objects.begin(), _objects.end(), [this](ZKObject* object) { return isElement(object); });
+    if (others == _objects.end())
+        return true;
+    _hashIndex.reset();
+    const std::vector<ZKObject*> removed(others, _objects.end());
+    _objects.erase(others, _objects.end());
+    for (ZKObject* object : removed)
+        releaseObject(object);
+    return true;
+}
+
 // -- New lists
 
 ZKList* ZKList::newWithArguments(std::initializer_list<ZKObject*> objects) {
@@ -131,6 +161,7 @@ void ZKList::setCapacity(int32_t capacity) {
 }
 
 void ZKList::insert(ZKObject* object, int32_t index) {
+    checkElement(object);
     _hashIndex.reset();
     if (_objects.size() == _objects.capacity())
         setCapacity(2 * getCount() + 1);
@@ -151,7 +182,7 @@ void ZKList::addObjectIfAbsent(ZKObject* object) {
 void ZKList::addObjectsFromList(ZKList* list) {
     if (!list || list->_objects.empty())
         return;
-    if (_objects.empty()) {
+    if (_objects.empty() && (!_elementClass || _elementClass == list->_elementClass)) {
         // A copy takes null objects as they are.
         _hashIndex.reset();
         setCapacity(list->getCount());
@@ -190,6 +221,7 @@ void ZKList::setObjectAtIndex(ZKObject* object, int32_t index) {
     ZKObject*& place = _objects[static_cast<size_t>(index)];
     if (place == object)
         return;
+    checkElement(object);
     _hashIndex.reset();
     retainObject(object);
     ZKObject* oldObject = std::exchange(place, object);
@@ -201,6 +233,9 @@ void ZKList::setObjectAtIndex(ZKObject* object, int32_t index) {
 void ZKList::setList(ZKList* list) {
     if (list == this)
         return;
+    if (list && _elementClass != list->_elementClass)
+        for (ZKObject* object : *list)
+            checkElement(object);
     // The old objects go last: the other list may hold the same ones without retaining them.
     ZKRef<ZKList> oldObjects = ZKNew<ZKList>();
     oldObjects->_retainingDisabled = _retainingDisabled;
@@ -325,13 +360,15 @@ void ZKList::initWithCoder(ZKCoder* coder) {
     if (version > 1)
         coder->decodeBool();
     if (version > 2)
-        _allowsNil = coder->decodeBool();
+        _allowsNil = coder->decodeBool() && !_elementClass;
     const int32_t count = coder->decodeInt();
-    for (int32_t index = 0; index < count && !coder->hasFailed(); ++index) {
-        ZKObject* object = coder->decodeObject();
-        if (object || _allowsNil)
-            addObject(object);
-    }
+    for (int32_t index = 0; index < count && !coder->hasFailed(); ++index)
+        addDecodedObject(coder->decodeObject());
+}
+
+void ZKList::addDecodedObject(ZKObject* object) {
+    if (_elementClass ? isElement(object) : object || _allowsNil)
+        addObject(object);
 }
 
 void ZKList::encodeObjectsByKey(ZKCoder* coder) {
@@ -349,6 +386,6 @@ void ZKList::decodeObjectsByKey(ZKCoder* coder) {
             return;
         }
         if (ZKObject* object = coder->decodeObjectForKey(key))
-            addObject(object);
+            addDecodedObject(object);
     }
 }

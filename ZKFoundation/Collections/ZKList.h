@@ -123,6 +123,9 @@ public:
     void setDoesNotRetainObjects() { _retainingDisabled = true; }
     void setAllowsNil(bool allowsNil) { _allowsNil = allowsNil; }
     bool allowsNil() const { return _allowsNil; }
+    /// From now on the list takes only objects of that class, also while it is decoded, and no null; what it holds of
+    /// others goes. Answers false, and changes nothing, for a list of yet another class. See ZKListOf.
+    bool setElementClass(const ZKClassTable* elementClass);
     void setCapacity(int32_t capacity);
     void ensureCapacity(int32_t capacity) { setCapacity(capacity); }
     /// Makes searches by identity fast while the list does not change; the next change switches it off.
@@ -153,6 +156,12 @@ private:
     void failForAbsentObject(const char* operation, ZKObject* object);
     bool refusesNil(ZKObject* object, const char* attempt);
 
+    /// Whether a list of an element class has a place for the object.
+    bool isElement(ZKObject* object) const;
+    /// Raises ZKInvalidArgumentException for an object of another class.
+    void checkElement(ZKObject* object) const;
+    void addDecodedObject(ZKObject* object);
+
     void retainObject(ZKObject* object) const {
         if (object && !_retainingDisabled)
             object->retain();
@@ -169,6 +178,7 @@ private:
 
     std::vector<ZKObject*> _objects;
     std::unique_ptr<std::unordered_map<ZKObject*, int32_t>> _hashIndex;
+    const ZKClassTable* _elementClass = nullptr; ///< null for a list that takes any object
     bool _retainingDisabled = false;
     bool _allowsNil = false;
 };

@@ -97,6 +97,9 @@ void ZKList::moveAllObjectsToFrontOfList(ZKList* targetList, bool inReverseOrder
     ZKAssert(_retainingDisabled == targetList->_retainingDisabled);
     if (targetList == this)
         return;
+    if (targetList->_elementClass != _elementClass)
+        for (ZKObject* object : _objects)
+            targetList->checkElement(object);
     // The references move over as they are.
     _hashIndex.reset();
     targetList->_hashIndex.reset();

@@ -51,18 +51,16 @@ ZKList* createSnapshot(ZKList* list) { return ZKList::createWithList(list); }
 
 void ZKClassModel::initObject() {
     Inherited::initObject();
-    _classDescriptions = ZKNew<ZKList>();
-    _submodels = ZKNew<ZKList>();
     _submodelNames = ZKNew<ZKList>();
     _isEditable = true;
 }
 
 void ZKClassModel::releaseObjects() {
     // Descriptions and submodels point back without a reference, and may live on.
-    for (ZKClassDescription* description : ZKEach<ZKClassDescription>(_classDescriptions))
+    for (ZKClassDescription* description : _classDescriptions)
         if (description->getClassModel() == this)
             description->setClassModel(nullptr);
-    for (ZKClassModel* submodel : ZKEach<ZKClassModel>(_submodels))
+    for (ZKClassModel* submodel : _submodels)
         if (submodel->_supermodel == this)
             submodel->_supermodel = nullptr;
     Inherited::releaseObjects();
@@ -70,7 +68,7 @@ void ZKClassModel::releaseObjects() {
 
 void ZKClassModel::awakeFromCoder(ZKCoder* coder) {
     Inherited::awakeFromCoder(coder);
-    for (ZKClassDescription* description : ZKEach<ZKClassDescription>(_classDescriptions))
+    for (ZKClassDescription* description : _classDescriptions)
         if (!description->getClassModel())
             description->setClassModel(this);
 }
@@ -100,7 +98,7 @@ void ZKClassModel::_editClassDescriptions(ZKList* descriptions) {
 void ZKClassModel::addClassDescription(ZKClassDescription* description) {
     if (_classDescriptions->containsObject(description))
         return;
-    _classDescriptions->addObject(description);
+    _classDescriptions.add(description);
     description->setClassModel(this);
 }
 
@@ -113,7 +111,7 @@ void ZKClassModel::removeClassDescription(ZKClassDescription* description) {
 
 ZKList* ZKClassModel::getAllClassDescriptions() {
     ZKList* descriptions = ZKList::createWithList(_classDescriptions);
-    for (ZKClassModel* submodel : ZKEach<ZKClassModel>(_submodels))
+    for (ZKClassModel* submodel : _submodels)
         descriptions->addObjectsFromList(submodel->getAllClassDescriptions());
     return descriptions;
 }
@@ -128,7 +126,7 @@ ZKClassDescription* ZKClassModel::getClassDescriptionForClassname(ZKString* name
 
 ZKList* ZKClassModel::getClassDescriptionNames() {
     ZKRef<ZKList> names = ZKNew<ZKList>();
-    for (ZKClassDescription* description : ZKEach<ZKClassDescription>(_classDescriptions))
+    for (ZKClassDescription* description : _classDescriptions)
         if (ZKString* name = description->getClassname())
             names->addObject(name);
     return names.autorelease();
@@ -136,7 +134,7 @@ ZKList* ZKClassModel::getClassDescriptionNames() {
 
 ZKList* ZKClassModel::getAllClassDescriptionNames() {
     ZKList* names = getClassDescriptionNames();
-    for (ZKClassModel* submodel : ZKEach<ZKClassModel>(_submodels))
+    for (ZKClassModel* submodel : _submodels)
         names->addObjectsFromList(submodel->getClassDescriptionNames());
     return names;
 }
@@ -162,7 +160,7 @@ void ZKClassModel::mergeClassModel(ZKClassModel* other) {
 }
 
 void ZKClassModel::registerClassDescriptions() {
-    for (ZKClassDescription* description : ZKEach<ZKClassDescription>(_classDescriptions)) {
+    for (ZKClassDescription* description : _classDescriptions) {
         description->setClassModel(nullptr);
         if (description->getClassname())
             ZKClassDescription::registerExistingClassDescription(description);
@@ -170,8 +168,8 @@ void ZKClassModel::registerClassDescriptions() {
 }
 
 void ZKClassModel::adoptRegisteredClassDescriptions() {
-    for (int32_t index = 0; index < _classDescriptions->getCount(); ++index) {
-        ZKClassDescription* description = _classDescriptions->getObjectAtIndex<ZKClassDescription>(index);
+    for (int32_t index = 0; index < _classDescriptions.getCount(); ++index) {
+        ZKClassDescription* description = _classDescriptions[index];
         ZKClassDescription* registered =
             ZKClassDescription::getClassDescriptionForClassname(description->getClassname());
         if (registered)
@@ -190,14 +188,14 @@ void ZKClassModel::addSubmodel(ZKClassModel* submodel) {
 
 void ZKClassModel::removeSubmodel(ZKClassModel* submodel) {
     submodel->setSupermodel(nullptr);
-    _submodels->removeObjectIfPresent(submodel);
+    _submodels.remove(submodel);
 }
 
 ZKClassModel* ZKClassModel::getRootModel() { return _supermodel ? _supermodel->getRootModel() : this; }
 
 void ZKClassModel::updateSubmodelNames() {
     ZKRef<ZKList> names = ZKNew<ZKList>();
-    for (ZKClassModel* submodel : ZKEach<ZKClassModel>(_submodels))
+    for (ZKClassModel* submodel : _submodels)
         if (ZKString* name = submodel->getName())
             names->addObject(name);
     setSubmodelNames(names);
@@ -231,7 +229,7 @@ void ZKClassModel::readFromFile(ZKFilePath* path) {
         _userInfo = userInfo;
     setName(path->getLastPathComponentWithoutExtension());
     setSubmodelNames(entries ? entries->getObjectForKey<ZKList>("submodelnames"_zk) : nullptr);
-    for (ZKClassDescription* description : ZKEach<ZKClassDescription>(_classDescriptions))
+    for (ZKClassDescription* description : _classDescriptions)
         description->setClassModel(this);
 }
 

@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/Archives/ZKKeyValueUnarchiver.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 /// A named collection of class descriptions that is kept in a file of its own. Models contain other models; the class
@@ -86,9 +87,9 @@ private:
                     ZKString* newName);
 
     ZKRef<ZKString> _name;
-    ZKRef<ZKList> _classDescriptions;
+    ZKListOf<ZKClassDescription> _classDescriptions;
     ZKClassModel* _supermodel = nullptr;
-    ZKRef<ZKList> _submodels;
+    ZKListOf<ZKClassModel> _submodels;
     ZKRef<ZKList> _submodelNames;
     bool _isEditable = true;
     ZKRef<ZKDictionary> _savedEntry;

@@ -72,9 +72,6 @@ ZKUndoManager::ZKUndoManager() : _levelsOfUndo(defaultLevelsOfUndo) {}
 
 void ZKUndoManager::initObject() {
     Inherited::initObject();
-    _undoStack = ZKNew<ZKList>();
-    _redoStack = ZKNew<ZKList>();
-    _invocationsRegisteredOnce = ZKNew<ZKList>();
     startFrame();
 }
 
@@ -83,7 +80,8 @@ void ZKUndoManager::initWithCoder(ZKCoder* coder) {
     _levelsOfUndo = std::max(coder->decodeInt(), 1);
     _undoStack = coder->decodeObjectOfKind<ZKList>();
     _redoStack = coder->decodeObjectOfKind<ZKList>();
-    _currentFrame = coder->decodeObjectOfKind<ZKUndoStackFrame>();
+    if (auto* frame = coder->decodeObjectOfKind<ZKUndoStackFrame>())
+        _currentFrame = frame;
 }
 
 void ZKUndoManager::encodeWithCoder(ZKCoder* coder) {
@@ -101,13 +99,13 @@ void ZKUndoManager::registerUndoInvocation(ZKMethodInvocation* invocation) { add
 void ZKUndoManager::registerUndoInvocationOnce(ZKMethodInvocation* invocation) {
     if (_isRegistrationDisabled)
         return;
-    for (ZKMethodInvocation* known : ZKEach<ZKMethodInvocation>(_invocationsRegisteredOnce)) {
+    for (ZKMethodInvocation* known : _invocationsRegisteredOnce) {
         const bool isSameCall = known->getTarget() == invocation->getTarget() &&
                                 std::strcmp(known->getMethodName(), invocation->getMethodName()) == 0;
         if (isSameCall)
             return;
     }
-    _invocationsRegisteredOnce->addObject(invocation);
+    _invocationsRegisteredOnce.add(invocation);
     addMethodInvocation(invocation);
 }
 
@@ -144,42 +142,33 @@ void ZKUndoManager::discardCurrentFrame() {
 }
 
 void ZKUndoManager::closeCurrentFrame() {
-    checkFrames();
     const bool hasChanges = hasUncommittedChanges();
     if (hasChanges) {
-        _undoStack->addObject(_currentFrame);
+        _undoStack.add(_currentFrame);
         startFrame();
-        _redoStack->removeAllObjects();
+        _redoStack.removeAll();
         dropFramesBeyondLevels();
     }
     _isRegistrationDisabled = false;
-    _invocationsRegisteredOnce->removeAllObjects();
+    _invocationsRegisteredOnce.removeAll();
     if (hasChanges)
         postFrameChange(this);
 }
 
 void ZKUndoManager::dropFramesBeyondLevels() {
-    while (_undoStack->getCount() > _levelsOfUndo) {
-        _oldestState = _undoStack->getFirstObject<ZKUndoStackFrame>()->getDocumentState();
-        _undoStack->removeObjectAtIndex(0);
+    while (_undoStack.getCount() > _levelsOfUndo) {
+        _oldestState = _undoStack.getFirst()->getDocumentState();
+        _undoStack.removeAtIndex(0);
     }
 }
 
 // -- Undo and redo
 
-void ZKUndoManager::checkFrames() {
-    ZKAssert(_currentFrame);
-    ZKAssert(_currentFrame->getMethodInvocations());
-    ZKAssert(_undoStack);
-    ZKAssert(_redoStack);
-}
+bool ZKUndoManager::canUndo() { return _undoStack.getCount() > 0; }
 
-bool ZKUndoManager::canUndo() { return _undoStack->getCount() > 0; }
-
-bool ZKUndoManager::canRedo() { return _redoStack->getCount() > 0; }
+bool ZKUndoManager::canRedo() { return _redoStack.getCount() > 0; }
 
 void ZKUndoManager::undo() {
-    checkFrames();
     if (!canUndo())
         return;
     if (hasUncommittedChanges()) {
@@ -190,7 +179,6 @@ void ZKUndoManager::undo() {
 }
 
 void ZKUndoManager::redo() {
-    checkFrames();
     if (!canRedo())
         return;
     if (hasUncommittedChanges()) {
@@ -231,26 +219,23 @@ void ZKUndoManager::perform(ZKList* stack, ZKList* inverseStack, bool isRedo) {
 }
 
 void ZKUndoManager::removeAllRedoActions() {
-    _redoStack->removeAllObjects();
+    _redoStack.removeAll();
     postFrameChange(this);
 }
 
 void ZKUndoManager::removeAllActions() {
-    checkFrames();
-    _undoStack->removeAllObjects();
-    _redoStack->removeAllObjects();
+    _undoStack.removeAll();
+    _redoStack.removeAll();
     startFrame();
     markAsSaved();
     postFrameChange(this);
 }
 
-ZKUndoStackFrame* ZKUndoManager::getLastUndoFrame() { return _undoStack->getLastObject<ZKUndoStackFrame>(); }
+ZKUndoStackFrame* ZKUndoManager::getLastUndoFrame() { return _undoStack.getLast(); }
 
 ZKString* ZKUndoManager::getUndoMenuItemTitle() { return titleForFrame(getLastUndoFrame(), "Undo", "Undo %@"); }
 
-ZKString* ZKUndoManager::getRedoMenuItemTitle() {
-    return titleForFrame(_redoStack->getLastObject<ZKUndoStackFrame>(), "Redo", "Redo %@");
-}
+ZKString* ZKUndoManager::getRedoMenuItemTitle() { return titleForFrame(_redoStack.getLast(), "Redo", "Redo %@"); }
 
 ZKList* ZKUndoManager::getUndoMenuItemTitles() { return titlesForFrames(_undoStack, "Undo", "Undo %@"); }
 
@@ -272,9 +257,9 @@ ZKString* ZKUndoManager::getDebugDescription() {
     ZKRef<ZKString> description = ZKNew<ZKString>();
     description->appendCString("Current Frame: \n");
     appendInvocations(description, _currentFrame);
-    for (int32_t index = 0; index < std::min(_undoStack->getCount(), 3); ++index) {
+    for (int32_t index = 0; index < std::min(_undoStack.getCount(), 3); ++index) {
         description->appendFormat("Frame %i: \n", index);
-        appendInvocations(description, _undoStack->getObjectAtIndex<ZKUndoStackFrame>(index));
+        appendInvocations(description, _undoStack[index]);
     }
     return description.autorelease();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKUndoStackFrame.h"
 
 /// Takes user actions back and makes them again.
@@ -68,17 +69,16 @@ public:
     void encodeWithCoder(ZKCoder* coder) override;
 
 private:
-    void checkFrames();
     void perform(ZKList* stack, ZKList* inverseStack, bool isRedo);
     void startFrame();
     void dropFramesBeyondLevels();
     uint64_t getDocumentState();
 
     int32_t _levelsOfUndo;
-    ZKRef<ZKList> _undoStack;
-    ZKRef<ZKList> _redoStack;
+    ZKListOf<ZKUndoStackFrame> _undoStack;
+    ZKListOf<ZKUndoStackFrame> _redoStack;
     ZKRef<ZKUndoStackFrame> _currentFrame;
-    ZKRef<ZKList> _invocationsRegisteredOnce;
+    ZKListOf<ZKMethodInvocation> _invocationsRegisteredOnce;
     bool _isRegistrationDisabled = false;
     /// The document below the oldest frame, and the document as it was saved.
     uint64_t _oldestState = 0;

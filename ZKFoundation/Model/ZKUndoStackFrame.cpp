@@ -19,23 +19,14 @@ uint64_t newDocumentState() {
 
 ZKUndoStackFrame::ZKUndoStackFrame() : _documentState(newDocumentState()) {}
 
-void ZKUndoStackFrame::initObject() {
-    Inherited::initObject();
-    _invocations = ZKNew<ZKList>();
-}
-
 void ZKUndoStackFrame::addMethodInvocation(ZKMethodInvocation* invocation) {
-    ZKAssert(_invocations);
     ZKAssert(invocation);
-    _invocations->addObject(invocation);
+    _invocations.add(invocation);
 }
 
-ZKList* ZKUndoStackFrame::getMethodInvocations() {
-    ZKAssert(_invocations);
-    return _invocations;
-}
+ZKList* ZKUndoStackFrame::getMethodInvocations() { return _invocations; }
 
-int32_t ZKUndoStackFrame::getMethodInvocationCount() { return _invocations ? _invocations->getCount() : 0; }
+int32_t ZKUndoStackFrame::getMethodInvocationCount() { return _invocations.getCount(); }
 
 void ZKUndoStackFrame::truncateToCount(int32_t count) {
     while (getMethodInvocationCount() > std::max(count, 0))

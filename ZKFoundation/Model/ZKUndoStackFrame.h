@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
 
 /// One undo step: the calls that take a user action back, in the order in which they were registered.
@@ -22,12 +23,11 @@ public:
     uint64_t getDocumentState() const { return _documentState; }
     void setDocumentState(uint64_t state) { _documentState = state; }
 
-    void initObject() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
 
 private:
-    ZKRef<ZKList> _invocations;
+    ZKListOf<ZKMethodInvocation> _invocations;
     ZKRef<ZKString> _actionName;
     uint64_t _documentState;
 };

@@ -49,6 +49,12 @@ struct ObjectField {
     static constexpr bool isObject = false;
 };
 template <class Type>
+struct ObjectField<ZKListOf<Type>> {
+    static constexpr bool isObject = true;
+    static constexpr bool retains = true;
+    using Target = ZKList;
+};
+template <class Type>
 struct ObjectField<ZKRef<Type>> {
     static constexpr bool isObject = true;
     static constexpr bool retains = true;

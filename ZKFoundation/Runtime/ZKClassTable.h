@@ -183,6 +183,7 @@ ZKClassTable::ZKClassTable(Builder<Class>&& builder)
       _properties(std::move(builder._properties)), _methods(std::move(builder._methods)) {
     if (!ZKClassMembers::beginsWithObject<Class>())
         std::abort();
+    ZKTableOfClass<Class> = this;
     if constexpr (std::is_same_v<Class, ZKObject>) {
         _superclass = nullptr;
         _dispatchesByHand = false;

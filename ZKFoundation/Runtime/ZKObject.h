@@ -230,6 +230,10 @@ private:
     std::atomic<bool> _isKnownToCenters{false};
 };
 
+/// The table of a class that may be only declared here. Every class sets its own before the program starts.
+template <class Class>
+inline constinit const ZKClassTable* ZKTableOfClass = nullptr;
+
 /// False, with a line in the log, for an object that is just being destroyed. Null is valid.
 bool ZKIsValidObject(const ZKObject* object);
 

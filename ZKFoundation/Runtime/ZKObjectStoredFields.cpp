@@ -206,7 +206,7 @@ void setDestinations(ZKObject* source, ZKObject* destinations, const StoredField
     const Inverse inverse(field.relationship);
     if (!updateInverse || !inverse || !destinations)
         return;
-    for (ZKObject* destination : *static_cast<ZKList*>(destinations))
+    for (ZKObject* destination : ZKEach<ZKObject>(ZKCast<ZKList>(field.variable->getObject(source))))
         inverse.link(destination, source);
 }
 
