@@ -5,7 +5,7 @@
 /// Tells the user what becomes of his devices. The shell installs one; until then the texts go to the log.
 class ZKAudioDeviceDialogs {
 public:
-    virtual ~ZKAudioDeviceDialogs() noexcept(false) = default;
+    virtual ~ZKAudioDeviceDialogs() = default;
 
     static ZKAudioDeviceDialogs& getCurrentDialogs();
     /// The dialogs stay their owner's, who installs null before they go.

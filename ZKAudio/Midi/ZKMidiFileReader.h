@@ -10,7 +10,7 @@ class ZKMidiFileReader;
 /// Hears what a standard MIDI file holds, in the order of the file. The reader tells where the event stands.
 class ZKMidiFileReaderDelegate {
 public:
-    virtual ~ZKMidiFileReaderDelegate() noexcept(false) = default;
+    virtual ~ZKMidiFileReaderDelegate() = default;
 
     virtual void header(ZKMidiFileReader* reader, uint16_t format, uint16_t trackCount, uint16_t division) {}
     virtual void systemExclusive(ZKMidiFileReader* reader, int32_t length, const uint8_t* bytes) {}

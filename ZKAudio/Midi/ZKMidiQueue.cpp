@@ -88,7 +88,7 @@ private:
 
 ZKMidiQueue::ZKMidiQueue() = default;
 
-ZKMidiQueue::~ZKMidiQueue() noexcept(false) = default;
+ZKMidiQueue::~ZKMidiQueue() = default;
 
 ZKString* ZKMidiQueue::getDidReceiveEventsNotificationName() { return "ZKMidiQueueDidReceiveEventsNotification"_zk; }
 

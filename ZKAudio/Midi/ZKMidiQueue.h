@@ -14,7 +14,7 @@ class ZKMidiQueue : public ZKMidiComponent {
     ZK_OBJECT(ZKMidiQueue, ZKMidiComponent)
 public:
     ZKMidiQueue();
-    ~ZKMidiQueue() noexcept(false) override;
+    ~ZKMidiQueue() override;
 
     /// The notification by which the main thread hears of packets; one tells of all that wait.
     static ZKString* getDidReceiveEventsNotificationName();

@@ -242,7 +242,7 @@ public:
     class Edit {
     public:
         explicit Edit(ZKAudioMixer* mixer);
-        ~Edit() noexcept(false);
+        ~Edit();
         Edit(const Edit&) = delete;
         Edit& operator=(const Edit&) = delete;
 

@@ -7,6 +7,7 @@
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Collections/ZKStorage.h"
+#include "ZKFoundation/Runtime/ZKException.h"
 
 #include <unordered_map>
 
@@ -71,9 +72,9 @@ ZKAudioMixer::Edit::Edit(ZKAudioMixer* mixer) : _mixer(mixer) {
         ++_mixer->_editDepth;
 }
 
-ZKAudioMixer::Edit::~Edit() noexcept(false) {
+ZKAudioMixer::Edit::~Edit() {
     if (_mixer && --_mixer->_editDepth == 0 && _mixer->_isPrepared)
-        _mixer->publishPicture();
+        ZKCallWithoutRaising([this] { _mixer->publishPicture(); }); // a plug-in may refuse to run
 }
 
 void ZKAudioMixer::publishPicture() {

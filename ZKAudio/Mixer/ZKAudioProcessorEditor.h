@@ -6,6 +6,6 @@ class ZKAudioProcessor;
 /// gets the keyboard: then the mixer keeps the processor's track playing.
 class ZKAudioProcessorEditor {
 public:
-    virtual ~ZKAudioProcessorEditor() noexcept(false) = default;
+    virtual ~ZKAudioProcessorEditor() = default;
     virtual ZKAudioProcessor* getProcessor() = 0;
 };

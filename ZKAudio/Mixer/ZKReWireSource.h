@@ -7,7 +7,7 @@
 /// A device of another application, whose channels sound in mixer tracks. It is a processor, too.
 class ZKReWireSource {
 public:
-    virtual ~ZKReWireSource() noexcept(false) = default;
+    virtual ~ZKReWireSource() = default;
 
     virtual bool isChannelInStereoPair(int32_t channel) = 0;
     virtual void setChannelEnabled(int32_t channel, bool isEnabled) = 0;

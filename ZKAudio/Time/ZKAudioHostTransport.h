@@ -6,7 +6,7 @@
 /// implements what its host can do. What the host then does comes back as requests to the time manager.
 class ZKAudioHostTransport {
 public:
-    virtual ~ZKAudioHostTransport() noexcept(false) = default;
+    virtual ~ZKAudioHostTransport() = default;
 
     virtual void requestHostPlay() {}
     virtual void requestHostStop() {}

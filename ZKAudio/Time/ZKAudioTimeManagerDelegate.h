@@ -9,7 +9,7 @@ class ZKAudioTimeManager;
 /// What the transport asks and tells the application. Beats are quarter notes, times are seconds of the song.
 class ZKAudioTimeManagerDelegate {
 public:
-    virtual ~ZKAudioTimeManagerDelegate() noexcept(false) = default;
+    virtual ~ZKAudioTimeManagerDelegate() = default;
 
     /// Where recordings go, or null.
     virtual ZKFilePath* audioTimeManagerGetRecordingDirectory(ZKAudioTimeManager* timeManager) { return nullptr; }

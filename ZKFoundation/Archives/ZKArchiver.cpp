@@ -214,7 +214,7 @@ bool ZKArchiver::Graph::writeObjectTable(ZKTypedStream* stream) {
 // -- Whole graphs
 
 ZKArchiver::ZKArchiver() = default;
-ZKArchiver::~ZKArchiver() noexcept(false) = default;
+ZKArchiver::~ZKArchiver() = default;
 
 bool ZKArchiver::encodeRootObject(ZKObject* anObject, ZKTypedStream* stream) {
     ZKAssertNamed(anObject, "anObject != 0");

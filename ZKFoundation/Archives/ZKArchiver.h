@@ -10,7 +10,7 @@ class ZKArchiver : public ZKCoder {
     ZK_OBJECT(ZKArchiver, ZKCoder)
 public:
     ZKArchiver();
-    ~ZKArchiver() noexcept(false) override;
+    ~ZKArchiver() override;
 
     /// The graph below an object as data, compressed when there is a compressor; null when it could not be written.
     ZKData* getDataForRootObject(ZKObject* rootObject) override;

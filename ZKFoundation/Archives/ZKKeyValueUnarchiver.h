@@ -8,7 +8,7 @@
 /// Watches a keyed archive being read, and may put objects of its own in the place of archived ones.
 class ZKKeyValueUnarchiverDelegate {
 public:
-    virtual ~ZKKeyValueUnarchiverDelegate() noexcept(false) = default;
+    virtual ~ZKKeyValueUnarchiverDelegate() = default;
 
     /// The object to use for this entry, or null to have it made from its class name.
     virtual ZKObject* createObjectForEntry(ZKKeyValueUnarchiver* unarchiver, ZKDictionary* entry) { return nullptr; }

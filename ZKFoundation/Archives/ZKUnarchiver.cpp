@@ -70,7 +70,7 @@ struct ZKUnarchiver::Graph {
 };
 
 ZKUnarchiver::ZKUnarchiver() = default;
-ZKUnarchiver::~ZKUnarchiver() noexcept(false) = default;
+ZKUnarchiver::~ZKUnarchiver() = default;
 
 // -- Whole graphs
 

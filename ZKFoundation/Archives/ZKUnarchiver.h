@@ -10,7 +10,7 @@ class ZKUnarchiver : public ZKCoder {
     ZK_OBJECT(ZKUnarchiver, ZKCoder)
 public:
     ZKUnarchiver();
-    ~ZKUnarchiver() noexcept(false) override;
+    ~ZKUnarchiver() override;
 
     ZKObject* getRootObjectForData(ZKData* data) override;
     virtual ZKObject* decodeRootObjectFromFile(ZKFilePath* path);

@@ -12,7 +12,7 @@ ZK_DESCRIBE(ZKDictionary);
 
 ZKDictionary::ZKDictionary() = default;
 
-ZKDictionary::~ZKDictionary() noexcept(false) = default;
+ZKDictionary::~ZKDictionary() = default;
 
 void ZKDictionary::initObject() {
     Inherited::initObject();

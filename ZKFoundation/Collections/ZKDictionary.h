@@ -10,7 +10,7 @@ class ZKDictionary : public ZKObject {
     ZK_OBJECT(ZKDictionary, ZKObject)
 public:
     ZKDictionary();
-    ~ZKDictionary() noexcept(false) override;
+    ~ZKDictionary() override;
 
     // -- New dictionaries
 

@@ -15,7 +15,7 @@ using ZKCompareFunction = int32_t (*)(ZKObject* a, ZKObject* b, void* context);
 /// Chooses objects for ZKList::getFilteredList.
 class ZKObjectFilter {
 public:
-    virtual ~ZKObjectFilter() noexcept(false) = default;
+    virtual ~ZKObjectFilter() = default;
     /// True when there is nothing to choose.
     virtual bool acceptsAll() = 0;
     virtual bool accepts(ZKObject* object) = 0;

@@ -6,7 +6,7 @@
 /// Draws a model object and hears of its changes.
 class ZKModelObjectRepresentation {
 public:
-    virtual ~ZKModelObjectRepresentation() noexcept(false) = default;
+    virtual ~ZKModelObjectRepresentation() = default;
     virtual void representedObjectDidChange(ZKModelObject* object, ZKModelObjectChangeKind* kind) = 0;
 };
 

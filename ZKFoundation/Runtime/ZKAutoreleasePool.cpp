@@ -67,15 +67,8 @@ void ZKAutoreleasePool::drainDownTo(int32_t threshold) {
     std::vector<ZKObject*> leaving;
     while (_pendingObjects.size() >= enough) {
         leaving.swap(_pendingObjects);
-        size_t next = 0;
-        try {
-            while (next < leaving.size())
-                leaving[next++]->release();
-        } catch (...) {
-            _pendingObjects.insert(_pendingObjects.begin(), leaving.begin() + static_cast<ptrdiff_t>(next),
-                                   leaving.end());
-            throw;
-        }
+        for (ZKObject* object : leaving)
+            object->release();
         leaving.clear();
     }
     if (_pendingObjects.empty())

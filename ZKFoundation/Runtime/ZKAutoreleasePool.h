@@ -34,7 +34,7 @@ private:
 class ZKPoolScope {
 public:
     ZKPoolScope() : _pool((new ZKAutoreleasePool)->init()) {}
-    ~ZKPoolScope() noexcept(false) { _pool->release(); }
+    ~ZKPoolScope() { _pool->release(); }
     ZKPoolScope(const ZKPoolScope&) = delete;
     ZKPoolScope& operator=(const ZKPoolScope&) = delete;
 

@@ -5,23 +5,15 @@
 
 #include <type_traits>
 
-/// Reports what travelled through the outermost frame; called inside a catch block.
-void ZKReportCaughtException();
-
 /// Every way into the system from outside goes through here: a host call, a timer, a new thread, a callback. The work
 /// has a pool of its own, and what nobody caught is reported and stays inside. A failed call answers T().
 template <class Work>
 auto ZKEnter(Work&& work) -> std::invoke_result_t<Work> {
     using Result = std::invoke_result_t<Work>;
+    ZKPoolScope pool;
     try {
-        ZKPoolScope pool;
-        try {
-            return work();
-        } catch (...) {
-            ZKReportCaughtException();
-        }
+        return work();
     } catch (...) {
-        // An object's last release raised while the pool ended.
         ZKReportCaughtException();
     }
     if constexpr (!std::is_void_v<Result>)

@@ -84,7 +84,9 @@ void ZKSetUncaughtExceptionHandler(ZKUncaughtExceptionHandler handler) {
 
 void ZKHandleUncaughtException(ZKException* exception) { uncaughtExceptionHandler.load()(exception); }
 
-void ZKReportCaughtException() {
+namespace {
+
+void reportCaughtException() {
     try {
         throw;
     } catch (ZKException* exception) {
@@ -93,6 +95,16 @@ void ZKReportCaughtException() {
         ZKPoolScope pool;
         ZKHandleUncaughtException(ZKException::createWithNameAndReason("ZKSystemException"_zk,
                                                                        ZKString::createWithCString(exception.what())));
+    }
+}
+
+} // namespace
+
+void ZKReportCaughtException() noexcept {
+    try {
+        reportCaughtException();
+    } catch (...) {
+        ZKLog("An exception could not be reported.");
     }
 }
 

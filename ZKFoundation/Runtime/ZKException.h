@@ -50,6 +50,20 @@ using ZKUncaughtExceptionHandler = void (*)(ZKException* exception);
 void ZKSetUncaughtExceptionHandler(ZKUncaughtExceptionHandler handler);
 void ZKHandleUncaughtException(ZKException* exception);
 
+/// Reports what travelled through the outermost frame; called inside a catch block.
+void ZKReportCaughtException() noexcept;
+
+/// For releases and destructors, where nobody can catch: what the call raises is reported like any exception that
+/// nobody caught.
+template <class Call>
+void ZKCallWithoutRaising(Call&& call) noexcept {
+    try {
+        call();
+    } catch (...) {
+        ZKReportCaughtException();
+    }
+}
+
 /// The last component of a source path.
 const char* ZKGetSourceFileName(const char* path);
 

@@ -43,7 +43,7 @@ std::atomic<bool> allocationMonitorIsOn{false};
 
 // -- Life
 
-ZKObject::~ZKObject() noexcept(false) {
+ZKObject::~ZKObject() {
     if (_lifeState == Released)
         return;
     ZKLog("Warning: Deallocing object was not initiated by ZKObject::release(). Maybe you have used s.th. like "
@@ -101,7 +101,7 @@ void ZKObject::destroy() {
 }
 
 void ZKObject::destroyNow() {
-    releaseObjects();
+    ZKCallWithoutRaising([this] { releaseObjects(); });
     if (_isKnownToCenters.load(std::memory_order_relaxed))
         ZKNotificationCenter::forgetObject(this);
     if (_lifeState == LiveAndCounted)

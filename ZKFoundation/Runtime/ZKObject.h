@@ -20,7 +20,7 @@ public:
     ZKObject() = default;
     ZKObject(const ZKObject&) = delete;
     ZKObject& operator=(const ZKObject&) = delete;
-    virtual ~ZKObject() noexcept(false);
+    virtual ~ZKObject();
 
     // -- Life
 
@@ -43,6 +43,7 @@ public:
     virtual void initForDecoding(ZKCoder* coder = nullptr);
 
     virtual ZKObject* retain();
+    /// Never raises: what leaves `releaseObjects` is reported like any exception that nobody caught.
     virtual void release();
     virtual ZKObject* autorelease();
     int32_t getRetainCount() const { return _retainCount.load(std::memory_order_relaxed); }

@@ -20,7 +20,7 @@ public:
     ZKRef(ZKRef&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
     template <class Subclass>
     requires std::is_convertible_v<Subclass*, T*> ZKRef(const ZKRef<Subclass>& other) : ZKRef(other.get()) {}
-    ~ZKRef() noexcept(false) {
+    ~ZKRef() {
         if (_object)
             _object->release();
     }

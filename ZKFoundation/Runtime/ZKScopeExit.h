@@ -2,12 +2,13 @@
 
 #include <utility>
 
-/// Does something at the end of a block, however the block is left: what must be put back is put back.
+/// Does something at the end of a block, however the block is left: what must be put back is put back. The action
+/// must not raise.
 template <class Action>
 class ZKScopeExit {
 public:
     explicit ZKScopeExit(Action action) : _action(std::move(action)) {}
-    ~ZKScopeExit() noexcept(false) { _action(); }
+    ~ZKScopeExit() { _action(); }
     ZKScopeExit(const ZKScopeExit&) = delete;
     ZKScopeExit& operator=(const ZKScopeExit&) = delete;
 

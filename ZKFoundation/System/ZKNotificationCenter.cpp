@@ -35,7 +35,7 @@ ZKNotificationCenter::ZKNotificationCenter() {
     centers().all.push_back(this);
 }
 
-ZKNotificationCenter::~ZKNotificationCenter() noexcept(false) {
+ZKNotificationCenter::~ZKNotificationCenter() {
     const std::lock_guard lock(centers().lock);
     std::erase(centers().all, this);
 }

@@ -29,7 +29,7 @@ class ZKNotificationCenter : public ZKObject {
     ZK_OBJECT(ZKNotificationCenter, ZKObject)
 public:
     ZKNotificationCenter();
-    ~ZKNotificationCenter() noexcept(false) override;
+    ~ZKNotificationCenter() override;
 
     /// The calling thread's centre.
     static ZKNotificationCenter* getDefaultCenter();

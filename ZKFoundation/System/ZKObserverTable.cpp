@@ -90,7 +90,7 @@ public:
         _begin = entry->second.begin();
         _end = entry->second.end();
     }
-    ~Walk() noexcept(false) {
+    ~Walk() {
         ++_table._endedWalkCount;
         if (_table._hasRetired)
             _table.eraseRetired();

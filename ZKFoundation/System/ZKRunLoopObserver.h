@@ -4,7 +4,7 @@
 
 class ZKRunLoopObserverDelegate {
 public:
-    virtual ~ZKRunLoopObserverDelegate() noexcept(false) = default;
+    virtual ~ZKRunLoopObserverDelegate() = default;
     virtual void runLoopObserverDidFire(ZKRunLoopObserver* observer, int32_t order) = 0;
 };
 

@@ -16,7 +16,7 @@ ZK_DESCRIBE(ZKString)
     .unannouncedMethod<&ZKString::getSingularizedString>("getSingularizedString")
     .unannouncedMethod<&ZKString::getPluralizedString>("getPluralizedString");
 
-ZKString::~ZKString() noexcept(false) { removeText(); }
+ZKString::~ZKString() { removeText(); }
 
 // -- Making strings
 

@@ -21,7 +21,7 @@ class ZKString : public ZKObject {
     ZK_OBJECT(ZKString, ZKObject)
 public:
     ZKString() = default;
-    ~ZKString() noexcept(false) override;
+    ~ZKString() override;
 
     // -- Texts of the program
 

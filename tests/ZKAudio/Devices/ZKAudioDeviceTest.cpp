@@ -91,7 +91,7 @@ protected:
         linkProcessors(mixer, device);
         SampleApplication::takeHeard();
     }
-    ~ZKAudioDeviceTest() noexcept override {
+    ~ZKAudioDeviceTest() override {
         if (device->isRunning())
             device->stop();
         unlinkProcessors({mixer, device});

@@ -41,8 +41,6 @@ size_t getStart(const std::vector<float>& sound) {
 
 class ZKSimpleReverbTest : public Test {
 protected:
-    ~ZKSimpleReverbTest() noexcept override = default;
-
     ZKPoolScope pool;
     ZKRef<Reverb> mono = newReverb(ZKAudioMono);
     ZKRef<Reverb> stereo = newReverb(ZKAudioStereo);

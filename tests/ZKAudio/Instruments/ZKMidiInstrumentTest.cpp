@@ -35,8 +35,6 @@ ZK_DESCRIBE(Listener);
 class ZKMidiInstrumentTest : public Test {
 protected:
     ZKMidiInstrumentTest() { instrument->setBufferSize(64); }
-    ~ZKMidiInstrumentTest() noexcept override = default;
-
     static ZKAudioProcessorEvent* message(uint8_t status, uint8_t data1, uint8_t data2, int32_t offset = 0) {
         return ZKAudioProcessorEvent::createWithMidiEvent(ZKMidiEvent::createWithBytes(status, data1, data2), offset);
     }

@@ -28,7 +28,7 @@ std::vector<float> soundOf(const std::vector<Note>& notes, int32_t length) {
 
 class ZKPolyMidiInstrumentTest : public Test {
 protected:
-    ~ZKPolyMidiInstrumentTest() noexcept override {
+    ~ZKPolyMidiInstrumentTest() override {
         if (instrument)
             instrument->stop();
     }

@@ -37,7 +37,7 @@ ZK_DESCRIBE(Station);
 class ZKMidiComponentTest : public testing::Test {
 protected:
     ZKMidiComponentTest() { sharedUndoManager = undoManager; }
-    ~ZKMidiComponentTest() noexcept override {
+    ~ZKMidiComponentTest() override {
         undoManager->removeAllActions();
         for (Station* station : {a.get(), b.get(), c.get(), d.get()})
             station->disconnectAll();

@@ -9,8 +9,6 @@ namespace {
 
 class ZKMidiEventTest : public Test {
 protected:
-    ~ZKMidiEventTest() noexcept override = default;
-
     ZKPoolScope pool;
     ZKRef<ZKMidiEvent> event = ZKNew<ZKMidiEvent>();
     ZKRef<ZKMidiSystemExclusiveEvent> exclusive = ZKNew<ZKMidiSystemExclusiveEvent>();

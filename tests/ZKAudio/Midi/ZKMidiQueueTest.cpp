@@ -15,8 +15,6 @@ ZKMidiEventPacket* packetOf(double time, std::initializer_list<int32_t> notes) {
 
 class ZKMidiQueueTest : public testing::Test {
 protected:
-    ~ZKMidiQueueTest() noexcept override = default;
-
     ZKPoolScope pool;
     ZKRef<ZKMidiQueue> queue = ZKNew<ZKMidiQueue>();
 };

@@ -105,7 +105,7 @@ TEST(ZKAudioMixerProcessing, PassesEqualizersBeforeInserts) {
 class ZKAudioMixerPicturesTest : public Test {
 protected:
     ZKAudioMixerPicturesTest() { ZKTimerService::installService(&timers); }
-    ~ZKAudioMixerPicturesTest() noexcept override { ZKTimerService::installService(nullptr); }
+    ~ZKAudioMixerPicturesTest() override { ZKTimerService::installService(nullptr); }
 
     ZKPoolScope pool;
     ZKManualTimerService timers;

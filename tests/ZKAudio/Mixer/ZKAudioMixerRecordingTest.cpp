@@ -48,7 +48,7 @@ protected:
         mixer->setRecordingSampleFormat(ZKAudioFloat32);
         mixer->setDelegate(delegate);
     }
-    ~ZKAudioMixerRecordingTest() noexcept override {
+    ~ZKAudioMixerRecordingTest() override {
         transport->stop();
         if (mixer->getDevice())
             mixer->getDevice()->stop();

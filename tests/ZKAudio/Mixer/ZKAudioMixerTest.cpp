@@ -36,7 +36,7 @@ ZK_DESCRIBE(Observer);
 class ZKAudioMixerTest : public Test {
 protected:
     ZKAudioMixerTest() { mixer->setSuperobject(document); }
-    ~ZKAudioMixerTest() noexcept override { document->_undoManager->removeAllActions(); }
+    ~ZKAudioMixerTest() override { document->_undoManager->removeAllActions(); }
 
     ZKPoolScope pool;
     ZKRef<SampleDocument> document = ZKNew<SampleDocument>();

@@ -9,7 +9,7 @@ namespace {
 class ZKAudioMixerTrackTest : public Test {
 protected:
     ZKAudioMixerTrackTest() { mixer->setSuperobject(document); }
-    ~ZKAudioMixerTrackTest() noexcept override { document->_undoManager->removeAllActions(); }
+    ~ZKAudioMixerTrackTest() override { document->_undoManager->removeAllActions(); }
 
     ZKPoolScope pool;
     ZKRef<SampleDocument> document = ZKNew<SampleDocument>();

@@ -111,7 +111,7 @@ protected:
         writeSampleSound({16, 44100, {constant(4096, 30000), constant(-4096, 30000)}}, folder / "Rain.aif",
                          ZKSoundFileAIFF, ZKAudioInt16);
     }
-    ~ZKAudioSongTest() noexcept override {
+    ~ZKAudioSongTest() override {
         ZKSoundFile::setSynchronousCacheRefill(false);
         ZKTimerService::installService(nullptr);
     }

@@ -48,7 +48,7 @@ protected:
         ZKTimerService::installService(&timers);
         run(44100, ZKAudioMono);
     }
-    ~ZKAudioFilePlayerTest() noexcept override {
+    ~ZKAudioFilePlayerTest() override {
         player->stop();
         player->setSequence(nullptr);
         listener->takeHeard(); // the next test hears its own

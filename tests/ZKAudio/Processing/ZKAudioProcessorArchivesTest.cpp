@@ -39,7 +39,7 @@ ZK_DESCRIBE(Slot);
 
 class ZKAudioProcessorArchivesTest : public Test {
 protected:
-    ~ZKAudioProcessorArchivesTest() noexcept override { ZKAudioPlugInDescription::setKnownPlugIns(nullptr); }
+    ~ZKAudioProcessorArchivesTest() override { ZKAudioPlugInDescription::setKnownPlugIns(nullptr); }
 
     template <class T>
     T* decode(const std::string& bytes) {

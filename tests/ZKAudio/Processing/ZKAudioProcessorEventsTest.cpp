@@ -10,8 +10,6 @@ namespace {
 class ZKAudioProcessorEventsTest : public Test {
 protected:
     ZKAudioProcessorEventsTest() { processor->setBufferSize(64); }
-    ~ZKAudioProcessorEventsTest() noexcept override = default;
-
     static ZKAudioProcessorEvent* note(int32_t note, int32_t offset = 0) {
         return ZKAudioProcessorEvent::createWithMidiEvent(ZKMidiEvent::createNoteOn(0, note, 100), offset);
     }

@@ -17,8 +17,6 @@ ZK_DESCRIBE(Switchboard);
 
 class ZKAudioProcessorParametersTest : public Test {
 protected:
-    ~ZKAudioProcessorParametersTest() noexcept override = default;
-
     // The indices that have changed since the last call.
     std::vector<int32_t> takeChanges(ZKStorage* flags) {
         std::vector<int32_t> changes;

@@ -21,7 +21,7 @@ protected:
         source->setParameterValue(0.25f, 0);
         middle->setParameterValue(0.5f, 0);
     }
-    ~ZKAudioProcessorTest() noexcept override {
+    ~ZKAudioProcessorTest() override {
         for (ZKAudioProcessor* processor : {source.get(), middle.get(), static_cast<SampleProcessor*>(device)})
             processor->stop();
         unlinkProcessors({source, middle, device});

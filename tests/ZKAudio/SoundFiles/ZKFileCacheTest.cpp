@@ -21,8 +21,6 @@ protected:
         file->setDataForReading(dataOf(content));
         cache->initWithFile(file);
     }
-    ~ZKFileCacheTest() noexcept override {}
-
     // The letters of the blocks that are in memory.
     std::string getBlocks() const {
         const ZKFileCache::Reader reader(*cache);

@@ -15,7 +15,7 @@ constexpr int32_t bufferSize = 441; // 20 of them between two turns of the refil
 class ZKSoundFileClientTest : public testing::Test {
 protected:
     ZKSoundFileClientTest() { ZKTimerService::installService(&timers); }
-    ~ZKSoundFileClientTest() noexcept override {
+    ~ZKSoundFileClientTest() override {
         for (const ZKRef<ZKSoundFileClient>& client : clients)
             if (ZKSoundFile* file = client->getSoundFile())
                 file->removeClient(client);

@@ -19,7 +19,7 @@ protected:
         timeManager->_setTempo(0);
         SampleApplication::takeHeard();
     }
-    ~ZKAudioTimeManagerTest() noexcept override {
+    ~ZKAudioTimeManagerTest() override {
         timeManager->setClientMode(ZKAudioTimeManager::StandAlone);
         timeManager->stop();
         timeManager->_setCycleMode(0);

@@ -37,7 +37,7 @@ void writeNumbersEverywhere(const std::string& bytes, const Reader& read) {
 class ArchiveDamageTest : public testing::Test {
 protected:
     ArchiveDamageTest() { ZKLogOff(); }
-    ~ArchiveDamageTest() noexcept override { ZKLogOn(); }
+    ~ArchiveDamageTest() override { ZKLogOn(); }
 
     ZKPoolScope pool;
 };

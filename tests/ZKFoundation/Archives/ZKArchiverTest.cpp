@@ -190,8 +190,6 @@ TEST(ZKArchiver, WritesAndReadsALongChain) {
 
 class ZKArchiverFileTest : public Test {
 protected:
-    ~ZKArchiverFileTest() noexcept override = default;
-
     ZKPoolScope pool;
     TestFolder folder;
     ZKFilePath* path = pathOf(folder / "song.sar");

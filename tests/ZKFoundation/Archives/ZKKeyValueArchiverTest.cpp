@@ -25,8 +25,6 @@ std::vector<std::string> entriesOf(ZKObject* rootObject) {
 
 class ZKKeyValueArchiverTest : public Test {
 protected:
-    ~ZKKeyValueArchiverTest() noexcept override = default;
-
     ZKPoolScope pool;
     SampleRecordScope scope;
     ZKRef<ZKKeyValueArchiver> archiver = ZKNew<ZKKeyValueArchiver>();

@@ -12,7 +12,7 @@ namespace {
 class ZKRegistryFormTest : public Test {
 protected:
     ZKRegistryFormTest() { setenv("ORVO_SETTINGS_FOLDER", folder.path().c_str(), 1); }
-    ~ZKRegistryFormTest() noexcept override { unsetenv("ORVO_SETTINGS_FOLDER"); }
+    ~ZKRegistryFormTest() override { unsetenv("ORVO_SETTINGS_FOLDER"); }
 
     // What is stored, each key as "name(value=... ...)".
     std::string stored() { return describe(*platform::readSettings(SettingsRoot::currentUser, {"Software", "Orvo"})); }

@@ -8,8 +8,6 @@ namespace {
 
 class ZKUnarchiverTest : public Test {
 protected:
-    ~ZKUnarchiverTest() noexcept override = default;
-
     ZKObject* decode(const std::string& bytes) { return unarchiver->getRootObjectForData(dataOf(bytes)); }
     // One record as root, with these values.
     ZKObject* decodeRecord(const std::string& values) {

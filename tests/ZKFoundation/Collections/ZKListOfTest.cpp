@@ -85,8 +85,6 @@ using Sizes = std::vector<int32_t>;
 
 class ZKListOfTest : public testing::Test {
 protected:
-    ~ZKListOfTest() noexcept override = default;
-
     ZKPoolScope pool;
     ZKRef<Branch> branch = ZKNew<Branch>();
 };

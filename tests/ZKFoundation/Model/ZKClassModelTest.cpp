@@ -13,7 +13,7 @@ protected:
         char name[] = "/tmp/ZKClassModelTest-XXXXXX";
         folder = mkdtemp(name);
     }
-    ~ZKClassModelTest() noexcept override {
+    ~ZKClassModelTest() override {
         std::string command = "rm -r " + folder;
         EXPECT_EQ(std::system(command.c_str()), 0);
     }

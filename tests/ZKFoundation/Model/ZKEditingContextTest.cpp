@@ -25,7 +25,6 @@ protected:
             song->addTrack(SampleTrack::newWithTitle(title));
         context->insertObject(song);
     }
-    ~ZKEditingContextTest() noexcept override {}
     SampleTrack* getTrack(int32_t index) { return song->_tracks->getObjectAtIndex<SampleTrack>(index); }
     // Ends the user action, takes it back and makes it again, twice.
     void expectAfterUndoAndRedo(const std::string& before, const std::string& after) {

@@ -59,7 +59,6 @@ protected:
         inner->addObserverForChangeNotifications(observer);
         Box::_heard.clear();
     }
-    ~ZKModelObjectTest() noexcept override {}
     std::string change() {
         Box::_heard.clear();
         inner->didChangeWithKind(titleChangeKind());

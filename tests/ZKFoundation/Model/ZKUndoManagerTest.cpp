@@ -44,7 +44,6 @@ protected:
         note->_undoManager = undoManager;
         note->_text = "a"_zk;
     }
-    ~ZKUndoManagerTest() noexcept override {}
     // One user action.
     void write(const char* text) {
         note->setText(ZKString::createWithCString(text));

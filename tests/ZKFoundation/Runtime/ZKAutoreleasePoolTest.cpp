@@ -10,7 +10,7 @@ class Counted : public ZKObject {
     ZK_OBJECT(Counted, ZKObject)
 public:
     Counted() { ++alive; }
-    ~Counted() noexcept(false) override { --alive; }
+    ~Counted() override { --alive; }
 };
 ZK_DESCRIBE(Counted);
 
@@ -33,12 +33,7 @@ ZK_DESCRIBE(Chained);
 class Raising : public Counted {
     ZK_OBJECT(Raising, Counted)
 public:
-    void releaseObjects() override {
-        if (_raises)
-            ZKRaiseExceptionWithName("ZKKeyValueCodingException");
-    }
-
-    bool _raises = false;
+    void releaseObjects() override { ZKRaiseExceptionWithName("ZKKeyValueCodingException"); }
 };
 ZK_DESCRIBE(Raising);
 
@@ -94,16 +89,18 @@ TEST(ZKAutoreleasePool, ReleasesAnObjectAsOftenAsItWasGiven) {
     EXPECT_EQ(object->getRetainCount(), 1);
 }
 
-TEST(ZKAutoreleasePool, KeepsTheRestWhenAReleaseRaises) {
+TEST(ZKAutoreleasePool, ReportsWhatAReleaseRaisesAndGoesOn) {
+    static int32_t reportCount;
+    reportCount = 0;
+    ZKSetUncaughtExceptionHandler([](ZKException*) { ++reportCount; });
     ZKPoolScope pool;
     autoreleaseObjects(1);
-    Raising* raising = ZKNew<Raising>().autorelease();
-    raising->_raises = true;
+    ZKNew<Raising>().autorelease();
     autoreleaseObjects(2);
-    EXPECT_THROW(pool->drain(), ZKException*);
     pool->drain();
-    EXPECT_EQ(alive, 1); // the object that refused to go
-    delete raising;
+    ZKSetUncaughtExceptionHandler(nullptr);
+    EXPECT_EQ(alive, 0);
+    EXPECT_EQ(reportCount, 1);
 }
 
 TEST(ZKAutoreleasePool, RefusesToBeAutoreleased) {

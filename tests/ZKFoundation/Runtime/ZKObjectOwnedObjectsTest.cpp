@@ -41,7 +41,7 @@ class Panel : public ZKObject {
     ZK_OBJECT(Panel, ZKObject)
 public:
     explicit Panel(int& count) : _count(&count) { ++count; }
-    ~Panel() noexcept(false) override { --*_count; }
+    ~Panel() override { --*_count; }
     void release() override {
         if (getRetainCount() > 1)
             ZKRetainCycleDetector::addCandidate(this);

@@ -9,7 +9,7 @@ namespace {
 class Witness : public ZKObject {
     ZK_OBJECT(Witness, ZKObject)
 public:
-    ~Witness() noexcept(false) override { *_events += "destructor "; }
+    ~Witness() override { *_events += "destructor "; }
     void releaseObjects() override {
         *_events += "releaseObjects ";
         // Whoever tidies up may hold on to the object for a moment.

@@ -23,7 +23,6 @@ ZKData* answer(ZKMessagePort* port, ZKData* request) {
 
 class ZKMessagePortTest : public testing::Test {
 protected:
-    ~ZKMessagePortTest() noexcept override = default;
     ZKRef<ZKMessagePort> createServer(ZKString* context = "you"_zk) {
         return ZKMessagePort::createServerPort(name, answer, 16, 5, context);
     }

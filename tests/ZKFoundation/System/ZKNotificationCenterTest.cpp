@@ -27,7 +27,6 @@ ZK_DESCRIBE(Listener);
 
 class ZKNotificationCenterTest : public Test {
 protected:
-    ~ZKNotificationCenterTest() noexcept override = default;
     ZKRef<Listener> listener(const std::string& name, ZKObject* observedSender = nullptr) {
         const auto listener = ZKNew<Listener>();
         listener->name = name;

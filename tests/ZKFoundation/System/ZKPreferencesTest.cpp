@@ -28,7 +28,7 @@ protected:
         ZKPreferences::setPreferencesFilePath(pathOf(folder / "settings.xml"));
         center->addObserver(watcher, ZKPreferences::getDidChangeNotificationName());
     }
-    ~ZKPreferencesTest() noexcept override {
+    ~ZKPreferencesTest() override {
         center->fireQueuedNotifications(); // the next test has other places
         center->removeObserver(watcher);
         ZKPreferences::setRegistryPath(nullptr);

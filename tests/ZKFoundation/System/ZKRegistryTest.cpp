@@ -12,7 +12,7 @@ namespace {
 class ZKRegistryTest : public Test {
 protected:
     ZKRegistryTest() { setenv("ORVO_SETTINGS_FOLDER", folder.path().c_str(), 1); }
-    ~ZKRegistryTest() noexcept override { unsetenv("ORVO_SETTINGS_FOLDER"); }
+    ~ZKRegistryTest() override { unsetenv("ORVO_SETTINGS_FOLDER"); }
 
     TestFolder folder;
     ZKPoolScope pool;

@@ -27,7 +27,7 @@ protected:
         observer->setFunction(
             [](ZKRunLoopObserver* fired, int32_t order) { called.push_back("function " + std::to_string(order)); });
     }
-    ~ZKRunLoopObserverTest() noexcept override { ZKSetRunLoopObserverHooks(nullptr, nullptr); }
+    ~ZKRunLoopObserverTest() override { ZKSetRunLoopObserverHooks(nullptr, nullptr); }
     void installHooks() {
         ZKSetRunLoopObserverHooks([](ZKRunLoopObserver* added) { registered.push_back(added); },
                                   [](ZKRunLoopObserver* removed) { std::erase(registered, removed); });

@@ -8,7 +8,6 @@ namespace {
 
 class ZKOpenFileHandleTest : public testing::Test {
 protected:
-    ~ZKOpenFileHandleTest() noexcept override = default;
     platform::File open(const std::string& name, uint32_t flags) {
         return platform::File(ZKOpenFileHandle(ZKString::createWithUTF8String(folder / name), flags));
     }
