@@ -194,8 +194,9 @@ void ZKUndoManager::perform(ZKList* stack, ZKList* inverseStack, bool isRedo) {
     post("ZKUndoManagerWillPerformNotification"_zk, this);
     ZKRef<ZKUndoStackFrame> frame = stack->getLastObject<ZKUndoStackFrame>();
     ZKAssert(frame);
-    ZKList* invocations = frame->getMethodInvocations();
-    ZKAssert(invocations);
+    // Taken out first: what they register goes into another frame, and never makes this one longer.
+    const ZKRef<ZKList> invocations = ZKNew<ZKList>();
+    frame->getMethodInvocations()->moveAllObjectsToFrontOfList(invocations);
     while (invocations->getCount() > 0) {
         ZKRef<ZKMethodInvocation> invocation = invocations->getLastObject<ZKMethodInvocation>();
         invocations->removeLastObject();

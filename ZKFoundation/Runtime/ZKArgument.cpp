@@ -133,11 +133,21 @@ ZKRect ZKArgument::toRect() const {
 
 void ZKArgument::raiseInvalidType() { ZKRaiseExceptionWithName("ZKInvalidTypeException"); }
 
+namespace {
+
+constexpr std::string_view kinds = "vbcsilfd@^PSCR";
+
+} // namespace
+
+bool ZKMethodArguments::isSignature(std::string_view signature) {
+    return signature.find_first_not_of(kinds) == std::string_view::npos;
+}
+
 void ZKMethodArguments::setSignature(const char* signature) {
     _count = 0;
     _far.clear();
     for (const char* kind = signature; *kind; ++kind) {
-        if (!std::strchr("vbcsilfd@^PSCR", *kind))
+        if (kinds.find(*kind) == std::string_view::npos)
             ZKError("ZKMethodInvocation::setMethodSignature: Unknown type %c", *kind);
         if (_count < nearCount)
             _near[_count] = ZKArgument::ofKind(*kind);

@@ -4,6 +4,7 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 
 #include <cstdint>
+#include <string_view>
 #include <type_traits>
 #include <vector>
 
@@ -169,6 +170,8 @@ public:
     /// One empty slot a character of the signature.
     explicit ZKMethodArguments(const char* signature) { setSignature(signature); }
     void setSignature(const char* signature);
+    /// Whether each of its characters stands for a kind of value.
+    static bool isSignature(std::string_view signature);
 
     int32_t getCount() const { return _count; }
     const ZKArgument& operator[](int32_t slot) const {

@@ -4,6 +4,7 @@
 #include "Platform/Files.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/System/ZKTask.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -90,13 +91,17 @@ void ZKLogWithArguments(const char* format, ZKFormatArguments arguments) {
 }
 
 void ZKErrorWithArguments(const char* format, ZKFormatArguments arguments) {
-    if (fatalErrorWasReported.exchange(true))
+    static thread_local bool isReporting = false; // what goes wrong meanwhile says nothing new
+    const bool isFirst = !fatalErrorWasReported.exchange(true);
+    if (isReporting || !(isFirst || fatalErrorsReturn))
         return;
     {
+        isReporting = true;
+        const ZKScopeExit end([] { isReporting = false; });
         ZKPoolScope pool;
         ZKString* message = ZKString::createWithFormatAndArguments(format, arguments);
         ZKLog("%@", message);
-        if (auto* hook = errorHook.load())
+        if (auto* hook = errorHook.load(); hook && isFirst)
             hook(message->getCString());
     }
     ZKHandleFatalError();

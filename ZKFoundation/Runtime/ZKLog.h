@@ -12,14 +12,14 @@ bool ZKIsLogOn();
 ZKFilePath* ZKGetLogFilePath();
 void ZKSetLogFilePath(ZKFilePath* path);
 
-/// A fatal error. Only the first of the process is reported; it ends the process unless fatal errors may return.
+/// A fatal error: it is logged and ends the process. Where fatal errors return, each of them is logged.
 template <class... Arguments>
 void ZKError(const char* format, const Arguments&... arguments);
 /// Ends the process, or returns where fatal errors may return.
 void ZKHandleFatalError();
 /// From now on ZKError returns to its caller, as it must inside a host.
 void ZKContinueAfterFatalErrors();
-/// Called with the text of the fatal error, before the process ends.
+/// Called with the text of the first fatal error, before the process ends.
 void ZKSetErrorHook(void (*hook)(const char* message));
 
 void ZKLogWithArguments(const char* format, ZKFormatArguments arguments);

@@ -169,6 +169,7 @@ uint32_t archivedSizeOf(char kind) {
     case 'f':
     case '@':
     case '^': return 4;
+    case 'l':
     case 'd':
     case 'P':
     case 'S':
@@ -198,6 +199,7 @@ ArchivedArgument archive(const ZKArgument& argument, ZKList* objects) {
     case 'c': put(record, argument.as<char>()); break;
     case 's': put(record, argument.as<int16_t>()); break;
     case 'i': put(record, argument.as<int32_t>()); break;
+    case 'l': put(record, argument.as<int64_t>()); break;
     case 'f': put(record, argument.as<float>()); break;
     case 'd': put(record, argument.as<double>()); break;
     case 'P': put(record, argument.as<ZKPoint>()); break;
@@ -220,6 +222,7 @@ ZKArgument restore(const ArchivedArgument& record, ZKList* objects, int32_t& nex
     case 'c': return take<char>(record);
     case 's': return take<int16_t>(record);
     case 'i': return take<int32_t>(record);
+    case 'l': return take<int64_t>(record);
     case 'f': return take<float>(record);
     case 'd': return take<double>(record);
     case 'P': return take<ZKPoint>(record);
@@ -279,9 +282,10 @@ void ZKMethodInvocation::finishDecodingWithCoder(ZKCoder* coder) {
     const ZKRef<ZKList> objects = std::exchange(_archived->objects, nullptr);
     const std::string& signature = _archived->signature;
     const bool fits = records && records->getElementSize() == sizeof(ArchivedArgument) &&
-                      records->getCount() == static_cast<int32_t>(signature.size());
+                      records->getCount() == static_cast<int32_t>(signature.size()) &&
+                      ZKMethodArguments::isSignature(signature);
     if (!fits)
-        return;
+        return coder->setFailureReason("Damaged data: a method invocation does not know its arguments."_zk);
     _methodName = _archived->methodName.c_str();
     setMethodSignature(signature.c_str());
     int32_t nextObject = 0;

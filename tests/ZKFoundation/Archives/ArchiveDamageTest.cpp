@@ -124,6 +124,33 @@ TEST_F(ArchiveDamageTest, KeyedArchives) {
     }
 }
 
+TEST_F(ArchiveDamageTest, UndoSteps) {
+    const ZKRef<SampleKnob> knob = ZKNew<SampleKnob>();
+    const ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>();
+    for (int32_t step = 0; step < 2; ++step) {
+        undoManager->registerUndoOn<&SampleKnob::setTitle>(knob, "Level"_zk);
+        undoManager->setActionName("Rename"_zk);
+        undoManager->closeCurrentFrame();
+    }
+    const std::string archive = archiveOf(undoManager);
+
+    const auto read = [](const std::string& damaged) {
+        ZKPoolScope readerPool;
+        auto* decoded = ZKCast<ZKUndoManager>(ZKNew<ZKUnarchiver>()->getRootObjectForData(dataOf(damaged)));
+        if (!decoded)
+            return false;
+        decoded->getDebugDescription();
+        decoded->undo();
+        decoded->redo();
+        decoded->isEdited();
+        return true;
+    };
+    EXPECT_TRUE(read(archive));
+    cutEverywhere(archive, [&](const std::string& damaged) { EXPECT_FALSE(read(damaged)); });
+    turnBits(archive, {1, 2, 4, 8, 128}, read);
+    writeNumbersEverywhere(archive, read);
+}
+
 TEST_F(ArchiveDamageTest, ObjectsThatNobodyArchives) {
     for (const ZKClassTable* table = ZKClassTable::getFirst(); table; table = table->getNext())
         for (const char* values : {"", "i1 i1 i1 i1", "cY cY cY", "b00000000 i-1"}) {

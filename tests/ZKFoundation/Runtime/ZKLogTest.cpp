@@ -77,7 +77,7 @@ TEST(ZKError, EndsTheProcessAsFailed) {
     EXPECT_EQ(child.wait(), 1);
 }
 
-TEST(ZKError, MayReturnAndThenStaysSilent) {
+TEST(ZKError, MayReturnAndIsLoggedEachTime) {
     Child child([] {
         static int timesHooked;
         ZKPoolScope pool;
@@ -87,7 +87,7 @@ TEST(ZKError, MayReturnAndThenStaysSilent) {
             ZKError("%s", "100%");
             ZKError("second");
         });
-        return output == "100%\n" && timesHooked == 1;
+        return output == "100%\nsecond\n" && timesHooked == 1;
     });
     EXPECT_TRUE(child.succeeds());
 }
