@@ -2,6 +2,7 @@
 
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 
@@ -76,12 +77,12 @@ void ZKAudioFilePlayback::setLoopInMemory(bool isInMemory) {
 
 void ZKAudioFilePlayback::beginPass(int32_t position) noexcept {
     _passStart = position;
-    _passLength = position < _end ? static_cast<int64_t>((_end - position) / _step) : 0;
+    _passLength = position < _end ? ZKTruncateToInt64((_end - position) / _step) : 0;
     _renderedCount = 0;
 }
 
 int32_t ZKAudioFilePlayback::findFrame(int64_t renderedCount) const noexcept {
-    return _passStart + static_cast<int32_t>(static_cast<double>(renderedCount) * _step);
+    return _passStart + ZKTruncate(static_cast<double>(renderedCount) * _step);
 }
 
 int32_t ZKAudioFilePlayback::render(const Output& output, bool loops) noexcept {
