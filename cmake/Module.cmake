@@ -19,6 +19,9 @@ function(zk_module name)
     add_library(${name} STATIC ${sources})
     zk_compile(${name})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
+    if(NOT PROJECT_IS_TOP_LEVEL)
+        set_target_properties(${name} PROPERTIES SYSTEM ON) # other projects have their own idea of warnings
+    endif()
     target_link_libraries(${name} PUBLIC ${module_DEPENDS} PRIVATE ${module_LIBRARIES})
     # Classes are found by their names, also those that no code mentions: a program gets the whole module.
     target_link_options(${name} INTERFACE LINKER:--whole-archive,$<TARGET_FILE:${name}>,--no-whole-archive)

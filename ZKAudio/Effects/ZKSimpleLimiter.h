@@ -5,9 +5,10 @@
 #include <cmath>
 
 /// Leaves a sample up to the knee as it is, and bends what lies above smoothly towards 1.
-inline float ZKAudioSoftLimit(float sample, float knee) {
+inline float ZKAudioSoftLimit(float sample, float kneeLevel) {
+    const double knee = kneeLevel;
     const double level = std::fabs(sample);
-    const double room = 1.0 - knee;
+    const double room = 1 - knee;
     const double bent = knee + room * (1 - room / (level - knee + room));
     return std::copysign(static_cast<float>(level > knee ? bent : level), sample);
 }

@@ -29,9 +29,9 @@ struct ZKAudioMixerBuffer {
 /// The sound of a track, and how far its effects still ring. It goes on from one picture of the mixer to the next, and
 /// belongs to the audio thread.
 struct ZKAudioMixerSignal {
-    ZKAudioMixerSignal(int32_t bufferSize, int32_t resetCount)
+    ZKAudioMixerSignal(int32_t bufferSize, int32_t resetsBefore)
         : channels(ZKAudioMakeChannels(bufferSize, ZKAudioStereo)),
-          recordedChannels(ZKAudioMakeChannels(bufferSize, ZKAudioStereo)), resetCount(resetCount) {}
+          recordedChannels(ZKAudioMakeChannels(bufferSize, ZKAudioStereo)), resetCount(resetsBefore) {}
 
     ZKAudioChannels channels;
     ZKAudioChannels recordedChannels; ///< with gain and pan

@@ -233,7 +233,7 @@ public:
 private:
     /// The buffer in progress, and the transport as it was at its beginning.
     struct Buffer {
-        Buffer(const ZKPublished<Setup>& setup, bool isPlaying) : setup(setup.read()), isPlaying(isPlaying) {}
+        Buffer(const ZKPublished<Setup>& current, bool plays) : setup(current.read()), isPlaying(plays) {}
         ZKPublished<Setup>::Reader setup;
         bool isPlaying;
     };

@@ -130,8 +130,6 @@ public:
     void awakeFromCoder(ZKCoder* coder) override;
 
 private:
-    friend class ZKClassTable;
-
     /// Takes name, factory, stored fields and properties from the table.
     void initWithTable(const ZKClassTable& table);
 
