@@ -5,7 +5,7 @@
 /// A pasteboard as the model sees it: one object for each type.
 class SXPasteboard {
 public:
-    virtual ~SXPasteboard() noexcept(false) = default;
+    virtual ~SXPasteboard() = default;
 
     virtual void setObjectForType(ZKObject* object, ZKString* type) = 0;
     /// Null when it holds none.

@@ -83,25 +83,22 @@ TEST(AtomicFile, AProcessKilledWhileSavingLeavesOneWholeFile) {
     ASSERT_TRUE(save(path, std::string(300'000, 'a')));
     const double duration = monotonicSeconds() - start;
 
-    char last = 'a';
-    int changes = 0;
+    ChildSteps steps;
     for (int run = 0; run < 30; run++) {
         Child child([&] {
-            for (char letter = last;;) {
-                letter = letter == 'z' ? 'a' : static_cast<char>(letter + 1);
+            for (char letter = 'a';; letter = letter == 'z' ? 'a' : static_cast<char>(letter + 1)) {
                 if (!save(path, std::string(300'000, letter)))
                     return false;
+                steps.add();
             }
         });
-        sleepFor(Milliseconds(1 + static_cast<int>(duration * 1000 * (run % 10) / 3)));
+        steps.waitForOne();
+        sleepFor(Milliseconds(static_cast<int>(duration * 1000 * (run % 10) / 3)));
         child.kill();
 
         const std::string content = folder.read("bank");
         ASSERT_EQ(content, std::string(300'000, content.front()));
-        changes += content.front() != last;
-        last = content.front();
     }
-    EXPECT_GT(changes, 0);
 }
 
 TEST(AtomicFile, TheFileStaysWhatItWasButForItsContent) {

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <atomic>
 #include <csignal>
 #include <functional>
+#include <new>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -34,6 +37,27 @@ public:
 
 private:
     pid_t _id;
+};
+
+/// Steps that a child has done, for a parent that must not end it before.
+class ChildSteps {
+public:
+    ChildSteps()
+        : _count(new (mmap(nullptr, sizeof(Count), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Count) {}
+    ~ChildSteps() { munmap(_count, sizeof(Count)); }
+    ChildSteps(const ChildSteps&) = delete;
+
+    void add() { ++*_count; }
+    /// Waits for the first step since the last call.
+    void waitForOne() {
+        while (*_count == 0)
+            usleep(100);
+        *_count = 0;
+    }
+
+private:
+    using Count = std::atomic<int>;
+    Count* _count;
 };
 
 /// From now on this process cannot make a file larger, as on a full disk.

@@ -86,16 +86,20 @@ TEST_F(Settings, NoChangeOfAnotherProcessIsLost) {
 
 TEST_F(Settings, AProcessKilledWhileSavingLeavesThemWhole) {
     ASSERT_TRUE(store(sample));
+    ChildSteps steps;
     for (int run = 0; run < 40; run++) {
         Child child([&] {
-            for (char letter = 'a';; letter ^= 1)
+            for (char letter = 'a';; letter ^= 1) {
                 store({.values = {{"", text(std::string(50'000, letter))}}});
+                steps.add();
+            }
             return true;
         });
-        sleepFor(Milliseconds(2 + run % 10));
+        steps.waitForOne();
+        sleepFor(Milliseconds(run % 10));
         child.kill();
         const auto key = readSettings(user, prefs);
-        ASSERT_TRUE(key && (*key == sample || key->values.at("").bytes.size() == 50'000));
+        ASSERT_TRUE(key && key->values.at("").bytes.size() == 50'000);
     }
     EXPECT_TRUE(store(sample)) << "no lock is left";
 }

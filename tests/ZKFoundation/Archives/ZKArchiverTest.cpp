@@ -272,13 +272,15 @@ TEST_F(ZKArchiverFileTest, LeavesAWholeFileWhenItIsKilled) {
         return archiver->writeObjectsToFile(chunks, path);
     };
     ASSERT_TRUE(save(1));
+    ChildSteps steps;
     for (int delay = 0; delay < 40; ++delay) {
         Child child([&] {
             ZKPoolScope childPool;
-            for (int32_t version = 2; save(version);)
-                ++version;
+            for (int32_t version = 2; save(version); ++version)
+                steps.add();
             return false;
         });
+        steps.waitForOne();
         usleep(static_cast<useconds_t>(500 * delay));
         child.kill();
         ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();

@@ -140,6 +140,7 @@ TEST(ZKFileArchive, EndsWithTheOldOrTheNewContentWheneverTheProcessIsKilled) {
     const auto content = [](int turn) {
         return std::string(static_cast<size_t>(50'000 + turn * 37'777 % 200'000), static_cast<char>('a' + turn % 26));
     };
+    ChildSteps steps;
     const auto keepWriting = [&](int firstTurn) {
         ZKPoolScope pool;
         ZKFileArchive* archive = openArchiveForWriting(folder / "bank");
@@ -148,6 +149,7 @@ TEST(ZKFileArchive, EndsWithTheOldOrTheNewContentWheneverTheProcessIsKilled) {
             const std::string other = "/dir" + std::to_string(turn % 3) + "/other";
             if (!store(pathIn(archive, "/song"), content(turn)) || !store(pathIn(archive, other), content(turn)))
                 return false;
+            steps.add();
             pathIn(archive, "/dir" + std::to_string((turn + 1) % 3))->deleteDirectory();
         }
     };
@@ -155,7 +157,8 @@ TEST(ZKFileArchive, EndsWithTheOldOrTheNewContentWheneverTheProcessIsKilled) {
     int changes = 0;
     for (int run = 0; run < 100; ++run) {
         Child child([&] { return keepWriting(run * 5); });
-        platform::sleepFor(platform::Milliseconds(3 + run % 13));
+        steps.waitForOne();
+        platform::sleepFor(platform::Milliseconds(run % 13));
         child.kill();
 
         ZKPoolScope pool;

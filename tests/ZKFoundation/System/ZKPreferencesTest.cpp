@@ -144,13 +144,17 @@ TEST_F(ZKPreferencesTest, SurviveTheEndOfTheProgram) {
         restart();
         preferences->setObjectForKey(ZKString::createWithCString(std::string(10'000, 'x').c_str()), "text"_zk);
         ASSERT_TRUE(preferences->save());
+        ChildSteps steps;
         for (int delay = 0; delay < 20; ++delay) {
             Child child([&] {
                 ZKPoolScope childPool;
-                for (int32_t number = 0; preferences->save(); ++number)
+                for (int32_t number = 0; preferences->save(); ++number) {
                     preferences->setObjectForKey(ZKNumber::createWithInt(number), "number"_zk);
+                    steps.add();
+                }
                 return false;
             });
+            steps.waitForOne();
             usleep(static_cast<useconds_t>(1000 * delay));
             child.kill();
             ZKRef<ZKPreferences> survivors = ZKNew<ZKPreferences>();
