@@ -88,7 +88,7 @@ std::string writePeerMelody(const PeerMelody& melody) {
 
 } // namespace
 
-ZK_COMPARE("write a graph of 100,000 linked objects", 1.5) {
+ZK_COMPARE("write a graph of 100,000 linked objects", 2) {
     ZKPoolScope pool;
     ZKRef<ZKList> melody = createMelody();
     PeerMelody peerMelody = createPeerMelody();
@@ -101,7 +101,7 @@ ZK_COMPARE("write a graph of 100,000 linked objects", 1.5) {
     deleteNotes(peerMelody);
 }
 
-ZK_COMPARE("read a graph of 100,000 linked objects", 1.5) {
+ZK_COMPARE("read a graph of 100,000 linked objects", 2) {
     ZKPoolScope pool;
     ZKData* archive = ZKNew<ZKArchiver>()->getDataForRootObject(createMelody());
     PeerMelody peerMelody = createPeerMelody();

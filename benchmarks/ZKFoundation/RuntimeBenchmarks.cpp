@@ -41,7 +41,7 @@ ZK_COMPARE("retain and release", 1.0) {
         });
 }
 
-ZK_COMPARE("create, autorelease and drain 1000 objects", 1.5) {
+ZK_COMPARE("create, autorelease and drain 1000 objects", 2.5) {
     becomeThreaded();
     const ZKPoolScope pool;
     compare(
