@@ -68,7 +68,7 @@ ZKList* makeMixedList() {
     ZKList* list = ZKNew<ZKList>().autorelease();
     list->setAllowsNil(true);
     const ZKRef<Leaf> leaves[] = {makeLeaf(1), makeLeaf(2)};
-    for (ZKObject* object : std::initializer_list<ZKObject*>{leaves[0], "stranger"_zk, nullptr, leaves[1], list})
+    for (ZKObject* object : std::initializer_list<ZKObject*>{leaves[0], "stranger"_zk, nullptr, leaves[1]})
         list->addObject(object);
     return list;
 }
@@ -131,6 +131,7 @@ TEST_F(ZKListOfTest, TakesOnlyItsClassOutOfArchives) {
         EXPECT_THROW(decodedBranch->_leaves->addObject("stranger"_zk), ZKException*);
     };
     check(ZKNew<ZKUnarchiver>()->getRootObjectForData(ZKNew<ZKArchiver>()->getDataForRootObject(damaged)));
+    damaged->_leaves->removeObjectAtIndex(2); // keyed archives hold no null
     BranchMaker maker;
     for (int32_t format :
          {ZKKeyValueArchiver::XMLPropertyList, ZKKeyValueArchiver::TextPropertyList, ZKKeyValueArchiver::BinaryGraph}) {

@@ -33,7 +33,12 @@ ZK_DESCRIBE(Chained);
 class Raising : public Counted {
     ZK_OBJECT(Raising, Counted)
 public:
-    void releaseObjects() override { ZKRaiseExceptionWithName("ZKKeyValueCodingException"); }
+    void releaseObjects() override {
+        if (_raises)
+            ZKRaiseExceptionWithName("ZKKeyValueCodingException");
+    }
+
+    bool _raises = false;
 };
 ZK_DESCRIBE(Raising);
 
@@ -95,7 +100,7 @@ TEST(ZKAutoreleasePool, ReportsWhatAReleaseRaisesAndGoesOn) {
     ZKSetUncaughtExceptionHandler([](ZKException*) { ++reportCount; });
     ZKPoolScope pool;
     autoreleaseObjects(1);
-    ZKNew<Raising>().autorelease();
+    ZKNew<Raising>().autorelease()->_raises = true;
     autoreleaseObjects(2);
     pool->drain();
     ZKSetUncaughtExceptionHandler(nullptr);

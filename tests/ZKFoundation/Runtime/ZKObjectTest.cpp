@@ -17,7 +17,8 @@ public:
         release();
     }
 
-    std::string* _events = nullptr;
+    inline static std::string nobodyAsks;
+    std::string* _events = &nobodyAsks;
 };
 ZK_DESCRIBE(Witness);
 
