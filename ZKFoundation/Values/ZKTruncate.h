@@ -1,0 +1,3 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKNumeric.h" // where it has moved
