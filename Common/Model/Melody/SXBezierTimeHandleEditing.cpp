@@ -156,6 +156,7 @@ bool SXBezierTimeHandle::adaptArmsToTimeScale(double factor) {
 bool SXBezierTimeHandle::shortenArmsUntilIncreasing() {
     constexpr int32_t maximumPasses = 6;
     constexpr double part = 0.9;
+    _bezierSegment->setIncreasingCheckEnabled(true); // moves may have been made without it
     for (int32_t pass = 0; pass < maximumPasses && !_bezierSegment->isStrictlyIncreasing(); ++pass) {
         _bezierSegment->setIncreasingCheckEnabled(false);
         setStartArmLength(getStartArmLength() * part);
