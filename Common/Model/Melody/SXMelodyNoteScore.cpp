@@ -20,10 +20,14 @@ double getSecondsPerQuarterNoteAt(SXTimeTrack* timeTrack, double time) {
     return timeTrack->getBarPositionForTime(time)->getSecondsPerQuarterNoteAtTime(time);
 }
 
+// Positions from damaged data may lie anywhere.
+int32_t add(int32_t quanta, int32_t delta) { return ZKSaturate<int32_t>(int64_t{quanta} + delta); }
+int32_t subtract(int32_t quanta, int32_t start) { return ZKSaturate<int32_t>(int64_t{quanta} - start); }
+
 int32_t getQuantaPositionInBar(SXTimeTrack* timeTrack, int32_t quanta) {
     int32_t barQuanta = quanta;
     timeTrack->getTimeOfBarAtOrBeforeQuanta(&barQuanta);
-    return quanta - barQuanta;
+    return subtract(quanta, barQuanta);
 }
 
 } // namespace
@@ -97,7 +101,7 @@ bool isBetween(int32_t quanta, const SXMelodyNote* previous, const SXMelodyNote*
 bool SXMelodyNote::moveOrigScorePositionBy(int32_t quantaDelta, SXTimeTrack* timeTrack) {
     const bool wasEditedManually = _beatAssignmentWasEditedManually;
     const int32_t oldQuanta = _origScorePositionQuanta;
-    const int32_t quanta = oldQuanta + quantaDelta;
+    const int32_t quanta = add(oldQuanta, quantaDelta);
     if (!isBetween(quanta, getPreviousTonalNoteInSegment(), getNextTonalNoteInSegment(), true))
         return false;
     setOrigScorePosition(timeTrack, quanta, true);
@@ -112,7 +116,7 @@ bool SXMelodyNote::moveOrigScorePositionBy(int32_t quantaDelta, SXTimeTrack* tim
 }
 
 bool SXMelodyNote::moveCurrentScorePositionBy(int32_t quantaDelta) {
-    const int32_t quanta = _currentScorePositionQuanta + quantaDelta;
+    const int32_t quanta = add(_currentScorePositionQuanta, quantaDelta);
     if (!isBetween(quanta, getPreviousTonalNote(), getNextTonalNote(), false))
         return false;
     ZKRef<ZKList> notes = ZKNew<ZKList>();
@@ -185,7 +189,7 @@ bool SXMelodyNote::moveToScorePositionWithOriginalTiming(int32_t quanta) {
 
 int32_t SXMelodyNote::getQuantaToNextNote(bool tonalOnly) {
     SXMelodyNote* const next = tonalOnly ? getNextTonalNote() : getNextNote();
-    return next ? next->_currentScorePositionQuanta - _currentScorePositionQuanta : getQuantaOfPlaySpan();
+    return next ? subtract(next->_currentScorePositionQuanta, _currentScorePositionQuanta) : getQuantaOfPlaySpan();
 }
 
 /// In whole quarter notes, and at least one.
@@ -194,9 +198,9 @@ int32_t SXMelodyNote::getQuantaOfPlaySpan() {
     if (!timeTrack)
         return SXQuantaPerQuarterNote;
     const double quarterNotes = getTimeSegmentPlaySpan() * timeTrack->getTempoAtTime(getTimeAnchorPlayTime()) / 60;
-    const int32_t quanta = ZKTruncate(quarterNotes * SXQuantaPerQuarterNote + 0.5);
-    const int32_t wholeQuarterNotes = (quanta + SXQuantaPerQuarterNote / 2) / SXQuantaPerQuarterNote;
-    return std::max(wholeQuarterNotes, 1) * SXQuantaPerQuarterNote;
+    const int64_t quanta = ZKTruncate(quarterNotes * SXQuantaPerQuarterNote + 0.5);
+    const int64_t wholeQuarterNotes = (quanta + SXQuantaPerQuarterNote / 2) / SXQuantaPerQuarterNote;
+    return ZKSaturate<int32_t>(std::max<int64_t>(wholeQuarterNotes, 1) * SXQuantaPerQuarterNote);
 }
 
 int32_t SXMelodyNote::getGroupScorePosition(bool useGroups) {
@@ -208,7 +212,7 @@ int32_t SXMelodyNote::getQuantaToNextNoteForGroup(bool useGroups) {
     while (SXMelodyNote* const next = useGroups ? last->getNextNoteOfGroup() : nullptr)
         last = next;
     SXMelodyNote* const next = last->getNextTonalNote();
-    return next ? next->_currentScorePositionQuanta - getGroupScorePosition(useGroups) : getQuantaOfPlaySpan();
+    return next ? subtract(next->_currentScorePositionQuanta, getGroupScorePosition(useGroups)) : getQuantaOfPlaySpan();
 }
 
 int32_t SXMelodyNote::getScorePositionGrid() {
