@@ -5,23 +5,10 @@
 
 ZK_DESCRIBE(ZTBezierCurve);
 
-void ZTBezierCurve::initObject() {
-    Inherited::initObject();
-    _segments = ZKNew<ZKList>();
-}
-
 void ZTBezierCurve::releaseObjects() {
     // Segments may live on, and must not point at a curve that is gone.
     removeAllSegments();
     Inherited::releaseObjects();
-}
-
-ZTBezierSegment* ZTBezierCurve::getFirstSegment() const {
-    return static_cast<ZTBezierSegment*>(_segments->getFirstObject());
-}
-
-ZTBezierSegment* ZTBezierCurve::getLastSegment() const {
-    return static_cast<ZTBezierSegment*>(_segments->getLastObject());
 }
 
 // -- The whole curve
@@ -40,16 +27,16 @@ void ZTBezierCurve::appendIdentitySegments(double length) {
 }
 
 void ZTBezierCurve::removeAllSegments() {
-    for (ZTBezierSegment* const segment : ZKEach<ZTBezierSegment>(_segments))
+    for (ZTBezierSegment* const segment : _segments)
         segment->_containingBezierCurve = nullptr;
-    _segments->removeAllObjects();
+    _segments.removeAll();
 }
 
 // -- Joints
 
 ZTBezierSegment* ZTBezierCurve::insertSmoothPointAtY(double y, double tolerance, double forwardRatio,
                                                      double backwardRatio, double forwardLimit, double backwardLimit) {
-    for (ZTBezierSegment* const segment : ZKEach<ZTBezierSegment>(_segments)) {
+    for (ZTBezierSegment* const segment : _segments) {
         if (!(segment->getStartPoint().y < y && y <= segment->getEndPoint().y))
             continue;
         const double t = segment->findParameterForY(y, tolerance);
@@ -64,10 +51,10 @@ ZTBezierSegment* ZTBezierCurve::insertSmoothPointAtY(double y, double tolerance,
 int32_t ZTBezierCurve::findRun(ZKList* segments) const {
     const int32_t count = segments->getCount();
     const int32_t start = count > 0 ? _segments->getIndexOfObjectIdenticalTo(segments->getFirstObject()) : -1;
-    if (start < 0 || count > _segments->getCount() - start)
+    if (start < 0 || count > _segments.getCount() - start)
         return -1;
     for (int32_t index = 0; index < count; ++index)
-        if (_segments->getObjectAtIndex(start + index) != segments->getObjectAtIndex(index))
+        if (_segments[start + index] != segments->getObjectAtIndex(index))
             return -1;
     return start;
 }
@@ -82,7 +69,7 @@ ZTBezierSegment* ZTBezierCurve::mergeSegments(ZKList* segments) {
     for (ZTBezierSegment* const segment : ZKEach<ZTBezierSegment>(segments))
         armLength += (segment->getStartArm().getLength() + segment->getEndArm().getLength()) / 2;
     for (int32_t index = start + segments->getCount() - 1; index >= start; --index)
-        _segments->getObjectAtIndex<ZTBezierSegment>(index)->_removeFromBezierCurve();
+        _segments[index]->_removeFromBezierCurve();
 
     const ZTBezierPoint startPoint = first->getStartPoint();
     const ZTBezierPoint endPoint = last->getEndPoint();
@@ -99,20 +86,20 @@ ZTBezierSegment* ZTBezierCurve::mergeSegments(ZKList* segments) {
 // -- Questions
 
 double ZTBezierCurve::getYForX(double x, double tolerance) {
-    if (_segments->getCount() == 0)
+    if (_segments.isEmpty())
         return 0;
     if (x <= getFirstSegment()->getStartPoint().x)
         return getFirstSegment()->getStartPoint().y;
     if (x >= getLastSegment()->getEndPoint().x)
         return getLastSegment()->getEndPoint().y;
-    for (ZTBezierSegment* const segment : ZKEach<ZTBezierSegment>(_segments))
+    for (ZTBezierSegment* const segment : _segments)
         if (x <= segment->getEndPoint().x)
             return segment->getYForX(x, tolerance);
     return 0;
 }
 
 ZTBezierSegment* ZTBezierCurve::hitTest(float radius, float x, float y, int32_t* handle) {
-    for (ZTBezierSegment* const segment : ZKEach<ZTBezierSegment>(_segments))
+    for (ZTBezierSegment* const segment : _segments)
         if (segment->hitTest(radius, x, y, handle))
             return segment;
     return nullptr;

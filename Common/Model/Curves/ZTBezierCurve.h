@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Model/Curves/ZTBezierSegment.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 
 /// Bezier segments in a row, each of which begins where the one before it ends.
 class ZTBezierCurve : public ZKModelObject {
@@ -8,8 +9,8 @@ class ZTBezierCurve : public ZKModelObject {
 public:
     /// In curve order. Segments enter and leave through their own operations.
     ZKList* bezierSegments() const { return _segments; }
-    ZTBezierSegment* getFirstSegment() const;
-    ZTBezierSegment* getLastSegment() const;
+    ZTBezierSegment* getFirstSegment() const { return _segments.getFirst(); }
+    ZTBezierSegment* getLastSegment() const { return _segments.getLast(); }
 
     /// The straight line x = y from -length to twice the length, in three segments. Not undoable.
     void resetToIdentity(double length);
@@ -27,12 +28,11 @@ public:
     /// The first segment that has a point within the radius, or null.
     ZTBezierSegment* hitTest(float radius, float x, float y, int32_t* handle);
 
-    void initObject() override;
     void releaseObjects() override;
 
 private:
     /// Where the segments stand in a row, or -1.
     int32_t findRun(ZKList* segments) const;
 
-    ZKRef<ZKList> _segments;
+    ZKListOf<ZTBezierSegment> _segments;
 };

@@ -24,12 +24,11 @@ ZKModelObjectChangeKind* getNotesDidChangeKind() {
 
 void SXRhythmNote::initObject() {
     Inherited::initObject();
-    _melodyNotes = ZKNew<ZKList>();
     ZKLog("XXXXXXXXXXX SXRhythmNote XXXXXXXXXX  ");
 }
 
 void SXRhythmNote::releaseObjects() {
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+    for (SXMelodyNote* note : _melodyNotes)
         note->setRhythmNote(nullptr);
     Inherited::releaseObjects();
 }
@@ -40,11 +39,11 @@ ZKUndoManager* SXRhythmNote::getUndoManager() {
 
 // -- Notes
 
-void SXRhythmNote::_addMelodyNote(SXMelodyNote* note) { _insertMelodyNoteAtIndex(note, _melodyNotes->getCount()); }
+void SXRhythmNote::_addMelodyNote(SXMelodyNote* note) { _insertMelodyNoteAtIndex(note, _melodyNotes.getCount()); }
 
 void SXRhythmNote::_insertMelodyNoteAtIndex(SXMelodyNote* note, int32_t index) {
     registerUndo<&SXRhythmNote::_removeMelodyNote>(note);
-    _melodyNotes->insertObjectAtIndex(note, index);
+    _melodyNotes.insert(note, index);
     note->setRhythmNote(this);
     _mainNote = nullptr;
     didChangeWithKind(getNotesDidChangeKind());
@@ -56,7 +55,7 @@ void SXRhythmNote::_removeMelodyNote(SXMelodyNote* note) {
         return;
     registerUndo<&SXRhythmNote::_insertMelodyNoteAtIndex>(note, index);
     note->setRhythmNote(nullptr);
-    _melodyNotes->removeObjectAtIndex(index);
+    _melodyNotes.removeAtIndex(index);
     _mainNote = nullptr;
     didChangeWithKind(getNotesDidChangeKind());
 }
@@ -65,20 +64,17 @@ void SXRhythmNote::detach() {
     const ZKRef<SXRhythmNote> keptAlive = this;
     removeAllItemRepresentations();
     // The way to the undo manager leads through the melody, so it is left last.
-    while (SXMelodyNote* const last = getLastNote())
+    while (SXMelodyNote* const last = _melodyNotes.getLast())
         _removeMelodyNote(last);
     if (_melody)
         _melody->_removeRhythmNote(this);
 }
 
-SXMelodyNote* SXRhythmNote::getFirstNote() const { return _melodyNotes->getFirstObject<SXMelodyNote>(); }
-SXMelodyNote* SXRhythmNote::getLastNote() const { return _melodyNotes->getLastObject<SXMelodyNote>(); }
-
 SXMelodyNote* SXRhythmNote::getMainNote() {
     if (_mainNote)
         return _mainNote;
     double greatestWeight = 0;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes)) {
+    for (SXMelodyNote* note : _melodyNotes) {
         const double weight = note->getPitchQuality() * note->getDurationInSourceWave();
         if (_mainNote && !(weight > greatestWeight))
             continue;
@@ -90,19 +86,31 @@ SXMelodyNote* SXRhythmNote::getMainNote() {
 
 // -- What the first, the last or the main note answers
 
-SXWaveSegment* SXRhythmNote::getWaveSegment() { return getFirstNote() ? getFirstNote()->getWaveSegment() : nullptr; }
-double SXRhythmNote::getStartInSourceWave() { return getFirstNote() ? getFirstNote()->getStartInSourceWave() : 0; }
-double SXRhythmNote::getEndInSourceWave() { return getLastNote() ? getLastNote()->getEndInSourceWave() : 0; }
-double SXRhythmNote::getDurationInSourceWave() { return getEndInSourceWave() - getStartInSourceWave(); }
-double SXRhythmNote::getStartTime() { return getFirstNote() ? getFirstNote()->getStartTime() : 0; }
-double SXRhythmNote::getEndTime() { return getLastNote() ? getLastNote()->getEndTime() : 0; }
-bool SXRhythmNote::isSilence() { return getFirstNote() && getFirstNote()->isSilence(); }
+namespace {
 
-double SXRhythmNote::getTimeAnchorInSourceWave() {
-    return getFirstNote() ? getFirstNote()->getTimeAnchorInSourceWave() : 0;
+template <class Result>
+Result ask(SXMelodyNote* note, Result (SXMelodyNote::*question)()) {
+    return note ? (note->*question)() : Result();
 }
 
-float SXRhythmNote::getPitch() { return getMainNote() ? getMainNote()->getPitch() : 0; }
+} // namespace
+
+SXWaveSegment* SXRhythmNote::getWaveSegment() { return ask(_melodyNotes.getFirst(), &SXMelodyNote::getWaveSegment); }
+bool SXRhythmNote::isSilence() { return ask(_melodyNotes.getFirst(), &SXMelodyNote::isSilence); }
+double SXRhythmNote::getStartTime() { return ask(_melodyNotes.getFirst(), &SXMelodyNote::getStartTime); }
+double SXRhythmNote::getEndTime() { return ask(_melodyNotes.getLast(), &SXMelodyNote::getEndTime); }
+double SXRhythmNote::getEndInSourceWave() { return ask(_melodyNotes.getLast(), &SXMelodyNote::getEndInSourceWave); }
+double SXRhythmNote::getDurationInSourceWave() { return getEndInSourceWave() - getStartInSourceWave(); }
+
+double SXRhythmNote::getStartInSourceWave() {
+    return ask(_melodyNotes.getFirst(), &SXMelodyNote::getStartInSourceWave);
+}
+
+double SXRhythmNote::getTimeAnchorInSourceWave() {
+    return ask(_melodyNotes.getFirst(), &SXMelodyNote::getTimeAnchorInSourceWave);
+}
+
+float SXRhythmNote::getPitch() { return ask(getMainNote(), &SXMelodyNote::getPitch); }
 
 float SXRhythmNote::getAssignedPitch(int32_t pitchMode, ZTToneScale* toneScale) {
     return getMainNote() ? getMainNote()->getAssignedPitch(pitchMode, toneScale) : 0;
@@ -114,7 +122,7 @@ int32_t SXRhythmNote::getAssignedNoteNumber(int32_t pitchMode, ZTToneScale* tone
 
 float SXRhythmNote::getScaledMaximumEnergy() {
     float greatest = 0;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+    for (SXMelodyNote* note : _melodyNotes)
         greatest = std::max(greatest, note->getScaledMaximumEnergy());
     return greatest;
 }

@@ -2,6 +2,7 @@
 
 #include "Common/Model/Curves/ZTPlaceInList.h"
 #include "Common/Model/Melody/SXNote.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 
 class SXMelodyNote;
 
@@ -45,13 +46,11 @@ public:
     void releaseObjects() override;
 
 private:
-    SXMelodyNote* getFirstNote() const;
-    SXMelodyNote* getLastNote() const;
     SXMelodyNote* getMainNote();
     SXRhythmNote* getNeighbour(int32_t distance);
     SXRhythmNote* inSameWaveSegment(SXRhythmNote* note);
 
-    ZKRef<ZKList> _melodyNotes;
+    ZKListOf<SXMelodyNote> _melodyNotes;
     SXMelody* _melody = nullptr;
     SXMelodyNote* _mainNote = nullptr; ///< chosen when it is asked for
     ZTPlaceInList _placeInMelody;

@@ -1,20 +1,8 @@
 #include "Common/Model/Melody/ZTDisplayedItem.h"
 
-#include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 
 ZK_DESCRIBE(ZTDisplayedItem);
-
-namespace {
-
-using Each = ZKEach<ZTItemRepresentation>;
-
-} // namespace
-
-void ZTDisplayedItem::initObject() {
-    Inherited::initObject();
-    _representations = ZKNew<ZKList>();
-}
 
 void ZTDisplayedItem::releaseObjects() {
     removeAllItemRepresentations();
@@ -22,18 +10,17 @@ void ZTDisplayedItem::releaseObjects() {
 }
 
 void ZTDisplayedItem::addItemRepresentation(ZTItemRepresentation* representation) {
-    _representations->addObject(representation);
+    _representations.add(representation);
 }
 
 void ZTDisplayedItem::removeItemRepresentation(ZTItemRepresentation* representation) {
     if (_currentRepresentation == representation)
         _currentRepresentation = nullptr;
-    if (_representations->containsObjectIdenticalTo(representation))
-        _representations->removeObjectIdenticalTo(representation);
+    _representations.remove(representation);
 }
 
 void ZTDisplayedItem::removeAllItemRepresentations() {
-    while (const ZKRef<ZTItemRepresentation> last = _representations->getLastObject<ZTItemRepresentation>()) {
+    while (const ZKRef<ZTItemRepresentation> last = _representations.getLast()) {
         last->removeRepresentation();
         removeItemRepresentation(last);
     }
@@ -42,29 +29,28 @@ void ZTDisplayedItem::removeAllItemRepresentations() {
 // -- Changes. The last representation hears first: it lies above the others.
 
 void ZTDisplayedItem::invalidateRepresentations(int32_t flags) {
-    for (int32_t index = _representations->getCount() - 1; index >= 0; --index)
-        _representations->getObjectAtIndex<ZTItemRepresentation>(index)->invalidate(flags, ZTItemRepresentation::All);
+    for (int32_t index = _representations.getCount() - 1; index >= 0; --index)
+        _representations[index]->invalidate(flags, ZTItemRepresentation::All);
 }
 
 void ZTDisplayedItem::invalidateOwnRepresentations(int32_t flags) {
-    for (int32_t index = _representations->getCount() - 1; index >= 0; --index)
-        _representations->getObjectAtIndex<ZTItemRepresentation>(index)->invalidate(flags,
-                                                                                    ZTItemRepresentation::OnlyThis);
+    for (int32_t index = _representations.getCount() - 1; index >= 0; --index)
+        _representations[index]->invalidate(flags, ZTItemRepresentation::OnlyThis);
 }
 
 void ZTDisplayedItem::invalidateLeafRepresentations() {
-    for (ZTItemRepresentation* representation : Each(_representations))
+    for (ZTItemRepresentation* representation : _representations)
         if (!representation->showsParts())
             representation->invalidate(ZTItemRepresentation::Everything, ZTItemRepresentation::OnlyThis);
 }
 
 void ZTDisplayedItem::updateRepresentations() {
-    for (int32_t index = _representations->getCount() - 1; index >= 0; --index)
-        _representations->getObjectAtIndex<ZTItemRepresentation>(index)->updateAllRepresentations();
+    for (int32_t index = _representations.getCount() - 1; index >= 0; --index)
+        _representations[index]->updateAllRepresentations();
 }
 
 void ZTDisplayedItem::invalidateRepresentationsOfTypes(int32_t typeId, int32_t otherTypeId) {
-    for (ZTItemRepresentation* representation : Each(_representations)) {
+    for (ZTItemRepresentation* representation : _representations) {
         const int32_t type = representation->getTypeId();
         if (type == typeId || type == otherTypeId)
             representation->invalidate(ZTItemRepresentation::Everything, ZTItemRepresentation::OnlyThis);
@@ -74,19 +60,19 @@ void ZTDisplayedItem::invalidateRepresentationsOfTypes(int32_t typeId, int32_t o
 // -- Mouse edits
 
 void ZTDisplayedItem::beginEditInViews(ZKList* views) {
-    for (ZTItemRepresentation* representation : Each(_representations))
+    for (ZTItemRepresentation* representation : _representations)
         if (!views->containsObjectIdenticalTo(representation->getView()))
             representation->setViewShowsLiveEdits(false);
 }
 
 void ZTDisplayedItem::markOtherViewsChanged(ZTItemRepresentation* representation) {
-    for (ZTItemRepresentation* other : Each(_representations))
+    for (ZTItemRepresentation* other : _representations)
         if (other != representation)
             other->setViewHasPendingEditRedraw(true);
 }
 
 void ZTDisplayedItem::endEditInViews() {
-    for (ZTItemRepresentation* representation : Each(_representations)) {
+    for (ZTItemRepresentation* representation : _representations) {
         representation->setViewShowsLiveEdits(true);
         representation->setViewHasPendingEditRedraw(false);
         representation->redisplayView();

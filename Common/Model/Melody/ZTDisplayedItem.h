@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Model/Melody/ZTItemRepresentation.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 /// The base of all that note views show: melodies and their notes. It knows the representations that show it, and
@@ -40,13 +41,12 @@ public:
     void markOtherViewsChanged(ZTItemRepresentation* representation);
     void endEditInViews();
 
-    void initObject() override;
     void releaseObjects() override;
 
 protected:
     void invalidateRepresentationsOfTypes(int32_t typeId, int32_t otherTypeId);
 
 private:
-    ZKRef<ZKList> _representations;
+    ZKListOf<ZTItemRepresentation> _representations;
     ZTItemRepresentation* _currentRepresentation = nullptr;
 };

@@ -7,7 +7,6 @@ namespace {
 
 class ZTBezierCurveTest : public testing::Test {
 protected:
-    ~ZTBezierCurveTest() noexcept override {}
     ZTBezierCurveTest() { curve->resetToIdentity(2); }
     ZTBezierSegment* segmentAt(int32_t index) {
         return curve->bezierSegments()->getObjectAtIndex<ZTBezierSegment>(index);

@@ -19,7 +19,6 @@ ZKRef<Segment> makeLine(double startX, double startY, double endX, double endY) 
 /// Three segments on the line x = y, from 0 to 3.
 class ZTBezierSegmentTest : public testing::Test {
 protected:
-    ~ZTBezierSegmentTest() noexcept override {}
     ZTBezierSegmentTest() {
         for (Segment* segment : {first, second, third})
             segment->appendToBezierCurve(curve);

@@ -16,7 +16,6 @@ public:
 /// Three notes of a second each, played as recorded.
 class SXBezierTimeHandleTest : public testing::Test {
 protected:
-    ~SXBezierTimeHandleTest() noexcept override {}
     SXBezierTimeHandleTest() {
         double start = 0;
         for (SXBezierTimeHandle* handle : {first, second, third}) {

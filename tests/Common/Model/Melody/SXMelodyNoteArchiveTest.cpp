@@ -28,7 +28,6 @@ ZKRef<SampleArchive> makeArchive(int32_t version, const char* kinds, ZKObject* t
 
 class SXMelodyNoteArchiveTest : public testing::Test {
 protected:
-    ~SXMelodyNoteArchiveTest() noexcept override {}
     void read(int32_t version, const char* kinds) {
         const ZKRef<SampleArchive> archive = makeArchive(version, kinds, timeHandle);
         note->initWithCoder(archive);
