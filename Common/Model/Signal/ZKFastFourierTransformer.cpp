@@ -30,6 +30,7 @@ struct ZKFastFourierTransformer::Plans {
     std::vector<kiss_fft_cpx> bins;
 };
 
+ZKFastFourierTransformer::ZKFastFourierTransformer() = default;
 ZKFastFourierTransformer::~ZKFastFourierTransformer() = default;
 
 ZKFastFourierTransformer* ZKFastFourierTransformer::createWithSize(int32_t size) {
@@ -66,11 +67,12 @@ void ZKFastFourierTransformer::inverse(const float* spectrum, float* signal) {
     kiss_fftri(_plans->inverse.get(), bins, signal);
 }
 
-void ZKFastFourierTransformer::computePowers(float* powers, const float* signal) {
-    const kiss_fft_cpx* bins = _plans->bins.data();
+void ZKFastFourierTransformer::autocorrelate(float* correlation, const float* signal) {
     kiss_fftr(_plans->forward.get(), signal, _plans->bins.data());
-    for (int32_t i = 0; i <= _size / 2; ++i)
-        powers[i] = bins[i].r * bins[i].r + bins[i].i * bins[i].i;
+    const float scale = 1.0f / static_cast<float>(_size);
+    for (kiss_fft_cpx& bin : _plans->bins)
+        bin = {(bin.r * bin.r + bin.i * bin.i) * scale, 0};
+    kiss_fftri(_plans->inverse.get(), _plans->bins.data(), correlation);
 }
 
 void realForwardFFT(std::span<const double> source, std::span<double> destination) {

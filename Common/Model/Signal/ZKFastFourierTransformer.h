@@ -15,6 +15,7 @@
 class ZKFastFourierTransformer : public ZKObject {
     ZK_OBJECT(ZKFastFourierTransformer, ZKObject)
 public:
+    ZKFastFourierTransformer();
     ~ZKFastFourierTransformer() override;
 
     /// Raises ZKMathException unless the size is a power of two from 8 to 8192.
@@ -27,8 +28,9 @@ public:
     void forward(float* spectrum, const float* signal);
     void inverse(const float* spectrum, float* signal);
 
-    /// The power of each bin of a signal, without scaling: |sum x_j exp(2 pi i j k / n)| squared, for k = 0 to n / 2.
-    void computePowers(float* powers, const float* signal);
+    /// The sum of x_i * x_(i + lag) for each lag, around the circle. A signal whose second half is silent does not meet
+    /// itself again.
+    void autocorrelate(float* correlation, const float* signal);
 
 private:
     struct Plans;

@@ -48,6 +48,15 @@ TEST(ZKFastFourierTransformer, GivesBackWhatItTransformed) {
     EXPECT_THAT(result, Pointwise(FloatNear(1e-6f), signal));
 }
 
+TEST(ZKFastFourierTransformer, CorrelatesSignalsWithThemselves) {
+    ZKPoolScope pool;
+    ZKFastFourierTransformer* transformer = ZKFastFourierTransformer::createWithSize(8);
+    const float signal[8] = {1, 2, 3};
+    float correlation[8];
+    transformer->autocorrelate(correlation, signal);
+    EXPECT_THAT(correlation, Pointwise(FloatNear(1e-5f), {14.0f, 8.0f, 3.0f, 0.0f, 0.0f, 0.0f, 3.0f, 8.0f}));
+}
+
 TEST(ZKFastFourierTransformer, RefusesOtherSizes) {
     ZKPoolScope pool;
     for (const int32_t size : {-8, 0, 4, 100, 16384}) {

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Common/Model/Detection/SXDetectionRegion.h"
+#include "Common/Model/Detection/SXParameters.h"
+
+/// Smooths the periods in the frames from `first` up to `end`, except where they jump beside a separation.
+void smoothPeriodsBetweenSeparations(std::span<float> periods, int32_t first, int32_t end,
+                                     const SXSeparations& separations, double frameRate);
+
+/// The greatest sample within about a period of each frame. Nothing sounds across a separation.
+struct SXPeakEnvelope {
+    std::vector<float> levels;
+    float peakLevel;
+};
+SXPeakEnvelope computePeakEnvelope(const SXMonoSound& sound, std::span<const float> periods,
+                                   const SXSeparations& separations, double frameRate);
