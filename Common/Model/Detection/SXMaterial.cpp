@@ -3,7 +3,7 @@
 #include "Common/Model/Detection/SXRegionBounds.h"
 #include "Common/Model/Signal/SXSmoothing.h"
 #include "Common/Model/Signal/SXStatistics.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <numeric>

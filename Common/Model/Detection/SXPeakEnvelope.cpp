@@ -1,7 +1,7 @@
 #include "Common/Model/Detection/SXPeakEnvelope.h"
 
 #include "Common/Model/Signal/SXSmoothing.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 

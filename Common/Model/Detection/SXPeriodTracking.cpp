@@ -1,7 +1,7 @@
 #include "Common/Model/Detection/SXPeriodTracking.h"
 
 #include "Common/Model/Detection/SXPeriodicity.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "Common/Model/Detection/SXPeriodicity.h"
 
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 #include "Common/Model/Detection/SXMaterial.h"
 
 #include "Common/Model/Signal/ZKFastFourierTransformer.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <array>

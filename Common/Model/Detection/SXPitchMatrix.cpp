@@ -3,7 +3,7 @@
 #include "Common/Model/Detection/SXPeriodicity.h"
 #include "Common/Model/Signal/ZKFastFourierTransformer.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <array>

@@ -2,7 +2,7 @@
 
 #include "Common/Model/Detection/SXLevelEstimates.h"
 #include "Common/Model/Signal/SXSmoothing.h"
-#include "ZKFoundation/Values/ZKTruncate.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <optional>
