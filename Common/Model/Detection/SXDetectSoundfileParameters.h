@@ -103,6 +103,9 @@ public:
     void encodeWithCoder(ZKCoder* coder) override;
 
 private:
+    static SXDetectSoundfileParameters* findSelectedSet();
+    void takeTempoFromName(ZKString* name);
+
     ZKRef<ZKString> _title;
     float _lowPitchLimit = -1;
     float _highPitchLimit = -1;
