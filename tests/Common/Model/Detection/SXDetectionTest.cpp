@@ -1,0 +1,125 @@
+#include "Common/Model/Detection/SXDetection.h"
+#include "Common/Model/Detection/SXNoteStarts.h"
+#include "SampleTones.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+using namespace testing;
+
+namespace {
+
+std::vector<double> getStartTimes(const SXDetectionResult& result, SXNoteSeparationMode mode, double duration) {
+    const SXSeparations starts =
+        chooseNoteStarts(result.separations, result.onsets, mode, SXSeparationThresholds(1), duration);
+    std::vector<double> times;
+    for (const ZKRef<SXRawNoteSeparation>& start : starts)
+        times.push_back(start->getTime());
+    return times;
+}
+
+TEST(SXDetection, FindsTheNotesOfAMelody) {
+    ZKPoolScope pool;
+    constexpr double duration = 3.4;
+    const SampleTone tones[] = {{0.2, 0.6, 60}, {0.6, 1.0, 64},       {1.0, 1.3, 64},
+                                {1.5, 2.0, 55}, {2.0, 2.5, 56, true}, {2.6, 3.2, 72}};
+    for (const double sampleRate : {16000.0, 22050.0, 44100.0, 48000.0, 96000.0}) {
+        SCOPED_TRACE(sampleRate);
+        const SXDetectionResult result = SXDetection(renderTones(tones, duration, sampleRate), sampleRate).run();
+        EXPECT_FALSE(result.isPercussive);
+        EXPECT_FALSE(result.isPolyphonic);
+
+        std::vector<Matcher<double>> expected;
+        for (const SampleTone& tone : tones) {
+            expected.push_back(DoubleNear(tone.start + (tone.isLegato ? 0.025 : 0), 0.035));
+            const auto middle = static_cast<size_t>((tone.start + tone.end) / 2 * SXParameters::frameRate);
+            EXPECT_NEAR(result.pitches[middle], tone.pitch * 100, 10);
+            EXPECT_GT(result.pitchWeights[middle], 0.8f);
+        }
+        EXPECT_THAT(getStartTimes(result, SXNoteSeparationMode::Melodic, duration), ElementsAreArray(expected));
+    }
+}
+
+TEST(SXDetection, KnowsDrumsAndFindsTheirBeats) {
+    ZKPoolScope pool;
+    constexpr double duration = 4;
+    std::vector<float> sound(static_cast<size_t>(duration * 44100));
+    std::vector<Matcher<double>> expected;
+    for (int beat = 0; beat < 14; ++beat) {
+        const double time = 0.1 + 0.25 * beat;
+        addSound(sound, readDrum(beat % 4 == 0 ? "bd_haus" : beat % 4 == 2 ? "sn_dolf" : "drum_cymbal_closed"), time);
+        expected.push_back(DoubleNear(time, 0.015));
+    }
+    const SXDetectionResult result = SXDetection(std::move(sound), 44100).run();
+    EXPECT_TRUE(result.isPercussive);
+    EXPECT_THAT(getStartTimes(result, SXNoteSeparationMode::Percussive, duration), ElementsAreArray(expected));
+}
+
+TEST(SXDetection, SearchesPitchesWithinTheLimits) {
+    ZKPoolScope pool;
+    const SampleTone tones[] = {{0.1, 0.9, 57}};
+    const SXDetectionResult result = SXDetection(renderTones(tones, 1, 44100), 44100, SXPitchLimits{80, 130}).run();
+    EXPECT_NEAR(result.mainPitch, 110, 2); // an octave below the true one
+}
+
+TEST(SXDetection, EndsWithSaneResultsWhateverItHears) {
+    ZKPoolScope pool;
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> noise(-0.5f, 0.5f);
+    const auto make = [](size_t count, auto&& getSample) {
+        std::vector<float> samples(count);
+        for (size_t i = 0; i < count; ++i)
+            samples[i] = getSample(i);
+        return samples;
+    };
+    const std::pair<const char*, std::vector<float>> cases[] = {
+        {"nothing", {}},
+        {"one sample", {0.5f}},
+        {"silence", make(44100, [](size_t) { return 0.0f; })},
+        {"noise", make(44100, [&](size_t) { return noise(random); })},
+        {"a click", make(44100, [](size_t i) { return i == 22050 ? 1.0f : 0.0f; })},
+        {"direct current", make(44100, [](size_t) { return 0.7f; })},
+        {"10 ms", make(441, [](size_t i) { return std::sin(static_cast<float>(i) * 0.1f); })},
+        {"full scale at half the sample rate", make(44100, [](size_t i) { return i % 2 ? 1.0f : -1.0f; })},
+    };
+    for (const auto& [name, samples] : cases) {
+        SCOPED_TRACE(name);
+        const double duration = static_cast<double>(samples.size()) / 44100;
+        const auto frameCount = static_cast<size_t>(SXDetection::getFrameCount(duration));
+        const SXDetectionResult result = SXDetection(samples, 44100).run();
+        for (const std::vector<float>* curve :
+             {&result.periods, &result.pitches, &result.pitchWeights, &result.peakEnvelope, &result.levels}) {
+            EXPECT_EQ(curve->size(), frameCount);
+            EXPECT_THAT(*curve, Each(Truly([](float value) { return std::isfinite(value); })));
+        }
+        EXPECT_THAT(result.periods, Each(Gt(2.0f)));
+        EXPECT_GT(result.mainPitch, 0);
+        for (const ZKRef<SXRawNoteSeparation>& separation : result.separations) {
+            EXPECT_GE(separation->getTime(), separation->getBoundaryTime());
+            EXPECT_GE(separation->getBoundaryTime(), 0);
+            EXPECT_LE(separation->getTime(), duration);
+        }
+    }
+}
+
+TEST(SXDetection, FindsNothingInSilence) {
+    ZKPoolScope pool;
+    const SXDetectionResult result = SXDetection(std::vector<float>(44100), 44100).run();
+    EXPECT_THAT(result.separations, IsEmpty());
+    EXPECT_THAT(result.onsets, IsEmpty());
+    EXPECT_THAT(result.pitchWeights, Each(Lt(0.0f)));
+}
+
+TEST(SXDetection, TellsHowFarItIs) {
+    ZKPoolScope pool;
+    const SampleTone tones[] = {{0.1, 0.9, 57}};
+    std::vector<float> progress;
+    SXDetection(renderTones(tones, 1, 44100), 44100, {}, [&](float value) { progress.push_back(value); }).run();
+    EXPECT_EQ(progress.front(), 0.05f);
+    EXPECT_EQ(progress.back(), 0.95f);
+    EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
+}
+
+} // namespace
