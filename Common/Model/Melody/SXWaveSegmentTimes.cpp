@@ -14,8 +14,9 @@ namespace {
 /// Between two entries. Beyond the first one the table goes on for a frame as it begins, and then stays.
 double interpolate(const SXElements<double>& table, double position) {
     const int32_t last = table.getCount() - 1;
-    const int32_t index = std::clamp(ZKTruncate(position), 0, last);
-    const int32_t next = std::clamp(ZKTruncate(position) + 1, 0, last);
+    const int32_t entry = std::min(ZKTruncate(position), last);
+    const int32_t index = std::max(entry, 0);
+    const int32_t next = std::clamp(entry + 1, 0, last);
     return table[index] + (table[next] - table[index]) * (position - index);
 }
 
