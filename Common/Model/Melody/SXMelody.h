@@ -332,7 +332,7 @@ public:
     void assignScorePositionsFromSource(ZKList* notes, int32_t gridQuanta);
     /// Finds positions again where they do not rise.
     void repairScorePositionOrder(int32_t gridQuanta);
-    /// Moves the notes to where their score positions are now. False when some could not follow.
+    /// Moves the notes to where their score positions are now. False when some cannot follow: then none has moved.
     bool updateNoteTimesFromTimeTrack(ZKList* barDefinitions);
     void resetNoteTimesToSourceTimes();
 
@@ -708,7 +708,7 @@ private:
     void checkDecodedNotes();
     void checkDecodedSettings();
 
-    ZKRef<ZKList> getRemainingNotes(ZKList* notes);
+    ZKList* getRemainingNotes(ZKList* notes);
     void logNotesOutOfOrder();
     ZKList* getConcernedNotes(ZKList* notes);
     void updateDisplayForChange(ZKList* changedNotes, ZKList* concernedNotes, int32_t change);

@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/Edits/SXTimeEdit.h"
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
@@ -75,13 +76,13 @@ void SXMelody::repairScorePositionOrderInRange(int32_t firstIndex, int32_t lastI
 // -- Times from score positions
 
 bool SXMelody::updateNoteTimesFromTimeTrack(ZKList* barDefinitions) {
-    ZKList* notes = getNotesAffectedByBarDefinitions(barDefinitions);
-    const SXTimeRange oldRange = getNotesTimeRange();
-    setIncreasingCheckEnabled(notes, false);
+    const ZKRef<ZKList> notes = getNotesAffectedByBarDefinitions(barDefinitions);
+    SXTimeEdit edit(this);
+    edit.prepare(notes);
     std::vector<double> oldSpans;
     for (SXMelodyNote* note : SXGetNotesBackwards(notes))
         oldSpans.push_back(note->getTimeSegmentPlaySpan());
-
+    setIncreasingCheckEnabled(notes, false);
     size_t place = 0;
     for (SXMelodyNote* note : SXGetNotesBackwards(notes)) {
         note->moveToScorePosition(note->getCurrentScorePositionQuanta(), 1);
@@ -90,15 +91,8 @@ bool SXMelody::updateNoteTimesFromTimeTrack(ZKList* barDefinitions) {
         if (factor > 1.0001 || factor < 0.9999)
             note->getTimeHandle()->adaptArmsToTimeScale(factor);
     }
-    const bool hasMovedAll = checkMoves(notes);
-    notesDidChange(notes, SXTimingChange, SXUpdateTables);
-    if (!hasMovedAll)
-        return false;
-
-    resolveWaveSegmentOverlaps();
-    notesDidChange(getNotesAffectedByBarDefinitions(barDefinitions), SXTimingChange);
-    postTimeRangeIfChanged(oldRange);
-    return true;
+    edit.mustMove(checkMoves(notes));
+    return edit.finishKeepingScorePositions();
 }
 
 void SXMelody::resetNoteTimesToSourceTimes() {
@@ -119,8 +113,15 @@ void SXMelody::setIncreasingCheckEnabled(ZKList* notes, bool isEnabled) {
 
 bool SXMelody::checkMoves(ZKList* notes) {
     bool haveAllMoved = true;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+    SXMelodyNote* checkedNote = nullptr;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        // The note before it ends where it begins now.
+        SXMelodyNote* previous = note->getPreviousNoteInSegment();
+        if (previous && previous != checkedNote)
+            haveAllMoved &= previous->checkMove(true);
         haveAllMoved &= note->checkMove(true);
+        checkedNote = note;
+    }
     return haveAllMoved;
 }
 

@@ -1,6 +1,7 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyTrack.h"
 #include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Signal/SXStatistics.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -35,6 +36,10 @@ bool isAnySelected(SXMelody* melody, Condition condition) {
 bool SXMelody::hasPitchRatio() const { return isOtherThanOne(getPitchRatio()); }
 
 bool SXMelody::hasFormantRatio() const { return isOtherThanOne(getFormantRatio()); }
+
+float SXMelody::getEffectivePitchRatio() {
+    return takesGlobalOffsets() && _track ? getPitchRatio() * _track->getGlobalPitchRatio() : getPitchRatio();
+}
 
 bool SXMelody::isUnchangedFromDetection() {
     SXWaveSegment* waveSegment = getWaveSegmentOfFirstNote();

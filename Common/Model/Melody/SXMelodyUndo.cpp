@@ -50,7 +50,7 @@ void SXMelody::didChangeWithKind(ZKModelObjectChangeKind* kind) {
 }
 
 /// In the order of the melody, and without those that are gone.
-ZKRef<ZKList> SXMelody::getRemainingNotes(ZKList* notes) {
+ZKList* SXMelody::getRemainingNotes(ZKList* notes) {
     std::vector<std::pair<int32_t, SXMelodyNote*>> places;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
         if (note->getMelody() == this)
@@ -60,7 +60,7 @@ ZKRef<ZKList> SXMelody::getRemainingNotes(ZKList* notes) {
     for (auto [index, note] : places)
         if (index >= 0)
             remainingNotes->addObject(note);
-    return remainingNotes;
+    return remainingNotes.autorelease();
 }
 
 void SXMelody::processCollectedChanges(ZKList* changedNotes, ZKList* changeKinds) {

@@ -1,5 +1,6 @@
 #include "Common/Model/Melody/Edits/SXNoteRun.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 // Moving notes in time, and what their neighbours do. In the same wave segment a silence gives way and a tonal note
 // keeps its place; a neighbour of another wave segment is shortened by notes that run into it, and follows those that
@@ -31,13 +32,13 @@ private:
     void letNextNoteFollow(SXNoteRun& run);
     void moveWholeNotes(ZKList* notes);
 
+    int32_t getNewQuanta(SXMelodyNote* note) const {
+        return ZKSaturate<int32_t>(int64_t{note->getCurrentScorePositionQuanta()} + _quanta);
+    }
     /// What the way along the score is in time, from the note's position on.
     double getSecondsFor(SXMelodyNote* note) const {
-        const int32_t quanta = note->getCurrentScorePositionQuanta();
-        return _timeTrack->getTimeForQuanta(quanta + _quanta) - _timeTrack->getTimeForQuanta(quanta);
-    }
-    bool moveToScore(SXMelodyNote* note) {
-        return _edit.moveToScorePosition(note, note->getCurrentScorePositionQuanta() + _quanta);
+        return _timeTrack->getTimeForQuanta(getNewQuanta(note)) -
+               _timeTrack->getTimeForQuanta(note->getCurrentScorePositionQuanta());
     }
 
     SXTimeEdit& _edit;
@@ -59,7 +60,8 @@ void NoteMove::moveLater(SXNoteRun& run) {
             run.moveEndOfNextSilence(_edit, _seconds);
             _edit.moveAnchorAsFarAsPossible(run.next, _seconds);
         }
-        _edit.mustMove(_timeTrack ? moveToScore(run.last) : _edit.moveAnchor(run.last, _seconds));
+        _edit.mustMove(_timeTrack ? _edit.moveToScorePosition(run.last, getNewQuanta(run.last))
+                                  : _edit.moveAnchor(run.last, _seconds));
         run.notes->removeLastObject();
     }
     moveWholeNotes(run.notes);
@@ -85,10 +87,9 @@ void NoteMove::moveEarlier(SXNoteRun& run) {
 
 void NoteMove::moveFirstNoteEarlier(SXNoteRun& run) {
     if (_timeTrack) {
-        const int32_t quanta = run.first->getCurrentScorePositionQuanta() + _quanta;
         if (run.previous->isNonTonal())
             run.moveFirstNoteEarlier(_edit, _seconds);
-        _edit.mustMove(_edit.moveToScorePosition(run.first, quanta));
+        _edit.mustMove(_edit.moveToScorePosition(run.first, getNewQuanta(run.first)));
     } else if (_edit.mustMove(run.moveFirstNoteEarlier(_edit, _seconds)) && !run.first->getNextNoteInSegment())
         _edit.moveEnd(run.first, _seconds);
     run.notes->removeObjectAtIndex(0);
