@@ -1,0 +1,76 @@
+#include "Platform/UserInterface/linux/XConnection.h"
+
+#include <cstring>
+
+namespace platform {
+
+XConnection::XConnection() : _connection(xcb_connect(nullptr, &_screenNumber)) {
+    if (xcb_connection_has_error(_connection))
+        return;
+    xcb_screen_iterator_t screens = xcb_setup_roots_iterator(xcb_get_setup(_connection));
+    for (int number = 0; number < _screenNumber && screens.rem > 1; ++number)
+        xcb_screen_next(&screens);
+    _screen = screens.data;
+}
+
+XConnection::~XConnection() { xcb_disconnect(_connection); }
+
+xcb_atom_t XConnection::atom(std::string_view name) {
+    const auto [place, isNew] = _atoms.try_emplace(std::string(name), noAtom);
+    if (isNew) {
+        const auto cookie = xcb_intern_atom(_connection, false, static_cast<uint16_t>(name.size()), name.data());
+        const XReply<xcb_intern_atom_reply_t> reply(xcb_intern_atom_reply(_connection, cookie, nullptr));
+        if (reply)
+            place->second = reply->atom;
+    }
+    return place->second;
+}
+
+std::string XConnection::nameOf(xcb_atom_t atom) {
+    const XReply<xcb_get_atom_name_reply_t> reply(
+        xcb_get_atom_name_reply(_connection, xcb_get_atom_name(_connection, atom), nullptr));
+    if (!reply)
+        return {};
+    return {xcb_get_atom_name_name(reply.get()), static_cast<size_t>(xcb_get_atom_name_name_length(reply.get()))};
+}
+
+XConnection::Property XConnection::property(xcb_window_t window, xcb_atom_t name, bool isTakenAway) const {
+    constexpr uint32_t wordsAtOnce = 1 << 16;
+    Property property;
+    for (uint32_t offset = 0;;) {
+        const auto cookie = xcb_get_property(_connection, isTakenAway, window, name, XCB_ATOM_ANY, offset, wordsAtOnce);
+        const XReply<xcb_get_property_reply_t> reply(xcb_get_property_reply(_connection, cookie, nullptr));
+        if (!reply || reply->type == noAtom)
+            return property;
+        property.type = reply->type;
+        const auto* bytes = static_cast<const std::byte*>(xcb_get_property_value(reply.get()));
+        property.bytes.insert(property.bytes.end(), bytes, bytes + xcb_get_property_value_length(reply.get()));
+        if (reply->bytes_after == 0)
+            return property;
+        offset += wordsAtOnce;
+    }
+}
+
+void XConnection::setProperty(xcb_window_t window, xcb_atom_t name, xcb_atom_t type,
+                              std::span<const uint32_t> values) const {
+    xcb_change_property(_connection, XCB_PROP_MODE_REPLACE, window, name, type, 32,
+                        static_cast<uint32_t>(values.size()), values.data());
+}
+
+void XConnection::setProperty(xcb_window_t window, xcb_atom_t name, xcb_atom_t type, std::string_view text) const {
+    xcb_change_property(_connection, XCB_PROP_MODE_REPLACE, window, name, type, 8, static_cast<uint32_t>(text.size()),
+                        text.data());
+}
+
+void XConnection::sendMessage(xcb_window_t destination, xcb_window_t about, xcb_atom_t type,
+                              const uint32_t (&values)[5], uint32_t eventMask) const {
+    xcb_client_message_event_t message{};
+    message.response_type = XCB_CLIENT_MESSAGE;
+    message.format = 32;
+    message.window = about;
+    message.type = type;
+    std::memcpy(message.data.data32, values, sizeof(values));
+    xcb_send_event(_connection, false, destination, eventMask, reinterpret_cast<const char*>(&message));
+}
+
+} // namespace platform

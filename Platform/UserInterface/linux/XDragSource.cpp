@@ -1,0 +1,144 @@
+#include "Platform/UserInterface/linux/XDragSource.h"
+
+#include "Platform/UserInterface/Painter.h"
+#include "Platform/UserInterface/linux/XWindowSystem.h"
+
+namespace platform {
+
+namespace {
+
+constexpr double patience = 3; // seconds that the other program has to take what was dropped
+
+} // namespace
+
+XDragSource::XDragSource(XWindowSystem& system, XWindow& window, uint8_t allowedOperations, const Surface* image,
+                         PixelPoint hotSpot)
+    : _system(system), _connection(system.connection()), _window(window), _hotSpot(hotSpot),
+      _allowedOperations(allowedOperations) {
+    window.holdPointer();
+    if (!image)
+        return;
+    const PixelPoint pointer = system.pointerPosition();
+    const PixelRect frame{pointer.x - hotSpot.x, pointer.y - hotSpot.y, image->width(), image->height()};
+    _image = std::make_unique<XWindow>(system, WindowOptions{.kind = WindowKind::PopUp, .frame = frame}, _imageHandler);
+    Painter(_image->picture()).draw(*image, image->bounds(), {0, 0, double(image->width()), double(image->height())});
+    _image->becomeUntouchable();
+    _image->show();
+}
+
+XDragSource::~XDragSource() { _window.letPointerGo(); }
+
+void XDragSource::tell(std::string_view message, uint32_t second, uint32_t third, uint32_t fourth,
+                       uint32_t fifth) const {
+    if (_target)
+        _connection.sendMessage(_target, _target, _connection.atom(message),
+                                {_window.id(), second, third, fourth, fifth});
+    xcb_flush(_connection);
+}
+
+// The innermost window under the pointer that says it takes drops.
+xcb_window_t XDragSource::findTarget(PixelPoint position) const {
+    xcb_window_t window = _connection.root();
+    while (true) {
+        const XReply<xcb_translate_coordinates_reply_t> reply(xcb_translate_coordinates_reply(
+            _connection,
+            xcb_translate_coordinates(_connection, _connection.root(), window, static_cast<int16_t>(position.x),
+                                      static_cast<int16_t>(position.y)),
+            nullptr));
+        if (!reply || reply->child == noWindow)
+            return noWindow;
+        window = reply->child;
+        if (_connection.property(window, _connection.atom("XdndAware")).type != noAtom)
+            return window;
+    }
+}
+
+void XDragSource::sendPosition(xcb_timestamp_t time) {
+    if (_isAnswerAwaited) {
+        _hasMovedSince = true;
+        return;
+    }
+    _isAnswerAwaited = _target != noWindow;
+    _hasMovedSince = false;
+    tell("XdndPosition", 0, static_cast<uint32_t>(_position.x << 16 | (_position.y & 0xFFFF)), time,
+         _system.dragActionOf(_allowedOperations));
+}
+
+void XDragSource::move(PixelPoint position, xcb_timestamp_t time) {
+    _position = position;
+    if (_image)
+        _image->setFrame(
+            {position.x - _hotSpot.x, position.y - _hotSpot.y, _image->frame().width, _image->frame().height});
+    const xcb_window_t target = findTarget(position);
+    if (target != _target) {
+        tell("XdndLeave");
+        _target = target;
+        _isAnswerAwaited = _isAccepted = false;
+        tell("XdndEnter", 5u << 24);
+    }
+    sendPosition(time);
+}
+
+void XDragSource::release(xcb_timestamp_t time) {
+    _isReleased = true;
+    _latestEnd = _system.now() + patience;
+    if (_isAccepted) {
+        tell("XdndDrop", 0, time);
+    } else {
+        tell("XdndLeave");
+        _isOver = true;
+    }
+}
+
+bool XDragSource::handleMessage(const xcb_client_message_event_t& message) {
+    const uint32_t* values = message.data.data32;
+    if (message.type == _connection.atom("XdndStatus")) {
+        if (values[0] != _target)
+            return true;
+        _isAnswerAwaited = false;
+        _isAccepted = values[1] & 1;
+        _window.setPointer(_isAccepted ? PointerShape::ClosedHand : PointerShape::Forbidden);
+        if (_hasMovedSince && !_isReleased)
+            sendPosition(_system.lastEventTime());
+        return true;
+    }
+    if (message.type == _connection.atom("XdndFinished")) {
+        const uint8_t operation = _system.dragOperationOf(values[2]);
+        if (values[1] & 1)
+            _result = operation ? static_cast<DragOperation>(operation) : CopyDragOperation;
+        _isOver = true;
+        return true;
+    }
+    return false;
+}
+
+bool XDragSource::handleEvent(const xcb_generic_event_t& event) {
+    switch (event.response_type & 0x7F) {
+    case XCB_CLIENT_MESSAGE: return handleMessage(reinterpret_cast<const xcb_client_message_event_t&>(event));
+    case XCB_MOTION_NOTIFY: {
+        const auto& motion = reinterpret_cast<const xcb_motion_notify_event_t&>(event);
+        if (!_isReleased)
+            move({motion.root_x, motion.root_y}, motion.time);
+        return true;
+    }
+    case XCB_BUTTON_RELEASE: {
+        const auto& button = reinterpret_cast<const xcb_button_release_event_t&>(event);
+        if (!_isReleased && button.detail <= 3)
+            release(button.time);
+        return true;
+    }
+    case XCB_KEY_PRESS:
+        if (_system.isKeyDown(Key::Escape)) {
+            tell("XdndLeave");
+            _isOver = true;
+        }
+        return true;
+    case 0: // nothing came for a while
+        if (_isReleased && _system.now() > _latestEnd)
+            _isOver = true;
+        return false;
+    default: return false;
+    }
+}
+
+} // namespace platform

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Platform/UserInterface/linux/XTransfers.h"
+#include "Platform/UserInterface/linux/XWindow.h"
+
+namespace platform {
+
+/// One drag that begins in a window of ours and may end anywhere.
+class XDragSource {
+public:
+    XDragSource(XWindowSystem& system, XWindow& window, uint8_t allowedOperations, const Surface* image,
+                PixelPoint hotSpot);
+    ~XDragSource();
+
+    bool isOver() const { return _isOver; }
+    DragOperation result() const { return _result; }
+
+    /// True when the event belongs to the drag.
+    bool handleEvent(const xcb_generic_event_t& event);
+
+private:
+    /// The image under the pointer hears nothing.
+    struct ImageHandler : WindowHandler {
+        bool handleInput(const InputEvent&) override { return false; }
+    };
+
+    void move(PixelPoint position, xcb_timestamp_t time);
+    void release(xcb_timestamp_t time);
+    void sendPosition(xcb_timestamp_t time);
+    xcb_window_t findTarget(PixelPoint position) const;
+    void tell(std::string_view message, uint32_t second = 0, uint32_t third = 0, uint32_t fourth = 0,
+              uint32_t fifth = 0) const;
+    bool handleMessage(const xcb_client_message_event_t& message);
+
+    XWindowSystem& _system;
+    XConnection& _connection;
+    XWindow& _window;
+    ImageHandler _imageHandler;
+    std::unique_ptr<XWindow> _image;
+    PixelPoint _hotSpot;
+    PixelPoint _position;
+    uint8_t _allowedOperations;
+    xcb_window_t _target = noWindow;
+    bool _isAnswerAwaited = false;
+    bool _hasMovedSince = false;
+    bool _isAccepted = false;
+    bool _isReleased = false;
+    bool _isOver = false;
+    double _latestEnd = 0;
+    DragOperation _result = NoDragOperation;
+};
+
+} // namespace platform

@@ -1,0 +1,237 @@
+#include "Platform/UserInterface/linux/XKeyboard.h"
+
+#include <xkbcommon/xkbcommon-compose.h>
+#include <xkbcommon/xkbcommon-x11.h>
+#include <xkbcommon/xkbcommon.h>
+#define explicit explicit_ // a member of that name in a C header
+#include <xcb/xkb.h>
+#undef explicit
+
+#include <array>
+#include <locale.h>
+
+namespace platform {
+
+namespace {
+
+struct NamedKey {
+    xkb_keysym_t symbol;
+    Key key;
+    bool isKeypad = false;
+};
+
+constexpr NamedKey namedKeys[] = {
+    {XKB_KEY_BackSpace, Key::Backspace},
+    {XKB_KEY_Tab, Key::Tab},
+    {XKB_KEY_ISO_Left_Tab, Key::Tab},
+    {XKB_KEY_Clear, Key::Clear},
+    {XKB_KEY_Return, Key::Enter},
+    {XKB_KEY_KP_Enter, Key::Enter, true},
+    {XKB_KEY_Shift_L, Key::Shift},
+    {XKB_KEY_Shift_R, Key::Shift},
+    {XKB_KEY_Control_L, Key::Control},
+    {XKB_KEY_Control_R, Key::Control},
+    {XKB_KEY_Alt_L, Key::Alt},
+    {XKB_KEY_Alt_R, Key::Alt},
+    {XKB_KEY_ISO_Level3_Shift, Key::Alt},
+    {XKB_KEY_Pause, Key::Pause},
+    {XKB_KEY_Caps_Lock, Key::CapsLock},
+    {XKB_KEY_Escape, Key::Escape},
+    {XKB_KEY_space, Key::Space},
+    {XKB_KEY_Prior, Key::PageUp},
+    {XKB_KEY_Next, Key::PageDown},
+    {XKB_KEY_End, Key::End},
+    {XKB_KEY_Home, Key::Home},
+    {XKB_KEY_Left, Key::Left},
+    {XKB_KEY_Up, Key::Up},
+    {XKB_KEY_Right, Key::Right},
+    {XKB_KEY_Down, Key::Down},
+    {XKB_KEY_Insert, Key::Insert},
+    {XKB_KEY_Delete, Key::Delete},
+    {XKB_KEY_Help, Key::Help},
+    {XKB_KEY_Menu, Key::Menu},
+    {XKB_KEY_Num_Lock, Key::NumLock},
+    {XKB_KEY_KP_Multiply, Key::KeypadMultiply, true},
+    {XKB_KEY_KP_Add, Key::KeypadAdd, true},
+    {XKB_KEY_KP_Separator, Key::KeypadSeparator, true},
+    {XKB_KEY_KP_Subtract, Key::KeypadSubtract, true},
+    {XKB_KEY_KP_Decimal, Key::KeypadDecimal, true},
+    {XKB_KEY_KP_Divide, Key::KeypadDivide, true},
+    {XKB_KEY_KP_Home, Key::Home, true},
+    {XKB_KEY_KP_Up, Key::Up, true},
+    {XKB_KEY_KP_Prior, Key::PageUp, true},
+    {XKB_KEY_KP_Left, Key::Left, true},
+    {XKB_KEY_KP_Begin, Key::Clear, true},
+    {XKB_KEY_KP_Right, Key::Right, true},
+    {XKB_KEY_KP_End, Key::End, true},
+    {XKB_KEY_KP_Down, Key::Down, true},
+    {XKB_KEY_KP_Next, Key::PageDown, true},
+    {XKB_KEY_KP_Insert, Key::Insert, true},
+    {XKB_KEY_KP_Delete, Key::Delete, true},
+    {XKB_KEY_semicolon, Key::Semicolon},
+    {XKB_KEY_plus, Key::Plus},
+    {XKB_KEY_equal, Key::Plus},
+    {XKB_KEY_comma, Key::Comma},
+    {XKB_KEY_minus, Key::Minus},
+    {XKB_KEY_period, Key::Period},
+    {XKB_KEY_slash, Key::Slash},
+    {XKB_KEY_grave, Key::Grave},
+    {XKB_KEY_bracketleft, Key::LeftBracket},
+    {XKB_KEY_backslash, Key::Backslash},
+    {XKB_KEY_bracketright, Key::RightBracket},
+    {XKB_KEY_apostrophe, Key::Quote},
+    {XKB_KEY_less, Key::Extra},
+};
+
+Key offset(Key first, uint32_t distance) { return static_cast<Key>(static_cast<uint16_t>(first) + distance); }
+
+Key keyOfSymbol(xkb_keysym_t symbol, bool& isKeypad) {
+    isKeypad = false;
+    if (symbol >= XKB_KEY_a && symbol <= XKB_KEY_z)
+        return offset(Key::A, symbol - XKB_KEY_a);
+    if (symbol >= XKB_KEY_A && symbol <= XKB_KEY_Z)
+        return offset(Key::A, symbol - XKB_KEY_A);
+    if (symbol >= XKB_KEY_0 && symbol <= XKB_KEY_9)
+        return offset(Key::Digit0, symbol - XKB_KEY_0);
+    if (symbol >= XKB_KEY_F1 && symbol <= XKB_KEY_F24)
+        return offset(Key::F1, symbol - XKB_KEY_F1);
+    if (symbol >= XKB_KEY_KP_0 && symbol <= XKB_KEY_KP_9) {
+        isKeypad = true;
+        return offset(Key::Keypad0, symbol - XKB_KEY_KP_0);
+    }
+    for (const NamedKey& named : namedKeys)
+        if (named.symbol == symbol) {
+            isKeypad = named.isKeypad;
+            return named.key;
+        }
+    return Key::None;
+}
+
+std::u16string textOf(uint32_t character) {
+    if (character == 0 || character == 0x7F)
+        return {};
+    if (character < 0x10000)
+        return {static_cast<char16_t>(character)};
+    return {static_cast<char16_t>(0xD800 + ((character - 0x10000) >> 10)),
+            static_cast<char16_t>(0xDC00 + ((character - 0x10000) & 0x3FF))};
+}
+
+} // namespace
+
+XKeyboard::XKeyboard(XConnection& connection)
+    : _connection(connection), _context(xkb_context_new(XKB_CONTEXT_NO_FLAGS)) {
+    xkb_x11_setup_xkb_extension(connection, XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
+                                XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &_firstEvent, nullptr);
+    _device = xkb_x11_get_core_keyboard_device_id(connection);
+    readLayout();
+
+    constexpr uint16_t events =
+        XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY | XCB_XKB_EVENT_TYPE_STATE_NOTIFY;
+    constexpr uint16_t parts = 0xFF;
+    xcb_xkb_select_events(connection, XCB_XKB_ID_USE_CORE_KBD, events, 0, events, parts, parts, nullptr);
+    // A key that repeats goes down again and again, and up once.
+    constexpr uint32_t repeats = XCB_XKB_PER_CLIENT_FLAG_DETECTABLE_AUTO_REPEAT;
+    xcb_discard_reply(
+        connection, xcb_xkb_per_client_flags(connection, XCB_XKB_ID_USE_CORE_KBD, repeats, repeats, 0, 0, 0).sequence);
+
+    const char* locale = setlocale(LC_CTYPE, nullptr);
+    _composeTable = xkb_compose_table_new_from_locale(_context, locale ? locale : "C", XKB_COMPOSE_COMPILE_NO_FLAGS);
+    if (_composeTable)
+        _compose = xkb_compose_state_new(_composeTable, XKB_COMPOSE_STATE_NO_FLAGS);
+}
+
+XKeyboard::~XKeyboard() {
+    xkb_compose_state_unref(_compose);
+    xkb_compose_table_unref(_composeTable);
+    xkb_state_unref(_state);
+    xkb_keymap_unref(_layout);
+    xkb_context_unref(_context);
+}
+
+void XKeyboard::readLayout() {
+    xkb_keymap* layout =
+        _device < 0 ? nullptr
+                    : xkb_x11_keymap_new_from_device(_context, _connection, _device, XKB_KEYMAP_COMPILE_NO_FLAGS);
+    if (!layout) // a server without keyboards, as in tests
+        layout = xkb_keymap_new_from_names(_context, nullptr, XKB_KEYMAP_COMPILE_NO_FLAGS);
+    if (!layout)
+        return;
+    xkb_state* state = _device < 0 ? nullptr : xkb_x11_state_new_from_device(layout, _connection, _device);
+    xkb_state_unref(_state);
+    xkb_keymap_unref(_layout);
+    _layout = layout;
+    _state = state ? state : xkb_state_new(layout);
+}
+
+bool XKeyboard::handleEvent(const xcb_generic_event_t& event) {
+    if (_firstEvent == 0 || (event.response_type & 0x7F) != _firstEvent)
+        return false;
+    if (event.pad0 != XCB_XKB_STATE_NOTIFY) {
+        readLayout();
+        return true;
+    }
+    const auto& change = reinterpret_cast<const xcb_xkb_state_notify_event_t&>(event);
+    xkb_state_update_mask(_state, change.baseMods, change.latchedMods, change.lockedMods,
+                          static_cast<xkb_layout_index_t>(change.baseGroup),
+                          static_cast<xkb_layout_index_t>(change.latchedGroup), change.lockedGroup);
+    return true;
+}
+
+uint8_t XKeyboard::modifiersOf(uint16_t state) {
+    return static_cast<uint8_t>(
+        (state & XCB_MOD_MASK_CONTROL ? ControlModifier : 0) | (state & XCB_MOD_MASK_SHIFT ? ShiftModifier : 0) |
+        (state & XCB_MOD_MASK_1 ? AltModifier : 0) | (state & XCB_MOD_MASK_2 ? NumLockModifier : 0));
+}
+
+// By what the key types without modifiers; on the keypad, NumLock decides.
+Key XKeyboard::keyOf(xcb_keycode_t code, bool& isKeypad) const {
+    const Key key = keyOfSymbol(xkb_state_key_get_one_sym(_state, code), isKeypad);
+    if (isKeypad)
+        return key;
+    const xkb_keysym_t* symbols = nullptr;
+    const xkb_layout_index_t group = xkb_state_key_get_layout(_state, code);
+    if (xkb_keymap_key_get_syms_by_level(_layout, code, group, 0, &symbols) > 0)
+        if (const Key plainKey = keyOfSymbol(symbols[0], isKeypad); plainKey != Key::None)
+            return plainKey;
+    return key;
+}
+
+void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input) {
+    if (!_state)
+        return;
+    input.key = keyOf(event.detail, input.isKeypad);
+    if ((event.response_type & 0x7F) == XCB_KEY_RELEASE) {
+        _codesDown.erase(event.detail);
+        return;
+    }
+    input.isRepeat = !_codesDown.insert(event.detail).second;
+    // The symbol's own text: Control changes nothing in it.
+    xkb_keysym_t symbol = xkb_state_key_get_one_sym(_state, event.detail);
+    if (_compose && xkb_compose_state_feed(_compose, symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
+        switch (xkb_compose_state_get_status(_compose)) {
+        case XKB_COMPOSE_COMPOSING: return;
+        case XKB_COMPOSE_COMPOSED:
+            symbol = xkb_compose_state_get_one_sym(_compose);
+            xkb_compose_state_reset(_compose);
+            break;
+        case XKB_COMPOSE_CANCELLED: xkb_compose_state_reset(_compose); return;
+        case XKB_COMPOSE_NOTHING: break;
+        }
+    }
+    input.text = symbol == XKB_KEY_ISO_Left_Tab ? u"\t" : textOf(xkb_keysym_to_utf32(symbol));
+}
+
+bool XKeyboard::isKeyDown(Key key) const {
+    const XReply<xcb_query_keymap_reply_t> reply(
+        xcb_query_keymap_reply(_connection, xcb_query_keymap(_connection), nullptr));
+    if (!reply || !_state)
+        return false;
+    for (int code = 8; code < 256; ++code) {
+        bool isKeypad;
+        if (reply->keys[code / 8] & 1 << code % 8 && keyOf(static_cast<xcb_keycode_t>(code), isKeypad) == key)
+            return true;
+    }
+    return false;
+}
+
+} // namespace platform

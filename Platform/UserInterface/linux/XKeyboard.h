@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Platform/UserInterface/Input.h"
+#include "Platform/UserInterface/linux/XConnection.h"
+
+#include <set>
+
+struct xkb_context;
+struct xkb_keymap;
+struct xkb_state;
+struct xkb_compose_table;
+struct xkb_compose_state;
+
+namespace platform {
+
+/// Tells what keys mean with the layout that is set, dead keys included.
+class XKeyboard {
+public:
+    explicit XKeyboard(XConnection& connection);
+    ~XKeyboard();
+    XKeyboard(const XKeyboard&) = delete;
+    XKeyboard& operator=(const XKeyboard&) = delete;
+
+    /// Fills in the key, its text and whether it repeats.
+    void translate(const xcb_key_press_event_t& event, InputEvent& input);
+    static uint8_t modifiersOf(uint16_t state);
+    bool isKeyDown(Key key) const;
+
+    /// True when the event was the keyboard's own, such as a change of layout.
+    bool handleEvent(const xcb_generic_event_t& event);
+
+private:
+    void readLayout();
+    Key keyOf(xcb_keycode_t code, bool& isKeypad) const;
+
+    XConnection& _connection;
+    xkb_context* _context;
+    xkb_keymap* _layout = nullptr;
+    xkb_state* _state = nullptr;
+    xkb_compose_table* _composeTable = nullptr;
+    xkb_compose_state* _compose = nullptr;
+    int32_t _device = -1;
+    uint8_t _firstEvent = 0;
+    std::set<xcb_keycode_t> _codesDown;
+};
+
+} // namespace platform

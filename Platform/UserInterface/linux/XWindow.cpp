@@ -1,0 +1,327 @@
+#include "Platform/UserInterface/linux/XWindow.h"
+
+#include "Platform/UserInterface/linux/XWindowSystem.h"
+
+#include <xcb/xcb_icccm.h>
+#include <xcb/xfixes.h>
+
+namespace platform {
+
+namespace {
+
+constexpr uint32_t ourEvents = XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY | XCB_EVENT_MASK_BUTTON_PRESS |
+                               XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION |
+                               XCB_EVENT_MASK_LEAVE_WINDOW | XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE |
+                               XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_PROPERTY_CHANGE;
+constexpr uint32_t pointerEvents =
+    XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION;
+
+uint16_t sizeOf(int side) { return static_cast<uint16_t>(std::clamp(side, 1, 32767)); }
+
+} // namespace
+
+XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHandler& handler)
+    : _system(system), _connection(system.connection()), _handler(handler), _options(options),
+      _id(xcb_generate_id(_connection)), _pen(xcb_generate_id(_connection)), _frame(options.frame) {
+    const bool isEmbedded = options.kind == WindowKind::Embedded;
+    const bool isPopUp = options.kind == WindowKind::PopUp;
+    const xcb_window_t parent = isEmbedded ? static_cast<xcb_window_t>(options.parent) : _connection.root();
+    const uint32_t values[] = {XCB_GRAVITY_NORTH_WEST, isPopUp, ourEvents};
+    xcb_create_window(_connection, XCB_COPY_FROM_PARENT, _id, parent, static_cast<int16_t>(_frame.x),
+                      static_cast<int16_t>(_frame.y), sizeOf(_frame.width), sizeOf(_frame.height), 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, _connection.screen().root_visual,
+                      XCB_CW_BIT_GRAVITY | XCB_CW_OVERRIDE_REDIRECT | XCB_CW_EVENT_MASK, values);
+    xcb_create_gc(_connection, _pen, _id, 0, nullptr);
+    makePicture();
+    setTitle(options.title);
+
+    if (!isEmbedded) {
+        const uint32_t protocols[] = {_connection.atom("WM_DELETE_WINDOW")};
+        _connection.setProperty(_id, _connection.atom("WM_PROTOCOLS"), XCB_ATOM_ATOM, protocols);
+        const uint32_t type[] = {_connection.atom(isPopUp ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
+                                                  : options.kind == WindowKind::Floating
+                                                      ? "_NET_WM_WINDOW_TYPE_UTILITY"
+                                                      : "_NET_WM_WINDOW_TYPE_NORMAL")};
+        _connection.setProperty(_id, _connection.atom("_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, type);
+        if (options.parent) {
+            const uint32_t owner[] = {static_cast<uint32_t>(options.parent)};
+            _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, owner);
+        }
+        writeSizeHints();
+    }
+    _system.add(*this);
+}
+
+XWindow::~XWindow() {
+    _system.remove(*this);
+    xcb_free_gc(_connection, _pen);
+    xcb_destroy_window(_connection, _id);
+    xcb_flush(_connection);
+}
+
+// -- Picture
+
+void XWindow::makePicture() { _picture = Surface::create(sizeOf(_frame.width), sizeOf(_frame.height), false); }
+
+void XWindow::present(std::span<const PixelRect> rects) {
+    const size_t mostPixels = xcb_get_maximum_request_length(_connection) - 16;
+    for (const PixelRect& asked : rects) {
+        const PixelRect rect = asked.intersectedWith(_picture->bounds());
+        if (rect.isEmpty())
+            continue;
+        const int rowsAtOnce = std::max<int>(1, static_cast<int>(mostPixels / rect.width));
+        for (int y = 0; y < rect.height; y += rowsAtOnce) {
+            const int rows = std::min(rowsAtOnce, rect.height - y);
+            _pixels.clear();
+            for (int row = 0; row < rows; ++row) {
+                const auto pixels = std::as_const(*_picture).row(rect.y + y + row).subspan(rect.x, rect.width);
+                _pixels.insert(_pixels.end(), pixels.begin(), pixels.end());
+            }
+            xcb_put_image(_connection, XCB_IMAGE_FORMAT_Z_PIXMAP, _id, _pen, static_cast<uint16_t>(rect.width),
+                          static_cast<uint16_t>(rows), static_cast<int16_t>(rect.x), static_cast<int16_t>(rect.y + y),
+                          0, _connection.screen().root_depth, static_cast<uint32_t>(_pixels.size() * 4),
+                          reinterpret_cast<const uint8_t*>(_pixels.data()));
+        }
+    }
+    xcb_flush(_connection);
+}
+
+// -- Place and size
+
+PixelPoint XWindow::origin() const {
+    const XReply<xcb_translate_coordinates_reply_t> reply(xcb_translate_coordinates_reply(
+        _connection, xcb_translate_coordinates(_connection, _id, _connection.root(), 0, 0), nullptr));
+    return reply ? PixelPoint{reply->dst_x, reply->dst_y} : PixelPoint{_frame.x, _frame.y};
+}
+
+void XWindow::setFrame(const PixelRect& frame) {
+    const PixelRect old = _frame;
+    _frame = frame;
+    const uint32_t values[] = {static_cast<uint32_t>(frame.x), static_cast<uint32_t>(frame.y), sizeOf(frame.width),
+                               sizeOf(frame.height)};
+    xcb_configure_window(_connection, _id,
+                         XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT,
+                         values);
+    if (_options.kind != WindowKind::Embedded)
+        writeSizeHints();
+    xcb_flush(_connection);
+    // The server's own word comes later, and is no news then.
+    const bool hasNewSize = old.width != frame.width || old.height != frame.height;
+    if (hasNewSize)
+        makePicture();
+    if (old.x != frame.x || old.y != frame.y)
+        _handler.windowDidMove();
+    if (hasNewSize)
+        _handler.windowDidResize();
+}
+
+void XWindow::didChangeFrame(const xcb_configure_notify_event_t& event) {
+    PixelRect frame{event.x, event.y, event.width, event.height};
+    if (_options.kind != WindowKind::Embedded) {
+        const PixelPoint corner = origin(); // the event counts from the desktop's frame
+        frame.x = corner.x;
+        frame.y = corner.y;
+    }
+    const PixelRect old = std::exchange(_frame, frame);
+    const bool hasNewSize = old.width != frame.width || old.height != frame.height;
+    if (hasNewSize)
+        makePicture();
+    if (old.x != frame.x || old.y != frame.y)
+        _handler.windowDidMove();
+    if (hasNewSize)
+        _handler.windowDidResize();
+}
+
+PixelRect XWindow::outerFrame() const {
+    const XConnection::Property extents = _connection.property(_id, _connection.atom("_NET_FRAME_EXTENTS"));
+    const std::span<const uint32_t> sides = extents.numbers();
+    if (sides.size() < 4)
+        return _frame;
+    const int left = static_cast<int>(sides[0]), right = static_cast<int>(sides[1]);
+    const int top = static_cast<int>(sides[2]), bottom = static_cast<int>(sides[3]);
+    return {_frame.x - left, _frame.y - top, _frame.width + left + right, _frame.height + top + bottom};
+}
+
+void XWindow::setSizeLimits(PixelPoint smallest, PixelPoint largest) {
+    _smallest = smallest;
+    _largest = largest;
+    writeSizeHints();
+}
+
+void XWindow::writeSizeHints() const {
+    xcb_size_hints_t hints{};
+    xcb_icccm_size_hints_set_position(&hints, 1, _frame.x, _frame.y);
+    xcb_icccm_size_hints_set_win_gravity(&hints, XCB_GRAVITY_STATIC); // places are those of the content
+    if (!_options.isResizable) {
+        xcb_icccm_size_hints_set_min_size(&hints, _frame.width, _frame.height);
+        xcb_icccm_size_hints_set_max_size(&hints, _frame.width, _frame.height);
+    } else {
+        if (_smallest.x > 0 || _smallest.y > 0)
+            xcb_icccm_size_hints_set_min_size(&hints, _smallest.x, _smallest.y);
+        if (_largest.x > 0 || _largest.y > 0)
+            xcb_icccm_size_hints_set_max_size(&hints, _largest.x > 0 ? _largest.x : 32767,
+                                              _largest.y > 0 ? _largest.y : 32767);
+    }
+    xcb_icccm_set_wm_normal_hints(_connection, _id, &hints);
+}
+
+void XWindow::setTitle(const std::string& title) {
+    _connection.setProperty(_id, _connection.atom("_NET_WM_NAME"), _connection.atom("UTF8_STRING"), title);
+    _connection.setProperty(_id, XCB_ATOM_WM_NAME, _connection.atom("UTF8_STRING"), title);
+}
+
+// -- Seen or not
+
+void XWindow::show() {
+    _isVisible = true;
+    xcb_map_window(_connection, _id);
+    xcb_flush(_connection);
+}
+
+void XWindow::hide() {
+    _isVisible = false;
+    letPointerGo();
+    letKeyboardGo();
+    xcb_unmap_window(_connection, _id);
+    xcb_flush(_connection);
+}
+
+void XWindow::bringToFront() {
+    const uint32_t above[] = {XCB_STACK_MODE_ABOVE};
+    xcb_configure_window(_connection, _id, XCB_CONFIG_WINDOW_STACK_MODE, above);
+    if (_options.kind == WindowKind::Document || _options.kind == WindowKind::Floating)
+        _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_ACTIVE_WINDOW"),
+                                {1, _system.lastEventTime(), 0, 0, 0},
+                                XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    xcb_flush(_connection);
+}
+
+void XWindow::setMinimized(bool isMinimized) {
+    if (isMinimized)
+        _connection.sendMessage(_connection.root(), _id, _connection.atom("WM_CHANGE_STATE"),
+                                {XCB_ICCCM_WM_STATE_ICONIC, 0, 0, 0, 0},
+                                XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    else
+        xcb_map_window(_connection, _id);
+    xcb_flush(_connection);
+}
+
+void XWindow::askForState(bool isSet, std::string_view first, std::string_view second) const {
+    _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_WM_STATE"),
+                            {isSet, _connection.atom(first), _connection.atom(second), 1, 0},
+                            XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    xcb_flush(_connection);
+}
+
+void XWindow::setMaximized(bool isMaximized) {
+    askForState(isMaximized, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
+}
+
+void XWindow::didChangeState() {
+    const XConnection::Property states = _connection.property(_id, _connection.atom("_NET_WM_STATE"));
+    const auto has = [&](std::string_view name) {
+        return std::ranges::find(states.numbers(), _connection.atom(name)) != states.numbers().end();
+    };
+    _isMaximized = has("_NET_WM_STATE_MAXIMIZED_VERT") && has("_NET_WM_STATE_MAXIMIZED_HORZ");
+    const bool isMinimized = has("_NET_WM_STATE_HIDDEN");
+    if (std::exchange(_isMinimized, isMinimized) != isMinimized)
+        _handler.windowDidMinimize(isMinimized);
+}
+
+// -- Pointer
+
+void XWindow::usePointer(xcb_cursor_t pointer) {
+    const uint32_t values[] = {pointer};
+    xcb_change_window_attributes(_connection, _id, XCB_CW_CURSOR, values);
+    xcb_flush(_connection);
+}
+
+void XWindow::setPointer(PointerShape shape) {
+    if (std::exchange(_shape, shape) != shape)
+        usePointer(_system.pointers().find(shape));
+}
+
+void XWindow::setPointer(const Surface& image, PixelPoint hotSpot) {
+    _shape = PointerShape::Hidden;
+    usePointer(_system.pointers().make(image, hotSpot));
+}
+
+void XWindow::holdPointer() {
+    const XReply<xcb_grab_pointer_reply_t> reply(
+        xcb_grab_pointer_reply(_connection,
+                               xcb_grab_pointer(_connection, false, _id, pointerEvents, XCB_GRAB_MODE_ASYNC,
+                                                XCB_GRAB_MODE_ASYNC, noWindow, noCursor, XCB_CURRENT_TIME),
+                               nullptr));
+    if (reply && reply->status == XCB_GRAB_STATUS_SUCCESS)
+        _system.pointerWasTaken(_id);
+}
+
+void XWindow::letPointerGo() {
+    if (!holdsPointer())
+        return;
+    xcb_ungrab_pointer(_connection, XCB_CURRENT_TIME);
+    xcb_flush(_connection);
+    _system.pointerWasTaken(noWindow);
+}
+
+bool XWindow::holdsPointer() const { return _system.pointerHolder() == _id; }
+
+void XWindow::becomeUntouchable() {
+    const xcb_xfixes_region_t nothing = xcb_generate_id(_connection);
+    xcb_xfixes_create_region(_connection, nothing, 0, nullptr);
+    constexpr uint8_t inputShape = 2;
+    xcb_xfixes_set_window_shape_region(_connection, _id, inputShape, 0, 0, nothing);
+    xcb_xfixes_destroy_region(_connection, nothing);
+}
+
+// -- Keyboard
+
+void XWindow::takeKeyboard() {
+    if (_hasKeyboard || !_isVisible)
+        return;
+    const XReply<xcb_get_input_focus_reply_t> reply(
+        xcb_get_input_focus_reply(_connection, xcb_get_input_focus(_connection), nullptr));
+    _formerKeyboardOwner = reply ? reply->focus : noWindow;
+    xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, _id, _system.lastEventTime());
+    xcb_flush(_connection);
+}
+
+void XWindow::letKeyboardGo() {
+    if (!_hasKeyboard)
+        return;
+    const xcb_window_t owner = _formerKeyboardOwner == _id || _formerKeyboardOwner == noWindow
+                                   ? static_cast<xcb_window_t>(XCB_INPUT_FOCUS_POINTER_ROOT)
+                                   : _formerKeyboardOwner;
+    xcb_set_input_focus(_connection, XCB_INPUT_FOCUS_PARENT, owner, _system.lastEventTime());
+    xcb_flush(_connection);
+}
+
+void XWindow::didChangeKeyboard(bool hasKeyboard) {
+    if (std::exchange(_hasKeyboard, hasKeyboard) != hasKeyboard)
+        _handler.keyboardDidChange(hasKeyboard);
+}
+
+// A host hears the keys that nobody here wants, as if our window were not there.
+void XWindow::passKeyOn(const xcb_key_press_event_t& event) const {
+    if (_options.kind != WindowKind::Embedded)
+        return;
+    xcb_key_press_event_t passed = event;
+    passed.event = static_cast<xcb_window_t>(_options.parent);
+    passed.child = _id;
+    passed.event_x = static_cast<int16_t>(event.event_x + _frame.x);
+    passed.event_y = static_cast<int16_t>(event.event_y + _frame.y);
+    const uint32_t mask =
+        (event.response_type & 0x7F) == XCB_KEY_PRESS ? XCB_EVENT_MASK_KEY_PRESS : XCB_EVENT_MASK_KEY_RELEASE;
+    xcb_send_event(_connection, true, passed.event, mask, reinterpret_cast<const char*>(&passed));
+    xcb_flush(_connection);
+}
+
+void XWindow::acceptDrops(bool areAccepted) {
+    const uint32_t version[] = {5};
+    if (areAccepted)
+        _connection.setProperty(_id, _connection.atom("XdndAware"), XCB_ATOM_ATOM, version);
+    else
+        xcb_delete_property(_connection, _id, _connection.atom("XdndAware"));
+}
+
+} // namespace platform

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "Platform/UserInterface/WindowSystem.h"
+#include "Platform/UserInterface/linux/XConnection.h"
+
+namespace platform {
+
+class XWindowSystem;
+
+/// A window of the X server.
+class XWindow : public Window {
+public:
+    XWindow(XWindowSystem& system, const WindowOptions& options, WindowHandler& handler);
+    ~XWindow() override;
+
+    Surface& picture() override { return *_picture; }
+    void present(std::span<const PixelRect> rects) override;
+    uintptr_t handle() const override { return _id; }
+    PixelRect frame() const override { return _frame; }
+    void setFrame(const PixelRect& frame) override;
+    PixelRect outerFrame() const override;
+    void setSizeLimits(PixelPoint smallest, PixelPoint largest) override;
+    void setTitle(const std::string& title) override;
+    void show() override;
+    void hide() override;
+    void bringToFront() override;
+    void setMinimized(bool isMinimized) override;
+    void setMaximized(bool isMaximized) override;
+    bool isVisible() const override { return _isVisible; }
+    bool isMinimized() const override { return _isMinimized; }
+    bool isMaximized() const override { return _isMaximized; }
+    void setPointer(PointerShape shape) override;
+    void setPointer(const Surface& image, PixelPoint hotSpot) override;
+    void holdPointer() override;
+    void letPointerGo() override;
+    bool holdsPointer() const override;
+    void takeKeyboard() override;
+    void letKeyboardGo() override;
+    bool hasKeyboard() const override { return _hasKeyboard; }
+    void acceptDrops(bool areAccepted) override;
+
+    xcb_window_t id() const { return _id; }
+    WindowHandler& handler() const { return _handler; }
+    WindowKind kind() const { return _options.kind; }
+    /// Where the content's upper left corner stands on the screen.
+    PixelPoint origin() const;
+    /// Lets the pointer reach what lies below, as under an image that is being dragged.
+    void becomeUntouchable();
+
+    // -- What the server tells
+
+    void didChangeFrame(const xcb_configure_notify_event_t& event);
+    void didExpose(const PixelRect& rect) { present({&rect, 1}); }
+    void didChangeState();
+    void didChangeKeyboard(bool hasKeyboard);
+    void passKeyOn(const xcb_key_press_event_t& event) const;
+
+private:
+    void makePicture();
+    void writeSizeHints() const;
+    void askForState(bool isSet, std::string_view first, std::string_view second) const;
+    void usePointer(xcb_cursor_t pointer);
+
+    XWindowSystem& _system;
+    XConnection& _connection;
+    WindowHandler& _handler;
+    WindowOptions _options;
+    xcb_window_t _id;
+    xcb_gcontext_t _pen;
+    PixelRect _frame;
+    PixelPoint _smallest;
+    PixelPoint _largest;
+    std::unique_ptr<Surface> _picture;
+    std::vector<uint32_t> _pixels; ///< on their way to the server
+    xcb_window_t _formerKeyboardOwner = noWindow;
+    PointerShape _shape = PointerShape::Arrow;
+    bool _isVisible = false;
+    bool _isMinimized = false;
+    bool _isMaximized = false;
+    bool _hasKeyboard = false;
+};
+
+} // namespace platform

@@ -1,0 +1,333 @@
+#include "Platform/UserInterface/linux/XWindowSystem.h"
+
+#include "Platform/UserInterface/linux/XDragSource.h"
+#include "Platform/UserInterface/linux/XWindow.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+#include <xcb/randr.h>
+#include <xcb/xfixes.h>
+
+#include <cstdlib>
+
+namespace platform {
+
+namespace {
+
+constexpr xcb_timestamp_t doubleClickTime = 400; // milliseconds
+constexpr int doubleClickDistance = 4;
+
+} // namespace
+
+XWindowSystem::XWindowSystem()
+    : _keyboard(_connection), _pointers(_connection), _transfers(_connection), _dragTarget(*this, _transfers),
+      _wakeLine(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
+    xcb_discard_reply(_connection, xcb_xfixes_query_version(_connection, 5, 0).sequence);
+}
+
+XWindowSystem::~XWindowSystem() { close(_wakeLine); }
+
+// -- Windows
+
+std::unique_ptr<Window> XWindowSystem::createWindow(const WindowOptions& options, WindowHandler& handler) {
+    if (options.kind == WindowKind::Embedded) {
+        const auto cookie = xcb_get_geometry(_connection, static_cast<xcb_drawable_t>(options.parent));
+        if (!XReply<xcb_get_geometry_reply_t>(xcb_get_geometry_reply(_connection, cookie, nullptr)))
+            return nullptr;
+    }
+    return std::make_unique<XWindow>(*this, options, handler);
+}
+
+void XWindowSystem::add(XWindow& window) { _windows[window.id()] = &window; }
+
+void XWindowSystem::remove(XWindow& window) {
+    _windows.erase(window.id());
+    if (_pointerHolder == window.id())
+        _pointerHolder = noWindow;
+}
+
+XWindow* XWindowSystem::find(xcb_window_t id) const {
+    const auto place = _windows.find(id);
+    return place == _windows.end() ? nullptr : place->second;
+}
+
+void XWindowSystem::pointerWasTaken(xcb_window_t holder) {
+    XWindow* former = find(std::exchange(_pointerHolder, holder));
+    if (former && former->id() != holder && holder != noWindow)
+        former->handler().pointerWasLost();
+}
+
+// -- Waiting
+
+XReply<xcb_generic_event_t> XWindowSystem::nextEvent() {
+    if (_eventAhead)
+        return std::move(_eventAhead);
+    if (XReply<xcb_generic_event_t> event = _transfers.takeEventSetAside())
+        return event;
+    return XReply<xcb_generic_event_t>(xcb_poll_for_event(_connection));
+}
+
+bool XWindowSystem::wait(Milliseconds timeout) {
+    xcb_flush(_connection);
+    _eventAhead = nextEvent(); // flushing may have read some
+    if (_eventAhead)
+        return true;
+    pollfd lines[] = {{xcb_get_file_descriptor(_connection), POLLIN, 0}, {_wakeLine, POLLIN, 0}};
+    const int milliseconds =
+        timeout == forever ? -1 : static_cast<int>(std::clamp<int64_t>(timeout.count(), 0, 1 << 30));
+    const bool hasCome = poll(lines, 2, milliseconds) > 0;
+    eventfd_t count;
+    eventfd_read(_wakeLine, &count);
+    return hasCome;
+}
+
+void XWindowSystem::wake() noexcept { eventfd_write(_wakeLine, 1); }
+
+// An event at a time is taken from the line, since a window may wait for input by itself while it handles one.
+bool XWindowSystem::processInput(Milliseconds timeout) {
+    XReply<xcb_generic_event_t> event = nextEvent();
+    if (!event) {
+        if (!_connection.isOpen() || !wait(timeout))
+            return false;
+        event = nextEvent();
+    }
+    for (; event; event = nextEvent())
+        handle(*event);
+    xcb_flush(_connection);
+    return true;
+}
+
+double XWindowSystem::now() const { return monotonicSeconds(); }
+
+// -- Events
+
+void XWindowSystem::handle(const xcb_generic_event_t& event) {
+    if (_dragSource && _dragSource->handleEvent(event))
+        return;
+    if (_keyboard.handleEvent(event) || _transfers.handleEvent(event))
+        return;
+    switch (event.response_type & 0x7F) {
+    case XCB_BUTTON_PRESS:
+    case XCB_BUTTON_RELEASE: handleButton(reinterpret_cast<const xcb_button_press_event_t&>(event)); break;
+    case XCB_MOTION_NOTIFY: handleMotion(reinterpret_cast<const xcb_motion_notify_event_t&>(event)); break;
+    case XCB_KEY_PRESS:
+    case XCB_KEY_RELEASE: handleKey(reinterpret_cast<const xcb_key_press_event_t&>(event)); break;
+    case XCB_CLIENT_MESSAGE: handleMessage(reinterpret_cast<const xcb_client_message_event_t&>(event)); break;
+    case XCB_EXPOSE: {
+        const auto& exposure = reinterpret_cast<const xcb_expose_event_t&>(event);
+        if (XWindow* window = find(exposure.window))
+            window->didExpose({exposure.x, exposure.y, exposure.width, exposure.height});
+        break;
+    }
+    case XCB_CONFIGURE_NOTIFY: {
+        const auto& change = reinterpret_cast<const xcb_configure_notify_event_t&>(event);
+        if (XWindow* window = find(change.window))
+            window->didChangeFrame(change);
+        break;
+    }
+    case XCB_PROPERTY_NOTIFY: {
+        const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
+        if (XWindow* window = find(change.window); window && change.atom == _connection.atom("_NET_WM_STATE"))
+            window->didChangeState();
+        break;
+    }
+    case XCB_FOCUS_IN:
+    case XCB_FOCUS_OUT: {
+        const auto& change = reinterpret_cast<const xcb_focus_in_event_t&>(event);
+        const bool isPassing = change.mode == XCB_NOTIFY_MODE_GRAB || change.mode == XCB_NOTIFY_MODE_UNGRAB ||
+                               change.detail == XCB_NOTIFY_DETAIL_POINTER;
+        if (XWindow* window = isPassing ? nullptr : find(change.event))
+            window->didChangeKeyboard((event.response_type & 0x7F) == XCB_FOCUS_IN);
+        break;
+    }
+    case XCB_LEAVE_NOTIFY: {
+        const auto& leaving = reinterpret_cast<const xcb_leave_notify_event_t&>(event);
+        if (XWindow* window = leaving.mode == XCB_NOTIFY_MODE_NORMAL ? find(leaving.event) : nullptr)
+            window->handler().pointerDidLeave();
+        break;
+    }
+    default: break;
+    }
+}
+
+int XWindowSystem::countClick(const xcb_button_press_event_t& event) {
+    const Press last = _lastPress;
+    const bool isNear = std::abs(event.root_x - last.position.x) <= doubleClickDistance &&
+                        std::abs(event.root_y - last.position.y) <= doubleClickDistance;
+    const bool isDouble = last.window == event.event && last.button == event.detail && isNear && last.count == 1 &&
+                          event.time - last.time <= doubleClickTime;
+    _lastPress = {event.event, event.detail, event.time, {event.root_x, event.root_y}, isDouble ? 2 : 1};
+    return _lastPress.count;
+}
+
+void XWindowSystem::handleButton(const xcb_button_press_event_t& event) {
+    XWindow* window = find(event.event);
+    _lastEventTime = event.time;
+    if (!window)
+        return;
+    const bool isDown = (event.response_type & 0x7F) == XCB_BUTTON_PRESS;
+    InputEvent input{.position = {event.event_x, event.event_y},
+                     .screenPosition = {event.root_x, event.root_y},
+                     .modifiers = XKeyboard::modifiersOf(event.state)};
+    if (event.detail >= 4) { // the wheel is four buttons: up, down, left, right
+        if (!isDown || event.detail > 7)
+            return;
+        input.kind = InputEvent::Kind::Wheel;
+        input.wheelSteps = event.detail % 2 == 0 ? 1 : -1;
+        input.isSideways = event.detail >= 6;
+        window->handler().handleInput(input);
+        return;
+    }
+    constexpr PointerButton buttons[] = {PointerButton::None, PointerButton::Left, PointerButton::Middle,
+                                         PointerButton::Right};
+    input.kind = isDown ? InputEvent::Kind::ButtonDown : InputEvent::Kind::ButtonUp;
+    input.button = buttons[event.detail];
+    input.clickCount = isDown ? countClick(event) : 0;
+    window->handler().handleInput(input);
+}
+
+// Of several moves in a row only the last counts.
+void XWindowSystem::handleMotion(const xcb_motion_notify_event_t& event) {
+    xcb_motion_notify_event_t last = event;
+    while (!_eventAhead) {
+        _eventAhead = nextEvent();
+        if (!_eventAhead || (_eventAhead->response_type & 0x7F) != XCB_MOTION_NOTIFY)
+            break;
+        const auto& next = reinterpret_cast<const xcb_motion_notify_event_t&>(*_eventAhead);
+        if (next.event != last.event || next.state != last.state)
+            break;
+        last = next;
+        _eventAhead = nullptr;
+    }
+    _lastEventTime = last.time;
+    if (XWindow* window = find(last.event))
+        window->handler().handleInput({.kind = InputEvent::Kind::PointerMoved,
+                                       .position = {last.event_x, last.event_y},
+                                       .screenPosition = {last.root_x, last.root_y},
+                                       .modifiers = XKeyboard::modifiersOf(last.state)});
+}
+
+void XWindowSystem::handleKey(const xcb_key_press_event_t& event) {
+    XWindow* window = find(event.event);
+    _lastEventTime = event.time;
+    if (!window)
+        return;
+    const bool isDown = (event.response_type & 0x7F) == XCB_KEY_PRESS;
+    InputEvent input{.kind = isDown ? InputEvent::Kind::KeyDown : InputEvent::Kind::KeyUp,
+                     .position = {event.event_x, event.event_y},
+                     .screenPosition = {event.root_x, event.root_y},
+                     .modifiers = XKeyboard::modifiersOf(event.state)};
+    _keyboard.translate(event, input);
+    const bool isTaken = window->handler().handleInput(input);
+    if (!isTaken)
+        if (const XWindow* present = find(event.event))
+            present->passKeyOn(event);
+}
+
+void XWindowSystem::handleMessage(const xcb_client_message_event_t& message) {
+    if (_dragTarget.handleMessage(message))
+        return;
+    XWindow* window = find(message.window);
+    if (window && message.type == _connection.atom("WM_PROTOCOLS") &&
+        message.data.data32[0] == _connection.atom("WM_DELETE_WINDOW"))
+        window->handler().windowShouldClose();
+}
+
+// -- Screen, pointer and sound
+
+std::vector<PixelRect> XWindowSystem::screens() const {
+    std::vector<PixelRect> screens;
+    const XReply<xcb_randr_get_monitors_reply_t> reply(xcb_randr_get_monitors_reply(
+        _connection, xcb_randr_get_monitors(_connection, _connection.root(), true), nullptr));
+    if (reply)
+        for (auto i = xcb_randr_get_monitors_monitors_iterator(reply.get()); i.rem; xcb_randr_monitor_info_next(&i))
+            screens.push_back({i.data->x, i.data->y, i.data->width, i.data->height});
+    if (screens.empty())
+        screens.push_back({0, 0, _connection.screen().width_in_pixels, _connection.screen().height_in_pixels});
+    return screens;
+}
+
+PixelRect XWindowSystem::workArea(PixelPoint point) const {
+    const std::vector<PixelRect> all = screens();
+    PixelRect screen = all.front();
+    for (const PixelRect& candidate : all)
+        if (candidate.contains(point))
+            screen = candidate;
+    auto& connection = const_cast<XConnection&>(_connection); // it keeps the names that it has asked for
+    const XConnection::Property property = connection.property(connection.root(), connection.atom("_NET_WORKAREA"));
+    const std::span<const uint32_t> area = property.numbers();
+    if (area.size() < 4)
+        return screen;
+    return screen.intersectedWith(
+        {static_cast<int>(area[0]), static_cast<int>(area[1]), static_cast<int>(area[2]), static_cast<int>(area[3])});
+}
+
+PixelPoint XWindowSystem::pointerPosition() const {
+    const XReply<xcb_query_pointer_reply_t> reply(
+        xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _connection.root()), nullptr));
+    return reply ? PixelPoint{reply->root_x, reply->root_y} : PixelPoint{};
+}
+
+uint8_t XWindowSystem::modifiers() const {
+    const XReply<xcb_query_pointer_reply_t> reply(
+        xcb_query_pointer_reply(_connection, xcb_query_pointer(_connection, _connection.root()), nullptr));
+    return reply ? XKeyboard::modifiersOf(reply->mask) : uint8_t(0);
+}
+
+void XWindowSystem::beep() {
+    xcb_bell(_connection, 0);
+    xcb_flush(_connection);
+}
+
+// -- Transfers
+
+void XWindowSystem::setClipboard(std::shared_ptr<const TransferData> data) {
+    _transfers.offer(_connection.atom("CLIPBOARD"), std::move(data), _lastEventTime);
+}
+
+std::shared_ptr<const TransferData> XWindowSystem::clipboard() {
+    return _transfers.fetch(_connection.atom("CLIPBOARD"), _lastEventTime);
+}
+
+uint8_t XWindowSystem::dragOperationOf(xcb_atom_t action) {
+    if (action == _connection.atom("XdndActionMove"))
+        return MoveDragOperation;
+    if (action == _connection.atom("XdndActionLink"))
+        return LinkDragOperation;
+    return action == noAtom ? NoDragOperation : CopyDragOperation;
+}
+
+xcb_atom_t XWindowSystem::dragActionOf(uint8_t operations) {
+    if (operations & CopyDragOperation)
+        return _connection.atom("XdndActionCopy");
+    if (operations & MoveDragOperation)
+        return _connection.atom("XdndActionMove");
+    return operations & LinkDragOperation ? _connection.atom("XdndActionLink") : noAtom;
+}
+
+DragOperation XWindowSystem::drag(Window& source, std::shared_ptr<const TransferData> data, uint8_t allowedOperations,
+                                  const Surface* image, PixelPoint hotSpot,
+                                  const std::function<void()>& whileDragging) {
+    const xcb_atom_t selection = _connection.atom("XdndSelection");
+    _transfers.offer(selection, std::move(data), _lastEventTime);
+    XDragSource running(*this, static_cast<XWindow&>(source), allowedOperations, image, hotSpot);
+    struct End {
+        XWindowSystem& system;
+        xcb_atom_t selection;
+        ~End() {
+            system._dragSource = nullptr;
+            system._transfers.offer(selection, nullptr, system._lastEventTime);
+        }
+    } end{*this, selection};
+    _dragSource = &running;
+    while (!running.isOver() && _connection.isOpen()) {
+        if (!processInput(Milliseconds(20)))
+            running.handleEvent(xcb_generic_event_t{});
+        if (whileDragging)
+            whileDragging();
+    }
+    return running.result();
+}
+
+} // namespace platform

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "Platform/Threads.h"
+#include "Platform/UserInterface/WindowSystem.h"
+#include "Platform/UserInterface/linux/XConnection.h"
+#include "Platform/UserInterface/linux/XDragTarget.h"
+#include "Platform/UserInterface/linux/XKeyboard.h"
+#include "Platform/UserInterface/linux/XPointers.h"
+#include "Platform/UserInterface/linux/XTransfers.h"
+
+#include <map>
+
+namespace platform {
+
+class XDragSource;
+class XWindow;
+
+/// The desktop of an X server.
+class XWindowSystem : public WindowSystem {
+public:
+    XWindowSystem();
+    ~XWindowSystem() override;
+
+    bool isOpen() const { return _connection.isOpen(); }
+
+    std::unique_ptr<Window> createWindow(const WindowOptions& options, WindowHandler& handler) override;
+    bool processInput(Milliseconds timeout) override;
+    void wake() noexcept override;
+    double now() const override;
+    std::vector<PixelRect> screens() const override;
+    PixelRect workArea(PixelPoint point) const override;
+    PixelPoint pointerPosition() const override;
+    uint8_t modifiers() const override;
+    bool isKeyDown(Key key) const override { return _keyboard.isKeyDown(key); }
+    void beep() override;
+    void setClipboard(std::shared_ptr<const TransferData> data) override;
+    std::shared_ptr<const TransferData> clipboard() override;
+    DragOperation drag(Window& source, std::shared_ptr<const TransferData> data, uint8_t allowedOperations,
+                       const Surface* image, PixelPoint hotSpot, const std::function<void()>& whileDragging) override;
+
+    // -- For our windows and drags
+
+    XConnection& connection() { return _connection; }
+    XPointers& pointers() { return _pointers; }
+    void add(XWindow& window);
+    void remove(XWindow& window);
+    XWindow* find(xcb_window_t id) const;
+    xcb_timestamp_t lastEventTime() const { return _lastEventTime; }
+    xcb_window_t pointerHolder() const { return _pointerHolder; }
+    void pointerWasTaken(xcb_window_t holder);
+    uint8_t dragOperationOf(xcb_atom_t action);
+    xcb_atom_t dragActionOf(uint8_t operations);
+
+private:
+    struct Press {
+        xcb_window_t window = noWindow;
+        uint8_t button = 0;
+        xcb_timestamp_t time = 0;
+        PixelPoint position;
+        int count = 0;
+    };
+
+    XReply<xcb_generic_event_t> nextEvent();
+    bool wait(Milliseconds timeout);
+    void handle(const xcb_generic_event_t& event);
+    void handleButton(const xcb_button_press_event_t& event);
+    void handleMotion(const xcb_motion_notify_event_t& event);
+    void handleKey(const xcb_key_press_event_t& event);
+    void handleMessage(const xcb_client_message_event_t& message);
+    int countClick(const xcb_button_press_event_t& event);
+
+    XConnection _connection;
+    XKeyboard _keyboard;
+    XPointers _pointers;
+    XTransfers _transfers;
+    XDragTarget _dragTarget;
+    XDragSource* _dragSource = nullptr;
+    std::map<xcb_window_t, XWindow*> _windows;
+    XReply<xcb_generic_event_t> _eventAhead;
+    int _wakeLine;
+    xcb_window_t _pointerHolder = noWindow;
+    xcb_timestamp_t _lastEventTime = XCB_CURRENT_TIME;
+    Press _lastPress;
+};
+
+} // namespace platform

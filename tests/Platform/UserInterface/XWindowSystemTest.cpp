@@ -1,0 +1,169 @@
+#include "TestDesktop.h"
+
+#include "Platform/UserInterface/Painter.h"
+
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+namespace {
+
+class Recorder : public WindowHandler {
+public:
+    bool handleInput(const InputEvent& event) override {
+        events.push_back(event);
+        if (onInput)
+            onInput(event);
+        return isEverythingTaken;
+    }
+    void windowDidResize() override { ++resizeCount; }
+    uint8_t dragDidMove(const Drag& drag) override { return drag.allowedOperations & CopyDragOperation; }
+    uint8_t drop(const Drag& drag) override {
+        dropped = drag.data->text();
+        return CopyDragOperation;
+    }
+
+    const InputEvent* last(InputEvent::Kind kind) const {
+        for (size_t i = events.size(); i-- > 0;)
+            if (events[i].kind == kind)
+                return &events[i];
+        return nullptr;
+    }
+
+    std::vector<InputEvent> events;
+    std::function<void(const InputEvent&)> onInput;
+    std::string dropped;
+    int resizeCount = 0;
+    bool isEverythingTaken = true;
+};
+
+class XWindowSystemTest : public testing::Test {
+protected:
+    void SetUp() override { ASSERT_TRUE(desktop.isOpen()); }
+
+    std::unique_ptr<Window> open(const PixelRect& frame, Recorder& handler, uintptr_t parent = 0) {
+        std::unique_ptr<Window> window =
+            desktop.system->createWindow({.kind = parent ? WindowKind::Embedded : WindowKind::Document,
+                                          .frame = frame,
+                                          .title = "Song",
+                                          .parent = parent},
+                                         handler);
+        window->show();
+        desktop.settle();
+        return window;
+    }
+
+    void hand(std::vector<std::string> arguments) { desktop.run("xdotool", std::move(arguments)); }
+
+    TestDesktop desktop;
+    Recorder handler;
+};
+
+TEST_F(XWindowSystemTest, ShowsItsPictureAndHearsThePointer) {
+    const auto window = open({100, 50, 200, 120}, handler);
+    window->picture().clear(0xFF204060);
+    Painter(window->picture()).fill({10, 10, 5, 5}, 0xFFFF0000);
+    window->present({{PixelRect{0, 0, 200, 120}}});
+    const std::string pixels =
+        desktop.run("import", {"-window", "root", "-crop", "1x1+112+62", "-depth", "8", "rgb:-"});
+    EXPECT_EQ(pixels, std::string("\xFF\0\0", 3));
+
+    hand({"mousemove", "112", "62", "click", "--repeat", "2", "--delay", "50", "1"});
+    const InputEvent* press = handler.last(InputEvent::Kind::ButtonDown);
+    ASSERT_TRUE(press);
+    EXPECT_EQ(press->position, (PixelPoint{12, 12}));
+    EXPECT_EQ(press->clickCount, 2);
+    hand({"click", "5"});
+    EXPECT_EQ(handler.last(InputEvent::Kind::Wheel)->wheelSteps, -1);
+    hand({"click", "3"});
+    EXPECT_EQ(handler.last(InputEvent::Kind::ButtonDown)->button, PointerButton::Right);
+}
+
+TEST_F(XWindowSystemTest, TellsKeysAndWhatTheyType) {
+    const auto window = open({0, 0, 100, 100}, handler);
+    window->takeKeyboard();
+    desktop.settle();
+    const struct {
+        const char* name;
+        Key key;
+        std::u16string text;
+        uint8_t modifiers;
+    } rows[] = {
+        {"a", Key::A, u"a", 0},
+        {"shift+b", static_cast<Key>('B'), u"B", ShiftModifier},
+        {"ctrl+z", Key::Z, u"z", ControlModifier},
+        {"Return", Key::Enter, u"\r", 0},
+        {"Delete", Key::Delete, u"", 0},
+        {"F5", static_cast<Key>(116), u"", 0},
+        {"Left", Key::Left, u"", 0},
+        {"shift+Tab", Key::Tab, u"\t", ShiftModifier},
+    };
+    for (const auto& row : rows) {
+        hand({"key", row.name});
+        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
+        ASSERT_TRUE(event) << row.name;
+        EXPECT_EQ(event->key, row.key) << row.name;
+        EXPECT_EQ(event->text, row.text) << row.name;
+        EXPECT_EQ(event->modifiers, row.modifiers) << row.name;
+    }
+}
+
+TEST_F(XWindowSystemTest, GivesKeysThatNobodyWantsToTheSurroundingWindow) {
+    Recorder innerHandler;
+    const auto host = open({0, 0, 300, 300}, handler);
+    const auto editor = open({20, 20, 100, 100}, innerHandler, host->handle());
+    host->takeKeyboard();
+    hand({"mousemove", "50", "50", "key", "a"});
+    EXPECT_EQ(handler.last(InputEvent::Kind::KeyDown), nullptr);
+    innerHandler.isEverythingTaken = false;
+    hand({"key", "b"});
+    ASSERT_TRUE(handler.last(InputEvent::Kind::KeyDown));
+    EXPECT_EQ(handler.last(InputEvent::Kind::KeyDown)->text, u"b");
+}
+
+TEST_F(XWindowSystemTest, CopiesAndPastesWithOtherPrograms) {
+    const auto window = open({0, 0, 50, 50}, handler);
+    const std::string longText(700'000, 'x');
+    const std::string other = "Gr\xC3\xBC\xC3\x9F"
+                              "e";
+    desktop.run("sh", {"-c", "xclip -selection clipboard > /dev/null"}, other);
+    EXPECT_EQ(desktop.system->clipboard()->text(), other);
+
+    auto data = std::make_shared<TransferData>();
+    data->setText(longText);
+    desktop.system->setClipboard(data);
+    EXPECT_EQ(desktop.run("sh", {"-c", "xclip -selection clipboard -o | wc -c"}), "700000\n");
+}
+
+TEST_F(XWindowSystemTest, DragsFromOneWindowToAnother) {
+    Recorder targetHandler;
+    const auto source = open({0, 0, 100, 100}, handler);
+    const auto target = open({200, 0, 100, 100}, targetHandler);
+    target->acceptDrops(true);
+    DragOperation result = NoDragOperation;
+    handler.onInput = [&](const InputEvent& event) {
+        if (event.kind != InputEvent::Kind::ButtonDown)
+            return;
+        auto data = std::make_shared<TransferData>();
+        data->setText("Bass");
+        const auto image = Surface::create(20, 10, false);
+        result = desktop.system->drag(*source, data, CopyDragOperation, image.get(), {10, 5}, nullptr);
+    };
+    desktop.run("sh", {"-c", "xdotool mousemove 50 50 mousedown 1 sleep 0.1 mousemove 150 50 sleep 0.1 "
+                             "mousemove 250 50 sleep 0.1 mousemove 255 52 sleep 0.2 mouseup 1"});
+    EXPECT_EQ(result, CopyDragOperation);
+    EXPECT_EQ(targetHandler.dropped, "Bass");
+}
+
+TEST_F(XWindowSystemTest, TakesANewPictureWithItsNewSize) {
+    const auto window = open({0, 0, 100, 100}, handler);
+    hand({"search", "--name", "Song", "windowsize", "--sync", "150", "80"});
+    EXPECT_EQ(window->picture().bounds(), (PixelRect{0, 0, 150, 80}));
+    EXPECT_EQ(handler.resizeCount, 1);
+    window->setFrame({10, 20, 60, 40});
+    desktop.settle();
+    EXPECT_EQ(window->frame(), (PixelRect{10, 20, 60, 40}));
+    EXPECT_EQ(handler.resizeCount, 2);
+}
+
+} // namespace
