@@ -121,9 +121,9 @@ uint32_t getTableGroups(int32_t change) {
     case SXAmplitudeChange:
     case SXMuteChange: return Amplitude | Envelope;
     case SXFormantChange: return Formant;
+    case SXPitchCentreChange: return RawNoteBlend | Transition | AllPitch | NoteAnchor;
     case SXPitchTransitionChange:
-    case SXPitchCurveChange:
-    case SXPitchCentreChange: return Transition | AllPitch;
+    case SXPitchCurveChange: return Transition | AllPitch;
     case SXTimingChange: return AllTime;
     case SXPlayRangeChange: return NoteAnchor;
     default: return 0;

@@ -6,18 +6,22 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 
+#include <cmath>
+
 // Both tables speak of the segment as a whole: a value of 1 is its duration. Entry i of the source-to-play table is the
 // play time of source frame i; entry j of the play-to-source table divides the play time of the segment evenly.
 
 namespace {
 
-/// Between two entries. Beyond the first one the table goes on for a frame as it begins, and then stays.
+/// Between two entries. Before the first one the table goes on for a frame as it begins, and then stays.
 double interpolate(const SXElements<double>& table, double position) {
     const int32_t last = table.getCount() - 1;
-    const int32_t entry = std::min(ZKTruncate(position), last);
-    const int32_t index = std::max(entry, 0);
-    const int32_t next = std::clamp(entry + 1, 0, last);
-    return table[index] + (table[next] - table[index]) * (position - index);
+    if (!(position > -1))
+        return table[0];
+    if (position >= last)
+        return table[last];
+    const int32_t index = ZKTruncate(position);
+    return std::lerp(table[index], table[std::min(index + 1, last)], position - index);
 }
 
 int32_t snapToFrame(double position, int32_t frameCount) {
