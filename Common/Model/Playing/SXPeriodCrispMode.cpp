@@ -5,6 +5,13 @@
 
 #include <utility>
 
+namespace {
+
+// By how much of its distance the copies come nearer to the pulse in a control period.
+constexpr float pulseWeight = 0.05f;
+
+} // namespace
+
 SXPeriodCrispMode::Shape SXPeriodCrispMode::Shape::find(const SXPlaySegment& segment, double entry,
                                                         const SXPlayedNote& note) noexcept {
     const SXPeriods periods = SXPeriods::find(segment, entry, note);
@@ -55,8 +62,10 @@ void SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexc
     _window.value = shape.window;
     _line.position = place.sample;
     _ratio = passage.segment.sampleRate / passage.buffer.sampleRate;
-    _clock = 0;
-    _phase = 0;
+    // The first copy lies around the nearest pulse.
+    const float distance = passage.source->findPulse(place.sample, shape.periods.analysis);
+    _phase = distance > 0 ? shape.periods.analysis - distance : -distance;
+    _clock = _phase * shape.periods.synthesis / shape.periods.analysis;
     passage.startRecording(frame, getRecordedPeriod(passage, place.entry), place.entry);
 }
 
@@ -76,12 +85,14 @@ bool SXPeriodCrispMode::update(const SXPlayPassage& passage, int32_t frame) noex
     if (fadeGain < SXPlayedNote::nearlySilent)
         _note.stayUntil(nextTime);
     const Shape shape = Shape::find(segment, next.entry, _note);
-    _level.approach(SXReadTable(segment, segment.segmentTableA, next.entry) * fadeGain);
+    _level.approach(SXReadTable(segment, segment.segmentTableA, next.entry) * fadeGain * shape.periods.getGain());
     _synthesisPeriod.approach(shape.periods.synthesis);
     _analysisPeriod.approach(shape.periods.analysis);
     _formantPeriod.approach(shape.periods.formant);
     _window.approach(shape.window);
     _line.step = (next.sample - _line.position) / controlPeriod;
+    _slide = pulseWeight / controlPeriod *
+             passage.source->findPulse(_line.position - static_cast<double>(_phase), _analysisPeriod.value);
     _countdown = _note.countFramesToChange(passage, frame, controlPeriod);
     passage.record(frame + controlPeriod, getRecordedPeriod(passage, next.entry), next.entry);
     return true;
@@ -138,9 +149,10 @@ void SXPeriodCrispMode::placeCopies(Copy (&copies)[2], int32_t count) noexcept {
         place(copies[0], _clock);
         place(copies[1], _clock - synthesisPeriod);
 
-        _clock += _ratio;
+        // Both slide towards the pulse together, so that the copies go on as they were.
+        _clock += _ratio - _slide * synthesisPeriod / analysisPeriod;
         _line.position += _line.step;
-        _phase += static_cast<float>(_line.step);
+        _phase += static_cast<float>(_line.step) - _slide;
         if (_phase > analysisPeriod || _phase < 0)
             _phase -= analysisPeriod * std::floor(_phase / analysisPeriod);
     }

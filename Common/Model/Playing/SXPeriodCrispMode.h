@@ -46,6 +46,7 @@ private:
     float _phase = 0; ///< how far the line has come in the recording's period, in samples
     float _clock = 0; ///< samples of the file since the middle of the last copy
     float _ratio = 1; ///< samples of the file in a frame
+    float _slide = 0; ///< by which the copies come nearer to the pulse in a frame
     SXRamp _synthesisPeriod;
     SXRamp _analysisPeriod;
     SXRamp _formantPeriod;

@@ -8,6 +8,9 @@
 
 namespace {
 
+// By how much of its distance a grain comes nearer to its pulse than the one before.
+constexpr double pulseWeight = 0.1;
+
 // Half the length of a grain, in samples of the synthesis clock.
 float chooseWindow(const SXPeriods& periods) {
     if (periods.synthesis <= periods.formant)
@@ -16,12 +19,12 @@ float chooseWindow(const SXPeriods& periods) {
     return periods.synthesis * std::pow(periods.formant / periods.synthesis, exponent);
 }
 
-void addUnderBell(SXSamples& sum, const SXSamples& samples, float position, float step, int32_t count) {
-    for (int32_t i = 0; i < count; ++i)
-        sum[i] += samples[i] * SXGetBell(position + static_cast<float>(i) * step);
-}
-
 } // namespace
+
+void SXPeriodSmoothMode::Grain::add(const SXSamples& samples, SXSamples& sum, int32_t count) const noexcept {
+    for (int32_t i = 0; i < count; ++i)
+        sum[i] += samples[i] * gain * SXGetBell(windowPosition + static_cast<float>(i) * windowStep);
+}
 
 void SXPeriodSmoothMode::Grain::advance(double frameCount) noexcept {
     line.position += frameCount * line.step;
@@ -41,7 +44,7 @@ int32_t SXPeriodSmoothMode::render(const SXPlayPassage& passage) noexcept {
     for (int32_t frame = 0; frame < passage.frameCount;) {
         if (_countdown == 0 && !update(passage, frame))
             return frame;
-        if (_clock >= _launchTime)
+        while (_clock >= _launchTime)
             launch(passage, frame);
         const int32_t count = std::min({_countdown, countFramesToLaunch(), passage.frameCount - frame});
         if (!renderGrains(passage, frame, count))
@@ -64,14 +67,16 @@ void SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noex
     _level = {};
     _grains = {};
 
-    // The first grain has its middle here, and sounds from there on.
+    // The first grain lies around the nearest pulse. Its middle may have passed already.
     const SXSegmentPlace place = SXSegmentPlace::find(segment, songTime);
     const SXPeriods periods = SXPeriods::find(segment, place.entry, _note);
-    _analysisMark = place.sample;
+    const float distance = passage.source->findPulse(place.sample, periods.analysis);
+    _analysisMark = place.sample + distance;
     _synthesisPeriod = periods.synthesis;
-    _clock = _mark = 0;
+    _clock = 0;
+    _mark = distance * periods.synthesis / periods.analysis;
     _next = makeGrain(periods);
-    _launchTime = -chooseWindow(periods);
+    _launchTime = _mark - chooseWindow(periods);
     passage.startRecording(frame, getRecordedPeriod(passage, place.entry), place.entry);
 }
 
@@ -122,13 +127,19 @@ void SXPeriodSmoothMode::launch(const SXPlayPassage& passage, int32_t frame) noe
 }
 
 void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, double songTime) noexcept {
-    const double distance = (_mark + _synthesisPeriod - _clock) / _ratio;
-    const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime + distance * passage.songTimeStep);
+    const double framesToMark = (_mark + _synthesisPeriod - _clock) / _ratio;
+    const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime + framesToMark * passage.songTimeStep);
     const SXPeriods periods = SXPeriods::find(passage.segment, place.entry, _note);
-    // The nearest one of the recording's own periods, counted from the last one.
-    _analysisMark += periods.analysis * std::round((place.sample - _analysisMark) / periods.analysis);
-    _synthesisPeriod = periods.synthesis;
-    _mark += periods.synthesis;
+    // The nearest one of the recording's own periods, counted from the last one, which may be the same.
+    const double count = std::round((place.sample - _analysisMark) / periods.analysis);
+    const double distance = count * periods.analysis;
+    double correction = 0;
+    if (count != 0)
+        correction = pulseWeight * passage.source->findPulse(_analysisMark + distance, periods.analysis);
+    _analysisMark += distance + correction;
+    // Where the recording's periods are shorter or longer than the analysis says, so are these.
+    _synthesisPeriod = periods.synthesis * static_cast<float>(count != 0 ? 1 + correction / distance : 1);
+    _mark += _synthesisPeriod;
     _next = makeGrain(periods);
     _launchTime = _mark - chooseWindow(periods);
 }
@@ -137,6 +148,7 @@ SXPeriodSmoothMode::Grain SXPeriodSmoothMode::makeGrain(const SXPeriods& periods
     const double window = chooseWindow(periods);
     const double speed = periods.analysis / periods.formant;
     return {.line = {_analysisMark - window * speed, speed * _ratio},
+            .gain = periods.getGain(),
             .windowPosition = 0,
             .windowStep = static_cast<float>(_ratio / (2 * window))};
 }
@@ -161,8 +173,7 @@ bool SXPeriodSmoothMode::renderGrains(const SXPlayPassage& passage, int32_t fram
         for (int32_t channel = 0; channel < passage.getChannelCount(); ++channel) {
             SXSamples samples;
             passage.read(channel, grain.line, samples, grainCount);
-            addUnderBell(sum[static_cast<size_t>(channel)], samples, grain.windowPosition, grain.windowStep,
-                         grainCount);
+            grain.add(samples, sum[static_cast<size_t>(channel)], grainCount);
         }
         grain.advance(count);
     }

@@ -18,10 +18,12 @@ private:
     /// A stretch of the recording under a window, in which positions go from 0 to 1.
     struct Grain {
         SXSegmentSource::Line line{0, 0};
+        float gain = 1;
         float windowPosition = 1;
         float windowStep = 0;
 
         bool isSounding() const noexcept { return windowPosition < 1; }
+        void add(const SXSamples& samples, SXSamples& sum, int32_t count) const noexcept;
         void advance(double frameCount) noexcept;
     };
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 struct SXPlaySegment;
 class SXPlayedNote;
 
@@ -8,6 +11,9 @@ struct SXPeriods {
     float analysis;  ///< T_a: that of the recording
     float synthesis; ///< T_s: that of the pitch which is asked for
     float formant;   ///< T_f: that with which the recording's would be read for the formants which are asked for
+
+    /// Periods that lie further apart than in the recording are fewer: this brings back their loudness.
+    float getGain() const noexcept { return std::sqrt(std::max(synthesis / analysis, 1.0f)); }
 
     static SXPeriods find(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) noexcept;
 };

@@ -12,7 +12,7 @@ namespace {
 // Below this speed frames are taken from exactly where the song stands.
 constexpr float slowSpeed = 0.5f;
 // In seconds: an attack that is no further off is heard in time.
-constexpr double onsetTolerance = 100 / 44100.0;
+constexpr double attackTolerance = 100 / 44100.0;
 constexpr size_t crossfadeLength = 100;
 
 } // namespace
@@ -76,13 +76,17 @@ bool SXPhaseVocoderMode::beginPlainly(const SXPlayPassage& passage) noexcept {
     return true;
 }
 
-int64_t SXPhaseVocoderMode::chooseFrame(const SXPlayPassage& passage) const noexcept {
-    const auto place = static_cast<int64_t>(_line.position);
-    if (_isVocoding && (passage.buffer.playbackSpeed < slowSpeed || passage.buffer.isTimeDrivenExternally))
-        return place;
-    // Whole hops from the first one, so that frames follow each other for as long as they can.
-    const int64_t sourceHop = Scale(passage).hop;
-    return _frameBase + (place - _frameBase + sourceHop / 2) / sourceHop * sourceHop;
+int64_t SXPhaseVocoderMode::chooseFrame(const SXPlayPassage& passage) noexcept {
+    const Scale scale(passage);
+    auto start = static_cast<int64_t>(_line.position);
+    // Whole hops from the first frame, so that they follow each other for as long as they can.
+    if (!_isVocoding || (passage.buffer.playbackSpeed >= slowSpeed && !passage.buffer.isTimeDrivenExternally))
+        start = _frameBase + (start - _frameBase + scale.hop / 2) / scale.hop * scale.hop;
+    if (_attack == none || passage.buffer.direction < 1 || start + scale.frameLength <= _attack)
+        return start;
+    // The attack must not be heard before its time.
+    _isAttackInTime = _isAttackInTime || (!_isVocoding && isInTimeForAttack(passage, start));
+    return _isAttackInTime ? start : _lastFrame;
 }
 
 bool SXPhaseVocoderMode::addFrame(const SXPlayPassage& passage) noexcept {
@@ -91,14 +95,8 @@ bool SXPhaseVocoderMode::addFrame(const SXPlayPassage& passage) noexcept {
         std::fill(overlap.end() - hop, overlap.end(), 0.0f);
     }
 
-    const Scale scale(passage);
     const int64_t start = chooseFrame(passage);
-    if (passage.buffer.direction < 0)
-        _isHolding = false;
-    if (_awaitedNote != none && passage.buffer.direction > 0 && start + scale.frameLength > _awaitedNote &&
-        !prepareNote(passage, start))
-        return false;
-    if (!_isVocoding && start != _lastFrame + scale.hop && !switchOn(passage))
+    if (!_isVocoding && start != _lastFrame + Scale(passage).hop && !switchOn(passage))
         return false;
 
     const SXVocoderWork& work = *passage.buffer.vocoderWork;
@@ -136,52 +134,43 @@ bool SXPhaseVocoderMode::vocodeFrame(const SXPlayPassage& passage, int64_t start
     // What the reader would fold back is left out.
     SXVocoderWork& work = *passage.buffer.vocoderWork;
     const auto end = static_cast<int32_t>(SXVocoderWork::binCount / std::max(_readRate, 1.0));
-    const uint8_t* heldBins = _isHolding ? passage.segment.getOnsetBins(_awaitedIndex) : nullptr;
     for (size_t channel = 0; channel < static_cast<size_t>(passage.getChannelCount()); ++channel) {
-        _spectra[channel].synthesize(work.spectra[channel].data(), end, heldBins);
+        _spectra[channel].synthesize(work.spectra[channel].data(), end);
         work.transformer->inverse(work.spectra[channel].data(), work.frames[channel].data());
     }
     return true;
 }
 
-// -- Notes
+// -- Attacks
 
-// Whether frames that simply follow each other will have the note where it is due.
-bool SXPhaseVocoderMode::isInTimeForNote(const SXPlayPassage& passage, int64_t start) const noexcept {
+void SXPhaseVocoderMode::awaitAttack(const SXPlaySegment& segment, double position) noexcept {
+    _attack = none;
+    _isAttackInTime = false;
+    for (int32_t note = 0; note < segment.getNoteCount() && _attack == none; ++note) {
+        const double start = segment.fileStartSample + segment.getNote(note).sourceTime * segment.sampleRate;
+        if (start > position + attackLead && segment.getOnsetBins(note)[0] != 0)
+            _attack = static_cast<int64_t>(start);
+    }
+}
+
+int32_t SXPhaseVocoderMode::countFramesToAttack(int32_t limit) const noexcept {
+    if (_attack == none)
+        return limit;
+    const double distance = static_cast<double>(_attack - attackLead) - _line.position;
+    const double frameCount = std::ceil(distance / _line.step);
+    return frameCount > 0 && frameCount < limit ? static_cast<int32_t>(frameCount) : limit;
+}
+
+bool SXPhaseVocoderMode::isInTimeForAttack(const SXPlayPassage& passage, int64_t start) const noexcept {
     const double speed = passage.buffer.playbackSpeed * passage.segment.rate;
-    const double restOfSong = (static_cast<double>(_awaitedNote) - _line.position) / speed;
+    const double restOfSong = (static_cast<double>(_attack) - _line.position) / speed;
     const double restOfSound = restOfSong * _readRate / Scale(passage).ratio;
-    return std::abs(static_cast<double>(start - _awaitedNote) + restOfSound) <=
-           onsetTolerance * passage.segment.sampleRate;
+    return std::abs(static_cast<double>(start - _attack) + restOfSound) <= attackTolerance * passage.segment.sampleRate;
 }
 
-bool SXPhaseVocoderMode::prepareNote(const SXPlayPassage& passage, int64_t start) noexcept {
-    if (!_isVocoding && isInTimeForNote(passage, start)) {
-        _awaitedNote = none;
-        return true;
-    }
-    if (!_isVocoding && !switchOn(passage))
-        return false;
-    if (!_areAdvancesKnown || passage.buffer.usesBestQuality) {
-        const Scale scale(passage);
-        const int64_t lastFrameBefore = _awaitedNote - scale.frameLength;
-        if (!measureFrame(passage, lastFrameBefore - scale.hop) || !measureFrame(passage, lastFrameBefore))
-            return false;
-    }
-    for (SXVocoderSpectrum& spectrum : _spectra)
-        spectrum.hold();
-    _isHolding = true;
-    _awaitedNote = none;
-    return true;
-}
-
-bool SXPhaseVocoderMode::beginNote(const SXPlayPassage& passage) noexcept {
-    const int32_t note = _note.getIndex();
-    const bool isSharp = passage.segment.getOnsetBins(note)[0] != 0;
-    _beginningNote = none;
-    _isHolding = false;
-    awaitNoteAfter(passage.segment, note);
-    if (!isSharp || !_isVocoding || passage.buffer.direction < 1)
+bool SXPhaseVocoderMode::beginAttack(const SXPlayPassage& passage) noexcept {
+    awaitAttack(passage.segment, _line.position);
+    if (!_isVocoding || passage.buffer.direction < 1)
         return true;
 
     std::array<std::array<float, crossfadeLength>, 2> sounds;

@@ -12,18 +12,12 @@ namespace {
 // Files of less than this rate are doubled.
 constexpr double lowestFrameRate = 44000;
 constexpr float greatestRatio = 16;
-// How many samples before its onset a note begins anew.
-constexpr int64_t onsetLead = 100;
 
 // The pitch that is asked for, by that of the recording.
 float findPitchRatio(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) {
     const float period = SXReadSourceCurve(segment, segment.sourceCurveA, entry);
     const float pitch = SXReadTable(segment, segment.segmentTableB, entry) * note.getPitchFactor();
     return std::clamp(period * pitch / static_cast<float>(segment.sampleRate), 1 / greatestRatio, greatestRatio);
-}
-
-int64_t getOnset(const SXPlaySegment& segment, int32_t note) {
-    return segment.fileStartSample + static_cast<int64_t>(segment.getNote(note).sourceTime * segment.sampleRate);
 }
 
 } // namespace
@@ -48,8 +42,7 @@ void SXPhaseVocoderMode::restart() noexcept {
 
 void SXPhaseVocoderMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
     _note.find(passage.segment, passage.songTime);
-    _beginningNote = none;
-    awaitNoteAfter(passage.segment, _note.getIndex());
+    awaitAttack(passage.segment, _line.position);
 }
 
 int32_t SXPhaseVocoderMode::render(const SXPlayPassage& passage) noexcept {
@@ -61,11 +54,10 @@ int32_t SXPhaseVocoderMode::render(const SXPlayPassage& passage) noexcept {
         }
         if (_countdown == 0 && !update(passage, frame))
             return frame;
-        if (_beginningNote != none && _line.position >= static_cast<double>(_beginningNote - onsetLead) &&
-            !beginNote(passage))
+        if (_attack != none && _line.position >= static_cast<double>(_attack - attackLead) && !beginAttack(passage))
             return frame;
         const int32_t limit = std::min(_countdown, passage.frameCount - frame);
-        const int32_t count = readOverlap(passage, frame, countFramesToNote(limit));
+        const int32_t count = readOverlap(passage, frame, countFramesToAttack(limit));
         _line.position += count * _line.step;
         _level.advance(count);
         _countdown -= count;
@@ -79,12 +71,11 @@ bool SXPhaseVocoderMode::begin(const SXPlayPassage& passage, int32_t frame) noex
     const double songTime = passage.getSongTime(frame);
     _note.begin(passage, songTime);
     _passedCount = 0;
-    _beginningNote = none;
-    awaitNoteAfter(passage.segment, _note.getIndex());
 
     const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime);
     _readRate = findPitchRatio(passage.segment, place.entry, _note) * Scale(passage).ratio;
     _line.position = place.sample;
+    awaitAttack(passage.segment, place.sample);
     _level = {};
     passage.startRecording(frame, getRecordedPeriod(passage, place.entry), place.entry);
     return beginPlainly(passage);
@@ -98,8 +89,7 @@ bool SXPhaseVocoderMode::update(const SXPlayPassage& passage, int32_t frame) noe
     if (!_isRunning && !begin(passage, frame))
         return false;
     _isRunning = true;
-    if (_note.follow(passage, songTime, std::exchange(_passedCount, 0)) == SXPlayedNote::Change::Next)
-        _beginningNote = getOnset(segment, _note.getIndex());
+    _note.follow(passage, songTime, std::exchange(_passedCount, 0));
 
     const double nextTime = songTime + controlPeriod * passage.songTimeStep;
     const SXSegmentPlace next = SXSegmentPlace::find(segment, nextTime);
@@ -115,20 +105,6 @@ bool SXPhaseVocoderMode::update(const SXPlayPassage& passage, int32_t frame) noe
     _countdown = _note.countFramesToChange(passage, frame, controlPeriod);
     passage.record(frame + controlPeriod, getRecordedPeriod(passage, next.entry), next.entry);
     return true;
-}
-
-int32_t SXPhaseVocoderMode::countFramesToNote(int32_t limit) const noexcept {
-    if (_beginningNote == none)
-        return limit;
-    const double distance = static_cast<double>(_beginningNote - onsetLead) - _line.position;
-    const double frameCount = std::ceil(distance / _line.step);
-    return frameCount > 0 && frameCount < limit ? static_cast<int32_t>(frameCount) : limit;
-}
-
-void SXPhaseVocoderMode::awaitNoteAfter(const SXPlaySegment& segment, int32_t note) noexcept {
-    _awaitedIndex = note + 1;
-    const bool isSharp = _awaitedIndex < segment.getNoteCount() && segment.getOnsetBins(_awaitedIndex)[0] != 0;
-    _awaitedNote = isSharp ? getOnset(segment, _awaitedIndex) : none;
 }
 
 // Goes on up to the limit, or until the next frame is needed. Answers how far it came.

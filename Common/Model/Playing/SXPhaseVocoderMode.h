@@ -23,6 +23,8 @@ public:
 private:
     static constexpr int32_t frameSize = SXVocoderWork::frameSize;
     static constexpr int32_t hop = SXVocoderWork::hop;
+    /// How many samples before its attack a sound begins anew.
+    static constexpr int64_t attackLead = 100;
 
     /// How samples of the file become those of frames, whose rate is always near 44.1 kHz.
     struct Scale {
@@ -39,8 +41,6 @@ private:
 
     bool begin(const SXPlayPassage& passage, int32_t frame) noexcept;
     bool update(const SXPlayPassage& passage, int32_t frame) noexcept;
-    void awaitNoteAfter(const SXPlaySegment& segment, int32_t note) noexcept;
-    int32_t countFramesToNote(int32_t limit) const noexcept;
     int32_t readOverlap(const SXPlayPassage& passage, int32_t frame, int32_t limit) noexcept;
     float getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept;
     static bool isMidAndSide(const SXPlayPassage& passage) noexcept;
@@ -50,9 +50,7 @@ private:
     /// Begins with the recording as it is, from where the song stands.
     bool beginPlainly(const SXPlayPassage& passage) noexcept;
     bool addFrame(const SXPlayPassage& passage) noexcept;
-    bool prepareNote(const SXPlayPassage& passage, int64_t start) noexcept;
-    /// The song has come to the beginning note.
-    bool beginNote(const SXPlayPassage& passage) noexcept;
+    bool beginAttack(const SXPlayPassage& passage) noexcept;
 
     bool readFrame(const SXPlayPassage& passage, int64_t start, const float* window) noexcept;
     bool transformFrame(const SXPlayPassage& passage, int64_t start) noexcept;
@@ -60,8 +58,14 @@ private:
     bool vocodeFrame(const SXPlayPassage& passage, int64_t start) noexcept;
     bool switchOn(const SXPlayPassage& passage) noexcept;
 
-    int64_t chooseFrame(const SXPlayPassage& passage) const noexcept;
-    bool isInTimeForNote(const SXPlayPassage& passage, int64_t start) const noexcept;
+    int64_t chooseFrame(const SXPlayPassage& passage) noexcept;
+
+    // -- Attacks
+
+    /// The next one after a sample of the file.
+    void awaitAttack(const SXPlaySegment& segment, double position) noexcept;
+    int32_t countFramesToAttack(int32_t limit) const noexcept;
+    bool isInTimeForAttack(const SXPlayPassage& passage, int64_t start) const noexcept;
 
     const SXPlayTables& _tables;
 
@@ -88,9 +92,7 @@ private:
     bool _isVocoding = false;
     std::array<SXVocoderSpectrum, 2> _spectra;
 
-    // Notes, by the samples of the file with which they begin.
-    int64_t _beginningNote = none; ///< it plays, but has not sounded yet
-    int64_t _awaitedNote = none;   ///< its attack is to stay sharp
-    int32_t _awaitedIndex = 0;
-    bool _isHolding = false;
+    // The next attack that is to stay sharp, by the sample with which it begins.
+    int64_t _attack = none;
+    bool _isAttackInTime = false; ///< the frames as they follow each other will do
 };

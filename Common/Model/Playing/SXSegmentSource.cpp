@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -14,6 +15,12 @@ namespace {
 // processor's caches to the others.
 constexpr double ringDuration = 0.3;
 constexpr uint32_t smallestCapacity = 8192;
+
+// Of how many samples the place of a pulse is told, and how clear it must be: between the two it counts in part.
+constexpr int32_t pulseSampleCount = 64;
+constexpr float evenClarity = 0.1f;
+constexpr float clearClarity = 0.4f;
+constexpr float silence = 1e-12f;
 
 int32_t chooseCapacity(const SXPlaySegment& segment) {
     const auto longest = static_cast<uint32_t>(segment.sampleRate * ringDuration);
@@ -186,4 +193,36 @@ void SXSegmentSource::readPlaces(Channel channel, Interpolation interpolation, c
     if (interpolation == Interpolation::LimitedCubic)
         for (int32_t i = 0; i < count; ++i)
             samples[i] = std::clamp(samples[i], -1.0f, 1.0f);
+}
+
+float SXSegmentSource::findPulse(double position, float period) noexcept {
+    const auto first = static_cast<int64_t>(position - period);
+    const auto length = static_cast<int32_t>(2 * period);
+    if (first < 0 || !require(first, first + length))
+        return 0;
+
+    // The first part of the energy's spectrum, under a bell that is two periods long. All of it follows from half the
+    // angle, which goes on by the same step.
+    const int32_t stride = length / pulseSampleCount + 1;
+    const float halfAngle = std::numbers::pi_v<float> / period;
+    const float firstAngle = halfAngle * static_cast<float>(static_cast<double>(first) - position);
+    const float stepCosine = std::cos(halfAngle * static_cast<float>(stride));
+    const float stepSine = std::sin(halfAngle * static_cast<float>(stride));
+    float cosine = std::cos(firstAngle);
+    float sine = std::sin(firstAngle);
+    float sum = 0, real = 0, imaginary = 0;
+    const ZKAudioSampleRing& ring = _rings.front();
+    for (int32_t i = 0; i < length; i += stride) {
+        const float sample = ring.storage[static_cast<size_t>((first + i) & ring.mask)];
+        const float energy = sample * sample * (1 + cosine);
+        sum += energy;
+        real += energy * (2 * cosine * cosine - 1);
+        imaginary += energy * 2 * cosine * sine;
+        const float nextCosine = cosine * stepCosine - sine * stepSine;
+        sine = cosine * stepSine + sine * stepCosine;
+        cosine = nextCosine;
+    }
+    const float clarity = std::sqrt(real * real + imaginary * imaginary) / std::max(sum, silence);
+    const float weight = std::clamp((clarity - evenClarity) / (clearClarity - evenClarity), 0.0f, 1.0f);
+    return weight * std::atan2(imaginary, real) / (2 * halfAngle);
 }

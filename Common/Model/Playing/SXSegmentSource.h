@@ -63,6 +63,10 @@ public:
     void read(Channel channel, Interpolation interpolation, const Positions& positions, SXSamples& samples,
               int32_t count) const noexcept;
 
+    /// How far from a position the pulse of its period lies, up to half a period either way: where the sound has its
+    /// energy. 0 for an even sound, or at the file's beginning.
+    float findPulse(double position, float period) noexcept;
+
     /// For analysis frames.
     ZKSoundFileClient* getClient() const noexcept { return _client; }
     const std::vector<ZKAudioSampleRing*>& getRings() const noexcept { return _ringPointers; }
