@@ -11,11 +11,13 @@ class SXBarTimeDefinition;
 class SXDetectSoundfileParameters;
 class SXMelody;
 class SXMelodyNote;
+class SXPitchRecorder;
 class SXPlayAlgorithmParams;
 class SXTimeTrack;
 class SXWaveSegment;
 class ZKSoundFile;
 class ZTToneScale;
+struct SXPeriodTrackingOptions;
 
 /// One value for each analysis frame, the frame at the end of the sound included. Whoever plays the sound shares its
 /// tables, so they do not change: an edit puts a new one in the place of the old.
@@ -190,6 +192,8 @@ public:
 
     /// Makes room for the analysis of a sound that is about to be rendered.
     SXSourceWave* prepareEmptyAnalysis(double duration);
+    /// What the render took down of its pitch.
+    void takeRecordedPitch(const SXPitchRecorder& recorder);
     /// Completes the analysis from the melody that was rendered. False when nothing of it lies in the range.
     bool takeAnalysisFromRenderedMelody(int32_t lastFrame, ZKFilePath* path, SXMelody* melody, float pitchFactor,
                                         double startTime, double endTime, double tempoFactor);
@@ -281,6 +285,23 @@ private:
     void defineTempoFromSound();
     void setTempo(double tempo);
     void alignTimeTrack();
+    void takePropertiesOfSoundFile();
+    void analyse(ZTToneScale* referenceToneScale);
+    bool storeAnalysis();
+    void rewriteSXDFile();
+    void resolveAutomaticParameters();
+    void setTransientsOfPlayAlgorithm(bool isPercussive);
+    void adaptFourierSizeToNotes();
+    void fitToneScale(ZTToneScale* referenceToneScale);
+    std::vector<float> readSamples(int32_t channel, int64_t start, int32_t count) const;
+    std::vector<float> readMonoSamples();
+    void fillUnrenderedFrames(int32_t lastFrame);
+    void takeMaterialFromSegment(SXWaveSegment* segment);
+    void measurePeakEnvelope();
+    void pitchDidChange(double startTime, double endTime);
+    void fillNoteWithPitch(SXMelodyNote* note, float pitch);
+    void trackPitchOfNote(SXMelodyNote* note, float pitch, const SXPeriodTrackingOptions& options);
+    void smoothTrackedPitch(int32_t firstFrame, int32_t endFrame, double startTime, double endTime);
 
     // The sound file
     ZKRef<ZKSoundFile> _soundFile;

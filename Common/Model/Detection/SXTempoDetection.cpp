@@ -1,0 +1,218 @@
+#include "Common/Model/Detection/SXTempoDetection.h"
+
+#include "Common/Model/Detection/SXParameters.h"
+#include "Common/Model/Signal/SXStatistics.h"
+#include "Common/Model/Signal/ZKFastFourierTransformer.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr double longestStretch = 30; // seconds
+constexpr size_t windowSize = 2048;   // in steps of two frames
+constexpr size_t longestPeriod = 1022;
+constexpr size_t greatestPeakCount = 100; // in a window
+constexpr double longestBeat = 0.75;      // seconds; the shortest one is half of it
+
+// -- The onsets
+
+/// Where the stretch begins that has the most onsets, the earlier the better.
+double findBusiestTime(const SXSeparations& onsets, double duration) {
+    if (duration <= longestStretch)
+        return 0;
+    const auto getStrength = [&](size_t i) { return std::min(onsets[i]->getStrength(), 10.0f); };
+    double best = onsets.empty() ? 0 : onsets[0]->getTime();
+    double bestScore = 0;
+    double sum = 0; // of the onsets behind this one
+    size_t end = 1;
+    for (size_t i = 0; i < onsets.size(); ++i) {
+        for (; end < onsets.size() && onsets[end]->getTime() <= onsets[i]->getTime() + longestStretch; ++end)
+            sum += getStrength(end);
+        const double score = (1 - onsets[i]->getTime() / duration) * sum;
+        if (score > bestScore) {
+            bestScore = score;
+            best = onsets[i]->getTime();
+        }
+        if (i + 1 < end)
+            sum -= getStrength(i + 1);
+        else
+            ++end;
+    }
+    return std::min(best, duration - longestStretch);
+}
+
+std::vector<float> makeOnsetEnvelope(const SXSeparations& onsets, int32_t frameCount, double frameRate) {
+    std::vector<float> envelope(static_cast<size_t>(frameCount) + 1);
+    for (const ZKRef<SXRawNoteSeparation>& onset : onsets)
+        envelope[std::min(ZKTruncate<size_t>(onset->getTime() * frameRate), envelope.size() - 1)] =
+            onset->getStrength();
+    smoothExponentialWidth(envelope, static_cast<float>(frameRate / SXParameters::frameRate * 15), SXEdgeMode::Zero);
+    const float highest = *std::max_element(envelope.begin(), envelope.end());
+    if (highest > 0)
+        for (float& value : envelope)
+            value /= highest;
+    return envelope;
+}
+
+// -- Periods
+
+/// The lengths after which the envelope repeats itself, each second of the stretch, with weights.
+std::vector<SXCurvePoint> findRepetitions(std::span<const float> envelope, double start, double end, double frameRate) {
+    auto transformer = ZKRef<ZKFastFourierTransformer>::adopt(new ZKFastFourierTransformer);
+    transformer->initWithSize(windowSize);
+    const auto shortestPeriod = std::max(static_cast<size_t>(frameRate / 8), size_t{1});
+    const auto hop = std::max(std::trunc(frameRate), 1.0);
+    std::vector<SXCurvePoint> periods;
+    for (double position = start * frameRate; position < end * frameRate; position += hop) {
+        std::array<float, windowSize> window{};
+        double energy = 0;
+        for (size_t i = 0; i < windowSize; ++i) {
+            const int64_t frame = static_cast<int64_t>(position) + 2 * static_cast<int64_t>(i) - int64_t{windowSize};
+            if (frame >= 0 && frame < static_cast<int64_t>(envelope.size()))
+                window[i] = envelope[static_cast<size_t>(frame)];
+            energy += window[i] * window[i];
+        }
+        transformer->autocorrelate(window.data(), window.data());
+
+        // A few strong onsets repeat themselves more clearly than many weak ones.
+        const double gain = 1 / std::max(std::pow(std::max(energy, 1e-5), 9.5), 1e-5);
+        size_t peakCount = 0;
+        for (size_t lag = shortestPeriod; lag <= longestPeriod && peakCount < greatestPeakCount; ++lag) {
+            if (window[lag] < window[lag - 1] || window[lag] <= 0 || window[lag + 1] >= window[lag])
+                continue;
+            const double weight = std::pow(window[lag] / windowSize, 10.0) * gain * static_cast<double>(lag);
+            periods.push_back({static_cast<double>(lag), weight});
+            ++peakCount;
+        }
+    }
+    return periods;
+}
+
+/// The most frequent periods, in frames, the strongest first.
+std::vector<SXCurvePoint> findCommonPeriods(std::vector<SXCurvePoint> periods) {
+    double greatest = 0;
+    for (const SXCurvePoint& period : periods)
+        greatest = std::max(greatest, period.value);
+    if (!(greatest > 0))
+        return {};
+    for (SXCurvePoint& period : periods)
+        period.value /= greatest;
+    std::erase_if(periods, [](const SXCurvePoint& period) { return period.value < 0.0001; });
+
+    std::array<float, 1024> histogram;
+    buildBumpCurve(histogram, 10, periods);
+    periods.clear();
+    for (size_t i = 1; i + 1 < histogram.size(); ++i)
+        if (histogram[i] >= histogram[i - 1] && histogram[i + 1] < histogram[i] && histogram[i] > 0.2f)
+            periods.push_back({2.0 * static_cast<double>(i), histogram[i]});
+    std::stable_sort(periods.begin(), periods.end(),
+                     [](const SXCurvePoint& a, const SXCurvePoint& b) { return a.value > b.value; });
+    return periods;
+}
+
+/// A period and those that are in a simple ratio to it.
+class PeriodFamily {
+public:
+    explicit PeriodFamily(const SXCurvePoint& period) : _period(period), _score(period.value) {}
+
+    /// How near to a simple ratio the two periods are; 1 is exact.
+    static double getDeviation(const SXCurvePoint& a, const SXCurvePoint& b, int32_t* numerator) {
+        const double value = a.position / b.position;
+        const SXRatio ratio = approximateRatio(value);
+        *numerator = ratio.numerator;
+        const double deviation = static_cast<double>(ratio.numerator) / ratio.denominator / value;
+        return deviation < 1 ? 1 / deviation : deviation;
+    }
+
+    void add(const SXCurvePoint& other) {
+        int32_t numerator = 0;
+        const double deviation = getDeviation(_period, other, &numerator);
+        if (numerator <= 0 || deviation > 1.01)
+            return;
+        _numerators.push_back(numerator);
+        _score += (1.02 - deviation) * other.value;
+    }
+
+    double getScore() const { return _score; }
+
+    /// The length that goes into all of them, in frames.
+    double getBeat() const {
+        int32_t multiple = 1;
+        for (const int32_t numerator : _numerators)
+            multiple = combine(multiple, numerator);
+        return _period.position / multiple;
+    }
+
+private:
+    static int32_t combine(int32_t multiple, int32_t numerator) {
+        switch (numerator) {
+        case 2: return multiple == 1 || multiple == 3 ? 2 * multiple : multiple;
+        case 3: return multiple == 1 || multiple == 2 || multiple == 4 ? 3 * multiple : multiple;
+        case 4: return multiple == 1 || multiple == 3 ? 4 * multiple : multiple == 2 ? 4 : multiple;
+        case 5:
+        case 7: return multiple == 1 ? numerator : multiple;
+        case 6: return multiple <= 3 ? 6 : multiple;
+        case 8: return multiple == 1 || multiple == 2 || multiple == 4 ? 8 : multiple;
+        default: return multiple;
+        }
+    }
+
+    SXCurvePoint _period;
+    double _score;
+    std::vector<int32_t> _numerators;
+};
+
+PeriodFamily chooseFamily(const std::vector<SXCurvePoint>& periods) {
+    PeriodFamily best(periods[0]);
+    for (size_t i = 1; i < periods.size(); ++i)
+        best.add(periods[i]);
+    if (periods.size() < 2)
+        return best;
+
+    // The second period gets a family of its own when it is not of the first one's.
+    int32_t numerator = 0;
+    if (PeriodFamily::getDeviation(periods[0], periods[1], &numerator) <= 1.01 || numerator <= 0)
+        return best;
+    PeriodFamily other(periods[1]);
+    for (size_t i = 2; i < periods.size(); ++i)
+        other.add(periods[i]);
+    return other.getScore() > best.getScore() + 1e-7 ? other : best;
+}
+
+/// The time of the beat at the beginning of the sound, before or behind it.
+double findPhase(std::span<const float> envelope, double beat, double frameRate) {
+    const auto length = static_cast<size_t>(beat + 0.5);
+    std::vector<float> profile(3 * length); // three beats, so that smoothing goes round
+    for (size_t i = 0; i < envelope.size(); ++i)
+        profile[i % length] += envelope[i];
+    for (size_t i = length; i < profile.size(); ++i)
+        profile[i] = profile[i - length];
+    smoothExponentialWidth(profile, static_cast<float>(frameRate / SXParameters::frameRate * 20), SXEdgeMode::Zero);
+
+    const auto first = profile.begin() + static_cast<ptrdiff_t>(length / 2);
+    const auto highest = std::max_element(first, first + static_cast<ptrdiff_t>(length));
+    const auto phase = static_cast<double>(static_cast<size_t>(highest - profile.begin()) % length);
+    return (phase > static_cast<double>(length / 2) ? phase - static_cast<double>(length) : phase) / frameRate;
+}
+
+} // namespace
+
+std::optional<SXDetectedTempo> detectTempo(const SXSeparations& onsets, double duration, int32_t frameCount,
+                                           double frameRate) {
+    const SXSeparations selected = selectNoteSeparations(onsets, {}, {}, duration);
+    const std::vector<float> envelope = makeOnsetEnvelope(selected, frameCount, frameRate);
+    const double start = findBusiestTime(selected, duration);
+    const double end = std::min(start + longestStretch, duration);
+    const std::vector<SXCurvePoint> periods = findCommonPeriods(findRepetitions(envelope, start, end, frameRate));
+    if (periods.empty())
+        return {};
+
+    double beat = chooseFamily(periods).getBeat();
+    while (beat > longestBeat * frameRate)
+        beat /= 2;
+    while (beat < longestBeat / 2 * frameRate)
+        beat *= 2;
+    return SXDetectedTempo{static_cast<float>(60 * frameRate / beat), findPhase(envelope, beat, frameRate)};
+}

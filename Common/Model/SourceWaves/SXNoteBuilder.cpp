@@ -1,0 +1,215 @@
+#include "Common/Model/SourceWaves/SXNoteBuilder.h"
+
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "ZKFoundation/Collections/ZKList.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float leastPitchWeight = 1e-6f;
+constexpr int32_t regionKinds = SXTonalRegionSeparation | SXLoudRegionSeparation | SXNoisyRegionSeparation;
+
+SXSeparations getSeparations(ZKList* list) {
+    SXSeparations separations;
+    for (SXRawNoteSeparation* separation : ZKEach<SXRawNoteSeparation>(list))
+        separations.emplace_back(separation);
+    return separations;
+}
+
+} // namespace
+
+SXNoteBuilder::SXNoteBuilder(SXSourceWave* sourceWave)
+    : _sourceWave(sourceWave),
+      _mode(static_cast<SXNoteSeparationMode>(sourceWave->getDetectSoundfileParameters()->getNoteSeparationMode())),
+      _thresholds(sourceWave->getDetectSoundfileParameters()->getSeparationPeakLimit()),
+      _levels(sourceWave->getLevelCurve()), _vibrato(sourceWave->getVibratoCurve()),
+      _silence(sourceWave->getSilenceCurve()) {}
+
+void SXNoteBuilder::buildNotes(ZKList* notes) {
+    _notes = notes;
+    _notes->removeAllObjects();
+    makeNotes();
+    if (_mode == SXNoteSeparationMode::Melodic) {
+        joinSimilarNotes();
+        joinUnvoicedNotes();
+    }
+    separateSilences();
+    removeShortNotesBeforeSilences();
+    joinSilences();
+}
+
+// -- Notes from separations
+
+void SXNoteBuilder::makeNotes() {
+    constexpr double shortestFirstNote = 0.1; // seconds
+    const SXSeparations starts =
+        chooseNoteStarts(getSeparations(_sourceWave->getNoteSeparations()), getSeparations(_sourceWave->getOnsets()),
+                         _mode, _thresholds, _sourceWave->getDuration());
+    insertNote(ZKNew<SXMelodyNote>(), 0, 0);
+    for (const ZKRef<SXRawNoteSeparation>& start : starts) {
+        const bool isFirst = start == starts.front();
+        if (isFirst && start->getBoundaryTime() <= shortestFirstNote)
+            continue;
+        _starts[insertNote(ZKNew<SXMelodyNote>(), start->getBoundaryTime(), _notes->getCount())] = start;
+    }
+    _notes->getLastObject<SXMelodyNote>()->_setEndInSourceWave(_sourceWave->getDuration());
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes)) {
+        note->findNoteAverages();
+        note->findFinalPitchPosition();
+    }
+}
+
+SXMelodyNote* SXNoteBuilder::insertNote(SXMelodyNote* note, double start, int32_t index) {
+    note->setSourceWave(_sourceWave);
+    note->resetStartInSourceWave(start);
+    _notes->insertObjectAtIndex(note, index);
+    return note;
+}
+
+SXMelodyNote* SXNoteBuilder::getNote(int32_t index) const { return _notes->getObjectAtIndex<SXMelodyNote>(index); }
+
+SXNoteBuilder::Frames SXNoteBuilder::getFrames(SXMelodyNote* note) const {
+    return {_sourceWave->getFrameForTime(note->getStartInSourceWave()),
+            _sourceWave->getFrameForTime(note->getEndInSourceWave())};
+}
+
+bool SXNoteBuilder::hasVoice(Frames frames) const {
+    const std::vector<float>& weights = *_sourceWave->getPitchWeightTable();
+    return std::any_of(weights.begin() + frames.start, weights.begin() + std::max(frames.start, frames.end),
+                       [](float weight) { return weight > leastPitchWeight; });
+}
+
+bool SXNoteBuilder::hasSound(Frames frames) const {
+    return std::any_of(_silence.begin() + frames.start, _silence.begin() + std::max(frames.start, frames.end),
+                       [](int32_t flag) { return flag > 0; });
+}
+
+// -- Joining
+
+/// The note before goes on to the end of this one.
+void SXNoteBuilder::joinWithPrevious(int32_t index) {
+    const double end = getNote(index)->getEndInSourceWave();
+    _starts.erase(getNote(index));
+    _notes->removeObjectAtIndex(index);
+    getNote(index - 1)->setEndInSourceWaveMovingTimeSegment(false, end);
+}
+
+/// Whether a note only began because the pitch moved within one: a slide that leads nowhere, or vibrato.
+bool SXNoteBuilder::isPitchMovement(SXMelodyNote* note, float pitchDistance) const {
+    const auto start = _starts.find(note);
+    if (start == _starts.end())
+        return false;
+    const SXRawNoteSeparation* separation = start->second;
+    const float strength = separation->getStrength();
+    const bool isNear = pitchDistance < _thresholds.pitchDistance;
+    if (isNear && (separation->getKindFlags() & SXPitchChangeSeparation) && strength < 1)
+        return true;
+    if (separation->getKindFlags() & regionKinds)
+        return false;
+    const float vibrato = (*_vibrato)[static_cast<size_t>(_sourceWave->getFrameForTime(separation->getTime()))];
+    return (isNear && strength < 0.4f) || (vibrato > 0.3f && 500 * vibrato > pitchDistance && strength < 1.5f);
+}
+
+void SXNoteBuilder::joinSimilarNotes() {
+    for (int32_t i = 1; i < _notes->getCount();) {
+        SXMelodyNote* previous = getNote(i - 1);
+        if (isPitchMovement(getNote(i), std::abs(previous->getPitch() - getNote(i)->getPitch()))) {
+            joinWithPrevious(i);
+            previous->findFinalPitchPosition();
+        } else {
+            ++i;
+        }
+    }
+}
+
+void SXNoteBuilder::joinUnvoicedNotes() {
+    constexpr float strongStart = 1.5f;
+    for (int32_t i = 1; i < _notes->getCount();) {
+        const auto start = _starts.find(getNote(i));
+        const bool isStrong = start != _starts.end() && start->second->getStrength() > strongStart;
+        if (isStrong || hasVoice(getFrames(getNote(i)))) {
+            ++i;
+        } else {
+            joinWithPrevious(i);
+            getNote(i - 1)->findFinalPitchPosition();
+        }
+    }
+}
+
+// -- Silence
+
+void SXNoteBuilder::separateSilences() {
+    for (int32_t i = 0; i < _notes->getCount(); ++i)
+        i = separateSilence(i);
+}
+
+/// Makes a silence of the note, or of a long gap behind its loudest moment. Answers the last note made of it that needs
+/// no second look.
+int32_t SXNoteBuilder::separateSilence(int32_t index) {
+    SXMelodyNote* note = getNote(index);
+    const double frameRate = _sourceWave->getFrameRate();
+    const auto [start, end] = getFrames(note);
+    const int32_t length = end - start;
+    const int32_t margin = std::min(length / 10, static_cast<int32_t>(0.05 * frameRate));
+    const Frames inner = {start + margin, end - margin};
+    if (!hasSound(inner)) {
+        if (index == 0 || length >= static_cast<int32_t>(0.2 * frameRate))
+            note->_setNoteType(SXMelodyNote::Silence);
+        return index;
+    }
+
+    const auto loudest = std::max_element(_levels->begin() + inner.start, _levels->begin() + inner.end);
+    const Frames silence = findSilence({static_cast<int32_t>(loudest - _levels->begin()), inner.end}, end);
+    if (silence.start == silence.end)
+        return index;
+    SXMelodyNote* silentNote = insertNote(note->copy(), silence.start / frameRate, index + 1);
+    silentNote->_setNoteType(SXMelodyNote::Silence);
+    if (silence.end == end)
+        return index + 1;
+    SXMelodyNote* rest = insertNote(note->copy(), silence.end / frameRate, index + 2);
+    if (!hasVoice({silence.end, end}))
+        rest->_setNoteType(SXMelodyNote::Noise);
+    return index + 1;
+}
+
+/// The first long silence. One that reaches the end of the searched frames lasts until the note's end.
+SXNoteBuilder::Frames SXNoteBuilder::findSilence(Frames searched, int32_t noteEnd) const {
+    const auto shortest = static_cast<int32_t>(0.2 * _sourceWave->getFrameRate());
+    int32_t start = searched.start;
+    for (int32_t i = searched.start; i <= searched.end; ++i) {
+        const bool isAtEnd = i == searched.end;
+        if (!isAtEnd && _silence[static_cast<size_t>(i)] <= 0)
+            continue;
+        if (i - start >= shortest)
+            return {start, isAtEnd ? noteEnd : i};
+        start = i + 1;
+    }
+    return {0, 0};
+}
+
+void SXNoteBuilder::removeShortNotesBeforeSilences() {
+    constexpr double shortestNote = 0.07; // seconds
+    for (int32_t i = 1; i + 1 < _notes->getCount();) {
+        const bool isShort = getNote(i)->getDurationInSourceWave() < shortestNote;
+        const bool isAfterSilence = getNote(i - 1)->isSilence();
+        if (!isShort || !getNote(i + 1)->isSilence() || (!isAfterSilence && _mode != SXNoteSeparationMode::Melodic)) {
+            ++i;
+            continue;
+        }
+        joinWithPrevious(i);
+        if (isAfterSilence)
+            joinWithPrevious(i);
+    }
+}
+
+void SXNoteBuilder::joinSilences() {
+    for (int32_t i = 1; i < _notes->getCount();) {
+        if (getNote(i)->isSilence() && getNote(i - 1)->isSilence())
+            joinWithPrevious(i);
+        else
+            ++i;
+    }
+}

@@ -1,0 +1,289 @@
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Detection/SXDetection.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Signal/SXStatistics.h"
+#include "Common/Model/SourceWaves/SXNoteBuilder.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+#include <algorithm>
+
+// A sound file is analysed: its signal, its notes, its tempo and its key.
+
+namespace {
+
+enum Automatic : int8_t { No, Yes, Decide };
+
+void post(ZKString* name, SXSourceWave* sourceWave, ZKObject* userInfo = nullptr) {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(name, sourceWave, userInfo, ZKPostNow);
+}
+
+void postProgress(SXSourceWave* sourceWave, float progress) {
+    const ZKRef<ZKDictionary> userInfo = ZKNew<ZKDictionary>();
+    userInfo->setObjectForKey(ZKNumber::createWithFloat(progress), "progress"_zk);
+    post("ZKCodingProgressNotification"_zk, sourceWave, userInfo);
+}
+
+ZKRef<ZKList> makeList(const SXSeparations& separations) {
+    ZKRef<ZKList> list = ZKNew<ZKList>();
+    for (const ZKRef<SXRawNoteSeparation>& separation : separations)
+        list->addObject(separation);
+    return list;
+}
+
+std::shared_ptr<std::vector<float>> makeTable(std::vector<float>&& values, int32_t frameCount) {
+    values.resize(static_cast<size_t>(frameCount) + 1, values.empty() ? 0 : values.back());
+    return std::make_shared<std::vector<float>>(std::move(values));
+}
+
+void assignNotes(ZKList* notes, ZTToneScale* toneScale, float threshold) {
+    for (int32_t i = notes->getCount(); i-- > 0;)
+        notes->getObjectAtIndex<SXMelodyNote>(i)->assignToToneScale(toneScale, nullptr, false, threshold);
+}
+
+} // namespace
+
+// -- The whole run
+
+SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, ZKString* fileArchiveIdentifier,
+                                   SXDetectSoundfileParameters* parameters) {
+    sourceWave->resetAnalysis();
+    if (!sourceWave->_soundFile)
+        sourceWave->_soundFile = openSoundFileAtPath(path);
+    if (!sourceWave->_soundFile) {
+        ZKLog("Sound File reading failed!");
+        return nullptr;
+    }
+
+    post("ZKSourceWaveWillStartDetectionNotification"_zk, sourceWave);
+    bool isStored = false;
+    try {
+        sourceWave->_soundFilePath = path;
+        sourceWave->_fileArchiveIdentifier = fileArchiveIdentifier;
+        if (parameters)
+            sourceWave->_detectSoundfileParameters->takeValuesFromParameters(parameters);
+        sourceWave->analyse(parameters ? parameters->getReferenceToneScale() : nullptr);
+        isStored = sourceWave->storeAnalysis();
+    } catch (...) {
+        sourceWave->_isDetecting = false;
+        post("ZKSourceWaveDidFinishDetectionNotification"_zk, sourceWave);
+        throw;
+    }
+    post("ZKSourceWaveDidFinishDetectionNotification"_zk, sourceWave);
+    return isStored ? sourceWave : nullptr;
+}
+
+void SXSourceWave::analyse(ZTToneScale* referenceToneScale) {
+    takePropertiesOfSoundFile();
+    _isDetected = true;
+    _isDetecting = true;
+    runDetectionCore();
+    separateNotes();
+    adaptFourierSizeToNotes();
+    fitToneScale(referenceToneScale);
+    updateWaveSegmentTables();
+    _isDetecting = false;
+    _analysisVersion = currentVersion;
+}
+
+/// Writes the analysis file, unless none is wanted, and lets the wave join the pool.
+bool SXSourceWave::storeAnalysis() {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    if (_shouldWriteSXDFile && (!pool->canWriteSXDFile(this) || !pool->writeSXDFile(this)))
+        return false;
+    pool->addSourceWave(this);
+    return true;
+}
+
+void SXSourceWave::takePropertiesOfSoundFile() {
+    _sampleRate = _soundFile->getSampleRate();
+    _sampleCount = _soundFile->getSampleCount();
+    _duration = _soundFile->getDuration();
+    _frameRate = analysisFrameRate;
+    _frameCount = ZKTruncate(_duration * _frameRate);
+    allocateFrameTables();
+}
+
+/// Short chords need a shorter spectrum, or their attacks are smeared.
+void SXSourceWave::adaptFourierSizeToNotes() {
+    constexpr int32_t polyphonic = 2;
+    constexpr float shortNote = 0.22f; // seconds
+    if (_notes->getCount() <= 2 || _detectSoundfileParameters->getNoteSeparationMode() != polyphonic)
+        return;
+    std::vector<float> durations;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+        durations.push_back(static_cast<float>(note->getDurationInSourceWave()));
+    if (calcMedian(durations) < shortNote)
+        _playAlgorithmParams->_fourierSize = 2048;
+}
+
+void SXSourceWave::fitToneScale(ZTToneScale* referenceToneScale) {
+    constexpr float threshold = 20; // cents
+    if (referenceToneScale) {
+        _toneScale->takeValuesFromToneScale(referenceToneScale);
+        if (hasTonalNotes())
+            assignNotes(_notes, _toneScale, threshold);
+    } else if (hasTonalNotes()) {
+        _toneScale->takeValuesFromToneScale(detectKey(_notes, nullptr));
+        assignNotes(_notes, _toneScale, threshold);
+        _toneScale->_setDefinitionState(ZTToneScaleIsDetected);
+    }
+}
+
+void SXSourceWave::updateWaveSegmentTables() {
+    auto* editedNote = _editingClients ? _editingClients->getFirstObject<SXMelodyNote>() : nullptr;
+    if (editedNote) {
+        if (SXWaveSegment* segment = editedNote->getWaveSegment())
+            segment->takeNotesFromDetectedSourceWave(false, false);
+        return;
+    }
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
+        segment->takeNotesFromDetectedSourceWave(false, false);
+}
+
+// -- The signal
+
+void SXSourceWave::runDetectionCore() {
+    const SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
+    std::vector<float> samples = readMonoSamples();
+    if (!_isClipCheckDone) {
+        const auto isBeyondFullScale = [](float sample) { return sample > 1 || sample < -1; };
+        _isClipped = needsClipCheck() && std::any_of(samples.begin(), samples.end(), isBeyondFullScale);
+        _isClipCheckDone = true;
+    }
+
+    std::optional<SXPitchLimits> limits;
+    if (parameters.getLowPitchLimit() != -1)
+        limits = {parameters.getLowPitchLimit(), parameters.getHighPitchLimit()};
+    SXDetection detection(std::move(samples), _sampleRate, limits,
+                          [this](float progress) { postProgress(this, progress); });
+    SXDetectionResult result = detection.run();
+
+    _periodTable = makeTable(std::move(result.periods), _frameCount);
+    _pitchTable = makeTable(std::move(result.pitches), _frameCount);
+    _pitchWeightTable = makeTable(std::move(result.pitchWeights), _frameCount);
+    _periodCheckTable = makeTable(std::move(result.peakEnvelope), _frameCount);
+    _periodCheckValue = result.peakLevel;
+    _energyTable = makeTable(std::move(result.levels), _frameCount);
+    _hasEnergyTable = true;
+    _noteSeparations = makeList(result.separations);
+    _onsets = makeList(result.onsets);
+    _separationStrength = result.separationStrength;
+    _energyReference = result.energyReference;
+    _mainPitch = result.mainPitch;
+    _materialMeasures = result.materialMeasures;
+    _phaseMeasure = result.phaseMeasure;
+    _isPercussive = result.isPercussive;
+    _isPolyphonic = result.isPolyphonic;
+    resolveAutomaticParameters();
+}
+
+/// Puts in what was left to the detection, and chooses how the sound is played.
+void SXSourceWave::resolveAutomaticParameters() {
+    SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
+    const bool isMelodic = !_isPercussive && !_isPolyphonic;
+    if (parameters.wantsEventBasedPlayAlgorithm() == Decide)
+        parameters.setWantsEventBasedPlayAlgorithm(isMelodic ? No : Yes);
+    if (parameters.notesHaveTonalMeaning() == Decide)
+        parameters.setNotesHaveTonalMeaning(isMelodic ? Yes : No);
+    if (parameters.shouldAdaptPitchTransition() == Decide)
+        parameters.setShouldAdaptPitchTransition(isMelodic ? Yes : No);
+    if (parameters.getNoteSeparationMode() == -1)
+        parameters.setNoteSeparationMode(isMelodic ? 0 : _isPercussive ? 1 : 2);
+    if (parameters.getSeparationPeakLimit() == -1)
+        parameters.setSeparationPeakLimit(1);
+    if (parameters.getSilenceNoteLimit() == -1)
+        parameters.setSilenceNoteLimit(0.02f);
+
+    _playAlgorithmParams = parameters.wantsEventBasedPlayAlgorithm() ? SXPlayAlgorithmParams::createPercussive()
+                                                                     : SXPlayAlgorithmParams::create();
+    if (!isMelodic)
+        setTransientsOfPlayAlgorithm(_isPercussive);
+}
+
+void SXSourceWave::setTransientsOfPlayAlgorithm(bool isPercussive) {
+    _playAlgorithmParams->_fourierSize = isPercussive ? 2048 : 4096;
+    _playAlgorithmParams->_attackValue = isPercussive ? 1 : 0.5f;
+}
+
+void SXSourceWave::buildNotesFromSeparations() { SXNoteBuilder(this).buildNotes(_notes); }
+
+// -- Another material
+
+void SXSourceWave::changeMaterialMode(int32_t mode) {
+    const bool isMelodic = mode == 0;
+    const bool isPercussive = mode == 1;
+    _detectSoundfileParameters->setNoteSeparationMode(isMelodic ? 0 : isPercussive ? 1 : 2);
+    _detectSoundfileParameters->setNotesHaveTonalMeaning(isMelodic);
+    _detectSoundfileParameters->setShouldAdaptPitchTransition(isMelodic);
+    _playAlgorithmParams = isMelodic ? SXPlayAlgorithmParams::create() : SXPlayAlgorithmParams::createPercussive();
+    if (!isMelodic)
+        setTransientsOfPlayAlgorithm(isPercussive);
+
+    separateNotes();
+    adaptFourierSizeToNotes();
+    if (hasTonalNotes()) {
+        assignNotes(_notes, ZTToneScale::getDefaultToneScale(), 0);
+        fitToneScale(nullptr);
+    } else {
+        _toneScale->setNotesPerOctave(12);
+        _toneScale->_setDefinitionState(ZTToneScaleIsDetected);
+    }
+    _toneScale->didChangeWithKind(ZTToneScale::toneScaleDidChangeKind());
+    updateWaveSegmentTables();
+    rewriteSXDFile();
+}
+
+/// Stores an analysis that was edited. Those of a soundbank stay as they are.
+void SXSourceWave::rewriteSXDFile() {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    ZKFilePath* soundFilePath = _soundFile ? _soundFile->getFilePath() : nullptr;
+    ZKFilePath* path = soundFilePath ? pool->getSXDFilePath(soundFilePath) : nullptr;
+    if (path && !ZKCast<ZKFileArchiveFilePath>(path))
+        pool->writeSXDFile(this);
+}
+
+// -- Empty analyses
+
+void SXSourceWave::resetAnalysis() {
+    releaseAnalysisData();
+    _noteSeparations->removeAllObjects();
+    _onsets->removeAllObjects();
+    _notes->removeAllObjects();
+    _toneScale->setNotesPerOctave(12);
+    _timeTrack->takeBarPositionsFrom(SXTimeTrack::getDefaultTimeTrack());
+    _detectSoundfileParameters->setAutomaticPreset();
+    _playAlgorithmParams = SXPlayAlgorithmParams::createPlain();
+    _editingClients = nullptr;
+    _needsSXDWrite = true;
+    _hasEnergyTable = false;
+}
+
+void SXSourceWave::allocateFrameTables() {
+    const auto count = static_cast<size_t>(_frameCount) + 1;
+    for (Table* table : {&_periodTable, &_pitchTable, &_periodCheckTable, &_energyTable, &_pitchWeightTable})
+        *table = std::make_shared<std::vector<float>>(count);
+}
+
+/// Who plays the sound keeps the tables that it has.
+void SXSourceWave::releaseAnalysisData() {
+    for (Table* table : {&_periodTable, &_pitchTable, &_periodCheckTable, &_energyTable, &_pitchWeightTable,
+                         &_derivedFrameTable, &_savedPeriodTable, &_savedPitchTable, &_savedPitchWeightTable})
+        *table = nullptr;
+    _storedTables = nullptr;
+    _frameMask.clear();
+}

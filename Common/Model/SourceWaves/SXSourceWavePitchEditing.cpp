@@ -1,0 +1,168 @@
+#include "Common/Model/Detection/SXPeakEnvelope.h"
+#include "Common/Model/Detection/SXPeriodTracking.h"
+#include "Common/Model/Detection/SXSeparations.h"
+#include "Common/Model/Detection/SXVoicing.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKMemory.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/Values/ZKData.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+// The pitch as the user corrects it: drawn frame by frame, or found again from a better start.
+
+namespace {
+
+using Table = std::shared_ptr<std::vector<float>>;
+
+/// Floats as undo steps keep them.
+ZKData* createData(const std::vector<float>& table, int32_t firstFrame, int32_t frameCount) {
+    ZKData* data = ZKData::createWithBytes(table.data() + firstFrame, frameCount * static_cast<int32_t>(sizeof(float)));
+    data->setUserValue(ZKSwapFloat);
+    return data;
+}
+
+/// A new table with the data in it, as far as it reaches: others may be playing from the old one.
+Table replaceValues(const Table& table, int32_t firstFrame, ZKData* data) {
+    const ZKLockedBytes bytes(data);
+    Table changed = std::make_shared<std::vector<float>>(*table);
+    const auto first = std::min(static_cast<size_t>(std::max(firstFrame, 0)), changed->size());
+    const size_t count = std::min(bytes.size() / sizeof(float), changed->size() - first);
+    std::memcpy(changed->data() + first, bytes.data(), count * sizeof(float));
+    return changed;
+}
+
+Table copy(const Table& table) { return table ? std::make_shared<std::vector<float>>(*table) : nullptr; }
+
+} // namespace
+
+// -- Drawn pitches
+
+void SXSourceWave::registerPitchDetectionValuesUndo(int32_t firstFrame, int32_t frameCount) {
+    if (!getUndoManager() || !_periodTable)
+        return;
+    const int32_t first = std::clamp(firstFrame, 0, _frameCount + 1);
+    const int32_t count = std::clamp(frameCount, 0, _frameCount + 1 - first);
+    registerUndo<&SXSourceWave::_setPitchDetectionValues>(createData(*_periodTable, first, count),
+                                                          createData(*_pitchTable, first, count),
+                                                          createData(*_pitchWeightTable, first, count), first, count);
+}
+
+void SXSourceWave::_setPitchDetectionValues(ZKData* periods, ZKData* pitches, ZKData* pitchWeights, int32_t firstFrame,
+                                            int32_t frameCount) {
+    registerPitchDetectionValuesUndo(firstFrame, frameCount);
+    _periodTable = replaceValues(_periodTable, firstFrame, periods);
+    _pitchTable = replaceValues(_pitchTable, firstFrame, pitches);
+    _pitchWeightTable = replaceValues(_pitchWeightTable, firstFrame, pitchWeights);
+    pitchDidChange(firstFrame / _frameRate, (firstFrame + frameCount) / _frameRate);
+}
+
+/// Lets everything that was derived from the pitch follow it.
+void SXSourceWave::pitchDidChange(double startTime, double endTime) {
+    _derivedFrameTable = nullptr;
+    if (SXModelServices::get()->isNoteEditorInFront()) {
+        for (int32_t i = _notes->getCount(); i-- > 0;)
+            _notes->getObjectAtIndex<SXMelodyNote>(i)->updateAnalysis();
+        rewriteSXDFile();
+    }
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
+        segment->reanalyseNotesInSourceRange(startTime, endTime);
+}
+
+void SXSourceWave::savePitchValues() {
+    _savedPeriodTable = copy(_periodTable);
+    _savedPitchTable = copy(_pitchTable);
+    _savedPitchWeightTable = copy(_pitchWeightTable);
+}
+
+void SXSourceWave::restorePitchValues() {
+    if (!_savedPeriodTable)
+        return;
+    _periodTable = copy(_savedPeriodTable);
+    _pitchTable = copy(_savedPitchTable);
+    _pitchWeightTable = copy(_savedPitchWeightTable);
+}
+
+void SXSourceWave::releaseSavedPitchValues() {
+    _savedPeriodTable = _savedPitchTable = _savedPitchWeightTable = nullptr;
+}
+
+// -- Pitches found again
+
+int32_t SXSourceWave::redetectNotePitches(ZKList* notes, bool comb, bool halvesPitch, bool keepsPitch) {
+    if (!notes || notes->getCount() == 0 || !_periodTable)
+        return 0;
+    const double startTime = notes->getFirstObject<SXMelodyNote>()->getStartInSourceWave();
+    const double endTime = notes->getLastObject<SXMelodyNote>()->getEndInSourceWave();
+    const int32_t firstFrame = std::clamp(ZKTruncate(startTime * _frameRate), 0, _frameCount);
+    const int32_t lastFrame = ZKTruncate(endTime * _frameRate);
+    const int32_t endFrame = lastFrame > _frameCount ? _frameCount + 1 : std::max(lastFrame, firstFrame);
+    registerPitchDetectionValuesUndo(firstFrame, endFrame - firstFrame);
+
+    _periodTable = copy(_periodTable);
+    _pitchTable = copy(_pitchTable);
+    _pitchWeightTable = copy(_pitchWeightTable);
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        const float pitch =
+            SXParameters::getFrequencyOfCents(note->getOrigPitchCenter() + note->getPitchDetectCorrection());
+        if (keepsPitch)
+            fillNoteWithPitch(note, pitch);
+        else
+            trackPitchOfNote(note, pitch, {.halvesPitch = halvesPitch, .locksIn = true, .comb = comb});
+    }
+    if (!keepsPitch)
+        smoothTrackedPitch(firstFrame, endFrame, startTime, endTime);
+    pitchDidChange(startTime, endTime);
+    return 3;
+}
+
+void SXSourceWave::fillNoteWithPitch(SXMelodyNote* note, float pitch) {
+    constexpr float pitchWeight = 0.5f;
+    const auto period = static_cast<float>(_sampleRate / pitch);
+    const int32_t end = getFrameForTime(note->getEndInSourceWave());
+    for (int32_t frame = getFrameForTime(note->getStartInSourceWave()); frame < end; ++frame) {
+        const auto index = static_cast<size_t>(frame);
+        (*_periodTable)[index] = period;
+        (*_pitchTable)[index] = SXParameters::getCentsForFrequency(_sampleRate / period);
+        (*_pitchWeightTable)[index] = pitchWeight;
+    }
+}
+
+void SXSourceWave::trackPitchOfNote(SXMelodyNote* note, float pitch, const SXPeriodTrackingOptions& options) {
+    // Only the sound around the note is read, from a second on: there frames and samples meet.
+    const double start = note->getStartInSourceWave();
+    const double end = note->getEndInSourceWave();
+    const double offset = _frameRate == std::floor(_frameRate) ? std::floor(start) : 0;
+    const auto firstFrame = ZKTruncate<size_t>(offset * _frameRate);
+    const std::vector<float> samples =
+        readSamples(0, ZKTruncate(offset * _sampleRate), ZKTruncate((end - offset) * _sampleRate) + 1);
+    const SXPitchCurves curves = {std::span(*_periodTable).subspan(firstFrame),
+                                  std::span(*_pitchWeightTable).subspan(firstFrame)};
+    trackPeriod({samples, _sampleRate}, curves,
+                {start - offset, end - offset, note->getEnergyCentreTime() - offset, pitch}, options, pitch,
+                _frameRate);
+}
+
+void SXSourceWave::smoothTrackedPitch(int32_t firstFrame, int32_t endFrame, double startTime, double endTime) {
+    const auto first = static_cast<size_t>(firstFrame);
+    const auto count = static_cast<size_t>(endFrame - firstFrame);
+    const auto updatePitches = [&] {
+        computePitches(std::span(*_periodTable).subspan(first, count), std::span(*_pitchTable).subspan(first, count),
+                       _sampleRate);
+    };
+    updatePitches();
+    decideVoicing(*_pitchWeightTable, *_pitchTable, getSilenceCurve(), firstFrame, endFrame, _frameRate);
+    SXSeparations onsets;
+    for (SXRawNoteSeparation* onset : ZKEach<SXRawNoteSeparation>(_onsets))
+        onsets.emplace_back(onset);
+    const SXSeparations strong =
+        selectStrongSeparations(onsets, std::max(_separationStrength * 0.3f, 1.0f), startTime, endTime, _duration);
+    smoothPeriodsBetweenSeparations(*_periodTable, firstFrame, endFrame, strong, _frameRate);
+    updatePitches();
+}

@@ -1,0 +1,105 @@
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+constexpr int32_t ringCapacity = 32768;
+
+ZKAudioSampleRing* getRing(std::unique_ptr<ZKAudioSampleRing>& ring) {
+    if (!ring)
+        ring = std::make_unique<ZKAudioSampleRing>(ringCapacity);
+    return ring.get();
+}
+
+/// The way from a sample to a zero crossing, or to the quietest sample where there is none.
+struct Crossing {
+    int32_t index;
+    float level;
+    bool isFound = false;
+};
+
+/// Goes from sample to sample up to, but not including, the end.
+Crossing findCrossing(const std::vector<float>& samples, int32_t start, int32_t end, int32_t direction) {
+    const auto getSample = [&samples](int32_t index) { return samples[static_cast<size_t>(index)]; };
+    Crossing quietest = {start, std::abs(getSample(start))};
+    for (int32_t index = start + direction; index != end; index += direction) {
+        const float level = std::abs(getSample(index));
+        const float previousLevel = std::abs(getSample(index - direction));
+        if (getSample(index) * getSample(index - direction) <= 0)
+            return level < previousLevel ? Crossing{index, level, true}
+                                         : Crossing{index - direction, previousLevel, true};
+        if (level < quietest.level)
+            quietest = {index, level};
+    }
+    return quietest;
+}
+
+} // namespace
+
+bool SXSourceWave::isStereo() { return _soundFile && _soundFile->getChannelCount() == 2; }
+
+ZKAudioSampleRing* SXSourceWave::getSampleRing() { return getRing(_channel0Ring); }
+ZKAudioSampleRing* SXSourceWave::getSecondSampleRing() { return getRing(_channel1Ring); }
+
+/// What lies outside the sound, and what cannot be read, is silence.
+std::vector<float> SXSourceWave::readSamples(int32_t channel, int64_t start, int32_t count) const {
+    std::vector<float> samples(static_cast<size_t>(std::max(count, 0)));
+    if (_soundFile && !samples.empty())
+        _soundFile->getSamplesOfChannelForRange(samples.data(), channel, start, count);
+    return samples;
+}
+
+/// The whole sound; stereo becomes the mean of both channels.
+std::vector<float> SXSourceWave::readMonoSamples() {
+    std::vector<float> samples = readSamples(0, 0, _sampleCount);
+    if (!isStereo())
+        return samples;
+    for (int64_t start = 0; start < _sampleCount; start += ringCapacity) {
+        const auto count = static_cast<int32_t>(std::min<int64_t>(ringCapacity, _sampleCount - start));
+        float* left = &samples[static_cast<size_t>(start)];
+        for (const float right : readSamples(1, start, count)) {
+            *left = (*left + right) / 2;
+            ++left;
+        }
+    }
+    return samples;
+}
+
+void SXSourceWave::getSampleValuesAtTime(double time, float* left, float* right) {
+    *left = *right = 0;
+    const double position = time * _sampleRate;
+    if (!(position >= 0) || time > _duration)
+        return;
+    *left = readSamples(0, ZKTruncate(position), 1)[0];
+    if (isStereo())
+        *right = readSamples(1, ZKTruncate(position), 1)[0];
+}
+
+double SXSourceWave::snapTimeToZeroCrossing(double time) {
+    constexpr double shortestTime = 0.0001;
+    if (time < shortestTime)
+        return 0;
+    if (!_periodTable || _sampleCount < 1)
+        return time;
+
+    const float period = (*_periodTable)[static_cast<size_t>(getFrameForTime(time))];
+    const int32_t reach = std::clamp(ZKTruncate(0.7 * period), 1, ringCapacity / 2);
+    const int32_t sample = std::min(ZKTruncate(time * _sampleRate + 0.5), _sampleCount - 1);
+    const int32_t first = std::max(sample - reach, 0);
+    const int32_t end = std::min(sample + reach, _sampleCount);
+    const std::vector<float> samples = readSamples(0, first, end - first);
+    const Crossing after = findCrossing(samples, sample - first, std::max(end, sample + 1) - first, 1);
+    const Crossing before = findCrossing(samples, sample - first, -1, -1);
+
+    bool isBefore = before.isFound;
+    if (before.isFound == after.isFound)
+        isBefore = before.isFound ? sample - first - before.index <= after.index - (sample - first)
+                                  : before.level <= after.level;
+    return (first + (isBefore ? before : after).index) / _sampleRate;
+}
