@@ -144,9 +144,7 @@ void SXDetection::rateSeparations(SXBandOnsets& lowBand, SXBandOnsets& highBand)
     _bandBalance = std::move(balance.curve);
     _highBandWeight = balance.usualRatio;
 
-    // Both bands at their lowest are silence, however quiet the rest of the sound is.
-    const float silence = std::max(reference * 0.02f, 2.1f * smallestLevel);
-    _regions.silent = findSilentRegions(_result.levels, _frameFlags, silence, frameRate);
+    _regions.silent = findSilentRegions(_result.levels, _frameFlags, reference * 0.02f, frameRate);
 
     std::erase_if(_result.separations, [this](const auto& separation) {
         const auto frame = static_cast<size_t>(separation->getTime() * frameRate);

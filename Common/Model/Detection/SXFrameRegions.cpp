@@ -17,6 +17,9 @@ std::vector<float> smooth(std::span<const float> curve, float width, SXEdgeMode 
 
 SXDetectionRegions findSilentRegions(std::span<const float> levels, std::vector<int32_t>& frameFlags, float threshold,
                                      double frameRate) {
+    // Levels of two bands are never lower than that together, and nobody hears what is.
+    constexpr float inaudibleLevel = 0.00021f;
+    threshold = std::max(threshold, inaudibleLevel);
     const std::vector<float> smoothed = smooth(levels, 5, SXEdgeMode::Constant);
     const auto shortest = static_cast<size_t>(0.025 * frameRate);
     frameFlags.assign(levels.size(), 1);

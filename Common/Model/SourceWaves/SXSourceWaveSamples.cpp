@@ -42,8 +42,6 @@ Crossing findCrossing(const std::vector<float>& samples, int32_t start, int32_t 
 
 } // namespace
 
-bool SXSourceWave::isStereo() { return _soundFile && _soundFile->getChannelCount() == 2; }
-
 ZKAudioSampleRing* SXSourceWave::getSampleRing() { return getRing(_channel0Ring); }
 ZKAudioSampleRing* SXSourceWave::getSecondSampleRing() { return getRing(_channel1Ring); }
 
