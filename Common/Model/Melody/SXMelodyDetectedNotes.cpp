@@ -190,8 +190,7 @@ void SXMelody::offerToneScale(ZTToneScale* detectedToneScale) {
     if (!detectedToneScale || detectedToneScale->getDefinitionState() == ZTToneScaleIsUndefined ||
         toneScale->getDefinitionState() != ZTToneScaleIsUndefined)
         return;
-    const bool postedNotifications = ZTToneScale::setPostsNotifications(false);
-    const ZKScopeExit restoreNotifications([=] { ZTToneScale::setPostsNotifications(postedNotifications); });
+    const ZTToneScale::Silence silence;
     toneScale->takeValuesFromToneScale(detectedToneScale);
     toneScale->_setDefinitionState(detectedToneScale->getDefinitionState());
 }

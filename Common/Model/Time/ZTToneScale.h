@@ -30,11 +30,21 @@ public:
     ZTToneScale* copy();
 
     static ZKModelObjectChangeKind* toneScaleDidChangeKind();
-    /// Answers what was set before. Change kinds are told in any case.
-    static bool setPostsNotifications(bool postsNotifications);
+    /// While one of these lives, tone scales post no notifications. They still tell their changes.
+    class Silence {
+    public:
+        Silence();
+        ~Silence();
+        Silence(const Silence&) = delete;
+        Silence& operator=(const Silence&) = delete;
+
+    private:
+        const bool _wasSilent;
+    };
 
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
     void awakeFromCoder(ZKCoder* coder) override;
     bool hasSuperobject() override { return _superobject != nullptr; }
     ZKModelObject* getSuperobject() override { return _superobject; }
@@ -82,6 +92,8 @@ public:
     void moveKeyBaseNoteWithinKey(int32_t keyBaseNote);
     void toggleMajorMinor();
     bool isMinorPattern() const;
+    /// What counts as minor where accidentals are written.
+    bool isMinorPatternWithFifth() const;
     /// Shifts all notes by less than an octave, so that this one sounds at that frequency.
     void setTuningForReferenceFrequency(int32_t note, float hertz);
 
@@ -143,6 +155,40 @@ public:
     static ZTToneScale* readScalaFile(ZKFilePath* path);
 
 private:
+    /// The notes that a pitch may belong to, in the order of their cents, up to the next octave.
+    struct Candidate {
+        float cents;
+        int32_t step;
+        float border; ///< the highest pitch that belongs to it
+    };
+    using Candidates = std::vector<Candidate>;
+    /// A pitch as an octave and the cents above its first note.
+    struct OctaveAndCents {
+        int32_t octave;
+        float cents;
+    };
+
+    void checkStep(int32_t index) const;
+    template <auto Setter, class Member, class Value>
+    void change(Member& member, const Value& value, const char* notification);
+    template <auto Setter, class Member, class Value>
+    void changeStep(std::vector<Member>& members, Value value, int32_t index, const char* notification);
+    void postNotification(const char* name);
+
+    int32_t getPitchClass(int32_t note) const;
+    void setMode(const std::vector<uint8_t>& usedNotes, int32_t keyBaseNote);
+    static std::vector<uint8_t> rotate(std::vector<uint8_t> usedNotes, int32_t step);
+    static void countFromFirstNote(std::vector<float>& cents);
+    bool hasScaleSteps(int32_t used, int32_t unused) const;
+    bool isMajorPattern() const;
+
+    const Candidates& getKeyNotes() const;
+    const Candidates& getUsedKeyNotes() const;
+    Candidates makeCandidates(const std::vector<uint8_t>& usedNotes) const;
+    static void setBorders(Candidates& candidates);
+    OctaveAndCents splitCents(float cents) const;
+    int32_t findNearestNote(const Candidates& candidates, float cents) const;
+
     std::vector<float> _scaleNoteCent;
     std::vector<float> _keyNoteCent;
     std::vector<uint8_t> _scaleUsedNotes;
@@ -156,4 +202,8 @@ private:
     bool _shouldChangeKeyNotes = true;
     int32_t _definitionState = ZTToneScaleIsUndefined;
     ZKModelObject* _superobject = nullptr;
+
+    std::vector<ZKRef<ZKData>> _archivedArrays; ///< until the whole archive is there
+    mutable Candidates _keyNotes;               ///< empty until somebody asks
+    mutable Candidates _usedKeyNotes;
 };
