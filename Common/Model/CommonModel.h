@@ -25,3 +25,10 @@
 #include "Common/Model/SourceWaves/SXRawNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXMusicalTime.h"
+#include "Common/Model/Time/SXTimeMarker.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/SXTimeTrackClient.h"
+#include "Common/Model/Time/ZTToneScale.h"

@@ -3,6 +3,8 @@
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
+#include <vector>
+
 class SXTimeTrack;
 
 /// A bar position of a time track: from its start on, bars of one signature follow each other at one tempo, until the
@@ -13,10 +15,13 @@ class SXTimeTrack;
 class SXBarTimeDefinition : public ZKModelObject {
     ZK_OBJECT(SXBarTimeDefinition, ZKModelObject)
 public:
+    SXBarTimeDefinition();
+
     static ZKModelObjectChangeKind* barTimeDefinitionDidChangeKind();
 
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
     bool hasSuperobject() override { return true; }
     ZKModelObject* getSuperobject() override;
 
@@ -50,10 +55,11 @@ public:
     double getPrevExternalTime() const { return _prevExternalTime; }
     void _setPrevExternalTimeAnchor(double time);
     double getPrevExternalTimeAnchor() const { return _prevExternalTimeAnchor; }
-    /// Doubles, the first of them 0 and each greater than the one before. Whoever wants others sets a new storage.
+    /// Doubles, the first of them 0 and each greater than the one before; or null.
     void _setIndividualBeats(ZKStorage* individualBeats);
-    ZKStorage* getIndividualBeats() const { return _individualBeats; }
-    bool hasIndividualBeats() const { return _individualBeatCount > 1; }
+    const std::vector<double>& getIndividualBeats() const { return _sixteenths; }
+    bool hasIndividualBeats() const { return _sixteenths.size() > 1; }
+    static ZKRef<ZKStorage> newIndividualBeats(const std::vector<double>& beats);
 
     // -- Neighbours in the time track
 
@@ -85,7 +91,7 @@ public:
     int32_t getSixteenthsPerBeat() const { return 16 / _signatureDenom; }
     /// What belongs together in a bar: three beats in 6/8, one in 4/4.
     int32_t getBeatGroupingQuanta() const;
-    /// How many bars there are until the next bar position; 0 for the last one.
+    /// How many bars there are until the next bar position, at least 1; 0 for the last one.
     int32_t getBarCount() const;
     double getLongestBeatDuration() const;
 
@@ -98,7 +104,7 @@ public:
 
     int32_t getStartQuanta() const;
     int32_t getStartBar() const;
-    double getStartQuarterNotes() const { return SXGetQuarterNotesOfQuanta(getStartQuanta()); }
+    double getStartQuarterNotes() const;
     /// -1 for the last one.
     double getNextStartQuarterNotes() const;
     double getNextExternalTime() const;
@@ -120,6 +126,8 @@ public:
     BarAndBeat getBarAndBeatForTime(double time) const;
     /// The beat that holds the time, with its index in the bar.
     SXBeat getBeatStartForTime(double time) const;
+    /// The index is that in the bar.
+    SXBeat getBeatAfter(const SXBeat& beat) const;
     /// The index counts from this start.
     SXBeat getNearestBeatTime(double time) const;
     /// The bar that holds the time; its number counts from this start.
@@ -161,21 +169,31 @@ private:
         int32_t quantaPerSubBeat;
         int32_t quantaPerTick;
     };
-    /// What follows from the bar positions before this one. The time track keeps it.
+    /// What follows from the bar positions before this one. The time track keeps it up to date.
     struct Place {
         int32_t index = 0;
         int32_t startQuanta = 0;
         int32_t startBar = 0;
+        double startQuarterNotes = 0;
     };
 
     template <auto Setter, class Member, class Value>
-    void change(Member& member, Value value);
+    void change(Member& member, const Value& value);
     const Lengths& getLengths() const { return _lengths; }
     void updateLengths();
     const Place& getPlace() const;
-    const double* findSixteenth(double time) const;
     void setStartAndAnchor(double start, double anchor);
-    void checkDecodedValues(ZKCoder* coder);
+
+    bool readIndividualBeats();
+    bool isWithinIndividualBeats(double seconds) const;
+    size_t findSixteenth(double seconds) const;
+    bool hasIndividualBeatAt(double seconds) const;
+    int32_t findIndividualBeat(double seconds) const;
+    double getStretchAtTime(double time) const;
+    int32_t countBarsUntil(double time) const;
+    /// Since the start; musical positions in what follows do not count from the start of the map.
+    double getSecondsForQuarterNotes(double quarterNotes) const;
+    double getQuarterNotesForSeconds(double seconds) const;
 
     SXTimeTrack* _timeTrack = nullptr;
     int32_t _signatureNum = 4;
@@ -189,8 +207,7 @@ private:
     double _prevExternalTime = 0;
     double _prevExternalTimeAnchor = 0;
 
-    const double* _sixteenths = nullptr; ///< the individual beats
-    int32_t _individualBeatCount = 0;
+    std::vector<double> _sixteenths; ///< the individual beats
     Lengths _lengths;
     Place _place;
 };

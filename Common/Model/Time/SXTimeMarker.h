@@ -18,6 +18,8 @@ public:
 
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    bool hasSuperobject() override { return true; }
+    ZKModelObject* getSuperobject() override;
 
     /// Not retained. The time track sets it.
     void setTimeTrack(SXTimeTrack* timeTrack) { _timeTrack = timeTrack; }
@@ -49,7 +51,7 @@ public:
 
 private:
     template <auto Setter, class Member, class Value>
-    void change(Member& member, Value value);
+    void change(Member& member, const Value& value);
     double getTimeForQuanta(int32_t quanta) const;
 
     SXTimeTrack* _timeTrack = nullptr;

@@ -2,7 +2,9 @@
 
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SubBeatEntry.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 
 #include <vector>
 
@@ -223,17 +225,104 @@ public:
 private:
     friend class SXBarTimeDefinition;
 
+    // -- The places of bar positions follow from those before them. They are found when somebody asks.
+
+    void updatePlaces() const {
+        if (!_knowsPlaces)
+            computePlaces();
+    }
+    int32_t getValidPlaceCount() const { return static_cast<int32_t>(_stretches.size()); }
+    void computePlaces() const;
+    void invalidatePlacesFrom(int32_t index);
+    void barPositionDidChange(const SXBarTimeDefinition* barPosition);
+    /// -1 for a bar position of another time track.
+    int32_t getIndexOfBarPosition(const SXBarTimeDefinition* barPosition) const;
+    SXBarTimeDefinition* getNeighbour(const SXBarTimeDefinition* barPosition, int32_t offset) const;
+
+    /// What most conversions need of a bar position. They lie side by side and are small, so that searches are fast.
+    struct Stretch {
+        double startTime;
+        double startQuarterNotes;
+        double secondsPerQuarterNote; ///< 0 where the bar position has individual beats, and must be asked itself
+    };
+    /// The last one that starts no later, or the first one.
+    template <double Stretch::*start>
+    const Stretch& findStretch(double value) const;
+    SXBarTimeDefinition* getBarPositionOfStretch(const Stretch& stretch) const;
+
+    bool adoptDecodedBarPositions();
+
+    // -- Parts of edits
+
+    /// That one and all that follow; none for a bar position of another time track.
+    ZKList* getBarPositionsFrom(SXBarTimeDefinition* barPosition) const;
+    void removeBarPositionsAfter(SXBarTimeDefinition* barPosition);
+
+    ZKList* dragStart(SXBarTimeDefinition* barPosition, double seconds);
+    ZKList* dragStartKeepingBarCounts(SXBarTimeDefinition* barPosition, double seconds);
+    ZKList* dragMapFrom(SXBarTimeDefinition* barPosition, double seconds);
+    void putStartBack(SXBarTimeDefinition* barPosition, double start, int32_t barCount, int32_t previousBarCount);
+    ZKList* stretchTempo(SXBarTimeDefinition* barPosition, double start, bool shiftFollowing, double grabTime,
+                         double dropTime);
+    ZKList* joinWithPreviousBarPosition(SXBarTimeDefinition* barPosition, bool shiftFollowing);
+
+    SXBarTimeDefinition* moveNextStart(SXBarTimeDefinition* barPosition, double start);
+    SXBarTimeDefinition* makeBarPositionAtBarNearTime(double time);
+    void scaleTempoOfBarPositions(double factor, int32_t first, int32_t end);
+    void removeBarPositionsThatChangeNothing();
+    void setOnlyTempo(double tempo, double startTime);
+    template <class Choose>
+    ZKList* rebuildFromBarPosition(SXBarTimeDefinition* barPosition, Choose&& choose);
+
+    // -- Recorded timing
+
+    struct RecordedBeats {
+        SubBeatEntries beats;
+        bool hasSignature = false;
+    };
+    /// A recording in its place in the map, and the map without it.
+    struct MergedTiming {
+        size_t firstIndex = 0; ///< of the recording's first sixteenth note
+        bool isSpliced = false;
+        SubBeatEntries entries;
+        SubBeatEntries oldEntries;
+    };
+    static RecordedBeats collectBeats(ZKList* events, bool hasSystemTimes);
+    SubBeatEntries getSubBeatEntriesFromClockTicks(ZKList* events) const;
+    SubBeatEntries getSubBeatEntriesFromMidiFileEvents(ZKList* events) const;
+    SubBeatEntries getSubBeatEntriesFromBeatStamps(ZKList* events) const;
+    SubBeatEntries getSubBeatEntriesFromBeatSequence(ZKList* events, bool derivesSongTimes) const;
+    MergedTiming mergeWithMap(const SubBeatEntries& recorded) const;
+    static void takeRecordedSignatures(const SubBeatEntries& recorded, MergedTiming& merged);
+    SubBeatEntry makeEntryWithSignature(double time, double beat, double tempo) const;
+    bool continueBeatSequence(SubBeatEntries& entries, const SubBeatEntry& last, double lastInterval,
+                              bool isTapped) const;
+
+    void timeMarkersDidChange();
+    std::vector<double> makeClickTable();
+    /// Edits that consist of others have the click table made once, at their end.
+    auto suspendClickTable() {
+        return ZKScopeExit([this, wasSuspended = std::exchange(_clickTableUpdateSuspended, true)] {
+            _clickTableUpdateSuspended = wasSuspended;
+        });
+    }
+    void publishClickTable();
+
     ZKModelObject* _arrangement = nullptr;
-    ZKRef<ZKList> _barPositions;
+    ZKListOf<SXBarTimeDefinition> _barPositions;
     int32_t _detectionState = SXTimeIsUndefined;
     ZKRef<ZKAudioMixerTrack> _mixerTrack;
-    ZKRef<ZKList> _timeMarkers;
-    ZKRef<ZKList> _clients;
+    ZKListOf<SXTimeMarker> _timeMarkers;
+    ZKListOf<SXTimeTrackClient> _clients;
     ZKRef<ZKData> _clickTable;
     ZKRef<SXPlaySegStruct> _clickPlaySegment;
     ZKRef<SXSonopticProcessor> _clickProcessor;
     bool _clickTableUpdateSuspended = false;
     ZKRef<SXTimeTrack> _savedCopy;
 
-    uint32_t _mapVersion = 0;
+    uint32_t _mapVersion = 1;
+    mutable std::vector<Stretch> _stretches; ///< of the bar positions that know their places
+    mutable bool _knowsPlaces = false;       ///< of all bar positions
+    mutable std::vector<BeatUnitChange> _beatUnitChanges;
+    mutable uint32_t _beatUnitChangesVersion = 0;
 };

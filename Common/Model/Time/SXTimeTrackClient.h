@@ -43,6 +43,11 @@ public:
 private:
     friend class SXTimeTrack;
 
+    SXBarTimeDefinition* getValidBarDefinition();
+    void setBarDefinition(SXBarTimeDefinition* barDefinition);
+    bool enterNextBarPosition(double time);
+    SXClick getClickAtIndex(int32_t index);
+
     SXTimeTrack* _timeTrack = nullptr;
     ZKRef<SXBarTimeDefinition> _barDefinition;
     uint32_t _mapVersion = 0; ///< when the bar position was found

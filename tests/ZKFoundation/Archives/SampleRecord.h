@@ -54,8 +54,8 @@ struct SampleRecordScope {
     ~SampleRecordScope() { SampleRecord::read = SampleRecord::finish = SampleRecord::awake = nullptr; }
 };
 
-/// The items of a binary graph as a text: "i7" an integer, "cY" a character, "f0.5" a float, "*abc" a text, "b0A0B"
-/// bytes.
+/// The items of a binary graph as a text: "i7" an integer, "cY" a character, "f0.5" a float, "d0.5" a double, "*abc"
+/// a text, "b0A0B" bytes.
 inline std::string items(const std::string& text) {
     ZKPoolScope pool;
     ZKRef<ZKTypedStream> stream = ZKNew<ZKTypedStream>();
@@ -67,6 +67,7 @@ inline std::string items(const std::string& text) {
         case 'i': stream->writeInt(std::stoi(value)); break;
         case 'c': stream->writeChar(value.front()); break;
         case 'f': stream->writeFloat(std::stof(value)); break;
+        case 'd': stream->writeDouble(std::stod(value)); break;
         case '*': stream->writeString(ZKString::createWithCString(value.c_str())); break;
         case 'b': {
             std::string bytes;

@@ -1,0 +1,119 @@
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Beats that somebody tapped, while the song played or by themselves.
+
+namespace {
+
+/// The map goes on for so long after the last beat that was tapped by itself.
+constexpr double timeAfterTaps = 2;
+
+/// Some days of music, in sixteenth notes.
+constexpr int32_t longestSequence = 1 << 21;
+
+int32_t countSixteenths(const SubBeatEntry& from, const SubBeatEntry& to) {
+    return ZKTruncate(4 * (to.beat - from.beat) + 0.5);
+}
+
+SubBeatEntries readBeatsOfSong(ZKList* events) {
+    SubBeatEntries beats;
+    for (const ZKAudioTimeStamp* stamp : ZKEach<ZKAudioTimeStamp>(events))
+        if (stamp->isBeatValid() && stamp->isSongTimeValid())
+            beats.push_back({.time = stamp->getSongTime(), .beat = stamp->getBeat()});
+    return beats;
+}
+
+// They go on from the first one's song time at the pace of the system's clock.
+SubBeatEntries readTappedBeats(ZKList* events) {
+    SubBeatEntries beats;
+    double shift = 0;
+    for (const ZKAudioTimeStamp* stamp : ZKEach<ZKAudioTimeStamp>(events)) {
+        if (!stamp->isBeatValid() || !stamp->isSystemTimeValid())
+            continue;
+        if (beats.empty() && stamp->isSongTimeValid())
+            shift = stamp->getSongTime() - stamp->getSystemTime();
+        beats.push_back({.time = stamp->getSystemTime() + shift, .beat = stamp->getBeat()});
+    }
+    return beats;
+}
+
+SubBeatEntries failForSequence() {
+    ZKLog("*** invalid beat sequence! ***");
+    return {};
+}
+
+} // namespace
+
+SubBeatEntry SXTimeTrack::makeEntryWithSignature(double time, double beat, double tempo) const {
+    const SXBarTimeDefinition* barPosition = getBarPositionForTime(time);
+    return {.time = time,
+            .beat = beat,
+            .tempo = tempo,
+            .signatureNum = barPosition->getSignatureNum(),
+            .signatureDenom = barPosition->getSignatureDenom()};
+}
+
+SubBeatEntries SXTimeTrack::getSubBeatEntriesFromBeatSequence(ZKList* events, bool derivesSongTimes) const {
+    SubBeatEntries beats = derivesSongTimes ? readTappedBeats(events) : readBeatsOfSong(events);
+    if (beats.size() < 2)
+        return {};
+    const double step = countSixteenths(beats[0], beats[1]) * 0.25;
+    if (step <= 0)
+        return failForSequence();
+    if (!derivesSongTimes) {
+        const int32_t start = getQuantaForTime(beats[0].time, ZKTruncate(step * SXQuantaPerQuarterNote));
+        for (SubBeatEntry& beat : beats)
+            beat.beat += SXGetQuarterNotesOfQuanta(start);
+    }
+    SubBeatEntries leadIn;
+    for (double beat = 0; beat < beats[0].beat && leadIn.size() < longestSequence; beat += step)
+        leadIn.push_back({.time = getTimeForQuarterNotes(beat), .beat = beat});
+    beats.insert(beats.begin(), leadIn.begin(), leadIn.end());
+
+    SubBeatEntries entries;
+    for (size_t i = 0; i + 1 < beats.size(); ++i) {
+        const int32_t count = countSixteenths(beats[i], beats[i + 1]);
+        const double interval = (beats[i + 1].time - beats[i].time) / count;
+        if (static_cast<int32_t>(entries.size()) > longestSequence - std::max(count, 0))
+            return failForSequence();
+        for (int32_t k = 0; k < count; ++k)
+            entries.push_back(makeEntryWithSignature(beats[i].time + k * interval, beats[i].beat + 0.25 * k,
+                                                     interval > 0 ? 15 / interval : 120));
+    }
+    const double lastInterval = beats.back().time - beats[beats.size() - 2].time;
+    return continueBeatSequence(entries, beats.back(), lastInterval, derivesSongTimes) ? entries : failForSequence();
+}
+
+// After the last beat the old map goes on. False when a song's beats do not lead to where it does.
+bool SXTimeTrack::continueBeatSequence(SubBeatEntries& entries, const SubBeatEntry& last, double lastInterval,
+                                       bool isTapped) const {
+    const double mapTime = getTimeForQuarterNotes(last.beat);
+    const double lastStart = getLastBarPosition()->getExternalTime();
+    double endTime = last.time;
+    if (isTapped) {
+        endTime = std::max(last.time, lastStart) + timeAfterTaps;
+    } else if (!getBarPositionForTime(last.time)->isLastBarPosition()) {
+        if (std::abs(mapTime - last.time) > lastInterval / 2)
+            return false;
+        endTime = lastStart + 0.01;
+    }
+    const double shift = isTapped ? last.time - mapTime : 0;
+    double tempo = entries.empty() ? 120 : entries.back().tempo;
+    double beat = last.beat;
+    for (double time = last.time; time < endTime;) {
+        beat += 0.25;
+        const double nextTime = getTimeForQuarterNotes(beat) + shift;
+        if (nextTime > time)
+            tempo = 15 / (nextTime - time);
+        entries.push_back(makeEntryWithSignature(time, beat - 0.25, tempo));
+        time = nextTime;
+    }
+    return true;
+}
