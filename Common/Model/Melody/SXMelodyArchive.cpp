@@ -37,13 +37,11 @@ private:
     ZKCoder* _coder;
 };
 
-/// The list without what does not belong into it; an empty one in place of none.
-template <class Object>
-ZKRef<ZKList> decodeListOf(ZKCoder* coder) {
-    ZKRef<ZKList> list = ZKNew<ZKList>();
-    for (Object* object : ZKEach<Object>(coder->decodeObjectOfKind<ZKList>()))
-        list->addObject(object);
-    return list;
+/// An empty list in place of none. The coder may fill it later: what does not belong into it can only be taken out when
+/// all is read.
+ZKRef<ZKList> decodeList(ZKCoder* coder) {
+    ZKList* list = coder->decodeObjectOfKind<ZKList>();
+    return list ? ZKRef<ZKList>(list) : ZKNew<ZKList>();
 }
 
 /// How the melody was to be played, in the numbers of old versions.
@@ -94,14 +92,14 @@ void SXMelody::initWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("SXMelody"_zk);
     OldValues old(coder);
     if (version >= 9)
-        _allWaveSegments = decodeListOf<SXWaveSegment>(coder);
+        _allWaveSegments = decodeList(coder);
     _track = dynamic_cast<SXMelodyTrack*>(coder->decodeObject());
     if (version < 12)
         old.skipObject();
     _melodyName = coder->decodeObjectOfKind<ZKString>();
     if (version < 6)
         old.skipObject();
-    _melodyNotes = decodeListOf<SXMelodyNote>(coder);
+    _melodyNotes = decodeList(coder);
     if (version >= 5 && version <= 11)
         old.skipObject();
     decodePlaySettings(coder, version);
@@ -183,6 +181,10 @@ void SXMelody::finishDecodingWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("SXMelody"_zk);
     checkDecodedNotes();
     checkDecodedSettings();
+    ZKRef<ZKList> waveSegments = ZKNew<ZKList>();
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments))
+        waveSegments->addObject(waveSegment);
+    _allWaveSegments = waveSegments;
     if (version < 9)
         _allWaveSegments = ZKList::createWithList(getWaveSegmentsOfNotes(_melodyNotes));
     if (_track)

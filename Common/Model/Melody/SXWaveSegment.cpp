@@ -9,6 +9,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -40,12 +41,18 @@ void SXWaveSegment::releaseObjects() {
     Inherited::releaseObjects();
 }
 
-// The source wave holds its segments. When nobody else does, it may let this one go.
+// The source wave holds its segments. When nobody else does, it may let this one go. The notification holds the segment,
+// too, and lets go of it in turn.
 void SXWaveSegment::release() {
-    const bool isLastButOne = getRetainCount() == 2;
+    static thread_local const SXWaveSegment* announcedSegment = nullptr;
+    const bool isLastButOne = getRetainCount() == 2 && announcedSegment != this;
     Inherited::release();
-    if (isLastButOne && _sourceWave && _sourceWave->getWaveSegments()->containsObjectIdenticalTo(this))
-        ZKNotificationCenter::getDefaultCenter()->postNotification(getDidBecomeUnusedNotificationName(), this);
+    if (!isLastButOne || !_sourceWave || !_sourceWave->getWaveSegments()->containsObjectIdenticalTo(this))
+        return;
+    announcedSegment = this;
+    const ZKScopeExit forget([] { announcedSegment = nullptr; });
+    ZKNotificationCenter::getDefaultCenter()->postNotification(getDidBecomeUnusedNotificationName(), this, nullptr,
+                                                               ZKPostNow);
 }
 
 ZKUndoManager* SXWaveSegment::getUndoManager() {

@@ -10,6 +10,8 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <cmath>
+
 void SXWaveSegment::encodeWithCoder(ZKCoder* coder) {
     ZKAssert(_sourceWave); // without it nobody could read the archive
     _sourceWaveSaveCount = _sourceWave->getSaveCount();
@@ -51,6 +53,10 @@ void skipOldTimeRange(ZKCoder* coder, int32_t version) {
 
 } // namespace
 
+double SXWaveSegment::checkMargin(double margin) {
+    return std::isfinite(margin) && margin >= 0 ? margin : defaultMargin;
+}
+
 void SXWaveSegment::initWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("SXWaveSegment"_zk);
     const SXSourceWaveReference reference = SXSourceWavePool::getSharedPool()->decodeSourceWaveReference(coder);
@@ -66,7 +72,7 @@ void SXWaveSegment::initWithCoder(ZKCoder* coder) {
         skipOldTimeRange(coder, version);
     for (double* margin : {&_startMargin, &_endMargin})
         if (version >= 3)
-            *margin = version >= 6 ? coder->decodeDouble() : coder->decodeFloat();
+            *margin = checkMargin(version >= 6 ? coder->decodeDouble() : coder->decodeFloat());
     if (version < 3)
         skipFloats(coder, 1);
     if (version < 4) {
@@ -97,13 +103,16 @@ void SXWaveSegment::finishDecodingWithCoder(ZKCoder* coder) {
 void SXWaveSegment::awakeFromCoder(ZKCoder* coder) {
     if (!_sourceWave)
         return;
-    if (coder->getVersionForClassname("SXWaveSegment"_zk) < 13)
+    if (coder->getVersionForClassname("SXWaveSegment"_zk) < 13) {
+        _playAlgorithm = _playAlgorithm->copy();
         _playAlgorithm->_formantResolution = 0;
+    }
 
     if (_melody) {
         if (SXPlayAlgorithmParams* params = _melody->getPlayAlgorithmParams())
             _playAlgorithm = params->copyFilledFrom(_playAlgorithm);
-        shiftInPlayTime(0, _melody->getLegacyStartTime());
+        if (std::abs(_melody->getLegacyStartTime()) > 1e-5)
+            shiftInPlayTime(0, _melody->getLegacyStartTime());
     }
     updateTables();
 }
