@@ -1,0 +1,144 @@
+#include "SampleAnalysis.h"
+
+#include "Common/Model/CommonModel.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+ZK_DESCRIBE(SampleAnalysis);
+
+namespace {
+
+ZKData* createTable(const std::vector<float>& values) {
+    ZKData* data = ZKData::createWithBytes(values.data(), static_cast<int32_t>(values.size() * sizeof(float)));
+    data->setUserValue(ZKSwapFloat);
+    return data;
+}
+
+ZKList* createNotes(const std::vector<SampleAnalysis::Note>& notes) {
+    ZKRef<ZKList> list = ZKNew<ZKList>();
+    for (const SampleAnalysis::Note& note : notes) {
+        const ZKRef<SXMelodyNote> melodyNote = ZKNew<SXMelodyNote>();
+        melodyNote->initWithTimesAndPitch(note.start, note.start, note.end, note.pitch);
+        melodyNote->_setNoteType(note.noteType);
+        list->addObject(melodyNote);
+    }
+    return list.autorelease();
+}
+
+} // namespace
+
+ZKClassDescription* SampleAnalysis::getClassDescriptionForArchiving() { return SXSourceWave::classDescription(); }
+
+std::string SampleAnalysis::getBytes() {
+    const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
+    return bytesOf(archiver->getDataForRootObject(this));
+}
+
+void SampleAnalysis::encodeWithCoder(ZKCoder* coder) {
+    const auto encodeDiscarded = [coder](int32_t count) {
+        for (int32_t index = 0; index < count; ++index)
+            coder->encodeObject("of no use any more"_zk);
+    };
+    ZKData* table = createTable(std::vector<float>(periods.size(), 1));
+    ZKList* noteList = createNotes(notes);
+    if (strayNote)
+        noteList->addObject(strayNote);
+
+    coder->setVersionForClassname("SXSourceWave"_zk, version);
+    if (version < 8)
+        coder->encodeObject(nullptr);
+    coder->encodeInt(storedSampleCount);
+    if (version < 5)
+        coder->encodeInt(-1);
+    if (version >= 2) {
+        coder->encodeDouble(44100);
+        coder->encodeDouble(duration);
+        coder->encodeDouble(frameRate);
+    } else {
+        coder->encodeFloat(-1);
+    }
+    coder->encodeInt(storedFrameCount);
+    coder->encodeBool(isDetected);
+    if (version == 10 || version == 11)
+        coder->encodeBool(true);
+    coder->encodeObject(createTable(periods));
+    coder->encodeObject(table);
+    coder->encodeObject(createTable(pitchWeights));
+    if (version < 22)
+        coder->encodeObject(table);
+    if (version < 19) {
+        coder->encodeObject(nullptr);
+        encodeDiscarded(2);
+    }
+    coder->encodeObject(noteList);
+    coder->encodeObject(ZKNew<ZTToneScale>()->setNotesPerOctave(12));
+    if (version >= 4)
+        coder->encodeObject(ZKNew<SXTimeTrack>());
+    if (version > 2 && version < 12)
+        coder->encodeBool(isTonal);
+    if (version > 2 && version < 24)
+        encodeDiscarded(2);
+    if (version >= 9 && version <= 22)
+        encodeDiscarded(1);
+    if (version >= 7 && version <= 13)
+        coder->encodeBool(true);
+    if (version >= 12)
+        coder->encodeObject(ZKNew<SXDetectSoundfileParameters>());
+    if (version >= 13 && version <= 21)
+        encodeDiscarded(1);
+    if (version >= 16)
+        coder->encodeObject(SXPlayAlgorithmParams::create());
+    if (version >= 18) {
+        coder->encodeBool(true); // clipped
+        coder->encodeBool(true);
+    }
+    if (version >= 20)
+        coder->encodeFloat(20);
+    if (version >= 21)
+        coder->encodeFloat(21);
+    if (version >= 25)
+        coder->encodeBool(true);
+    if (version >= 22)
+        coder->encodeObject(ZKNew<ZKList>());
+    if (version >= 24) {
+        coder->encodeObject(ZKNew<ZKList>());
+        coder->encodeBool(true); // percussive
+        coder->encodeFloat(220); // main pitch
+        for (int32_t measure = 0; measure < 8; ++measure)
+            coder->encodeFloat(static_cast<float>(measure));
+        coder->encodeFloat(0.24f);  // separation strength
+        coder->encodeFloat(0.024f); // energy reference
+    }
+    if (version >= 26) {
+        coder->encodeObject(table);
+        coder->encodeBool(true);
+        coder->encodeFloat(0.26f);
+        coder->encodeBool(true); // polyphonic
+    }
+    if (version >= 27)
+        coder->encodeInt(270);
+}
+
+void writeSampleSound(const std::string& path, int32_t fileFormat) {
+    const ZKRef<ZKSoundFile> soundFile = ZKNew<ZKSoundFile>();
+    soundFile->openForWriting(pathOf(path), fileFormat, ZKAudioMono, 44100,
+                              fileFormat == ZKSoundFileWAVE ? ZKAudioInt16LittleEndian : ZKAudioInt16BigEndian);
+    std::vector<float> silence(SampleAnalysis::sampleCount);
+    float* const buffers[] = {silence.data()};
+    soundFile->appendSamples(buffers, SampleAnalysis::sampleCount);
+    soundFile->close();
+}
+
+void writeSampleSoundWithAnalysis(const TestFolder& folder, const std::string& name) {
+    writeSampleSound(folder / name);
+    folder.write(name + ".sxd", ZKNew<SampleAnalysis>()->getBytes());
+}
+
+SXSourceWave* openSampleWave(const std::string& path) {
+    return SXSourceWavePool::getSharedPool()->openSourceWave(nullptr, nullptr, pathOf(path));
+}
