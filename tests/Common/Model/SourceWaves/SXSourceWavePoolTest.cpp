@@ -1,0 +1,147 @@
+#include "Common/Model/CommonModel.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "SampleAnalysis.h"
+#include "SampleServices.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+SXSourceWavePool* pool() { return SXSourceWavePool::getSharedPool(); }
+
+SXSourceWave* open(ZKFilePath* path) { return pool()->openSourceWave(nullptr, nullptr, path); }
+
+class SXSourceWavePoolTest : public testing::Test {
+protected:
+    void SetUp() override { pool()->setInteractive(false); }
+    void TearDown() override {
+        while (pool()->getSourceWaves()->getCount() > 0)
+            pool()->removeSourceWave(pool()->getSourceWaves()->getLastObject<SXSourceWave>());
+    }
+
+    /// An archive with the sound and its analysis in a folder, known to the pool.
+    ZKRef<ZKFileArchive> mountArchive(const std::string& name, const char* identifier) {
+        writeSampleSoundWithAnalysis(folder);
+        ZKRef<ZKFileArchive> archive = ZKNew<ZKFileArchive>();
+        archive->openForWriting(pathOf(folder / name));
+        archive->createFileData("/Sounds/Take.wav"_zk, dataOf(folder.read("Take.wav")));
+        archive->createFileData("/Sounds/Take.wav.sxd"_zk, dataOf(folder.read("Take.wav.sxd")));
+        pool()->resetArchiveEntry(archive, ZKString::createWithUTF8String(identifier));
+        return archive;
+    }
+
+    ZKPoolScope _pool;
+    TestFolder folder;
+};
+
+TEST_F(SXSourceWavePoolTest, SharesOneWaveForEachSound) {
+    writeSampleSoundWithAnalysis(folder);
+    const ZKRef<SXSourceWave> wave = open(pathOf(folder / "Take.wav"));
+    ASSERT_TRUE(wave);
+    std::filesystem::remove(folder / "Take.wav.sxd");
+    EXPECT_EQ(open(pathOf(folder / "Take.wav")), wave);
+
+    pool()->removeSourceWave(wave);
+    EXPECT_EQ(pool()->getSourceWaves()->getCount(), 0);
+    EXPECT_EQ(pool()->getSourceWaveDictionaryForPath(pathOf(folder / "Take.wav"))->getCount(), 0);
+}
+
+TEST_F(SXSourceWavePoolTest, KnowsSoundsInArchivesFromThoseOnTheDisk) {
+    const ZKRef<ZKFileArchive> archive = mountArchive("Bank", "Libraries/Bank");
+    ZKFilePath* path = archive->getFilePathForPosixPath("/Sounds/Take.wav"_zk);
+    SXSourceWave* archived = open(path);
+    SXSourceWave* plain = open(pathOf(folder / "Take.wav"));
+    ASSERT_TRUE(archived && plain);
+    EXPECT_NE(archived, plain);
+    EXPECT_EQ(textOf(archived->getFileArchiveIdentifier()), "Libraries/Bank");
+    EXPECT_EQ(plain->getFileArchiveIdentifier(), nullptr);
+    // Archives are never written.
+    EXPECT_FALSE(pool()->canWriteSXDFile(archived));
+    EXPECT_FALSE(pool()->writeSXDFile(archived));
+    EXPECT_TRUE(pool()->canWriteSXDFile(plain));
+
+    // Mounted once more, it has the same waves.
+    pool()->resetArchiveEntry(archive, "Libraries/Bank"_zk);
+    EXPECT_EQ(open(path), archived);
+
+    // An identifier whose last name is known stands for the same archive.
+    EXPECT_EQ(pool()->findRelocatedArchive("Elsewhere/Bank"_zk), archive);
+    EXPECT_EQ(pool()->findRelocatedArchive("Libraries/Other"_zk), nullptr);
+}
+
+TEST_F(SXSourceWavePoolTest, DetectsAnewWhatCannotBeReadOnlyIfTheUserWantsIt) {
+    writeSampleSound(folder / "Take.wav");
+    folder.write("Take.wav.sxd", "no analysis");
+    SampleServices services;
+    services.answers = {1}; // "Don't Open"
+    EXPECT_EQ(open(pathOf(folder / "Take.wav")), nullptr);
+    EXPECT_TRUE(services.questions.empty());
+    pool()->setInteractive(true);
+    EXPECT_EQ(open(pathOf(folder / "Take.wav")), nullptr);
+    EXPECT_EQ(services.questions,
+              std::vector<std::string>{"The Detection File (.sxd) for Sound File Take.wav is not valid."});
+}
+
+TEST_F(SXSourceWavePoolTest, KeepsWhatIsPlayedOrOnThePasteboard) {
+    writeSampleSoundWithAnalysis(folder);
+    SXSourceWave* wave = open(pathOf(folder / "Take.wav"));
+    ASSERT_TRUE(wave);
+    const ZKRef<SXWaveSegment> segment = ZKNew<SXWaveSegment>();
+    segment->_setSourceWave(wave);
+    pool()->removeSourceWaveIfUnused(wave);
+    EXPECT_EQ(pool()->getSourceWaves()->getCount(), 1);
+
+    pool()->setKeptSourceWaves(ZKList::createWithObjects(segment));
+    segment->_setSourceWave(nullptr);
+    EXPECT_EQ(wave->getWaveSegments()->getCount(), 0);
+    EXPECT_EQ(pool()->getSourceWaves()->getCount(), 1);
+    pool()->setKeptSourceWaves(ZKList::createWithObjects(nullptr));
+    EXPECT_EQ(pool()->getSourceWaves()->getCount(), 0);
+}
+
+TEST_F(SXSourceWavePoolTest, CopiesASoundAndGoesOnWithTheCopy) {
+    const ZKRef<ZKFileArchive> archive = mountArchive("Bank", "Libraries/Bank");
+    SXSourceWave* wave = open(archive->getFilePathForPosixPath("/Sounds/Take.wav"_zk));
+    ASSERT_TRUE(wave);
+    std::filesystem::create_directory(folder / "Copies");
+    folder.write("Copies/Take.wav", "another file");
+    ASSERT_TRUE(wave->copySoundFileToDirectory(pathOf(folder / "Copies"), true));
+
+    const std::string copy = textOf(wave->getSoundFilePath());
+    EXPECT_NE(copy, folder / "Copies/Take.wav");
+    EXPECT_EQ(folder.read("Copies/Take.wav"), "another file");
+    EXPECT_TRUE(std::filesystem::exists(copy + ".sxd"));
+    EXPECT_EQ(wave->getFileArchiveIdentifier(), nullptr);
+    EXPECT_EQ(open(pathOf(copy)), wave);
+    EXPECT_NE(open(archive->getFilePathForPosixPath("/Sounds/Take.wav"_zk)), wave);
+}
+
+TEST_F(SXSourceWavePoolTest, TellsHowFarASoundIsAnalysed) {
+    writeSampleSound(folder / "Take.wav");
+    bool isDetected = true;
+    bool needsChecking = false;
+    EXPECT_EQ(pool()->readSXDInfo(nullptr, pathOf(folder / "Take.wav"), &isDetected, &needsChecking), 0);
+    EXPECT_FALSE(isDetected);
+    EXPECT_TRUE(needsChecking);
+    EXPECT_EQ(pool()->readSXDInfo(nullptr, pathOf(folder / "None.wav"), &isDetected, nullptr), 1);
+    // An early file has no such entry: the analysis itself tells, and is closed again.
+    writeSampleSoundWithAnalysis(folder);
+    EXPECT_EQ(pool()->readSXDInfo(nullptr, pathOf(folder / "Take.wav"), &isDetected, nullptr), 0);
+    EXPECT_TRUE(isDetected);
+    EXPECT_EQ(pool()->getSourceWaves()->getCount(), 0);
+    EXPECT_EQ(textOf(pool()->findSoundFileForSXDFile(pathOf(folder / "Take.wav.sxd"))), folder / "Take.wav");
+}
+
+TEST_F(SXSourceWavePoolTest, PutsSoundsOnAPasteboard) {
+    const ZKRef<ZKFileArchive> archive = mountArchive("Bank", "Libraries/Bank");
+    SXPasteboard* pasteboard = SXModelServices::get()->getPasteboard();
+    for (ZKFilePath* path : {pathOf(folder / "Take.wav"),
+                             static_cast<ZKFilePath*>(archive->getFilePathForPosixPath("/Sounds/Take.wav"_zk))}) {
+        pool()->writeSoundFileToPasteboard(pasteboard, path);
+        EXPECT_TRUE(path->isEqual(pool()->readSoundFileFromPasteboard(pasteboard)));
+    }
+}
+
+} // namespace

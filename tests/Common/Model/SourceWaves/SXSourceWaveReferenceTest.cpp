@@ -1,0 +1,150 @@
+#include "Common/Model/CommonModel.h"
+#include "SampleAnalysis.h"
+#include "SampleServices.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+SXSourceWavePool* pool() { return SXSourceWavePool::getSharedPool(); }
+
+/// Has nothing but the reference that a wave segment stores, and reads it as one does.
+class SampleReference : public ZKObject {
+    ZK_OBJECT(SampleReference, ZKObject)
+public:
+    static inline SXSourceWaveReference found;
+    static inline int32_t version = 13;
+
+    std::string path;
+    const char* identifier = nullptr;
+
+    void encodeWithCoder(ZKCoder* coder) override {
+        coder->setVersionForClassname("SXWaveSegment"_zk, version);
+        if (version >= 10) {
+            coder->encodeObject(ZKString::createWithUTF8String(path)->getImmutableString());
+            if (version >= 11)
+                coder->encodeObject(identifier ? ZKString::createWithUTF8String(identifier)->getImmutableString()
+                                               : nullptr);
+        } else {
+            const std::u16string characters(path.begin(), path.end());
+            const bool isUnicode = version >= 7;
+            const auto length = static_cast<int32_t>(path.size() * (isUnicode ? 2 : 1));
+            coder->encodeInt(length);
+            coder->encodeBytes(isUnicode ? static_cast<const void*>(characters.data()) : path.data(), length);
+        }
+    }
+    void initWithCoder(ZKCoder* coder) override { found = pool()->decodeSourceWaveReference(coder); }
+};
+ZK_DESCRIBE(SampleReference);
+
+class SXSourceWaveReferenceTest : public testing::Test {
+protected:
+    void SetUp() override { pool()->setInteractive(true); }
+    void TearDown() override {
+        while (pool()->getSourceWaves()->getCount() > 0)
+            pool()->removeSourceWave(pool()->getSourceWaves()->getLastObject<SXSourceWave>());
+        pool()->setDocumentPaths(nullptr, nullptr);
+        pool()->forgetDroppedSoundFiles();
+        SXSourceWave::setCurrentReadPath(nullptr);
+        SampleReference::version = 13;
+    }
+
+    void makeSound(const std::string& path) {
+        std::filesystem::create_directories(std::filesystem::path(folder / path).parent_path());
+        writeSampleSoundWithAnalysis(folder, path);
+    }
+
+    /// Where the wave's sound lies, or what became of the reference.
+    std::string read(const std::string& path, const char* identifier = nullptr) {
+        const ZKRef<SampleReference> reference = ZKNew<SampleReference>();
+        reference->path = path;
+        reference->identifier = identifier;
+        const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
+        unarchiver = ZKNew<ZKUnarchiver>();
+        SampleReference::found = {};
+        if (!unarchiver->getRootObjectForData(archiver->getDataForRootObject(reference)))
+            return textOf(unarchiver->getFailureReason());
+        if (SampleReference::found.isDropped)
+            return "dropped";
+        const std::string found = textOf(SampleReference::found.sourceWave->getSoundFilePath());
+        return found.starts_with(folder.path()) ? found.substr(folder.path().size()) : found;
+    }
+
+    ZKPoolScope _pool;
+    TestFolder folder;
+    SampleServices services;
+    ZKRef<ZKUnarchiver> unarchiver;
+};
+
+TEST_F(SXSourceWaveReferenceTest, IsReadInEveryVersion) {
+    makeSound("Take.wav");
+    for (int32_t version = 5; version <= 13; ++version) {
+        SampleReference::version = version;
+        EXPECT_EQ(read(folder / "Take.wav"), "/Take.wav") << version;
+        EXPECT_EQ(read(""), "Damaged file: Cannot read path of soundfile.") << version;
+    }
+}
+
+TEST_F(SXSourceWaveReferenceTest, FollowsADocumentThatHasMoved) {
+    makeSound("New/Song Audio/Vox.wav");
+    pool()->setDocumentPaths("/Old/Disk/Song"_zk, ZKString::createWithUTF8String(folder / "New/Song"));
+    EXPECT_EQ(read("/Old/Disk/Song Audio/Vox.wav"), "/New/Song Audio/Vox.wav");
+    EXPECT_TRUE(services.questions.empty());
+}
+
+TEST_F(SXSourceWaveReferenceTest, SearchesAroundTheDocument) {
+    makeSound("Song Audio/Vox.wav");
+    makeSound("Bass.wav");
+    makeSound("Takes/Drums/Snare.wav");
+    SXSourceWave::setCurrentReadPath(pathOf(folder / "Song"));
+    EXPECT_EQ(read("/Old/Vox.wav"), "/Song Audio/Vox.wav");
+    EXPECT_EQ(read("/Old/Bass.wav"), "/Bass.wav");
+    EXPECT_EQ(read("/Old/Takes/Drums/Snare.wav"), "/Takes/Drums/Snare.wav");
+    EXPECT_EQ(unarchiver->getUserInfo()->getObjectForKey<ZKList>("FoundSoundFiles"_zk)->getCount(), 1);
+    EXPECT_TRUE(services.questions.empty());
+}
+
+TEST_F(SXSourceWaveReferenceTest, LearnsFromTheFileThatTheUserChooses) {
+    makeSound("New/Place/Vox.wav");
+    makeSound("New/Place/Bass.wav");
+    services.chosenFile = folder / "New/Place/Vox.wav";
+    EXPECT_EQ(read("/Gone/Place/Vox.wav"), "/New/Place/Vox.wav");
+    EXPECT_EQ(read("/Gone/Place/Vox.wav"), "/New/Place/Vox.wav");
+    EXPECT_EQ(read("/Gone/Place/Bass.wav"), "/New/Place/Bass.wav");
+    EXPECT_EQ(services.questions, std::vector<std::string>{"Cannot locate sound file Vox.wav."});
+}
+
+TEST_F(SXSourceWaveReferenceTest, AsksOnceForWhatIsDropped) {
+    services.answers = {2, 1};
+    EXPECT_EQ(read("/Lost/Vox.wav"), "dropped");
+    EXPECT_EQ(read("/Lost/Vox.wav"), "dropped");
+    EXPECT_EQ(read("/Lost/Bass.wav"), "Missing soundfile /Lost/Bass.wav");
+    EXPECT_EQ(services.questions.size(), 2u);
+    EXPECT_TRUE(unarchiver->getUserInfo()->getObjectForKey<ZKNumber>("SXUserCanceledKey"_zk)->getBoolValue());
+    pool()->setInteractive(false);
+    EXPECT_EQ(read("/Lost/Vox.wav"), "Missing soundfile /Lost/Vox.wav");
+    EXPECT_EQ(services.questions.size(), 2u);
+}
+
+TEST_F(SXSourceWaveReferenceTest, FindsSoundsInArchives) {
+    makeSound("Take.wav");
+    const ZKRef<ZKFileArchive> archive = ZKNew<ZKFileArchive>();
+    archive->openForWriting(pathOf(folder / "Drums"));
+    archive->createFileData("/Take.wav"_zk, dataOf(folder.read("Take.wav")));
+    archive->createFileData("/Take.wav.sxd"_zk, dataOf(folder.read("Take.wav.sxd")));
+    pool()->resetArchiveEntry(archive, "Libraries/Drums"_zk);
+    EXPECT_EQ(read("/Take.wav", "Old Libraries/Drums"), "/Take.wav");
+    EXPECT_EQ(textOf(SampleReference::found.sourceWave->getFileArchiveIdentifier()), "Libraries/Drums");
+
+    // These are asked whether or not the pool may ask.
+    pool()->setInteractive(false);
+    services.answers = {0, 0, 1};
+    EXPECT_EQ(read("/Other.wav", "Libraries/Drums"), "File archive Libraries/Drums does not provide /Other.wav.");
+    EXPECT_EQ(read("/Take.wav", "Libraries/Pianos"), "File archive Libraries/Pianos not registered.");
+    EXPECT_EQ(read("/Take.wav", "Libraries/Pianos"), "dropped");
+    EXPECT_EQ(read("/Other.wav", "Libraries/Pianos"), "dropped");
+    EXPECT_EQ(services.questions.size(), 3u);
+}
+
+} // namespace
