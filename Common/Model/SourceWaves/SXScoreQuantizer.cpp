@@ -17,7 +17,7 @@ bool SXScoreQuantizer::placeNotes(ZKList* notes) {
         preparePlacing();
         if (_placedNotes.empty())
             return false;
-        auto* lastNote = _notes->getLastObject<SXMelodyNote>();
+        SXMelodyNote* lastNote = _notes.getLast();
         const double endTime = _forSource ? lastNote->getEndInSourceWave() : lastNote->getEndTime();
         for (int32_t grid = _gridQuanta; grid != 0 && isOneUnassigned(); grid = grid / 3 == 1 ? 1 : grid / 2)
             assignOnGrid(grid, endTime);
@@ -29,7 +29,7 @@ bool SXScoreQuantizer::placeNotes(ZKList* notes) {
 void SXScoreQuantizer::preparePlacing() {
     _placedNotes.clear();
     _takenQuanta.clear();
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes)) {
+    for (SXMelodyNote* note : _notes) {
         if (note->isNonTonal())
             continue;
         _placedNotes.push_back({.note = note,
@@ -93,8 +93,8 @@ bool SXScoreQuantizer::isOneUnassigned() const {
 
 /// False when the notes lie between their neighbours.
 bool SXScoreQuantizer::includeNeighbours() {
-    auto* firstNote = _notes->getFirstObject<SXMelodyNote>();
-    auto* lastNote = _notes->getLastObject<SXMelodyNote>();
+    SXMelodyNote* firstNote = _notes.getFirst();
+    SXMelodyNote* lastNote = _notes.getLast();
     SXMelodyNote* previous = firstNote->getPreviousTonalNoteInContext(_forSource);
     SXMelodyNote* next = lastNote->getNextTonalNoteInContext(_forSource);
     const int32_t firstQuanta = firstNote->isNonTonal() ? getProvisionalQuanta(firstNote) : _placedNotes.front().quanta;
@@ -102,18 +102,18 @@ bool SXScoreQuantizer::includeNeighbours() {
     const bool isAfterPrevious = !previous || previous->getScorePositionQuanta(_forSource) < firstQuanta;
     const bool isBeforeNext = !next || next->getScorePositionQuanta(_forSource) > lastQuanta;
 
-    const int32_t formerCount = _notes->getCount();
+    const int32_t formerCount = _notes.getCount();
     for (SXMelodyNote* note = firstNote; !isAfterPrevious && note && note != previous;) {
         note = note->getPreviousNoteInContext(_forSource);
         if (note)
-            _notes->insertObjectAtIndex(note, 0);
+            _notes.insert(note, 0);
     }
     for (SXMelodyNote* note = lastNote; !isBeforeNext && note && note != next;) {
         note = _forSource ? note->getNextNoteInSegment() : note->getNextNote();
         if (note)
-            _notes->addObject(note);
+            _notes.add(note);
     }
-    return _notes->getCount() > formerCount;
+    return _notes.getCount() > formerCount;
 }
 
 void SXScoreQuantizer::logUnassignedNotes() const {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKFoundation/Runtime/ZKRef.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 
 #include <cstdint>
 #include <set>
@@ -43,7 +43,7 @@ private:
     SXTimeTrack* _timeTrack;
     int32_t _gridQuanta;
     bool _forSource;
-    ZKRef<ZKList> _notes;
+    ZKListOf<SXMelodyNote> _notes;
     std::vector<PlacedNote> _placedNotes; ///< those of the notes that have a pitch
     std::set<int32_t> _takenQuanta;
 };

@@ -25,10 +25,6 @@ ZK_DESCRIBE(SXSourceWave)
 
 void SXSourceWave::initObject() {
     Inherited::initObject();
-    _noteSeparations = ZKNew<ZKList>();
-    _onsets = ZKNew<ZKList>();
-    _waveSegments = ZKNew<ZKList>();
-    _notes = ZKNew<ZKList>();
     _toneScale = ZKNew<ZTToneScale>();
     _toneScale->setNotesPerOctave(12);
     _toneScale->_setSuperobject(this);
@@ -42,7 +38,7 @@ void SXSourceWave::initObject() {
 void SXSourceWave::releaseObjects() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     // Others may hold what belongs to this wave for longer than it lives.
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+    for (SXMelodyNote* note : _notes)
         note->setSourceWave(nullptr);
     if (_toneScale && _toneScale->getSuperobject() == this)
         _toneScale->_setSuperobject(nullptr);

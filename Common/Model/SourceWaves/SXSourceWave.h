@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKAudio/Processing/ZKAudioSampleRing.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 #include <array>
@@ -13,6 +14,7 @@ class SXMelody;
 class SXMelodyNote;
 class SXPitchRecorder;
 class SXPlayAlgorithmParams;
+class SXRawNoteSeparation;
 class SXTimeTrack;
 class SXWaveSegment;
 class ZKSoundFile;
@@ -343,8 +345,8 @@ private:
     Table _savedPitchWeightTable;
 
     // What was found in the whole sound
-    ZKRef<ZKList> _noteSeparations;
-    ZKRef<ZKList> _onsets;
+    ZKListOf<SXRawNoteSeparation> _noteSeparations;
+    ZKListOf<SXRawNoteSeparation> _onsets;
     bool _isPercussive = false;
     bool _isPolyphonic = false;
     float _mainPitch = 130.8128f;
@@ -357,12 +359,12 @@ private:
     float _auxValue2 = 0;
     bool _auxFlag = false;
 
-    ZKRef<ZKList> _notes;
+    ZKListOf<SXMelodyNote> _notes;
     ZKRef<ZTToneScale> _toneScale;
     ZKRef<SXTimeTrack> _timeTrack;
     ZKRef<SXDetectSoundfileParameters> _detectSoundfileParameters;
     ZKRef<SXPlayAlgorithmParams> _playAlgorithmParams;
 
-    ZKRef<ZKList> _waveSegments;
+    ZKListOf<SXWaveSegment> _waveSegments;
     ZKList* _editingClients = nullptr;
 };

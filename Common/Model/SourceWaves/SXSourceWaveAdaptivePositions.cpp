@@ -57,8 +57,8 @@ int32_t AdaptivePlacing::getNoteGrid(SXMelodyNote* note) const {
     constexpr double tolerance = 1.33;
     SXBarTimeDefinition* barPosition = getBarPosition(note);
     const int32_t distance =
-        ZKTruncate<int32_t>(note->getDistanceToNextTonalNoteInContext(_forSource) * getQuantaPerSecond(barPosition));
-    int32_t limit = ZKTruncate<int32_t>(distance * tolerance);
+        ZKTruncate(note->getDistanceToNextTonalNoteInContext(_forSource) * getQuantaPerSecond(barPosition));
+    int32_t limit = ZKTruncate(distance * tolerance);
     if (_referenceQuanta != 0)
         limit = std::min(limit, _referenceQuanta);
     const int32_t coarsest = _forSource ? barPosition->getBeatGroupingQuanta() : note->getScorePositionGrid();

@@ -20,6 +20,10 @@ void decodeInto(ZKRef<T>& member, ZKCoder* coder) {
     if (T* object = coder->decodeObjectOfKind<T>())
         member = object;
 }
+template <class T>
+void decodeInto(ZKListOf<T>& member, ZKCoder* coder) {
+    member = coder->decodeObjectOfKind<ZKList>();
+}
 
 /// Earlier versions stored objects that are of no use any more.
 void skipObjects(ZKCoder* coder, int32_t count) {

@@ -1,6 +1,5 @@
 #include "Common/Model/Curves/ZTBezierSegment.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
-#include "Common/Model/Detection/SXRawNoteSeparation.h"
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXPlayAlgorithmParams.h"
@@ -32,11 +31,6 @@ constexpr float leastPitchWeight = 1e-6f;
 ZKRef<ZKFilePath>& currentReadPath() {
     static auto* const path = new ZKRef<ZKFilePath>;
     return *path;
-}
-
-template <class T>
-bool holdsOnly(ZKList* list) {
-    return std::ranges::all_of(*list, [](ZKObject* object) { return ZKCast<T>(object) != nullptr; });
 }
 
 bool isRate(double value) { return std::isfinite(value) && value > 0; }
@@ -78,7 +72,7 @@ void SXSourceWave::completeDecoding(ZKCoder* coder) {
     }
 
     takeStoredTables();
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+    for (SXMelodyNote* note : _notes)
         note->setSourceWave(this);
     if (_toneScale->getSuperobject() != this)
         _toneScale->_setSuperobject(this);
@@ -123,12 +117,10 @@ void SXSourceWave::refuseSoundFile(ZKCoder* coder) {
     _soundFile = nullptr;
 }
 
-/// Whether everything that indexes the tables, and everything that reads the lists, will find what it expects.
+/// Whether everything that indexes the tables will find what it expects.
 bool SXSourceWave::fitsSoundFile() const {
     return isSampleCountAccepted() && isRate(_sampleRate) && isRate(_frameRate) && std::isfinite(_duration) &&
-           _duration >= 0 && _frameCount >= 0 && _duration * _frameRate < _frameCount + 2.0 && hasSoundTables() &&
-           holdsOnly<SXMelodyNote>(_notes) && holdsOnly<SXRawNoteSeparation>(_noteSeparations) &&
-           holdsOnly<SXRawNoteSeparation>(_onsets);
+           _duration >= 0 && _frameCount >= 0 && _duration * _frameRate < _frameCount + 2.0 && hasSoundTables();
 }
 
 bool SXSourceWave::hasSoundTables() const {
@@ -200,7 +192,7 @@ float SXSourceWave::computePitchTable() {
 
 /// Brings an analysis of an early version up to date.
 void SXSourceWave::convertOldAnalysis() {
-    auto* firstNote = _notes->getFirstObject<SXMelodyNote>();
+    auto* firstNote = _notes.getFirst();
     if (_analysisVersion < 17 && firstNote && !_detectSoundfileParameters->shouldSetMargins() &&
         firstNote->getStartInSourceWave() < 1e-5 && firstNote->getTimeAnchorInSourceWave() > 1e-5) {
         ZTBezierSegment* segment = firstNote->getTimeHandle()->getBezierSegment();
@@ -209,7 +201,7 @@ void SXSourceWave::convertOldAnalysis() {
     }
     if (_analysisVersion < 15) {
         for (int32_t index = _notes->getCount(); index-- > 0;)
-            _notes->getObjectAtIndex<SXMelodyNote>(index)->updateTimeAnchor();
+            _notes[index]->updateTimeAnchor();
     }
     if (_analysisVersion < 11)
         setNoteTimeHandles(0.3f, 0.2f, 0.2f, 0.1f);

@@ -44,7 +44,7 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
     _soundFilePosixPath = nullptr;
     _fileArchiveIdentifier = pool->getFileArchiveIdentifierForPath(newFilePath);
     pool->sourceWaveDidMove(this);
-    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
+    for (SXWaveSegment* segment : _waveSegments)
         segment->_markAsChanged();
     return true;
 }
@@ -93,7 +93,7 @@ void SXSourceWave::checkForClipping() {
         _soundFile->getSamplesOfChannelForRange(samples.data(), 0, start, count);
         _isClipped = std::any_of(samples.begin(), samples.begin() + count, isBeyondFullScale);
     }
-    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
+    for (SXWaveSegment* segment : _waveSegments)
         segment->getPlaySegment()->change([this](SXPlaySegment& played) { played.limitsOutput = !_isClipped; });
 }
 
@@ -128,7 +128,7 @@ ZKData* SXSourceWave::createPeriodMarksData() {
 }
 
 ZKData* SXSourceWave::createNotePitchData() {
-    auto* note = _notes->getFirstObject<SXMelodyNote>();
+    auto* note = _notes.getFirst();
     if (!note)
         return nullptr;
     const auto hertz = static_cast<float>(8.1757989 * std::pow(2.0, note->getOrigPitchCenter() * 0.000833333));

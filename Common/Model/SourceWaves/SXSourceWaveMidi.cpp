@@ -40,7 +40,7 @@ ZKList* SXSourceWave::createMidiTracks(double* timeOffset) {
     *timeOffset = 0;
     if (!_isDetected || _notes->getCount() == 0)
         return nullptr;
-    int32_t offsetQuanta = _notes->getFirstObject<SXMelodyNote>()->getOrigScorePositionQuanta();
+    int32_t offsetQuanta = _notes.getFirst()->getOrigScorePositionQuanta();
     const double offset = _timeTrack->getTimeOfBarAtOrBeforeQuanta(&offsetQuanta);
 
     const ZKRef<ZKList> scoreTrack = ZKNew<ZKList>();
@@ -61,7 +61,7 @@ void SXSourceWave::addMidiNoteEvents(int32_t offsetQuanta, ZKList* scoreTrack, Z
         return;
     const auto getQuanta = [&](double time) { return _timeTrack->getQuantaForTime(time) - offsetQuanta; };
     for (int32_t index = 0; index < _notes->getCount(); ++index) {
-        auto* note = _notes->getObjectAtIndex<SXMelodyNote>(index);
+        auto* note = _notes[index];
         if (note->isNonTonal())
             continue;
         // A group sounds as one note.

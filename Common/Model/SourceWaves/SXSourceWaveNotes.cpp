@@ -35,13 +35,13 @@ void SXSourceWave::separateNotes() {
         buildNotesFromSeparations();
     }
 
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes)) {
+    for (SXMelodyNote* note : _notes) {
         note->findNoteAverages();
         note->findFinalPitchPosition();
     }
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+    for (SXMelodyNote* note : _notes)
         note->findTimeAnchor();
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+    for (SXMelodyNote* note : _notes)
         note->updateWantsPitchTransition(false);
 
     // A tempo that is known already stays.

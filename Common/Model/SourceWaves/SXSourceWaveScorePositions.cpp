@@ -113,7 +113,7 @@ int32_t findSilentNoteQuanta(SXMelodyNote* note, SXTimeTrack* timeTrack, bool fo
         const double nextTime = next->getTimeAnchorInContext(forSource);
         const double start = forSource ? note->getStartInSourceWave() : note->getStartTime();
         const double place = (start - previousTime) / (nextTime - previousTime);
-        const int32_t quanta = previousQuanta + ZKTruncate<int32_t>(place * (nextQuanta - previousQuanta) + 0.5);
+        const int32_t quanta = previousQuanta + ZKTruncate(place * (nextQuanta - previousQuanta) + 0.5);
         return std::max(std::min(quanta, nextQuanta - leastDistance), previousQuanta + leastDistance);
     }
     if (next)

@@ -12,6 +12,7 @@
 #include <cstring>
 #include <gtest/gtest.h>
 #include <map>
+#include <numeric>
 
 // The analysis file beside a sound file, and the archive in it.
 

@@ -1,5 +1,6 @@
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Curves/ZTPosValue2.h"
+#include "ZKFoundation/ZKFoundation.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 #include "tests/ZKFoundation/Runtime/Raised.h"
