@@ -158,10 +158,10 @@ void SXSourceWave::takeStoredTables() {
         return;
 
     // Weights of frames without a pitch are negative today.
-    const std::vector<float>& voicing = *SXCreateTableOfData(stored->voicing);
+    const Table voicing = SXCreateTableOfData(stored->voicing);
     const ZKLockedBytes voicedFlags(stored->voicedFlags ? stored->voicedFlags.get() : stored->voicing.get());
     for (size_t frame = 0; frame <= static_cast<size_t>(_frameCount); ++frame) {
-        const bool isVoiced = stored->voicedFlags ? voicedFlags.data()[frame] != 0 : voicing[frame] >= leastPitchWeight;
+        const bool isVoiced = stored->voicedFlags ? voicedFlags.data()[frame] != 0 : (*voicing)[frame] >= leastPitchWeight;
         float& weight = (*_pitchWeightTable)[frame];
         weight = isVoiced ? std::abs(weight) : -std::abs(weight);
     }

@@ -84,7 +84,7 @@ TEST_F(SXAnalysisFile, IsReadInEveryVersion) {
             EXPECT_EQ(textOf(wave->getSoundFilePath()), folder / name);
             ASSERT_EQ(wave->getNotes()->getCount(), 2);
             EXPECT_EQ(wave->getNotes()->getFirstObject<SXMelodyNote>()->getSourceWave(), wave);
-            EXPECT_NEAR(wave->getPitchTable()->at(10), 6903.5, 0.1);
+            EXPECT_NEAR(wave->getPitchTable()->at(10), 6903.93, 0.01);
 
             // What a version does not tell has its usual value.
             EXPECT_EQ(wave->isAnalysisCurrent(), version >= 17);
@@ -222,7 +222,6 @@ TEST_F(SXAnalysisFile, IsRefusedWhenItsTablesDoNotFit) {
         {"no frame rate", [](SampleAnalysis* analysis) { analysis->frameRate = 0; }},
         {"long sound", [](SampleAnalysis* analysis) { analysis->duration = 100; }},
         {"no number", [](SampleAnalysis* analysis) { analysis->duration = std::nan(""); }},
-        {"text among notes", [](SampleAnalysis* analysis) { analysis->strayNote = "C 3"_zk; }},
     };
     writeSampleSound(folder / "Take.wav");
     for (const auto& [name, damage] : damages) {

@@ -63,7 +63,9 @@ protected:
         const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
         unarchiver = ZKNew<ZKUnarchiver>();
         SampleReference::found = {};
-        if (!unarchiver->getRootObjectForData(archiver->getDataForRootObject(reference)))
+        // The object itself is decoded before its texts only where it is the root.
+        ZKList* root = ZKList::createWithObjects(reference);
+        if (!unarchiver->getRootObjectForData(archiver->getDataForRootObject(root)))
             return textOf(unarchiver->getFailureReason());
         if (SampleReference::found.isDropped)
             return "dropped";

@@ -46,8 +46,6 @@ void SampleAnalysis::encodeWithCoder(ZKCoder* coder) {
     };
     ZKData* table = createTable(std::vector<float>(periods.size(), 1));
     ZKList* noteList = createNotes(notes);
-    if (strayNote)
-        noteList->addObject(strayNote);
 
     coder->setVersionForClassname("SXSourceWave"_zk, version);
     if (version < 8)

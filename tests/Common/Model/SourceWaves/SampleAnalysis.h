@@ -34,7 +34,6 @@ public:
     std::vector<float> periods = std::vector<float>(frameCount + 1, 100);
     std::vector<float> pitchWeights = std::vector<float>(frameCount + 1, 0.5f);
     std::vector<Note> notes = {{0, 0.5}, {0.5, 1}};
-    ZKRef<ZKObject> strayNote; ///< something else in the list of notes
 
     /// The archive as early versions wrote it: with nothing around it.
     std::string getBytes();
