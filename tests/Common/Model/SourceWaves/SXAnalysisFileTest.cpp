@@ -70,8 +70,7 @@ TEST_F(SXAnalysisFile, IsReadInEveryVersion) {
             const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
             analysis->version = version;
             analysis->isTonal = isTonal;
-            writeSampleSound(folder / name);
-            folder.write(name + ".sxd", analysis->getBytes());
+            analysis->write(folder, name);
 
             const OpenWave wave(folder / name);
             ASSERT_TRUE(wave);
@@ -103,7 +102,7 @@ TEST_F(SXAnalysisFile, IsReadInEveryVersion) {
 }
 
 TEST_F(SXAnalysisFile, HoldsTheWaveAndSmallEntriesForOthers) {
-    writeSampleSoundWithAnalysis(folder);
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
     std::string archive;
     {
         const OpenWave wave(folder / "Take.wav");
@@ -141,8 +140,7 @@ TEST_F(SXAnalysisFile, HoldsPeriodsOnRequest) {
 
     const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
     analysis->periods.back() = 200;
-    writeSampleSound(folder / "Take.wav");
-    folder.write("Take.wav.sxd", analysis->getBytes());
+    analysis->write(folder, "Take.wav");
     const OpenWave wave(folder / "Take.wav");
     ASSERT_TRUE(pool()->writeSXDFile(wave));
     Entries entries(folder.read("Take.wav.sxd"));
@@ -165,7 +163,7 @@ TEST_F(SXAnalysisFile, HoldsPeriodsOnRequest) {
 }
 
 TEST_F(SXAnalysisFile, AsksBeforeItReadsANewerVersion) {
-    writeSampleSoundWithAnalysis(folder);
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
     {
         const OpenWave wave(folder / "Take.wav");
         ASSERT_TRUE(pool()->writeSXDFile(wave));
@@ -185,7 +183,7 @@ TEST_F(SXAnalysisFile, AsksBeforeItReadsANewerVersion) {
 }
 
 TEST_F(SXAnalysisFile, StaysAsItWasWhenItCannotBeWritten) {
-    writeSampleSoundWithAnalysis(folder);
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
     const OpenWave wave(folder / "Take.wav");
     ASSERT_TRUE(wave);
     const std::string before = folder.read("Take.wav.sxd");
@@ -197,33 +195,31 @@ TEST_F(SXAnalysisFile, StaysAsItWasWhenItCannotBeWritten) {
 }
 
 TEST_F(SXAnalysisFile, BelongsToItsSound) {
-    const auto canOpen = [&](int32_t fileFormat, int32_t storedSampleCount) {
-        const std::string name = fileFormat == ZKSoundFileWAVE ? "Take.wav" : "Take.aif";
+    const auto canOpen = [&](const std::string& name, int32_t sampleCount) {
         const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
-        analysis->storedSampleCount = storedSampleCount;
-        writeSampleSound(folder / name, fileFormat);
-        folder.write(name + ".sxd", analysis->getBytes());
+        analysis->sampleCount = sampleCount;
+        analysis->write(folder, name);
         const OpenWave wave(folder / name);
         EXPECT_EQ(pool()->getSourceWaves()->getCount(), wave ? 1 : 0);
         return wave != nullptr;
     };
-    EXPECT_TRUE(canOpen(ZKSoundFileWAVE, 44100));
-    EXPECT_TRUE(canOpen(ZKSoundFileAIFF, 44100));
-    EXPECT_FALSE(canOpen(ZKSoundFileAIFF, 44078));
-    EXPECT_FALSE(canOpen(ZKSoundFileWAVE, 44077));
-    EXPECT_TRUE(canOpen(ZKSoundFileWAVE, 44078)); // the first edition counted the header, too
+    EXPECT_TRUE(canOpen("Take.wav", 44100));
+    EXPECT_TRUE(canOpen("Take.aif", 44100));
+    EXPECT_FALSE(canOpen("Take.aif", 44078));
+    EXPECT_FALSE(canOpen("Take.wav", 44077));
+    EXPECT_TRUE(canOpen("Take.wav", 44078)); // the first edition counted the header, too
 }
 
 TEST_F(SXAnalysisFile, IsRefusedWhenItsTablesDoNotFit) {
     const std::pair<const char*, void (*)(SampleAnalysis*)> damages[] = {
         {"short table", [](SampleAnalysis* analysis) { analysis->periods.pop_back(); }},
-        {"no frames", [](SampleAnalysis* analysis) { analysis->storedFrameCount = -1; }},
-        {"many frames", [](SampleAnalysis* analysis) { analysis->storedFrameCount = 0x7FFFFFFF; }},
+        {"no frames", [](SampleAnalysis* analysis) { analysis->frameCount = -1; }},
+        {"many frames", [](SampleAnalysis* analysis) { analysis->frameCount = 0x7FFFFFFF; }},
         {"no frame rate", [](SampleAnalysis* analysis) { analysis->frameRate = 0; }},
         {"long sound", [](SampleAnalysis* analysis) { analysis->duration = 100; }},
         {"no number", [](SampleAnalysis* analysis) { analysis->duration = std::nan(""); }},
     };
-    writeSampleSound(folder / "Take.wav");
+    writeSilence(folder / "Take.wav");
     for (const auto& [name, damage] : damages) {
         const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
         damage(analysis);
@@ -237,8 +233,7 @@ TEST_F(SXAnalysisFile, EndsPeriodMarksOfDamagedPeriods) {
     for (const float period : {0.0f, -5.0f, std::nanf("")}) {
         const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
         analysis->periods.assign(442, period);
-        writeSampleSound(folder / "Take.wav");
-        folder.write("Take.wav.sxd", analysis->getBytes());
+        analysis->write(folder, "Take.wav");
         const OpenWave wave(folder / "Take.wav");
         ASSERT_TRUE(wave);
         EXPECT_EQ(wave->createPeriodMarksData()->getLength(), std::isnan(period) ? 4 : 4 * 44100);

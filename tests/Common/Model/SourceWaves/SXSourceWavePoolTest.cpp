@@ -23,7 +23,7 @@ protected:
 
     /// An archive with the sound and its analysis in a folder, known to the pool.
     ZKRef<ZKFileArchive> mountArchive(const std::string& name, const char* identifier) {
-        writeSampleSoundWithAnalysis(folder);
+        ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
         ZKRef<ZKFileArchive> archive = ZKNew<ZKFileArchive>();
         archive->openForWriting(pathOf(folder / name));
         archive->createFileData("/Sounds/Take.wav"_zk, dataOf(folder.read("Take.wav")));
@@ -37,7 +37,7 @@ protected:
 };
 
 TEST_F(SXSourceWavePoolTest, SharesOneWaveForEachSound) {
-    writeSampleSoundWithAnalysis(folder);
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
     const ZKRef<SXSourceWave> wave = open(pathOf(folder / "Take.wav"));
     ASSERT_TRUE(wave);
     std::filesystem::remove(folder / "Take.wav.sxd");
@@ -72,7 +72,7 @@ TEST_F(SXSourceWavePoolTest, KnowsSoundsInArchivesFromThoseOnTheDisk) {
 }
 
 TEST_F(SXSourceWavePoolTest, DetectsAnewWhatCannotBeReadOnlyIfTheUserWantsIt) {
-    writeSampleSound(folder / "Take.wav");
+    writeSilence(folder / "Take.wav");
     folder.write("Take.wav.sxd", "no analysis");
     SampleServices services;
     services.answers = {1}; // "Don't Open"
@@ -85,7 +85,7 @@ TEST_F(SXSourceWavePoolTest, DetectsAnewWhatCannotBeReadOnlyIfTheUserWantsIt) {
 }
 
 TEST_F(SXSourceWavePoolTest, KeepsWhatIsPlayedOrOnThePasteboard) {
-    writeSampleSoundWithAnalysis(folder);
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
     SXSourceWave* wave = open(pathOf(folder / "Take.wav"));
     ASSERT_TRUE(wave);
     const ZKRef<SXWaveSegment> segment = ZKNew<SXWaveSegment>();
@@ -119,7 +119,7 @@ TEST_F(SXSourceWavePoolTest, CopiesASoundAndGoesOnWithTheCopy) {
 }
 
 TEST_F(SXSourceWavePoolTest, TellsHowFarASoundIsAnalysed) {
-    writeSampleSound(folder / "Take.wav");
+    writeSilence(folder / "Take.wav");
     bool isDetected = true;
     bool needsChecking = false;
     EXPECT_EQ(pool()->readSXDInfo(nullptr, pathOf(folder / "Take.wav"), &isDetected, &needsChecking), 0);
@@ -127,7 +127,7 @@ TEST_F(SXSourceWavePoolTest, TellsHowFarASoundIsAnalysed) {
     EXPECT_TRUE(needsChecking);
     EXPECT_EQ(pool()->readSXDInfo(nullptr, pathOf(folder / "None.wav"), &isDetected, nullptr), 1);
     // An early file has no such entry: the analysis itself tells, and is closed again.
-    writeSampleSoundWithAnalysis(folder);
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
     EXPECT_EQ(pool()->readSXDInfo(nullptr, pathOf(folder / "Take.wav"), &isDetected, nullptr), 0);
     EXPECT_TRUE(isDetected);
     EXPECT_EQ(pool()->getSourceWaves()->getCount(), 0);

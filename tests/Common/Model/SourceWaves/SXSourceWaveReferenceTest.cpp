@@ -52,7 +52,7 @@ protected:
 
     void makeSound(const std::string& path) {
         std::filesystem::create_directories(std::filesystem::path(folder / path).parent_path());
-        writeSampleSoundWithAnalysis(folder, path);
+        ZKNew<SampleAnalysis>()->write(folder, path);
     }
 
     /// Where the wave's sound lies, or what became of the reference.

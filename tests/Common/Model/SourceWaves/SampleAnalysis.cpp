@@ -50,7 +50,7 @@ void SampleAnalysis::encodeWithCoder(ZKCoder* coder) {
     coder->setVersionForClassname("SXSourceWave"_zk, version);
     if (version < 8)
         coder->encodeObject(nullptr);
-    coder->encodeInt(storedSampleCount);
+    coder->encodeInt(sampleCount);
     if (version < 5)
         coder->encodeInt(-1);
     if (version >= 2) {
@@ -60,7 +60,7 @@ void SampleAnalysis::encodeWithCoder(ZKCoder* coder) {
     } else {
         coder->encodeFloat(-1);
     }
-    coder->encodeInt(storedFrameCount);
+    coder->encodeInt(frameCount);
     coder->encodeBool(isDetected);
     if (version == 10 || version == 11)
         coder->encodeBool(true);
@@ -122,19 +122,28 @@ void SampleAnalysis::encodeWithCoder(ZKCoder* coder) {
         coder->encodeInt(270);
 }
 
-void writeSampleSound(const std::string& path, int32_t fileFormat) {
-    const ZKRef<ZKSoundFile> soundFile = ZKNew<ZKSoundFile>();
-    soundFile->openForWriting(pathOf(path), fileFormat, ZKAudioMono, 44100,
-                              fileFormat == ZKSoundFileWAVE ? ZKAudioInt16LittleEndian : ZKAudioInt16BigEndian);
-    std::vector<float> silence(SampleAnalysis::sampleCount);
-    float* const buffers[] = {silence.data()};
-    soundFile->appendSamples(buffers, SampleAnalysis::sampleCount);
-    soundFile->close();
+void SampleAnalysis::setDuration(double seconds) {
+    duration = seconds;
+    sampleCount = static_cast<int32_t>(seconds * 44100);
+    frameCount = static_cast<int32_t>(seconds * 441);
+    periods.assign(static_cast<size_t>(frameCount) + 1, 100);
+    pitchWeights.assign(static_cast<size_t>(frameCount) + 1, 0.5f);
 }
 
-void writeSampleSoundWithAnalysis(const TestFolder& folder, const std::string& name) {
-    writeSampleSound(folder / name);
-    folder.write(name + ".sxd", ZKNew<SampleAnalysis>()->getBytes());
+void SampleAnalysis::write(const TestFolder& folder, const std::string& name) {
+    writeSilence(folder / name, duration);
+    folder.write(name + ".sxd", getBytes());
+}
+
+void writeSilence(const std::string& path, double duration) {
+    const bool isWave = path.ends_with(".wav");
+    const ZKRef<ZKSoundFile> soundFile = ZKNew<ZKSoundFile>();
+    soundFile->openForWriting(pathOf(path), isWave ? ZKSoundFileWAVE : ZKSoundFileAIFF, ZKAudioMono, 44100,
+                              isWave ? ZKAudioInt16LittleEndian : ZKAudioInt16BigEndian);
+    std::vector<float> silence(static_cast<size_t>(duration * 44100));
+    float* const buffers[] = {silence.data()};
+    soundFile->appendSamples(buffers, static_cast<int32_t>(silence.size()));
+    soundFile->close();
 }
 
 SXSourceWave* openSampleWave(const std::string& path) {

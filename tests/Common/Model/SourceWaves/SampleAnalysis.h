@@ -10,7 +10,7 @@ class SXSourceWave;
 
 /// An analysis as a given version of the program stored it. Its archive is that of a source wave.
 ///
-/// The sound lasts a second and has a pitch of 441 Hz.
+/// Its sound lasts a second, unless it is told otherwise, and has a pitch of 441 Hz.
 class SampleAnalysis : public ZKObject {
     ZK_OBJECT(SampleAnalysis, ZKObject)
 public:
@@ -21,29 +21,27 @@ public:
         int32_t noteType = 0;
     };
 
-    static constexpr int32_t sampleCount = 44100;
-    static constexpr int32_t frameCount = 441;
-
     int32_t version = 27;
-    int32_t storedSampleCount = sampleCount;
-    int32_t storedFrameCount = frameCount;
     double duration = 1;
+    int32_t sampleCount = 44100;
+    int32_t frameCount = 441;
     double frameRate = 441;
     bool isDetected = true;
     bool isTonal = true; ///< as versions 4 to 11 tell it
-    std::vector<float> periods = std::vector<float>(frameCount + 1, 100);
-    std::vector<float> pitchWeights = std::vector<float>(frameCount + 1, 0.5f);
+    std::vector<float> periods = std::vector<float>(442, 100);
+    std::vector<float> pitchWeights = std::vector<float>(442, 0.5f);
     std::vector<Note> notes = {{0, 0.5}, {0.5, 1}};
 
+    void setDuration(double seconds);
     /// The archive as early versions wrote it: with nothing around it.
     std::string getBytes();
+    /// Writes the sound, a silence, and the analysis beside it.
+    void write(const TestFolder& folder, const std::string& name);
 
     ZKClassDescription* getClassDescriptionForArchiving() override;
     void encodeWithCoder(ZKCoder* coder) override;
 };
 
-/// A second of silence in a file, with or without its analysis beside it.
-void writeSampleSound(const std::string& path, int32_t fileFormat = 2);
-void writeSampleSoundWithAnalysis(const TestFolder& folder, const std::string& name = "Take.wav");
+void writeSilence(const std::string& path, double duration = 1);
 /// The wave of that sound, from the shared pool.
 SXSourceWave* openSampleWave(const std::string& path);
