@@ -11,26 +11,28 @@
 
 namespace {
 
-/// Where a note lies in one track, in quanta.
+/// Where a note lies in one track, in quanta. What damaged notes say does not fit into 32 bits.
 struct Span {
-    int32_t start = 0;
-    int32_t end = 0;
+    int64_t start = 0;
+    int64_t end = 0;
 };
 
 /// The track's notes follow each other, whatever their positions say.
 void addNote(ZKList* track, Span span, uint8_t key) {
     constexpr uint8_t velocity = 64;
+    constexpr int64_t latest = 0x0FFFFFFF; // what a file can tell
     const auto* lastEvent = track->getLastObject<SXMidiEvent>();
-    const int32_t start = std::max({span.start, lastEvent ? lastEvent->getTime() : 0, 0});
-    const int32_t end = std::max(span.end, start + 1);
-    track->addObject(SXMidiEvent::createMessage(start, 0x90, key, velocity));
-    track->addObject(SXMidiEvent::createMessage(end, 0x80, key, velocity));
+    const int64_t earliest = lastEvent ? lastEvent->getTime() : 0;
+    const int64_t start = std::clamp(span.start, earliest, std::max(earliest, latest));
+    const int64_t end = std::clamp(span.end, start + 1, std::max(start + 1, latest));
+    track->addObject(SXMidiEvent::createMessage(static_cast<int32_t>(start), 0x90, key, velocity));
+    track->addObject(SXMidiEvent::createMessage(static_cast<int32_t>(end), 0x80, key, velocity));
 }
 
 /// A note that nothing follows ends on a sixteenth.
-int32_t getScoreEnd(SXTimeTrack* timeTrack, int32_t start, SXMelodyNote* lastNote) {
-    const int32_t length = timeTrack->getQuantaForTime(lastNote->getEndInSourceWave()) - start;
-    const int32_t sixteenths = length / SXQuantaPerSixteenth;
+int64_t getScoreEnd(SXTimeTrack* timeTrack, int64_t start, SXMelodyNote* lastNote) {
+    const int64_t length = timeTrack->getQuantaForTime(lastNote->getEndInSourceWave()) - start;
+    const int64_t sixteenths = length / SXQuantaPerSixteenth;
     return start + (sixteenths != 0 ? sixteenths : 1) * SXQuantaPerSixteenth;
 }
 
@@ -59,7 +61,7 @@ void SXSourceWave::addMidiNoteEvents(int32_t offsetQuanta, ZKList* scoreTrack, Z
                                      ZKList* soundTrack) {
     if (!_timeTrack || !_isDetected)
         return;
-    const auto getQuanta = [&](double time) { return _timeTrack->getQuantaForTime(time) - offsetQuanta; };
+    const auto getQuanta = [&](double time) { return int64_t{_timeTrack->getQuantaForTime(time)} - offsetQuanta; };
     for (int32_t index = 0; index < _notes->getCount(); ++index) {
         auto* note = _notes[index];
         if (note->isNonTonal())
@@ -74,8 +76,8 @@ void SXSourceWave::addMidiNoteEvents(int32_t offsetQuanta, ZKList* scoreTrack, Z
         }
         SXMelodyNote* next = lastNote->getNextNoteInSegment();
         const double end = lastNote->getEndInSourceWave();
-        const int32_t scoreStart = note->getOrigScorePositionQuanta();
-        const int32_t scoreEnd =
+        const int64_t scoreStart = note->getOrigScorePositionQuanta();
+        const int64_t scoreEnd =
             next ? next->getOrigScorePositionQuanta() : getScoreEnd(_timeTrack, scoreStart, lastNote);
 
         const Span inScore{scoreStart - offsetQuanta, scoreEnd - offsetQuanta};

@@ -9,6 +9,7 @@
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
+#include <sstream>
 
 namespace {
 
@@ -74,23 +75,34 @@ TEST_F(SXDetectedNotes, HaveStraightTimeHandlesAtFirst) {
     EXPECT_FLOAT_EQ(note->getForwardHandleLimit(), 0.14142f);
 }
 
+/// As in "90/69@614 80/69@3072".
+std::string describeTrack(ZKList* track) {
+    std::ostringstream text;
+    for (SXMidiEvent* event : ZKEach<SXMidiEvent>(track))
+        text << std::hex << int{event->getBytes()[0]} << std::dec << "/" << int{event->getBytes()[1]} << "@"
+             << event->getTime() << " ";
+    return text.str();
+}
+
 TEST_F(SXDetectedNotes, BecomeTracksOfAMidiFile) {
-    openWave({{0, 0.25}, {0.25, 0.5, 6000, SXMelodyNote::Silence}, {0.5, 0.9, 6400}, {0.9, 1, 20000}});
-    const int32_t positions[] = {12288 + 768, 12288 + 1536, 12288 + 3072, 12288 + 3072};
+    // The last two have one place in the score, and the last a pitch that no key has.
+    openWave({{2.1, 2.5}, {2.5, 3, 6000, SXMelodyNote::Silence}, {3, 3.4, 6400}, {3.4, 4, 20000}}, 4);
+    const int32_t positions[] = {12288 + 768, 12288 + 1536, 12288 + 6144, 12288 + 6144};
     for (int32_t index = 0; index < 4; ++index)
         wave->getNotes()->getObjectAtIndex<SXMelodyNote>(index)->setOrigScorePosition(nullptr, positions[index], true);
     double timeOffset = 0;
     ZKList* tracks = wave->createMidiTracks(&timeOffset);
     ASSERT_TRUE(tracks);
     EXPECT_EQ(timeOffset, 2); // the second bar
-    std::string text;
-    for (ZKList* track : ZKEach<ZKList>(tracks)) {
-        for (SXMidiEvent* event : ZKEach<SXMidiEvent>(track))
-            text += std::to_string(event->getTime()) + (event->getEventKind() != SXMidiEvent::Message ? "m" : "") + " ";
-        text += "| ";
-    }
-    // By the anchors and in the sound the notes lie before the second bar.
-    EXPECT_EQ(text, "");
+    EXPECT_EQ(describeTrack(tracks->getObjectAtIndex<ZKList>(1)),
+              "90/69@768 80/69@1536 90/64@6144 80/64@6145 90/127@6145 80/127@12288 ");
+    const std::string inSound = "90/69@614 80/69@3072 90/64@6144 80/64@8602 90/127@8602 80/127@12288 ";
+    EXPECT_EQ(describeTrack(tracks->getObjectAtIndex<ZKList>(2)), inSound);
+    EXPECT_EQ(describeTrack(tracks->getObjectAtIndex<ZKList>(3)), inSound);
+
+    // Percussive sounds have one key.
+    wave->getDetectSoundfileParameters()->setNotesHaveTonalMeaning(false);
+    EXPECT_EQ(describeTrack(wave->createMidiTracks(&timeOffset)->getLastObject<ZKList>()).substr(0, 8), "90/60@61");
 }
 
 } // namespace
