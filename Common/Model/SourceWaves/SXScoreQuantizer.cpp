@@ -4,6 +4,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <cmath>
@@ -49,8 +50,8 @@ double SXScoreQuantizer::getTimeOffset(SXMelodyNote* note) const {
         return 0;
     const int32_t period = 3 * _gridQuanta;
     const int32_t quanta = _timeTrack->getQuantaForTime(note->getTimeAnchorInContext(_forSource));
-    const double largest =
-        _timeTrack->getTimeForQuanta(quanta + _gridQuanta / 4) - _timeTrack->getTimeForQuanta(quanta);
+    const auto laterQuanta = ZKSaturate<int32_t>(int64_t{quanta} + _gridQuanta / 4);
+    const double largest = _timeTrack->getTimeForQuanta(laterQuanta) - _timeTrack->getTimeForQuanta(quanta);
     const int32_t placeInPeriod = (quanta % period + period) % period;
     const double offset = largest * (1 - std::abs(static_cast<double>(placeInPeriod) / (period / 2) - 1));
     return std::min(offset, note->getDistanceToNextTonalNoteInContext(_forSource) / 2);

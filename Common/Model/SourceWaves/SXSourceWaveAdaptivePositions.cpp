@@ -124,7 +124,7 @@ void AdaptivePlacing::placeNotes(int32_t firstIndex, int32_t lastIndex) {
             ZKLog("Note %d: position error!", index);
         }
         SXMelodyNote* next = note->getNextTonalNoteInContext(_forSource);
-        if (index >= lastIndex && next && next->getScorePositionQuanta(_forSource) >= quanta + grid / 2)
+        if (index >= lastIndex && next && next->getScorePositionQuanta(_forSource) >= int64_t{quanta} + grid / 2)
             break;
     }
 }

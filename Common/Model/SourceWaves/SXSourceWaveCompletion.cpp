@@ -33,7 +33,8 @@ ZKRef<ZKFilePath>& currentReadPath() {
     return *path;
 }
 
-bool isRate(double value) { return std::isfinite(value) && value > 0; }
+/// False for what is no number.
+bool isNear(double value, double expected, double tolerance) { return std::abs(value - expected) <= tolerance; }
 
 } // namespace
 
@@ -117,10 +118,17 @@ void SXSourceWave::refuseSoundFile(ZKCoder* coder) {
     _soundFile = nullptr;
 }
 
-/// Whether everything that indexes the tables will find what it expects.
+/// Whether the numbers are those of the sound, so that everything which indexes the tables by them stays inside.
 bool SXSourceWave::fitsSoundFile() const {
-    return isSampleCountAccepted() && isRate(_sampleRate) && isRate(_frameRate) && std::isfinite(_duration) &&
-           _duration >= 0 && _frameCount >= 0 && _duration * _frameRate < _frameCount + 2.0 && hasSoundTables();
+    constexpr double tolerance = 0.01;
+    const double duration = _sampleCount / _soundFile->getSampleRate();
+    const bool areRatesUsable = isNear(_sampleRate, _soundFile->getSampleRate(), 1) && _frameRate >= 1;
+    const bool areFramesThere = _frameCount >= 0 && _duration * _frameRate < _frameCount + 2.0;
+    return isSampleCountAccepted() && areRatesUsable && isNear(_duration, duration, tolerance) && areFramesThere &&
+           hasSoundTables() && std::ranges::all_of(_notes, [this](SXMelodyNote* note) {
+               return isNear(note->getStartInSourceWave(), _duration / 2, _duration) &&
+                      isNear(note->getOwnEndInSourceWave(), _duration / 2, _duration);
+           });
 }
 
 bool SXSourceWave::hasSoundTables() const {
@@ -161,7 +169,8 @@ void SXSourceWave::takeStoredTables() {
     const Table voicing = SXCreateTableOfData(stored->voicing);
     const ZKLockedBytes voicedFlags(stored->voicedFlags ? stored->voicedFlags.get() : stored->voicing.get());
     for (size_t frame = 0; frame <= static_cast<size_t>(_frameCount); ++frame) {
-        const bool isVoiced = stored->voicedFlags ? voicedFlags.data()[frame] != 0 : (*voicing)[frame] >= leastPitchWeight;
+        const bool isVoiced =
+            stored->voicedFlags ? voicedFlags.data()[frame] != 0 : (*voicing)[frame] >= leastPitchWeight;
         float& weight = (*_pitchWeightTable)[frame];
         weight = isVoiced ? std::abs(weight) : -std::abs(weight);
     }

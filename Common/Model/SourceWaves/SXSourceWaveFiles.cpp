@@ -8,6 +8,7 @@
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -103,7 +104,7 @@ void SXSourceWave::checkForClipping() {
 float SXSourceWave::getPeriodAtSample(float position) const {
     const std::vector<float>& periods = *_periodTable;
     const auto frame = static_cast<float>(position / _sampleRate * _frameRate);
-    const int32_t index = std::min(static_cast<int32_t>(frame), _frameCount - 1);
+    const int32_t index = std::min(ZKTruncate(frame), _frameCount - 1);
     const float period = periods[static_cast<size_t>(index)];
     const float nextPeriod = periods[static_cast<size_t>(index) + 1];
     return period + (frame - static_cast<float>(index)) * (nextPeriod - period);

@@ -93,12 +93,12 @@ int32_t SXSourceWave::getFinerGrid(int32_t gridQuanta, int32_t referenceQuanta, 
 namespace {
 
 /// To the nearest position that every grid of straight notes has.
-int32_t snapToStraightGrid(int32_t quanta) {
-    const int32_t rest = (quanta % 3 + 3) % 3;
-    return rest == 1 ? quanta - 1 : rest == 2 ? quanta + 1 : quanta;
+int32_t snapToStraightGrid(int64_t quanta) {
+    const int64_t rest = (quanta % 3 + 3) % 3;
+    return ZKSaturate<int32_t>(rest == 1 ? quanta - 1 : rest == 2 ? quanta + 1 : quanta);
 }
 
-int32_t findSilentNoteQuanta(SXMelodyNote* note, SXTimeTrack* timeTrack, bool forSource) {
+int64_t findSilentNoteQuanta(SXMelodyNote* note, SXTimeTrack* timeTrack, bool forSource) {
     constexpr int32_t leastDistance = 3;
     SXMelodyNote* previous = note->getPreviousTonalNoteInContext(forSource);
     SXMelodyNote* next = note->getNextTonalNoteInContext(forSource);
@@ -107,13 +107,14 @@ int32_t findSilentNoteQuanta(SXMelodyNote* note, SXTimeTrack* timeTrack, bool fo
         return timeTrack->getTimeForQuanta(other->getScorePositionQuanta(forSource));
     };
     if (previous && next) {
-        const int32_t previousQuanta = previous->getScorePositionQuanta(forSource);
-        const int32_t nextQuanta = next->getScorePositionQuanta(forSource);
+        const int64_t previousQuanta = previous->getScorePositionQuanta(forSource);
+        const int64_t nextQuanta = next->getScorePositionQuanta(forSource);
         const double previousTime = previous->getTimeAnchorInContext(forSource);
         const double nextTime = next->getTimeAnchorInContext(forSource);
         const double start = forSource ? note->getStartInSourceWave() : note->getStartTime();
         const double place = (start - previousTime) / (nextTime - previousTime);
-        const int32_t quanta = previousQuanta + ZKTruncate(place * (nextQuanta - previousQuanta) + 0.5);
+        const int64_t quanta =
+            previousQuanta + ZKTruncate(place * static_cast<double>(nextQuanta - previousQuanta) + 0.5);
         return std::max(std::min(quanta, nextQuanta - leastDistance), previousQuanta + leastDistance);
     }
     if (next)
