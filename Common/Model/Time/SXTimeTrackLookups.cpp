@@ -139,9 +139,9 @@ int32_t SXTimeTrack::getQuantaForTimeAdaptingGrid(double time, int32_t gridQuant
 
 namespace {
 
-int32_t roundDown(int32_t quanta, int32_t step) {
-    const int32_t remainder = quanta % step;
-    return quanta - (remainder < 0 ? remainder + step : remainder);
+int32_t roundDown(int64_t quanta, int32_t step) {
+    const int64_t remainder = quanta % step;
+    return ZKSaturate<int32_t>(quanta - (remainder < 0 ? remainder + step : remainder));
 }
 
 // The next bar position begins with a beat and a bar line, which may come before those of this one end.
@@ -205,17 +205,17 @@ double SXTimeTrack::getTimeForBarBeatSubBeatTick(const SXDisplayPosition& positi
 double SXTimeTrack::getTimeOfBarAtOrBeforeQuanta(int32_t* quanta) const {
     const SXBarTimeDefinition* barPosition = getBarPositionForQuarterNotes(SXGetQuarterNotesOfQuanta(*quanta));
     const int32_t start = barPosition->getStartQuanta();
-    const int32_t quantaSinceStart = roundDown(*quanta - start, barPosition->getQuantaPerBar());
-    *quanta = start + quantaSinceStart;
+    const int32_t quantaSinceStart = roundDown(int64_t{*quanta} - start, barPosition->getQuantaPerBar());
+    *quanta = ZKSaturate<int32_t>(int64_t{start} + quantaSinceStart);
     return barPosition->getExternalTime() + quantaSinceStart * barPosition->getSecondsPerQuantum();
 }
 
 double SXTimeTrack::getTimeOfBarAtOrAfterQuanta(int32_t* quanta) const {
     const SXBarTimeDefinition* barPosition = getBarPositionForQuarterNotes(SXGetQuarterNotesOfQuanta(*quanta));
     const int32_t start = barPosition->getStartQuanta();
-    const int32_t quantaSinceStart = -roundDown(start - *quanta, barPosition->getQuantaPerBar());
-    *quanta = start + quantaSinceStart;
-    return barPosition->getExternalTime() + quantaSinceStart * barPosition->getSecondsPerQuantum();
+    const int64_t quantaSinceStart = -int64_t{roundDown(int64_t{start} - *quanta, barPosition->getQuantaPerBar())};
+    *quanta = ZKSaturate<int32_t>(start + quantaSinceStart);
+    return barPosition->getExternalTime() + static_cast<double>(quantaSinceStart) * barPosition->getSecondsPerQuantum();
 }
 
 // -- Tempo and signature

@@ -79,7 +79,8 @@ void ZTToneScale::setBorders(Candidates& candidates) {
 
 ZTToneScale::OctaveAndCents ZTToneScale::splitCents(float cents) const {
     const float tunedCents = cents - _tuningOffset;
-    const int32_t octave = ZKTruncate(tunedCents * octavesPerCent);
+    constexpr int32_t furthestOctave = 1000; // of damaged pitches
+    const int32_t octave = std::clamp(ZKTruncate(tunedCents * octavesPerCent), -furthestOctave, furthestOctave);
     return {.octave = octave, .cents = tunedCents - static_cast<float>(octave) * 1200};
 }
 
