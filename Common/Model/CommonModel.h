@@ -2,6 +2,9 @@
 
 // The phrase and how it sounds: notes, musical time, analysed sound files, arrangements, detection and resynthesis.
 
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+
 #include "Common/Model/Playing/SXPitchRecorder.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"

@@ -41,6 +41,8 @@ bool SXModelServices::getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeT
     return false;
 }
 bool SXModelServices::isNoteEditorInFront() { return false; }
+int32_t SXModelServices::getQuantizeGrid(SXArrangement* arrangement) { return 1536; }
+int32_t SXModelServices::getMaximumTrackCount() { return 999999; }
 float SXModelServices::getTestValue(int32_t index) { return 0; }
 SXPasteboard* SXModelServices::getPasteboard() {
     static ProcessPasteboard pasteboard;

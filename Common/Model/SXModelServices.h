@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+class SXArrangement;
 class SXPasteboard;
 class SXSourceWave;
 class SXTimeTrack;
@@ -41,6 +42,9 @@ public:
     /// The grid of the editor that shows the notes of the wave, in quanta. False when there is none.
     virtual bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta);
     virtual bool isNoteEditorInFront();
+    /// The grid of the view that shows the arrangement, in quanta; an eighth note without one.
+    virtual int32_t getQuantizeGrid(SXArrangement* arrangement);
+    virtual int32_t getMaximumTrackCount();
     /// The pasteboard that all applications share. The neutral one is the process's own.
     virtual SXPasteboard* getPasteboard();
     /// What a developer has set in the test window.

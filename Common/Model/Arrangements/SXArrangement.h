@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 #include <memory>
@@ -7,6 +8,7 @@
 class SXMelody;
 class SXTimeTrack;
 class SXTrack;
+class ZKAudioFilePlayer;
 class ZKAudioMixer;
 class ZKAudioMixerTrack;
 class ZKAudioTimeStamp;
@@ -49,6 +51,7 @@ public:
     void releaseObjects() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
     void awakeFromCoder(ZKCoder* coder) override;
     void handleNotification(ZKNotification* notification) override;
     void observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) override;
@@ -256,9 +259,32 @@ public:
                       float octaveFormantShift, double timeOffset);
 
 private:
+    template <auto Setter, class Member, class Value>
+    void change(Member& member, Value value, ZKModelObjectChangeKind* kind);
+    template <auto Setter>
+    void changeSoundRange(double& member, double time);
+    void post(const char* notificationName);
+    void adoptTimeTrack();
+    void forgetCurrentTrack();
+    void forgetRemovedInstrumentTracks();
+
+    template <class Test>
+    SXTrack* findTrack(Test&& test) const;
+    SXTrack* getTrackOfMelody(SXMelody* melody) const;
+    SXTrack* insertNewTrackAtIndex(int32_t index, const char* nameFormat, int32_t number);
+    ZKList* getMixerTracks() const;
+    static ZKRef<ZKAudioFilePlayer> newFilePlayer();
+    bool adoptDecodedTracks();
+
+    double snapTime(double time, int32_t snap) const;
+    void changePlayRange(double startTime, double endTime);
+
+    static ZKFilePath* findFreeFilePath(ZKFilePath* folder, const SXTrack* track);
+    SXTrack* findNeighbourTrack(SXTrack* source, ZKList* notes, int32_t direction, bool sameSourceOnly);
+
     double _soundStartTime = 0;
     double _soundEndTime = 0;
-    ZKRef<ZKList> _tracks;
+    ZKListOf<SXTrack> _tracks;
     ZKRef<ZTToneScale> _toneScale;
     ZKRef<SXTimeTrack> _timeTrack;
     ZKRef<ZKAudioMixer> _audioMixer;

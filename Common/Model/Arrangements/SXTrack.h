@@ -3,10 +3,13 @@
 #include "Common/Model/Melody/SXMelodyTrack.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
+#include <optional>
+
 class SXArrangement;
 class SXMelodyMidiSender;
 class SXSonopticProcessor;
 class ZKAudioTimeStamp;
+class ZKSoundFile;
 
 /// One lane of an arrangement: a melody, the processor that makes its sound, and the mixer track through which it goes.
 class SXTrack : public ZKModelObject, public SXMelodyTrack {
@@ -20,6 +23,7 @@ public:
     void releaseObjects() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
     void awakeFromCoder(ZKCoder* coder) override;
     void observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) override;
     bool hasSuperobject() override { return true; }
@@ -37,6 +41,8 @@ public:
     /// That of the melody, or "Track 1".
     ZKString* getName() const;
     void setName(ZKString* name);
+    /// "Track 1", by its index.
+    ZKString* getNumberedName() const;
 
     // -- Melody
 
@@ -78,8 +84,13 @@ public:
     void midiSendEventsDidChange() override;
 
 private:
+    void adaptMixerTrackToMelody();
+    void insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, bool determinesTempo);
+    std::optional<double> findPlayTime(const ZKAudioTimeStamp* recordingTime);
+
     SXArrangement* _arrangement = nullptr;
     ZKRef<SXMelody> _melody;
+    ZKRef<ZKList> _archivedMelodies; ///< from an old archive, which has a list of them
     ZKRef<ZKAudioMixerTrack> _mixerTrack;
     ZKRef<SXSonopticProcessor> _processor;
     ZKRef<SXMelodyMidiSender> _midiSender;

@@ -219,7 +219,7 @@ public:
     // -- MIDI files
 
     /// Signatures, tempos and, on request, the key, as SXMidiEvents in order.
-    ZKList* createMidiTempoMapEvents(float startTime, float endTime, int32_t startQuanta, ZTToneScale* toneScale,
+    ZKList* createMidiTempoMapEvents(double startTime, double endTime, int32_t startQuanta, ZTToneScale* toneScale,
                                      bool withKeySignature) const;
 
 private:

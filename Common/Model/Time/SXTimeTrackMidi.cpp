@@ -68,7 +68,7 @@ private:
 
 } // namespace
 
-ZKList* SXTimeTrack::createMidiTempoMapEvents(float startTime, float endTime, int32_t startQuanta,
+ZKList* SXTimeTrack::createMidiTempoMapEvents(double startTime, double endTime, int32_t startQuanta,
                                               ZTToneScale* toneScale, bool withKeySignature) const {
     TempoMapWriter writer;
     const SXBarTimeDefinition* barPosition = getBarPositionForTime(startTime);

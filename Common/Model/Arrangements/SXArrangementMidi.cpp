@@ -1,0 +1,87 @@
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Midi/SXMidiEvent.h"
+#include "Common/Model/Midi/SXMidiFile.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiEventPacket.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Tracks as standard MIDI files.
+
+namespace {
+
+/// An export begins and ends on these grids.
+constexpr int32_t startGrid = SXQuantaPerWholeNote / 8;
+constexpr int32_t endGrid = SXQuantaPerWholeNote / 32;
+
+/// Further tracks share it.
+constexpr int32_t lastChannel = 15;
+
+} // namespace
+
+ZKList* SXArrangement::createTrackMidiEvents(SXTrack* track, int32_t startQuanta, int32_t endQuanta,
+                                             int32_t offsetQuanta, bool isQuantized, int32_t channel) const {
+    SXMelody* melody = track->getMelody();
+    ZKList* packets = isQuantized ? melody->createScoreMidiEvents(startQuanta, endQuanta)
+                                  : melody->createMidiSendEvents(startQuanta, endQuanta);
+    if (!packets || packets->getCount() == 0)
+        return nullptr;
+    ZKRef<ZKList> events = ZKNew<ZKList>();
+    for (ZKMidiEventPacket* packet : ZKEach<ZKMidiEventPacket>(packets)) {
+        const double quarterNotes = packet->getTimeStamp();
+        const int32_t position = ZKTruncate(std::floor(quarterNotes * SXQuantaPerQuarterNote + 0.5)) - offsetQuanta;
+        for (const ZKMidiEvent* event : ZKEach<ZKMidiEvent>(packet->getEvents())) {
+            const auto status = static_cast<uint8_t>((event->getStatus() & 0xF0) | (channel & 0x0F));
+            events->addObject(SXMidiEvent::createMessage(position, status, event->getData1(), event->getData2()));
+        }
+    }
+    return events.autorelease();
+}
+
+void SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool isQuantized, ZKFilePath* path,
+                                    double startTime, double endTime) {
+    const SXBarTimeDefinition* barPosition = _timeTrack->getBarPositionForTime(startTime);
+    const double beatTime = barPosition->getBeatStartForTime(startTime).time;
+    const int32_t startQuanta = _timeTrack->getQuantaForTime(beatTime, startGrid);
+    const int32_t endQuanta = _timeTrack->getQuantaForTime(endTime, endGrid);
+    // What lies before the map counts from the bar in which it begins.
+    int32_t offsetQuanta = std::min(startQuanta, 0);
+    _timeTrack->getTimeOfBarAtOrBeforeQuanta(&offsetQuanta);
+
+    ZKList* tempoMap = _timeTrack->createMidiTempoMapEvents(beatTime, endTime, offsetQuanta, _toneScale, false);
+    ZKList* allTracks = ZKList::createWithObjects(tempoMap);
+    int32_t channel = 0;
+    for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(mixerTracks)) {
+        SXTrack* track = getTrackForMixerTrack(mixerTrack);
+        ZKList* events = track ? createTrackMidiEvents(track, startQuanta, endQuanta, offsetQuanta, isQuantized,
+                                                       std::min(channel, lastChannel))
+                               : nullptr;
+        ++channel;
+        if (events && inOneFile)
+            allTracks->addObject(events);
+        else if (events)
+            SXMidiFile::writeTracksToPath(ZKList::createWithObjects(tempoMap, events), findFreeFilePath(path, track));
+    }
+    if (inOneFile)
+        SXMidiFile::writeTracksToPath(allTracks, path);
+}
+
+// Files that are there already stay.
+ZKFilePath* SXArrangement::findFreeFilePath(ZKFilePath* folder, const SXTrack* track) {
+    ZKString* name = ZKFilePath::createFileNameFromString(track->getName());
+    if (name->getLength() == 0)
+        name = track->getNumberedName();
+    ZKFilePath* path = folder->getPathToFileWithNameAndType(name, "mid"_zk);
+    for (int32_t number = 1; path->isFile(); ++number)
+        path = folder->getPathToFileWithNameAndType(ZKString::createWithFormat("%@_%i", name, number), "mid"_zk);
+    return path;
+}

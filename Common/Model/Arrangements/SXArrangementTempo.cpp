@@ -1,0 +1,143 @@
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
+
+#include <algorithm>
+
+// What changes all tracks at once: play tempo, pitch and formant, the tempo map and the tone scale.
+
+namespace {
+
+/// A value so near to 1 changes nothing.
+constexpr double smallestRatio = 0.9999;
+
+/// In seconds: a shorter play range is none.
+constexpr double shortestRange = 0.1;
+
+bool isChanged(double factor) { return std::min(factor, 1 / factor) < smallestRatio; }
+
+} // namespace
+
+bool SXArrangement::isTempoChanged() const { return isChanged(getArrPlayTempo()); }
+
+bool SXArrangement::isPitchChanged() const { return isChanged(getArrPitch()); }
+
+bool SXArrangement::isFormantChanged() const { return isChanged(getArrFormant()); }
+
+// -- Live
+
+void SXArrangement::setPlayTempo(double playTempo) {
+    _setArrPlayTempo(playTempo);
+    for (SXMelody* melody : ZKEach<SXMelody>(getMelodies()))
+        melody->playTempoDidChange();
+}
+
+void SXArrangement::updateTempoAdaptedMelodies() {
+    constexpr double smallestDeviation = 0.0001;
+    const bool isPlaying = ZKAudioTimeManager::getDefaultTimeManager()->isPlaying();
+    for (SXMelody* melody : ZKEach<SXMelody>(getMelodies())) {
+        const bool fits = !melody->needsTempoAdaption() && melody->getTempoCompensationDeviation() <= smallestDeviation;
+        if (!fits && !isPlaying)
+            melody->updateTempoCompensation();
+        melody->setNeedsTempoAdaption(false);
+    }
+}
+
+void SXArrangement::applyGlobalOffsetsToMelodies() {
+    for (SXMelody* melody : ZKEach<SXMelody>(getMelodies()))
+        melody->applyGlobalPitchRatio();
+}
+
+// -- For good
+
+void SXArrangement::applyGlobalChangesToNotes(bool inPlayRangeOnly) {
+    const double startTime = inPlayRangeOnly ? _arrPlayRangeStartPos : 0;
+    const double endTime = inPlayRangeOnly ? _arrPlayRangeEndPos : 0;
+    if (inPlayRangeOnly && endTime - startTime < shortestRange)
+        return;
+    const double playTempo = getArrPlayTempo();
+    const float pitch = getArrPitch();
+    const float formant = getArrFormant();
+    const ZKRef<ZKList> melodies = getMelodies();
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies))
+        melody->setSuppressesDisplayUpdates(true);
+    setPlayTempo(1);
+    updateTempoAdaptedMelodies();
+    _setArrPitch(1);
+    applyGlobalOffsetsToMelodies();
+    _setArrFormant(1);
+    if (isChanged(playTempo))
+        _timeTrack->scaleTempo(playTempo, startTime, endTime);
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies)) {
+        melody->updateNoteTimesFromTimeTrack(nullptr);
+        melody->writeRatiosIntoNotes(pitch, formant, startTime, endTime);
+        melody->setSuppressesDisplayUpdates(false);
+        melody->notesDidChange(ZKList::createWithList(melody->getMelodyNotes()), SXWholeMelodyChange);
+    }
+    // The play range keeps its bars.
+    const ZKScopeExit endOfChange([this, wasMusical = _playRangeIsMusical] { _playRangeIsMusical = wasMusical; });
+    _playRangeIsMusical = true;
+    postTimeScaleChange(0);
+}
+
+// -- Tempo map
+
+void SXArrangement::saveTimeScale() {
+    _timeTrack->saveCopy();
+    for (SXMelody* melody : ZKEach<SXMelody>(getMelodies()))
+        melody->saveAllNoteTimeStates();
+}
+
+void SXArrangement::restoreTimeScale() {
+    if (_timeTrack->getSavedCopy()) {
+        _timeTrack->takeBarPositionsFrom(_timeTrack->getSavedCopy());
+        _timeTrack->releaseSavedCopy();
+    }
+    for (SXMelody* melody : ZKEach<SXMelody>(getMelodies()))
+        melody->restoreNoteTimeStates(melody->getMelodyNotes());
+}
+
+void SXArrangement::writeTimeScaleToSourceWaves() {
+    const int32_t gridQuanta = SXModelServices::get()->getQuantizeGrid(this);
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(getSourceWaves())) {
+        sourceWave->getTimeTrack()->takeBarPositionsFrom(_timeTrack);
+        sourceWave->findScoreNotePositionsForNotes(sourceWave->getNotes(), nullptr, _timeTrack, gridQuanta, true);
+        sourceWave->getToneScale()->takeValuesFromToneScale(_toneScale);
+    }
+}
+
+void SXArrangement::adoptSourceWaveTimeScale(SXMelody* melody, bool aligns) {
+    const SXWaveSegment* waveSegment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
+    const SXSourceWave* sourceWave = waveSegment ? waveSegment->getSourceWave() : nullptr;
+    if (!sourceWave)
+        return;
+    _timeTrack->takeBarPositionsFrom(sourceWave->getTimeTrack());
+    if (aligns)
+        _timeTrack->shiftBarPositions(melody->getMedianTimeOffset());
+    postTimeScaleChange(0);
+}
+
+void SXArrangement::rebuildTimeScaleFromTimingEvents(ZKList* events, int32_t source, double averageTolerance,
+                                                     double spreadTolerance, int32_t mode) {
+    _timeTrack->makeBarPositionsFromTimingEvents(events, source, averageTolerance, spreadTolerance);
+    for (SXMelody* melody : ZKEach<SXMelody>(getMelodiesWithNotes()))
+        if (mode == MoveNotes)
+            melody->updateNoteTimesFromTimeTrack(nullptr);
+        else if (mode == FindScorePositions)
+            melody->findScorePositions(nullptr, 1);
+}
+
+void SXArrangement::takeScaleFromToneScale(ZTToneScale* toneScale) {
+    if (!toneScale || toneScale->getNotesPerOctave() != _toneScale->getNotesPerOctave())
+        return;
+    for (int32_t i = 0; i < _toneScale->getNotesPerOctave(); ++i)
+        _toneScale->_setScaleUsedNotesAtIndex(toneScale->isScaleNoteUsedAtIndex(i), i);
+    _toneScale->setKeyFromScale(_toneScale->getKeyBaseNote());
+}

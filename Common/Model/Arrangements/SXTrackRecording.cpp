@@ -1,0 +1,90 @@
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+
+// What the mixer track has recorded becomes notes of the melody.
+
+namespace {
+
+/// The part of a recording that is used.
+struct Part {
+    double playTime;
+    double length;
+    double sourceStart = 0;
+};
+
+// What was recorded before and after the punch range is not wanted.
+void cutToPunchRange(Part& part, const ZKAudioMixer* mixer) {
+    if (!mixer || !mixer->hasPunchRange())
+        return;
+    if (const ZKAudioTimeStamp* end = mixer->getPunchOutTimeStamp())
+        part.length = std::min(part.length, end->getSongTime() - part.playTime);
+    if (const ZKAudioTimeStamp* start = mixer->getPunchInTimeStamp()) {
+        part.sourceStart = std::max(start->getSongTime() - part.playTime, 0.0);
+        part.playTime += part.sourceStart;
+        part.length -= part.sourceStart;
+    }
+}
+
+} // namespace
+
+void SXTrack::insertRecordedFiles(int32_t gridQuanta, bool determinesTempo) {
+    while (ZKSoundFile* soundFile = getMixerTrack()->takeRecordedSoundFile())
+        insertRecordedFile(soundFile, gridQuanta, determinesTempo);
+}
+
+void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, bool determinesTempo) {
+    const auto* recordingTime = soundFile->getInfoDictionary()->getObjectForKey<ZKAudioTimeStamp>("recordingTime"_zk);
+    if (!recordingTime)
+        return;
+    const std::optional<double> playTime = findPlayTime(recordingTime);
+    if (!playTime) {
+        ZKLog("Cannot insert audio file. No recording time stamp available.");
+        return;
+    }
+    Part part{.playTime = *playTime, .length = soundFile->getDuration()};
+    cutToPunchRange(part, getMixerTrack()->getMixer());
+
+    const bool isTransferred =
+        ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient;
+    SXModelServices::get()->beginProgress(ZKLocalizedString("Detecting", "Arrangement"));
+    const ZKScopeExit endOfProgress([] { SXModelServices::get()->endProgress(); });
+    SXModelServices::get()->showProgress(
+        ZKLocalizedString(isTransferred ? "Detecting Transferred File" : "Detecting Recorded File", "Arrangement"));
+    _melody->insertSoundFile({.path = soundFile->getFilePath(),
+                              .playTime = part.playTime,
+                              .length = part.length,
+                              .sourceStart = part.sourceStart,
+                              .scoreGridQuanta = gridQuanta,
+                              .detectsAgainstTempoMap = true,
+                              .adoptsTempo = determinesTempo});
+}
+
+// The song time at which the recording began; a host may have told its beat or the system's time instead.
+std::optional<double> SXTrack::findPlayTime(const ZKAudioTimeStamp* recordingTime) {
+    if (recordingTime->isSongTimeValid())
+        return recordingTime->getSongTime();
+    if (recordingTime->isBeatValid() && getTimeTrack())
+        return getTimeTrack()->getTimeForQuarterNotes(recordingTime->getBeat());
+    const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    const ZKAudioTimeStamp* last = timeManager->getLastBufferTimeStamp();
+    if (!recordingTime->isSystemTimeValid() || !last || !last->isSystemTimeValid() || !last->isSongTimeValid())
+        return std::nullopt;
+    const ZKAudioTimeStamp* reference = timeManager->getStartReferenceTimeStamp();
+    if (!reference || !reference->isSystemTimeValid())
+        ZKLog("Recoding system time is not available. Inserting the sound file will ignore latencies.");
+    return last->getSongTime() + (recordingTime->getSystemTime() - last->getSystemTime()) * getPlayTempo();
+}
