@@ -39,7 +39,8 @@ void SXData::validate() {
 
 void SXData::invalidateRange(ZKRange range) {
     ZKAssert(range.location >= 0);
-    ZKAssert(int64_t{range.location} + range.length <= (getLength() / _unitSize));
+    ZKAssertNamed(int64_t{range.location} + range.length <= getLength() / _unitSize,
+                  "range.location+range.length <= (getLength() / _unitSize)");
     if (isValid()) {
         _invalidRange = range;
         return;

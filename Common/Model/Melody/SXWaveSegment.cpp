@@ -41,8 +41,8 @@ void SXWaveSegment::releaseObjects() {
     Inherited::releaseObjects();
 }
 
-// The source wave holds its segments. When nobody else does, it may let this one go. The notification holds the segment,
-// too, and lets go of it in turn.
+// The source wave holds its segments. When nobody else does, it may let this one go. The notification holds the
+// segment, too, and lets go of it in turn.
 void SXWaveSegment::release() {
     static thread_local const SXWaveSegment* announcedSegment = nullptr;
     const bool isLastButOne = getRetainCount() == 2 && announcedSegment != this;
@@ -59,12 +59,6 @@ ZKUndoManager* SXWaveSegment::getUndoManager() {
     ZKUndoManager* undoManager = _melody ? _melody->getUndoManager() : nullptr;
     return undoManager ? undoManager : Inherited::getUndoManager();
 }
-
-// -- Members
-
-SXMelodyNote* SXWaveSegment::getFirstNote() const { return static_cast<SXMelodyNote*>(_notes->getFirstObject()); }
-
-SXMelodyNote* SXWaveSegment::getLastNote() const { return static_cast<SXMelodyNote*>(_notes->getLastObject()); }
 
 bool SXWaveSegment::isDetected() const { return _sourceWave && _sourceWave->isDetected(); }
 

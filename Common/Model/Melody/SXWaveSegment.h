@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Model/Melody/SXData.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 class SXBezierTimeModifier;
@@ -36,8 +37,8 @@ public:
 
     /// In the order of their source times.
     ZKList* getNotes() const { return _notes; }
-    SXMelodyNote* getFirstNote() const;
-    SXMelodyNote* getLastNote() const;
+    SXMelodyNote* getFirstNote() const { return _notes.getFirst(); }
+    SXMelodyNote* getLastNote() const { return _notes.getLast(); }
     SXSourceWave* getSourceWave() const { return _sourceWave; }
     SXMelody* getMelody() const { return _melody; }
     SXPlayAlgorithmParams* getPlayAlgorithm() const { return _playAlgorithm; }
@@ -320,7 +321,7 @@ private:
     void calcOnsetBinTable(const std::vector<SXMelodyNote*>& notes);
 
     ZKRef<SXSourceWave> _sourceWave;
-    ZKRef<ZKList> _notes; ///< does not retain them: each note holds its segment
+    ZKListOf<SXMelodyNote> _notes; ///< does not retain them: each note holds its segment
     ZKRef<SXMelody> _melody;
     double _startMargin = defaultMargin;
     double _endMargin = defaultMargin;

@@ -65,7 +65,7 @@ SXWaveSegment* SXWaveSegment::initFromDetectedSourceWave(SXSourceWave* sourceWav
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sourceWave->getNotes()))
         if (note->getEndInSourceWave() > range.start && note->getStartInSourceWave() < range.end)
             _addNote(note->copy());
-    if (_notes->getCount() == 0)
+    if (_notes.isEmpty())
         return nullptr;
 
     if (isPart)
@@ -84,12 +84,12 @@ SXWaveSegment* SXWaveSegment::initFromDetectedSourceWave(SXSourceWave* sourceWav
 
 // Notes of which only a little lies in the range are left out.
 void SXWaveSegment::endNotesAtRange(SourceRange range) {
-    if (range.start > 0 && _notes->getCount() > 1 &&
+    if (range.start > 0 && _notes.getCount() > 1 &&
         getFirstNote()->getEndInSourceWave() < range.start + shortestCutNote) {
         _removeNote(getFirstNote());
         getFirstNote()->resetStartInSourceWave(range.start);
     }
-    if (range.end < _sourceWave->getDuration() && _notes->getCount() > 1 &&
+    if (range.end < _sourceWave->getDuration() && _notes.getCount() > 1 &&
         getLastNote()->getStartInSourceWave() > range.end - shortestCutNote)
         _removeNote(getLastNote());
     getLastNote()->_setEndInSourceWave(range.end);

@@ -23,20 +23,20 @@ ZTBezierSegment* getTimeSegment(SXMelodyNote* note) { return note->getTimeHandle
 // In the curve a note takes the end of the one before it along.
 void SXWaveSegment::beginMove() {
     buildTimeModifierIfInvalid();
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+    for (SXMelodyNote* note : _notes)
         getTimeSegment(note)->setIncreasingCheckEnabled(false);
 }
 
 void SXWaveSegment::endMove() {
-    for (int32_t index = _notes->getCount() - 1; index >= 0; --index)
-        static_cast<SXMelodyNote*>(_notes->getObjectAtIndex(index))->checkMove(true);
+    for (int32_t index = _notes.getCount() - 1; index >= 0; --index)
+        _notes[index]->checkMove(true);
     invalidateTimeTables(nullptr);
     invalidateNoteAnchorTable();
 }
 
 void SXWaveSegment::moveInPlayTime(double offset) {
     beginMove();
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+    for (SXMelodyNote* note : _notes)
         getTimeSegment(note)->moveHandle(ZTBezierSegment::StartPoint, offset, 0);
     getLastNote()->getTimeHandle()->moveNextSegmentBy(offset);
     endMove();
@@ -45,7 +45,7 @@ void SXWaveSegment::moveInPlayTime(double offset) {
 // -- The whole segment
 
 void SXWaveSegment::shiftInPlayTime(int32_t gridQuanta, double offset) {
-    if (!_melody || _notes->getCount() == 0 || !(std::abs(offset) >= 1e-5))
+    if (!_melody || _notes.isEmpty() || !(std::abs(offset) >= 1e-5))
         return;
     moveInPlayTime(offset);
     SXTimeTrack* timeTrack = _melody->getTimeTrack();
@@ -56,7 +56,7 @@ void SXWaveSegment::shiftInPlayTime(int32_t gridQuanta, double offset) {
 
 void SXWaveSegment::insertIntoMelodyAtTime(SXMelody* melody, SXMelodyNote* afterNote, double playTime) {
     _setMelody(melody);
-    if (!melody || _notes->getCount() == 0)
+    if (!melody || _notes.isEmpty())
         return;
     const double offset = playTime - getFirstNote()->getTimeAnchorPlayTime();
     insertNotesIntoMelodyAfter(_notes, afterNote);
@@ -67,14 +67,14 @@ void SXWaveSegment::insertIntoMelodyAtTime(SXMelody* melody, SXMelodyNote* after
 
 void SXWaveSegment::insertIntoMelodyAtQuanta(SXMelody* melody, SXMelodyNote* afterNote, int32_t quanta) {
     _setMelody(melody);
-    if (!melody || _notes->getCount() == 0)
+    if (!melody || _notes.isEmpty())
         return;
     insertNotesIntoMelodyAfter(_notes, afterNote);
     joinWaveSegmentsOfMelody();
 
     const int32_t offset = quanta - getFirstNote()->getCurrentScorePositionQuanta();
     beginMove();
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+    for (SXMelodyNote* note : _notes)
         note->moveToScorePosition(note->getCurrentScorePositionQuanta() + offset, 1);
     endMove();
 }

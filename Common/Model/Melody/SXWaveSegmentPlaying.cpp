@@ -51,7 +51,7 @@ void SXWaveSegment::syncPlaySegment() {
 }
 
 bool SXWaveSegment::isPlayable() const {
-    return _tablesReady && _sourceWave && _notes->getCount() > 0 && _noteAnchorTable->isValid();
+    return _tablesReady && _sourceWave && !_notes.isEmpty() && _noteAnchorTable->isValid();
 }
 
 void SXWaveSegment::_markAsChanged() {

@@ -40,7 +40,7 @@ void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool ch
     if (!_melody || !detectedNotes || detectedNotes->getCount() == 0)
         return;
     const ZKRef<SXWaveSegment> self(this);
-    const bool takesAll = _melody->isDefinitionMelody() || _notes->getCount() == 0;
+    const bool takesAll = _melody->isDefinitionMelody() || _notes.isEmpty();
     const SourceRange range = takesAll ? SourceRange{} : getSourceRangeUpToNextNote();
     int32_t firstIndex = 0;
     int32_t lastIndex = detectedNotes->getCount() - 1;

@@ -22,7 +22,7 @@ ZKModelObjectChangeKind* getChangeKind() {
 
 // -- Notes. A note may be the last that holds the segment: who takes it out keeps the segment for the call.
 
-void SXWaveSegment::_addNote(SXMelodyNote* note) { _insertNoteAtIndex(note, _notes->getCount()); }
+void SXWaveSegment::_addNote(SXMelodyNote* note) { _insertNoteAtIndex(note, _notes.getCount()); }
 
 void SXWaveSegment::_insertNoteAtIndex(SXMelodyNote* note, int32_t index) {
     registerUndo<&SXWaveSegment::_removeNote>(note);
@@ -50,7 +50,7 @@ void SXWaveSegment::_setNotes(ZKList* notes) {
     _notes = makeNoteList(notes);
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(oldNotes))
         note->setWaveSegment(nullptr);
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+    for (SXMelodyNote* note : _notes)
         note->setWaveSegment(this);
     didChangeWithKind(getChangeKind());
 }

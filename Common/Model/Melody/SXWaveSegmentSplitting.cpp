@@ -35,7 +35,7 @@ SXWaveSegment* SXWaveSegment::splitAtNotes(ZKList* notes, bool removesNotes) {
             ZKLog("SXWaveSegment::splitAtNotes ERROR: note not in this WaveSegment!");
             return nullptr;
         }
-    if (splitNotes->getCount() == _notes->getCount()) {
+    if (splitNotes->getCount() == _notes.getCount()) {
         removeFromMelody();
         return nullptr;
     }
@@ -85,7 +85,7 @@ bool SXWaveSegment::joinWithSegment(SXWaveSegment* other) {
     SXMelodyNote* lastNote = getLastNote();
 
     ZKList* copies = ZKNew<ZKList>().autorelease();
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(other->_notes))
+    for (SXMelodyNote* note : other->_notes)
         copies->addObject(note->copy());
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(copies))
         _addNote(note);
@@ -127,7 +127,7 @@ static bool liesMostlyIn(double noteStart, double noteEnd, double start, double 
 
 SXWaveSegment* SXWaveSegment::trimToSourceRange(double start, double end) {
     std::vector<SXMelodyNote*> kept;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+    for (SXMelodyNote* note : _notes)
         if (liesMostlyIn(note->getStartInSourceWave(), note->getEndInSourceWave(), start, end))
             kept.push_back(note);
     const auto isTonal = [](SXMelodyNote* note) { return !note->isNonTonal(); };
@@ -174,7 +174,7 @@ void SXWaveSegment::removeFromMelody() {
 
 ZKList* SXWaveSegment::getNotesInSourceRange(double start, double end) {
     ZKList* notes = ZKNew<ZKList>().autorelease();
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
+    for (SXMelodyNote* note : _notes)
         if (note->getEndInSourceWave() > start && note->getStartInSourceWave() < end)
             notes->addObject(note);
     return notes;

@@ -164,7 +164,7 @@ void SXWaveSegment::invalidateTablesForChange(int32_t change, ZKList* notes) {
 // An update that fails is not tried again: the segment no longer waits.
 void SXWaveSegment::updateTables() {
     stopAwaitingTableUpdate();
-    if (_notes->getCount() == 0)
+    if (_notes.isEmpty())
         return;
     makeTablesIfMissing();
     if (isDetected()) {

@@ -90,7 +90,7 @@ ZKRange SXWaveSegment::getFrameRangeOfNotes(ZKList* notes) {
     int32_t first = _frameCount;
     int32_t last = 0;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
-        ZKAssert(note->getWaveSegment() == this);
+        ZKAssertNamed(note->getWaveSegment() == this, "_notes->containsObject(note)");
         hasFirstNote = hasFirstNote || note == getFirstNote();
         hasLastNote = hasLastNote || note == getLastNote();
         first = std::min(first, getFrameIndex(note->getStartInSourceWave()));
@@ -112,8 +112,8 @@ ZKList* SXWaveSegment::getNotesInFrameRange(ZKRange range) {
         return ZKList::createWithList(_notes);
     ZKList* notes = ZKNew<ZKList>().autorelease();
     const int32_t end = range.location + range.length - 1;
-    for (int32_t index = findNoteEndingAfterFrame(range.location); index < _notes->getCount(); ++index) {
-        auto* note = static_cast<SXMelodyNote*>(_notes->getObjectAtIndex(index));
+    for (int32_t index = findNoteEndingAfterFrame(range.location); index < _notes.getCount(); ++index) {
+        SXMelodyNote* note = _notes[index];
         if (getFrameIndex(note->getStartInSourceWave()) >= end)
             break;
         notes->addObject(note);
@@ -123,10 +123,10 @@ ZKList* SXWaveSegment::getNotesInFrameRange(ZKRange range) {
 
 int32_t SXWaveSegment::findNoteEndingAfterFrame(int32_t frame) {
     int32_t first = 0;
-    int32_t end = _notes->getCount();
+    int32_t end = _notes.getCount();
     while (first < end) {
         const int32_t middle = first + (end - first) / 2;
-        auto* note = static_cast<SXMelodyNote*>(_notes->getObjectAtIndex(middle));
+        SXMelodyNote* note = _notes[middle];
         if (getFrameIndex(note->getEndInSourceWave()) > frame)
             end = middle;
         else
@@ -139,7 +139,7 @@ int32_t SXWaveSegment::findNoteEndingAfterFrame(int32_t frame) {
 
 void SXWaveSegment::updatePlayTimes() {
     makeTablesIfMissing();
-    if (!isDetected() || _notes->getCount() == 0)
+    if (!isDetected() || _notes.isEmpty())
         fillIdentityTimes();
     else
         updateTimeTablesIfInvalid();
