@@ -14,6 +14,7 @@ constexpr float slowSpeed = 0.5f;
 // In seconds: an attack that is no further off is heard in time.
 constexpr double attackTolerance = 100 / 44100.0;
 constexpr size_t crossfadeLength = 100;
+constexpr double tolerance = 0.001;
 
 } // namespace
 
@@ -61,10 +62,13 @@ bool SXPhaseVocoderMode::measureFrame(const SXPlayPassage& passage, int64_t star
 
 // -- Frames
 
+// The song's place is a sum of steps, which differ a little with the length of the buffers.
+int64_t SXPhaseVocoderMode::getPlace() const noexcept { return static_cast<int64_t>(_line.position + tolerance); }
+
 bool SXPhaseVocoderMode::beginPlainly(const SXPlayPassage& passage) noexcept {
     const SXVocoderWork& work = *passage.buffer.vocoderWork;
-    _frameBase = _lastFrame = static_cast<int64_t>(_line.position);
-    _readPosition = _line.position - static_cast<double>(_lastFrame);
+    _frameBase = _lastFrame = getPlace();
+    _readPosition = std::max(_line.position - static_cast<double>(_lastFrame), 0.0);
     _measuredFrame = none;
     _isVocoding = false;
     if (!readFrame(passage, _lastFrame, work.overlapNorm.data()))
@@ -78,7 +82,7 @@ bool SXPhaseVocoderMode::beginPlainly(const SXPlayPassage& passage) noexcept {
 
 int64_t SXPhaseVocoderMode::chooseFrame(const SXPlayPassage& passage) noexcept {
     const Scale scale(passage);
-    auto start = static_cast<int64_t>(_line.position);
+    int64_t start = getPlace();
     // Whole hops from the first frame, so that they follow each other for as long as they can.
     if (!_isVocoding || (passage.buffer.playbackSpeed >= slowSpeed && !passage.buffer.isTimeDrivenExternally))
         start = _frameBase + (start - _frameBase + scale.hop / 2) / scale.hop * scale.hop;
@@ -143,20 +147,21 @@ bool SXPhaseVocoderMode::vocodeFrame(const SXPlayPassage& passage, int64_t start
 
 // -- Attacks
 
-void SXPhaseVocoderMode::awaitAttack(const SXPlaySegment& segment, double position) noexcept {
+void SXPhaseVocoderMode::awaitAttack(const SXPlaySegment& segment) noexcept {
     _attack = none;
     _isAttackInTime = false;
     for (int32_t note = 0; note < segment.getNoteCount() && _attack == none; ++note) {
-        const double start = segment.fileStartSample + segment.getNote(note).sourceTime * segment.sampleRate;
-        if (start > position + attackLead && segment.getOnsetBins(note)[0] != 0)
-            _attack = static_cast<int64_t>(start);
+        const double time = segment.getNote(note).sourceTime;
+        const int64_t start = segment.fileStartSample + static_cast<int64_t>(time * segment.sampleRate);
+        if (start > getPlace() + attackLead && segment.getOnsetBins(note)[0] != 0)
+            _attack = start;
     }
 }
 
 int32_t SXPhaseVocoderMode::countFramesToAttack(int32_t limit) const noexcept {
     if (_attack == none)
         return limit;
-    const double distance = static_cast<double>(_attack - attackLead) - _line.position;
+    const double distance = static_cast<double>(_attack - attackLead) - _line.position - tolerance;
     const double frameCount = std::ceil(distance / _line.step);
     return frameCount > 0 && frameCount < limit ? static_cast<int32_t>(frameCount) : limit;
 }
@@ -169,7 +174,7 @@ bool SXPhaseVocoderMode::isInTimeForAttack(const SXPlayPassage& passage, int64_t
 }
 
 bool SXPhaseVocoderMode::beginAttack(const SXPlayPassage& passage) noexcept {
-    awaitAttack(passage.segment, _line.position);
+    awaitAttack(passage.segment);
     if (!_isVocoding || passage.buffer.direction < 1)
         return true;
 

@@ -42,7 +42,7 @@ void SXPhaseVocoderMode::restart() noexcept {
 
 void SXPhaseVocoderMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
     _note.find(passage.segment, passage.songTime);
-    awaitAttack(passage.segment, _line.position);
+    awaitAttack(passage.segment);
 }
 
 int32_t SXPhaseVocoderMode::render(const SXPlayPassage& passage) noexcept {
@@ -54,7 +54,7 @@ int32_t SXPhaseVocoderMode::render(const SXPlayPassage& passage) noexcept {
         }
         if (_countdown == 0 && !update(passage, frame))
             return frame;
-        if (_attack != none && _line.position >= static_cast<double>(_attack - attackLead) && !beginAttack(passage))
+        if (_attack != none && getPlace() >= _attack - attackLead && !beginAttack(passage))
             return frame;
         const int32_t limit = std::min(_countdown, passage.frameCount - frame);
         const int32_t count = readOverlap(passage, frame, countFramesToAttack(limit));
@@ -75,7 +75,7 @@ bool SXPhaseVocoderMode::begin(const SXPlayPassage& passage, int32_t frame) noex
     const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime);
     _readRate = findPitchRatio(passage.segment, place.entry, _note) * Scale(passage).ratio;
     _line.position = place.sample;
-    awaitAttack(passage.segment, place.sample);
+    awaitAttack(passage.segment);
     _level = {};
     passage.startRecording(frame, getRecordedPeriod(passage, place.entry), place.entry);
     return beginPlainly(passage);

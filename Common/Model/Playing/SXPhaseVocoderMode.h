@@ -58,12 +58,13 @@ private:
     bool vocodeFrame(const SXPlayPassage& passage, int64_t start) noexcept;
     bool switchOn(const SXPlayPassage& passage) noexcept;
 
+    int64_t getPlace() const noexcept;
     int64_t chooseFrame(const SXPlayPassage& passage) noexcept;
 
     // -- Attacks
 
-    /// The next one after a sample of the file.
-    void awaitAttack(const SXPlaySegment& segment, double position) noexcept;
+    /// Finds the next one.
+    void awaitAttack(const SXPlaySegment& segment) noexcept;
     int32_t countFramesToAttack(int32_t limit) const noexcept;
     bool isInTimeForAttack(const SXPlayPassage& passage, int64_t start) const noexcept;
 

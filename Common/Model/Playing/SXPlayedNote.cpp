@@ -59,8 +59,9 @@ SXPlayedNote::Change SXPlayedNote::follow(const SXPlayPassage& passage, double s
 void SXPlayedNote::stayUntil(double songTime) noexcept { _end = std::max(_end, songTime); }
 
 int32_t SXPlayedNote::countFramesToChange(const SXPlayPassage& passage, int32_t frame, int32_t limit) const noexcept {
-    const double time = passage.getSongTime(frame);
+    if (passage.songTimeStep == 0)
+        return limit;
     const double change = passage.songTimeStep > 0 ? _end : _start;
-    const double frameCount = std::ceil((change - time) / passage.songTimeStep);
+    const double frameCount = std::ceil((change - passage.getSongTime(frame)) / passage.songTimeStep);
     return frameCount < limit ? std::max(static_cast<int32_t>(frameCount), 1) : limit;
 }

@@ -34,13 +34,15 @@ SXPlayTable<Value> makeTable(int32_t count, const std::function<double(int32_t)>
 SXPlayTable<double> makeNotes(const SampleRecording& recording) {
     const double count = static_cast<double>(recording.noteStarts.size()) + 0.5;
     std::vector<double> list{count, count};
-    const auto add = [&](double time, double pitch) {
-        list.insert(list.end(), {time, time, 0, 1, pitch, time});
-    };
+    const auto add = [&](double time, double pitch) { list.insert(list.end(), {time, time, 0, 1, pitch, time}); };
     for (double start : recording.noteStarts)
         add(start, recording.getPitch(start + 0.01));
     add(recording.getDuration(), recording.getPitch(recording.getDuration() - 0.01));
     return std::make_shared<const std::vector<double>>(list);
+}
+
+SXPlayTable<uint8_t> makeSharpAttacks(size_t noteCount) {
+    return std::make_shared<const std::vector<uint8_t>>(SXPlaySegment::onsetBinCount * noteCount, uint8_t{3});
 }
 
 } // namespace
@@ -66,6 +68,7 @@ SamplePhrase::SamplePhrase(const SampleRecording& recording, int32_t playMode)
         segment.segmentTableC = segment.sourceCurveA = makeTable<float>(frameCount, getPeriod);
         segment.sourceCurveB = segment.sourceCurveC = segment.segmentTableA;
         segment.timeList = makeNotes(recording);
+        segment.segmentTableE = makeSharpAttacks(recording.noteStarts.size());
         segment.playMode = playMode;
         segment.isEnabled = true;
         segment.melodyValues = _melodyValues;

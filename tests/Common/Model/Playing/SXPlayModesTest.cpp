@@ -1,0 +1,135 @@
+#include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
+#include "tests/Common/Model/Playing/SampleMeasures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::Each;
+
+constexpr double sampleRate = 44100;
+constexpr SampleRange middle = {20000, 50000};
+constexpr double threeSemitones = 1.189207;
+
+class SXPlayModesTest : public testing::Test {
+protected:
+    ZKPoolScope pool;
+};
+
+TEST_F(SXPlayModesTest, SoundAtThePitchThatIsAskedForAtAnyTempo) {
+    const SampleRecording recording = makeTone(150);
+    const std::vector<float>& original = recording.channels[0];
+    for (int32_t playMode : {4, 5, 6})
+        for (double pitch : {0.5, 1 / threeSemitones, 1.0, threeSemitones, 2.0})
+            for (double tempo : {0.75, 1.0, 1.4}) {
+                SCOPED_TRACE(testing::Message() << "mode " << playMode << ", pitch " << pitch << ", tempo " << tempo);
+                SamplePhrase phrase(recording, playMode);
+                phrase.tempo = tempo;
+                phrase.getMelodyValues()->melodyPitchRatio = static_cast<float>(pitch);
+                const std::vector<float> sound = phrase.play(middle.second)[0];
+                EXPECT_NEAR(getCents(findPitch(sound, middle, 150 * pitch), 150 * pitch), 0, 5);
+                if (std::abs(std::log2(pitch)) > 0.5)
+                    continue;
+                EXPECT_NEAR(getLevel(sound, middle), getLevel(original, middle), 1);
+                EXPECT_LT(findGreatestStep(sound, middle), 1.25f * findGreatestStep(original, middle));
+            }
+}
+
+TEST_F(SXPlayModesTest, FollowGlides) {
+    const auto getPitch = [](double time) { return 200 * std::exp2(time / 3); };
+    const SampleRecording recording = makeTone(getPitch, 1200);
+    for (int32_t playMode : {4, 5, 6}) {
+        SamplePhrase phrase(recording, playMode);
+        phrase.getMelodyValues()->melodyPitchRatio = threeSemitones;
+        const std::vector<float> sound = phrase.play(100000)[0];
+        for (int32_t frame : {20000, 50000, 80000}) {
+            // Half of the range lies before the place whose pitch is found, and half of it after.
+            const double pitch = getPitch((frame + 1500) / sampleRate) * threeSemitones;
+            EXPECT_NEAR(getCents(findPitch(sound, {frame, frame + 3000}, pitch), pitch), 0, 10) << playMode;
+        }
+    }
+}
+
+TEST_F(SXPlayModesTest, MovePitchAndFormantsApart) {
+    const SampleRecording recording = makeTone(120);
+    const double formant = findFormant(recording.channels[0], middle, 120);
+    for (int32_t playMode : {5, 6})
+        for (double pitch : {1 / threeSemitones, 1.0, threeSemitones})
+            for (double ratio : {0.8, 1.0, 1.25}) {
+                SamplePhrase phrase(recording, playMode);
+                phrase.getMelodyValues()->melodyPitchRatio = static_cast<float>(pitch);
+                phrase.getMelodyValues()->melodyFormantRatio = static_cast<float>(ratio);
+                const std::vector<float> sound = phrase.play(middle.second)[0];
+                EXPECT_NEAR(findFormant(sound, middle, 120 * pitch) / (formant * ratio), 1, 0.06)
+                    << "mode " << playMode << ", pitch " << pitch << ", formant " << ratio;
+            }
+}
+
+TEST_F(SXPlayModesTest, GiveBackTheRecordingWhenNothingIsAskedFor) {
+    const SampleRecording recording = makeTone([](double time) { return 200 + 10 * std::sin(30 * time); });
+    for (const auto& [playMode, difference] : {std::pair(2, -150), {3, -70}, {4, -70}, {5, -40}, {6, -40}}) {
+        const std::vector<float> sound = SamplePhrase(recording, playMode).play(100000)[0];
+        EXPECT_LT(getDifference(recording.channels[0], sound, {200, 100000}), difference) << playMode;
+    }
+}
+
+TEST_F(SXPlayModesTest, BeginAndEndInTimeAtAnyTempo) {
+    const SampleRecording recording = makeTone(220);
+    for (int32_t playMode : {3, 4, 5, 6})
+        for (double tempo : {0.75, 1.3}) {
+            SamplePhrase phrase(recording, playMode);
+            phrase.tempo = tempo;
+            std::vector<float> sound = phrase.play(static_cast<int32_t>(3.5 * sampleRate / tempo))[0];
+            const auto length = static_cast<int32_t>(sound.size());
+            EXPECT_LT(findOnset(sound, 0, 0.01f), 100) << "mode " << playMode << ", tempo " << tempo;
+            std::reverse(sound.begin(), sound.end());
+            EXPECT_NEAR(length - findOnset(sound, 0, 0.01f), 3 * sampleRate / tempo, 100)
+                << "mode " << playMode << ", tempo " << tempo;
+        }
+}
+
+TEST_F(SXPlayModesTest, PlayAttacksInTime) {
+    const SampleRecording recording = makePlucks(0.5, 0.8);
+    for (int32_t playMode : {3, 4, 5, 6})
+        for (double tempo : {0.75, 1.0, 1.3}) {
+            SamplePhrase phrase(recording, playMode);
+            phrase.tempo = tempo;
+            const std::vector<float> sound = phrase.play(static_cast<int32_t>(3 * sampleRate / tempo))[0];
+            const int32_t tolerance = playMode < 5 ? 100 : 200; // that of the others is a period
+            for (double start : recording.noteStarts)
+                EXPECT_NEAR(findOnset(sound, static_cast<int32_t>((start - 0.1) / tempo * sampleRate)),
+                            start / tempo * sampleRate, tolerance)
+                    << "mode " << playMode << ", tempo " << tempo << ", note at " << start;
+        }
+}
+
+TEST_F(SXPlayModesTest, LeaveSilenceSilent) {
+    const SampleRecording silence{.channels = {std::vector<float>(60000)}};
+    for (int32_t playMode : {2, 3, 4, 5, 6}) {
+        SamplePhrase phrase(silence, playMode);
+        phrase.tempo = 0.9;
+        phrase.getMelodyValues()->melodyPitchRatio = threeSemitones;
+        EXPECT_THAT(phrase.play(50000)[0], Each(0)) << playMode;
+    }
+}
+
+TEST_F(SXPlayModesTest, SoundTheSameForEveryBufferSize) {
+    const SampleRecording recording = makePlucks(0.02, 0.4, 2);
+    for (int32_t playMode : {1, 2, 3, 4, 5, 6}) {
+        std::vector<float> expected;
+        for (int32_t bufferSize : {512, 64, 100, 441, 4096}) {
+            SamplePhrase phrase(recording, playMode);
+            phrase.bufferSize = bufferSize;
+            phrase.tempo = 1.1;
+            phrase.getMelodyValues()->melodyPitchRatio = threeSemitones;
+            const std::vector<float> sound = phrase.play(60000)[0];
+            if (expected.empty())
+                expected = sound;
+            EXPECT_LT(getDifference(expected, sound, {0, 60000}), -60) << playMode << ", " << bufferSize;
+        }
+    }
+}
+
+} // namespace
