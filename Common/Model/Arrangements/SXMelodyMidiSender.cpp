@@ -1,0 +1,190 @@
+#include "Common/Model/Arrangements/SXMelodyMidiSender.h"
+
+#include "Common/Model/Melody/SXMelody.h"
+#include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiEventPacket.h"
+#include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/System/ZKNotification.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+#include <cmath>
+
+ZK_DESCRIBE(SXMelodyMidiSender);
+
+namespace {
+
+constexpr int32_t channelCount = 16;
+constexpr int32_t keyCount = 128;
+constexpr int32_t noteOffVelocity = 64;
+// In quarter notes: a song that begins its buffer further away has jumped.
+constexpr double smallestJump = 0.1;
+
+ZKString* getPlayRangeChangedName() { return "ZKAudioTimePlayRangeChangedNotification"_zk; }
+
+// Both forms of its content are made here, not by the thread that sends it.
+ZKRef<ZKMidiEventPacket> makePacket(ZKList* events) {
+    const ZKRef<ZKMidiEventPacket> packet = ZKMidiEventPacket::createWithEvents(events, 0);
+    packet->getData();
+    return packet;
+}
+
+ZKRef<ZKMidiEventPacket> makePacket(int32_t status, int32_t channel, int32_t data1, int32_t data2) {
+    const ZKRef<ZKMidiEvent> event = ZKNew<ZKMidiEvent>();
+    event->setMessage(status, channel, data1, data2);
+    const ZKRef<ZKList> events = ZKNew<ZKList>();
+    events->addObject(event);
+    return makePacket(events);
+}
+
+} // namespace
+
+void SXMelodyMidiSender::initObject() {
+    Inherited::initObject();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, getPlayRangeChangedName());
+}
+
+void SXMelodyMidiSender::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    Inherited::releaseObjects();
+}
+
+void SXMelodyMidiSender::handleNotification(ZKNotification* notification) {
+    if (notification->getName()->isEqual(getPlayRangeChangedName()))
+        _isPositioned = false;
+    Inherited::handleNotification(notification);
+}
+
+// -- Editing side
+
+SXMelodyMidiSender::Score::Channel SXMelodyMidiSender::makeChannel(SXMelody* melody, int32_t number) {
+    Score::Channel channel{.number = number};
+    for (int32_t key = 0; key < keyCount; ++key)
+        channel.noteOffs.push_back(makePacket(ZKMidiEvent::NoteOff, number, key, noteOffVelocity));
+    if (melody->shouldUsePitchBend())
+        channel.resets.push_back(makePacket(ZKMidiEvent::PitchBend, number, 0, 64));
+    if (melody->shouldUseEnvelope())
+        channel.resets.push_back(
+            makePacket(ZKMidiEvent::ControlChange, number, melody->getEnvelopeCtrlNum() & 127, 127));
+    return channel;
+}
+
+void SXMelodyMidiSender::takeMelody(SXMelody* melody) {
+    const Score& last = _score.get();
+    Score score{.number = last.number + 1};
+    for (ZKMidiEventPacket* packet : ZKEach<ZKMidiEventPacket>(melody->getMidiSendEvents()))
+        score.messages.push_back({packet->getTimeStamp(), makePacket(packet->getEvents())});
+    std::stable_sort(score.messages.begin(), score.messages.end(),
+                     [](const auto& first, const auto& second) { return first.beat < second.beat; });
+
+    const int32_t channel = melody->getMidiSendChannel() & (channelCount - 1);
+    score.channels.push_back(makeChannel(melody, channel));
+    if (melody->shouldUsePitchBend() && melody->getPitchBendMode() == SXMelody::BendOnAlternateChannels)
+        score.channels.push_back(makeChannel(melody, (channel + 1) & (channelCount - 1)));
+    // What sounds on others is still to be switched off.
+    for (size_t i = 0; i < last.channels.size() && i < 2; ++i)
+        if (std::none_of(score.channels.begin(), score.channels.end(),
+                         [&](const auto& other) { return other.number == last.channels[i].number; }))
+            score.channels.push_back(last.channels[i]);
+    _score.set(std::move(score));
+}
+
+void SXMelodyMidiSender::finish() {
+    removeFromActiveSenders();
+    // A buffer that has begun before may still switch notes on.
+    ZKAudioTimeManager::getDefaultTimeManager()->waitForBufferEnd();
+    stopSending(_score.get());
+    disconnectAll();
+}
+
+// -- Transport
+
+void SXMelodyMidiSender::timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {
+    _isPositioned = false;
+    _hasSentNotes = false;
+}
+
+void SXMelodyMidiSender::timeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) { stopSending(*_score.read()); }
+
+void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) {
+    const auto score = _score.read();
+    const auto device = ZKAudioDevice::readDefaultDevice();
+    const ZKAudioTimeEnvironment* environment = timeManager->getTimeEnvironment();
+    const ZKAudioTimeStamp* timeStamp = timeManager->getTimeStamp();
+    if (!*device || !environment || !environment->isTempoValid() || !timeStamp || !timeStamp->isBeatValid())
+        return stopSending(*score);
+
+    const double secondsPerBuffer = frames / (*device)->getSampleRate();
+    const double beatsPerBuffer = environment->getTempo() * timeManager->getReferenceTime() / 60;
+    if (!(beatsPerBuffer > 0))
+        return;
+    const double beat = timeStamp->getBeat();
+    const bool hasJumped = std::abs(beat - _expectedBeat) > smallestJump || _scoreNumber != score->number;
+    if (!_isPositioned.exchange(true) || hasJumped)
+        locate(*score, beat);
+    _expectedBeat = beat + beatsPerBuffer;
+
+    const double bufferTime = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0;
+    for (; _nextMessage < score->messages.size(); ++_nextMessage) {
+        const Score::Message& message = score->messages[_nextMessage];
+        if (message.beat > _expectedBeat)
+            break;
+        send(message, bufferTime + (message.beat - beat) * secondsPerBuffer / beatsPerBuffer);
+    }
+}
+
+void SXMelodyMidiSender::locate(const Score& score, double beat) noexcept {
+    silenceCountedNotes(score);
+    _scoreNumber = score.number;
+    const auto next = std::partition_point(score.messages.begin(), score.messages.end(),
+                                           [=](const Score::Message& message) { return message.beat < beat; });
+    _nextMessage = static_cast<size_t>(next - score.messages.begin());
+}
+
+void SXMelodyMidiSender::send(const Score::Message& message, double time) noexcept {
+    message.packet->setTimeStamp(time);
+    sendPacket(message.packet);
+    _hasSentNotes = true;
+    for (const ZKMidiEvent* event : ZKEach<ZKMidiEvent>(message.packet->getEvents())) {
+        if (!event->isNoteOn() && !event->isNoteOff())
+            continue;
+        uint8_t& count = getSoundingCount(event->getChannel(), event->getData1());
+        if (event->isNoteOn())
+            count = std::min(count + 1, 127);
+        else if (count > 0)
+            --count;
+    }
+}
+
+uint8_t& SXMelodyMidiSender::getSoundingCount(int32_t channel, int32_t key) noexcept {
+    return _soundingCounts[static_cast<size_t>(channel * keyCount + (key & (keyCount - 1)))];
+}
+
+void SXMelodyMidiSender::silenceCountedNotes(const Score& score) noexcept {
+    if (!std::exchange(_hasSentNotes, false))
+        return;
+    for (const Score::Channel& channel : score.channels) {
+        for (int32_t key = 0; key < keyCount; ++key)
+            for (uint8_t& count = getSoundingCount(channel.number, key); count > 0; --count)
+                sendPacket(channel.noteOffs[static_cast<size_t>(key)]);
+        for (ZKMidiEventPacket* reset : channel.resets)
+            sendPacket(reset);
+    }
+}
+
+void SXMelodyMidiSender::stopSending(const Score& score) noexcept {
+    _soundingCounts = {};
+    if (!std::exchange(_hasSentNotes, false))
+        return;
+    for (const Score::Channel& channel : score.channels) {
+        sendPacket(ZKMidiEventPacket::getAllNotesOffPacket(channel.number));
+        for (ZKMidiEventPacket* reset : channel.resets)
+            sendPacket(reset);
+    }
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "ZKAudio/Midi/ZKMidiSender.h"
+
+#include <array>
+#include <atomic>
+
+class SXMelody;
+
+/// Plays a melody's notes as MIDI, in time with the transport. It knows what it has switched on, and leaves no note
+/// hanging when the song jumps or stops.
+class SXMelodyMidiSender : public ZKMidiSender {
+    ZK_OBJECT(SXMelodyMidiSender, ZKMidiSender)
+public:
+    void initObject() override;
+    void releaseObjects() override;
+    void handleNotification(ZKNotification* notification) override;
+
+    /// Takes the events that the melody has prepared, and its MIDI settings. To be called again when either has
+    /// changed; what sounds is switched off then.
+    void takeMelody(SXMelody* melody);
+    /// Switches off what sounds and leaves its destinations.
+    void finish();
+
+    void timeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) override;
+    void timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) override;
+    void timeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) override;
+
+private:
+    /// What the melody has for the transport. Nobody changes it any more, but for the time stamps of the packets, which
+    /// are the transport's.
+    struct Score {
+        struct Message {
+            double beat;
+            ZKRef<ZKMidiEventPacket> packet;
+        };
+        /// With what it takes to silence it.
+        struct Channel {
+            int32_t number;
+            std::vector<ZKRef<ZKMidiEventPacket>> noteOffs; ///< one a key
+            std::vector<ZKRef<ZKMidiEventPacket>> resets;   ///< of pitch bend and envelope
+        };
+
+        int64_t number = 0; ///< each score has another one
+        std::vector<Message> messages;
+        std::vector<Channel> channels; ///< those of the score before this one, too
+    };
+    static Score::Channel makeChannel(SXMelody* melody, int32_t number);
+
+    void locate(const Score& score, double beat) noexcept;
+    void send(const Score::Message& message, double time) noexcept;
+    uint8_t& getSoundingCount(int32_t channel, int32_t key) noexcept;
+    void silenceCountedNotes(const Score& score) noexcept;
+    void stopSending(const Score& score) noexcept;
+
+    ZKPublished<Score> _score;
+    std::atomic<bool> _isPositioned{false};
+
+    // The rest is for the thread of the transport.
+    int64_t _scoreNumber = 0;
+    size_t _nextMessage = 0;
+    double _expectedBeat = 0; ///< with which the next buffer begins, unless the song jumps
+    bool _hasSentNotes = false;
+    std::array<uint8_t, 16 * 128> _soundingCounts{}; ///< of notes switched on, for each channel and key
+};
