@@ -21,6 +21,7 @@ ZK_DESCRIBE(SXWaveSegment)
     .method<&SXWaveSegment::_setSourceWave>("_setSourceWave")
     .method<&SXWaveSegment::_setMelody>("_setMelody")
     .method<&SXWaveSegment::_setPlayAlgorithm>("_setPlayAlgorithm")
+    .method<&SXWaveSegment::changeNothing>("_markAsChanged")
     .method<&SXWaveSegment::_setTimeOffsetToSourceWaveAndDuration>("_setTimeOffsetToSourceWaveAndDuration");
 
 ZKString* SXWaveSegment::getDidBecomeUnusedNotificationName() { return "SXWaveSegmentDidBecomeUnusedNotification"_zk; }

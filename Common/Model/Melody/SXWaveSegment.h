@@ -148,10 +148,7 @@ public:
 
     // -- Filters that give the sound the timbre of another one
 
-    void setTransformationFilter(SXTransformationFilter* filter) {
-        _transformationFilter = filter;
-        awaitTableUpdate();
-    }
+    void setTransformationFilter(SXTransformationFilter* filter) { _transformationFilter = filter; }
     /// Both recordings run in parallel.
     void calcTransformationFilter(SXWaveSegment* reference);
     /// Takes the first tone of the other recording.

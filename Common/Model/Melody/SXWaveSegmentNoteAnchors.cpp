@@ -66,8 +66,8 @@ void SXWaveSegment::calcNoteAnchorTables() {
 void SXWaveSegment::calcOnsetBinTable(const std::vector<SXMelodyNote*>& notes) {
     const int32_t fourierSize = _playAlgorithm->_fourierSize == 4096 ? 4096 : 2048;
     const int32_t lowBinCount = 400 / (4096 / fourierSize);
-    const int32_t windowsPerFrame = ZKTruncate(_sourceWave->getSampleRate() / 44000.0);
-    const int32_t windowLength = windowsPerFrame >= 1 ? windowsPerFrame * fourierSize : fourierSize / 2;
+    const int32_t decimation = ZKTruncate(_sourceWave->getSampleRate() / 44000.0);
+    const int32_t windowLength = decimation >= 1 ? decimation * fourierSize : fourierSize / 2;
     const int32_t lastOnset = _sourceWave->getSampleCount() - 2 * windowLength;
 
     _onsetBinTable = SXData::createTable<uint8_t>(static_cast<int32_t>(notes.size()) * onsetBinCount);
