@@ -29,8 +29,8 @@ void SXWaveSegment::takeFrameRate() {
 }
 
 void SXWaveSegment::updateTimeRange(ZKList* notes, double startMargin, double endMargin) {
-    auto* firstNote = static_cast<SXMelodyNote*>(notes->getFirstObject());
-    auto* lastNote = static_cast<SXMelodyNote*>(notes->getLastObject());
+    auto* firstNote = notes->getFirstObject<SXMelodyNote>();
+    auto* lastNote = notes->getLastObject<SXMelodyNote>();
     if (!firstNote)
         return;
     const double duration = _sourceWave->getDuration();
@@ -111,14 +111,14 @@ SXWaveSegment* SXWaveSegment::createWithCopiesOfNotes(ZKList* notes) {
 SXWaveSegment* SXWaveSegment::initWithCopiesOfNotes(ZKList* notes) {
     if (notes->getCount() == 0)
         return nullptr;
-    SXWaveSegment* waveSeg = static_cast<SXMelodyNote*>(notes->getFirstObject())->getWaveSegment();
+    SXWaveSegment* waveSeg = notes->getFirstObject<SXMelodyNote>()->getWaveSegment();
     ZKAssert(waveSeg->_sourceWave);
     _setSourceWave(waveSeg->_sourceWave);
     takeFrameRate();
 
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
         _addNote(note->copy());
-    const double end = static_cast<SXMelodyNote*>(notes->getLastObject())->getEndInSourceWave();
+    const double end = notes->getLastObject<SXMelodyNote>()->getEndInSourceWave();
     getLastNote()->setEndInSourceWaveMovingTimeSegment(true, end);
     applyPlayAlgorithm(waveSeg->_playAlgorithm);
     return this;
@@ -127,7 +127,7 @@ SXWaveSegment* SXWaveSegment::initWithCopiesOfNotes(ZKList* notes) {
 SXWaveSegment* SXWaveSegment::initTakingNotes(ZKList* notes) {
     if (notes->getCount() == 0)
         return nullptr;
-    const ZKRef<SXWaveSegment> waveSeg = static_cast<SXMelodyNote*>(notes->getFirstObject())->getWaveSegment();
+    const ZKRef<SXWaveSegment> waveSeg = notes->getFirstObject<SXMelodyNote>()->getWaveSegment();
     ZKAssert(waveSeg->_sourceWave);
     _setSourceWave(waveSeg->_sourceWave);
     _setMelody(waveSeg->_melody);

@@ -39,7 +39,7 @@ void writeFadingValues(const SXWaveSegment& segment, ZKList* notes, GetFade getF
     const int32_t frameCount = segment.getFrameCount();
     const auto& fadeTable = SXSupportingTables::getSharedSupportingTables()->fadeTable;
     int32_t frame = 0;
-    auto* firstNote = static_cast<SXMelodyNote*>(notes->getFirstObject());
+    auto* firstNote = notes->getFirstObject<SXMelodyNote>();
     if (SXMelodyNote* previous = firstNote->getPreviousNoteInSegment()) {
         const FadeFrames fade = getFadeFrames(segment, previous, firstNote, getFade);
         frame = fade.start + fade.length;

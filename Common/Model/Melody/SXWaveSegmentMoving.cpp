@@ -3,6 +3,7 @@
 #include "Common/Model/Melody/SXBezierTimeModifier.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -94,8 +95,8 @@ void SXWaveSegment::resetTimeModifier() {
 void SXWaveSegment::restoreSourceTimingOfNotes(ZKList* notes) {
     if (notes->getCount() == 0)
         return;
-    auto* firstNote = static_cast<SXMelodyNote*>(notes->getFirstObject());
-    auto* lastNote = static_cast<SXMelodyNote*>(notes->getLastObject());
+    auto* firstNote = notes->getFirstObject<SXMelodyNote>();
+    auto* lastNote = notes->getLastObject<SXMelodyNote>();
     const double offset = firstNote->getTimeAnchorPlayTime() - firstNote->getTimeAnchorInSourceWave();
     const double end = offset + lastNote->getTimeSegmentEndSourceTime();
     if (!hasRoomForEndOfNote(lastNote, end))
@@ -118,16 +119,13 @@ bool SXWaveSegment::hasRoomForEndOfNote(SXMelodyNote* note, double playTime) {
 }
 
 void SXWaveSegment::straightenTimingOfNotes(ZKList* notes) {
-    const auto isNonTonal = [](ZKObject* note) { return static_cast<SXMelodyNote*>(note)->isNonTonal(); };
-    while (notes->getCount() > 0 && isNonTonal(notes->getFirstObject()))
-        notes->removeObjectAtIndex(0);
-    while (notes->getCount() > 0 && isNonTonal(notes->getLastObject()))
-        notes->removeLastObject();
+    SXRemoveNonTonalNotesFromStart(notes);
+    SXRemoveNonTonalNotesFromEnd(notes);
     if (notes->getCount() == 0)
         return;
 
-    auto* firstNote = static_cast<SXMelodyNote*>(notes->getFirstObject());
-    auto* lastNote = static_cast<SXMelodyNote*>(notes->getLastObject());
+    auto* firstNote = notes->getFirstObject<SXMelodyNote>();
+    auto* lastNote = notes->getLastObject<SXMelodyNote>();
     SXMelodyNote* previous = firstNote->getPreviousNoteInSegment();
     SXMelodyNote* next = lastNote->getNextNoteInSegment();
     SXMelodyNote* startNote = previous && !previous->isNonTonal() ? previous : firstNote;

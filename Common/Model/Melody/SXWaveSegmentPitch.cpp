@@ -8,7 +8,7 @@
 void SXWaveSegment::calcFrequencyTable(ZKList* notes) {
     if (notes->getCount() == 0)
         return;
-    int32_t frame = getFirstPitchFrame(static_cast<SXMelodyNote*>(notes->getFirstObject()));
+    int32_t frame = getFirstPitchFrame(notes->getFirstObject<SXMelodyNote>());
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
         SXMelodyNote* next = note->getNextNoteInSegment();
         const int32_t behind = getBehindPitchFrame(next);

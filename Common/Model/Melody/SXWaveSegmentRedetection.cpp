@@ -19,7 +19,7 @@ int32_t findNearestNote(ZKList* notes, double time, GetTime getTime) {
     int32_t nearest = 0;
     double shortest = 100000;
     for (int32_t index = 0; index < notes->getCount(); ++index) {
-        const double distance = std::abs(getTime(static_cast<SXMelodyNote*>(notes->getObjectAtIndex(index))) - time);
+        const double distance = std::abs(getTime(notes->getObjectAtIndex<SXMelodyNote>(index)) - time);
         if (distance < shortest) {
             shortest = distance;
             nearest = index;
@@ -58,7 +58,7 @@ void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool ch
     while (getLastNote())
         _removeNote(getLastNote());
     for (int32_t index = firstIndex; index <= lastIndex; ++index)
-        takeCopyOfDetectedNote(static_cast<SXMelodyNote*>(detectedNotes->getObjectAtIndex(index)));
+        takeCopyOfDetectedNote(detectedNotes->getObjectAtIndex<SXMelodyNote>(index));
     cutNotesToRange(range);
 
     setNoteTimeHandles();

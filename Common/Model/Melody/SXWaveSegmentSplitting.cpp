@@ -12,13 +12,6 @@
 
 #include <algorithm>
 
-namespace {
-
-SXMelodyNote* getFirst(ZKList* notes) { return static_cast<SXMelodyNote*>(notes->getFirstObject()); }
-SXMelodyNote* getLast(ZKList* notes) { return static_cast<SXMelodyNote*>(notes->getLastObject()); }
-
-} // namespace
-
 // -- Splitting
 
 SXWaveSegment* SXWaveSegment::splitAtNotes(ZKList* notes, bool removesNotes) {
@@ -26,7 +19,7 @@ SXWaveSegment* SXWaveSegment::splitAtNotes(ZKList* notes, bool removesNotes) {
         return nullptr;
     const ZKRef<SXWaveSegment> self(this);
     const ZKRef<ZKList> splitNotes = ZKList::createWithList(notes);
-    SXMelodyNote* firstNote = getFirst(splitNotes);
+    SXMelodyNote* firstNote = splitNotes->getFirstObject<SXMelodyNote>();
 
     if (SXMelodyNote* previous = firstNote->getPreviousNote())
         previous->_setIsGroupedWithNextNote(false);
@@ -46,7 +39,8 @@ SXWaveSegment* SXWaveSegment::splitAtNotes(ZKList* notes, bool removesNotes) {
 
     SXWaveSegment* result = this;
     if (firstNote != getFirstNote()) {
-        SXMelodyNote* firstOfTail = removesNotes ? getLast(splitNotes)->getNextNoteInSegment() : firstNote;
+        SXMelodyNote* firstOfTail =
+            removesNotes ? splitNotes->getLastObject<SXMelodyNote>()->getNextNoteInSegment() : firstNote;
         ZKList* tail = getNotesFrom(firstOfTail);
         result = ZKNew<SXWaveSegment>().autorelease()->initTakingNotes(tail);
     }
@@ -89,8 +83,8 @@ bool SXWaveSegment::joinWithSegment(SXWaveSegment* other) {
         copies->addObject(note->copy());
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(copies))
         _addNote(note);
-    lastNote->_setEndInSourceWave(getFirst(copies)->getStartInSourceWave());
-    getFirst(copies)->getTimeHandle()->adaptPreviousEndPoint(lastNote->getTimeHandle());
+    lastNote->_setEndInSourceWave(copies->getFirstObject<SXMelodyNote>()->getStartInSourceWave());
+    copies->getFirstObject<SXMelodyNote>()->getTimeHandle()->adaptPreviousEndPoint(lastNote->getTimeHandle());
 
     if (_playAlgorithm->_playbackMode == 1 && other->_playAlgorithm->_playbackMode == 2)
         applyPlayAlgorithm(other->_playAlgorithm);
@@ -185,7 +179,7 @@ void SXWaveSegment::reanalyseNotesInSourceRange(double start, double end) {
         return;
     ZKList* notes = getNotesInSourceRange(start, end);
     for (int32_t index = notes->getCount() - 1; index >= 0; --index)
-        static_cast<SXMelodyNote*>(notes->getObjectAtIndex(index))->updateAnalysis();
+        notes->getObjectAtIndex<SXMelodyNote>(index)->updateAnalysis();
     _melody->notesDidChange(notes, SXWholeMelodyChange);
 }
 

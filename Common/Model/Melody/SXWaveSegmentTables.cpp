@@ -203,9 +203,9 @@ ZKList* SXWaveSegment::getNotesWithNeighbours(ZKList* notes) {
     ZKList* result = ZKList::createWithList(notes);
     if (notes->getCount() == 0)
         return result;
-    if (SXMelodyNote* previous = static_cast<SXMelodyNote*>(notes->getFirstObject())->getPreviousNoteInSegment())
+    if (SXMelodyNote* previous = notes->getFirstObject<SXMelodyNote>()->getPreviousNoteInSegment())
         result->insertObjectAtIndex(previous, 0);
-    if (SXMelodyNote* next = static_cast<SXMelodyNote*>(notes->getLastObject())->getNextNoteInSegment())
+    if (SXMelodyNote* next = notes->getLastObject<SXMelodyNote>()->getNextNoteInSegment())
         result->addObject(next);
     return result;
 }

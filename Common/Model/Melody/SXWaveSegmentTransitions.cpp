@@ -21,7 +21,7 @@ void SXWaveSegment::calcRawNoteBlendTable(ZKList* notes) {
         if (note)
             frames.push_back(SXNoteFrames::of(this, note));
     };
-    SXMelodyNote* previous = static_cast<SXMelodyNote*>(notes->getFirstObject())->getPreviousNoteInSegment();
+    SXMelodyNote* previous = notes->getFirstObject<SXMelodyNote>()->getPreviousNoteInSegment();
     addNote(previous);
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
         addNote(note);
@@ -89,8 +89,8 @@ int32_t SXWaveSegment::getBehindPitchFrame(SXMelodyNote* nextNote) const {
 void SXWaveSegment::calcTransitionTable(ZKList* notes) {
     if (notes->getCount() == 0)
         return;
-    auto* note = static_cast<SXMelodyNote*>(notes->getFirstObject());
-    SXMelodyNote* lastNote = static_cast<SXMelodyNote*>(notes->getLastObject())->getNextNoteInSegment();
+    auto* note = notes->getFirstObject<SXMelodyNote>();
+    SXMelodyNote* lastNote = notes->getLastObject<SXMelodyNote>()->getNextNoteInSegment();
     int32_t frame = getFirstPitchFrame(note);
     while (note) {
         SXMelodyNote* next = note->getNextNoteInSegment();
