@@ -172,7 +172,7 @@ void SXDetection::measureMaterial() {
         loud.onsetShare};
 
     const float mean = (decay + rhythm) / 2;
-    _result.isPercussive = (decay > 0.7f || mean > 0.6f) && mean / loud.quality > 1.1f;
+    _result.isPercussive = (decay > 0.7f || mean > 0.6f) && mean / loud.quality > 0.95f;
 }
 
 void SXDetection::findTonalRegions() {

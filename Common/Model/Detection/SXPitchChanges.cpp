@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr double voiceMargin = 0.05;      // seconds, at the ends of voiced stretches, where the pitch is not sure
-constexpr double changeDuration = 0.0227; // seconds
-constexpr float greatestChange = 4;       // semitones
+constexpr double voiceMargin = 0.05;    // seconds, at the ends of voiced stretches, where the pitch is not sure
+constexpr double changeDuration = 0.05; // seconds, as long as a slide from note to note takes
+constexpr float greatestChange = 4;     // semitones
 constexpr float smallestChange = 0.1f;
 
 /// 1 in the inner part of voiced stretches.

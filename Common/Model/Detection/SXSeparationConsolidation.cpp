@@ -9,7 +9,7 @@ namespace {
 
 using Measure = SXRawNoteSeparation::Measure;
 
-constexpr double reach = 0.07; // seconds, within which events belong together
+constexpr double reach = 0.05; // seconds, within which events belong together
 constexpr int32_t regionKinds = SXTonalRegionSeparation | SXLoudRegionSeparation | SXNoisyRegionSeparation;
 
 void addKind(SXRawNoteSeparation* separation, SXSeparationKind kind) {

@@ -44,7 +44,7 @@ void SXNoteBuilder::buildNotes(ZKList* notes) {
 // -- Notes from separations
 
 void SXNoteBuilder::makeNotes() {
-    constexpr double shortestFirstNote = 0.1; // seconds
+    constexpr double shortestFirstNote = 0.2; // seconds
     const SXSeparations starts =
         chooseNoteStarts(getSeparations(_sourceWave->getNoteSeparations()), getSeparations(_sourceWave->getOnsets()),
                          _mode, _thresholds, _sourceWave->getDuration());
@@ -110,7 +110,7 @@ bool SXNoteBuilder::isPitchMovement(SXMelodyNote* note, float pitchDistance) con
     if (separation->getKindFlags() & regionKinds)
         return false;
     const float vibrato = (*_vibrato)[static_cast<size_t>(_sourceWave->getFrameForTime(separation->getTime()))];
-    return (isNear && strength < 0.4f) || (vibrato > 0.3f && 500 * vibrato > pitchDistance && strength < 1.5f);
+    return (isNear && strength < 0.5f) || (vibrato > 0.3f && 500 * vibrato > pitchDistance && strength < 1.5f);
 }
 
 void SXNoteBuilder::joinSimilarNotes() {
