@@ -4,6 +4,7 @@
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -54,15 +55,19 @@ public:
     /// Answers the mean period, or 0 when none was found.
     double track() {
         makePoints();
-        const float startPeriod = _period;
-        float periodAtStart = startPeriod;
+        // The way back begins at the first frame that was written: what a search passed over is tracked then.
+        int32_t firstWritten = _startFrame;
+        float periodThere = _period;
+        bool hasWritten = false;
         for (int32_t frame = _startFrame; frame < endFrame && _lockInState != LockIn::Failed; ++frame) {
             trackFrame(frame);
-            if (frame == _startFrame && isWriting())
-                periodAtStart = _period;
+            if (isWriting() && !std::exchange(hasWritten, true)) {
+                firstWritten = frame;
+                periodThere = _period;
+            }
         }
-        _period = periodAtStart;
-        for (int32_t frame = _startFrame - 1; frame >= firstFrame && _lockInState != LockIn::Failed; --frame)
+        _period = periodThere;
+        for (int32_t frame = firstWritten - 1; frame >= firstFrame && _lockInState != LockIn::Failed; --frame)
             trackFrame(frame);
         return _qualitySum > 0 ? _factor * _periodSum / _qualitySum : 0;
     }

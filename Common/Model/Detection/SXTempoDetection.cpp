@@ -76,13 +76,14 @@ std::vector<SXCurvePoint> findRepetitions(std::span<const float> envelope, doubl
         }
         transformer->autocorrelate(window.data(), window.data());
 
-        // A few strong onsets repeat themselves more clearly than many weak ones.
-        const double gain = 1 / std::max(std::pow(std::max(energy, 1e-5), 9.5), 1e-5);
+        // A few strong onsets repeat themselves more clearly than many weak ones. What is too small for a float is
+        // noise.
+        const auto gain = static_cast<float>(1 / std::max(std::pow(std::max(energy, 1e-5), 9.5), 1e-5));
         size_t peakCount = 0;
         for (size_t lag = shortestPeriod; lag <= longestPeriod && peakCount < greatestPeakCount; ++lag) {
             if (window[lag] < window[lag - 1] || window[lag] <= 0 || window[lag + 1] >= window[lag])
                 continue;
-            const double weight = std::pow(window[lag] / windowSize, 10.0) * gain * static_cast<double>(lag);
+            const float weight = std::pow(window[lag] / windowSize, 10.0f) * gain * static_cast<float>(lag);
             periods.push_back({static_cast<double>(lag), weight});
             ++peakCount;
         }

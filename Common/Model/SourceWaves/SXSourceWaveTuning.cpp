@@ -35,10 +35,13 @@ PitchClassWeights collectPitchClasses(ZKList* notes, ZTToneScale* toneScale) {
     return weights;
 }
 
+/// Of the pitch classes so many semitones above the tonic. They are added up in one order, so that keys with the same
+/// notes have the same sum.
 float getSum(const PitchClassWeights& weights, int32_t tonic, std::initializer_list<int32_t> steps) {
     float sum = 0;
-    for (const int32_t step : steps)
-        sum += weights[static_cast<size_t>((tonic + step) % pitchClassCount)];
+    for (int32_t pitchClass = 0; pitchClass < pitchClassCount; ++pitchClass)
+        if (std::ranges::count(steps, getRemainder(pitchClass - tonic, pitchClassCount)) > 0)
+            sum += weights[static_cast<size_t>(pitchClass)];
     return sum;
 }
 

@@ -1,0 +1,190 @@
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Detection/SXRawNoteSeparation.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// Hears what detections tell of themselves.
+class Listener : public ZKObject {
+public:
+    void handleNotification(ZKNotification* notification) override {
+        names.push_back(notification->getName()->getUTF8String());
+    }
+    std::vector<std::string> names;
+};
+
+/// Gives the edits of a wave an undo manager.
+class SampleDocument : public SXModelServices {
+public:
+    SampleDocument() { install(this); }
+    ~SampleDocument() override { install(nullptr); }
+    ZKUndoManager* getDocumentUndoManager() override { return undoManager; }
+    ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>();
+};
+
+class SXSourceWaveDetection : public Test {
+protected:
+    void TearDown() override {
+        if (wave)
+            SXSourceWavePool::getSharedPool()->removeSourceWave(wave);
+    }
+
+    /// A stereo file, as most are.
+    ZKFilePath* write(std::vector<float> samples) {
+        ZKFilePath* path = pathOf(folder / "Take.wav");
+        ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioStereo, 44100, ZKAudioInt16);
+        float* channels[] = {samples.data(), samples.data()};
+        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
+        file->close();
+        return path;
+    }
+
+    SXSourceWave* detect(std::vector<float> samples, SXDetectSoundfileParameters* parameters = nullptr) {
+        ZKFilePath* path = write(std::move(samples));
+        wave = ZKNew<SXSourceWave>();
+        return SXSourceWave::detect(path, wave, nullptr, parameters);
+    }
+
+    SXMelodyNote* getNote(int32_t index) { return wave->getNotes()->getObjectAtIndex<SXMelodyNote>(index); }
+
+    std::vector<float> getPitches() {
+        std::vector<float> pitches;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(wave->getNotes()))
+            pitches.push_back(note->isSilence() ? -1 : note->getPitch() / 100);
+        return pitches;
+    }
+
+    ZKPoolScope pool;
+    TestFolder folder;
+    ZKRef<SXSourceWave> wave;
+    /// Half a scale in G, and a pause.
+    const std::vector<SampleTone> tones = {{0, 0.5, 67}, {0.5, 1, 69}, {1, 1.5, 71},
+                                           {2, 2.5, 74}, {2.5, 3, 66}, {3, 4, 67}};
+};
+
+TEST_F(SXSourceWaveDetection, MakesNotesInAKeyAndATempo) {
+    const ZKRef<Listener> listener = ZKNew<Listener>();
+    for (ZKString* name :
+         {"ZKSourceWaveWillStartDetectionNotification"_zk, "ZKSourceWaveDidFinishDetectionNotification"_zk})
+        ZKNotificationCenter::getDefaultCenter()->addObserver(listener, name);
+    ASSERT_EQ(detect(renderTones(tones, 4, 44100)), wave);
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(listener);
+    EXPECT_THAT(listener->names, ElementsAre("ZKSourceWaveWillStartDetectionNotification",
+                                             "ZKSourceWaveDidFinishDetectionNotification"));
+    EXPECT_FALSE(wave->isDetecting());
+    EXPECT_TRUE(wave->hasTonalNotes());
+
+    const auto near = [](float pitch) { return FloatNear(pitch, 0.1f); };
+    EXPECT_THAT(getPitches(), ElementsAre(near(67), near(69), near(71), -1, near(74), near(66), near(67)));
+    EXPECT_NEAR(getNote(2)->getStartInSourceWave(), 1, 0.02);
+    EXPECT_NEAR(getNote(3)->getStartInSourceWave(), 1.5, 0.05);
+    EXPECT_NEAR(getNote(4)->getTimeAnchorInSourceWave(), 2, 0.02);
+    EXPECT_EQ(getNote(6)->getEndInSourceWave(), 4);
+    EXPECT_EQ(wave->getToneScale()->getKeyBaseNote(), 7);
+    EXPECT_FLOAT_EQ(static_cast<float>(wave->getTimeTrack()->getFirstBarPosition()->getTempo()), 120);
+    EXPECT_TRUE(std::filesystem::exists(folder / "Take.wav.sxd"));
+}
+
+TEST_F(SXSourceWaveDetection, DoesAsTheParametersSay) {
+    const ZKRef<SXDetectSoundfileParameters> parameters = ZKNew<SXDetectSoundfileParameters>();
+    parameters->setPercussivePreset();
+    ASSERT_TRUE(detect(renderTones(tones, 4, 44100), parameters));
+    EXPECT_FALSE(wave->hasTonalNotes());
+    EXPECT_EQ(wave->getPlayAlgorithmParams()->getPlayMode(), 4);
+    EXPECT_EQ(wave->getDetectSoundfileParameters()->getNoteSeparationMode(), 1);
+
+    wave->changeMaterialMode(0);
+    EXPECT_TRUE(wave->hasTonalNotes());
+    EXPECT_EQ(wave->getPlayAlgorithmParams()->getPlayMode(), 5);
+    EXPECT_EQ(wave->getToneScale()->getKeyBaseNote(), 7);
+    EXPECT_EQ(wave->getNotes()->getCount(), 7);
+}
+
+TEST_F(SXSourceWaveDetection, EndsForFilesWithoutSound) {
+    for (const size_t count : {size_t{0}, size_t{441}, size_t{44100}}) {
+        ASSERT_TRUE(detect(std::vector<float>(count))) << count;
+        ASSERT_EQ(wave->getNotes()->getCount(), 1);
+        EXPECT_TRUE(getNote(0)->isSilence());
+        TearDown();
+    }
+    wave = ZKNew<SXSourceWave>();
+    EXPECT_FALSE(SXSourceWave::detect(pathOf(folder / "missing.wav"), wave, nullptr, nullptr));
+}
+
+TEST_F(SXSourceWaveDetection, TakesEditsOfThePitchBackExactly) {
+    ASSERT_TRUE(detect(renderTones(tones, 4, 44100)));
+    SampleDocument document;
+    const std::vector<float> periods = *wave->getPeriodTable();
+    const SXFrameTable played = wave->getPeriodTable();
+    const std::vector<float> drawn(100, 200.0f);
+    ZKData* data = ZKData::createWithBytes(drawn.data(), 400);
+    wave->_setPitchDetectionValues(data, data, data, 50, 100);
+    EXPECT_EQ(wave->getPeriodTable()->at(50), 200);
+    EXPECT_EQ(wave->getPeriodTable()->at(150), periods[150]);
+    EXPECT_EQ(*played, periods) << "somebody may be playing from it";
+
+    document.undoManager->closeCurrentFrame();
+    document.undoManager->undo();
+    EXPECT_EQ(*wave->getPeriodTable(), periods);
+    document.undoManager->redo();
+    EXPECT_EQ(wave->getPeriodTable()->at(149), 200);
+
+    wave->savePitchValues();
+    wave->_setPitchDetectionValues(data, data, data, wave->getFrameCount() - 20, 100); // beyond the end
+    wave->restorePitchValues();
+    EXPECT_EQ(wave->getPeriodTable()->back(), periods.back());
+}
+
+TEST_F(SXSourceWaveDetection, FindsPitchesAgain) {
+    ASSERT_TRUE(detect(renderTones(tones, 4, 44100)));
+    SXMelodyNote* note = getNote(1);
+    const auto middle = static_cast<size_t>(0.75 * 441);
+    ZKList* notes = ZKList::createWithObjects(note);
+    note->_setPitchDetectCorrection(-1200);
+    EXPECT_EQ(wave->redetectNotePitches(notes, false, false, true), 3);
+    EXPECT_NEAR(wave->getPitchTable()->at(middle), 5700, 10);
+
+    note->_setPitchDetectCorrection(30); // near enough to settle on the true one
+    EXPECT_EQ(wave->redetectNotePitches(notes, false, false, false), 3);
+    EXPECT_NEAR(wave->getPitchTable()->at(middle), 6900, 10);
+    EXPECT_GT(wave->getPitchWeightTable()->at(middle), 0.8f);
+    EXPECT_EQ(wave->redetectNotePitches(ZKList::createWithObjects(), false, false, false), 0);
+}
+
+TEST_F(SXSourceWaveDetection, AnswersSamplesAndTheirCrossings) {
+    ASSERT_TRUE(detect(renderTones(tones, 4, 44100)));
+    float left = 1;
+    float right = 1;
+    wave->getSampleValuesAtTime(0.25, &left, &right);
+    EXPECT_NE(left, 0);
+    EXPECT_EQ(left, right);
+    for (const double time : {-1.0, 4.5}) {
+        wave->getSampleValuesAtTime(time, &left, &right);
+        EXPECT_EQ(left, 0);
+    }
+
+    EXPECT_EQ(wave->snapTimeToZeroCrossing(0.00005), 0);
+    const double crossing = wave->snapTimeToZeroCrossing(0.25);
+    EXPECT_NEAR(crossing, 0.25, 0.003);
+    wave->getSampleValuesAtTime(crossing + 1e-7, &left, &right);
+    EXPECT_NEAR(left, 0, 0.02);
+    EXPECT_EQ(wave->getFrameForTime(-1), 0);
+    EXPECT_EQ(wave->getFrameForTime(100), wave->getFrameCount());
+}
+
+} // namespace
