@@ -535,8 +535,7 @@ public:
     void scaleTimeByAction(ZKString* actionName);
 
     // Steps of such edits, after which the caller tells of the change.
-    /// False when the notes' curve does not rise any more: then they must be put back.
-    bool shiftNotesByQuanta(ZKList* notes, int32_t quanta);
+    void shiftNotesByQuanta(ZKList* notes, int32_t quanta);
     void moveNotesInTime(ZKList* notes, double seconds);
     /// What a time edit may change is kept in the notes, and brought back from there.
     void saveNoteTimeStates(ZKList* notes);

@@ -91,7 +91,7 @@ bool SXMelody::updateNoteTimesFromTimeTrack(ZKList* barDefinitions) {
         if (factor > 1.0001 || factor < 0.9999)
             note->getTimeHandle()->adaptArmsToTimeScale(factor);
     }
-    edit.mustMove(checkMoves(notes));
+    edit.checkCurves();
     return edit.finishKeepingScorePositions();
 }
 
@@ -113,15 +113,8 @@ void SXMelody::setIncreasingCheckEnabled(ZKList* notes, bool isEnabled) {
 
 bool SXMelody::checkMoves(ZKList* notes) {
     bool haveAllMoved = true;
-    SXMelodyNote* checkedNote = nullptr;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
-        // The note before it ends where it begins now.
-        SXMelodyNote* previous = note->getPreviousNoteInSegment();
-        if (previous && previous != checkedNote)
-            haveAllMoved &= previous->checkMove(true);
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
         haveAllMoved &= note->checkMove(true);
-        checkedNote = note;
-    }
     return haveAllMoved;
 }
 

@@ -36,7 +36,7 @@ void SXMelody::adaptOriginalTimingToScore() {
     setIncreasingCheckEnabled(_melodyNotes, false);
     for (SXMelodyNote* note : SXGetNotes(_melodyNotes))
         note->moveToScorePositionWithOriginalTiming(ZKSaturate<int32_t>(note->getOrigScorePositionQuanta() + shift));
-    edit.mustMove(checkMoves(_melodyNotes));
+    edit.checkCurves();
     edit.finishKeepingScorePositions();
 }
 

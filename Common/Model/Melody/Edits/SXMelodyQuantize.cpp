@@ -69,7 +69,7 @@ void SXMelody::quantizeNotes(ZKList* notes, SXMelody* master, GetRatio getRatio)
         note->_setQuantizeRatio(ratio > 0 ? std::min(ratio, 1.0) : 0);
         note->moveToScorePosition(note->getCurrentScorePositionQuanta(), 1);
     }
-    edit.mustMove(checkMoves(notes));
+    edit.checkCurves();
     edit.finishKeepingScorePositions();
 }
 

@@ -25,20 +25,23 @@ void SXMelody::moveNotesInTime(ZKList* notes, double seconds) {
     }
 }
 
-bool SXMelody::shiftNotesByQuanta(ZKList* notes, int32_t quanta) {
+void SXMelody::shiftNotesByQuanta(ZKList* notes, int32_t quanta) {
     setIncreasingCheckEnabled(notes, false);
     for (SXMelodyNote* note : SXGetNotesBackwards(notes))
         note->moveToScorePosition(ZKSaturate<int32_t>(int64_t(note->getCurrentScorePositionQuanta()) + quanta), 1);
-    return checkMoves(notes);
+    checkMoves(notes);
 }
 
 // -- The whole melody
 
 void SXMelody::moveInTime(double seconds, int32_t gridQuanta) {
-    if (!std::isfinite(seconds))
-        return;
+    saveAllNoteTimeStates();
     for (int32_t index = _allWaveSegments->getCount() - 1; index >= 0; --index)
         _allWaveSegments->getObjectAtIndex<SXWaveSegment>(index)->shiftInPlayTime(gridQuanta, seconds);
+    if (!checkMoves(_melodyNotes)) {
+        restoreNoteTimeStates(_melodyNotes); // so far away that their times cannot be told apart
+        return;
+    }
     notesDidChange(ZKList::createWithList(_melodyNotes), SXPlayRangeChange);
     postTimeRangeDidChange();
 }
@@ -84,6 +87,7 @@ void SXMelody::resetNotesTimeCurveKeepingLength(int32_t gridQuanta) {
     edit.prepare(notes);
     for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(getWaveSegmentsOfNotes(notes)))
         waveSegment->straightenTimingOfNotes(waveSegment->getNotesOfList(notes));
+    edit.checkCurves();
     if (notes->getCount() > 0 && edit.finishKeepingScorePositions())
         findScorePositions(getNotesWithNeighbours(notes), gridQuanta);
 }
@@ -121,7 +125,10 @@ int32_t SXMelody::resetNotesTimeCurveToOriginal(int32_t gridQuanta) {
     edit.prepare(notes);
     for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(waveSegments))
         waveSegment->restoreSourceTimingOfNotes(waveSegment->getNotesOfList(notes));
-    if (notes->getCount() > 0 && edit.finishKeepingScorePositions())
+    edit.checkCurves();
+    if (!edit.finishKeepingScorePositions())
+        return NotEnoughSpaceToReset;
+    if (notes->getCount() > 0)
         findScorePositions(getNotesWithNeighbours(notes), gridQuanta);
     return TimeWasReset;
 }

@@ -68,6 +68,6 @@ void SXMelody::scaleTimeByAction(ZKString* actionName) {
         const int64_t quanta = firstQuanta + distance * scale->factor / scale->divisor;
         note->moveToScorePosition(ZKSaturate<int32_t>(quanta), scale->stretch);
     }
-    edit.mustMove(checkMoves(_melodyNotes));
+    edit.checkCurves();
     edit.finishKeepingScorePositions();
 }

@@ -70,7 +70,8 @@ void SXTimeEdit::moveNotes(ZKList* notes, double seconds) {
 bool SXTimeEdit::shiftNotes(ZKList* notes, int32_t quanta) {
     prepare(notes);
     _notesMovedSinceUpdate->addObjectsFromList(notes);
-    return _melody->shiftNotesByQuanta(notes, quanta);
+    _melody->shiftNotesByQuanta(notes, quanta);
+    return SXMelody::checkMoves(_preparedNotes);
 }
 
 void SXTimeEdit::warpNote(SXMelodyNote* note, double anchorShift, double endShift) {

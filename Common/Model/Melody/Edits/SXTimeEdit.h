@@ -42,6 +42,8 @@ public:
 
     /// Says that the edit depends on a move.
     bool mustMove(bool hasMoved) { return _succeeds = _succeeds && hasMoved; }
+    /// Checks the curves after moves that were made without a check.
+    void checkCurves() { mustMove(SXMelody::checkMoves(_preparedNotes)); }
     bool succeeds() const { return _succeeds; }
 
     // -- Times as they are after the moves so far
