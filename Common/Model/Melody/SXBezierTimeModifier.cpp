@@ -163,10 +163,11 @@ void SXBezierTimeModifier::fillSourceToPlayTable(ZKList* notes, int32_t* firstIn
         *firstIndex = filling.beginAt(segment->getPointAt(0));
 
     constexpr double samplesPerFrame = 1.5;
+    constexpr int32_t mostSamples = 200'000; // some minutes of a single note
     for (; segment && !filling.isComplete(); segment = segment == lastSegment ? nullptr : curve.getNext(segment)) {
         const double playSpan = segment->getEndPoint().x - segment->getStartPoint().x;
         const int32_t sampleCount = ZKTruncate(playSpan / duration * frameCount * samplesPerFrame);
-        const double step = 1.0 / std::max(sampleCount, 1);
+        const double step = 1.0 / std::clamp(sampleCount, 1, mostSamples);
         for (; t < 1 && !filling.isComplete(); t += step)
             filling.continueTo(segment->getPointAt(t));
         t = 0;

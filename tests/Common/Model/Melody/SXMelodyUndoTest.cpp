@@ -1,0 +1,210 @@
+#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "tests/Common/Model/Melody/SampleEdits.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <span>
+
+// Whatever a musician does can be taken back and made again, to the last byte of the archive, and leaves a melody that
+// can be played. An operation that edits a melody belongs into one of these tables.
+
+namespace {
+
+const SampleEdit timeEdits[] = {
+    {"moveNotesTime", [](SXMelody* m, SampleChoice& c) { m->moveNotesTime(c.notes(m), c.grid(), c.seconds()); }},
+    {"moveSelectedNotesTime", [](SXMelody* m, SampleChoice& c) { m->moveSelectedNotesTime(c.grid(), c.seconds()); }},
+    {"moveNotesByQuanta", [](SXMelody* m, SampleChoice& c) { m->moveNotesByQuanta(c.notes(m), c.quanta(), c.grid()); }},
+    {"moveSelectedNotesByQuanta",
+     [](SXMelody* m, SampleChoice& c) { m->moveSelectedNotesByQuanta(c.quanta(), c.grid()); }},
+    {"stretchNotesTime",
+     [](SXMelody* m, SampleChoice& c) { m->stretchNotesTime(c.notes(m), c.flag(), c.grid(), c.seconds()); }},
+    {"warpNotesAroundNote",
+     [](SXMelody* m, SampleChoice& c) {
+         m->warpNotesAroundNote(c.notes(m), c.note(m), c.factor(), c.grid(), c.seconds());
+     }},
+    {"moveInTime", [](SXMelody* m, SampleChoice& c) { m->moveInTime(c.seconds(), c.grid()); }},
+    {"shiftScorePositions", [](SXMelody* m, SampleChoice& c) { m->shiftScorePositions(c.quanta()); }},
+    {"shiftScorePositionsInPlace", [](SXMelody* m, SampleChoice& c) { m->shiftScorePositionsInPlace(c.quanta()); }},
+    {"scaleTimeByAction",
+     [](SXMelody* m, SampleChoice& c) {
+         m->scaleTimeByAction(c.oneOf({"SXStretchByTwoAction"_zk, "SXReduceByTwoAction"_zk, "SXStretchByThreeAction"_zk,
+                                       "SXReduceByThreeAction"_zk}));
+     }},
+    {"resetNotesTimeCurveKeepingLength",
+     [](SXMelody* m, SampleChoice& c) { m->resetNotesTimeCurveKeepingLength(c.grid()); }},
+    {"resetNotesTimeCurveToOriginal", [](SXMelody* m, SampleChoice& c) { m->resetNotesTimeCurveToOriginal(c.grid()); }},
+    {"randomizeNotesTimeCourse",
+     [](SXMelody* m, SampleChoice& c) { m->randomizeNotesTimeCourse(c.notes(m), c.factor()); }},
+    {"applyQuantizeRatio",
+     [](SXMelody* m, SampleChoice& c) { m->applyQuantizeRatio(c.notes(m), c.flag() ? m : nullptr, c.factor()); }},
+    {"changeSelectedNotesQuantize",
+     [](SXMelody* m, SampleChoice& c) { m->changeSelectedNotesQuantize(nullptr, 100 * c.seconds()); }},
+    {"quantizeSelectedNotesPermanently",
+     [](SXMelody* m, SampleChoice& c) { m->quantizeSelectedNotesPermanently(nullptr); }},
+    {"quantizeTime",
+     [](SXMelody* m, SampleChoice& c) {
+         m->quantizeTime(c.notes(m), c.factor(), c.oneOf({0, 3, 4, 8, -4, 99999}));
+     }},
+    {"adaptOriginalTimingToScore", [](SXMelody* m, SampleChoice& c) { m->adaptOriginalTimingToScore(); }},
+    {"correctNoteBeat", [](SXMelody* m, SampleChoice& c) { m->correctNoteBeat(c.note(m), c.seconds()); }},
+    {"shiftNoteScorePosition", [](SXMelody* m, SampleChoice& c) { m->shiftNoteScorePosition(c.note(m), c.quanta()); }},
+    {"shiftDefinitionNoteBeat",
+     [](SXMelody* m, SampleChoice& c) { m->shiftDefinitionNoteBeat(c.note(m), c.quanta(), m->getTimeTrack()); }},
+    {"findScorePositions", [](SXMelody* m, SampleChoice& c) { m->findScorePositions(c.notes(m), c.grid()); }},
+    {"reassignScorePositions", [](SXMelody* m, SampleChoice& c) { m->reassignScorePositions(c.notes(m), c.grid()); }},
+    {"repairScorePositionOrder", [](SXMelody* m, SampleChoice& c) { m->repairScorePositionOrder(c.grid()); }},
+    {"applyTempoCompensation", [](SXMelody* m, SampleChoice& c) { m->updateTempoCompensation(); }},
+};
+
+const SampleEdit timeTrackEdits[] = {
+    {"setTempo",
+     [](SXMelody* m, SampleChoice& c) {
+         SXTimeTrack* timeTrack = m->getTimeTrack();
+         timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), c.between(60, 200), true);
+         m->updateNoteTimesFromTimeTrack(nullptr);
+     }},
+    {"dragBeat",
+     [](SXMelody* m, SampleChoice& c) {
+         const double time = c.between(0, 20);
+         ZKList* changed = m->getTimeTrack()->dragBeat(c.flag(), time, time + c.between(-0.2, 0.2));
+         m->updateNoteTimesFromTimeTrack(changed);
+     }},
+};
+
+const SampleEdit settingEdits[] = {
+    {"setNameFromUser", [](SXMelody* m, SampleChoice& c) { m->setNameFromUser("Take 3"_zk); }},
+    {"_setPitchRatio", [](SXMelody* m, SampleChoice& c) { m->_setPitchRatio(c.factor()); }},
+    {"_setReferencePitch", [](SXMelody* m, SampleChoice& c) { m->_setReferencePitch(c.factor()); }},
+    {"_setNotesHaveTonalMeaning", [](SXMelody* m, SampleChoice& c) { m->_setNotesHaveTonalMeaning(c.flag()); }},
+    {"_setPitchBendRange", [](SXMelody* m, SampleChoice& c) { m->_setPitchBendRange(c.pick(24)); }},
+    {"correctPitch", [](SXMelody* m, SampleChoice& c) { m->correctPitch(c.notes(m), c.factor(), c.factor()); }},
+};
+
+const SampleEdit noteListEdits[] = {
+    {"removeNoteRuns", [](SXMelody* m, SampleChoice& c) { m->removeNoteRuns(c.notes(m)); }},
+    {"resolveWaveSegmentOverlaps", [](SXMelody* m, SampleChoice& c) { m->resolveWaveSegmentOverlaps(); }},
+};
+
+// -- What every melody is like
+
+void expectNotesInOrder(SXMelody* melody) {
+    SXMelodyNote* previous = nullptr;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes())) {
+        EXPECT_TRUE(!previous || previous->getTimeAnchorPlayTime() <= note->getTimeAnchorPlayTime());
+        ZTBezierSegment* segment = note->getTimeHandle()->getBezierSegment();
+        EXPECT_TRUE(segment->isStrictlyIncreasing())
+            << "Note " << note->getIndexInContext(false) << " runs from " << segment->getStartPoint().x << " to "
+            << segment->getEndPoint().x;
+        previous = note;
+    }
+}
+
+void expectEveryNoteInOneSegment(SXMelody* melody) {
+    int32_t noteCount = 0;
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(melody->getAllWaveSegments())) {
+        EXPECT_EQ(waveSegment->getMelody(), melody);
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(waveSegment->getNotes())) {
+            EXPECT_EQ(note->getWaveSegment(), waveSegment);
+            EXPECT_EQ(note->getMelody(), melody);
+            ++noteCount;
+        }
+    }
+    EXPECT_EQ(noteCount, melody->getMelodyNotes()->getCount());
+}
+
+void expectSegmentsApart(SXMelody* melody) {
+    constexpr double tolerance = 0.001;
+    SXWaveSegment* current = nullptr;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes())) {
+        const bool startsSegment = current && note->getWaveSegment() != current;
+        EXPECT_TRUE(!startsSegment || current->getLastNote()->getEndTime() <= note->getStartTime() + tolerance);
+        current = note->getWaveSegment();
+    }
+}
+
+void expectTablesAsLongAsTheirSegments(SXMelody* melody) {
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(melody->getAllWaveSegments())) {
+        waveSegment->updateTables();
+        EXPECT_EQ(waveSegment->lockSourceToPlayTimeTable().getCount(), waveSegment->getFrameCount() + 1);
+    }
+}
+
+void expectSoundMelody(SXMelody* melody) {
+    expectNotesInOrder(melody);
+    expectEveryNoteInOneSegment(melody);
+    expectSegmentsApart(melody);
+    expectTablesAsLongAsTheirSegments(melody);
+}
+
+// -- Long runs
+
+std::string getArchive(SampleMelody& sample) {
+    ZKRef<ZKList> document = ZKList::createWithObjects(sample.melody, sample.track->timeTrack, sample.track->toneScale);
+    ZKData* data = ZKNew<ZKArchiver>().autorelease()->getDataForRootObject(document);
+    const ZKLockedBytes bytes(data);
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+/// Where two archives differ, without printing them.
+void expectSameArchive(const std::string& expected, const std::string& archive, const char* editName) {
+    const auto difference = std::ranges::mismatch(expected, archive);
+    EXPECT_TRUE(expected == archive) << editName << " left a difference at byte " << difference.in1 - expected.begin()
+                                     << " of " << expected.size();
+}
+
+void editUndoAndRedo(std::initializer_list<std::span<const SampleEdit>> tables, uint32_t seed) {
+    constexpr int32_t editCount = 40;
+    ZKUndoManager::setDefaultLevelsOfUndo(editCount);
+    ZKLogOff(); // silly arguments give the model much to say
+    const ZKScopeExit logAgain([] { ZKLogOn(); });
+    SampleMelody sample(4, 9);
+    SampleChoice choice(seed);
+    ZKUndoManager* undoManager = sample.track->undoManager;
+
+    std::vector<std::string> archives{getArchive(sample)};
+    std::vector<const char*> names;
+    for (int32_t step = 0; step < editCount && !testing::Test::HasFailure(); ++step) {
+        const std::span<const SampleEdit> table = choice.oneOf(tables);
+        const SampleEdit& edit = table[static_cast<size_t>(choice.pick(static_cast<int32_t>(table.size())))];
+        SCOPED_TRACE(testing::Message() << "seed " << seed << ", step " << step << ": " << edit.name);
+        ZKPoolScope pool;
+        sample.view->selectedItems = choice.notes(sample.melody);
+        edit.perform(sample.melody, choice);
+        expectSoundMelody(sample.melody);
+        if (undoManager->hasUncommittedChanges()) {
+            names.push_back(edit.name);
+            archives.push_back(getArchive(sample));
+        } else
+            expectSameArchive(archives.back(), getArchive(sample), edit.name);
+        undoManager->closeCurrentFrame();
+    }
+
+    for (size_t step = names.size(); step > 0 && !testing::Test::HasFailure(); --step) {
+        SCOPED_TRACE(testing::Message() << "seed " << seed << ", undo " << step);
+        undoManager->undo();
+        undoManager->closeCurrentFrame(); // as the application does after each event
+        expectSameArchive(archives[step - 1], getArchive(sample), names[step - 1]);
+        expectSoundMelody(sample.melody);
+    }
+    for (size_t step = 0; step < names.size() && !testing::Test::HasFailure(); ++step) {
+        SCOPED_TRACE(testing::Message() << "seed " << seed << ", redo " << step);
+        undoManager->redo();
+        undoManager->closeCurrentFrame();
+        expectSameArchive(archives[step + 1], getArchive(sample), names[step]);
+        expectSoundMelody(sample.melody);
+    }
+}
+
+class SXMelodyUndoTest : public testing::TestWithParam<uint32_t> {};
+
+TEST_P(SXMelodyUndoTest, TakesEditsInTimeBackAndMakesThemAgain) { editUndoAndRedo({timeEdits}, GetParam()); }
+
+TEST_P(SXMelodyUndoTest, TakesAllKindsOfEditsBackAndMakesThemAgain) {
+    editUndoAndRedo({timeEdits, timeTrackEdits, settingEdits, noteListEdits}, GetParam());
+}
+
+INSTANTIATE_TEST_SUITE_P(, SXMelodyUndoTest, testing::Range(1u, 13u));
+
+} // namespace
