@@ -85,11 +85,6 @@ ZKModelObjectChangeKind* SXMelody::getSettingDidChangeKind() {
 
 void SXMelody::initObject() {
     Inherited::initObject();
-    _melodyNotes = ZKNew<ZKList>();
-    _rhythmNotes = ZKNew<ZKList>();
-    _selectedNotes = ZKNew<ZKList>();
-    _selectionRangeNotes = ZKNew<ZKList>();
-    _allWaveSegments = ZKNew<ZKList>();
     for (const char* name : observedNotifications)
         ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKString::createWithCString(name));
 }
@@ -99,16 +94,17 @@ void SXMelody::releaseObjects() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     _midiRefreshTimer = nullptr;
     // Undo steps and the pasteboard may keep notes for longer than the melody lives.
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+    for (SXMelodyNote* note : _melodyNotes)
         note->setMelody(nullptr);
-    for (SXRhythmNote* rhythmNote : ZKEach<SXRhythmNote>(_rhythmNotes))
+    for (SXRhythmNote* rhythmNote : _rhythmNotes)
         rhythmNote->setMelody(nullptr);
     _highestNote = nullptr;
     _lowestNote = nullptr;
     _changedNotes = nullptr;
-    for (ZKRef<ZKList>* list :
-         {&_rhythmNotes, &_melodyNotes, &_selectedNotes, &_selectionRangeNotes, &_allWaveSegments, &_midiSendEvents})
-        *list = nullptr;
+    for (ZKList* list : std::initializer_list<ZKList*>{_rhythmNotes, _melodyNotes, _selectedNotes, _selectionRangeNotes,
+                                                       _allWaveSegments})
+        list->removeAllObjects();
+    _midiSendEvents = nullptr;
     _playAlgorithmParams = nullptr;
     _midiSendInstrumentTrack = nullptr;
     Inherited::releaseObjects();

@@ -2,6 +2,7 @@
 
 #include "Common/Model/Melody/SXNoteChange.h"
 #include "Common/Model/Melody/ZTDisplayedItem.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 
 #include <memory>
 #include <vector>
@@ -746,9 +747,9 @@ private:
 
     SXMelodyTrack* _track = nullptr;
     ZKRef<ZKString> _melodyName;
-    ZKRef<ZKList> _melodyNotes;
-    ZKRef<ZKList> _allWaveSegments;
-    ZKRef<ZKList> _rhythmNotes;
+    ZKListOf<SXMelodyNote> _melodyNotes;
+    ZKListOf<SXWaveSegment> _allWaveSegments;
+    ZKListOf<SXRhythmNote> _rhythmNotes;
 
     std::shared_ptr<SXMelodyPlayValues> _playValues; ///< among them the melody's own pitch and formant ratio
     double _playTempoAdaption = 1;
@@ -781,8 +782,8 @@ private:
     std::unique_ptr<ZKRepeatingCall> _midiRefreshTimer;
     double _midiRefreshRequestTime = 0;
 
-    ZKRef<ZKList> _selectedNotes;
-    ZKRef<ZKList> _selectionRangeNotes;
+    ZKListOf<SXMelodyNote> _selectedNotes;
+    ZKListOf<SXMelodyNote> _selectionRangeNotes;
 
     bool _isPitchSummaryValid = false;
     SXMelodyNote* _highestNote = nullptr;

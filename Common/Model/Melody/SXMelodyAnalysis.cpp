@@ -23,7 +23,7 @@ bool SXMelody::hasOnlyShiftedNoteTimes() {
     if (!getWaveSegmentOfFirstNote())
         return false;
     const double shift = getTimeShift(getWaveSegmentOfFirstNote());
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes)) {
+    for (SXMelodyNote* note : _melodyNotes) {
         const double noteShift = note->getTimeAnchorPlayTime() - note->getTimeAnchorInSourceWave();
         if (std::abs(noteShift - shift) > timeTolerance)
             return false;
@@ -32,7 +32,7 @@ bool SXMelody::hasOnlyShiftedNoteTimes() {
 }
 
 bool SXMelody::canResetBaseSourceWaveToCurrentMelodyState() {
-    return _allWaveSegments->getCount() == 1 && hasOnlyShiftedNoteTimes();
+    return _allWaveSegments.getCount() == 1 && hasOnlyShiftedNoteTimes();
 }
 
 void SXMelody::resetBaseSourceWaveToCurrentMelodyState() {
@@ -42,7 +42,7 @@ void SXMelody::resetBaseSourceWaveToCurrentMelodyState() {
     const ZKRef<SXTimeTrack> timeTrack = ZKNew<SXTimeTrack>();
     timeTrack->takeBarPositionsFrom(getTimeTrack());
     timeTrack->shiftBarPositions(-getTimeShift(waveSegment));
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+    for (SXMelodyNote* note : _melodyNotes)
         note->setOrigScorePosition(timeTrack, note->getCurrentScorePositionQuanta(), false);
     waveSegment->getSourceWave()->takeAnalysisFromMelody(waveSegment->getPlayAlgorithm(), getToneScale(), timeTrack,
                                                          _notesHaveTonalMeaning, _melodyNotes);

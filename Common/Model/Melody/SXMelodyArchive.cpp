@@ -37,13 +37,6 @@ private:
     ZKCoder* _coder;
 };
 
-/// An empty list in place of none. The coder may fill it later: what does not belong into it can only be taken out when
-/// all is read.
-ZKRef<ZKList> decodeList(ZKCoder* coder) {
-    ZKList* list = coder->decodeObjectOfKind<ZKList>();
-    return list ? ZKRef<ZKList>(list) : ZKNew<ZKList>();
-}
-
 /// How the melody was to be played, in the numbers of old versions.
 SXPlayAlgorithmParams* createOldPlayAlgorithmParams(int32_t algorithmIndex, int32_t playMode) {
     if (algorithmIndex == 2 && playMode != 2)
@@ -92,14 +85,14 @@ void SXMelody::initWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("SXMelody"_zk);
     OldValues old(coder);
     if (version >= 9)
-        _allWaveSegments = decodeList(coder);
+        _allWaveSegments = coder->decodeObjectOfKind<ZKList>();
     _track = dynamic_cast<SXMelodyTrack*>(coder->decodeObject());
     if (version < 12)
         old.skipObject();
     _melodyName = coder->decodeObjectOfKind<ZKString>();
     if (version < 6)
         old.skipObject();
-    _melodyNotes = decodeList(coder);
+    _melodyNotes = coder->decodeObjectOfKind<ZKList>();
     if (version >= 5 && version <= 11)
         old.skipObject();
     decodePlaySettings(coder, version);
@@ -181,14 +174,10 @@ void SXMelody::finishDecodingWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("SXMelody"_zk);
     checkDecodedNotes();
     checkDecodedSettings();
-    ZKRef<ZKList> waveSegments = ZKNew<ZKList>();
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments))
-        waveSegments->addObject(waveSegment);
-    _allWaveSegments = waveSegments;
     if (version < 9)
         _allWaveSegments = ZKList::createWithList(getWaveSegmentsOfNotes(_melodyNotes));
     if (_track)
-        for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments))
+        for (SXWaveSegment* waveSegment : _allWaveSegments)
             _track->_addWaveSegmentToPlayChain(waveSegment);
     _tookDetectedNotes = areAllSourceWavesDetected();
     _isPitchSummaryValid = !_tookDetectedNotes;
@@ -202,7 +191,7 @@ void SXMelody::finishDecodingWithCoder(ZKCoder* coder) {
 void SXMelody::checkDecodedNotes() {
     std::unordered_set<SXMelodyNote*> knownNotes;
     ZKRef<ZKList> notes = ZKNew<ZKList>();
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes)) {
+    for (SXMelodyNote* note : _melodyNotes) {
         note->setMelody(note->getWaveSegment() ? this : nullptr);
         if (note->getWaveSegment() && knownNotes.insert(note).second)
             notes->addObject(note);

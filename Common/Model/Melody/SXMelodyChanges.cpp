@@ -122,7 +122,7 @@ void SXMelody::markNoteRepresentationsOfTypes24And25(ZKList* notes) {
 // -- MIDI data
 
 void SXMelody::markChangedForMidi(int32_t midiChange) {
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments)) {
+    for (SXWaveSegment* waveSegment : _allWaveSegments) {
         if (midiChange == MidiNotesChange)
             break;
         if (midiChange == MidiPitchBendChange)

@@ -42,21 +42,21 @@ ZKList* SXMelody::getSourceWavesOfNotes(ZKList* notes) {
 
 ZKList* SXMelody::getSourceWaves() {
     ZKRef<ZKList> sourceWaves = ZKNew<ZKList>();
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments))
+    for (SXWaveSegment* waveSegment : _allWaveSegments)
         if (waveSegment->getSourceWave() && !sourceWaves->containsObjectIdenticalTo(waveSegment->getSourceWave()))
             sourceWaves->addObject(waveSegment->getSourceWave());
     return sourceWaves.autorelease();
 }
 
-SXMelodyNote* SXMelody::getFirstNote() { return _melodyNotes->getFirstObject<SXMelodyNote>(); }
+SXMelodyNote* SXMelody::getFirstNote() { return _melodyNotes.getFirst(); }
 
 SXWaveSegment* SXMelody::getWaveSegmentOfFirstNote() {
     return getFirstNote() ? getFirstNote()->getWaveSegment() : nullptr;
 }
 
 bool SXMelody::areAllSourceWavesDetected() {
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments))
+    for (SXWaveSegment* waveSegment : _allWaveSegments)
         if (!waveSegment->getSourceWave() || !waveSegment->getSourceWave()->isDetected())
             return false;
-    return _allWaveSegments->getCount() > 0;
+    return _allWaveSegments.getCount() > 0;
 }

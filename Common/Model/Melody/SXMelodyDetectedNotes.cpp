@@ -167,7 +167,7 @@ bool SXMelody::analysedPositionsFitTimeTrack(ZKList* notes) {
 void SXMelody::attachToTrack() {
     if (!hasNotesInArrangement())
         return;
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments))
+    for (SXWaveSegment* waveSegment : _allWaveSegments)
         _track->_addWaveSegmentToPlayChain(waveSegment);
     if (getTimeTrack()->getDetectionState() == SXTimeIsUndefined)
         _track->adoptSourceWaveTimeScale(this, false);

@@ -7,7 +7,7 @@
 
 // -- Notes
 
-void SXMelody::_addMelodyNote(SXMelodyNote* note) { _insertMelodyNoteAtIndex(note, _melodyNotes->getCount()); }
+void SXMelody::_addMelodyNote(SXMelodyNote* note) { _insertMelodyNoteAtIndex(note, _melodyNotes.getCount()); }
 
 void SXMelody::_insertMelodyNoteAtIndex(SXMelodyNote* note, int32_t index) {
     registerUndo<&SXMelody::_removeMelodyNote>(note);
@@ -31,16 +31,16 @@ void SXMelody::_removeMelodyNote(SXMelodyNote* note) {
 
 void SXMelody::_setMelodyNotes(ZKList* notes) {
     registerUndo<&SXMelody::_setMelodyNotes>(ZKList::createWithList(_melodyNotes));
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes)) {
+    for (SXMelodyNote* note : _melodyNotes) {
         forgetHighestAndLowestNote(note);
         note->setMelody(nullptr);
     }
     _melodyNotes = notes;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+    for (SXMelodyNote* note : _melodyNotes)
         note->setMelody(this);
     if (_changedNotes) {
         _changedNotes->removeAllNotes();
-        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+        for (SXMelodyNote* note : _melodyNotes)
             _changedNotes->add(note);
     }
     didChangeWithKind(getNoteListDidChangeKind());
@@ -58,7 +58,7 @@ void SXMelody::forgetHighestAndLowestNote(SXMelodyNote* removedNote) {
 // -- Rhythm notes
 
 void SXMelody::_addRhythmNote(SXRhythmNote* rhythmNote) {
-    _insertRhythmNoteAtIndex(rhythmNote, _rhythmNotes->getCount());
+    _insertRhythmNoteAtIndex(rhythmNote, _rhythmNotes.getCount());
 }
 
 void SXMelody::_insertRhythmNoteAtIndex(SXRhythmNote* rhythmNote, int32_t index) {
@@ -80,10 +80,10 @@ void SXMelody::_removeRhythmNote(SXRhythmNote* rhythmNote) {
 
 void SXMelody::_setRhythmNotes(ZKList* rhythmNotes) {
     registerUndo<&SXMelody::_setRhythmNotes>(ZKList::createWithList(_rhythmNotes));
-    for (SXRhythmNote* rhythmNote : ZKEach<SXRhythmNote>(_rhythmNotes))
+    for (SXRhythmNote* rhythmNote : _rhythmNotes)
         rhythmNote->setMelody(nullptr);
     _rhythmNotes = rhythmNotes;
-    for (SXRhythmNote* rhythmNote : ZKEach<SXRhythmNote>(_rhythmNotes))
+    for (SXRhythmNote* rhythmNote : _rhythmNotes)
         rhythmNote->setMelody(this);
     didChangeWithKind(getSettingDidChangeKind());
 }

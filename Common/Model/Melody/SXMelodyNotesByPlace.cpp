@@ -138,8 +138,8 @@ SXMelodyNote* SXMelody::getTonalNoteAtQuanta(int32_t quanta) {
 
 SXMelodyNote* SXMelody::getTonalNoteAtTimeFrom(SXMelodyNote* firstNote, double time) {
     const int32_t firstIndex = firstNote && firstNote->getMelody() == this ? firstNote->getIndexInContext(false) : 0;
-    for (int32_t index = std::max(firstIndex, 0); index < _melodyNotes->getCount(); ++index) {
-        auto* note = _melodyNotes->getObjectAtIndex<SXMelodyNote>(index);
+    for (int32_t index = std::max(firstIndex, 0); index < _melodyNotes.getCount(); ++index) {
+        auto* note = _melodyNotes[index];
         if (note->isNonTonal())
             continue;
         if (note->getStartTime() > time)
@@ -161,7 +161,7 @@ SXMelodyNote* SXMelody::getNoteWithNearestEnd(double time) {
         return nullptr;
     SXMelodyNote* nearest = nullptr;
     double smallestDistance = INFINITY;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes)) {
+    for (SXMelodyNote* note : _melodyNotes) {
         const double distance = std::abs(time - note->getTimeSegmentEndPlayTime());
         if (distance >= smallestDistance)
             break;

@@ -30,7 +30,7 @@ float findAmplitudeScale(const ZKList* notes) {
 bool SXMelody::updatePitchSummary() {
     const int32_t oldHighestPitch = _highestPitch;
     const int32_t oldLowestPitch = _lowestPitch;
-    if (_melodyNotes->getCount() == 0) {
+    if (_melodyNotes.getCount() == 0) {
         _highestPitch = _lowestPitch = pitchWithoutNotes;
         _highestNote = _lowestNote = nullptr;
         _amplitudeScale = 1;
@@ -53,7 +53,7 @@ bool SXMelody::updatePitchSummary() {
 void SXMelody::findHighestAndLowestNote() {
     // Without tonal notes the first one stands for all.
     _highestNote = _lowestNote = nullptr;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes)) {
+    for (SXMelodyNote* note : _melodyNotes) {
         if (note->isNonTonal())
             continue;
         if (!_highestNote || getWholeCents(note) > getWholeCents(_highestNote))
@@ -82,7 +82,7 @@ void SXMelody::updateCenterOctave() {
 float SXMelody::getAverageNotePitch() {
     double sum = 0;
     double totalDuration = 0;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes)) {
+    for (SXMelodyNote* note : _melodyNotes) {
         if (note->isNonTonal())
             continue;
         sum += getWholeCents(note) * note->getTimeSegmentPlaySpan();

@@ -18,7 +18,7 @@
 void SXMelody::findScorePositions(ZKList* notes, int32_t gridQuanta) {
     SXTimeTrack* timeTrack = getTimeTrack();
     ZKList* wantedNotes = notes ? notes : ZKList::createWithList(_melodyNotes);
-    if (timeTrack && wantedNotes->getCount() > 0 && _melodyNotes->getCount() > 0)
+    if (timeTrack && wantedNotes->getCount() > 0 && _melodyNotes.getCount() > 0)
         SXSourceWave::findScoreNotePositionsWithGrid(_melodyNotes, wantedNotes, timeTrack, gridQuanta, false, true);
 }
 
@@ -55,12 +55,12 @@ void SXMelody::assignScorePositionsFromSource(ZKList* notes, int32_t gridQuanta)
 }
 
 void SXMelody::repairScorePositionOrder(int32_t gridQuanta) {
-    repairScorePositionOrderInRange(0, _melodyNotes->getCount() - 1, gridQuanta);
+    repairScorePositionOrderInRange(0, _melodyNotes.getCount() - 1, gridQuanta);
 }
 
 void SXMelody::repairScorePositionOrderInRange(int32_t firstIndex, int32_t lastIndex, int32_t gridQuanta) {
-    for (int32_t index = std::max(firstIndex, 1); index <= std::min(lastIndex, _melodyNotes->getCount() - 1); ++index) {
-        auto* note = _melodyNotes->getObjectAtIndex<SXMelodyNote>(index);
+    for (int32_t index = std::max(firstIndex, 1); index <= std::min(lastIndex, _melodyNotes.getCount() - 1); ++index) {
+        auto* note = _melodyNotes[index];
         SXMelodyNote* previous = note->getPreviousNote();
         if (note->getCurrentScorePositionQuanta() > previous->getCurrentScorePositionQuanta())
             continue;
@@ -123,7 +123,7 @@ bool SXMelody::checkMoves(ZKList* notes) {
 double SXMelody::getFirstNoteStartTime() { return getFirstNote() ? getFirstNote()->getStartTime() : 0; }
 
 double SXMelody::getLastNoteEndTime() {
-    auto* last = _melodyNotes->getLastObject<SXMelodyNote>();
+    auto* last = _melodyNotes.getLast();
     return last ? last->getEndTime() : 0;
 }
 

@@ -84,7 +84,7 @@ ZKList* SXMelody::_getMelodyNotesInSelectionRange(bool keepsNonTonalEnds) {
 }
 
 ZKList* SXMelody::getAllNotesEnclosedByNotes(ZKList* notes) {
-    int32_t first = _melodyNotes->getCount();
+    int32_t first = _melodyNotes.getCount();
     int32_t last = -1;
     int32_t number = 0;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
@@ -152,7 +152,7 @@ ZKList* SXMelody::getNotesOnSameBeatAsSelection() {
         if (!note->isNonTonal())
             positions.insert(note->getCurrentQuantaPositionInBar());
     ZKRef<ZKList> notes = ZKNew<ZKList>();
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+    for (SXMelodyNote* note : _melodyNotes)
         if (!note->isNonTonal() && positions.contains(note->getCurrentQuantaPositionInBar()))
             notes->addObject(note);
     return notes.autorelease();

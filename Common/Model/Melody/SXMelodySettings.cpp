@@ -95,7 +95,7 @@ void SXMelody::_setTookDetectedNotes(bool tookDetectedNotes) {
 
 void SXMelody::_setNotesHaveTonalMeaning(bool hasTonalMeaning) {
     change<&SXMelody::_setNotesHaveTonalMeaning>(_notesHaveTonalMeaning, hasTonalMeaning);
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+    for (SXMelodyNote* note : _melodyNotes)
         note->invalidateScoreRepresentations();
     notesDidChange(ZKList::createWithList(_melodyNotes), SXPitchChange, SXUpdateDisplay);
     didChangeWithKind(getSettingDidChangeKind());

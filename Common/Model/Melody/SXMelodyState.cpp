@@ -44,7 +44,7 @@ float SXMelody::getEffectivePitchRatio() {
 bool SXMelody::isUnchangedFromDetection() {
     SXWaveSegment* waveSegment = getWaveSegmentOfFirstNote();
     SXSourceWave* sourceWave = waveSegment ? waveSegment->getSourceWave() : nullptr;
-    if (!sourceWave || _allWaveSegments->getCount() > 1)
+    if (!sourceWave || _allWaveSegments.getCount() > 1)
         return false;
     return waveSegment->getNotes()->getCount() == sourceWave->getNotes()->getCount() &&
            std::abs(waveSegment->getPlayRate() - 1) <= 0.001;
@@ -60,7 +60,7 @@ void SXMelody::copyDetectSoundfileParametersFromSourceWave() {
 }
 
 void SXMelody::setTransformationFilterOfWaveSegments(SXTransformationFilter* filter) {
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments))
+    for (SXWaveSegment* waveSegment : _allWaveSegments)
         waveSegment->setTransformationFilter(filter);
 }
 
@@ -86,7 +86,7 @@ int32_t SXMelody::getWantsPitchTransitionState() {
 }
 
 bool SXMelody::hasNotesWantingPitchTransition() {
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+    for (SXMelodyNote* note : _melodyNotes)
         if (note->wantsPitchTransition() && leadsToTonalNote(note))
             return true;
     return false;

@@ -32,13 +32,13 @@ double SXMelody::getTempoFactor(SXWaveSegment* waveSegment) {
 }
 
 bool SXMelody::hasNotesInArrangement() {
-    return _track && _track->getArrangementObject() && _melodyNotes->getCount() > 0;
+    return _track && _track->getArrangementObject() && _melodyNotes.getCount() > 0;
 }
 
 void SXMelody::applyTempoCompensation() {
     if (!hasNotesInArrangement())
         return;
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments)) {
+    for (SXWaveSegment* waveSegment : _allWaveSegments) {
         const double compensation = 1 / std::max(getTempoFactor(waveSegment), smallestTempoFactor);
         for (SXMelodyNote* note : ZKEach<SXMelodyNote>(waveSegment->getNotes())) {
             note->_setWantedTempoCompensation(compensation);
@@ -51,7 +51,7 @@ double SXMelody::getTempoCompensationDeviation() {
     if (!hasNotesInArrangement())
         return 0;
     double deviation = 0;
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_allWaveSegments)) {
+    for (SXWaveSegment* waveSegment : _allWaveSegments) {
         if (!waveSegment->getFirstNote())
             continue;
         const double change = getTempoFactor(waveSegment) * waveSegment->getFirstNote()->getWantedTempoCompensation();

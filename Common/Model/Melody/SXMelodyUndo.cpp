@@ -102,7 +102,7 @@ void SXMelody::logNotesOutOfOrder() {
     bool isInOrder = true;
     SXMelodyNote* previous = nullptr;
     int32_t index = 0;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes)) {
+    for (SXMelodyNote* note : _melodyNotes) {
         if (previous && note->getTimeAnchorPlayTime() < previous->getTimeAnchorPlayTime()) {
             ZKLog("    Note sequence inconsistency at note  %d", index);
             isInOrder = false;
@@ -113,7 +113,7 @@ void SXMelody::logNotesOutOfOrder() {
     if (isInOrder)
         return;
     index = 0;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_melodyNotes))
+    for (SXMelodyNote* note : _melodyNotes)
         ZKLog("%d  %f  %f      %d", index++, note->getTimeAnchorPlayTime(), note->getTimeAnchorInSourceWave(),
               static_cast<int32_t>(reinterpret_cast<uintptr_t>(note)));
 }

@@ -26,7 +26,7 @@ int32_t getUpbeatQuanta(SXMelodyNote* note) {
 void SXMelody::adaptOriginalTimingToScore() {
     SXTimeTrack* timeTrack = getTimeTrack();
     SXMelodyNote* first = getFirstNote();
-    if (!timeTrack || !first || _allWaveSegments->getCount() != 1)
+    if (!timeTrack || !first || _allWaveSegments.getCount() != 1)
         return;
     const double barTime = timeTrack->getNearestBarTime(first->getTimeAnchorPlayTime());
     const int64_t shift = int64_t(timeTrack->getQuantaForTime(barTime, SXQuantaPerQuarterNote)) +

@@ -36,8 +36,8 @@ void SXMelody::shiftNotesByQuanta(ZKList* notes, int32_t quanta) {
 
 void SXMelody::moveInTime(double seconds, int32_t gridQuanta) {
     saveAllNoteTimeStates();
-    for (int32_t index = _allWaveSegments->getCount() - 1; index >= 0; --index)
-        _allWaveSegments->getObjectAtIndex<SXWaveSegment>(index)->shiftInPlayTime(gridQuanta, seconds);
+    for (int32_t index = _allWaveSegments.getCount() - 1; index >= 0; --index)
+        _allWaveSegments[index]->shiftInPlayTime(gridQuanta, seconds);
     if (!checkMoves(_melodyNotes)) {
         restoreNoteTimeStates(_melodyNotes); // so far away that their times cannot be told apart
         return;
