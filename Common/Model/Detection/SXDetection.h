@@ -6,6 +6,8 @@
 #include "Common/Model/Detection/SXPitchTracking.h"
 #include "Common/Model/Detection/SXSeparationConsolidation.h"
 
+#include "ZKFoundation/Runtime/ZKNumeric.h"
+
 #include <array>
 #include <optional>
 #include <vector>
@@ -34,16 +36,17 @@ struct SXDetectionResult {
 /// Listens to a sound: where its notes may begin, and which pitch it has in each frame.
 class SXDetection {
 public:
-    /// Without limits pitches are searched everywhere.
+    /// The samples are finite numbers. Without limits pitches are searched everywhere.
     SXDetection(std::vector<float> samples, double sampleRate, std::optional<SXPitchLimits> limits = {},
                 SXDetectionProgress progress = {});
+
+    SXDetection(const SXDetection&) = delete;
+    SXDetection& operator=(const SXDetection&) = delete;
 
     SXDetectionResult run();
 
     /// How many frames a sound has.
-    static int32_t getFrameCount(double duration) {
-        return static_cast<int32_t>(duration * SXParameters::frameRate) + 1;
-    }
+    static int32_t getFrameCount(double duration) { return ZKTruncate(duration * SXParameters::frameRate) + 1; }
 
 private:
     void report(float progress);

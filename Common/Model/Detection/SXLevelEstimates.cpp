@@ -2,8 +2,8 @@
 
 #include "Common/Model/Detection/SXPeriodicity.h"
 #include "Common/Model/Signal/ZKFastFourierTransformer.h"
-#include "ZKFoundation/Runtime/ZKRef.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <algorithm>
 #include <array>

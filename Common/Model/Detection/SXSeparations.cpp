@@ -1,6 +1,7 @@
 #include "Common/Model/Detection/SXSeparations.h"
 
 #include "Common/Model/Signal/SXFilters.h"
+#include "ZKFoundation/Collections/ZKList.h"
 
 #include <algorithm>
 
@@ -128,6 +129,20 @@ bool merge(SXRawNoteSeparation* earlier, SXRawNoteSeparation* later) {
 }
 
 } // namespace
+
+SXSeparations getSeparationsOfList(ZKList* list) {
+    SXSeparations separations;
+    for (SXRawNoteSeparation* separation : ZKEach<SXRawNoteSeparation>(list))
+        separations.emplace_back(separation);
+    return separations;
+}
+
+ZKRef<ZKList> makeListOfSeparations(const SXSeparations& separations) {
+    ZKRef<ZKList> list = ZKNew<ZKList>();
+    for (const ZKRef<SXRawNoteSeparation>& separation : separations)
+        list->addObject(separation);
+    return list;
+}
 
 void sortByTime(SXSeparations& separations) {
     std::stable_sort(separations.begin(), separations.end(),

@@ -13,6 +13,10 @@ enum SXSeparationKind : int32_t {
     SXNoisyRegionSeparation = 0x40
 };
 
+/// Of a list as source waves keep it, and back.
+SXSeparations getSeparationsOfList(ZKList* list);
+ZKRef<ZKList> makeListOfSeparations(const SXSeparations& separations);
+
 void sortByTime(SXSeparations& separations);
 /// Inserts before the first separation that is later, and answers the index.
 size_t insertByTime(SXSeparations& separations, SXRawNoteSeparation* separation);

@@ -1,10 +1,7 @@
 #include "Common/Model/Signal/SXAnalysisFrames.h"
 
-#include "Common/Model/Signal/ZKFastFourierTransformer.h"
 #include "ZKAudio/Processing/ZKAudioSampleRing.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
-
-#include <cmath>
 
 namespace {
 
@@ -94,24 +91,4 @@ bool readAnalysisFrame(const SXRingSource& source, const SXAnalysisFrameFormat& 
         for (size_t channel = 0; channel < (isMixed ? 1 : source.rings.size()); ++channel)
             multiply(output[channel], format.window, count);
     return true;
-}
-
-void computeUnitPhasors(ZKFastFourierTransformer* transformer, const float* frame, float* spectrum, float* magnitudes) {
-    transformer->forward(spectrum, frame);
-    if (magnitudes)
-        magnitudes[0] = spectrum[0];
-    spectrum[0] = 1;
-    spectrum[1] = 0;
-    const int32_t binCount = transformer->getSize() / 2;
-    for (int32_t i = 1; i < binCount; ++i) {
-        // No square of a float is too large or too small for a double.
-        const double real = spectrum[2 * i];
-        const double imaginary = spectrum[2 * i + 1];
-        const double magnitude = std::sqrt(real * real + imaginary * imaginary);
-        const bool isSilent = !(magnitude > 0);
-        spectrum[2 * i] = isSilent ? 1 : static_cast<float>(real / magnitude);
-        spectrum[2 * i + 1] = isSilent ? 0 : static_cast<float>(imaginary / magnitude);
-        if (magnitudes)
-            magnitudes[i] = static_cast<float>(magnitude);
-    }
 }

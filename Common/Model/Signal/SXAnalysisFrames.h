@@ -4,7 +4,6 @@
 #include <span>
 
 struct ZKAudioSampleRing;
-class ZKFastFourierTransformer;
 class ZKSoundFileClient;
 
 // How the spectral analysis gets its frames: samples of a sound file at a rate near 44.1 kHz. All of it runs on the
@@ -42,10 +41,6 @@ struct SXAnalysisFrameFormat {
 /// nothing to read or when the sound came too late.
 bool readAnalysisFrame(const SXRingSource& source, const SXAnalysisFrameFormat& format, int64_t start,
                        float* const* output);
-
-/// Transforms a frame and leaves only the phase of each bin: (1, 0) for a silent one and for bin 0. The magnitudes go
-/// to their own array, unless that is null; the first one keeps its sign.
-void computeUnitPhasors(ZKFastFourierTransformer* transformer, const float* frame, float* spectrum, float* magnitudes);
 
 /// The buffers between two samples. Answers the index of the sample before the position.
 inline int32_t interpolateLinear(double position, float* outputs, const float* const* buffers, int32_t channelCount) {

@@ -25,9 +25,3 @@ void fillHannWindow(std::span<float> window, bool isNormalised) {
         for (float& value : window)
             value = static_cast<float>(value / sum);
 }
-
-std::vector<float> createHannWindow(int32_t size) {
-    std::vector<float> window(static_cast<size_t>(size) + 1);
-    fillHannWindow(std::span(window).first(window.size() - 1), false);
-    return window;
-}

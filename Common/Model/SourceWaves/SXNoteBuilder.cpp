@@ -12,13 +12,6 @@ namespace {
 constexpr float leastPitchWeight = 1e-6f;
 constexpr int32_t regionKinds = SXTonalRegionSeparation | SXLoudRegionSeparation | SXNoisyRegionSeparation;
 
-SXSeparations getSeparations(ZKList* list) {
-    SXSeparations separations;
-    for (SXRawNoteSeparation* separation : ZKEach<SXRawNoteSeparation>(list))
-        separations.emplace_back(separation);
-    return separations;
-}
-
 } // namespace
 
 SXNoteBuilder::SXNoteBuilder(SXSourceWave* sourceWave)
@@ -45,9 +38,9 @@ void SXNoteBuilder::buildNotes(ZKList* notes) {
 
 void SXNoteBuilder::makeNotes() {
     constexpr double shortestFirstNote = 0.2; // seconds
-    const SXSeparations starts =
-        chooseNoteStarts(getSeparations(_sourceWave->getNoteSeparations()), getSeparations(_sourceWave->getOnsets()),
-                         _mode, _thresholds, _sourceWave->getDuration());
+    const SXSeparations starts = chooseNoteStarts(getSeparationsOfList(_sourceWave->getNoteSeparations()),
+                                                  getSeparationsOfList(_sourceWave->getOnsets()), _mode, _thresholds,
+                                                  _sourceWave->getDuration());
     insertNote(ZKNew<SXMelodyNote>(), 0, 0);
     for (const ZKRef<SXRawNoteSeparation>& start : starts) {
         const bool isFirst = start == starts.front();

@@ -295,6 +295,7 @@ private:
     void setTransientsOfPlayAlgorithm(bool isPercussive);
     void adaptFourierSizeToNotes();
     void fitToneScale(ZTToneScale* referenceToneScale);
+    static void assignNotes(ZKList* notes, ZTToneScale* toneScale, ZTToneScale* previousToneScale, float threshold);
     std::vector<float> readSamples(int32_t channel, int64_t start, int32_t count) const;
     std::vector<float> readMonoSamples();
     void fillUnrenderedFrames(int32_t lastFrame);

@@ -38,21 +38,9 @@ void postProgress(SXSourceWave* sourceWave, float progress) {
     post("ZKCodingProgressNotification"_zk, sourceWave, userInfo);
 }
 
-ZKRef<ZKList> makeList(const SXSeparations& separations) {
-    ZKRef<ZKList> list = ZKNew<ZKList>();
-    for (const ZKRef<SXRawNoteSeparation>& separation : separations)
-        list->addObject(separation);
-    return list;
-}
-
 std::shared_ptr<std::vector<float>> makeTable(std::vector<float>&& values, int32_t frameCount) {
     values.resize(static_cast<size_t>(frameCount) + 1, values.empty() ? 0 : values.back());
     return std::make_shared<std::vector<float>>(std::move(values));
-}
-
-void assignNotes(ZKList* notes, ZTToneScale* toneScale, float threshold) {
-    for (int32_t i = notes->getCount(); i-- > 0;)
-        notes->getObjectAtIndex<SXMelodyNote>(i)->assignToToneScale(toneScale, nullptr, false, threshold);
 }
 
 } // namespace
@@ -136,10 +124,10 @@ void SXSourceWave::fitToneScale(ZTToneScale* referenceToneScale) {
     if (referenceToneScale) {
         _toneScale->takeValuesFromToneScale(referenceToneScale);
         if (hasTonalNotes())
-            assignNotes(_notes, _toneScale, threshold);
+            assignNotes(_notes, _toneScale, nullptr, threshold);
     } else if (hasTonalNotes()) {
         _toneScale->takeValuesFromToneScale(detectKey(_notes, nullptr));
-        assignNotes(_notes, _toneScale, threshold);
+        assignNotes(_notes, _toneScale, nullptr, threshold);
         _toneScale->_setDefinitionState(ZTToneScaleIsDetected);
     }
 }
@@ -180,8 +168,8 @@ void SXSourceWave::runDetectionCore() {
     _periodCheckValue = result.peakLevel;
     _energyTable = makeTable(std::move(result.levels), _frameCount);
     _hasEnergyTable = true;
-    _noteSeparations = makeList(result.separations);
-    _onsets = makeList(result.onsets);
+    _noteSeparations = makeListOfSeparations(result.separations);
+    _onsets = makeListOfSeparations(result.onsets);
     _separationStrength = result.separationStrength;
     _energyReference = result.energyReference;
     _mainPitch = result.mainPitch;
@@ -237,7 +225,7 @@ void SXSourceWave::changeMaterialMode(int32_t mode) {
     separateNotes();
     adaptFourierSizeToNotes();
     if (hasTonalNotes()) {
-        assignNotes(_notes, ZTToneScale::getDefaultToneScale(), 0);
+        assignNotes(_notes, ZTToneScale::getDefaultToneScale(), nullptr, 0);
         fitToneScale(nullptr);
     } else {
         _toneScale->setNotesPerOctave(12);

@@ -158,11 +158,8 @@ void SXSourceWave::smoothTrackedPitch(int32_t firstFrame, int32_t endFrame, doub
     };
     updatePitches();
     decideVoicing(*_pitchWeightTable, *_pitchTable, getSilenceCurve(), firstFrame, endFrame, _frameRate);
-    SXSeparations onsets;
-    for (SXRawNoteSeparation* onset : ZKEach<SXRawNoteSeparation>(_onsets))
-        onsets.emplace_back(onset);
-    const SXSeparations strong =
-        selectStrongSeparations(onsets, std::max(_separationStrength * 0.3f, 1.0f), startTime, endTime, _duration);
+    const SXSeparations strong = selectStrongSeparations(
+        getSeparationsOfList(_onsets), std::max(_separationStrength * 0.3f, 1.0f), startTime, endTime, _duration);
     smoothPeriodsBetweenSeparations(*_periodTable, firstFrame, endFrame, strong, _frameRate);
     updatePitches();
 }

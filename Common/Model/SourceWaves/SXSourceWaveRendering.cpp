@@ -94,11 +94,8 @@ void SXSourceWave::takeMaterialFromSegment(SXWaveSegment* segment) {
 }
 
 void SXSourceWave::measurePeakEnvelope() {
-    SXSeparations onsets;
-    for (SXRawNoteSeparation* onset : ZKEach<SXRawNoteSeparation>(_onsets))
-        onsets.emplace_back(onset);
-    const SXSeparations strong =
-        selectStrongSeparations(onsets, std::max(_separationStrength * 0.3f, 0.7f), 0, _duration, _duration);
+    const SXSeparations strong = selectStrongSeparations(
+        getSeparationsOfList(_onsets), std::max(_separationStrength * 0.3f, 0.7f), 0, _duration, _duration);
     const std::vector<float> samples = readSamples(0, 0, _sampleCount);
     SXPeakEnvelope envelope = computePeakEnvelope({samples, _sampleRate}, *_periodTable, strong, _frameRate);
     _periodCheckTable = std::make_shared<std::vector<float>>(std::move(envelope.levels));

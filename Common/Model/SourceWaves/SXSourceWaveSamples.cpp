@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int32_t ringCapacity = 32768;
+constexpr float greatestSample = 10000; // 80 dB above full scale
 
 ZKAudioSampleRing* getRing(std::unique_ptr<ZKAudioSampleRing>& ring) {
     if (!ring)
@@ -50,6 +51,9 @@ std::vector<float> SXSourceWave::readSamples(int32_t channel, int64_t start, int
     std::vector<float> samples(static_cast<size_t>(std::max(count, 0)));
     if (_soundFile && !samples.empty())
         _soundFile->getSamplesOfChannelForRange(samples.data(), channel, start, count);
+    for (float& sample : samples) // files of floats may hold anything
+        if (!(std::abs(sample) <= greatestSample))
+            sample = 0;
     return samples;
 }
 

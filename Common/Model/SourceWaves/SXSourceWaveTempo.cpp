@@ -7,10 +7,8 @@
 #include <algorithm>
 
 void SXSourceWave::detectTempoFromOnsets() {
-    SXSeparations onsets;
-    for (SXRawNoteSeparation* onset : ZKEach<SXRawNoteSeparation>(_onsets))
-        onsets.emplace_back(onset);
-    std::optional<SXDetectedTempo> detected = detectTempo(onsets, _duration, _frameCount, _frameRate);
+    std::optional<SXDetectedTempo> detected =
+        detectTempo(getSeparationsOfList(_onsets), _duration, _frameCount, _frameRate);
     if (!detected)
         return;
 

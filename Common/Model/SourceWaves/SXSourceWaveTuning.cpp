@@ -60,12 +60,12 @@ int32_t findMajorKey(const PitchClassWeights& weights) {
     return best;
 }
 
-void assignNotes(ZKList* notes, ZTToneScale* toneScale, ZTToneScale* previousToneScale, float threshold) {
+} // namespace
+
+void SXSourceWave::assignNotes(ZKList* notes, ZTToneScale* toneScale, ZTToneScale* previousToneScale, float threshold) {
     for (int32_t i = notes->getCount(); i-- > 0;)
         notes->getObjectAtIndex<SXMelodyNote>(i)->assignToToneScale(toneScale, previousToneScale, false, threshold);
 }
-
-} // namespace
 
 float SXSourceWave::estimateTuningOffset(ZKList* notes) {
     constexpr int32_t centCount = 100;

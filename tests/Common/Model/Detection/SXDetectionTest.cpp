@@ -20,6 +20,27 @@ std::vector<double> getStartTimes(const SXDetectionResult& result, SXNoteSeparat
     return times;
 }
 
+/// Of the first second.
+void expectSaneResult(std::vector<float> samples, double sampleRate) {
+    samples.resize(std::min(samples.size(), static_cast<size_t>(sampleRate)));
+    SCOPED_TRACE(sampleRate);
+    const double duration = static_cast<double>(samples.size()) / sampleRate;
+    const auto frameCount = static_cast<size_t>(SXDetection::getFrameCount(duration));
+    const SXDetectionResult result = SXDetection(samples, sampleRate).run();
+    for (const std::vector<float>* curve :
+         {&result.periods, &result.pitches, &result.pitchWeights, &result.peakEnvelope, &result.levels}) {
+        EXPECT_EQ(curve->size(), frameCount);
+        EXPECT_TRUE(std::ranges::all_of(*curve, [](float value) { return std::isfinite(value); }));
+    }
+    EXPECT_TRUE(std::ranges::all_of(result.periods, [](float period) { return period > 0; }));
+    EXPECT_GT(result.mainPitch, 0);
+    for (const ZKRef<SXRawNoteSeparation>& separation : result.separations) {
+        EXPECT_GE(separation->getTime(), separation->getBoundaryTime());
+        EXPECT_GE(separation->getBoundaryTime(), 0);
+        EXPECT_LE(separation->getTime(), duration);
+    }
+}
+
 TEST(SXDetection, FindsTheNotesOfAMelody) {
     ZKPoolScope pool;
     constexpr double duration = 3.4;
@@ -86,21 +107,8 @@ TEST(SXDetection, EndsWithSaneResultsWhateverItHears) {
     };
     for (const auto& [name, samples] : cases) {
         SCOPED_TRACE(name);
-        const double duration = static_cast<double>(samples.size()) / 44100;
-        const auto frameCount = static_cast<size_t>(SXDetection::getFrameCount(duration));
-        const SXDetectionResult result = SXDetection(samples, 44100).run();
-        for (const std::vector<float>* curve :
-             {&result.periods, &result.pitches, &result.pitchWeights, &result.peakEnvelope, &result.levels}) {
-            EXPECT_EQ(curve->size(), frameCount);
-            EXPECT_THAT(*curve, Each(Truly([](float value) { return std::isfinite(value); })));
-        }
-        EXPECT_THAT(result.periods, Each(Gt(2.0f)));
-        EXPECT_GT(result.mainPitch, 0);
-        for (const ZKRef<SXRawNoteSeparation>& separation : result.separations) {
-            EXPECT_GE(separation->getTime(), separation->getBoundaryTime());
-            EXPECT_GE(separation->getBoundaryTime(), 0);
-            EXPECT_LE(separation->getTime(), duration);
-        }
+        for (const double sampleRate : {100.0, 2000.0, 44100.0, 384000.0})
+            expectSaneResult(samples, sampleRate);
     }
 }
 

@@ -1,5 +1,4 @@
 #include "Common/Model/Signal/SXAnalysisFrames.h"
-#include "Common/Model/Signal/ZKFastFourierTransformer.h"
 #include "ZKAudio/Processing/ZKAudioSampleRing.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -42,23 +41,6 @@ TEST(SXAnalysisFrames, ReadRingsAtThreeKindsOfRates) {
 }
 
 TEST(SXAnalysisFrames, HaveNothingWithoutRings) { EXPECT_FALSE(readAnalysisFrame({}, {.count = 4}, 0, nullptr)); }
-
-TEST(ComputeUnitPhasors, SeparatesPhasesFromMagnitudes) {
-    ZKPoolScope pool;
-    ZKFastFourierTransformer* transformer = ZKFastFourierTransformer::createWithSize(8);
-    const float impulse[8] = {0, -4}; // each bin has magnitude 1, turned by an eighth more than the bin before
-    float spectrum[8];
-    float magnitudes[4];
-    computeUnitPhasors(transformer, impulse, spectrum, magnitudes);
-    EXPECT_THAT(magnitudes, ElementsAre(-1, FloatEq(1), FloatEq(1), FloatEq(1)));
-    const float root = 0.70710678f;
-    const float phasors[] = {1, 0, -root, -root, 0, -1, root, -root};
-    EXPECT_THAT(spectrum, Pointwise(FloatNear(1e-6f), phasors));
-
-    const float silence[8] = {};
-    computeUnitPhasors(transformer, silence, spectrum, nullptr);
-    EXPECT_THAT(spectrum, ElementsAre(1, 0, 1, 0, 1, 0, 1, 0));
-}
 
 TEST(SXInterpolation, RunsThroughStraightLinesAndCubes) {
     float cubes[6];

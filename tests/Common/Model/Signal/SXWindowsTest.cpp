@@ -8,8 +8,9 @@ using namespace testing;
 namespace {
 
 TEST(SXWindows, RiseAndFallBetweenZeros) {
-    EXPECT_THAT(createHannWindow(4), ElementsAre(0, FloatEq(0.5f), 1, FloatEq(0.5f), 0));
     std::vector<float> window(4);
+    fillHannWindow(window, false);
+    EXPECT_THAT(window, ElementsAre(0, FloatEq(0.5f), 1, FloatEq(0.5f)));
     fillHannWindow(window, true);
     EXPECT_THAT(window, ElementsAre(0, FloatEq(0.25f), FloatEq(0.5f), FloatEq(0.25f)));
 

@@ -45,17 +45,18 @@ protected:
     }
 
     /// A stereo file, as most are.
-    ZKFilePath* write(std::vector<float> samples) {
+    ZKFilePath* write(std::vector<float> samples, int32_t sampleFormat) {
         ZKFilePath* path = pathOf(folder / "Take.wav");
-        ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioStereo, 44100, ZKAudioInt16);
+        ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioStereo, 44100, sampleFormat);
         float* channels[] = {samples.data(), samples.data()};
         file->appendSamples(channels, static_cast<int32_t>(samples.size()));
         file->close();
         return path;
     }
 
-    SXSourceWave* detect(std::vector<float> samples, SXDetectSoundfileParameters* parameters = nullptr) {
-        ZKFilePath* path = write(std::move(samples));
+    SXSourceWave* detect(std::vector<float> samples, SXDetectSoundfileParameters* parameters = nullptr,
+                         int32_t sampleFormat = ZKAudioInt16) {
+        ZKFilePath* path = write(std::move(samples), sampleFormat);
         wave = ZKNew<SXSourceWave>();
         return SXSourceWave::detect(path, wave, nullptr, parameters);
     }
@@ -124,6 +125,17 @@ TEST_F(SXSourceWaveDetection, EndsForFilesWithoutSound) {
     }
     wave = ZKNew<SXSourceWave>();
     EXPECT_FALSE(SXSourceWave::detect(pathOf(folder / "missing.wav"), wave, nullptr, nullptr));
+}
+
+TEST_F(SXSourceWaveDetection, TakesDamagedSamplesForSilence) {
+    std::vector<float> samples = renderTones(tones, 4, 44100);
+    for (size_t i = 0; i < samples.size(); i += 10000)
+        samples[i] = i % 20000 ? NAN : 1e30f;
+    ASSERT_TRUE(detect(std::move(samples), nullptr, ZKAudioFloat32));
+    const auto isFinite = [](float value) { return std::isfinite(value); };
+    EXPECT_TRUE(std::ranges::all_of(*wave->getPeriodTable(), isFinite));
+    EXPECT_TRUE(std::ranges::all_of(*wave->getPeriodCheckTable(), isFinite));
+    EXPECT_GE(wave->getNotes()->getCount(), 7);
 }
 
 TEST_F(SXSourceWaveDetection, TakesEditsOfThePitchBackExactly) {
