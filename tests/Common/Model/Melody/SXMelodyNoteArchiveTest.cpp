@@ -1,6 +1,6 @@
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
-#include "tests/Common/Model/SampleArchive.h"
+#include "tests/Common/Model/SampleSourceWave.h"
 
 namespace {
 
@@ -104,6 +104,24 @@ TEST_F(SXMelodyNoteArchiveTest, ReadsWhatEachVersionHas) {
         EXPECT_EQ(note->getOrigSignatureNum(), version.origSignatureNum);
         EXPECT_EQ(note->getOrigDisplayPitchCenter(), -12000);
     }
+}
+
+TEST_F(SXMelodyNoteArchiveTest, BringsOldNotesUpToDateWithTheirRecording) {
+    const ZKRef<SXSourceWave> sourceWave = SampleSourceWave::make(8);
+    timeHandle->getBezierSegment()->initLinear(1, 1, 9, 9);
+    timeHandle->_setTempoCompensation(1.25);
+    read(20, "b dd ffff b ffff f ffff bbb ffffffff ff f b i b id i iii dd d dd iii");
+    const ZKRef<SampleArchive> archive = SampleArchive::create(20);
+    note->finishDecodingWithCoder(archive);
+    note->setSourceWave(sourceWave);
+    note->awakeFromCoder(archive);
+    EXPECT_NEAR(note->getStartInSourceWave(), 2, 0.01);
+    EXPECT_EQ(note->getTimeAnchorInSourceWave(), note->getStartInSourceWave());
+    EXPECT_NEAR(note->getMaximumEnergyTime(), 2, 0.01);
+    EXPECT_EQ(note->getWantedTempoCompensation(), 1.25);
+    const double quarterNotes = (note->getTimeAnchorInSourceWave() - note->getCurrentScoreQuantaSourceWaveAnchor()) *
+                                note->getCurrentTempo() / 60;
+    EXPECT_NEAR(note->getUnquantizedDistToQuantizedPosInQuarters(), quarterNotes, 1e-9);
 }
 
 TEST_F(SXMelodyNoteArchiveTest, MendsNumbersThatAreNone) {
