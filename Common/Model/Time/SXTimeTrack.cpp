@@ -90,9 +90,9 @@ void SXTimeTrack::releaseObjects() {
 
 ZKList* SXTimeTrack::getSubobjects() { return _barPositions; }
 
+// Only bar positions tell of such changes.
 void SXTimeTrack::observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) {
-    if (kind == SXBarTimeDefinition::barTimeDefinitionDidChangeKind() &&
-        _barPositions->containsObjectIdenticalTo(sender))
+    if (kind == SXBarTimeDefinition::barTimeDefinitionDidChangeKind() && sender->getSuperobject() == this)
         didChangeWithKind(timeTrackDidChangeKind());
     Inherited::observedObjectDidChange(sender, kind);
 }

@@ -136,7 +136,8 @@ private:
 
 void SXTimeTrack::makeNewBarPositionsFromSubBeatEntries(SubBeatEntries entries, double averageTolerance,
                                                         double spreadTolerance) {
-    if (entries.empty())
+    const auto isFinite = [](const SubBeatEntry& entry) { return std::isfinite(entry.time); };
+    if (entries.empty() || !std::ranges::all_of(entries, isFinite))
         return;
     ZKRef<ZKList> barPositions = BarMapBuilder(entries, averageTolerance, spreadTolerance).getBarPositions();
     if (barPositions->getCount() == 0) {

@@ -86,8 +86,10 @@ ZTToneScale::OctaveAndCents ZTToneScale::splitCents(float cents) const {
 
 int32_t ZTToneScale::findNearestNote(const Candidates& candidates, float cents) const {
     const OctaveAndCents pitch = splitCents(cents);
-    const auto nearest = std::ranges::lower_bound(candidates, pitch.cents, {}, &Candidate::border);
-    return pitch.octave * _notesPerOctave + (nearest == candidates.end() ? candidates.back() : *nearest).step;
+    auto nearest = candidates.begin();
+    while (pitch.cents > nearest->border) // the last one has none
+        ++nearest;
+    return pitch.octave * _notesPerOctave + nearest->step;
 }
 
 int32_t ZTToneScale::getNearestKeyNote(float cents) const { return findNearestNote(getKeyNotes(), cents); }
