@@ -6,8 +6,7 @@
 
 namespace {
 
-constexpr double halfLife =
-    0.005; // seconds, of what the ear keeps of a sound. Half of it hears slow attacks too early.
+constexpr double halfLife = 0.0025; // seconds, of what the ear keeps of a sound
 constexpr float greatestStrength = 4;
 constexpr float smallestLevel = 0.0001f;
 

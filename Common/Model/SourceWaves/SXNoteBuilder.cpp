@@ -103,7 +103,7 @@ bool SXNoteBuilder::isPitchMovement(SXMelodyNote* note, float pitchDistance) con
     if (separation->getKindFlags() & regionKinds)
         return false;
     const float vibrato = (*_vibrato)[static_cast<size_t>(_sourceWave->getFrameForTime(separation->getTime()))];
-    return (isNear && strength < 0.5f) || (vibrato > 0.3f && 500 * vibrato > pitchDistance && strength < 1.5f);
+    return (isNear && strength < 0.4f) || (vibrato > 0.3f && 500 * vibrato > pitchDistance && strength < 1.5f);
 }
 
 void SXNoteBuilder::joinSimilarNotes() {
