@@ -36,6 +36,8 @@ int32_t SXModelServices::askToOpenNewerSXDFile(ZKFilePath* path) { return 0; }
 void SXModelServices::beginProgress(ZKString* title) {}
 void SXModelServices::showProgress(ZKString* text) {}
 void SXModelServices::endProgress() {}
+ZKString* SXModelServices::getFirstMidiOutputName() { return nullptr; }
+ZKMidiComponent* SXModelServices::getMidiOutput(ZKString* name) { return nullptr; }
 ZKUndoManager* SXModelServices::getDocumentUndoManager() { return nullptr; }
 bool SXModelServices::getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) {
     return false;

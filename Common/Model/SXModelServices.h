@@ -8,6 +8,7 @@ class SXArrangement;
 class SXPasteboard;
 class SXSourceWave;
 class SXTimeTrack;
+class ZKMidiComponent;
 
 /// What the model asks of the application around it. The application installs its own services at launch; without
 /// one, as in the plug-in's engine and in tests, the answers are neutral ones and nobody is asked anything.
@@ -35,6 +36,13 @@ public:
     /// Does nothing while no progress is shown.
     virtual void showProgress(ZKString* text);
     virtual void endProgress();
+
+    // -- MIDI outputs
+
+    /// Null when the machine has none.
+    virtual ZKString* getFirstMidiOutputName();
+    /// Null when there is none of that name.
+    virtual ZKMidiComponent* getMidiOutput(ZKString* name);
 
     // -- The document and its views
 

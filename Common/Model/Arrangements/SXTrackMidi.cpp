@@ -1,0 +1,54 @@
+#include "Common/Model/Arrangements/SXMelodyMidiSender.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SXModelServices.h"
+#include "ZKAudio/Midi/ZKMidiConnection.h"
+#include "ZKAudio/Midi/ZKMidiQueue.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+
+// Where the notes of the melody go as MIDI.
+
+namespace {
+
+// Only the first setting that the melody has counts.
+ZKMidiComponent* findChosenOutput(const SXMelody& melody) {
+    if (ZKString* name = melody.getMidiSendPortIdentifier())
+        return SXModelServices::get()->getMidiOutput(name);
+    if (const ZKAudioMixerTrack* instrumentTrack = melody.getMidiSendInstrumentTrack())
+        return instrumentTrack->getMidiQueue();
+    return nullptr;
+}
+
+ZKMidiComponent* findOutput(SXMelody& melody) {
+    if (ZKMidiComponent* output = findChosenOutput(melody))
+        return output;
+    ZKString* name = SXModelServices::get()->getFirstMidiOutputName();
+    if (!name)
+        return nullptr;
+    melody._setMidiSendPortIdentifier(name);
+    return SXModelServices::get()->getMidiOutput(name);
+}
+
+} // namespace
+
+void SXTrack::createMidiSender() {
+    if (_midiSender || !_melody)
+        return;
+    _midiSender = ZKNew<SXMelodyMidiSender>();
+    ZKMidiComponent* output = findOutput(*_melody);
+    if (!output)
+        return;
+    _midiSender->takeMelody(_melody);
+    ZKMidiConnection::connect(_midiSender, output);
+}
+
+void SXTrack::removeMidiSender() {
+    if (_midiSender)
+        _midiSender->finish();
+    _midiSender = nullptr;
+}
+
+void SXTrack::midiSendEventsDidChange() {
+    if (_midiSender)
+        _midiSender->takeMelody(_melody);
+}
