@@ -1,4 +1,5 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXArrangementPlayer.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
@@ -11,7 +12,7 @@
 
 // How the tracks sound together, and what they record.
 
-ZKRef<ZKAudioFilePlayer> SXArrangement::newFilePlayer() { return ZKNew<ZKAudioFilePlayer>(); }
+ZKRef<ZKAudioFilePlayer> SXArrangement::newFilePlayer() { return ZKNew<SXArrangementPlayer>(); }
 
 void SXArrangement::setupAudioMixer() {
     if (_audioMixer)

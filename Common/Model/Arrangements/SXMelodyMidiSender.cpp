@@ -63,30 +63,39 @@ void SXMelodyMidiSender::handleNotification(ZKNotification* notification) {
 
 // -- Editing side
 
-SXMelodyMidiSender::Score::Channel SXMelodyMidiSender::makeChannel(SXMelody* melody, int32_t number) {
+SXMelodyMidiSender::Score::Channel SXMelodyMidiSender::makeChannel(const Settings& settings, int32_t number) {
     Score::Channel channel{.number = number};
     for (int32_t key = 0; key < keyCount; ++key)
         channel.noteOffs.push_back(makePacket(ZKMidiEvent::NoteOff, number, key, noteOffVelocity));
-    if (melody->shouldUsePitchBend())
+    if (settings.usesPitchBend)
         channel.resets.push_back(makePacket(ZKMidiEvent::PitchBend, number, 0, 64));
-    if (melody->shouldUseEnvelope())
+    if (settings.usesEnvelope)
         channel.resets.push_back(
-            makePacket(ZKMidiEvent::ControlChange, number, melody->getEnvelopeCtrlNum() & 127, 127));
+            makePacket(ZKMidiEvent::ControlChange, number, settings.envelopeController & 127, 127));
     return channel;
 }
 
 void SXMelodyMidiSender::takeMelody(SXMelody* melody) {
+    takeEvents(melody->getMidiSendEvents(),
+               {.channel = melody->getMidiSendChannel(),
+                .usesNextChannel =
+                    melody->shouldUsePitchBend() && melody->getPitchBendMode() == SXMelody::BendOnAlternateChannels,
+                .usesPitchBend = melody->shouldUsePitchBend(),
+                .usesEnvelope = melody->shouldUseEnvelope(),
+                .envelopeController = melody->getEnvelopeCtrlNum()});
+}
+
+void SXMelodyMidiSender::takeEvents(ZKList* events, const Settings& settings) {
     const Score& last = _score.get();
     Score score{.number = last.number + 1};
-    for (ZKMidiEventPacket* packet : ZKEach<ZKMidiEventPacket>(melody->getMidiSendEvents()))
+    for (ZKMidiEventPacket* packet : ZKEach<ZKMidiEventPacket>(events))
         score.messages.push_back({packet->getTimeStamp(), makePacket(packet->getEvents())});
     std::stable_sort(score.messages.begin(), score.messages.end(),
                      [](const auto& first, const auto& second) { return first.beat < second.beat; });
 
-    const int32_t channel = melody->getMidiSendChannel() & (channelCount - 1);
-    score.channels.push_back(makeChannel(melody, channel));
-    if (melody->shouldUsePitchBend() && melody->getPitchBendMode() == SXMelody::BendOnAlternateChannels)
-        score.channels.push_back(makeChannel(melody, (channel + 1) & (channelCount - 1)));
+    score.channels.push_back(makeChannel(settings, settings.channel & (channelCount - 1)));
+    if (settings.usesNextChannel)
+        score.channels.push_back(makeChannel(settings, (settings.channel + 1) & (channelCount - 1)));
     // What sounds on others is still to be switched off.
     for (size_t i = 0; i < last.channels.size() && i < 2; ++i)
         if (std::none_of(score.channels.begin(), score.channels.end(),
@@ -114,13 +123,13 @@ void SXMelodyMidiSender::timeManagerDidStopPlaying(ZKAudioTimeManager* timeManag
 
 void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) {
     const auto score = _score.read();
-    const auto device = ZKAudioDevice::readDefaultDevice();
+    ZKAudioDevice* device = timeManager->getDevice();
     const ZKAudioTimeEnvironment* environment = timeManager->getTimeEnvironment();
     const ZKAudioTimeStamp* timeStamp = timeManager->getTimeStamp();
-    if (!*device || !environment || !environment->isTempoValid() || !timeStamp || !timeStamp->isBeatValid())
+    if (!device || !environment || !environment->isTempoValid() || !timeStamp || !timeStamp->isBeatValid())
         return stopSending(*score);
 
-    const double secondsPerBuffer = frames / (*device)->getSampleRate();
+    const double secondsPerBuffer = frames / device->getSampleRate();
     const double beatsPerBuffer = environment->getTempo() * timeManager->getReferenceTime() / 60;
     if (!(beatsPerBuffer > 0))
         return;

@@ -19,6 +19,15 @@ public:
     /// Takes the events that the melody has prepared, and its MIDI settings. To be called again when either has
     /// changed; what sounds is switched off then.
     void takeMelody(SXMelody* melody);
+    struct Settings {
+        int32_t channel = 0;
+        bool usesNextChannel = false; ///< for every other note
+        bool usesPitchBend = false;
+        bool usesEnvelope = false;
+        int32_t envelopeController = 0;
+    };
+    /// The same for any events. Their packets have quarter notes as time stamps.
+    void takeEvents(ZKList* events, const Settings& settings);
     /// Switches off what sounds and leaves its destinations.
     void finish();
 
@@ -45,7 +54,7 @@ private:
         std::vector<Message> messages;
         std::vector<Channel> channels; ///< those of the score before this one, too
     };
-    static Score::Channel makeChannel(SXMelody* melody, int32_t number);
+    static Score::Channel makeChannel(const Settings& settings, int32_t number);
 
     void locate(const Score& score, double beat) noexcept;
     void send(const Score::Message& message, double time) noexcept;

@@ -34,8 +34,10 @@ ZKMidiComponent* findOutput(SXMelody& melody) {
 void SXTrack::createMidiSender() {
     if (_midiSender || !_melody)
         return;
-    _midiSender = ZKNew<SXMelodyMidiSender>();
     ZKMidiComponent* output = findOutput(*_melody);
+    if (_midiSender) // by then the melody has been given an output, and has connected itself
+        return;
+    _midiSender = ZKNew<SXMelodyMidiSender>();
     if (!output)
         return;
     _midiSender->takeMelody(_melody);

@@ -1,0 +1,106 @@
+#include "Common/Model/Arrangements/SXArrangementPlayer.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "tests/Common/Model/Playing/SampleMeasures.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::Each;
+
+// Counts how often a player says that it has come to the end.
+class EndListener : public ZKObject {
+    ZK_OBJECT(EndListener, ZKObject)
+public:
+    void initObject() override {
+        Inherited::initObject();
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKAudioFilePlayerDidPlayRangeNotification"_zk);
+    }
+    void handleNotification(ZKNotification*) override { ++count; }
+
+    int32_t count = 0;
+};
+ZK_DESCRIBE(EndListener);
+
+class SXArrangementPlayerTest : public testing::Test {
+protected:
+    SXArrangementPlayerTest() {
+        ZKTimerService::installService(&timers);
+        // Without notes it lasts a second.
+        arrangement->addNewTrack();
+        arrangement->getTrackAtIndex(0)->getProcessor()->addSegment(phrase.getSegment());
+        player->setSampleRate(44100);
+        player->setBufferSize(512);
+        player->setOutputChannelFormat(ZKAudioStereo);
+        player->run();
+    }
+    ~SXArrangementPlayerTest() override {
+        player->setArrangement(nullptr);
+        player->stop();
+        ZKTimerService::installService(nullptr);
+    }
+
+    std::vector<float> play(int32_t frameCount) {
+        SampleChannels sound(2, std::vector<float>(static_cast<size_t>(frameCount)));
+        for (int32_t frame = 0; frame + 512 <= frameCount; frame += 512) {
+            float* out[] = {sound[0].data() + frame, sound[1].data() + frame};
+            player->process(out, out, 512);
+        }
+        return sound[0];
+    }
+
+    ZKPoolScope pool;
+    ZKManualTimerService timers;
+    SamplePhrase phrase{makePlucks(0.3, 10)};
+    const ZKRef<SXArrangement> arrangement = ZKNew<SXArrangement>();
+    const ZKRef<SXArrangementPlayer> player = ZKNew<SXArrangementPlayer>();
+    const ZKRef<EndListener> listener = ZKNew<EndListener>();
+};
+
+TEST_F(SXArrangementPlayerTest, PlaysAnArrangementAtItsTempo) {
+    for (double tempo : {1.0, 2.0}) {
+        arrangement->_setArrPlayTempo(tempo);
+        for (int32_t turn = 0; turn < 2; ++turn) { // it can be played again
+            player->setArrangement(arrangement);
+            EXPECT_TRUE(player->isPlaying());
+            EXPECT_NEAR(findOnset(play(44100), 0), 0.3 / tempo * 44100, 100) << tempo;
+            player->setArrangement(nullptr);
+            EXPECT_FALSE(player->isPlaying());
+            EXPECT_THAT(play(1024), Each(0));
+        }
+    }
+}
+
+TEST_F(SXArrangementPlayerTest, SaysWhenItHasComeToTheEnd) {
+    const auto countEnds = [&] {
+        timers.advance(0.5);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        return std::exchange(listener->count, 0);
+    };
+    player->setArrangement(arrangement);
+    play(43000);
+    EXPECT_EQ(countEnds(), 0);
+    play(2000);
+    EXPECT_EQ(countEnds(), 1);
+
+    arrangement->_setArrLoopMode(true);
+    player->setArrangement(arrangement);
+    const std::vector<float> sound = play(90000);
+    EXPECT_EQ(countEnds(), 0);
+    EXPECT_NEAR(findOnset(sound, 44100), 1.3 * 44100, 100);
+}
+
+TEST_F(SXArrangementPlayerTest, LeavesTheArrangementForASoundFile) {
+    player->setArrangement(arrangement);
+    player->setAssociatedObject(arrangement);
+    player->setSoundFile(phrase.getSegment()->get().soundFile);
+    EXPECT_EQ(player->getArrangement(), nullptr);
+    EXPECT_EQ(player->getAssociatedObject(), nullptr);
+    EXPECT_NEAR(findOnset(play(44100), 0), 0.3 * 44100, 100);
+}
+
+} // namespace

@@ -1,0 +1,103 @@
+#include "Common/Model/Arrangements/SXMelodyMidiSender.h"
+
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// Writes down what it receives: the time in milliseconds and the bytes.
+class MidiListener : public ZKMidiComponent {
+    ZK_OBJECT(MidiListener, ZKMidiComponent)
+public:
+    void receivePacket(ZKMidiEventPacket* packet) override {
+        for (const ZKMidiEvent* event : ZKEach<ZKMidiEvent>(packet->getEvents()))
+            _heard.push_back(std::to_string(std::lround(packet->getTimeStamp() * 1000)) + ": " +
+                             std::to_string(event->getStatus() >> 4) + "/" + std::to_string(event->getChannel()) + " " +
+                             std::to_string(event->getData1()) + " " + std::to_string(event->getData2()));
+    }
+    std::vector<std::string> takeHeard() { return std::exchange(_heard, {}); }
+
+private:
+    std::vector<std::string> _heard;
+};
+ZK_DESCRIBE(MidiListener);
+
+class SXMelodyMidiSenderTest : public testing::Test {
+protected:
+    SXMelodyMidiSenderTest() {
+        device->setSampleRate(1000);
+        timeManager->setDevice(device);
+        environment->setTempo(120);
+        timeManager->setTimeEnvironment(environment);
+        timeManager->setCurrentTimeStamp(timeStamp);
+        ZKMidiConnection::connect(sender, listener);
+        sender->takeEvents(ZKList::createWithObjects(event(0.5, 0x90, 60, 100), event(1, 0x80, 60, 64),
+                                                     event(1, 0x91, 64, 90), event(2, 0x81, 64, 64)),
+                           {.channel = 0, .usesNextChannel = true, .usesPitchBend = true});
+    }
+    ~SXMelodyMidiSenderTest() override { sender->finish(); }
+
+    static ZKMidiEventPacket* event(double beat, uint8_t status, uint8_t data1, uint8_t data2) {
+        return ZKMidiEventPacket::createWithEvent(ZKMidiEvent::createWithBytes(status, data1, data2), beat);
+    }
+
+    // A buffer of so many milliseconds. Two quarter notes take a second.
+    std::vector<std::string> play(double beat, int32_t milliseconds) {
+        timeStamp->setBeat(beat);
+        timeStamp->setSystemTime(10);
+        timeManager->setReferenceTime(milliseconds / 1000.0);
+        sender->timeManagerWillProcessBuffer(timeManager, milliseconds);
+        return listener->takeHeard();
+    }
+
+    ZKPoolScope pool;
+    const ZKRef<ZKAudioDevice> device = ZKNew<ZKAudioNullDevice>();
+    const ZKRef<ZKAudioTimeManager> timeManager = ZKNew<ZKAudioTimeManager>();
+    const ZKRef<ZKAudioTimeEnvironment> environment = ZKNew<ZKAudioTimeEnvironment>();
+    const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+    const ZKRef<SXMelodyMidiSender> sender = ZKNew<SXMelodyMidiSender>();
+    const ZKRef<MidiListener> listener = ZKNew<MidiListener>();
+};
+
+TEST_F(SXMelodyMidiSenderTest, SendsEachEventWhenItIsDue) {
+    EXPECT_THAT(play(0, 200), IsEmpty());
+    EXPECT_THAT(play(0.4, 200), ElementsAre("10050: 9/0 60 100"));
+    EXPECT_THAT(play(0.8, 200), ElementsAre("10100: 8/0 60 64", "10100: 9/1 64 90"));
+}
+
+TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongJumps) {
+    play(0, 500);
+    EXPECT_THAT(play(0.7, 100), ElementsAre("0: 8/0 60 64", "0: 14/0 0 64", "0: 14/1 0 64"));
+    EXPECT_THAT(play(3, 100), IsEmpty());
+    EXPECT_THAT(play(0.5, 100), ElementsAre("10000: 9/0 60 100"));
+}
+
+TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenItsEventsAreOthers) {
+    play(0.5, 100);
+    sender->takeEvents(nullptr, {.channel = 5});
+    EXPECT_THAT(play(0.7, 100), ElementsAre("0: 8/0 60 64", "0: 14/0 0 64", "0: 14/1 0 64"));
+}
+
+TEST_F(SXMelodyMidiSenderTest, SwitchesEverythingOffWhenTheTransportStops) {
+    play(0.5, 100);
+    sender->timeManagerDidStopPlaying(timeManager);
+    const std::vector<std::string> heard = listener->takeHeard();
+    EXPECT_EQ(heard.size(), 2 * (128 + 1));
+    EXPECT_EQ(heard[60], "0: 8/0 60 0");
+    sender->timeManagerDidStopPlaying(timeManager);
+    EXPECT_THAT(listener->takeHeard(), IsEmpty());
+}
+
+TEST_F(SXMelodyMidiSenderTest, SendsNothingWhileTheSongStandsStill) {
+    play(0.4, 10);
+    EXPECT_THAT(play(0.5, 0), IsEmpty());
+    environment->setTempo(0);
+    EXPECT_THAT(play(0.5, 100), IsEmpty());
+}
+
+} // namespace
