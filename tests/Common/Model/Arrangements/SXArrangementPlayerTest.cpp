@@ -55,7 +55,7 @@ protected:
 
     ZKPoolScope pool;
     ZKManualTimerService timers;
-    SamplePhrase phrase{makePlucks(0.3, 10)};
+    SamplePhrase phrase{makePlucks(0.3, 10), 3};
     const ZKRef<SXArrangement> arrangement = ZKNew<SXArrangement>();
     const ZKRef<SXArrangementPlayer> player = ZKNew<SXArrangementPlayer>();
     const ZKRef<EndListener> listener = ZKNew<EndListener>();
@@ -81,10 +81,11 @@ TEST_F(SXArrangementPlayerTest, SaysWhenItHasComeToTheEnd) {
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
         return std::exchange(listener->count, 0);
     };
+    arrangement->_setArrLoopMode(false);
     player->setArrangement(arrangement);
     play(43000);
     EXPECT_EQ(countEnds(), 0);
-    play(2000);
+    play(3000);
     EXPECT_EQ(countEnds(), 1);
 
     arrangement->_setArrLoopMode(true);

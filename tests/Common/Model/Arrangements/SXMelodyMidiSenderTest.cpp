@@ -30,7 +30,6 @@ ZK_DESCRIBE(MidiListener);
 class SXMelodyMidiSenderTest : public testing::Test {
 protected:
     SXMelodyMidiSenderTest() {
-        device->setSampleRate(1000);
         timeManager->setDevice(device);
         environment->setTempo(120);
         timeManager->setTimeEnvironment(environment);
@@ -51,7 +50,7 @@ protected:
         timeStamp->setBeat(beat);
         timeStamp->setSystemTime(10);
         timeManager->setReferenceTime(milliseconds / 1000.0);
-        sender->timeManagerWillProcessBuffer(timeManager, milliseconds);
+        sender->timeManagerWillProcessBuffer(timeManager, milliseconds * 441 / 10);
         return listener->takeHeard();
     }
 
@@ -71,7 +70,7 @@ TEST_F(SXMelodyMidiSenderTest, SendsEachEventWhenItIsDue) {
 }
 
 TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongJumps) {
-    play(0, 500);
+    play(0, 400);
     EXPECT_THAT(play(0.7, 100), ElementsAre("0: 8/0 60 64", "0: 14/0 0 64", "0: 14/1 0 64"));
     EXPECT_THAT(play(3, 100), IsEmpty());
     EXPECT_THAT(play(0.5, 100), ElementsAre("10000: 9/0 60 100"));
