@@ -17,6 +17,16 @@ std::vector<SXMelodyNote*> SXGetNotesBackwards(const ZKList* notes) {
     return result;
 }
 
+int32_t SXFindNoteInList(const ZKList* notes, SXMelodyNote* note) {
+    // Mostly it is the list that the note knows its place in.
+    for (const bool inSource : {false, true}) {
+        const int32_t index = note->getIndexInContext(inSource);
+        if (index >= 0 && index < notes->getCount() && notes->getObjectAtIndex(index) == note)
+            return index;
+    }
+    return notes->getIndexOfObjectIdenticalTo(note);
+}
+
 ZKRef<ZKList> SXNewLooseList() {
     ZKRef<ZKList> list = ZKNew<ZKList>();
     list->setDoesNotRetainObjects();

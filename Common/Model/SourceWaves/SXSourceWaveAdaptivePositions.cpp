@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -146,8 +146,8 @@ void SXSourceWave::findScoreNotePositionsAdaptively(ZKList* allNotes, ZKList* wa
                                                     int32_t gridQuanta, bool forSource, bool alsoCurrent) {
     if (!allNotes || !wantedNotes || wantedNotes->getCount() == 0 || !timeTrack)
         return;
-    const int32_t first = allNotes->getIndexOfObjectIdenticalTo(wantedNotes->getFirstObject());
-    const int32_t last = allNotes->getIndexOfObjectIdenticalTo(wantedNotes->getLastObject());
+    const int32_t first = SXFindNoteInList(allNotes, wantedNotes->getFirstObject<SXMelodyNote>());
+    const int32_t last = SXFindNoteInList(allNotes, wantedNotes->getLastObject<SXMelodyNote>());
     if (first < 0 || last < 0)
         return;
     AdaptivePlacing placing(allNotes, timeTrack, gridQuanta < 0 ? SXQuantaPerQuarterNote : gridQuanta, forSource,

@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXScoreQuantizer.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -10,7 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_set>
+#include <set>
 
 // Where the notes stand in the score.
 
@@ -20,14 +20,13 @@ namespace {
 ZKRef<ZKList> getNotesInOrder(ZKList* allNotes, ZKList* wantedNotes) {
     if (!wantedNotes || wantedNotes->getCount() == 0)
         return ZKList::createWithList(allNotes);
-    std::unordered_set<ZKObject*> wanted;
-    for (ZKObject* note : *wantedNotes)
-        wanted.insert(note);
+    std::set<int32_t> indices;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(wantedNotes))
+        indices.insert(SXFindNoteInList(allNotes, note));
+    indices.erase(-1);
     const ZKRef<ZKList> notes = ZKNew<ZKList>();
-    for (ZKObject* note : *allNotes) {
-        if (wanted.contains(note))
-            notes->addObject(note);
-    }
+    for (const int32_t index : indices)
+        notes->addObject(allNotes->getObjectAtIndex(index));
     return notes;
 }
 
@@ -126,17 +125,18 @@ int64_t findSilentNoteQuanta(SXMelodyNote* note, SXTimeTrack* timeTrack, bool fo
     return timeTrack->getQuantaForTime(time);
 }
 
-void logNotesOutOfOrder(ZKList* notes, bool forSource) {
-    SXMelodyNote* previous = nullptr;
-    int32_t index = 0;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
-        if (previous && note->getScorePositionQuanta(forSource) <= previous->getScorePositionQuanta(forSource)) {
-            ZKLog("SXSourceWave::setSilentNoteQuanta: NOTES AT SAME POS!");
-            ZKLog("    %d :   %d       %d :   %d ", index - 1, previous->getScorePositionQuanta(forSource), index,
-                  note->getScorePositionQuanta(forSource));
-        }
-        previous = note;
-        ++index;
+/// Looks only at the notes that were placed, and at the ones beside them.
+void logNotesOutOfOrder(ZKList* allNotes, ZKList* placedNotes, bool forSource) {
+    const int32_t first = SXFindNoteInList(allNotes, placedNotes->getFirstObject<SXMelodyNote>());
+    const int32_t last = SXFindNoteInList(allNotes, placedNotes->getLastObject<SXMelodyNote>()) + 1;
+    for (int32_t index = std::max(first, 1); index <= std::min(last, allNotes->getCount() - 1); ++index) {
+        const int32_t previousQuanta =
+            allNotes->getObjectAtIndex<SXMelodyNote>(index - 1)->getScorePositionQuanta(forSource);
+        const int32_t quanta = allNotes->getObjectAtIndex<SXMelodyNote>(index)->getScorePositionQuanta(forSource);
+        if (quanta > previousQuanta)
+            continue;
+        ZKLog("SXSourceWave::setSilentNoteQuanta: NOTES AT SAME POS!");
+        ZKLog("    %d :   %d       %d :   %d ", index - 1, previousQuanta, index, quanta);
     }
 }
 
@@ -154,5 +154,5 @@ void SXSourceWave::setSilentNoteQuanta(ZKList* allNotes, ZKList* notes, SXTimeTr
         note->invalidateRepresentations(ZTItemRepresentation::Geometry);
     }
     SXSourceWave* sourceWave = forSource ? notes->getFirstObject<SXMelodyNote>()->getSourceWave() : nullptr;
-    logNotesOutOfOrder(sourceWave ? sourceWave->getNotes() : allNotes, forSource);
+    logNotesOutOfOrder(sourceWave ? sourceWave->getNotes() : allNotes, notes, forSource);
 }
