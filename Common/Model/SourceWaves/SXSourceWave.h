@@ -275,6 +275,8 @@ private:
     bool isSampleCountAccepted() const;
     void refuseSoundFile(ZKCoder* coder);
     bool fitsSoundFile() const;
+    bool areNotesInSound(double tolerance) const;
+    bool areTimeHandlesInSound();
     void takeStoredTables();
     void convertOldAnalysis();
     /// Answers the mean pitch of the frames that have one, in Hz; 0 when there is none.

@@ -125,10 +125,19 @@ bool SXSourceWave::fitsSoundFile() const {
     const bool areRatesUsable = isNear(_sampleRate, _soundFile->getSampleRate(), 1) && _frameRate >= 1;
     const bool areFramesThere = _frameCount >= 0 && _duration * _frameRate < _frameCount + 2.0;
     return isSampleCountAccepted() && areRatesUsable && isNear(_duration, duration, tolerance) && areFramesThere &&
-           hasSoundTables() && std::ranges::all_of(_notes, [this](SXMelodyNote* note) {
-               return isNear(note->getStartInSourceWave(), _duration / 2, _duration) &&
-                      isNear(note->getOwnEndInSourceWave(), _duration / 2, _duration);
-           });
+           hasSoundTables() && areNotesInSound(tolerance);
+}
+
+/// One after the other, and none beyond the end. Only the last one ends where it says.
+bool SXSourceWave::areNotesInSound(double tolerance) const {
+    double earliest = 0;
+    for (SXMelodyNote* note : _notes) {
+        if (!(note->getStartInSourceWave() >= earliest))
+            return false;
+        earliest = note->getStartInSourceWave();
+    }
+    const double end = _notes.isEmpty() ? _duration : _notes.getLast()->getOwnEndInSourceWave();
+    return end >= earliest && end <= _duration + tolerance;
 }
 
 bool SXSourceWave::hasSoundTables() const {
@@ -212,10 +221,27 @@ void SXSourceWave::convertOldAnalysis() {
         for (int32_t index = _notes->getCount(); index-- > 0;)
             _notes[index]->updateTimeAnchor();
     }
-    if (_analysisVersion < 11)
+    if (_analysisVersion < 11 || !areTimeHandlesInSound())
         setNoteTimeHandles(0.3f, 0.2f, 0.2f, 0.1f);
     if (_analysisVersion < 16)
         _playAlgorithmParams = _detectSoundfileParameters->wantsEventBasedPlayAlgorithm()
                                    ? SXPlayAlgorithmParams::createPercussive()
                                    : SXPlayAlgorithmParams::create();
+}
+
+/// Detected notes play as they were recorded. Whoever draws or plays one that is laid out far from there would never
+/// come to an end.
+bool SXSourceWave::areTimeHandlesInSound() {
+    const auto isInSound = [this](ZTBezierPoint point) {
+        return isNear(point.x, _duration / 2, _duration) && isNear(point.y, _duration / 2, _duration);
+    };
+    bool areInSound = true;
+    for (SXMelodyNote* note : _notes) {
+        ZTBezierSegment* segment = note->getTimeHandle()->getBezierSegment();
+        if (!isInSound(segment->getStartPoint()))
+            segment->_setStartPoint(note->getStartInSourceWave(), note->getStartInSourceWave());
+        areInSound = areInSound && isInSound(segment->getStartControlPoint()) &&
+                     isInSound(segment->getEndControlPoint()) && isInSound(segment->getEndPoint());
+    }
+    return areInSound;
 }

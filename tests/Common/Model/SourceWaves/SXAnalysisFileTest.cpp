@@ -218,6 +218,14 @@ TEST_F(SXAnalysisFile, IsRefusedWhenItsTablesDoNotFit) {
         {"no frame rate", [](SampleAnalysis* analysis) { analysis->frameRate = 0; }},
         {"long sound", [](SampleAnalysis* analysis) { analysis->duration = 100; }},
         {"no number", [](SampleAnalysis* analysis) { analysis->duration = std::nan(""); }},
+        {"notes in disorder",
+         [](SampleAnalysis* analysis) {
+             analysis->notes = {{0.5, 1}, {0, 0.5}};
+         }},
+        {"notes behind the end",
+         [](SampleAnalysis* analysis) {
+             analysis->notes = {{0, 2}};
+         }},
     };
     writeSilence(folder / "Take.wav");
     for (const auto& [name, damage] : damages) {
