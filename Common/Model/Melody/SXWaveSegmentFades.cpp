@@ -26,8 +26,9 @@ struct FadeFrames {
 template <class GetFade>
 FadeFrames getFadeFrames(const SXWaveSegment& segment, SXMelodyNote* note, SXMelodyNote* next, GetFade getFade) {
     const Fade fade = getFade(note, next);
-    return {segment.getFrameIndex(note->getEndInSourceWave() - fade.beforeBorder),
-            ZKTruncate(fade.duration * segment.getFrameRate())};
+    // A damaged note may say anything of its transitions.
+    const int32_t length = std::clamp(ZKTruncate(fade.duration * segment.getFrameRate()), 0, segment.getFrameCount());
+    return {segment.getFrameIndex(note->getEndInSourceWave() - fade.beforeBorder), length};
 }
 
 /// Writes the frames of some notes that follow each other, from the end of the fade into the first one to the end of
