@@ -120,4 +120,18 @@ TEST(SXWaveSegmentArchive, LeavesItsSoundWhenNobodyNeedsIt) {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(observer);
 }
 
+TEST(SXWaveSegmentArchive, LeavesNothingOfAPhraseThatIsDropped) {
+    ZKList* sourceWaves = SXSourceWavePool::getSharedPool()->getSourceWaves();
+    const int32_t count = sourceWaves->getCount();
+    {
+        SampleMelody sample(3, 4);
+        EXPECT_EQ(sourceWaves->getCount(), count + 1);
+        for (SXWaveSegment* segment :
+             ZKEach<SXWaveSegment>(ZKList::createWithList(sample.melody->getAllWaveSegments())))
+            segment->removeFromMelody();
+        sample.track->undoManager->removeAllActions();
+    }
+    EXPECT_EQ(sourceWaves->getCount(), count);
+}
+
 } // namespace
