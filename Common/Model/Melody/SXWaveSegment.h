@@ -318,7 +318,8 @@ private:
     void calcOnsetBinTable(const std::vector<SXMelodyNote*>& notes);
 
     ZKRef<SXSourceWave> _sourceWave;
-    ZKListOf<SXMelodyNote> _notes; ///< does not retain them: each note holds its segment
+    ZKRef<ZKFilePath> _oldSoundFilePath; ///< of an early archive, while it is decoded
+    ZKListOf<SXMelodyNote> _notes;       ///< does not retain them: each note holds its segment
     ZKRef<SXMelody> _melody;
     double _startMargin = defaultMargin;
     double _endMargin = defaultMargin;

@@ -7,6 +7,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -60,9 +61,10 @@ double SXWaveSegment::checkMargin(double margin) {
 void SXWaveSegment::initWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("SXWaveSegment"_zk);
     const SXSourceWaveReference reference = SXSourceWavePool::getSharedPool()->decodeSourceWaveReference(coder);
-    if (!reference.sourceWave && !reference.isDropped)
+    if (!reference.isRead())
         return;
     _sourceWave = reference.sourceWave;
+    _oldSoundFilePath = reference.oldPath;
     _sourceWaveMissing = reference.isDropped;
 
     if (auto* notes = coder->decodeObjectOfKind<ZKList>())
@@ -92,6 +94,8 @@ void SXWaveSegment::initWithCoder(ZKCoder* coder) {
 
 void SXWaveSegment::finishDecodingWithCoder(ZKCoder* coder) {
     _notes = makeNoteList(_notes);
+    if (const ZKRef<ZKFilePath> path = std::exchange(_oldSoundFilePath, nullptr))
+        _sourceWave = SXSourceWavePool::getSharedPool()->findSourceWaveOfOldReference(coder, path, _sourceWave);
     if (!_sourceWave)
         return;
     _sourceWave->completeDecoding(coder);

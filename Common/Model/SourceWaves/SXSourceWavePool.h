@@ -9,8 +9,13 @@ class SXSourceWave;
 /// What the pool finds for the reference that a wave segment stores.
 struct SXSourceWaveReference {
     SXSourceWave* sourceWave = nullptr;
-    /// The user chose to go on without the notes of a missing sound. Otherwise a missing wave means that reading fails.
+    /// The user chose to go on without the notes of a missing sound.
     bool isDropped = false;
+    /// Early versions stored an object that is decoded later: `findSourceWaveOfOldReference` takes it from there.
+    ZKFilePath* oldPath = nullptr;
+
+    /// False when reading has failed.
+    bool isRead() const { return sourceWave || isDropped || oldPath; }
 };
 
 /// Where sound files become source waves. It has one wave for each sound file, so that all who play a recording share
@@ -87,6 +92,9 @@ public:
     /// Reads what SXSourceWave::encodeReference wrote. A sound that is no longer there is looked for, and the user may
     /// be asked.
     SXSourceWaveReference decodeSourceWaveReference(ZKCoder* coder);
+    /// Once all is decoded. With the path may have come a wave; the one that the pool has takes its place. Null when
+    /// reading fails.
+    SXSourceWave* findSourceWaveOfOldReference(ZKCoder* coder, ZKFilePath* path, SXSourceWave* archivedWave);
     /// Where a document that is being read was when it was saved, and where it is now; null for both afterwards.
     void setDocumentPaths(ZKString* storedPath, ZKString* currentPath);
     /// Forgets which missing sounds the user chose to drop.
@@ -115,7 +123,6 @@ private:
     SXSourceWave* decodeSXDFile(ZKFilePath* sxdFilePath);
     bool wantsNewDetection(ZKFilePath* soundFilePath);
     ZKRef<SXDetectSoundfileParameters> chooseParameters(SXDetectSoundfileParameters* parameters);
-    SXSourceWaveReference decodeOldReference(ZKCoder* coder);
     SXSourceWaveReference findSourceWaveInArchive(ZKCoder* coder, ZKString* identifier, ZKString* path);
     SXSourceWaveReference askToDropArchive(ZKCoder* coder, ZKString* identifier, ZKString* message);
     SXSourceWaveReference findSourceWaveOnDisk(ZKCoder* coder, ZKString* storedPath);

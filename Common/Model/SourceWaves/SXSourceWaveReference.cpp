@@ -71,6 +71,16 @@ SXSourceWaveReference failForMissingSound(ZKCoder* coder, ZKString* path) {
     return fail(coder, formatMessage("Missing soundfile %s", path));
 }
 
+/// The path, and the analysis itself unless the path is enough.
+SXSourceWaveReference decodeOldReference(ZKCoder* coder) {
+    auto* path = coder->decodeObjectOfKind<ZKFilePath>();
+    const bool isPathEnough = coder->decodeBool();
+    auto* sourceWave = isPathEnough ? nullptr : coder->decodeObjectOfKind<SXSourceWave>();
+    if (!path || (!sourceWave && !isPathEnough))
+        return fail(coder, ZKLocalizedString("Damaged file: Cannot read path of soundfile.", "SourceWave"));
+    return {.sourceWave = sourceWave, .oldPath = path};
+}
+
 } // namespace
 
 SXSourceWaveReference SXSourceWavePool::decodeSourceWaveReference(ZKCoder* coder) {
@@ -84,24 +94,19 @@ SXSourceWaveReference SXSourceWavePool::decodeSourceWaveReference(ZKCoder* coder
     return identifier ? findSourceWaveInArchive(coder, identifier, path) : findSourceWaveOnDisk(coder, path);
 }
 
-/// With the path of the sound file lies the analysis itself.
-SXSourceWaveReference SXSourceWavePool::decodeOldReference(ZKCoder* coder) {
-    auto* path = coder->decodeObjectOfKind<ZKFilePath>();
-    const bool isPathOnly = coder->decodeBool();
-    auto* sourceWave = isPathOnly ? nullptr : coder->decodeObjectOfKind<SXSourceWave>();
-    if (!path || (!sourceWave && !isPathOnly))
-        return fail(coder, ZKLocalizedString("Damaged file: Cannot read path of soundfile.", "SourceWave"));
-    if (isPathOnly) {
-        sourceWave = openSourceWave(nullptr, nullptr, path);
-        return sourceWave ? SXSourceWaveReference{sourceWave}
-                          : fail(coder, ZKLocalizedString("Missing SXD.", "SourceWave"));
+SXSourceWave* SXSourceWavePool::findSourceWaveOfOldReference(ZKCoder* coder, ZKFilePath* path,
+                                                             SXSourceWave* archivedWave) {
+    SXSourceWave* held = _plainSourceWaves->getObjectForKey<SXSourceWave>(path);
+    if (held && archivedWave && held != archivedWave) {
+        coder->setReplacementObjectForDecodedObject(archivedWave, held);
+        ZKLog("Loaded source wave replaced by exsisting one.");
     }
-    auto* held = _plainSourceWaves->getObjectForKey<SXSourceWave>(path);
-    if (!held)
-        return {sourceWave};
-    coder->setReplacementObjectForDecodedObject(sourceWave, held);
-    ZKLog("Loaded source wave replaced by exsisting one.");
-    return {held};
+    if (held || archivedWave)
+        return held ? held : archivedWave;
+    SXSourceWave* opened = openSourceWave(nullptr, nullptr, path);
+    if (!opened)
+        coder->setFailureReason(ZKLocalizedString("Missing SXD.", "SourceWave"));
+    return opened;
 }
 
 // -- In archives

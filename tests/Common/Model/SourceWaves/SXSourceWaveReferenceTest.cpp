@@ -18,9 +18,17 @@ public:
 
     std::string path;
     const char* identifier = nullptr;
+    ZKRef<SampleAnalysis> archivedWave; ///< as early versions may have one
 
     void encodeWithCoder(ZKCoder* coder) override {
         coder->setVersionForClassname("SXWaveSegment"_zk, version);
+        if (version < 5) {
+            coder->encodeObject(pathOf(path));
+            coder->encodeBool(!archivedWave);
+            if (archivedWave)
+                coder->encodeObject(archivedWave);
+            return;
+        }
         if (version >= 10) {
             coder->encodeObject(ZKString::createWithUTF8String(path)->getImmutableString());
             if (version >= 11)
@@ -35,6 +43,10 @@ public:
         }
     }
     void initWithCoder(ZKCoder* coder) override { found = pool()->decodeSourceWaveReference(coder); }
+    void finishDecodingWithCoder(ZKCoder* coder) override {
+        if (found.oldPath)
+            found.sourceWave = pool()->findSourceWaveOfOldReference(coder, found.oldPath, found.sourceWave);
+    }
 };
 ZK_DESCRIBE(SampleReference);
 
@@ -60,6 +72,7 @@ protected:
         const ZKRef<SampleReference> reference = ZKNew<SampleReference>();
         reference->path = path;
         reference->identifier = identifier;
+        reference->archivedWave = archivedWave;
         const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
         unarchiver = ZKNew<ZKUnarchiver>();
         SampleReference::found = {};
@@ -77,15 +90,34 @@ protected:
     TestFolder folder;
     SampleServices services;
     ZKRef<ZKUnarchiver> unarchiver;
+    ZKRef<SampleAnalysis> archivedWave;
 };
 
 TEST_F(SXSourceWaveReferenceTest, IsReadInEveryVersion) {
     makeSound("Take.wav");
-    for (int32_t version = 5; version <= 13; ++version) {
+    for (int32_t version = 0; version <= 13; ++version) {
         SampleReference::version = version;
         EXPECT_EQ(read(folder / "Take.wav"), "/Take.wav") << version;
-        EXPECT_EQ(read(""), "Damaged file: Cannot read path of soundfile.") << version;
+        if (version >= 5) {
+            EXPECT_EQ(read(""), "Damaged file: Cannot read path of soundfile.") << version;
+        }
     }
+}
+
+TEST_F(SXSourceWaveReferenceTest, GivesWayToAWaveThatIsOpen) {
+    // Early documents hold the analysis itself. It looks for its sound beside the document.
+    makeSound("Take.wav");
+    SampleReference::version = 4;
+    archivedWave = ZKNew<SampleAnalysis>();
+    archivedWave->version = 7;
+    archivedWave->soundFilePath = "/Gone/Take.wav";
+    SXSourceWave::setCurrentReadPath(pathOf(folder / "Song"));
+    EXPECT_EQ(read("/Gone/Take.wav"), "/Take.wav");
+    const ZKRef<SXSourceWave> first = SampleReference::found.sourceWave;
+    EXPECT_EQ(first->getAnalysisVersion(), 7);
+    EXPECT_EQ(read("/Gone/Take.wav"), "/Take.wav");
+    EXPECT_EQ(SampleReference::found.sourceWave, first);
+    EXPECT_EQ(pool()->getSourceWaves()->getCount(), 1);
 }
 
 TEST_F(SXSourceWaveReferenceTest, FollowsADocumentThatHasMoved) {

@@ -49,7 +49,7 @@ void SampleAnalysis::encodeWithCoder(ZKCoder* coder) {
 
     coder->setVersionForClassname("SXSourceWave"_zk, version);
     if (version < 8)
-        coder->encodeObject(nullptr);
+        coder->encodeObject(soundFilePath.empty() ? nullptr : pathOf(soundFilePath));
     coder->encodeInt(sampleCount);
     if (version < 5)
         coder->encodeInt(-1);

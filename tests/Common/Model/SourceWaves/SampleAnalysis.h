@@ -22,6 +22,7 @@ public:
     };
 
     int32_t version = 27;
+    std::string soundFilePath; ///< stored before version 8
     double duration = 1;
     int32_t sampleCount = 44100;
     int32_t frameCount = 441;
