@@ -111,7 +111,6 @@ inline ZKRef<SXSourceWave> make(int32_t noteCount) {
     sourceWave->completeDecoding(nullptr);
     SXSourceWave::setCurrentReadPath(nullptr);
     sourceWave->findScoreNotePositions(sourceWave->getNotes());
-    SXSourceWavePool::getSharedPool()->removeSourceWave(sourceWave); // other tests find it empty
     return sourceWave;
 }
 

@@ -56,7 +56,10 @@ private:
 
 class SXAnalysisFile : public testing::Test {
 protected:
-    void SetUp() override { pool()->setInteractive(false); }
+    void SetUp() override {
+        emptySharedPool();
+        pool()->setInteractive(false);
+    }
 
     ZKPoolScope _pool;
     TestFolder folder;

@@ -15,11 +15,11 @@ SXSourceWave* open(ZKFilePath* path) { return pool()->openSourceWave(nullptr, nu
 
 class SXSourceWavePoolTest : public testing::Test {
 protected:
-    void SetUp() override { pool()->setInteractive(false); }
-    void TearDown() override {
-        while (pool()->getSourceWaves()->getCount() > 0)
-            pool()->removeSourceWave(pool()->getSourceWaves()->getLastObject<SXSourceWave>());
+    void SetUp() override {
+        emptySharedPool();
+        pool()->setInteractive(false);
     }
+    void TearDown() override { emptySharedPool(); }
 
     /// An archive with the sound and its analysis in a folder, known to the pool.
     ZKRef<ZKFileArchive> mountArchive(const std::string& name, const char* identifier) {

@@ -52,10 +52,12 @@ ZK_DESCRIBE(SampleReference);
 
 class SXSourceWaveReferenceTest : public testing::Test {
 protected:
-    void SetUp() override { pool()->setInteractive(true); }
+    void SetUp() override {
+        emptySharedPool();
+        pool()->setInteractive(true);
+    }
     void TearDown() override {
-        while (pool()->getSourceWaves()->getCount() > 0)
-            pool()->removeSourceWave(pool()->getSourceWaves()->getLastObject<SXSourceWave>());
+        emptySharedPool();
         pool()->setDocumentPaths(nullptr, nullptr);
         pool()->forgetDroppedSoundFiles();
         SXSourceWave::setCurrentReadPath(nullptr);

@@ -149,3 +149,10 @@ void writeSilence(const std::string& path, double duration) {
 SXSourceWave* openSampleWave(const std::string& path) {
     return SXSourceWavePool::getSharedPool()->openSourceWave(nullptr, nullptr, pathOf(path));
 }
+
+void emptySharedPool() {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    pool->setKeptSourceWaves(nullptr);
+    while (auto* wave = pool->getSourceWaves()->getLastObject<SXSourceWave>())
+        pool->removeSourceWave(wave);
+}

@@ -46,3 +46,5 @@ public:
 void writeSilence(const std::string& path, double duration = 1);
 /// The wave of that sound, from the shared pool.
 SXSourceWave* openSampleWave(const std::string& path);
+/// Other tests may have left waves in it.
+void emptySharedPool();
