@@ -1,5 +1,7 @@
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Curves/ZTPosValue2.h"
+#include "SampleAnalysis.h"
+#include "SampleServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
@@ -128,6 +130,33 @@ TEST(SXMidiFileFromSxdReader, KeepsTheHundredSoundsThatWereUsedLast) {
     reader->forgetSxdInfo(pathOf(folder / "0.wav"));
     EXPECT_NE(getInfo(0), first);
     EXPECT_EQ(reader->getSxdInfo(nullptr), nullptr);
+}
+
+/// Early analysis files hold no MIDI file.
+TEST(SXMidiFileFromSxdReader, BringsOldFilesUpToDateIfTheUserWantsIt) {
+    ZKPoolScope pool;
+    emptySharedPool();
+    const TestFolder folder;
+    ZKPreferences::setPreferencesFilePath(pathOf(folder / "Preferences.plist"));
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    SXMidiFileFromSxdReader* reader = SXMidiFileFromSxdReader::getSharedReader();
+    const int32_t dontUpdate = 1;
+    const int32_t update = 0;
+    for (const int32_t answer : {dontUpdate, update}) {
+        preferences->setObjectForKey(nullptr, "SXAskForSXDUpdating"_zk);
+        SampleServices services;
+        services.answers = {answer};
+        for (const char* name : {"One.wav", "Two.wav"}) {
+            ZKNew<SampleAnalysis>()->write(folder, name);
+            ZKDictionary* info = reader->createSxdInfo(pathOf(folder / name));
+            EXPECT_EQ(info->getObjectForKey<ZKList>("notes"_zk)->getCount(), 2);
+            EXPECT_EQ(folder.read(std::string(name) + ".sxd").starts_with("ZKOA"), answer == update);
+        }
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        EXPECT_EQ(services.questions.size(), 1u);
+        EXPECT_EQ(services.progress, answer == update ? "" : "Opening old SXDs ... done");
+        EXPECT_EQ(SXSourceWavePool::getSharedPool()->getSourceWaves()->getCount(), 0);
+    }
 }
 
 TEST(SXMidiFileFromSxdReader, RefusesDamagedMidiFiles) {

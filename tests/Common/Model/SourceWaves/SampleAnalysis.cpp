@@ -25,6 +25,7 @@ ZKList* createNotes(const std::vector<SampleAnalysis::Note>& notes) {
         const ZKRef<SXMelodyNote> melodyNote = ZKNew<SXMelodyNote>();
         melodyNote->initWithTimesAndPitch(note.start, note.start, note.end, note.pitch);
         melodyNote->_setNoteType(note.noteType);
+        melodyNote->_setOrigScorePositionQuanta(static_cast<int32_t>(note.start * 6144)); // at 120
         list->addObject(melodyNote);
     }
     return list.autorelease();
@@ -46,6 +47,8 @@ void SampleAnalysis::encodeWithCoder(ZKCoder* coder) {
     };
     ZKData* table = createTable(std::vector<float>(periods.size(), 1));
     ZKList* noteList = createNotes(notes);
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(damageNote ? noteList : nullptr))
+        damageNote(note);
 
     coder->setVersionForClassname("SXSourceWave"_zk, version);
     if (version < 8)

@@ -3,9 +3,11 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/Platform/TestFolder.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
+class SXMelodyNote;
 class SXSourceWave;
 
 /// An analysis as a given version of the program stored it. Its archive is that of a source wave.
@@ -32,6 +34,7 @@ public:
     std::vector<float> periods = std::vector<float>(442, 100);
     std::vector<float> pitchWeights = std::vector<float>(442, 0.5f);
     std::vector<Note> notes = {{0, 0.5}, {0.5, 1}};
+    std::function<void(SXMelodyNote*)> damageNote; ///< called for each note
 
     void setDuration(double seconds);
     /// The archive as early versions wrote it: with nothing around it.

@@ -30,6 +30,9 @@ public:
             return nullptr;
         return ZKList::createWithObjects(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(chosenFile)));
     }
+    void beginProgress(ZKString* title) override { progress += title->getUTF8String() + " ... "; }
+    void endProgress() override { progress += "done"; }
+    std::string progress;
 
 private:
     int32_t takeAnswer() {
