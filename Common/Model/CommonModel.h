@@ -5,6 +5,18 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 
+#include "Common/Model/Curves/ZTBezierCurve.h"
+#include "Common/Model/Curves/ZTBezierSegment.h"
+#include "Common/Model/Curves/ZTPosValue.h"
+#include "Common/Model/Curves/ZTPosValue2.h"
+
+#include "Common/Model/Detection/SXRawNoteSeparation.h"
+
+#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/SXBezierTimeModifier.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXRhythmNote.h"
+
 #include "Common/Model/Playing/SXPitchRecorder.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
