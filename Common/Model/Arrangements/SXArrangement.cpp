@@ -8,6 +8,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
@@ -186,7 +187,7 @@ void SXArrangement::forgetRemovedInstrumentTracks() {
     const ZKList* instrumentTracks = _audioMixer->getInstrumentTracks();
     for (SXMelody* melody : ZKEach<SXMelody>(getMelodies()))
         if (ZKAudioMixerTrack* instrumentTrack = melody->getMidiSendInstrumentTrack())
-            if (!instrumentTracks->containsObjectIdenticalTo(reinterpret_cast<ZKObject*>(instrumentTrack)))
+            if (!instrumentTracks->containsObjectIdenticalTo(instrumentTrack))
                 melody->_setMidiSendInstrumentTrack(nullptr);
 }
 

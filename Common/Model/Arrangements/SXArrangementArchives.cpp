@@ -148,8 +148,7 @@ void SXArrangement::awakeFromCoder(ZKCoder* coder) {
     adoptTimeTrack();
     _arrPlayRangeStartQuanta = _timeTrack->getQuantaForTime(_arrPlayRangeStartPos);
     _arrPlayRangeEndQuanta = _timeTrack->getQuantaForTime(_arrPlayRangeEndPos);
-    if (!_toneScale->getSuperobject())
-        _toneScale->_setSuperobject(this);
+    _toneScale->_setSuperobject(this);
     if (_audioMixer) {
         if (!_audioMixer->getSuperobject())
             _audioMixer->setSuperobject(this);

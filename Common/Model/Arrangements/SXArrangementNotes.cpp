@@ -57,8 +57,10 @@ SXTrack* SXArrangement::findNeighbourTrack(SXTrack* source, ZKList* notes, int32
     SXTrack* target = getFirstEmptyTrack();
     if (!target && _tracks.getCount() < SXModelServices::get()->getMaximumTrackCount())
         target = addNewTrack();
-    if (target)
-        moveTrackToIndex(target, direction == 1 ? index + 1 : index);
+    if (!target)
+        return nullptr;
+    const int32_t place = direction == 1 ? index + 1 : index;
+    moveTrackToIndex(target, target->getIndex() < place ? place - 1 : place);
     return target;
 }
 

@@ -42,6 +42,8 @@ void cutToPunchRange(Part& part, const ZKAudioMixer* mixer) {
 } // namespace
 
 void SXTrack::insertRecordedFiles(int32_t gridQuanta, bool determinesTempo) {
+    if (!_melody)
+        createMelody();
     while (ZKSoundFile* soundFile = getMixerTrack()->takeRecordedSoundFile())
         insertRecordedFile(soundFile, gridQuanta, determinesTempo);
 }

@@ -195,7 +195,7 @@ void SXTimeTrack::initWithCoder(ZKCoder* coder) {
     Inherited::initWithCoder(coder);
     const int32_t version = coder->getVersionForClassname("SXTimeTrack"_zk);
     if (version >= 4)
-        _arrangement = coder->decodeObjectOfKind<ZKModelObject>();
+        coder->decodeObject(); // the arrangement tells its time track
     getFirstBarPosition()->_setTimeTrack(nullptr);
     _barPositions = coder->decodeObjectOfKind<ZKList>();
     if (version >= 2 && version <= 6)

@@ -133,7 +133,7 @@ public:
 
     /// Copies the bar positions of the other time track. Answers this one.
     SXTimeTrack* takeBarPositionsFrom(SXTimeTrack* timeTrack);
-    /// Keeps the map as it is now, for `restoreSavedCopy`.
+    /// Keeps the map as it is now, for somebody who may want to take it back.
     void saveCopy();
     SXTimeTrack* getSavedCopy() const { return _savedCopy; }
     void releaseSavedCopy() { _savedCopy = nullptr; }

@@ -107,7 +107,7 @@ bool SXTimeTrack::continueBeatSequence(SubBeatEntries& entries, const SubBeatEnt
     const double shift = isTapped ? last.time - mapTime : 0;
     double tempo = entries.empty() ? 120 : entries.back().tempo;
     double beat = last.beat;
-    for (double time = last.time; time < endTime;) {
+    for (double time = last.time; time < endTime && entries.size() < longestSequence;) {
         beat += 0.25;
         const double nextTime = getTimeForQuarterNotes(beat) + shift;
         if (nextTime > time)

@@ -186,7 +186,7 @@ void ZTToneScale::initWithCoder(ZKCoder* coder) {
     if (version >= 2)
         _definitionState = coder->decodeInt();
     if (version >= 3)
-        _superobject = coder->decodeObjectOfKind<ZKModelObject>();
+        coder->decodeObject(); // the owner tells its tone scale
 }
 
 void ZTToneScale::finishDecodingWithCoder(ZKCoder* coder) {
