@@ -76,7 +76,10 @@ struct SampleMelody {
         melody->findScorePositions(nullptr, 0);
         track->undoManager->removeAllActions();
     }
-    ~SampleMelody() { melody->setCurrentRepresentation(nullptr); }
+    ~SampleMelody() {
+        track->undoManager->removeAllActions(); // they hold the notes, whose track holds them
+        melody->setCurrentRepresentation(nullptr);
+    }
 
     SXWaveSegment* addWaveSegment(double playTime) {
         ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
