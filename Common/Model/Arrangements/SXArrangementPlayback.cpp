@@ -33,6 +33,7 @@ SXArrangementPlayback::SXArrangementPlayback(SXArrangement* arrangement)
 
 SXArrangementPlayback::~SXArrangementPlayback() {
     close();
+    _mixer->setRecordsOnlyWhilePlaying(true);
     setTimeManagerOfProcessors(_arrangement, nullptr);
 }
 
@@ -45,7 +46,7 @@ void SXArrangementPlayback::restart() {
     _timeManager->setCycleRange(ZKAudioTimeStamp::createWithSongTime(_startTime),
                                 ZKAudioTimeStamp::createWithSongTime(_endTime));
     _timeManager->setCycleMode(_loops ? 1 : 0);
-    _songTime = _startTime;
+    _songTime = _startTime.load();
     _arrangement->resetProcessors();
     followPosition();
 }
@@ -77,7 +78,9 @@ void SXArrangementPlayback::render(float** in, float** out, int32_t frames) noex
     _timeManager->setReferenceTime(duration);
     _mixer->process(in, out, frames);
     songTime += duration;
-    if (_loops && songTime >= _endTime && _endTime > _startTime)
-        songTime = _startTime + std::fmod(songTime - _endTime, _endTime - _startTime);
+    const double start = _startTime;
+    const double end = _endTime;
+    if (_loops && songTime >= end && end > start)
+        songTime = start + std::fmod(songTime - end, end - start);
     _songTime = songTime;
 }

@@ -41,8 +41,8 @@ private:
     const std::shared_ptr<const SXPlayParameters> _parameters;
 
     std::atomic<double> _songTime{0};
-    // The span of the notes.
-    double _startTime = 0;
-    double _endTime = 0;
-    bool _loops = false;
+    // The span of the notes. An arrangement that is played once more may still sound.
+    std::atomic<double> _startTime{0};
+    std::atomic<double> _endTime{0};
+    std::atomic<bool> _loops{false};
 };

@@ -45,15 +45,18 @@ struct Beats {
 
 SXClickMode::SXClickMode() : _tables(SXPlayTables::get()) {}
 
-int32_t SXClickMode::render(const SXPlayPassage& passage) noexcept {
+bool SXClickMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
+    findNextBeat(passage.segment, passage.getSongTime(frame));
+    return true;
+}
+
+int32_t SXClickMode::update(const SXPlayPassage& passage, int32_t frame) noexcept { return controlPeriod; }
+
+int32_t SXClickMode::play(const SXPlayPassage& passage, int32_t firstFrame, int32_t count) noexcept {
     if (passage.songTimeStep <= 0)
         return 0;
-    if (!_isRunning)
-        findNextBeat(passage.segment, passage.songTime);
-    _isRunning = true;
-
     const auto frameDecay = static_cast<float>(std::pow(decay, decayRate / passage.buffer.sampleRate));
-    for (int32_t frame = 0; frame < passage.frameCount; ++frame) {
+    for (int32_t frame = firstFrame; frame < firstFrame + count; ++frame) {
         if (passage.getSongTime(frame) >= _nextTime)
             beginClick(passage.segment);
         if (_amplitude < inaudible)
@@ -66,7 +69,7 @@ int32_t SXClickMode::render(const SXPlayPassage& passage) noexcept {
         _phase += _frequency / static_cast<float>(passage.buffer.sampleRate);
         _phase -= std::floor(_phase);
     }
-    return passage.frameCount;
+    return count;
 }
 
 void SXClickMode::findNextBeat(const SXPlaySegment& segment, double songTime) noexcept {

@@ -10,15 +10,16 @@ class SXClickMode : public SXPlayMode {
 public:
     SXClickMode();
 
-    void restart() noexcept override { _isRunning = false; }
-    int32_t render(const SXPlayPassage& passage) noexcept override;
+protected:
+    bool begin(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t update(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept override;
 
 private:
     void findNextBeat(const SXPlaySegment& segment, double songTime) noexcept;
     void beginClick(const SXPlaySegment& segment) noexcept;
 
     const SXPlayTables& _tables;
-    bool _isRunning = false;
     int32_t _nextBeat = 0; ///< below 0 before the table's first beat, its count and more after the last one
     double _nextTime = 0;
     float _amplitude = 0;

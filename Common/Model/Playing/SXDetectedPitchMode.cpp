@@ -3,56 +3,48 @@
 #include "Common/Model/Playing/SXPlayTables.h"
 #include "Common/Model/Playing/SXSegmentCurves.h"
 
+namespace {
+
+float findPitchFactor(const SXPlayPassage& passage) {
+    const auto& melodyValues = passage.segment.melodyValues;
+    const float melodyRatio = melodyValues ? float(melodyValues->melodyPitchRatio) : 1;
+    return SXPlayFactors::limitFactor(passage.buffer.parameters.pitch * melodyRatio);
+}
+
+} // namespace
+
 SXDetectedPitchMode::SXDetectedPitchMode() : _tables(SXPlayTables::get()) {}
 
-void SXDetectedPitchMode::restart() noexcept {
-    _isRunning = false;
-    _countdown = 0;
+bool SXDetectedPitchMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
+    const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, passage.getSongTime(frame));
+    _pitchFactor.set(findPitchFactor(passage));
+    _frequency.value =
+        SXReadTable(passage.segment, passage.segment.segmentTableB, place.entry) * _pitchFactor.getValue();
+    _level = {};
+    _phase = 0;
+    return true;
 }
 
-int32_t SXDetectedPitchMode::render(const SXPlayPassage& passage) noexcept {
-    SXSound sound;
-    for (int32_t frame = 0; frame < passage.frameCount;) {
-        if (_countdown == 0 && !update(passage, passage.getSongTime(frame)))
-            return frame;
-        const int32_t count = std::min(_countdown, passage.frameCount - frame);
-        for (int32_t i = 0; i < count; ++i) {
-            sound[0][i] = sound[1][i] = _tables.getTone(_phase);
-            _phase += _frequency.at(i) / static_cast<float>(passage.buffer.sampleRate);
-            _phase -= std::floor(_phase);
-        }
-        passage.add(sound, frame, count, _level);
-        _level.advance(count);
-        _frequency.advance(count);
-        _countdown -= count;
-        frame += count;
-    }
-    return passage.frameCount;
-}
-
-bool SXDetectedPitchMode::update(const SXPlayPassage& passage, double songTime) noexcept {
+int32_t SXDetectedPitchMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
     const SXPlaySegment& segment = passage.segment;
-    if (!passage.soundRange.contains(songTime))
-        return false;
-    const auto getPitch = [&](const SXSegmentPlace& place) {
-        return SXReadTable(segment, segment.segmentTableB, place.entry);
-    };
-    const float melodyRatio = segment.melodyValues ? float(segment.melodyValues->melodyPitchRatio) : 1;
-    const float factor = SXPlayFactors::limitFactor(passage.buffer.parameters.pitch * melodyRatio);
-    if (!_isRunning) {
-        _pitchFactor.set(factor);
-        _frequency.value = getPitch(SXSegmentPlace::find(segment, songTime)) * factor;
-        _level.value = 0;
-        _phase = 0;
-    }
-    _isRunning = true;
-
-    _pitchFactor.glideFactor(factor, controlPeriod, passage.buffer);
-    const double nextTime = songTime + controlPeriod * passage.songTimeStep;
+    _pitchFactor.glideFactor(findPitchFactor(passage), controlPeriod, passage.buffer);
+    const double nextTime = passage.getNextTime(frame);
     const SXSegmentPlace next = SXSegmentPlace::find(segment, nextTime);
-    _frequency.approach(getPitch(next) * _pitchFactor.getValue());
+    _frequency.approach(SXReadTable(segment, segment.segmentTableB, next.entry) * _pitchFactor.getValue());
     _level.approach(SXReadSourceCurve(segment, segment.sourceCurveB, next.entry) *
                     passage.soundRange.getSegmentFadeGain(nextTime));
-    _countdown = controlPeriod;
-    return true;
+    return controlPeriod;
+}
+
+int32_t SXDetectedPitchMode::play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept {
+    SXSound sound;
+    for (int32_t i = 0; i < count; ++i) {
+        sound[0][i] = sound[1][i] = _tables.getTone(_phase);
+        _phase += _frequency.at(i) / static_cast<float>(passage.buffer.sampleRate);
+        _phase -= std::floor(_phase);
+    }
+    passage.add(sound, frame, count, _level);
+    _level.advance(count);
+    _frequency.advance(count);
+    return count;
 }

@@ -10,15 +10,13 @@ class SXDetectedPitchMode : public SXPlayMode {
 public:
     SXDetectedPitchMode();
 
-    void restart() noexcept override;
-    int32_t render(const SXPlayPassage& passage) noexcept override;
+protected:
+    bool begin(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t update(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept override;
 
 private:
-    bool update(const SXPlayPassage& passage, double songTime) noexcept;
-
     const SXPlayTables& _tables;
-    bool _isRunning = false;
-    int32_t _countdown = 0;
     SXRamp _level;
     SXRamp _frequency;
     SXGlide _pitchFactor;

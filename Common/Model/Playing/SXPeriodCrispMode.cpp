@@ -3,8 +3,6 @@
 #include "Common/Model/Playing/SXBell.h"
 #include "Common/Model/Playing/SXSegmentCurves.h"
 
-#include <utility>
-
 namespace {
 
 // By how much of its distance the copies come nearer to the pulse in a control period.
@@ -23,35 +21,13 @@ SXPeriodCrispMode::Shape SXPeriodCrispMode::Shape::find(const SXPlaySegment& seg
     return {periods, std::max(window, 2.0f)};
 }
 
-void SXPeriodCrispMode::restart() noexcept {
-    _isRunning = false;
-    _countdown = 0;
-}
-
 void SXPeriodCrispMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
     _note.find(passage.segment, passage.songTime);
 }
 
-int32_t SXPeriodCrispMode::render(const SXPlayPassage& passage) noexcept {
-    for (int32_t frame = 0; frame < passage.frameCount;) {
-        if (_countdown == 0 && !update(passage, frame))
-            return frame;
-        const int32_t count = std::min(_countdown, passage.frameCount - frame);
-        if (!renderGrains(passage, frame, count))
-            return frame;
-        for (SXRamp* ramp : {&_level, &_synthesisPeriod, &_analysisPeriod, &_formantPeriod, &_window})
-            ramp->advance(count);
-        _countdown -= count;
-        _passedCount += count;
-        frame += count;
-    }
-    return passage.frameCount;
-}
-
-void SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
+bool SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
     const double songTime = passage.getSongTime(frame);
     _note.begin(passage, songTime);
-    _passedCount = 0;
 
     const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime);
     const Shape shape = Shape::find(passage.segment, place.entry, _note);
@@ -66,26 +42,16 @@ void SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexc
     const float distance = passage.source->findPulse(place.sample, shape.periods.analysis);
     _phase = distance > 0 ? shape.periods.analysis - distance : -distance;
     _clock = _phase * shape.periods.synthesis / shape.periods.analysis;
-    passage.startRecording(frame, getRecordedPeriod(passage, place.entry), place.entry);
+    passage.startRecording(frame, _note.findPeriod(passage, place.entry), place.entry);
+    return true;
 }
 
-bool SXPeriodCrispMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
-    const SXPlaySegment& segment = passage.segment;
-    const double songTime = passage.getSongTime(frame);
-    if (!passage.soundRange.contains(songTime))
-        return false;
-    if (!_isRunning)
-        begin(passage, frame);
-    _isRunning = true;
-    _note.follow(passage, songTime, std::exchange(_passedCount, 0));
-
-    const double nextTime = songTime + controlPeriod * passage.songTimeStep;
-    const SXSegmentPlace next = SXSegmentPlace::find(segment, nextTime);
-    const float fadeGain = passage.soundRange.getSegmentFadeGain(nextTime);
-    if (fadeGain < SXPlayedNote::nearlySilent)
-        _note.stayUntil(nextTime);
-    const Shape shape = Shape::find(segment, next.entry, _note);
-    _level.approach(SXReadTable(segment, segment.segmentTableA, next.entry) * fadeGain * shape.periods.getGain());
+int32_t SXPeriodCrispMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
+    _note.follow(passage, frame);
+    const double nextTime = passage.getNextTime(frame);
+    const SXSegmentPlace next = SXSegmentPlace::find(passage.segment, nextTime);
+    const Shape shape = Shape::find(passage.segment, next.entry, _note);
+    _level.approach(passage.findLevel(next.entry, nextTime) * shape.periods.getGain());
     _synthesisPeriod.approach(shape.periods.synthesis);
     _analysisPeriod.approach(shape.periods.analysis);
     _formantPeriod.approach(shape.periods.formant);
@@ -93,24 +59,16 @@ bool SXPeriodCrispMode::update(const SXPlayPassage& passage, int32_t frame) noex
     _line.step = (next.sample - _line.position) / controlPeriod;
     _slide = pulseWeight / controlPeriod *
              passage.source->findPulse(_line.position - static_cast<double>(_phase), _analysisPeriod.value);
-    _countdown = _note.countFramesToChange(passage, frame, controlPeriod);
-    passage.record(frame + controlPeriod, getRecordedPeriod(passage, next.entry), next.entry);
-    return true;
+    passage.record(frame + controlPeriod, _note.findPeriod(passage, next.entry), next.entry);
+    return _note.countFramesToChange(passage, frame, controlPeriod);
 }
 
-float SXPeriodCrispMode::getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept {
-    const float pitch = SXReadTable(passage.segment, passage.segment.segmentTableB, entry);
-    return static_cast<float>(passage.buffer.sampleRate) / (pitch * _note.getPitchFactor());
-}
-
-// -- Grains
-
-bool SXPeriodCrispMode::renderGrains(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept {
+int32_t SXPeriodCrispMode::play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept {
     const auto longestPeriod = static_cast<int64_t>(std::max(_analysisPeriod.value, _analysisPeriod.at(count)));
     const auto [first, last] = std::minmax({_line.position, _line.position + count * _line.step});
     if (!passage.source->require(static_cast<int64_t>(first) - longestPeriod - 2,
                                  static_cast<int64_t>(last) + longestPeriod + 4))
-        return false;
+        return 0;
 
     // Of the two copies that may overlap, one fades out while the next one fades in.
     Copy copies[2];
@@ -127,7 +85,10 @@ bool SXPeriodCrispMode::renderGrains(const SXPlayPassage& passage, int32_t frame
                 out[i] += copy.weights[i] * (samples[i] + copy.blends[i] * (samplesBefore[i] - samples[i]));
         }
     passage.add(sum, frame, count, _level);
-    return true;
+    for (SXRamp* ramp : {&_level, &_synthesisPeriod, &_analysisPeriod, &_formantPeriod, &_window})
+        ramp->advance(count);
+    _note.advance(count);
+    return count;
 }
 
 void SXPeriodCrispMode::placeCopies(Copy (&copies)[2], int32_t count) noexcept {

@@ -9,9 +9,12 @@
 /// frame to frame, so that nothing sounds longer than it must.
 class SXPeriodCrispMode : public SXPlayMode {
 public:
-    void restart() noexcept override;
     void segmentDidChange(const SXPlayPassage& passage) noexcept override;
-    int32_t render(const SXPlayPassage& passage) noexcept override;
+
+protected:
+    bool begin(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t update(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept override;
 
 private:
     /// How a place of the recording sounds.
@@ -30,15 +33,8 @@ private:
         SXSamples weights;
     };
 
-    void begin(const SXPlayPassage& passage, int32_t frame) noexcept;
-    bool update(const SXPlayPassage& passage, int32_t frame) noexcept;
-    float getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept;
-    bool renderGrains(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept;
     void placeCopies(Copy (&copies)[2], int32_t count) noexcept;
 
-    bool _isRunning = false;
-    int32_t _countdown = 0;
-    int32_t _passedCount = 0; ///< frames since the last update
     SXRamp _level;
     SXPlayedNote _note;
 

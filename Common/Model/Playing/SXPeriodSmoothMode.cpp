@@ -4,7 +4,6 @@
 #include "Common/Model/Playing/SXSegmentCurves.h"
 
 #include <limits>
-#include <utility>
 
 namespace {
 
@@ -31,39 +30,15 @@ void SXPeriodSmoothMode::Grain::advance(double frameCount) noexcept {
     windowPosition += static_cast<float>(frameCount) * windowStep;
 }
 
-void SXPeriodSmoothMode::restart() noexcept {
-    _isRunning = false;
-    _countdown = 0;
-}
-
 void SXPeriodSmoothMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
     _note.find(passage.segment, passage.songTime);
 }
 
-int32_t SXPeriodSmoothMode::render(const SXPlayPassage& passage) noexcept {
-    for (int32_t frame = 0; frame < passage.frameCount;) {
-        if (_countdown == 0 && !update(passage, frame))
-            return frame;
-        while (_clock >= _launchTime)
-            launch(passage, frame);
-        const int32_t count = std::min({_countdown, countFramesToLaunch(), passage.frameCount - frame});
-        if (!renderGrains(passage, frame, count))
-            return frame;
-        _clock += count * _ratio;
-        _level.advance(count);
-        _countdown -= count;
-        _noteFrameCount += count;
-        frame += count;
-    }
-    return passage.frameCount;
-}
-
-void SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
+bool SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
     const SXPlaySegment& segment = passage.segment;
     const double songTime = passage.getSongTime(frame);
     _ratio = segment.sampleRate / passage.buffer.sampleRate;
     _note.begin(passage, songTime);
-    _noteFrameCount = 0;
     _level = {};
     _grains = {};
 
@@ -77,36 +52,29 @@ void SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noex
     _mark = distance * periods.synthesis / periods.analysis;
     _next = makeGrain(periods);
     _launchTime = _mark - chooseWindow(periods);
-    passage.startRecording(frame, getRecordedPeriod(passage, place.entry), place.entry);
-}
-
-bool SXPeriodSmoothMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
-    const double songTime = passage.getSongTime(frame);
-    if (!passage.soundRange.contains(songTime))
-        return false;
-    if (!_isRunning)
-        begin(passage, frame);
-    _isRunning = true;
-    followNote(passage, songTime);
-
-    const double nextTime = songTime + controlPeriod * passage.songTimeStep;
-    const SXSegmentPlace next = SXSegmentPlace::find(passage.segment, nextTime);
-    const float fadeGain = passage.soundRange.getSegmentFadeGain(nextTime);
-    if (fadeGain < SXPlayedNote::nearlySilent)
-        _note.stayUntil(nextTime);
-    _level.approach(SXReadTable(passage.segment, passage.segment.segmentTableA, next.entry) * fadeGain);
-    _countdown = controlPeriod;
-    passage.record(frame + controlPeriod, getRecordedPeriod(passage, next.entry), next.entry);
+    passage.startRecording(frame, _note.findPeriod(passage, place.entry), place.entry);
     return true;
 }
 
-void SXPeriodSmoothMode::followNote(const SXPlayPassage& passage, double songTime) noexcept {
-    _note.follow(passage, songTime, std::exchange(_noteFrameCount, 0));
+int32_t SXPeriodSmoothMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
+    _note.follow(passage, frame);
+    const double nextTime = passage.getNextTime(frame);
+    const double nextEntry = SXSegmentPlace::find(passage.segment, nextTime).entry;
+    _level.approach(passage.findLevel(nextEntry, nextTime));
+    passage.record(frame + controlPeriod, _note.findPeriod(passage, nextEntry), nextEntry);
+    return controlPeriod;
 }
 
-float SXPeriodSmoothMode::getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept {
-    const float pitch = SXReadTable(passage.segment, passage.segment.segmentTableB, entry);
-    return static_cast<float>(passage.buffer.sampleRate) / (pitch * _note.getPitchFactor());
+int32_t SXPeriodSmoothMode::play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept {
+    while (_clock >= _launchTime)
+        launch(passage, frame);
+    count = std::min(count, countFramesToLaunch());
+    if (!renderGrains(passage, frame, count))
+        return 0;
+    _clock += count * _ratio;
+    _level.advance(count);
+    _note.advance(count);
+    return count;
 }
 
 // -- Grains
@@ -120,15 +88,14 @@ void SXPeriodSmoothMode::launch(const SXPlayPassage& passage, int32_t frame) noe
     _lastGrain = (_lastGrain + 1) % _grains.size();
     _grains[_lastGrain] = _next;
     _grains[_lastGrain].advance((_clock - _launchTime) / _ratio);
-
-    const double songTime = passage.getSongTime(frame);
-    followNote(passage, songTime);
-    prepareNext(passage, songTime);
+    _note.follow(passage, frame);
+    prepareNext(passage, frame);
 }
 
-void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, double songTime) noexcept {
+void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, int32_t frame) noexcept {
     const double framesToMark = (_mark + _synthesisPeriod - _clock) / _ratio;
-    const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime + framesToMark * passage.songTimeStep);
+    const SXSegmentPlace place =
+        SXSegmentPlace::find(passage.segment, passage.getSongTime(frame) + framesToMark * passage.songTimeStep);
     const SXPeriods periods = SXPeriods::find(passage.segment, place.entry, _note);
     // The nearest one of the recording's own periods, counted from the last one, which may be the same.
     const double count = std::round((place.sample - _analysisMark) / periods.analysis);

@@ -10,9 +10,12 @@
 /// Grains are timed by the synthesis clock, which counts samples of the file.
 class SXPeriodSmoothMode : public SXPlayMode {
 public:
-    void restart() noexcept override;
     void segmentDidChange(const SXPlayPassage& passage) noexcept override;
-    int32_t render(const SXPlayPassage& passage) noexcept override;
+
+protected:
+    bool begin(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t update(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept override;
 
 private:
     /// A stretch of the recording under a window, in which positions go from 0 to 1.
@@ -27,21 +30,14 @@ private:
         void advance(double frameCount) noexcept;
     };
 
-    void begin(const SXPlayPassage& passage, int32_t frame) noexcept;
-    bool update(const SXPlayPassage& passage, int32_t frame) noexcept;
     void launch(const SXPlayPassage& passage, int32_t frame) noexcept;
-    void prepareNext(const SXPlayPassage& passage, double songTime) noexcept;
+    void prepareNext(const SXPlayPassage& passage, int32_t frame) noexcept;
     Grain makeGrain(const SXPeriods& periods) const noexcept;
     int32_t countFramesToLaunch() const noexcept;
     bool renderGrains(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept;
-    float getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept;
-    void followNote(const SXPlayPassage& passage, double songTime) noexcept;
 
-    bool _isRunning = false;
-    int32_t _countdown = 0; ///< frames to the next update
     SXRamp _level;
     SXPlayedNote _note;
-    int32_t _noteFrameCount = 0; ///< since the note was last looked at
 
     double _ratio = 1; ///< samples of the file in a frame
     double _clock = 0;

@@ -34,77 +34,50 @@ SXPhaseVocoderMode::Scale::Scale(const SXPlayPassage& passage) noexcept {
     gain = isDoubled ? 1 : 1 / static_cast<float>(decimation);
 }
 
-void SXPhaseVocoderMode::restart() noexcept {
-    _readPosition = 0;
-    _isRunning = false;
-    _countdown = 0;
-}
-
 void SXPhaseVocoderMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
     _note.find(passage.segment, passage.songTime);
     awaitAttack(passage.segment);
 }
 
-int32_t SXPhaseVocoderMode::render(const SXPlayPassage& passage) noexcept {
-    for (int32_t frame = 0; frame < passage.frameCount;) {
-        if (_readPosition >= hop) {
-            if (!addFrame(passage))
-                return frame;
-            _readPosition -= hop;
-        }
-        if (_countdown == 0 && !update(passage, frame))
-            return frame;
-        if (_attack != none && getPlace() >= _attack - attackLead && !beginAttack(passage))
-            return frame;
-        const int32_t limit = std::min(_countdown, passage.frameCount - frame);
-        const int32_t count = readOverlap(passage, frame, countFramesToAttack(limit));
-        _line.position += count * _line.step;
-        _level.advance(count);
-        _countdown -= count;
-        _passedCount += count;
-        frame += count;
-    }
-    return passage.frameCount;
-}
-
 bool SXPhaseVocoderMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
     const double songTime = passage.getSongTime(frame);
     _note.begin(passage, songTime);
-    _passedCount = 0;
 
     const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime);
     _readRate = findPitchRatio(passage.segment, place.entry, _note) * Scale(passage).ratio;
     _line.position = place.sample;
     awaitAttack(passage.segment);
     _level = {};
-    passage.startRecording(frame, getRecordedPeriod(passage, place.entry), place.entry);
+    passage.startRecording(frame, _note.findPeriod(passage, place.entry), place.entry);
     return beginPlainly(passage);
 }
 
-bool SXPhaseVocoderMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
-    const SXPlaySegment& segment = passage.segment;
-    const double songTime = passage.getSongTime(frame);
-    if (!passage.soundRange.contains(songTime))
-        return false;
-    if (!_isRunning && !begin(passage, frame))
-        return false;
-    _isRunning = true;
-    _note.follow(passage, songTime, std::exchange(_passedCount, 0));
-
-    const double nextTime = songTime + controlPeriod * passage.songTimeStep;
-    const SXSegmentPlace next = SXSegmentPlace::find(segment, nextTime);
-    const float fadeGain = passage.soundRange.getSegmentFadeGain(nextTime);
-    if (fadeGain < SXPlayedNote::nearlySilent)
-        _note.stayUntil(nextTime);
+int32_t SXPhaseVocoderMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
+    _note.follow(passage, frame);
+    const double nextTime = passage.getNextTime(frame);
+    const SXSegmentPlace next = SXSegmentPlace::find(passage.segment, nextTime);
     const Scale scale(passage);
-    const double readRate = findPitchRatio(segment, next.entry, _note) * scale.ratio;
+    const double readRate = findPitchRatio(passage.segment, next.entry, _note) * scale.ratio;
     _readRateStep = (readRate - _readRate) / controlPeriod;
     _line.step = (next.sample - _line.position) / controlPeriod;
-    _level.approach(SXReadTable(segment, segment.segmentTableA, next.entry) * fadeGain * scale.gain *
-                    (isMidAndSide(passage) ? 0.5f : 1));
-    _countdown = _note.countFramesToChange(passage, frame, controlPeriod);
-    passage.record(frame + controlPeriod, getRecordedPeriod(passage, next.entry), next.entry);
-    return true;
+    _level.approach(passage.findLevel(next.entry, nextTime) * scale.gain * (isMidAndSide(passage) ? 0.5f : 1));
+    passage.record(frame + controlPeriod, _note.findPeriod(passage, next.entry), next.entry);
+    return _note.countFramesToChange(passage, frame, controlPeriod);
+}
+
+int32_t SXPhaseVocoderMode::play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept {
+    if (_readPosition >= hop) {
+        if (!addFrame(passage))
+            return 0;
+        _readPosition -= hop;
+    }
+    if (_attack != none && getPlace() >= _attack - attackLead && !beginAttack(passage))
+        return 0;
+    count = readOverlap(passage, frame, countFramesToAttack(count));
+    _line.position += count * _line.step;
+    _level.advance(count);
+    _note.advance(count);
+    return count;
 }
 
 // Goes on up to the limit, or until the next frame is needed. Answers how far it came.
@@ -139,9 +112,4 @@ int32_t SXPhaseVocoderMode::readOverlap(const SXPlayPassage& passage, int32_t fr
 
 bool SXPhaseVocoderMode::isMidAndSide(const SXPlayPassage& passage) noexcept {
     return passage.getChannelCount() > 1 && !passage.buffer.processesStereoChannelsSeparately;
-}
-
-float SXPhaseVocoderMode::getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept {
-    const float pitch = SXReadTable(passage.segment, passage.segment.segmentTableB, entry);
-    return static_cast<float>(passage.buffer.sampleRate) / (pitch * _note.getPitchFactor());
 }

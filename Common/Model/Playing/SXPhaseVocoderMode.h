@@ -16,9 +16,12 @@ class SXPhaseVocoderMode : public SXPlayMode {
 public:
     SXPhaseVocoderMode();
 
-    void restart() noexcept override;
     void segmentDidChange(const SXPlayPassage& passage) noexcept override;
-    int32_t render(const SXPlayPassage& passage) noexcept override;
+
+protected:
+    bool begin(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t update(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept override;
 
 private:
     static constexpr int32_t frameSize = SXVocoderWork::frameSize;
@@ -39,10 +42,7 @@ private:
 
     // -- The way through the song
 
-    bool begin(const SXPlayPassage& passage, int32_t frame) noexcept;
-    bool update(const SXPlayPassage& passage, int32_t frame) noexcept;
     int32_t readOverlap(const SXPlayPassage& passage, int32_t frame, int32_t limit) noexcept;
-    float getRecordedPeriod(const SXPlayPassage& passage, double entry) const noexcept;
     static bool isMidAndSide(const SXPlayPassage& passage) noexcept;
 
     // -- Frames, in SXPhaseVocoderFrames.cpp. These are false when the sound is not in memory.
@@ -70,9 +70,6 @@ private:
 
     const SXPlayTables& _tables;
 
-    bool _isRunning = false;
-    int32_t _countdown = 0;
-    int32_t _passedCount = 0; ///< frames since the note was last looked at
     SXRamp _level;
     SXPlayedNote _note;
     SXSegmentSource::Line _line{0, 0}; ///< where the song stands in the recording

@@ -25,6 +25,10 @@ float SXSoundRange::getSegmentFadeGain(double songTime) const noexcept {
     return 1;
 }
 
+float SXPlayPassage::findLevel(double entry, double time) const noexcept {
+    return SXReadTable(segment, segment.segmentTableA, entry) * soundRange.getSegmentFadeGain(time);
+}
+
 bool SXPlayPassage::require(SXSegmentSource::Line line, int32_t count) const noexcept {
     // One sample before a position and two after it.
     const double end = line.position + count * line.step;
@@ -63,4 +67,28 @@ void SXPlayPassage::startRecording(int32_t frame, float period, double entry) co
 void SXPlayPassage::record(int32_t frame, float period, double entry) const noexcept {
     if (recorder)
         recorder->follow(getRecordingTime(frame), period, SXReadSignedLevel(segment, entry));
+}
+
+// -- Play modes
+
+void SXPlayMode::restart() noexcept {
+    _isRunning = false;
+    _countdown = 0;
+}
+
+int32_t SXPlayMode::render(const SXPlayPassage& passage) noexcept {
+    for (int32_t frame = 0; frame < passage.frameCount;) {
+        if (_countdown == 0) {
+            if (!passage.soundRange.contains(passage.getSongTime(frame)) || (!_isRunning && !begin(passage, frame)))
+                return frame;
+            _isRunning = true;
+            _countdown = update(passage, frame);
+        }
+        const int32_t count = play(passage, frame, std::min(_countdown, passage.frameCount - frame));
+        if (count == 0)
+            return frame;
+        _countdown -= count;
+        frame += count;
+    }
+    return passage.frameCount;
 }

@@ -48,6 +48,10 @@ struct SXPlayPassage {
     double recordingTime;      ///< of the first frame
 
     double getSongTime(int32_t frame) const noexcept { return songTime + frame * songTimeStep; }
+    /// A control period after the frame.
+    double getNextTime(int32_t frame) const noexcept { return getSongTime(frame + SXRamp::controlPeriod); }
+    /// How loud the segment is at a place of its curves, with its fades.
+    float findLevel(double entry, double time) const noexcept;
     double getRecordingTime(int32_t frame) const noexcept { return recordingTime + frame / buffer.sampleRate; }
 
     /// Of the sound on its way to the output: two where they stay apart. Other channels are mixed, or heard on both
@@ -85,10 +89,22 @@ public:
     virtual ~SXPlayMode() = default;
 
     /// Begins anew with the next passage.
-    virtual void restart() noexcept = 0;
+    void restart() noexcept;
     /// The segment has another description than the last time, perhaps with other notes.
     virtual void segmentDidChange(const SXPlayPassage& passage) noexcept {}
     /// Adds the passage's sound. Answers for how many frames: fewer where the segment ends, or where its sound is not
     /// in memory. It must be restarted then.
-    virtual int32_t render(const SXPlayPassage& passage) noexcept = 0;
+    virtual int32_t render(const SXPlayPassage& passage) noexcept;
+
+protected:
+    /// The segment begins to sound at the frame. False when it is not in memory.
+    virtual bool begin(const SXPlayPassage& passage, int32_t frame) noexcept = 0;
+    /// Finds what the sound will be a control period after the frame. Answers after how many frames it looks again.
+    virtual int32_t update(const SXPlayPassage& passage, int32_t frame) noexcept = 0;
+    /// Adds the frames from there on, or some of them. Answers how many: none when they are not in memory.
+    virtual int32_t play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept = 0;
+
+private:
+    bool _isRunning = false;
+    int32_t _countdown = 0; ///< frames to the next look
 };

@@ -1,10 +1,18 @@
 #include "Common/Model/Playing/SXPlayedNote.h"
 
 #include "Common/Model/Playing/SXPlayMode.h"
+#include "Common/Model/Playing/SXSegmentCurves.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
+
+namespace {
+
+// Below this fade gain a segment keeps its note.
+constexpr float nearlySilent = 0.1f;
+
+} // namespace
 
 void SXPlayedNote::begin(const SXPlayPassage& passage, double songTime) noexcept {
     find(passage.segment, songTime);
@@ -12,6 +20,7 @@ void SXPlayedNote::begin(const SXPlayPassage& passage, double songTime) noexcept
                                                                            passage.segment.getNote(_index).notePitch);
     _pitchFactor.set(factors.pitch);
     _formantFactor.set(factors.formant);
+    _passedCount = 0;
 }
 
 void SXPlayedNote::find(const SXPlaySegment& segment, double songTime) noexcept {
@@ -34,29 +43,32 @@ void SXPlayedNote::moveTo(const SXPlaySegment& segment, int32_t index) noexcept 
     _end = index + 1 < segment.getNoteCount() ? segment.getNote(index + 1).noteStart : never;
 }
 
-SXPlayedNote::Change SXPlayedNote::moveWithTime(const SXPlaySegment& segment, double songTime,
-                                                int32_t direction) noexcept {
-    if (songTime >= _end) {
-        moveTo(segment, _index + 1);
-        return Change::Next;
-    }
-    if (direction < 0 && songTime < _start) {
-        moveTo(segment, _index - 1);
-        return Change::Previous;
-    }
-    return Change::None;
+void SXPlayedNote::follow(const SXPlayPassage& passage, int32_t frame) noexcept {
+    const double songTime = passage.getSongTime(frame);
+    if (songTime >= _end)
+        moveTo(passage.segment, _index + 1);
+    else if (passage.buffer.direction < 0 && songTime < _start)
+        moveTo(passage.segment, _index - 1);
+
+    const SXPlayFactors factors = findFactors(passage);
+    _pitchFactor.glideFactor(factors.pitch, _passedCount, passage.buffer);
+    _formantFactor.glideFactor(factors.formant, _passedCount, passage.buffer);
+    _passedCount = 0;
+
+    const double nextTime = passage.getNextTime(frame);
+    if (passage.soundRange.getSegmentFadeGain(nextTime) < nearlySilent)
+        _end = std::max(_end, nextTime);
 }
 
-SXPlayedNote::Change SXPlayedNote::follow(const SXPlayPassage& passage, double songTime, int32_t frameCount) noexcept {
-    const Change change = moveWithTime(passage.segment, songTime, passage.buffer.direction);
-    const SXPlayFactors factors = SXPlayFactors::getPitchAndFormantFactors(passage.segment, passage.buffer,
-                                                                           passage.segment.getNote(_index).notePitch);
-    _pitchFactor.glideFactor(factors.pitch, frameCount, passage.buffer);
-    _formantFactor.glideFactor(factors.formant, frameCount, passage.buffer);
-    return change;
+SXPlayFactors SXPlayedNote::findFactors(const SXPlayPassage& passage) const noexcept {
+    return SXPlayFactors::getPitchAndFormantFactors(passage.segment, passage.buffer,
+                                                    passage.segment.getNote(_index).notePitch);
 }
 
-void SXPlayedNote::stayUntil(double songTime) noexcept { _end = std::max(_end, songTime); }
+float SXPlayedNote::findPeriod(const SXPlayPassage& passage, double entry) const noexcept {
+    const float pitch = SXReadTable(passage.segment, passage.segment.segmentTableB, entry);
+    return static_cast<float>(passage.buffer.sampleRate) / (pitch * getPitchFactor());
+}
 
 int32_t SXPlayedNote::countFramesToChange(const SXPlayPassage& passage, int32_t frame, int32_t limit) const noexcept {
     if (passage.songTimeStep == 0)

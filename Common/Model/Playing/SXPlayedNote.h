@@ -13,26 +13,25 @@ public:
     /// The same for another description of the segment that sounds: what glides goes on.
     void find(const SXPlaySegment& segment, double songTime) noexcept;
 
-    enum class Change { None, Next, Previous };
     /// Goes one note on or, backwards, one note back, when the time has come; and lets the factors glide by the frames
     /// that have passed.
-    Change follow(const SXPlayPassage& passage, double songTime, int32_t frameCount) noexcept;
-    /// Below this fade gain a segment is nearly silent, and keeps its note.
-    static constexpr float nearlySilent = 0.1f;
-    void stayUntil(double songTime) noexcept;
+    void follow(const SXPlayPassage& passage, int32_t frame) noexcept;
+    void advance(int32_t frameCount) noexcept { _passedCount += frameCount; }
 
-    int32_t getIndex() const noexcept { return _index; }
     float getPitchFactor() const noexcept { return _pitchFactor.getValue(); }
     float getFormantFactor() const noexcept { return _formantFactor.getValue(); }
+    /// That with which a place of the curves sounds, in frames.
+    float findPeriod(const SXPlayPassage& passage, double entry) const noexcept;
 
     /// How many frames after this one the note changes, at least 1; no more than the limit.
     int32_t countFramesToChange(const SXPlayPassage& passage, int32_t frame, int32_t limit) const noexcept;
 
 private:
+    SXPlayFactors findFactors(const SXPlayPassage& passage) const noexcept;
     void moveTo(const SXPlaySegment& segment, int32_t index) noexcept;
-    Change moveWithTime(const SXPlaySegment& segment, double songTime, int32_t direction) noexcept;
 
     int32_t _index = 0;
+    int32_t _passedCount = 0; ///< frames since the last look
     double _start = 0;
     double _end = 0;
     SXGlide _pitchFactor;

@@ -4,29 +4,20 @@
 
 /// The recording as from a tape, whose pitch goes with its speed. Subclasses say where it is read.
 class SXResamplingMode : public SXPlayMode {
-public:
-    void restart() noexcept override;
-    int32_t render(const SXPlayPassage& passage) noexcept override;
-
 protected:
-    /// The song time at the beginning of a control period, and at its end.
-    struct Period {
-        int32_t frame;
-        double songTime;
-        double nextTime;
-    };
+    bool begin(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t update(const SXPlayPassage& passage, int32_t frame) noexcept override;
+    int32_t play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept override;
 
-    /// Finds the line for a segment that begins to sound.
-    virtual void begin(const SXPlayPassage& passage, const Period& period) noexcept = 0;
-    /// Finds how the line goes on. Answers the entry of the gain at the period's end.
-    virtual double follow(const SXPlayPassage& passage, const Period& period) noexcept = 0;
+    /// Finds the line, and where the curves tell of its beginning.
+    virtual double findLine(const SXPlayPassage& passage, double songTime) noexcept = 0;
+    /// Finds how the line goes on, and where the curves tell of its end.
+    virtual double followLine(const SXPlayPassage& passage, double songTime, double nextTime) noexcept = 0;
 
     SXSegmentSource::Line _line{0, 1};
 
 private:
-    bool update(const SXPlayPassage& passage, int32_t frame) noexcept;
+    float findPeriod(const SXPlaySegment& segment, double entry) const noexcept;
 
-    bool _isRunning = false;
-    int32_t _countdown = 0;
     SXRamp _level;
 };

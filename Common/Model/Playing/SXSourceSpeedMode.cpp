@@ -16,29 +16,24 @@ double findEntry(const SXPlaySegment& segment, double segmentTime) {
 
 } // namespace
 
-void SXSourceSpeedMode::begin(const SXPlayPassage& passage, const Period& period) noexcept {
+double SXSourceSpeedMode::findLine(const SXPlayPassage& passage, double songTime) noexcept {
     const SXPlaySegment& segment = passage.segment;
     _activeStart = segment.activeStart;
     _positionJump = 0;
-    _segmentTime = period.songTime - segment.activeStart;
+    _segmentTime = songTime - segment.activeStart;
 
     const double samplesPerSecond = segment.timeMapRate / segment.timeMapCount * segment.sampleCount;
     _line.position = _segmentTime * samplesPerSecond + segment.fileStartSample;
     _line.step = segment.sampleRate / passage.buffer.sampleRate;
     if (std::abs(segment.sampleRate - passage.buffer.sampleRate) < rateTolerance) // sample for sample
         _line = {std::floor(_line.position + 0.5), 1};
-
-    const double entry = findEntry(segment, _segmentTime);
-    passage.startRecording(period.frame, getPeriod(segment, entry), entry);
+    return findEntry(segment, _segmentTime);
 }
 
-double SXSourceSpeedMode::follow(const SXPlayPassage& passage, const Period& period) noexcept {
-    const SXPlaySegment& segment = passage.segment;
-    followMove(segment);
-    _segmentTime += period.nextTime - period.songTime;
-    const double entry = findEntry(segment, _segmentTime);
-    passage.record(period.frame + controlPeriod, getPeriod(segment, entry), entry);
-    return entry;
+double SXSourceSpeedMode::followLine(const SXPlayPassage& passage, double songTime, double nextTime) noexcept {
+    followMove(passage.segment);
+    _segmentTime += nextTime - songTime;
+    return findEntry(passage.segment, _segmentTime);
 }
 
 void SXSourceSpeedMode::followMove(const SXPlaySegment& segment) noexcept {
@@ -47,8 +42,4 @@ void SXSourceSpeedMode::followMove(const SXPlaySegment& segment) noexcept {
     const double part = std::abs(_positionJump) <= smallJump ? _positionJump : _positionJump * jumpPart;
     _segmentTime += part;
     _positionJump -= part;
-}
-
-float SXSourceSpeedMode::getPeriod(const SXPlaySegment& segment, double entry) const noexcept {
-    return SXReadSourceCurve(segment, segment.sourceCurveA, entry) / static_cast<float>(_line.step);
 }

@@ -4,10 +4,9 @@
 
 /// The recording at its own speed, as it is. The song decides only where it begins and ends.
 class SXSourceSpeedMode : public SXResamplingMode {
-    void begin(const SXPlayPassage& passage, const Period& period) noexcept override;
-    double follow(const SXPlayPassage& passage, const Period& period) noexcept override;
+    double findLine(const SXPlayPassage& passage, double songTime) noexcept override;
+    double followLine(const SXPlayPassage& passage, double songTime, double nextTime) noexcept override;
     void followMove(const SXPlaySegment& segment) noexcept;
-    float getPeriod(const SXPlaySegment& segment, double entry) const noexcept;
 
     // The gain is looked up at the segment time. When the segment is moved while it sounds, that follows slowly.
     double _segmentTime = 0;

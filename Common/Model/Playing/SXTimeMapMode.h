@@ -4,6 +4,6 @@
 
 /// The recording as the time map leads through it.
 class SXTimeMapMode : public SXResamplingMode {
-    void begin(const SXPlayPassage& passage, const Period& period) noexcept override;
-    double follow(const SXPlayPassage& passage, const Period& period) noexcept override;
+    double findLine(const SXPlayPassage& passage, double songTime) noexcept override;
+    double followLine(const SXPlayPassage& passage, double songTime, double nextTime) noexcept override;
 };
