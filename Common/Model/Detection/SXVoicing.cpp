@@ -4,7 +4,7 @@
 #include "Common/Model/Signal/SXSmoothing.h"
 
 #include <algorithm>
-#include <optional>
+#include <limits>
 
 namespace {
 
@@ -41,7 +41,8 @@ public:
 
     /// Takes out the boundaries of stretches that are too short or too undecided to count.
     void removeWeakStretches() {
-        std::optional<int32_t> firstPassedOver;
+        constexpr int32_t none = std::numeric_limits<int32_t>::max();
+        int32_t firstPassedOver = none;
         for (int32_t i = 0; i < getCount();) {
             if (!isWeak(i)) {
                 ++i;
@@ -52,7 +53,7 @@ public:
             const int32_t nextLength = getFrame(i + 1) - getFrame(i);
             const bool isNextWeak = hasNext ? isWeak(i + 1) : nextLength < _shortest;
             if (isNextWeak && nextLength < length) { // the next one is the worse one
-                firstPassedOver = firstPassedOver.value_or(i);
+                firstPassedOver = std::min(firstPassedOver, i);
                 ++i;
                 continue;
             }
@@ -60,8 +61,8 @@ public:
                 changes[static_cast<size_t>(i + 1)].value += changes[static_cast<size_t>(i - 1)].value;
             const int32_t firstRemoved = std::max(i - 1, 0);
             remove(firstRemoved, i);
-            i = std::min(firstPassedOver.value_or(firstRemoved), firstRemoved);
-            firstPassedOver.reset();
+            i = std::min(firstPassedOver, firstRemoved);
+            firstPassedOver = none;
         }
     }
 
