@@ -77,7 +77,10 @@ struct SampleMelody {
         track->undoManager->removeAllActions();
     }
     ~SampleMelody() {
-        track->undoManager->removeAllActions(); // they hold the notes, whose track holds them
+        // Notes and wave segments hold one another, and so do undo actions and their targets.
+        for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(ZKList::createWithList(melody->getAllWaveSegments())))
+            waveSegment->removeFromMelody();
+        track->undoManager->removeAllActions();
         melody->setCurrentRepresentation(nullptr);
     }
 
