@@ -40,7 +40,7 @@ private:
 ZKEditingContext* ZKEditingContext::getEditingContextForObject(ZKObject* object) {
     if (!object || editingContexts().empty())
         return nullptr;
-    if (ZKEditingContext** ownContext = object->getEditingContext())
+    if (ZKEditingContext** ownContext = object->getEditingContextField())
         return *ownContext;
     for (ZKEditingContext* context : editingContexts())
         if (context->isRegistered(object))
@@ -143,14 +143,14 @@ void ZKEditingContext::deleteObjectIfRegistered(ZKObject* object) {
 
 bool ZKEditingContext::isRegistered(ZKObject* object) {
     ZKAssert(object);
-    ZKEditingContext** ownContext = object->getEditingContext();
+    ZKEditingContext** ownContext = object->getEditingContextField();
     return ownContext ? *ownContext == this : _registeredObjects.contains(object);
 }
 
 void ZKEditingContext::registerObject(ZKObject* object) {
     ZKAssert(object);
     ZKAssertNamed(!_registeredObjects.contains(object), "!_objects->containsObjectIdenticalTo(object)");
-    if (ZKEditingContext** ownContext = object->getEditingContext())
+    if (ZKEditingContext** ownContext = object->getEditingContextField())
         *ownContext = this;
     _objects->addObject(object);
     _registeredObjects.insert(object);
@@ -160,14 +160,14 @@ void ZKEditingContext::unregisterObject(ZKObject* object) {
     ZKAssert(object);
     if (_registeredObjects.erase(object) == 0)
         return;
-    if (ZKEditingContext** ownContext = object->getEditingContext())
+    if (ZKEditingContext** ownContext = object->getEditingContextField())
         *ownContext = nullptr;
     _objects->removeObjectIdenticalTo(object);
 }
 
 void ZKEditingContext::unregisterAllObjects() {
     for (int32_t index = _objects->getCount() - 1; index >= 0; --index)
-        if (ZKEditingContext** ownContext = _objects->getObjectAtIndex(index)->getEditingContext())
+        if (ZKEditingContext** ownContext = _objects->getObjectAtIndex(index)->getEditingContextField())
             *ownContext = nullptr;
     _registeredObjects.clear();
     _objects->removeAllObjects();

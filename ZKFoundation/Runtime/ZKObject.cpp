@@ -269,7 +269,7 @@ bool ZKObject::shouldRegisterUndoForKey(ZKString* key) { return shouldRegisterUn
 
 bool ZKObject::shouldRegisterUndo() { return false; }
 
-ZKEditingContext** ZKObject::getEditingContext() { return nullptr; }
+ZKEditingContext** ZKObject::getEditingContextField() { return nullptr; }
 
 bool ZKObject::isFault() { return false; }
 

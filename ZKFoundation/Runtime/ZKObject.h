@@ -201,8 +201,10 @@ public:
     virtual bool shouldRecordChanges();
     virtual bool shouldRegisterUndoForKey(ZKString* key);
     virtual bool shouldRegisterUndo();
-    /// Where the object keeps its own editing context, or null when it keeps none.
-    virtual ZKEditingContext** getEditingContext();
+    /// The editing context that the object belongs to, or null.
+    virtual ZKEditingContext* getEditingContext();
+    /// For a class whose objects keep their editing context: the member, which the context itself fills.
+    virtual ZKEditingContext** getEditingContextField();
     virtual bool isFault();
     virtual void resolveFault(ZKObject* fault);
 

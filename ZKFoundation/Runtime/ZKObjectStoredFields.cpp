@@ -381,6 +381,8 @@ ZKList* ZKObject::getAttributeKeys() { return getClassDescription()->getPersiste
 
 // -- Telling the editing context. Setters call these before they change the object.
 
+ZKEditingContext* ZKObject::getEditingContext() { return ZKEditingContext::getEditingContextForObject(this); }
+
 void ZKObject::registerUndoInvocation(ZKMethodInvocation* invocation) {
     if (ZKEditingContext* context = ZKEditingContext::getEditingContextForObject(this))
         context->registerUndoInvocation(invocation);

@@ -136,7 +136,7 @@ TEST_F(ZKEditingContextTest, RegistersAnObjectOnceWithAllItOwns) {
 class Page : public ZKObject {
     ZK_OBJECT(Page, ZKObject)
 public:
-    ZKEditingContext** getEditingContext() override { return &_editingContext; }
+    ZKEditingContext** getEditingContextField() override { return &_editingContext; }
     ZKEditingContext* _editingContext = nullptr;
 };
 
@@ -146,6 +146,7 @@ TEST_F(ZKEditingContextTest, TellsObjectsThatKeepTheirContext) {
     ZKRef<Page> page = ZKNew<Page>();
     context->registerObject(page);
     EXPECT_EQ(page->_editingContext, context);
+    EXPECT_EQ(page->getEditingContext(), context);
     EXPECT_TRUE(context->isRegistered(page));
     context = nullptr;
     EXPECT_FALSE(page->_editingContext);
