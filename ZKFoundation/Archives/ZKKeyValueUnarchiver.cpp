@@ -72,10 +72,21 @@ bool ZKKeyValueUnarchiver::cachesParsedDocuments() { return parsedDocuments() !=
 ZKObject* ZKKeyValueUnarchiver::getRootObjectForData(ZKData* data) {
     if (data && getCompressor())
         data = getCompressor()->decompressData(data);
-    return decodeRootObject(parseData(data));
+    return decodeRootObject(parse([data] { return parseData(data); }));
 }
 
-ZKObject* ZKKeyValueUnarchiver::decodeRootObjectFromFile(ZKFilePath* path) { return decodeRootObject(parseFile(path)); }
+ZKObject* ZKKeyValueUnarchiver::decodeRootObjectFromFile(ZKFilePath* path) {
+    return decodeRootObject(parse([path] { return parseFile(path); }));
+}
+
+template <class Parse>
+ZKDictionary* ZKKeyValueUnarchiver::parse(Parse&& parseDocument) {
+    try {
+        return parseDocument();
+    } catch (ZKException*) {
+        raise("Damaged data: the document is no property list."_zk);
+    }
+}
 
 ZKObject* ZKKeyValueUnarchiver::decodeRootObject(ZKDictionary* document) {
     if (!document)
@@ -118,7 +129,8 @@ void ZKKeyValueUnarchiver::createObjects(ZKList* entries) {
         if (!entry)
             raise("Damaged data: an object has no entry."_zk);
         ZKObject* objectId = entry->getObjectForKey("@id"_zk);
-        ZKAssert(objectId);
+        if (!objectId)
+            raise("Damaged data: an object has no id."_zk);
         ZKRef<ZKObject> object = _delegate ? _delegate->createObjectForEntry(this, entry) : nullptr;
         if (!object)
             object = createObject(entry);
@@ -129,7 +141,8 @@ void ZKKeyValueUnarchiver::createObjects(ZKList* entries) {
 
 ZKRef<ZKObject> ZKKeyValueUnarchiver::createObject(ZKDictionary* entry) {
     auto* classDescriptionName = entry->getObjectForKey<ZKString>("@isa"_zk);
-    ZKAssert(classDescriptionName);
+    if (!classDescriptionName)
+        raise("Damaged data: an object has no class."_zk);
     ZKClassDescription* description = ZKClassDescription::getClassDescriptionForClassname(classDescriptionName);
     if (!description)
         raise(ZKString::createWithFormat("Class %@ not registered.", classDescriptionName));
@@ -176,7 +189,9 @@ void ZKKeyValueUnarchiver::fillObject(ZKObject* object, ZKDictionary* entry) {
         else
             object->initWithCoder(this);
     } catch (ZKException* exception) {
-        if (!exception->hasName("ZKCodingDoneSignal"))
+        if (exception->hasName("ZKKeyValueCodingException"))
+            setFailureReason(exception->getReason()); // a value that its field cannot hold
+        else if (!exception->hasName("ZKCodingDoneSignal"))
             throw;
     }
     if (_delegate)

@@ -55,6 +55,8 @@ public:
 
 private:
     [[noreturn]] void raise(ZKString* reason);
+    template <class Parse>
+    ZKDictionary* parse(Parse&& parseDocument);
     void createObjects(ZKList* entries);
     ZKRef<ZKObject> createObject(ZKDictionary* entry);
     int64_t getId(ZKObject* number);

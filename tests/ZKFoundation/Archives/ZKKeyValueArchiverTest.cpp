@@ -206,29 +206,26 @@ TEST_F(ZKKeyValueArchiverTest, FindsValuesAsTheyAreWritten) {
 TEST_F(ZKKeyValueArchiverTest, RefusesWhatIsNoArchive) {
     const struct {
         const char* document;
-        const char* exception;
         const char* reason;
     } cases[] = {
-        {"{objects = ({\"@id\" = 0; \"@isa\" = Nobody;});}", "ZKCodingException", "Class Nobody not registered."},
-        {"{objects = ({\"@id\" = 0; \"@isa\" = SampleAbstractRecord;});}", "ZKCodingException",
+        {"{objects = ({\"@id\" = 0; \"@isa\" = Nobody;});}", "Class Nobody not registered."},
+        {"{objects = ({\"@id\" = 0; \"@isa\" = SampleAbstractRecord;});}",
          "Damaged data: unexpected class SampleAbstractRecord."},
-        {"{objects = text;}", "ZKCodingException", "Damaged data: the archive has no list of objects."},
-        {"{objects = (text);}", "ZKCodingException", "Damaged data: an object has no entry."},
-        {"{objects = ({\"@id\" = (a); \"@isa\" = SampleRecord;});}", "ZKCodingException",
-         "Damaged data: an object's id is no number."},
-        {"{objects = ({\"@isa\" = SampleRecord;});}", "ZKAssertionException", nullptr},
-        {"{objects = ({\"@id\" = 0;});}", "ZKAssertionException", nullptr},
+        {"{objects = text;}", "Damaged data: the archive has no list of objects."},
+        {"{objects = (text);}", "Damaged data: an object has no entry."},
+        {"{objects = ({\"@id\" = (a); \"@isa\" = SampleRecord;});}", "Damaged data: an object's id is no number."},
+        {"{objects = ({\"@isa\" = SampleRecord;});}", "Damaged data: an object has no id."},
+        {"{objects = ({\"@id\" = 0;});}", "Damaged data: an object has no class."},
+        {"<plist><dict><key/></dict></plist>", "Damaged data: the document is no property list."},
     };
-    for (const auto& [document, name, reason] : cases) {
+    for (const auto& [document, reason] : cases) {
         try {
             unarchiver->getRootObjectForData(dataOf(document));
             ADD_FAILURE() << document;
         } catch (ZKException* exception) {
-            EXPECT_EQ(textOf(exception->getName()), name) << document;
-            if (reason) {
-                EXPECT_EQ(textOf(exception->getReason()), reason);
-                EXPECT_EQ(textOf(unarchiver->getFailureReason()), reason);
-            }
+            EXPECT_EQ(textOf(exception->getName()), "ZKCodingException") << document;
+            EXPECT_EQ(textOf(exception->getReason()), reason);
+            EXPECT_EQ(textOf(unarchiver->getFailureReason()), reason);
         }
     }
     for (const char* document : {"{objects = ();}", "{}", "", "<nonsense"})
