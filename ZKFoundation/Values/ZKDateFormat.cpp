@@ -1,9 +1,9 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKScanner.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKDate.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <chrono>
 #include <optional>
@@ -214,11 +214,11 @@ std::u16string getComparableText(ZKString* text, ZKString* format) {
     std::u16string_view characters = text->getUniCharsView();
     std::u16string result;
     for (size_t i = 0; i < characters.size(); ++i) {
-        bool isSpace = ZKString::getWhitespaceCharacters()->containsUniChar(characters[i]);
+        bool isSpace = ZKString::getWhitespaceCharacters()->indexOfUniChar(characters[i]) != -1;
         bool beginsNumber = result.empty() || !isDigit(result.back());
         bool isLeadingZero =
             characters[i] == u'0' && beginsNumber && i + 1 < characters.size() && isDigit(characters[i + 1]);
-        if (!isLeadingZero && (!isSpace || format->containsUniChar(characters[i])))
+        if (!isLeadingZero && (!isSpace || format->indexOfUniChar(characters[i]) != -1))
             result += characters[i];
     }
     return result;

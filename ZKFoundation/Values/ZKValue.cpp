@@ -169,7 +169,10 @@ ZKString* ZKValue::getTypedStringValue() {
     return ZKString::createWithFormat("%s%@", prefix ? prefix->text.data() : "", getStringValue());
 }
 
-ZKString* ZKValue::getObjectDescription() { return getStringValue(); }
+ZKString* ZKValue::getObjectDescription() {
+    const bool hasText = findPrefixOfType(_type);
+    return hasText ? getStringValue() : Inherited::getObjectDescription();
+}
 
 bool ZKIsTypedValueString(ZKString* text) { return findPrefixOfText(text) != nullptr; }
 

@@ -110,6 +110,7 @@ TEST_F(ZKDateTest, ReadsWhatHasTheFormat) {
     ZKDate* tomorrow = ZKDate::createWithStringAndFormat("+1 day"_zk, "%D day"_zk);
     EXPECT_NEAR(tomorrow->getTimeIntervalSinceNow(), 86400, 2);
     EXPECT_THROW(ZKDate::createWithStringAndFormat(nullptr, "%d"_zk), ZKException*);
+    EXPECT_FALSE(ZKDate::createWithStringAndFormat(ZKString::createWithUTF8String(std::string(1, '\0')), "%d"_zk));
 }
 
 TEST_F(ZKDateTest, ComesBackFromArchives) {

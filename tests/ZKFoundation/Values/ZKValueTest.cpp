@@ -50,6 +50,7 @@ TEST(ZKValue, AnswersOnlyWhatItHolds) {
     EXPECT_EQ(nameRaisedBy([&] { size->getRect(); }), "ZKInvalidTypeException");
     EXPECT_EQ(nameRaisedBy([&] { size->getRange(); }), "ZKInvalidTypeException");
     EXPECT_FALSE(size->isEqual(ZKValue::createWithPoint(3, 4)));
+    EXPECT_TRUE(ZKNew<ZKValue>()->getObjectDescription()) << "which holds nothing that has a text";
 }
 
 TEST(ZKValue, BoxesTheBytesOfAField) {
