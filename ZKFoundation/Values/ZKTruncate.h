@@ -1,3 +1,0 @@
-#pragma once
-
-#include "ZKFoundation/Runtime/ZKNumeric.h" // where it has moved
