@@ -44,7 +44,8 @@ bool SXMelody::updatePitchSummary() {
     updateCenterOctave();
     const float oldAmplitudeScale = std::exchange(_amplitudeScale, findAmplitudeScale(_melodyNotes));
     const bool hasOtherPitches = _highestPitch != oldHighestPitch || _lowestPitch != oldLowestPitch;
-    if (hasOtherPitches || std::abs(_amplitudeScale - oldAmplitudeScale) > 0.01f)
+    const bool hasOtherScale = hasOtherPitches || std::abs(_amplitudeScale - oldAmplitudeScale) > 0.01f;
+    if (hasOtherScale && !_highestNote->isNonTonal())
         markChangedForMidi(MidiEnvelopeMapChange);
     _isPitchSummaryValid = true;
     return hasOtherPitches;

@@ -102,10 +102,9 @@ void NoteMove::letNextNoteFollow(SXNoteRun& run) {
         _edit.moveEnd(run.next, _seconds);
     }
     if (!run.isNextInSegment()) {
-        if (SXFollowsEdge(run.last, _edit.getStartTime(run.next) - _edit.getEndTime(run.last)))
+        if (SXFollowsEdge(_edit, run.last, _edit.getStartTime(run.next) - _edit.getEndTime(run.last)))
             _edit.mustMove(_edit.moveEnd(run.last, -_seconds));
-    } else if (run.next->isNonTonal() && !endsSegment &&
-               SXGetStretch(run.last) > SXGetMeanStretch(run.next->getWaveSegment()))
+    } else if (run.next->isNonTonal() && !endsSegment && _edit.isStretchedMore(run.last, run.next->getWaveSegment()))
         _edit.mustMove(_edit.moveAnchor(run.next, _seconds));
 }
 

@@ -54,7 +54,10 @@ void NoteStretch::moveStartLater(SXNoteRun& run) {
 
 void NoteStretch::moveStartEarlier(SXNoteRun& run) {
     if (run.isPreviousInSegment()) {
+        const double endShift = getShift(run.first->getTimeSegmentEndPlayTime());
         _edit.mustMove(run.moveFirstNoteEarlier(_edit, _seconds));
+        if (_edit.succeeds() && !run.first->getNextNoteInSegment())
+            _edit.mustMove(_edit.moveEnd(run.first, endShift));
         run.notes->removeObjectAtIndex(0);
     } else if (run.previous)
         run.shortenPreviousNote(_edit, _seconds);
@@ -94,7 +97,7 @@ void NoteStretch::moveEndEarlier(SXNoteRun& run) {
 
 void NoteStretch::pullNextNote(SXNoteRun& run) {
     if (!run.isNextInSegment()) {
-        if (SXFollowsEdge(run.next, _edit.getStartTime(run.next) - _edit.getEndTime(run.last)))
+        if (SXFollowsEdge(_edit, run.next, _edit.getStartTime(run.next) - _edit.getEndTime(run.last)))
             _edit.mustMove(_edit.moveAnchor(run.next, _seconds));
         return;
     }
@@ -103,7 +106,7 @@ void NoteStretch::pullNextNote(SXNoteRun& run) {
     if (!run.next->getNextNoteInSegment())
         _edit.moveEnd(run.next, _seconds);
     SXMelodyNote* after = run.next->getNextNote();
-    if (after && SXGetStretch(after) < SXGetMeanStretch(after->getWaveSegment()))
+    if (after && _edit.isStretchedLess(after, after->getWaveSegment()))
         _edit.mustMove(_edit.moveAnchor(after, _seconds));
 }
 

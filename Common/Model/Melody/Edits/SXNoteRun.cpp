@@ -1,7 +1,5 @@
 #include "Common/Model/Melody/Edits/SXNoteRun.h"
 
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
-
 #include <algorithm>
 #include <cmath>
 
@@ -39,12 +37,12 @@ void SXNoteRun::letPreviousNoteFollow(SXTimeEdit& edit, double seconds) const {
     if (!previous)
         return;
     if (!isPreviousInSegment()) {
-        if (SXFollowsEdge(previous, edit.getStartTime(first) - edit.getEndTime(previous)))
+        if (SXFollowsEdge(edit, previous, edit.getStartTime(first) - edit.getEndTime(previous)))
             edit.moveEnd(previous, seconds);
         return;
     }
     SXMelodyNote* beforePrevious = previous->isNonTonal() ? previous->getPreviousNote() : nullptr;
-    if (beforePrevious && SXGetStretch(beforePrevious) < SXGetMeanStretch(previous->getWaveSegment()))
+    if (beforePrevious && edit.isStretchedLess(beforePrevious, previous->getWaveSegment()))
         edit.moveAnchor(previous, seconds);
 }
 
@@ -56,11 +54,7 @@ void SXNoteRun::moveEndOfNextSilence(SXTimeEdit& edit, double seconds) const {
     edit.moveEnd(next, std::clamp(room, 0.0, seconds));
 }
 
-double SXGetStretch(SXMelodyNote* note) { return note->getTimeHandle()->getStretch(); }
-
-double SXGetMeanStretch(SXWaveSegment* waveSegment) { return 1 / waveSegment->getPlayRate(); }
-
-bool SXFollowsEdge(SXMelodyNote* note, double gap) {
+bool SXFollowsEdge(const SXTimeEdit& edit, SXMelodyNote* note, double gap) {
     constexpr double greatestGap = 0.1;
-    return gap < greatestGap && SXGetStretch(note) < SXGetMeanStretch(note->getWaveSegment());
+    return gap < greatestGap && edit.isStretchedLess(note, note->getWaveSegment());
 }

@@ -36,9 +36,5 @@ struct SXNoteRun {
     SXMelodyNote* next = nullptr;
 };
 
-/// How much longer the note is played than it was recorded, as a factor.
-double SXGetStretch(SXMelodyNote* note);
-/// The same for all of a wave segment.
-double SXGetMeanStretch(SXWaveSegment* waveSegment);
 /// Whether the note goes along with an edge that leaves it: it must be near, and not be stretched much already.
-bool SXFollowsEdge(SXMelodyNote* note, double gap);
+bool SXFollowsEdge(const SXTimeEdit& edit, SXMelodyNote* note, double gap);

@@ -1,5 +1,6 @@
 #include "Common/Model/Melody/Edits/SXTimeEdit.h"
 
+#include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 
 #include <cmath>
@@ -24,6 +25,8 @@ void SXTimeEdit::save(SXMelodyNote* note) {
     note->saveMoveSnapshot();
     _oldTimes.emplace(note, Times{note->getStartTime(), note->getEndTime()});
     _preparedNotes->addObject(note);
+    if (SXWaveSegment* waveSegment = note->getWaveSegment(); !_oldPlayRates.contains(waveSegment))
+        _oldPlayRates.emplace(waveSegment, waveSegment->getPlayRate());
 }
 
 void SXTimeEdit::rollBack() {
@@ -96,6 +99,21 @@ double SXTimeEdit::getStartTime(SXMelodyNote* note) {
 double SXTimeEdit::getEndTime(SXMelodyNote* note) {
     updateTables();
     return note->getEndTime();
+}
+
+namespace {
+
+/// Tables know play rates no better.
+constexpr double stretchTolerance = 0.0001;
+
+} // namespace
+
+bool SXTimeEdit::isStretchedMore(SXMelodyNote* note, SXWaveSegment* waveSegment) const {
+    return note->getTimeHandle()->getStretch() * _oldPlayRates.at(waveSegment) > 1 + stretchTolerance;
+}
+
+bool SXTimeEdit::isStretchedLess(SXMelodyNote* note, SXWaveSegment* waveSegment) const {
+    return note->getTimeHandle()->getStretch() * _oldPlayRates.at(waveSegment) < 1 - stretchTolerance;
 }
 
 /// Wave segments map times by tables, which do not know of the moves yet.

@@ -50,6 +50,9 @@ public:
 
     double getStartTime(SXMelodyNote* note);
     double getEndTime(SXMelodyNote* note);
+    /// Whether the note is played longer, for its length in the sound, than the wave segment was before the edit.
+    bool isStretchedMore(SXMelodyNote* note, SXWaveSegment* waveSegment) const;
+    bool isStretchedLess(SXMelodyNote* note, SXWaveSegment* waveSegment) const;
 
     // -- The end of the edit: puts all notes back if a move was refused, or else brings up to date what depends on
     // -- them. Answers whether the edit has happened.
@@ -77,6 +80,7 @@ private:
     SXMelody* _melody;
     SXTimeRange _oldRange;
     std::unordered_map<SXMelodyNote*, Times> _oldTimes;
+    std::unordered_map<SXWaveSegment*, double> _oldPlayRates;
     ZKRef<ZKList> _preparedNotes = ZKNew<ZKList>();
     ZKRef<ZKList> _notesMovedSinceUpdate = ZKNew<ZKList>();
     bool _succeeds = true;

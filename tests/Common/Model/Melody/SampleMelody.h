@@ -93,13 +93,13 @@ struct SampleMelody {
     SXMelodyNote* getNote(int32_t index) const {
         return melody->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(index);
     }
-    ZKList* getNotes(std::initializer_list<int32_t> indices) const {
+    ZKList* getNotes(const std::vector<int32_t>& indices) const {
         ZKRef<ZKList> notes = ZKNew<ZKList>();
         for (int32_t index : indices)
             notes->addObject(getNote(index));
         return notes.autorelease();
     }
-    void select(std::initializer_list<int32_t> indices) { view->selectedItems = getNotes(indices); }
+    void select(const std::vector<int32_t>& indices) { view->selectedItems = getNotes(indices); }
 
     ZKPoolScope pool;
     ZKRef<SampleTrack> track = ZKNew<SampleTrack>();
