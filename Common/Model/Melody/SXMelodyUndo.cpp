@@ -82,7 +82,8 @@ void SXMelody::processCollectedChanges(ZKList* changedNotes, ZKList* changeKinds
 
     const ZKRef<ZKList> notes = getRemainingNotes(changedNotes);
     if (_changedNotes && _changedNotes->noteListDidChange) {
-        _isPitchSummaryValid = !_tookDetectedNotes;
+        if (areAllSourceWavesDetected())
+            _isPitchSummaryValid = false;
         updateRepresentations();
         notesDidChange(notes, SXNoteListChange);
         logNotesOutOfOrder();

@@ -78,6 +78,55 @@ TEST(SXMelody, LetsNewNotesTakeThePlaceOfOthersAndKeepsThoseBehindThem) {
     EXPECT_NEAR(added->getLastNote()->getEndTime(), 5.5, 0.003);
 }
 
+// -- The range of pitches
+
+TEST(SXMelody, KnowsItsHighestAndLowestNote) {
+    SampleMelody sample(1, 5);
+    sample.getNote(2)->_setPitchOffset(700);
+    sample.getNote(3)->_setPitchOffset(9000); // a silence
+    sample.getNote(4)->_setPitchOffset(-500);
+    sample.melody->notesDidChange(sample.getNotes({2, 3, 4}), SXPitchChange);
+    EXPECT_TRUE(sample.melody->updatePitchSummary());
+    EXPECT_EQ(sample.melody->getHighestNote(), sample.getNote(2));
+    EXPECT_EQ(sample.melody->getLowestNote(), sample.getNote(4));
+    EXPECT_EQ(sample.melody->getHighestPitch(), 6900);
+    EXPECT_EQ(sample.melody->getLowestPitch(), 5900);
+    EXPECT_FALSE(sample.melody->updatePitchSummary());
+
+    ZKUndoManager* undoManager = sample.track->undoManager;
+    undoManager->closeCurrentFrame();
+    sample.melody->removeNoteRuns(sample.getNotes({4}));
+    undoManager->closeCurrentFrame();
+    EXPECT_EQ(sample.melody->getLowestNote(), nullptr);
+    sample.melody->updatePitchSummary();
+    EXPECT_EQ(sample.melody->getLowestNote(), sample.getNote(0));
+    undoManager->undo();
+    sample.melody->updatePitchSummary();
+    EXPECT_EQ(sample.melody->getLowestNote(), sample.getNote(4));
+}
+
+// -- Undo
+
+TEST(SXMelody, TakesADragBackAsOneStep) {
+    SampleMelody sample(1, 4);
+    for (float ratio = 1; ratio < 2; ratio += 0.125f)
+        sample.melody->_setPitchRatio(ratio);
+    sample.track->undoManager->closeCurrentFrame();
+    sample.track->undoManager->undo();
+    EXPECT_EQ(sample.melody->getPitchRatio(), 1);
+    EXPECT_FALSE(sample.track->undoManager->canUndo());
+}
+
+TEST(SXMelody, TellsOfTheTimeThatItTakesOnlyWhenThatChanges) {
+    SampleMelody sample(1, 5);
+    sample.melody->moveNotesTime(sample.getNotes({1}), 0, 0.1);
+    EXPECT_EQ(sample.track->soundRangeChecks, 0);
+    sample.melody->moveNotesTime(sample.getNotes({4}), 0, 0.1);
+    EXPECT_EQ(sample.track->soundRangeChecks, 1);
+    sample.melody->moveNotesTime(sample.getNotes({1}), 0, -5); // is refused
+    EXPECT_EQ(sample.track->soundRangeChecks, 1);
+}
+
 // -- Lifetime
 
 TEST(SXMelody, LetsItsNotesGo) {

@@ -1,0 +1,75 @@
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "tests/Common/Model/Melody/SampleMelody.h"
+#include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// A melody as an early version stored it, and what becomes of it.
+struct OldMelody {
+    int32_t version;
+    size_t objectCount; ///< all absent, before the other values
+    std::vector<SampleArchive::Value> values;
+    double playTempoAdaption;
+    double startTime;
+    int32_t timeMode; ///< of its play parameters; 0 without any
+};
+
+const OldMelody oldMelodies[] = {
+    {1, 5, {false, 1, 0.0f, 0.0f, 0.0f, 88200.0f, 0.0f, 0.0f, false, false}, 1, 2, 2},
+    {3, 5, {false, 0, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, false, false, 0.5f}, 0.5, 0, 1},
+    {6, 5, {false, 1, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, false, 0.5f, false}, 0.5, 0, 2},
+    {11, 6, {1, 0.5f, 0.0f, 2}, 0.5, 0, 1},
+    {12, 4, {1, 0.5, 0.0, 2}, 0.5, 0, 1},
+    {14, 4, {0.5}, 0.5, 0, 0},
+};
+
+TEST(SXMelodyArchive, ReadsWhatEarlyVersionsWrote) {
+    for (const OldMelody& old : oldMelodies) {
+        SCOPED_TRACE(old.version);
+        const ZKPoolScope pool;
+        std::vector<SampleArchive::Value> values(old.objectCount, ZKRef<ZKObject>());
+        values.insert(values.end(), old.values.begin(), old.values.end());
+        const ZKRef<SampleArchive> archive = SampleArchive::create(old.version, values);
+        const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
+        melody->initWithCoder(archive);
+        melody->finishDecodingWithCoder(archive);
+        EXPECT_TRUE(archive->isReadToItsEnd());
+        EXPECT_EQ(melody->getPlayTempoAdaption(), old.playTempoAdaption);
+        EXPECT_EQ(melody->getLegacyStartTime(), old.startTime);
+        const SXPlayAlgorithmParams* params = melody->getPlayAlgorithmParams();
+        EXPECT_EQ(params ? params->_timeMode : 0, old.timeMode);
+    }
+}
+
+std::string getArchive(SXMelody* melody) {
+    return bytesOf(ZKNew<ZKArchiver>().autorelease()->getDataForRootObject(melody));
+}
+
+TEST(SXMelodyArchive, KeepsNotesAndSettings) {
+    const ZKPoolScope pool;
+    const TestFolder folder;
+    ZKNew<SampleAnalysis>()->write(folder, "Take 3.wav");
+    const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
+    ASSERT_TRUE(melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Take 3.wav"), nullptr));
+    melody->_setPitchRatio(1.5f);
+    melody->_setMidiSendChannel(7);
+    const std::string archive = getArchive(melody);
+
+    const ZKRef<SXMelody> copy =
+        ZKCast<SXMelody>(ZKNew<ZKUnarchiver>().autorelease()->getRootObjectForData(dataOf(archive)));
+    ASSERT_TRUE(copy);
+    EXPECT_TRUE(copy->getMelodyName()->isEqual("Take 3"_zk));
+    EXPECT_EQ(copy->getMelodyNotes()->getCount(), 2);
+    EXPECT_EQ(copy->getFirstNote()->getMelody(), copy);
+    EXPECT_TRUE(copy->tookDetectedNotes());
+    EXPECT_EQ(copy->getPitchRatio(), 1.5f);
+    EXPECT_EQ(copy->getMidiSendChannel(), 7);
+    EXPECT_TRUE(getArchive(copy) == archive);
+}
+
+} // namespace
