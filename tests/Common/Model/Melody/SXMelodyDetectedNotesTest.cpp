@@ -1,0 +1,65 @@
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "tests/Common/Model/Melody/SampleMelody.h"
+#include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// An empty melody, and a recording of two notes of half a second.
+class SXMelodyDetectedNotes : public testing::Test {
+protected:
+    SXMelodyDetectedNotes() {
+        analysis->write(folder, "Take 3.wav");
+        sample.melody->setInitialName("Track 1"_zk);
+    }
+
+    bool take() { return sample.melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Take 3.wav"), nullptr); }
+    std::vector<double> getTimes() {
+        std::vector<double> times;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sample.melody->getMelodyNotes()))
+            times.push_back(note->getTimeAnchorPlayTime());
+        return times;
+    }
+
+    TestFolder folder;
+    SampleMelody sample{0, 1};
+    const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
+};
+
+TEST_F(SXMelodyDetectedNotes, NameTheMelodyAfterTheirSound) {
+    EXPECT_TRUE(sample.melody->isMelodyNameInitial());
+    ASSERT_TRUE(take());
+    EXPECT_EQ(textOf(sample.melody->getMelodyName()), "Take 3");
+    EXPECT_FALSE(sample.melody->isMelodyNameInitial());
+    EXPECT_TRUE(sample.melody->tookDetectedNotes());
+    EXPECT_EQ(getTimes(), std::vector({0.0, 0.5}));
+}
+
+TEST_F(SXMelodyDetectedNotes, LeaveTheMelodyAloneWhenThereAreNone) {
+    std::filesystem::remove(folder / "Take 3.wav");
+    EXPECT_FALSE(take());
+    EXPECT_EQ(textOf(sample.melody->getMelodyName()), "Track 1");
+    EXPECT_EQ(sample.melody->getAllWaveSegments()->getCount(), 0);
+}
+
+TEST_F(SXMelodyDetectedNotes, AreFoundAgainWhereTheOldOnesWere) {
+    ASSERT_TRUE(take());
+    sample.melody->moveInTime(2, 0);
+    const std::vector<double> times = getTimes();
+    const ZKRef<SXMelodyNote> oldNote = sample.getNote(0);
+    ZKUndoManager* undoManager = sample.track->undoManager;
+    undoManager->closeCurrentFrame();
+
+    sample.melody->redetectNotes(oldNote->getSourceWave());
+    undoManager->closeCurrentFrame();
+    EXPECT_NE(sample.getNote(0), oldNote);
+    EXPECT_EQ(getTimes(), times);
+    EXPECT_EQ(sample.melody->getAllWaveSegments()->getCount(), 1);
+    undoManager->undo();
+    EXPECT_EQ(sample.getNote(0), oldNote);
+    EXPECT_EQ(getTimes(), times);
+}
+
+} // namespace
