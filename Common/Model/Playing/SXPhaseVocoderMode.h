@@ -4,14 +4,16 @@
 #include "Common/Model/Playing/SXPlayedNote.h"
 #include "Common/Model/Playing/SXVocoderSpectrum.h"
 
+#include <limits>
+
 class SXPlayTables;
 
 /// Pitch and tempo apart for sounds of any kind. Frames of the recording are laid over each other at a fixed distance,
 /// taken from wherever the song stands, and what they add up to is read at the speed of the pitch.
 ///
 /// As long as the frames follow each other in the recording, too, they are taken as they are. Once they don't, the
-/// vocoder sees to it that each part of the spectrum goes on without a jump. Before a note whose attack is to stay
-/// sharp it holds the spectrum as it was, and the note begins with plain frames again.
+/// vocoder sees to it that each part of the spectrum goes on without a jump. Before an attack that is to stay sharp it
+/// stays where it is, and the attack comes in plain frames again.
 class SXPhaseVocoderMode : public SXPlayMode {
 public:
     SXPhaseVocoderMode();
