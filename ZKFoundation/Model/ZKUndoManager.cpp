@@ -116,7 +116,10 @@ void ZKUndoManager::addMethodInvocation(ZKMethodInvocation* invocation) {
 
 // -- The current frame
 
-void ZKUndoManager::startFrame() { _currentFrame = ZKNew<ZKUndoStackFrame>(); }
+void ZKUndoManager::startFrame() {
+    _currentFrame = ZKNew<ZKUndoStackFrame>();
+    _invocationsRegisteredOnce.removeAll();
+}
 
 void ZKUndoManager::setActionName(ZKString* actionName) { _currentFrame->setActionName(actionName); }
 
@@ -131,7 +134,10 @@ int32_t ZKUndoManager::getCurrentFrameInvocationCount() {
     return _currentFrame ? _currentFrame->getMethodInvocationCount() : 0;
 }
 
-void ZKUndoManager::truncateCurrentFrame(int32_t count) { _currentFrame->truncateToCount(count); }
+void ZKUndoManager::truncateCurrentFrame(int32_t count) {
+    _currentFrame->truncateToCount(count);
+    _invocationsRegisteredOnce.removeAll(); // they may be gone
+}
 
 void ZKUndoManager::discardCurrentFrame() {
     // What the frame's edits did to the document stays; only the way back is gone.
@@ -150,7 +156,6 @@ void ZKUndoManager::closeCurrentFrame() {
         dropFramesBeyondLevels();
     }
     _isRegistrationDisabled = false;
-    _invocationsRegisteredOnce.removeAll();
     if (hasChanges)
         postFrameChange(this);
 }

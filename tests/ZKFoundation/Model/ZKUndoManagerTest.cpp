@@ -117,6 +117,13 @@ TEST_F(ZKUndoManagerTest, RecordsACallOnceInAnAction) {
     EXPECT_EQ(note->_position, 3);
     undoManager->undo();
     EXPECT_EQ(note->_position, 0);
+    undoManager->redo();
+    undoManager->redo();
+    EXPECT_EQ(note->_position, 4);
+    note->dragTo(5);
+    undoManager->closeCurrentFrame();
+    undoManager->undo();
+    EXPECT_EQ(note->_position, 4);
 }
 
 TEST_F(ZKUndoManagerTest, RecordsNothingWhileRegistrationIsOff) {
