@@ -6,7 +6,11 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "tests/Common/Model/Melody/SampleEdits.h"
 #include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
+#include "tests/ZKFoundation/Archives/SampleRecord.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gmock/gmock.h>
@@ -65,6 +69,78 @@ TEST_F(SXArrangementNotes, ComeBackWhenATempoEditIsGivenUp) {
     arrangement->restoreTimeScale();
     EXPECT_THAT(getNoteStarts(), Pointwise(DoubleNear(1e-9), starts));
     EXPECT_EQ(arrangement->getTimeTrack()->getFirstBarPosition()->getTempo(), 120);
+}
+
+// -- Undo
+
+using Edit = void (*)(SXArrangement& arrangement, SampleChoice& choice);
+
+SXTrack* chooseTrack(SXArrangement& arrangement, SampleChoice& choice) {
+    return arrangement.getTrackAtIndex(choice.pick(arrangement.getTracks()->getCount()));
+}
+
+const Edit edits[] = {
+    [](auto& a, auto& c) { a.insertTracks(c.pick(3), c.pick(4), chooseTrack(a, c)); },
+    [](auto& a, auto& c) {
+        const ZKRef<SXTrack> track = ZKNew<SXTrack>();
+        track->createMelody();
+        a.insertTrackAfterLastUsedTrack(track);
+    },
+    [](auto& a, auto& c) { a.removeTrack(chooseTrack(a, c)); },
+    [](auto& a, auto& c) { a.moveTrackToIndex(chooseTrack(a, c), c.pick(a.getTracks()->getCount())); },
+    [](auto& a, auto& c) {
+        chooseTrack(a, c)->setName(c.oneOf({"Choir"_zk, "Bass"_zk}));
+    },
+    [](auto& a, auto& c) {
+        SXTrack* track = chooseTrack(a, c);
+        a.getAudioMixer()->_removeTrack(track->getMixerTrack());
+        track->setMixerTrack(ZKNew<ZKAudioMixerTrack>());
+        a.getAudioMixer()->_addTrack(track->getMixerTrack());
+    },
+    [](auto& a, auto& c) { a.setPlayTempo(c.between(0.5, 2)); },
+    [](auto& a, auto& c) { a._setArrPitch(c.factor()); },
+    [](auto& a, auto& c) { a._setArrFormant(c.factor()); },
+    [](auto& a, auto& c) { a._setArrPortamentoTime(c.factor()); },
+    [](auto& a, auto& c) { a.setSoundRange(c.seconds(), c.seconds()); },
+    [](auto& a, auto& c) { a.getTimeTrack()->scaleTempo(c.between(0.5, 2), 0, 0); },
+    [](auto& a, auto& c) { a.adoptSourceWaveTimeScale(chooseTrack(a, c)->getMelody(), c.flag()); },
+    [](auto& a, auto& c) {
+        a.takeScaleFromToneScale(ZTToneScale::createWithNameAndScaleSteps("C"_zk, "101101011010"_zk));
+    },
+    [](auto& a, auto& c) { a.getToneScale()->toggleMajorMinor(); },
+};
+
+TEST_F(SXArrangementNotes, AreThereAgainAfterEveryUndo) {
+    arrangement->setPlayRangeIsMusical(false);
+    arrangement->setCurrentTrack(arrangement->getTrackAtIndex(1));
+    ZKUndoManager* undoManager = arrangement->getUndoManager();
+    const auto getState = [&] {
+        std::string state = archiveOf(arrangement);
+        for (const SXTrack* track : ZKEach<SXTrack>(arrangement->getTracks()))
+            state += std::to_string(track->getProcessor()->getSegments().size());
+        return state + std::to_string(arrangement->getSoundStartTime()) +
+               std::to_string(arrangement->getSoundEndTime());
+    };
+    for (uint32_t seed = 0; seed < 8; ++seed) {
+        SampleChoice choice(seed);
+        std::vector<std::string> states = {getState()};
+        for (int32_t i = 0; i < 15; ++i) {
+            ZKPoolScope editPool;
+            edits[choice.pick(std::size(edits))](*arrangement, choice);
+            if (undoManager->getCurrentFrameInvocationCount() == 0)
+                continue;
+            undoManager->closeCurrentFrame();
+            states.push_back(getState());
+        }
+        for (size_t i = states.size() - 1; i > 0; --i) {
+            undoManager->undo();
+            ASSERT_TRUE(getState() == states[i - 1]) << seed << ", " << i;
+        }
+        for (size_t i = 1; i < states.size(); ++i) {
+            undoManager->redo();
+            ASSERT_TRUE(getState() == states[i]) << seed << ", " << i;
+        }
+    }
 }
 
 } // namespace
