@@ -13,6 +13,8 @@
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <unordered_set>
+
 ZK_DESCRIBE(SXWaveSegment)
     .method<&SXWaveSegment::_addNote>("_addNote")
     .method<&SXWaveSegment::_insertNoteAtIndex>("_insertNoteAtIndex")
@@ -67,8 +69,10 @@ bool SXWaveSegment::isDetected() const { return _sourceWave && _sourceWave->isDe
 ZKRef<ZKList> SXWaveSegment::makeNoteList(ZKList* notes) {
     ZKRef<ZKList> result = ZKNew<ZKList>();
     result->setDoesNotRetainObjects();
+    std::unordered_set<SXMelodyNote*> present; // damaged archives may hold a note twice
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
-        result->addObject(note);
+        if (present.insert(note).second)
+            result->addObject(note);
     return result;
 }
 

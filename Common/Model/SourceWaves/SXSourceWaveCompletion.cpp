@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 // A decoded wave finds its sound file, and an analysis of an early version becomes one of today.
 
@@ -128,11 +129,12 @@ bool SXSourceWave::fitsSoundFile() const {
            hasSoundTables() && areNotesInSound(tolerance);
 }
 
-/// One after the other, and none beyond the end. Only the last one ends where it says.
+/// Each once, one after the other, and none beyond the end. Only the last one ends where it says.
 bool SXSourceWave::areNotesInSound(double tolerance) const {
     double earliest = 0;
+    std::unordered_set<SXMelodyNote*> notes;
     for (SXMelodyNote* note : _notes) {
-        if (!(note->getStartInSourceWave() >= earliest))
+        if (!(note->getStartInSourceWave() >= earliest) || !notes.insert(note).second)
             return false;
         earliest = note->getStartInSourceWave();
     }

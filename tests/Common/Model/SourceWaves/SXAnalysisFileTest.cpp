@@ -225,6 +225,7 @@ TEST_F(SXAnalysisFile, IsRefusedWhenItsTablesDoNotFit) {
          [](SampleAnalysis* analysis) {
              analysis->notes = {{0.5, 1}, {0, 0.5}};
          }},
+        {"a note twice", [](SampleAnalysis* analysis) { analysis->repeatsNotes = true; }},
         {"notes behind the end",
          [](SampleAnalysis* analysis) {
              analysis->notes = {{0, 2}};

@@ -49,6 +49,8 @@ void SampleAnalysis::encodeWithCoder(ZKCoder* coder) {
     ZKList* noteList = createNotes(notes);
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(damageNote ? noteList : nullptr))
         damageNote(note);
+    if (repeatsNotes)
+        noteList->addObject(noteList->getLastObject());
 
     coder->setVersionForClassname("SXSourceWave"_zk, version);
     if (version < 8)
