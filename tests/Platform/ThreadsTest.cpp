@@ -156,13 +156,13 @@ TEST(Threads, APriorityIsThatOfOneThread) {
     Event hasChanged;
     Event mayEnd;
     Thread thread = Thread::start([&] {
-        EXPECT_TRUE(setCurrentThreadPriority(ThreadPriority::belowNormal));
+        EXPECT_TRUE(setCurrentThreadPriority(ThreadPriority::idle));
         EXPECT_GT(niceness(currentThreadId()), before);
         hasChanged.signal();
         mayEnd.wait();
     });
     hasChanged.wait();
-    EXPECT_TRUE(thread.setPriority(ThreadPriority::lowest));
+    EXPECT_TRUE(thread.setPriority(ThreadPriority::idle));
     EXPECT_EQ(niceness(currentThreadId()), before);
     mayEnd.signal();
     thread.join();
