@@ -14,6 +14,7 @@
 #include "ZKFoundation/Files/ZKFileType.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKLocale.h"
@@ -70,7 +71,7 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
         return false;
     if (sourceWave->needsClipCheck())
         sourceWave->checkForClipping();
-    ++sourceWave->_saveCount;
+    sourceWave->_saveCount = ZKSaturate<int32_t>(int64_t{sourceWave->_saveCount} + 1);
 
     const ZKRef<ZKDictionary> entries = ZKNew<ZKDictionary>();
     const uint8_t info[] = {sourceWave->isDetected(), sourceWave->getDetectSoundfileParameters()->needsChecking()};

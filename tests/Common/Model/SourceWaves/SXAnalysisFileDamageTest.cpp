@@ -69,6 +69,7 @@ TEST_F(SXAnalysisFileDamage, OfNotesDoesNoHarm) {
              note->_setFormantTransition(-1e9f);
          }},
     };
+    analysis->saveCount = Integers::max();
     for (const auto& [name, damage] : damages) {
         analysis->damageNote = damage;
         EXPECT_TRUE(use(analysis->getBytes())) << name;

@@ -124,7 +124,7 @@ void SampleAnalysis::encodeWithCoder(ZKCoder* coder) {
         coder->encodeBool(true); // polyphonic
     }
     if (version >= 27)
-        coder->encodeInt(270);
+        coder->encodeInt(saveCount);
 }
 
 void SampleAnalysis::setDuration(double seconds) {

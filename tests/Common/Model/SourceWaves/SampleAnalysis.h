@@ -34,6 +34,7 @@ public:
     std::vector<float> periods = std::vector<float>(442, 100);
     std::vector<float> pitchWeights = std::vector<float>(442, 0.5f);
     std::vector<Note> notes = {{0, 0.5}, {0.5, 1}};
+    int32_t saveCount = 270;
     bool repeatsNotes = false;
     std::function<void(SXMelodyNote*)> damageNote; ///< called for each note
 
