@@ -75,7 +75,10 @@ void SXSourceWave::handleNotification(ZKNotification* notification) {
 
 void SXSourceWave::addWaveSegment(SXWaveSegment* segment) {
     if (!_waveSegments->containsObjectIdenticalTo(segment))
-        _waveSegments->addObject(segment);
+        _waveSegments.add(segment);
+    // The removal of the last segment was taken back.
+    if (_wasRemovedFromPool)
+        SXSourceWavePool::getSharedPool()->takeBackSourceWave(this);
 }
 
 void SXSourceWave::removeWaveSegment(SXWaveSegment* segment) {

@@ -369,5 +369,6 @@ private:
     ZKRef<SXPlayAlgorithmParams> _playAlgorithmParams;
 
     ZKListOf<SXWaveSegment> _waveSegments;
+    bool _wasRemovedFromPool = false; ///< and its sound file closed
     ZKList* _editingClients = nullptr;
 };

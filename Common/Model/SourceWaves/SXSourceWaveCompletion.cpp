@@ -143,6 +143,8 @@ bool SXSourceWave::areNotesInSound(double tolerance) const {
 }
 
 bool SXSourceWave::hasSoundTables() const {
+    if (!_storedTables)
+        return false;
     const auto hasEntries = [this](ZKData* data, int64_t size) {
         return data && data->getLength() >= size * (int64_t{_frameCount} + 1);
     };

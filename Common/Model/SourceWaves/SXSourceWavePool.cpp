@@ -66,10 +66,20 @@ void SXSourceWavePool::removeSourceWave(SXSourceWave* sourceWave) {
     const ZKRef<SXSourceWave> wave = sourceWave;
     if (wave->getSoundFile())
         wave->getSoundFile()->close();
+    wave->_wasRemovedFromPool = true;
     forgetPathsOfSourceWave(wave);
     _sourceWaves->removeObjectIdenticalTo(wave);
     forgetUnusedArchives();
     postChange();
+}
+
+void SXSourceWavePool::takeBackSourceWave(SXSourceWave* sourceWave) {
+    const ZKRef<ZKSoundFile> soundFile = SXSourceWave::openSoundFileAtPath(sourceWave->getSoundFilePath());
+    if (!soundFile)
+        return;
+    sourceWave->_soundFile = soundFile;
+    sourceWave->_wasRemovedFromPool = false;
+    addSourceWave(sourceWave);
 }
 
 /// It may be there under several: where it was found, and where it was when it was stored.

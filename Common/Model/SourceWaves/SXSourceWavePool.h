@@ -49,6 +49,8 @@ public:
     void sourceWaveDidMove(SXSourceWave* sourceWave);
     /// Closes its sound file, too.
     void removeSourceWave(SXSourceWave* sourceWave);
+    /// For a wave that is played again: opens its sound file once more.
+    void takeBackSourceWave(SXSourceWave* sourceWave);
     void removeSourceWaveIfUnused(SXSourceWave* sourceWave);
     /// The waves of these wave segments stay although nothing plays them, as those of notes on the pasteboard. Those of
     /// the call before may go.

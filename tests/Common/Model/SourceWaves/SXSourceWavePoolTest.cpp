@@ -101,6 +101,21 @@ TEST_F(SXSourceWavePoolTest, KeepsWhatIsPlayedOrOnThePasteboard) {
     EXPECT_EQ(pool()->getSourceWaves()->getCount(), 0);
 }
 
+TEST_F(SXSourceWavePoolTest, TakesASoundBackThatIsPlayedAgain) {
+    ZKNew<SampleAnalysis>()->write(folder, "Take.wav");
+    const ZKRef<SXSourceWave> wave = open(pathOf(folder / "Take.wav"));
+    ASSERT_TRUE(wave);
+    const ZKRef<SXWaveSegment> segment = ZKNew<SXWaveSegment>();
+    segment->_setSourceWave(wave);
+    segment->_setSourceWave(nullptr);
+    EXPECT_EQ(pool()->getSourceWaves()->getCount(), 0);
+    segment->_setSourceWave(wave); // as an undo does
+    EXPECT_EQ(open(pathOf(folder / "Take.wav")), wave);
+    float sample = 1;
+    EXPECT_TRUE(wave->getSoundFile()->getSamplesOfChannelForRange(&sample, 0, 100, 1));
+    segment->_setSourceWave(nullptr);
+}
+
 TEST_F(SXSourceWavePoolTest, CopiesASoundAndGoesOnWithTheCopy) {
     const ZKRef<ZKFileArchive> archive = mountArchive("Bank", "Libraries/Bank");
     SXSourceWave* wave = open(archive->getFilePathForPosixPath("/Sounds/Take.wav"_zk));
