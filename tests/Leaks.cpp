@@ -1,0 +1,7 @@
+// What others' libraries keep until the process ends is no leak of ours.
+extern "C" const char* __lsan_default_suppressions();
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig\n"
+           "leak:libpango\n"
+           "leak:libglib\n";
+}
