@@ -32,14 +32,22 @@ class SharedTypes {
 public:
     template <class Create>
     ZKAttributeType* get(const std::string& name, Create create) {
+        if (ZKAttributeType* type = find(name))
+            return type;
+        // Not while it is locked: the first object of a class may need the description of its class, and that more
+        // types. When two make the same one, the first counts.
+        const ZKRef<ZKAttributeType> type = create();
         std::lock_guard guard(_lock);
-        ZKRef<ZKAttributeType>& type = _types[name];
-        if (!type)
-            type = create();
-        return type;
+        return _types.try_emplace(name, type).first->second;
     }
 
 private:
+    ZKAttributeType* find(const std::string& name) {
+        std::lock_guard guard(_lock);
+        const auto place = _types.find(name);
+        return place == _types.end() ? nullptr : place->second.get();
+    }
+
     std::mutex _lock;
     std::unordered_map<std::string, ZKRef<ZKAttributeType>> _types;
 };

@@ -21,9 +21,12 @@ void SXBezierTimeHandle::initObject() {
     _bezierSegment->_setSuperobject(this);
 }
 
+// The segment comes from the archive.
+void SXBezierTimeHandle::initForDecoding(ZKCoder* coder) { Inherited::initObject(); }
+
 void SXBezierTimeHandle::releaseObjects() {
     // The curve may hold the segment longer.
-    if (_bezierSegment->getSuperobject() == this)
+    if (_bezierSegment && _bezierSegment->getSuperobject() == this)
         _bezierSegment->forgetSuperobject();
     Inherited::releaseObjects();
 }
@@ -85,10 +88,8 @@ void SXBezierTimeHandle::encodeWithCoder(ZKCoder* coder) {
 
 void SXBezierTimeHandle::initWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("SXBezierTimeHandle"_zk);
-    if (auto* const segment = coder->decodeObjectOfKind<ZTBezierSegment>()) {
-        _bezierSegment->forgetSuperobject();
-        _bezierSegment = segment;
-    }
+    auto* const segment = coder->decodeObjectOfKind<ZTBezierSegment>();
+    _bezierSegment = segment ? ZKRef<ZTBezierSegment>(segment) : ZKNew<ZTBezierSegment>();
     if (version >= 3) {
         _manualEditedSpeedAngle = coder->decodeDouble();
         _tempoCompensation = coder->decodeDouble();

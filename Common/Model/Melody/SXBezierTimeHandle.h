@@ -84,6 +84,7 @@ public:
     ZKList* getSubobjects() override;
     void observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) override;
     void initObject() override;
+    void initForDecoding(ZKCoder* coder) override;
     void releaseObjects() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;

@@ -15,11 +15,14 @@ void SXMelodyNote::initObject() {
     _timeHandle->_setSuperobject(this);
 }
 
+// The time handle comes from the archive.
+void SXMelodyNote::initForDecoding(ZKCoder* coder) { Inherited::initObject(); }
+
 void SXMelodyNote::releaseObjects() {
     // The wave segment's list does not hold its notes, and others may hold the time handle longer.
     if (_waveSegment)
         _waveSegment->forgetNote(this);
-    if (_timeHandle->getSuperobject() == this)
+    if (_timeHandle && _timeHandle->getSuperobject() == this)
         _timeHandle->forgetSuperobject();
     Inherited::releaseObjects();
 }
@@ -79,10 +82,8 @@ void SXMelodyNote::initWithCoder(ZKCoder* coder) {
     _waveSegment = coder->decodeObjectOfKind<SXWaveSegment>();
     if (version < 10)
         coder->decodeObject();
-    if (auto* const timeHandle = coder->decodeObjectOfKind<SXBezierTimeHandle>()) {
-        _timeHandle->forgetSuperobject();
-        _timeHandle = timeHandle;
-    }
+    auto* const timeHandle = coder->decodeObjectOfKind<SXBezierTimeHandle>();
+    _timeHandle = timeHandle ? ZKRef<SXBezierTimeHandle>(timeHandle) : ZKNew<SXBezierTimeHandle>();
     decode(coder, version);
     _timeAnchorNeedsUpdate = version < 21;
 }

@@ -360,6 +360,7 @@ public:
     ZKModelObject* getSuperobject() override;
     void observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) override;
     void initObject() override;
+    void initForDecoding(ZKCoder* coder) override;
     void releaseObjects() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;

@@ -118,5 +118,5 @@ void SXWaveSegment::awakeFromCoder(ZKCoder* coder) {
         if (std::abs(_melody->getLegacyStartTime()) > 1e-5)
             shiftInPlayTime(0, _melody->getLegacyStartTime());
     }
-    updateTables();
+    awaitTableUpdate();
 }

@@ -62,6 +62,7 @@ TEST(SXWaveSegmentArchive, IsReadInEveryVersion) {
             note->setWaveSegment(segment);
         segment->finishDecodingWithCoder(archive);
         segment->awakeFromCoder(archive);
+        SXWaveSegment::flushPendingTableUpdates();
 
         EXPECT_EQ(segment->getSourceWave(), sample.sourceWave);
         EXPECT_EQ(segment->getNotes()->getCount(), 2);
@@ -80,6 +81,7 @@ TEST(SXWaveSegmentArchive, ComesBackWithItsNotes) {
     const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
     const ZKRef<SXMelody> copy =
         ZKCast<SXMelody>(unarchiver->getRootObjectForData(ZKNew<ZKArchiver>()->getDataForRootObject(sample.melody)));
+    SXWaveSegment::flushPendingTableUpdates();
     ASSERT_TRUE(copy);
     ASSERT_EQ(copy->getAllWaveSegments()->getCount(), 2);
     for (int32_t index = 0; index < 2; ++index) {
