@@ -1,0 +1,78 @@
+#pragma once
+
+#include "AudioPlugins/RTAS/PlugInInterface.h"
+
+#include <atomic>
+#include <functional>
+#include <span>
+#include <utility>
+#include <vector>
+
+class HostSong;
+
+/// The plug-in on one track: it gets the song's messages and the transport, and fills the track's channels.
+class HostInstance final : public PlugInHost {
+public:
+    /// What the plug-in has done with a control in its editor.
+    struct ControlEvent {
+        enum Kind : uint8_t { Touched, Changed, Released } kind;
+        int32_t control;
+        double value;
+    };
+
+    /// Raises HostException when the plug-in refuses.
+    HostInstance(const PlugInType& type, double sampleRate);
+    ~HostInstance();
+    HostInstance(const HostInstance&) = delete;
+    HostInstance& operator=(const HostInstance&) = delete;
+
+    PlugInProcess& getProcess() { return *_process; }
+    int32_t getChannelCount() const { return _channelCount; }
+
+    // -- The audio thread
+
+    /// Plays a part of the song, from that frame on. The channels must hold it.
+    void play(const HostSong& song, int64_t startFrame, std::span<float* const> channels, int32_t frameCount);
+    /// Plays messages while the transport stands still.
+    void play(std::span<const PlugInMidiPacket> packets, std::span<float* const> channels, int32_t frameCount);
+
+    // -- The session
+
+    /// All that the plug-in wants to find again.
+    std::vector<std::byte> getState();
+    /// False for a state that is none.
+    bool setState(std::span<const std::byte> state);
+    void setBypassed(bool isBypassed) { _isBypassed = isBypassed; }
+    std::vector<ControlEvent> takeControlEvents() { return std::exchange(_controlEvents, {}); }
+    void setLoop(std::function<void()> runOnce) { _runLoopOnce = std::move(runOnce); }
+
+    // -- For the plug-in
+
+    const PlugInTransport& getTransport() override { return _transport; }
+    bool isBypassed() override { return _isBypassed; }
+    double getSampleRate() override { return _sampleRate; }
+    void controlTouched(int32_t control) override { _controlEvents.push_back({ControlEvent::Touched, control, 0}); }
+    void controlChanged(int32_t control, double value) override {
+        _controlEvents.push_back({ControlEvent::Changed, control, value});
+    }
+    void controlReleased(int32_t control) override { _controlEvents.push_back({ControlEvent::Released, control, 0}); }
+    void runLoopOnce() override {
+        if (_runLoopOnce)
+            _runLoopOnce();
+    }
+
+private:
+    void render(std::span<float* const> channels, int32_t frameCount);
+
+    uint32_t _stateId;
+    int32_t _channelCount;
+    double _sampleRate;
+    PlugInProcess* _process;
+    PlugInTransport _transport;
+    std::vector<PlugInMidiPacket> _packets;
+    std::vector<float> _silence;
+    std::vector<const float*> _inputs;
+    std::vector<ControlEvent> _controlEvents;
+    std::function<void()> _runLoopOnce;
+    std::atomic<bool> _isBypassed{false};
+};

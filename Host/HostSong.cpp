@@ -1,0 +1,94 @@
+#include "Host/HostSong.h"
+
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiFileReader.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+#include <cmath>
+
+/// Puts what the tracks of a file hold into one order.
+class HostSongReader : public ZKMidiFileReaderDelegate {
+public:
+    explicit HostSongReader(HostSong& song) : _song(song) {}
+
+    void midiMessage(ZKMidiFileReader* reader, uint8_t status, uint8_t data1, uint8_t data2) override {
+        const int32_t length = 1 + ZKMidiGetDataByteCount(status);
+        if (length > 0 && data1 < 0x80 && data2 < 0x80)
+            _song._messages.push_back({getQuarterNote(reader), {status, data1, data2}, length});
+    }
+    void tempo(ZKMidiFileReader* reader, uint32_t microsecondsPerQuarter) override {
+        if (microsecondsPerQuarter > 0)
+            _song._tempos.push_back({getQuarterNote(reader), 0, 60e6 / microsecondsPerQuarter});
+    }
+    void timeSignature(ZKMidiFileReader* reader, uint8_t numerator, uint8_t denominator, uint8_t, uint8_t) override {
+        if (numerator > 0 && denominator > 0)
+            _song._meters.push_back({getQuarterNote(reader), numerator, denominator});
+    }
+
+    // Tracks stand one after the other in the file. Messages of one moment keep their order.
+    void finish() {
+        const auto byPlace = [](const auto& a, const auto& b) { return a.quarterNote < b.quarterNote; };
+        std::ranges::stable_sort(_song._messages, byPlace);
+        std::ranges::stable_sort(_song._meters, byPlace);
+        std::ranges::stable_sort(_song._tempos, byPlace);
+        for (size_t i = 1; i < _song._tempos.size(); ++i) {
+            const HostSong::Tempo& before = _song._tempos[i - 1];
+            HostSong::Tempo& tempo = _song._tempos[i];
+            tempo.seconds =
+                before.seconds + (tempo.quarterNote - before.quarterNote) * 60 / before.quarterNotesPerMinute;
+        }
+    }
+
+private:
+    static double getQuarterNote(ZKMidiFileReader* reader) {
+        const uint16_t division = reader->getDivision();
+        const bool countsFilmFrames = division & 0x8000;
+        return reader->getTicks() / (countsFilmFrames || division == 0 ? 480.0 : division);
+    }
+
+    HostSong& _song;
+};
+
+HostSong::HostSong() : _tempos{{0, 0, 120}}, _meters{{0, 4, 4}} {}
+
+HostSong HostSong::read(const std::string& path) {
+    const ZKPoolScope pool;
+    HostSong song;
+    HostSongReader delegate(song);
+    const ZKRef<ZKMidiFileReader> reader = ZKNew<ZKMidiFileReader>();
+    reader->setFile(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)), &delegate);
+    reader->read();
+    delegate.finish();
+    return song;
+}
+
+double HostSong::getDuration() const { return _messages.empty() ? 0 : getSecondsAt(_messages.back().quarterNote); }
+
+const HostSong::Tempo& HostSong::findTempoAtQuarterNote(double quarterNote) const {
+    const auto next = std::ranges::upper_bound(_tempos, quarterNote, {}, &Tempo::quarterNote);
+    return next == _tempos.begin() ? *next : *(next - 1);
+}
+
+double HostSong::getSecondsAt(double quarterNote) const {
+    const Tempo& tempo = findTempoAtQuarterNote(quarterNote);
+    return tempo.seconds + (quarterNote - tempo.quarterNote) * 60 / tempo.quarterNotesPerMinute;
+}
+
+double HostSong::getQuarterNoteAt(double seconds) const {
+    const auto next = std::ranges::upper_bound(_tempos, seconds, {}, &Tempo::seconds);
+    const Tempo& tempo = next == _tempos.begin() ? *next : *(next - 1);
+    return tempo.quarterNote + (seconds - tempo.seconds) * tempo.quarterNotesPerMinute / 60;
+}
+
+PlugInTransport HostSong::getTransportAt(double seconds) const {
+    const double quarterNote = getQuarterNoteAt(seconds);
+    const auto nextMeter = std::ranges::upper_bound(_meters, quarterNote, {}, &Meter::quarterNote);
+    const Meter& meter = nextMeter == _meters.begin() ? *nextMeter : *(nextMeter - 1);
+    PlugInTransport transport;
+    transport.tempo = findTempoAtQuarterNote(quarterNote).quarterNotesPerMinute;
+    transport.meterNumerator = meter.numerator;
+    transport.meterDenominator = meter.denominator;
+    transport.tickPosition = std::llround(quarterNote * transport.ticksPerQuarterNote);
+    return transport;
+}

@@ -1,0 +1,35 @@
+#include "Platform/Libraries.h"
+
+#include <dlfcn.h>
+
+#include <utility>
+
+namespace platform {
+
+Library Library::open(const std::string& path, std::string* reason) {
+    Library library;
+    library._handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!library && reason) {
+        const char* error = dlerror();
+        *reason = error ? error : "";
+    }
+    return library;
+}
+
+Library::Library(Library&& other) noexcept : _handle(std::exchange(other._handle, nullptr)) {}
+
+Library& Library::operator=(Library&& other) noexcept {
+    std::swap(_handle, other._handle);
+    return *this;
+}
+
+Library::~Library() {
+    if (_handle)
+        dlclose(_handle);
+}
+
+void* Library::find(const char* name) const { return _handle ? dlsym(_handle, name) : nullptr; }
+
+void* findInProgram(const char* name) { return dlsym(RTLD_DEFAULT, name); }
+
+} // namespace platform

@@ -1,0 +1,98 @@
+#include "Host/HostSong.h"
+
+#include "Host/HostInstance.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+/// Two tracks: tempos of 120 and, after a bar, 60 quarter notes a minute, and a meter; and three notes.
+std::string writeSong() {
+    const std::string conductor{
+        0x00,   '\xFF', 0x51,   0x03, 0x07, '\xA1', 0x20,       // 500,000 microseconds
+        0x00,   '\xFF', 0x58,   0x04, 0x03, 0x02,   0x18, 0x08, // 3/4
+        '\x8B', 0x20,   '\xFF', 0x51, 0x03, 0x0F,   0x42, 0x40, // after three quarters, 1,000,000
+        0x00,   '\xFF', 0x2F,   0x00};
+    const std::string notes{0x00,   '\x90', 60,     100, '\x83', 0x60, '\x80', 60,   0, // a quarter note
+                            '\x8B', 0x20,   '\x90', 62,  100,    0x00, '\xFF', 0x2F, 0x00};
+    const auto track = [](const std::string& events) {
+        return std::string("MTrk\0\0\0", 7) + static_cast<char>(events.size()) + events;
+    };
+    const std::string path = std::filesystem::temp_directory_path() / "HostSongTest.mid";
+    std::ofstream(path, std::ios::binary)
+        << std::string("MThd\0\0\0\6\0\1\0\2\1\xE0", 14) << track(conductor) << track(notes);
+    return path;
+}
+
+TEST(HostSong, FollowsTheTemposOfItsFile) {
+    const HostSong song = HostSong::read(writeSong());
+    ASSERT_EQ(song.getMessages().size(), 3);
+    EXPECT_DOUBLE_EQ(song.getMessages()[1].quarterNote, 1);
+    EXPECT_DOUBLE_EQ(song.getMessages()[2].quarterNote, 4);
+    EXPECT_DOUBLE_EQ(song.getSecondsAt(3), 1.5);
+    EXPECT_DOUBLE_EQ(song.getDuration(), 2.5);
+    for (const double quarterNote : {0.0, 0.7, 3.0, 3.5, 9.0})
+        EXPECT_NEAR(song.getQuarterNoteAt(song.getSecondsAt(quarterNote)), quarterNote, 1e-9);
+
+    const PlugInTransport transport = song.getTransportAt(2);
+    EXPECT_DOUBLE_EQ(transport.tempo, 60);
+    EXPECT_EQ(transport.meterNumerator, 3);
+    EXPECT_EQ(transport.tickPosition, 3.5 * transport.ticksPerQuarterNote);
+}
+
+/// Writes its packets down, and puts a one where each message stands.
+class SamplePlugIn final : public PlugInProcess {
+public:
+    explicit SamplePlugIn(PlugInHost* host) : _host(host) {}
+    int32_t initialize() override { return 0; }
+    void destroy() override { delete this; }
+    void render(const float* const*, float* const* outputs, int32_t) override {
+        const PlugInTransport& transport = _host->getTransport();
+        for (int32_t index = 0; index < transport.packetCount; ++index)
+            outputs[0][transport.packets[index].frameOffset] += 1;
+    }
+    int32_t getControlCount() override { return 0; }
+    uint32_t getControlId(int32_t) override { return 0; }
+    const char* getControlNames(int32_t) override { return ""; }
+    bool isControlAutomatable(int32_t) override { return false; }
+    double getControlValue(int32_t) override { return 0; }
+    void setControlValue(int32_t, double) override {}
+    void getControlText(int32_t, double, char*, int32_t) override {}
+    int32_t getChunkSize(uint32_t, int32_t* size) override { return *size = 0; }
+    int32_t getChunk(uint32_t, void*, int32_t) override { return 0; }
+    int32_t setChunk(uint32_t, const void*, int32_t) override { return 0; }
+    void idle() override {}
+    void getEditorSize(int32_t*, int32_t*) override {}
+    bool openEditor(uintptr_t) override { return false; }
+    void closeEditor() override {}
+
+private:
+    PlugInHost* _host;
+};
+
+TEST(HostInstance, GivesEachMessageOnceWhateverTheBuffersAre) {
+    const HostSong song = HostSong::read(writeSong());
+    const PlugInType type{.productId = plugInCode("test"),
+                          .channelCount = 1,
+                          .create = [](PlugInHost* host) -> PlugInProcess* { return new SamplePlugIn(host); }};
+    for (const int32_t bufferSize : {1, 64, 500, 100000}) {
+        HostInstance instance(type, 1000);
+        std::vector<float> sound(3000);
+        for (int32_t frame = 0; frame < 3000; frame += bufferSize) {
+            float* const channel = &sound[static_cast<size_t>(frame)];
+            instance.play(song, frame, {&channel, 1}, std::min(bufferSize, 3000 - frame));
+        }
+        std::vector<int32_t> frames;
+        for (int32_t frame = 0; frame < 3000; ++frame)
+            if (sound[static_cast<size_t>(frame)] != 0)
+                frames.push_back(frame);
+        EXPECT_EQ(frames, (std::vector<int32_t>{0, 500, 2500})) << bufferSize;
+    }
+}
+
+} // namespace
