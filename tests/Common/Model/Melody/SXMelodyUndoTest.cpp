@@ -82,6 +82,27 @@ const SampleEdit settingEdits[] = {
     {"correctPitch", [](SXMelody* m, SampleChoice& c) { m->correctPitch(c.notes(m), c.factor(), c.factor()); }},
 };
 
+const SampleEdit pitchEdits[] = {
+    {"moveNotesPitch",
+     [](SXMelody* m, SampleChoice& c) {
+         m->moveNotesPitch(c.notes(m), c.cents(), c.pitchMode(), c.flag(), nullptr, c.factor());
+     }},
+    {"moveSelectedNotesPitch",
+     [](SXMelody* m, SampleChoice& c) {
+         m->moveSelectedNotesPitch(c.cents(), c.pitchMode(), c.flag(), nullptr, c.factor());
+     }},
+    {"transposeSelectedNotes",
+     [](SXMelody* m, SampleChoice& c) {
+         m->transposeSelectedNotes(c.pick(25) - 12, c.pitchMode(), c.flag(), nullptr, c.factor());
+     }},
+    {"setPitchRatioAndUpdateNotes", [](SXMelody* m, SampleChoice& c) { m->setPitchRatioAndUpdateNotes(c.factor()); }},
+    {"writeRatiosIntoNotes",
+     [](SXMelody* m, SampleChoice& c) {
+         m->writeRatiosIntoNotes(c.factor(), c.factor(), c.flag() ? 1 : 0, c.flag() ? 3 : 0);
+         m->notesDidChange(ZKList::createWithList(m->getMelodyNotes()), SXWholeMelodyChange);
+     }},
+};
+
 const SampleEdit noteListEdits[] = {
     {"removeNoteRuns", [](SXMelody* m, SampleChoice& c) { m->removeNoteRuns(c.notes(m)); }},
     {"resolveWaveSegmentOverlaps", [](SXMelody* m, SampleChoice& c) { m->resolveWaveSegmentOverlaps(); }},
@@ -202,8 +223,10 @@ class SXMelodyUndoTest : public testing::TestWithParam<uint32_t> {};
 TEST_P(SXMelodyUndoTest, TakesEditsInTimeBackAndMakesThemAgain) { editUndoAndRedo({timeEdits}, GetParam()); }
 
 TEST_P(SXMelodyUndoTest, TakesAllKindsOfEditsBackAndMakesThemAgain) {
-    editUndoAndRedo({timeEdits, timeTrackEdits, settingEdits, noteListEdits}, GetParam());
+    editUndoAndRedo({timeEdits, timeTrackEdits, settingEdits, pitchEdits, noteListEdits}, GetParam());
 }
+
+TEST_P(SXMelodyUndoTest, TakesEditsOfPitchBackAndMakesThemAgain) { editUndoAndRedo({pitchEdits}, GetParam()); }
 
 INSTANTIATE_TEST_SUITE_P(, SXMelodyUndoTest, testing::Range(1u, 13u));
 

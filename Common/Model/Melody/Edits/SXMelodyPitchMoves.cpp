@@ -1,0 +1,83 @@
+#include "Common/Model/Melody/Edits/SXNoteEdits.h"
+
+#include <cmath>
+
+// Moving pitches by cents or by steps, and the ratio that moves the whole melody.
+
+namespace {
+
+constexpr float smallestFormantFactor = 0.001f;
+
+float getCentsForRatio(float ratio) {
+    return ratio > 0 && std::isfinite(ratio) ? static_cast<float>(1200 * std::log2(ratio)) : 0;
+}
+
+} // namespace
+
+// -- Notes
+
+bool SXMelody::moveNotesPitch(ZKList* notes, float cents, int32_t pitchMode, bool checksScale, ZTToneScale* toneScale,
+                              float formantFactor) {
+    const bool movesFormants = formantFactor > smallestFormantFactor;
+    bool hasChanged = false;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        hasChanged |= note->changePitchBy(cents, pitchMode, checksScale, toneScale) || movesFormants;
+        if (movesFormants)
+            note->shiftFormantByCents(formantFactor * cents);
+    }
+    if (hasChanged)
+        notesDidChange(ZKList::createWithList(notes), SXPitchChange);
+    return hasChanged;
+}
+
+bool SXMelody::moveSelectedNotesPitch(float cents, int32_t pitchMode, bool checksScale, ZTToneScale* toneScale,
+                                      float formantFactor) {
+    return moveNotesPitch(getSelectedNotes(true), cents, pitchMode, checksScale, toneScale, formantFactor);
+}
+
+void SXMelody::transposeSelectedNotes(int32_t steps, int32_t pitchMode, bool checksScale, ZTToneScale* toneScale,
+                                      float formantFactor) {
+    SXEditNotes(this, getSelectedNotes(true), SXPitchChange, [=](SXMelodyNote* note) {
+        note->transposeBySteps(steps, pitchMode, checksScale, toneScale);
+        if (formantFactor > smallestFormantFactor)
+            note->shiftFormantByCents(100.0f * static_cast<float>(steps) * formantFactor);
+    });
+}
+
+// -- The whole melody
+
+namespace {
+
+/// Another pitch ratio plays the melody's transients at another speed.
+void updateNotesForPitchRatio(SXMelody* melody) {
+    SXEditNotes(melody, melody->getMelodyNotes(), SXTimingChange,
+                [](SXMelodyNote* note) { note->updateTempoCompensation(); });
+}
+
+} // namespace
+
+void SXMelody::setPitchRatioAndUpdateNotes(float ratio) {
+    _setPitchRatio(ratio);
+    updateNotesForPitchRatio(this);
+}
+
+void SXMelody::applyGlobalPitchRatio() {
+    if (takesGlobalOffsets())
+        updateNotesForPitchRatio(this);
+}
+
+void SXMelody::writeRatiosIntoNotes(float pitchFactor, float formantFactor, double start, double end) {
+    constexpr double shortestRange = 0.1;
+    const float pitchCents = getCentsForRatio(getPitchRatio() * (takesGlobalOffsets() ? pitchFactor : 1));
+    const float formantCents = getCentsForRatio(getFormantRatio() * (takesGlobalOffsets() ? formantFactor : 1));
+    _setPitchRatio(1);
+    _setFormantRatio(1);
+    for (SXMelodyNote* note :
+         SXGetNotesBackwards(end - start >= shortestRange ? getNotesInTimeRange(start, end) : _melodyNotes.get())) {
+        note->changePitchBy(pitchCents, SXPitchModeFree, false, nullptr);
+        note->shiftFormantByCents(formantCents);
+    }
+    // Those outside the range have lost the ratio, too.
+    for (SXMelodyNote* note : SXGetNotesBackwards(_melodyNotes))
+        note->updateTempoCompensation();
+}

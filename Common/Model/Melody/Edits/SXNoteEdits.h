@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXNoteLists.h"
+
+/// Edits each note by the function, from the last to the first, and lets the melody follow. The list stays as it is.
+template <class Edit>
+void SXEditNotes(SXMelody* melody, ZKList* notes, SXNoteChange change, Edit edit) {
+    const ZKRef<ZKList> changedNotes = ZKList::createWithList(notes);
+    for (SXMelodyNote* note : SXGetNotesBackwards(changedNotes))
+        edit(note);
+    melody->notesDidChange(changedNotes, change);
+}
