@@ -79,6 +79,12 @@ ZKPolyMidiInstrumentVoice* ZKPolyMidiInstrument::getVoiceWithNote(int32_t note) 
                      [note](ZKPolyMidiInstrumentVoice* voice) { return voice->getNote() == note; });
 }
 
+ZKPolyMidiInstrumentVoice* ZKPolyMidiInstrument::getVoiceHoldingNote(int32_t note) {
+    return findVoice(_voices.rbegin(), _voices.rend(), [note](ZKPolyMidiInstrumentVoice* voice) {
+        return voice->getNote() == note && !voice->isReleased();
+    });
+}
+
 void ZKPolyMidiInstrument::moveToEndOfPlayableVoices(ZKPolyMidiInstrumentVoice* voice) {
     const Voices::iterator place = std::find(_voices.begin(), _voices.end(), voice);
     const Voices::iterator end = getEndOfPlayableVoices();
@@ -101,7 +107,7 @@ void ZKPolyMidiInstrument::noteOn(ZKMidiEvent* event, int32_t offset) {
 }
 
 void ZKPolyMidiInstrument::noteOff(ZKMidiEvent* event, int32_t offset) {
-    if (ZKPolyMidiInstrumentVoice* voice = getVoiceWithNote(event->getData1()))
+    if (ZKPolyMidiInstrumentVoice* voice = getVoiceHoldingNote(event->getData1()))
         voice->stopNote(event->getData2(), offset);
 }
 

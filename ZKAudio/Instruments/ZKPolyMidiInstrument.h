@@ -46,6 +46,8 @@ public:
     virtual ZKPolyMidiInstrumentVoice* getLastHeldVoice();
     /// The last one that was started with the note, held or released.
     virtual ZKPolyMidiInstrumentVoice* getVoiceWithNote(int32_t note);
+    /// The last one that still holds the note: the one that a note off releases.
+    ZKPolyMidiInstrumentVoice* getVoiceHoldingNote(int32_t note);
 
 protected:
     using Voices = std::vector<ZKRef<ZKPolyMidiInstrumentVoice>>;

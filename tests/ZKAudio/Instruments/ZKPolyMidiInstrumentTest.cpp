@@ -128,6 +128,18 @@ TEST_F(ZKPolyMidiInstrumentTest, ReleasesTheLaterOfTwoEqualNotes) {
     EXPECT_EQ(left[63], 0.5f);
 }
 
+TEST_F(ZKPolyMidiInstrumentTest, ReleasesOneOfSeveralEqualNotesWithEachNoteOff) {
+    instrument = SampleInstrument::newRunning(64);
+    // The later notes still fade when the next one is released.
+    play({on(60, 64), on(60, 32), on(60, 16), off(60, 56), off(60, 60), off(60, 63)});
+    play({});
+    EXPECT_EQ(left[63], 0);
+
+    // One more than there were notes leaves the last release as it was.
+    play({on(60), off(60, 50), off(60, 60)});
+    EXPECT_EQ(left[63], 0.5f * 3 / 16);
+}
+
 TEST_F(ZKPolyMidiInstrumentTest, PlaysOnlyAsManyVoicesAsItMay) {
     instrument = SampleInstrument::newRunning(64);
     playNotes(0, 3);
