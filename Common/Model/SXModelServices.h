@@ -23,7 +23,8 @@ public:
 
     // -- Questions to the user
 
-    /// Answers the index of the button that was pressed; the first one when nobody can be asked.
+    /// Answers the index of the button that was pressed; the first one when nobody can be asked. A null title stands for
+    /// the application's own.
     virtual int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles);
     /// Answers the paths chosen, or null when the user cancelled.
     virtual ZKList* chooseFiles(ZKList* fileTypes);

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "Common/Model/Playing/SXPlayParameters.h"
+#include "ZKAudio/Instruments/ZKPolyMidiInstrument.h"
+
+#include <array>
+
+class OVAuxVoice;
+class OVProgram;
+
+/// The instrument: it plays phrases by MIDI, one a key, at the host's tempo and at the pitch that is asked for.
+///
+///     ZKRef<OVInstrument> instrument = ZKNew<OVInstrument>();
+///     instrument->setOutputChannelFormat(ZKAudioStereo);
+///     instrument->createVoices();
+///     instrument->setSampleRate(48000);
+///     instrument->setBufferSize(2048);
+///     instrument->run();
+///     instrument->getProgram()->setPhraseForKey(phrase, 60);
+///
+/// The editing side calls `updateWhileIdle` whenever it has time.
+class OVInstrument : public ZKPolyMidiInstrument {
+    ZK_OBJECT(OVInstrument, ZKPolyMidiInstrument)
+public:
+    /// What observers hear of, by the indices of its flags (see `addParameterObserver`). The first eight are the
+    /// parameters.
+    enum Change : int32_t {
+        ProgramWasReplaced = 9,
+        KeysDidChange = 10,
+        HostTempoDidChange = 11, ///< and the phrases follow it
+        AuditionDidChange = 12,  ///< it went on to the next phrase, or came to its end
+        ChangeCount,
+    };
+
+    void initObject() override;
+    void releaseObjects() override;
+    void prepare() override;
+    void unprepare() override;
+
+    bool supportsChannelFormats(int32_t input, int32_t output) override;
+    ZKString* getName() override;
+    ZKString* getEditorControllerClassName() override;
+    ZKList* getOutputChannelGroups() override;
+
+    int32_t getParameterCount() override;
+    void setParameterValue(float value, int32_t index) override;
+    float getParameterValue(int32_t index) override;
+    ZKString* getParameterName(int32_t index) override;
+    int32_t getObservedParameterCount() override { return ChangeCount; }
+    /// The program with the values of the parameters: what a program file and a session hold.
+    ZKData* getParameterState() override;
+    /// Data that hold no program change nothing.
+    void setParameterState(ZKData* state) override;
+
+    // -- Editing side
+
+    /// Never null.
+    OVProgram* getProgram() const { return _program.get(); }
+    /// Notes that are held play the old program to their end.
+    void setProgram(OVProgram* program);
+    /// Takes over the program's voice mode.
+    void applyVoiceMode();
+    OVAuxVoice* getAuditionVoice() const { return _auditionVoice; }
+
+    /// For a user who gives the tempo. While the program follows the host, the host's next change replaces it.
+    void setHostTempo(double tempo);
+    /// Lets the melodies follow the host's tempo, and frees what nobody plays any more. Call it again and again, with
+    /// an editor or without; it costs nothing while nothing has changed.
+    void updateWhileIdle();
+
+    // -- Any thread
+
+    /// To which the phrases are timed.
+    double getHostTempo() const { return _hostTempo; }
+    /// As the host told it last.
+    double getLastHostTempo() const { return _lastHostTempo; }
+    static constexpr int32_t noNote = 128;
+    /// The key that was pressed last, while it is held.
+    int32_t getLastNote() const { return _lastNote; }
+    bool isKeyDown(int32_t key) const { return _keyIsDown[static_cast<size_t>(key)]; }
+    bool isAnyKeyDown() const;
+
+    // -- Audio thread
+
+    int32_t getVoiceCount() override { return 32; }
+    ZKPolyMidiInstrumentVoice* createVoice() override;
+    void noteOn(ZKMidiEvent* event, int32_t offset) override;
+    void noteOff(ZKMidiEvent* event, int32_t offset) override;
+    void process(float** in, float** out, int32_t frames) override;
+
+    // By how much the parameters move a key's sound.
+    float computeGainFactor(int32_t key) const noexcept;
+    float computePanOffset(int32_t key) const noexcept;
+    float computePitchFactor(int32_t key) const noexcept;
+    float computeFormantFactor(int32_t key) const noexcept;
+
+private:
+    ZKPublished<ZKRef<OVProgram>> _program;
+    ZKRef<OVAuxVoice> _auditionVoice;
+    SXMovingValue<int32_t> _lastNote = noNote;
+    SXMovingValue<double> _hostTempo = 120;
+    SXMovingValue<double> _lastHostTempo = 120;
+    std::array<std::atomic<float>, 8> _parameterValues{};
+    std::array<std::atomic<bool>, 128> _keyIsDown{};
+};

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Common/Model/Playing/SXPlayParameters.h"
+
+/// What moves while a key sounds. The key mapping shares it with whoever plays the phrase.
+struct OVKeySettings {
+    SXMovingValue<int32_t> key = 0;
+    SXMovingValue<float> gain = 1;
+    SXMovingValue<float> pan = 0;             ///< -1 left ... 1 right
+    SXMovingValue<int32_t> outputChannel = 0; ///< the left one of the pair
+    SXMovingValue<double> hostTempo = 120;    ///< to which the phrase is timed
+    SXMovingValue<double> tempoFactor = 1;    ///< 0.5 plays at half the tempo
+    SXMovingValue<double> startTime = 0;      ///< of the phrase, where a voice begins
+    SXMovingValue<int32_t> samplesToRecord = 0;
+};

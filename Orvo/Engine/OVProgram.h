@@ -1,0 +1,94 @@
+#pragma once
+
+#include "Orvo/Engine/OVParameterMapping.h"
+#include "ZKAudio/Processing/ZKHandOver.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
+
+#include <array>
+
+class OVInstrument;
+class OVKeyMapping;
+class OVPhrasePlayer;
+class SXArrangement;
+
+/// What the instrument plays: a phrase for each key that has one, and what the instrument's parameters move. A program
+/// file holds it as the state of a session does.
+class OVProgram : public ZKObject {
+    ZK_OBJECT(OVProgram, ZKObject)
+public:
+    static constexpr int32_t keyCount = 128;
+    static constexpr int32_t parameterCount = 8;
+    enum VoiceMode : int32_t {
+        Multi, ///< each note has a voice of its own
+        Solo,  ///< a new note ends all others
+    };
+
+    static ZKFileType* getProgramFileType();
+
+    void initObject() override;
+    void releaseObjects() override;
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
+
+    /// The one whose program it is just now, or null. Not retained; the instrument sets it.
+    void setInstrument(OVInstrument* instrument) { _instrument = instrument; }
+    OVInstrument* getInstrument() const { return _instrument; }
+
+    void setName(ZKString* name) { _name = name; }
+    ZKString* getName() const { return _name; }
+    /// `OVInstrument::applyVoiceMode` lets the instrument follow.
+    void setVoiceMode(int32_t voiceMode) { _voiceMode = voiceMode; }
+    int32_t getVoiceMode() const { return _voiceMode; }
+    /// OVParameterMapping, one for each parameter of the instrument.
+    ZKList* getParameterMappings() const { return _parameterMappings; }
+    /// Whatever is to be kept with the program.
+    ZKDictionary* getDictionary() const { return _dictionary; }
+
+    // Any thread.
+
+    /// Of all outputs, before they are limited. Not stored.
+    void setGain(float gain) { _gain.store(gain, std::memory_order_relaxed); }
+    float getGain() const { return _gain.load(std::memory_order_relaxed); }
+    /// Whether the phrases follow the host's tempo.
+    void setAutosyncTempo(bool isAutosync) { _autosyncTempo.store(isAutosync, std::memory_order_relaxed); }
+    bool isAutosyncTempo() const { return _autosyncTempo.load(std::memory_order_relaxed); }
+
+    // -- Keys: only for the program of an instrument. What is taken away sounds on until its key is released.
+
+    /// Null for a key that is silent.
+    OVKeyMapping* getKeyMapping(int32_t key) const;
+    /// Puts the phrase on the key, with the settings that the key had.
+    void setPhraseForKey(SXArrangement* phrase, int32_t key);
+    void setKeyMapping(OVKeyMapping* mapping, int32_t key);
+    void removeKeyMapping(OVKeyMapping* mapping);
+    void removeAllKeyMappings();
+    /// Key mappings that were taken away stay until this call finds no key held.
+    void purgeRetiredKeyMappings();
+
+    /// For the phrases' melodies, too. What a user does can be undone in each phrase.
+    void setTempoForKeyMappings(double tempo);
+    void prepareKeyMappingProcessors();
+    void resetKeyMappingsAfterDecoding();
+
+    // -- Audio thread
+
+    /// One bit for each parameter that moves the target at that key.
+    uint32_t getParameterMask(OVParameterMapping::Target target, int32_t key) const noexcept;
+    void retimeKeyMappings(double tempo) noexcept;
+
+    using Players = std::array<std::shared_ptr<OVPhrasePlayer>, keyCount>;
+    /// What sounds at each key. It stays as long as the answer lives.
+    ZKPublished<Players>::Reader readPlayers() const noexcept { return _players.read(); }
+
+private:
+    std::array<ZKRef<OVKeyMapping>, keyCount> _keyMappings;
+    ZKPublished<Players> _players;
+    std::atomic<float> _gain{0.7f};
+    OVInstrument* _instrument = nullptr;
+    ZKRef<ZKString> _name;
+    int32_t _voiceMode = Multi;
+    ZKListOf<OVParameterMapping> _parameterMappings;
+    ZKRef<ZKDictionary> _dictionary;
+    std::atomic<bool> _autosyncTempo{true};
+    ZKListOf<OVKeyMapping> _retiredKeyMappings;
+};

@@ -1,0 +1,103 @@
+#include "Orvo/Engine/OVSoundbank.h"
+
+#include "Common/Model/SXModelServices.h"
+#include "Orvo/Engine/OVFileType.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+ZK_DESCRIBE(OVSoundbank)
+    .field<&OVSoundbank::_identifier>("_identifier")
+    .field<&OVSoundbank::_sourceFilePosixPath>("_sourceFilePosixPath")
+    .toOne<&OVSoundbank::_rootFilePath>("_rootFilePath", "ZKFilePath")
+    .method<&OVSoundbank::setIdentifier>("setIdentifier")
+    .method<&OVSoundbank::setSourceFilePosixPath>("setSourceFilePosixPath");
+
+namespace {
+
+ZKRef<ZKString> getImmutable(ZKString* string) {
+    return string && string->isMutable() ? string->getImmutableString() : string;
+}
+
+} // namespace
+
+ZKFileType* OVSoundbank::getSoundbankFileType() {
+    static ZKFileType* const type = OVNewFileType("Vaspen Soundbank"_zk, "org.orvo.soundbank"_zk, "vaspen"_zk);
+    return type;
+}
+
+OVSoundbank* OVSoundbank::createSoundbankWithPath(ZKFilePath* filePath) {
+    if (!filePath || !getSoundbankFileType()->getExtension()->isEqual(filePath->getFileExtension()))
+        return nullptr;
+    ZKRef<OVSoundbank> soundbank = ZKNew<OVSoundbank>();
+    soundbank->setSourceFilePosixPath(filePath->getPosixPath());
+    soundbank->openFileArchive();
+    if (soundbank->_identifier)
+        return soundbank.autorelease();
+    ZKString* format = ZKLocalizedString("The soundbank '%@' is not loadable !", "Preferences");
+    SXModelServices::get()->ask(nullptr, ZKString::createWithFormatString(format, filePath->getPosixPath()),
+                                ZKList::createWithObjects(ZKLocalizedString("OK", "Preferences")));
+    return nullptr;
+}
+
+void OVSoundbank::setIdentifier(ZKString* identifier) { _identifier = getImmutable(identifier); }
+
+void OVSoundbank::setTitle(ZKString* title) { _title = title; }
+
+void OVSoundbank::setSourceFilePosixPath(ZKString* path) {
+    _fileArchive = nullptr;
+    _sourceFilePosixPath = path;
+}
+
+// -- The archive
+
+ZKFileArchive* OVSoundbank::openFileArchive() {
+    if (_fileArchive || !_sourceFilePosixPath || _sourceFilePosixPath->getLength() == 0)
+        return _fileArchive;
+    ZKFilePath* filePath = ZKFilePath::createWithPosixPath(_sourceFilePosixPath);
+    if (!filePath->isFile())
+        return nullptr;
+    _identifier = nullptr;
+    _fileArchive = ZKFileArchive::createWithFilePath(filePath);
+    if (!_fileArchive)
+        return nullptr;
+    readInfo(filePath);
+    if (!_identifier)
+        setIdentifier(filePath->getPosixPath());
+    if (!_title)
+        setTitle(filePath->getLastPathComponentWithoutExtension());
+    return _fileArchive;
+}
+
+void OVSoundbank::readInfo(ZKFilePath* filePath) {
+    ZKFilePath* infoPath = _fileArchive->getFilePathForPosixPath("/Info.plist"_zk);
+    if (!infoPath || !infoPath->isFile()) {
+        ZKLog("Info.plist not found in %s", filePath->getLastPathComponent());
+        return;
+    }
+    ZKDictionary* info = ZKDictionary::createWithContentsOfFile(infoPath);
+    if (!info) {
+        ZKLog("Info.plist cannot be parsed from %s", filePath->getLastPathComponent());
+        return;
+    }
+    setIdentifier(info->getObjectForKey<ZKString>("identifier"_zk));
+    setTitle(info->getObjectForKey<ZKString>("title"_zk));
+    _color = info->getObjectForKey<ZKString>("color"_zk);
+}
+
+ZKString* OVSoundbank::getAgreementText() {
+    ZKFileArchive* archive = openFileArchive();
+    ZKFilePath* path = archive ? archive->getRootFilePath()->getPathToFileWithName("agreement.txt"_zk) : nullptr;
+    return path && path->isFile() ? ZKString::createWithContentsOfPath(path) : nullptr;
+}
+
+ZKObject* OVSoundbank::getDisplayColorForKey(ZKString* key, bool isBackgroundColor) {
+    const bool isPath = "sourceFilePosixPath"_zk->isEqual(key);
+    return isPath && !isBackgroundColor && !openFileArchive() ? "invalidTextColor"_zk : nullptr;
+}

@@ -1,0 +1,106 @@
+#include "Orvo/Engine/OVSoundbankRegistry.h"
+
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Orvo/Engine/OVSoundbank.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/System/ZKTask.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+ZK_DESCRIBE(OVSoundbankRegistry);
+
+namespace {
+
+/// As many as older versions could store, each under a key of its own.
+constexpr int32_t legacySoundbankCount = 32;
+
+ZKString* getRegistryKey() { return "registeredSoundbanks"_zk; }
+
+void storeSoundbanks(const ZKListOf<OVSoundbank>& soundbanks) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (!preferences)
+        return;
+    const ZKRef<ZKList> entries = ZKNew<ZKList>();
+    for (OVSoundbank* soundbank : soundbanks) {
+        const ZKRef<ZKDictionary> entry = ZKNew<ZKDictionary>();
+        if (soundbank->getIdentifier())
+            entry->setObjectForKey(soundbank->getIdentifier(), "identifier"_zk);
+        if (soundbank->getSourceFilePosixPath())
+            entry->setObjectForKey(soundbank->getSourceFilePosixPath(), "path"_zk);
+        entries->addObject(entry);
+    }
+    preferences->setObjectForKey(entries, getRegistryKey());
+    preferences->save();
+}
+
+ZKRef<OVSoundbank> newSoundbank(ZKString* path) {
+    ZKRef<OVSoundbank> soundbank = ZKNew<OVSoundbank>();
+    if (path && path->getLength() > 0)
+        soundbank->setSourceFilePosixPath(ZKFilePath::createWithPosixPath(path)->getPosixPath());
+    return soundbank;
+}
+
+} // namespace
+
+OVSoundbankRegistry* OVSoundbankRegistry::getSharedRegistry() {
+    static OVSoundbankRegistry* registry = nullptr;
+    if (!registry) {
+        registry = ZKNew<OVSoundbankRegistry>().detach();
+        ZKTask::getCurrentTask()->addExitHandler([](void*) { std::exchange(registry, nullptr)->release(); }, nullptr);
+    }
+    return registry;
+}
+
+// -- In the preferences
+
+void OVSoundbankRegistry::setUpSoundbanks() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (preferences && !preferences->getObjectForKey(getRegistryKey()))
+        convertLegacySoundbankRegistry();
+    _soundbanks.removeAll();
+    ZKList* entries = preferences ? ZKCast<ZKList>(preferences->getObjectForKey(getRegistryKey())) : nullptr;
+    for (ZKDictionary* entry : ZKEach<ZKDictionary>(entries))
+        _soundbanks.add(newSoundbank(entry->getObjectForKey<ZKString>("path"_zk)));
+    mountSoundbanks();
+}
+
+void OVSoundbankRegistry::convertLegacySoundbankRegistry() {
+    ZKListOf<OVSoundbank> soundbanks;
+    for (int32_t index = 0; index < legacySoundbankCount; ++index) {
+        ZKString* key = ZKString::createWithFormat("OVSoundbankPath%i", index);
+        auto* path = ZKCast<ZKString>(ZKPreferences::getDefaultPreferences()->getObjectForKey(key));
+        if (!path || path->getLength() == 0)
+            continue;
+        const ZKRef<OVSoundbank> soundbank = newSoundbank(path);
+        soundbank->openFileArchive();
+        soundbanks.add(soundbank);
+    }
+    storeSoundbanks(soundbanks);
+}
+
+void OVSoundbankRegistry::writeSoundbankRegistry() { storeSoundbanks(_soundbanks); }
+
+// -- Open soundbanks
+
+void OVSoundbankRegistry::mountSoundbanks() {
+    for (OVSoundbank* soundbank : _soundbanks)
+        if (ZKFileArchive* archive = soundbank->openFileArchive())
+            SXSourceWavePool::getSharedPool()->resetArchiveEntry(archive, soundbank->getIdentifier());
+}
+
+OVSoundbank* OVSoundbankRegistry::getSoundbankWithIdentifier(ZKString* identifier) const {
+    for (OVSoundbank* soundbank : _soundbanks)
+        if (soundbank->openFileArchive() && soundbank->getIdentifier()->isEqual(identifier))
+            return soundbank;
+    return nullptr;
+}
+
+bool OVSoundbankRegistry::hasOpenableSoundbank() const {
+    for (OVSoundbank* soundbank : _soundbanks)
+        if (soundbank->openFileArchive())
+            return true;
+    return false;
+}
