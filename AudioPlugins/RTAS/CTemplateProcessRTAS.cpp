@@ -1,0 +1,165 @@
+#include "AudioPlugins/RTAS/CTemplateProcessRTAS.h"
+
+#include "AudioPlugins/RTAS/CTemplateGroup.h"
+#include "AudioPlugins/RTAS/ZKPlugInProduct.h"
+#include "ZKAudio/Processing/ZKAudioProcessor.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+namespace {
+
+constexpr int32_t bypassControl = 1;
+constexpr int32_t firstParameterControl = 2;
+constexpr int32_t done = 0;
+constexpr int32_t unknownChunk = -1;
+
+// The first field of a chunk is its whole size, the least byte first.
+void writeSize(std::byte* chunk, int32_t size) {
+    for (int32_t index = 0; index < 4; ++index)
+        chunk[index] = static_cast<std::byte>(static_cast<uint32_t>(size) >> 8 * index);
+}
+
+int32_t readSize(const std::byte* chunk) {
+    uint32_t size = 0;
+    for (int32_t index = 0; index < 4; ++index)
+        size |= std::to_integer<uint32_t>(chunk[index]) << 8 * index;
+    return static_cast<int32_t>(size);
+}
+
+} // namespace
+
+CTemplateProcessRTAS::CTemplateProcessRTAS(PlugInHost* host, int32_t channelCount)
+    : _host(host), _channelCount(channelCount), _wrapper(host) {}
+
+int32_t CTemplateProcessRTAS::initialize() {
+    ZKEnter([this] { _wrapper.createProcessor(_channelCount, _host->getSampleRate()); });
+    return _wrapper.getProcessor() && _wrapper.getProcessor()->isRunning() ? done : CTemplateGroup::outOfMemory;
+}
+
+void CTemplateProcessRTAS::destroy() {
+    ZKEnter([this] {
+        closeEditor();
+        delete this;
+    });
+}
+
+void CTemplateProcessRTAS::render(const float* const* inputs, float* const* outputs, int32_t frameCount) {
+    _wrapper.render(inputs, outputs, frameCount);
+}
+
+// -- Controls
+
+int32_t CTemplateProcessRTAS::getParameterOf(int32_t control) {
+    const int32_t parameter = control - firstParameterControl;
+    const bool isParameter =
+        _wrapper.getProcessor() && parameter >= 0 && parameter < _wrapper.getProcessor()->getParameterCount();
+    return isParameter ? parameter : -1;
+}
+
+int32_t CTemplateProcessRTAS::getControlCount() {
+    return bypassControl + (_wrapper.getProcessor() ? _wrapper.getProcessor()->getParameterCount() : 0);
+}
+
+uint32_t CTemplateProcessRTAS::getControlId(int32_t control) {
+    const int32_t parameter = getParameterOf(control);
+    if (parameter < 0)
+        return control == bypassControl ? plugInCode("bypa") : 0;
+    return plugInCode("ct\0\0") | static_cast<uint32_t>('a' + parameter / 26) << 8 |
+           static_cast<uint32_t>('a' + parameter % 26);
+}
+
+const char* CTemplateProcessRTAS::getControlNames(int32_t control) {
+    const int32_t parameter = getParameterOf(control);
+    if (parameter < 0)
+        return control == bypassControl ? "Master Bypass\nMastrByp\nMByp\nByp" : "";
+    _controlNames = ZKEnter([&] { return _wrapper.getParameterName(parameter); });
+    return _controlNames.c_str();
+}
+
+bool CTemplateProcessRTAS::isControlAutomatable(int32_t control) {
+    const int32_t parameter = getParameterOf(control);
+    return parameter < 0 ? control == bypassControl : _wrapper.getProcessor()->isParameterAutomatable(parameter);
+}
+
+double CTemplateProcessRTAS::getControlValue(int32_t control) {
+    const int32_t parameter = getParameterOf(control);
+    return parameter < 0 ? _host->isBypassed() : _wrapper.getParameterValue(parameter);
+}
+
+void CTemplateProcessRTAS::setControlValue(int32_t control, double value) {
+    if (const int32_t parameter = getParameterOf(control); parameter >= 0)
+        ZKEnter([&] { _wrapper.setParameterValue(parameter, value); });
+}
+
+void CTemplateProcessRTAS::getControlText(int32_t control, double value, char* text, int32_t size) {
+    if (size < 1)
+        return;
+    const int32_t parameter = getParameterOf(control);
+    const std::string whole = parameter < 0 ? std::string(value < 0.5 ? "Off" : "On")
+                                            : ZKEnter([&] { return _wrapper.getParameterValueText(parameter, value); });
+    const size_t length = std::min(whole.size(), static_cast<size_t>(size) - 1);
+    std::memcpy(text, whole.data(), length);
+    text[length] = 0;
+}
+
+// -- State
+
+int32_t CTemplateProcessRTAS::getChunkSize(uint32_t id, int32_t* size) {
+    if (id != CTemplateGroup::productId)
+        return unknownChunk;
+    _state = ZKEnter([this] { return _wrapper.getState(); });
+    *size = chunkHeaderSize + (_state ? _state->getLength() : 0);
+    return done;
+}
+
+int32_t CTemplateProcessRTAS::getChunk(uint32_t id, void* chunk, int32_t size) {
+    if (id != CTemplateGroup::productId || size < chunkHeaderSize)
+        return unknownChunk;
+    const ZKRef<ZKData> state = std::exchange(_state, nullptr);
+    const int32_t length = std::min(state ? state->getLength() : 0, size - chunkHeaderSize);
+    auto* const bytes = static_cast<std::byte*>(chunk);
+    writeSize(bytes, chunkHeaderSize + length);
+    if (length > 0)
+        std::memcpy(bytes + chunkHeaderSize, ZKLockedBytes(state).data(), static_cast<size_t>(length));
+    return done;
+}
+
+int32_t CTemplateProcessRTAS::setChunk(uint32_t id, const void* chunk, int32_t size) {
+    if (id != CTemplateGroup::productId)
+        return unknownChunk;
+    const auto* const bytes = static_cast<const std::byte*>(chunk);
+    if (size <= chunkHeaderSize)
+        return done;
+    const int32_t told = readSize(bytes);
+    if (told > chunkHeaderSize && told <= size)
+        ZKEnter([&] { _wrapper.setState(bytes + chunkHeaderSize, told - chunkHeaderSize); });
+    return done;
+}
+
+// -- Editor
+
+void CTemplateProcessRTAS::idle() {
+    ZKEnter([this] {
+        ZKPlugInProduct::getProduct()->idle(_wrapper.getProcessor());
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    });
+}
+
+void CTemplateProcessRTAS::getEditorSize(int32_t* width, int32_t* height) {
+    ZKEnter([&] { ZKPlugInProduct::getProduct()->getEditorSize(width, height); });
+}
+
+bool CTemplateProcessRTAS::openEditor(uintptr_t window) {
+    if (!_isEditorOpen)
+        _isEditorOpen =
+            ZKEnter([&] { return ZKPlugInProduct::getProduct()->openEditor(_wrapper.getProcessor(), _host, window); });
+    return _isEditorOpen;
+}
+
+void CTemplateProcessRTAS::closeEditor() {
+    if (std::exchange(_isEditorOpen, false))
+        ZKEnter([this] { ZKPlugInProduct::getProduct()->closeEditor(_wrapper.getProcessor()); });
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <cstdint>
+
+class PlugInHost;
+class ZKAudioProcessor;
+
+/// What a plug-in's library is about. The product installs itself when the library is loaded, before a host has called
+/// anything; all calls come on the thread of the user interface.
+class ZKPlugInProduct {
+public:
+    virtual ~ZKPlugInProduct() = default;
+
+    static ZKPlugInProduct* getProduct();
+    /// The product stays its owner's.
+    static void install(ZKPlugInProduct* product);
+
+    /// Called for the first instance in a process, and when the last one has gone.
+    virtual void launch() {}
+    virtual void shutDown() {}
+
+    /// A new one, which does not run yet.
+    virtual ZKRef<ZKAudioProcessor> createProcessor() = 0;
+    /// The host has nothing else to do.
+    virtual void idle(ZKAudioProcessor* processor) {}
+
+    // -- The editor. Without one the host is told so.
+
+    virtual void getEditorSize(int32_t* width, int32_t* height) { *width = *height = 0; }
+    virtual bool openEditor(ZKAudioProcessor* processor, PlugInHost* host, uintptr_t window) { return false; }
+    virtual void closeEditor(ZKAudioProcessor* processor) {}
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "AudioPlugins/RTAS/ZKAudioProcessorEventCache.h"
+
+#include <string>
+
+class ZKAudioProcessor;
+class ZKAudioTimeEnvironment;
+class ZKAudioTimeStamp;
+class ZKData;
+
+/// Stands between a host's instance and our processor: it turns the host's transport and messages into ours, and cuts
+/// its buffers into such as the processor takes.
+///
+/// The first one in a process launches the product, and the last one shuts it down.
+class ZKRTASWrapper {
+public:
+    explicit ZKRTASWrapper(PlugInHost* host);
+    ~ZKRTASWrapper();
+    ZKRTASWrapper(const ZKRTASWrapper&) = delete;
+    ZKRTASWrapper& operator=(const ZKRTASWrapper&) = delete;
+
+    void createProcessor(int32_t channelCount, double sampleRate);
+    void stopProcessor();
+    ZKAudioProcessor* getProcessor() const { return _processor; }
+
+    // -- The audio thread
+
+    void render(const float* const* inputs, float* const* outputs, int32_t frameCount);
+
+    // -- Parameters. Values are from 0 to 1, whatever the parameter counts in.
+
+    double getParameterValue(int32_t index) const;
+    void setParameterValue(int32_t index, double value);
+    std::string getParameterName(int32_t index) const;
+    std::string getParameterValueText(int32_t index, double value) const;
+    /// What an editor does with a parameter: 1 takes hold of it, 0 moves it, -1 lets it go.
+    void parameterEdited(int32_t index, float value, int32_t gesture);
+
+    // -- State
+
+    ZKRef<ZKData> getState() const;
+    /// Leaves the processor as it is when the bytes are no state of it.
+    void setState(const void* bytes, int32_t length);
+
+private:
+    static constexpr int32_t bufferSize = 2048;
+    static constexpr int32_t mostEvents = 1024;
+    static constexpr int32_t mostChannels = 8;
+
+    void renderPart(const PlugInTransport& transport, const float* const* inputs, float* const* outputs, int32_t start,
+                    int32_t frames, int32_t frameCount);
+    void tellTime(const PlugInTransport& transport, int32_t start);
+
+    PlugInHost* _host;
+    ZKRef<ZKAudioProcessor> _processor;
+    ZKRef<ZKAudioTimeEnvironment> _timeEnvironment;
+    ZKRef<ZKAudioTimeStamp> _timeStamp;
+    ZKAudioProcessorEventCache _events;
+    int32_t _channelCount = 0;
+    double _sampleRate = 0;
+
+    // The audio thread's own.
+    int64_t _samplePosition = 0;
+    bool _wasPlaying = false;
+};
