@@ -137,9 +137,7 @@ void SXMelody::randomizeNotesTimeCourse(ZKList* notes, float seconds) {
     if (_isDefinitionMelody || !notes)
         return;
     SXTimeEdit edit(this);
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
-        const double direction = SXGetRandomNumber() < 0.5 ? -1 : 1;
-        edit.moveAnchor(note, direction * seconds * (0.5 + 0.5 * SXGetRandomNumber()));
-    }
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        edit.moveAnchor(note, SXGetRandomShift(seconds));
     edit.finishKeepingScorePositions();
 }

@@ -103,6 +103,60 @@ const SampleEdit pitchEdits[] = {
      }},
 };
 
+template <auto Edit>
+void performOnSelection(SXMelody* melody, SampleChoice& choice) {
+    if constexpr (std::is_invocable_v<decltype(Edit), SXMelody*, float>)
+        (melody->*Edit)(choice.factor());
+    else
+        (melody->*Edit)();
+}
+
+#define EDIT(name) \
+    { #name, performOnSelection < &SXMelody::name> }
+
+const SampleEdit propertyEdits[] = {
+    EDIT(addToPitchDetectCorrection),
+    EDIT(setPitchDetectCorrection),
+    EDIT(toggleSelectedNotesMute),
+    EDIT(muteSelectedNotes),
+    EDIT(scaleSelectedNotesAmplitude),
+    EDIT(shiftSelectedNotesFormant),
+    EDIT(scaleSelectedNotesPitchTransition),
+    EDIT(shiftSelectedNotesAmpTransition),
+    EDIT(shiftSelectedNotesFormantTransition),
+    EDIT(setSelectedNotesModulation),
+    EDIT(shiftSelectedNotesModulation),
+    EDIT(setSelectedNotesDrift),
+    EDIT(shiftSelectedNotesDrift),
+    EDIT(setSelectedNotesWantPitchTransition),
+    EDIT(resetManualNoteAssignments),
+    EDIT(resetNotesPitchAlign),
+    EDIT(resetNotesPitchWideAlign),
+    EDIT(resetNotesPitchTransition),
+    EDIT(resetNotesFormant),
+    EDIT(resetNotesFormantTransition),
+    EDIT(resetNotesAmp),
+    EDIT(resetNotesAmpTransition),
+    EDIT(resetNotesMute),
+    {"setNotesDisplayPitch", [](SXMelody* m, SampleChoice& c) { m->setNotesDisplayPitch(c.notes(m), c.cents()); }},
+    {"resetNotesPitch", [](SXMelody* m, SampleChoice& c) { m->resetNotesPitch(c.notes(m), c.factor()); }},
+    {"resetNotesPitchRelatedChanges",
+     [](SXMelody* m, SampleChoice& c) { m->resetNotesPitchRelatedChanges(c.notes(m), c.factor()); }},
+};
+
+const SampleEdit speedEdits[] = {
+    {"changeSelectedSpeedCurves",
+     [](SXMelody* m, SampleChoice& c) {
+         m->changeSelectedSpeedCurves(c.flag(), c.factor(), c.seconds());
+         m->finishSpeedCurveEdit();
+     }},
+    {"changeNoteEndSpeedCurve",
+     [](SXMelody* m, SampleChoice& c) { m->changeNoteEndSpeedCurve(c.note(m), c.factor(), c.seconds()); }},
+    {"offsetSpeedAngles", [](SXMelody* m, SampleChoice& c) { m->offsetSpeedAngles(c.notes(m), c.seconds()); }},
+    {"randomizeSpeedAngles", [](SXMelody* m, SampleChoice& c) { m->randomizeSpeedAngles(c.notes(m), c.factor()); }},
+    {"resetSelectedSpeedAngles", [](SXMelody* m, SampleChoice& c) { m->resetSelectedSpeedAngles(); }},
+};
+
 const SampleEdit noteListEdits[] = {
     {"removeNoteRuns", [](SXMelody* m, SampleChoice& c) { m->removeNoteRuns(c.notes(m)); }},
     {"resolveWaveSegmentOverlaps", [](SXMelody* m, SampleChoice& c) { m->resolveWaveSegmentOverlaps(); }},
@@ -223,10 +277,13 @@ class SXMelodyUndoTest : public testing::TestWithParam<uint32_t> {};
 TEST_P(SXMelodyUndoTest, TakesEditsInTimeBackAndMakesThemAgain) { editUndoAndRedo({timeEdits}, GetParam()); }
 
 TEST_P(SXMelodyUndoTest, TakesAllKindsOfEditsBackAndMakesThemAgain) {
-    editUndoAndRedo({timeEdits, timeTrackEdits, settingEdits, pitchEdits, noteListEdits}, GetParam());
+    editUndoAndRedo({timeEdits, timeTrackEdits, settingEdits, pitchEdits, propertyEdits, speedEdits, noteListEdits},
+                    GetParam());
 }
 
-TEST_P(SXMelodyUndoTest, TakesEditsOfPitchBackAndMakesThemAgain) { editUndoAndRedo({pitchEdits}, GetParam()); }
+TEST_P(SXMelodyUndoTest, TakesEditsOfSoundBackAndMakesThemAgain) {
+    editUndoAndRedo({pitchEdits, propertyEdits, speedEdits}, GetParam());
+}
 
 INSTANTIATE_TEST_SUITE_P(, SXMelodyUndoTest, testing::Range(1u, 13u));
 
