@@ -1,0 +1,145 @@
+#include "Orvo/Engine/OVSoundbank.h"
+
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Orvo/Engine/OVSoundbankRegistry.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "tests/Common/Model/SourceWaves/SampleServices.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class OVSoundbankTest : public Test {
+protected:
+    OVSoundbankTest() { ZKPreferences::setPreferencesFilePath(pathOf(folder / "Preferences.plist")); }
+    ~OVSoundbankTest() override {
+        registry->getSoundbanks()->removeAllObjects();
+        preferences()->setObjectForKey(nullptr, "registeredSoundbanks"_zk);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    }
+    static ZKPreferences* preferences() { return ZKPreferences::getDefaultPreferences(); }
+
+    /// A soundbank with that property list, or without one.
+    ZKFilePath* writeSoundbank(const char* name, const char* info) {
+        ZKFilePath* path = pathOf(folder / name);
+        const ZKRef<ZKFileArchive> archive = ZKNew<ZKFileArchive>();
+        archive->openForWriting(path);
+        if (info)
+            archive->createFileData("/Info.plist"_zk, dataOf(info));
+        archive->createFileData("/agreement.txt"_zk, dataOf("Be kind."));
+        archive->close();
+        return path;
+    }
+    std::string readRegistry() {
+        std::string text;
+        ZKList* entries = ZKCast<ZKList>(preferences()->getObjectForKey("registeredSoundbanks"_zk));
+        for (ZKDictionary* entry : ZKEach<ZKDictionary>(entries)) {
+            const std::string path = textOf(entry->getObjectForKey<ZKString>("path"_zk));
+            text += textOf(entry->getObjectForKey<ZKString>("identifier"_zk)) + " " + path.substr(path.rfind('/') + 1) +
+                    "\n";
+        }
+        return text;
+    }
+
+    TestFolder folder;
+    ZKPoolScope pool;
+    SampleServices user;
+    OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
+};
+
+TEST_F(OVSoundbankTest, IsNamedByItsInfo) {
+    const std::string path = folder / "Own.vaspen";
+    const struct {
+        const char* info;
+        std::string identifier, title, color;
+    } cases[] = {
+        {R"({ identifier = "org.bank"; title = "Big Bank"; color = "blue"; })", "org.bank", "Big Bank", "blue"},
+        {R"({ title = "Big Bank"; })", path, "Big Bank", "(none)"},
+        {R"({ identifier = ("org.bank"); title = { a = b; }; })", path, "Own", "(none)"},
+        {"no property list {", path, "Own", "(none)"},
+        {nullptr, path, "Own", "(none)"},
+    };
+    for (const auto& [info, identifier, title, color] : cases) {
+        SCOPED_TRACE(info ? info : "without");
+        std::filesystem::remove(path);
+        OVSoundbank* soundbank = OVSoundbank::createSoundbankWithPath(writeSoundbank("Own.vaspen", info));
+        ASSERT_TRUE(soundbank);
+        EXPECT_EQ(textOf(soundbank->getIdentifier()), identifier);
+        EXPECT_EQ(textOf(soundbank->getTitle()), title);
+        EXPECT_EQ(textOf(soundbank->getColor()), color);
+        EXPECT_EQ(textOf(soundbank->getAgreementText()), "Be kind.");
+    }
+}
+
+TEST_F(OVSoundbankTest, TellsTheUserOfAFileThatIsNone) {
+    EXPECT_EQ(OVSoundbank::createSoundbankWithPath(nullptr), nullptr);
+    EXPECT_EQ(OVSoundbank::createSoundbankWithPath(writeSoundbank("Bank.zip", nullptr)), nullptr);
+    EXPECT_THAT(user.questions, IsEmpty());
+    std::ofstream(folder / "Bad.vaspen") << "no archive";
+    for (const char* name : {"Bad.vaspen", "Missing.vaspen"}) {
+        EXPECT_EQ(OVSoundbank::createSoundbankWithPath(pathOf(folder / name)), nullptr);
+        EXPECT_THAT(user.questions, ElementsAre("The soundbank '" + (folder / name) + "' is not loadable !"));
+        user.questions.clear();
+    }
+}
+
+TEST_F(OVSoundbankTest, OpensAnotherFileWhenItsPathChanges) {
+    OVSoundbank* soundbank =
+        OVSoundbank::createSoundbankWithPath(writeSoundbank("A.vaspen", R"({ identifier = "a"; title = "A"; })"));
+    soundbank->setSourceFilePosixPath(
+        writeSoundbank("B.vaspen", R"({ identifier = "b"; title = "B"; })")->getPosixPath());
+    EXPECT_EQ(soundbank->getDisplayColorForKey("sourceFilePosixPath"_zk, false), nullptr);
+    EXPECT_EQ(textOf(soundbank->getIdentifier()), "b");
+    soundbank->setValueForKey("/nowhere.vaspen"_zk, "sourceFilePosixPath"_zk);
+    EXPECT_EQ(soundbank->openFileArchive(), nullptr);
+    EXPECT_EQ(soundbank->getAgreementText(), nullptr);
+    EXPECT_EQ(textOf(ZKCast<ZKString>(soundbank->getDisplayColorForKey("sourceFilePosixPath"_zk, false))),
+              "invalidTextColor");
+}
+
+TEST_F(OVSoundbankTest, AreThereAgainAfterARestart) {
+    for (const char* name : {"A", "B"}) {
+        const std::string info = std::string("{ identifier = \"org.") + name + "\"; }";
+        registry->getSoundbanks()->addObject(OVSoundbank::createSoundbankWithPath(
+            writeSoundbank((name + std::string(".vaspen")).c_str(), info.c_str())));
+    }
+    const ZKRef<OVSoundbank> moved = ZKNew<OVSoundbank>();
+    moved->setSourceFilePosixPath(ZKString::createWithUTF8String(folder / "C.vaspen"));
+    registry->getSoundbanks()->addObject(moved);
+    registry->writeSoundbankRegistry();
+    EXPECT_EQ(readRegistry(), "org.A A.vaspen\norg.B B.vaspen\n(none) C.vaspen\n");
+
+    registry->getSoundbanks()->removeAllObjects();
+    registry->setUpSoundbanks();
+    EXPECT_EQ(registry->getSoundbanks()->getCount(), 3);
+    EXPECT_TRUE(registry->hasOpenableSoundbank());
+    EXPECT_EQ(textOf(registry->getSoundbankWithIdentifier("org.B"_zk)->getTitle()), "B");
+    EXPECT_EQ(registry->getSoundbankWithIdentifier("org.C"_zk), nullptr);
+    EXPECT_EQ(SXSourceWavePool::getSharedPool()->findRelocatedArchive("org.A"_zk),
+              registry->getSoundbankWithIdentifier("org.A"_zk)->openFileArchive());
+}
+
+TEST_F(OVSoundbankTest, ComeFromOlderPreferencesOnce) {
+    writeSoundbank("Old.vaspen", R"({ identifier = "org.old"; })");
+    preferences()->setObjectForKey(ZKString::createWithUTF8String(folder / "Old.vaspen"), "OVSoundbankPath31"_zk);
+    preferences()->setObjectForKey(ZKString::createWithUTF8String(folder / "Gone.vaspen"), "OVSoundbankPath0"_zk);
+    preferences()->setObjectForKey(ZKNumber::createWithInt(3), "OVSoundbankPath1"_zk);
+    for (int32_t launch = 0; launch < 2; ++launch) {
+        registry->setUpSoundbanks();
+        EXPECT_EQ(readRegistry(), "(none) Gone.vaspen\norg.old Old.vaspen\n");
+        EXPECT_EQ(registry->getSoundbanks()->getCount(), 2);
+        preferences()->setObjectForKey(nullptr, "OVSoundbankPath31"_zk);
+    }
+    // Entries that somebody has damaged name no file.
+    preferences()->setObjectForKey(ZKList::createWithObjects("x"_zk, ZKDictionary::createWithObjectsAndKeys(
+                                                                         ZKNumber::createWithInt(1), "path"_zk)),
+                                   "registeredSoundbanks"_zk);
+    registry->setUpSoundbanks();
+    EXPECT_EQ(registry->getSoundbanks()->getCount(), 1);
+    EXPECT_FALSE(registry->hasOpenableSoundbank());
+}
+
+} // namespace
