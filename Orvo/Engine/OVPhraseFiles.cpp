@@ -1,0 +1,108 @@
+#include "Orvo/Engine/OVPhraseFiles.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <vector>
+
+namespace {
+
+using Melodies = std::vector<ZKRef<SXMelody>>;
+
+// -- Sound files
+
+void dropMelody(SXMelody* melody) {
+    while (auto* segment = melody->getAllWaveSegments()->getFirstObject<SXWaveSegment>())
+        segment->removeFromMelody();
+}
+
+ZKRef<SXMelody> readMelody(ZKFilePath* path) {
+    const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
+    ZKString* archiveIdentifier = SXSourceWavePool::getSharedPool()->getFileArchiveIdentifierForPath(path);
+    bool isRead = false;
+    try {
+        isRead = melody->takeNotesFromSoundFile(archiveIdentifier, path, nullptr);
+    } catch (ZKException* exception) {
+        ZKLog("%s: %s", exception->getName(), exception->getReason());
+    }
+    if (isRead && melody->areAllSourceWavesDetected())
+        return melody;
+    dropMelody(melody);
+    return nullptr;
+}
+
+// The phrase begins with its first bar, and lasts as many whole quanta as its first sound.
+ZKRef<SXArrangement> makePhrase(const Melodies& melodies) {
+    if (melodies.empty())
+        return nullptr;
+    const ZKRef<SXArrangement> phrase = ZKNew<SXArrangement>();
+    for (SXMelody* melody : melodies) {
+        const ZKRef<SXTrack> track = ZKNew<SXTrack>();
+        phrase->_addTrack(track);
+        track->setMelody(melody);
+    }
+    SXTimeTrack* timeTrack = phrase->getTimeTrack();
+    const int32_t firstQuanta = timeTrack->getQuantaForTime(0);
+    timeTrack->setStartTime(0);
+    if (firstQuanta != 0)
+        for (SXMelody* melody : melodies)
+            melody->shiftNotesByQuanta(melody->getMelodyNotes(), -firstQuanta);
+
+    const double duration = melodies.front()->getWaveSegmentOfFirstNote()->getSourceWave()->getDuration();
+    phrase->setPlayRangeStartTime(0);
+    phrase->setPlayRangeEndTime(timeTrack->getTimeForQuanta(timeTrack->getQuantaForTime(duration)));
+    phrase->setLoopMode(true);
+    return phrase;
+}
+
+// -- Arrangements
+
+ZKRef<SXArrangement> readArrangement(ZKFilePath* path) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    SXSourceWave::setCurrentReadPath(path);
+    pool->setDocumentPaths(nullptr, path->getPosixPath());
+    const ZKScopeExit end([pool] {
+        SXSourceWave::setCurrentReadPath(nullptr);
+        pool->setDocumentPaths(nullptr, nullptr);
+        pool->forgetDroppedSoundFiles();
+    });
+    const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+    const ZKRef<SXArrangement> phrase = ZKCast<SXArrangement>(unarchiver->decodeObjectForChunk("DATA"_zk, path));
+    if (!phrase)
+        return nullptr;
+    phrase->createUndoManager();
+    for (int32_t index = phrase->getTracks()->getCount(); index-- > 0;)
+        phrase->getTrackAtIndex(index)->rebuildPlayChain();
+    return phrase;
+}
+
+} // namespace
+
+ZKRef<SXArrangement> OVNewPhraseWithFilePath(ZKFilePath* path) {
+    if (!path)
+        return nullptr;
+    if (path->isDirectory())
+        return OVNewPhraseWithFolder(path);
+    const ZKPoolScope pool;
+    if (path->getPosixPath()->getPathExtension()->isEqual("sar"_zk))
+        return readArrangement(path);
+    const ZKRef<SXMelody> melody = readMelody(path);
+    return melody ? makePhrase({melody}) : nullptr;
+}
+
+ZKRef<SXArrangement> OVNewPhraseWithFolder(ZKFilePath* folder) {
+    const ZKPoolScope pool;
+    Melodies melodies;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent()))
+        if (ZKSoundFile::isReadableFile(path))
+            if (const ZKRef<SXMelody> melody = readMelody(path))
+                melodies.push_back(melody);
+    return makePhrase(melodies);
+}
