@@ -79,6 +79,10 @@ private:
 
 int currentProcessId() noexcept;
 
+/// The file that this code runs from: the program, or the library that a host has loaded. Empty when the system does
+/// not say.
+std::string modulePath();
+
 /// Ends this process in the usual way: what was registered to run at exit runs.
 [[noreturn]] void exitProcess(int exitCode);
 

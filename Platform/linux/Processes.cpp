@@ -5,7 +5,10 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <dlfcn.h>
 #include <fcntl.h>
+#include <filesystem>
+#include <link.h>
 #include <mutex>
 #include <poll.h>
 #include <spawn.h>
@@ -249,6 +252,17 @@ void Process::kill() {
 }
 
 int currentProcessId() noexcept { return getpid(); }
+
+std::string modulePath() {
+    static const char place = 0;
+    Dl_info info;
+    link_map* module = nullptr;
+    if (!dladdr1(&place, &info, reinterpret_cast<void**>(&module), RTLD_DL_LINKMAP) || !module)
+        return {};
+    const bool isProgram = !*module->l_name;
+    std::error_code error;
+    return fromSystemPath(std::filesystem::canonical(isProgram ? "/proc/self/exe" : module->l_name, error).native());
+}
 
 void exitProcess(int exitCode) { std::exit(exitCode); }
 

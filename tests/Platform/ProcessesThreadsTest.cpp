@@ -38,6 +38,12 @@ TEST(Processes, AChildReadsAndWritesThroughPipes) {
     writer.join();
 }
 
+TEST(Processes, TheProgramKnowsItsFile) {
+    const std::string path = modulePath();
+    EXPECT_TRUE(path.starts_with('/'));
+    EXPECT_TRUE(path.ends_with("/PlatformTests")) << path;
+}
+
 TEST(Processes, NoShellReadsTheArguments) {
     Pipe output;
     const Process process = Process::start(
