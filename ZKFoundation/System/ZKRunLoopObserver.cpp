@@ -3,6 +3,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 
 ZK_DESCRIBE(ZKRunLoopObserver);
 
@@ -46,12 +47,14 @@ void ZKRunLoopObserver::unregister() {
 void ZKRunLoopObserver::fire(int32_t order) {
     // The callbacks may unregister the observer, and let it go.
     const ZKRef<ZKRunLoopObserver> keptAlive = this;
+    const ZKScopeExit end([this] {
+        if (!_repeats) {
+            setDelegate(nullptr);
+            unregister();
+        }
+    });
     if (_delegate)
         _delegate->runLoopObserverDidFire(this, order);
     if (_function)
         _function(this, order);
-    if (!_repeats) {
-        setDelegate(nullptr);
-        unregister();
-    }
 }
