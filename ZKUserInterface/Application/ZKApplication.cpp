@@ -1,0 +1,98 @@
+#include "ZKUserInterface/Application/ZKApplication.h"
+
+#include "Platform/Memory.h"
+#include "Platform/Processes.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+
+ZK_DESCRIBE(ZKApplication);
+
+namespace {
+
+ZKApplication* sharedApplication = nullptr;
+
+} // namespace
+
+ZKApplication* ZKApplication::getApplication() { return sharedApplication; }
+
+ZKApplication::ZKApplication() {
+    if (!sharedApplication)
+        sharedApplication = this;
+}
+
+ZKApplication::~ZKApplication() {
+    if (sharedApplication == this)
+        sharedApplication = nullptr;
+}
+
+void ZKApplication::initObject() {
+    Inherited::initObject();
+    _resourceDirectories = ZKNew<ZKList>();
+}
+
+void ZKApplication::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    Inherited::releaseObjects();
+}
+
+// -- What the product says of itself
+
+ZKString* ZKApplication::getCreatorTypeString() {
+    ZKLog("ZKApplication::getCreatorTypeString() should be implemented by concrete subclasses.");
+    return "APPL"_zk;
+}
+
+ZKList* ZKApplication::getDocumentFileTypes() { return ZKSharedList(); }
+
+ZKDictionary* ZKApplication::getInfoDictionary() {
+    ZKLog("ZKApplication::getInfoDictionary() should be implemented by a concrete subclass");
+    return nullptr;
+}
+
+ZKString* ZKApplication::getInfoString(ZKString* key) {
+    ZKDictionary* info = getInfoDictionary();
+    return info ? info->getObjectForKey<ZKString>(key) : nullptr;
+}
+
+ZKString* ZKApplication::getTitle() {
+    ZKString* title = getInfoString("ZKTitleInfo"_zk);
+    return title && title->getLength() > 0 ? title : "Application"_zk;
+}
+
+ZKString* ZKApplication::getVersionString() {
+    ZKString* version = getInfoString("ZKVersionInfo"_zk);
+    return version ? version : "1"_zk;
+}
+
+// -- Events and actions
+
+void ZKApplication::sendAction(ZKAction* action) {
+    if (validateAction(action->getName()))
+        performAction(action);
+}
+
+void ZKApplication::sendEvent(ZKEvent* event) { handleEvent(event); }
+
+void ZKApplication::handleEvent(ZKEvent* event) {
+    if (event->isKeyEvent())
+        _hasKeyEventArrived = true;
+    Inherited::handleEvent(event);
+}
+
+// -- The machine
+
+bool ZKApplication::isLowOnResources(int32_t kind) {
+    constexpr int32_t drawingObjects = 1; // of which this system has no fixed number
+    return kind != drawingObjects && platform::freeMemoryShare() < 0.08;
+}
+
+ZKFilePath* ZKApplication::getExecutablePath() {
+    const std::string path = platform::modulePath();
+    return path.empty() ? nullptr : ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path));
+}
+
+ZKFilePath* ZKApplication::getApplicationDirectory() {
+    ZKFilePath* program = getExecutablePath();
+    return program ? program->getDirectory() : nullptr;
+}

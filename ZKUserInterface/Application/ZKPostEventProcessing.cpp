@@ -1,0 +1,145 @@
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+
+#include <array>
+
+namespace {
+
+// -- Observers
+
+using Observers = std::array<ZKRef<ZKList>, 10>;
+
+Observers& getObservers() {
+    static Observers& observers = *[] {
+        auto* lists = new Observers;
+        for (ZKRef<ZKList>& list : *lists)
+            list = ZKNew<ZKList>();
+        return lists;
+    }();
+    return observers;
+}
+
+void addObserver(ZKRunLoopObserver* observer) { getObservers()[observer->getOrder()]->addObject(observer); }
+
+void removeObserver(ZKRunLoopObserver* observer) {
+    getObservers()[observer->getOrder()]->removeObjectIfPresent(observer);
+}
+
+// From the last registered to the first: one that fires once leaves the list meanwhile.
+void notifyObservers(int32_t activity) {
+    const ZKRef<ZKList> observers = getObservers()[activity];
+    for (int32_t index = observers->getCount(); index-- > 0;)
+        if (index < observers->getCount()) {
+            const ZKRef<ZKRunLoopObserver> observer = ZKCast<ZKRunLoopObserver>(observers->getObjectAtIndex(index));
+            ZKEnter([&] { observer->fire(activity); });
+        }
+}
+
+// -- The end of a user's action
+
+void drainPool() {
+    if (ZKAutoreleasePool* pool = ZKAutoreleasePool::getCurrentPool())
+        pool->drain();
+}
+
+ZKRef<ZKTimer>& deferredUpdate() {
+    static ZKRef<ZKTimer>& timer = *new ZKRef<ZKTimer>;
+    return timer;
+}
+
+void cancelDeferredUpdate() {
+    if (const ZKRef<ZKTimer> timer = std::exchange(deferredUpdate(), nullptr))
+        timer->invalidate();
+}
+
+void updateLater(void*) {
+    ZKApplication* application = ZKApplication::getApplication();
+    if (!deferredUpdate() || !application || application->isRunningModally())
+        return;
+    deferredUpdate() = nullptr;
+    application->updateWindows();
+    drainPool();
+    application->processPendingUpdates();
+}
+
+// While a button is held or time merely passes, the action goes on and its undo frame stays open.
+bool endsAction(ZKEvent* event) {
+    switch (event->getType()) {
+    case ZKEvent::TimerTick:
+    case ZKEvent::MouseDown:
+    case ZKEvent::MouseMoved:
+    case ZKEvent::DeferredUpdate: return false;
+    default: return true;
+    }
+}
+
+void finishAction(ZKApplication* application, ZKEvent* event) {
+    if (event && !endsAction(event))
+        return;
+    if (event && ZKAutoreleasePool::getCurrentPool()) {
+        notifyObservers(7);
+        drainPool();
+        notifyObservers(8);
+    } else {
+        drainPool();
+    }
+    if (event)
+        notifyObservers(9);
+    if (application)
+        application->processPendingUpdates();
+    if (event)
+        cancelDeferredUpdate();
+}
+
+// -- One cycle
+
+void deliverNotifications() {
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    if (!center->hasQueuedNotifications())
+        return;
+    notifyObservers(2);
+    center->fireQueuedNotifications();
+    notifyObservers(3);
+}
+
+void runCycle(ZKEvent* event) {
+    ZKApplication* application = ZKApplication::getApplication();
+    const bool isDeferred = event && event->getType() == ZKEvent::DeferredUpdate;
+    notifyObservers(0);
+    if (application)
+        application->afterEventProcessing();
+    notifyObservers(1);
+    deliverNotifications();
+    if (application && !isDeferred) {
+        notifyObservers(4);
+        notifyObservers(5);
+        application->updateWindows();
+        notifyObservers(6);
+    }
+    if (!application || !application->isRunningModally())
+        finishAction(application, event);
+    if (isDeferred) {
+        cancelDeferredUpdate();
+        deferredUpdate() = ZKNew<ZKTimer>();
+        deferredUpdate()->scheduleWithFunction(updateLater, nullptr, 0.1, false);
+    }
+}
+
+} // namespace
+
+void ZKInstallRunLoopObservers() { ZKSetRunLoopObserverHooks(addObserver, removeObserver); }
+
+void ZKRunPostEventProcessing(ZKEvent* event) {
+    static bool isRunning = false;
+    if (isRunning)
+        return;
+    if (event && event->isMouseEvent() && event->getType() != ZKEvent::ScrollWheel)
+        ZKEvent::setLastMouseLocation(event->getMouseLocation());
+    isRunning = true;
+    const ZKScopeExit end([] { isRunning = false; });
+    runCycle(event);
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ZKUserInterface/ZKUserInterfaceForward.h"
+
+#include <cstdint>
+
+// What follows every event and every timer: observers are called, notices delivered, windows drawn, and the user's
+// action is closed for undo.
+
+/// Lets ZKRunLoopObservers register. Called once, at the launch.
+void ZKInstallRunLoopObservers();
+
+/// Null when something happened without an event, as a host's idle call. Does nothing while it runs.
+void ZKRunPostEventProcessing(ZKEvent* event);
