@@ -1,0 +1,365 @@
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+#include "Platform/UserInterface/WindowSystem.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKDrawPath.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+
+#include <algorithm>
+#include <cmath>
+
+ZK_DESCRIBE(ZKGraphicsContext);
+
+namespace {
+
+std::vector<ZKRef<ZKGraphicsContext>>& getFocusStack() {
+    static auto& stack = *new std::vector<ZKRef<ZKGraphicsContext>>;
+    return stack;
+}
+
+// Whole numbers, also for the rectangle that stands for no clip.
+platform::PixelRect toPixels(ZKRect rect) {
+    static constexpr float farthest = 1 << 20;
+    const auto limit = [](float value) { return ZKTruncate(std::clamp(value, -farthest, farthest)); };
+    return {limit(rect.x), limit(rect.y), limit(rect.width), limit(rect.height)};
+}
+
+} // namespace
+
+ZKGraphicsContext* ZKGraphicsContext::createWithImage(platform::Surface* surface) {
+    ZKRef<ZKGraphicsContext> context = ZKNew<ZKGraphicsContext>();
+    context->_surface = surface;
+    return context.autorelease();
+}
+
+ZKGraphicsContext* ZKGraphicsContext::createWithWindow(platform::Window* window) {
+    ZKRef<ZKGraphicsContext> context = ZKNew<ZKGraphicsContext>();
+    context->_window = window;
+    return context.autorelease();
+}
+
+void ZKGraphicsContext::initObject() {
+    Inherited::initObject();
+    _states.emplace_back();
+}
+
+platform::Surface* ZKGraphicsContext::getSurface() const { return _window ? &_window->picture() : _surface; }
+
+// -- Focus
+
+void ZKGraphicsContext::lockFocus() {
+    getFocusStack().push_back(this);
+    platform::Surface* surface = getSurface();
+    if (_lockCount++ == 0 && surface) {
+        _painter.emplace(*surface);
+        applyState();
+    }
+}
+
+void ZKGraphicsContext::unlockFocus() {
+    std::vector<ZKRef<ZKGraphicsContext>>& stack = getFocusStack();
+    if (stack.empty() || stack.back() != this) {
+        ZKError("ZKGraphicsContext: Lock/unlock focus not balanced");
+        return;
+    }
+    const ZKRef<ZKGraphicsContext> self = std::move(stack.back());
+    stack.pop_back();
+    if (--_lockCount > 0)
+        return;
+    _painter.reset();
+    flush();
+}
+
+void ZKGraphicsContext::flush() {
+    const platform::PixelRect touched = std::exchange(_touched, {});
+    if (_window && !touched.isEmpty())
+        _window->present({&touched, 1});
+}
+
+ZKGraphicsContext* ZKGraphicsContext::getCurrentContext() {
+    return getFocusStack().empty() ? nullptr : getFocusStack().back().get();
+}
+
+int32_t ZKGraphicsContext::getFocusStackDepth() { return static_cast<int32_t>(getFocusStack().size()); }
+
+void ZKGraphicsContext::unwindFocusStack(int32_t depth) {
+    while (getFocusStackDepth() > depth) {
+        getCurrentContext()->restoreGraphicsStateToCount(1);
+        getCurrentContext()->unlockFocus();
+    }
+}
+
+// -- State
+
+void ZKGraphicsContext::saveGraphicsState() { _states.push_back(state()); }
+
+void ZKGraphicsContext::restoreGraphicsState() {
+    if (_states.size() <= 1)
+        return; // the first state stays
+    _states.pop_back();
+    applyState();
+}
+
+void ZKGraphicsContext::restoreGraphicsStateToCount(int32_t count) {
+    while (getGraphicsStateCount() > std::max(1, count))
+        restoreGraphicsState();
+}
+
+void ZKGraphicsContext::applyState() {
+    platform::Painter* painter = getPainter();
+    if (!painter)
+        return;
+    painter->setTransform(state().transform);
+    painter->setAntialiasing(state().isAntialiasing);
+    applyClip();
+}
+
+void ZKGraphicsContext::applyClip() {
+    platform::Painter* painter = getPainter();
+    if (!painter)
+        return;
+    if (state().clipRect == noClip)
+        painter->removeClip();
+    else
+        painter->setClip(toPixels(state().clipRect));
+}
+
+void ZKGraphicsContext::translate(float dx, float dy) {
+    if (dx == 0 && dy == 0)
+        return;
+    state().transform.dx += dx;
+    state().transform.dy += dy;
+    if (platform::Painter* painter = getPainter())
+        painter->setTransform(state().transform);
+}
+
+void ZKGraphicsContext::resetTransform() {
+    state().transform = {};
+    if (platform::Painter* painter = getPainter())
+        painter->setTransform(state().transform);
+}
+
+ZKPoint ZKGraphicsContext::getTranslation() const {
+    return {static_cast<float>(state().transform.dx), static_cast<float>(state().transform.dy)};
+}
+
+void ZKGraphicsContext::clipToRect(ZKRect rect) {
+    const ZKPoint translation = getTranslation();
+    rect.x += translation.x;
+    rect.y += translation.y;
+    state().clipRect = state().clipRect == noClip ? rect : ZKIntersectionRect(rect, state().clipRect);
+    applyClip();
+}
+
+ZKRect ZKGraphicsContext::getClipRect() const {
+    ZKRect rect = state().clipRect;
+    if (rect == noClip)
+        return rect;
+    const ZKPoint translation = getTranslation();
+    rect.x -= translation.x;
+    rect.y -= translation.y;
+    return rect;
+}
+
+void ZKGraphicsContext::clipToPath(ZKDrawPath* path) {
+    if (platform::Painter* painter = getPainter())
+        painter->clipTo(path->getPath());
+}
+
+void ZKGraphicsContext::setColor(ZKColor* color) { state().color = color; }
+void ZKGraphicsContext::setFont(ZKFont* font) { state().font = font; }
+
+void ZKGraphicsContext::setAntialiasing(bool isOn) {
+    state().isAntialiasing = isOn;
+    if (platform::Painter* painter = getPainter())
+        painter->setAntialiasing(isOn);
+}
+
+platform::Color ZKGraphicsContext::getPixelColor() const {
+    const ZKColor* color = state().color;
+    if (!color)
+        return 0xFF000000;
+    const auto channel = [](float value) {
+        return static_cast<platform::Color>(std::clamp(ZKTruncate(value * 255.0), 0, 255));
+    };
+    return channel(color->getAlpha()) << 24 | channel(color->getRed()) << 16 | channel(color->getGreen()) << 8 |
+           channel(color->getBlue());
+}
+
+void ZKGraphicsContext::touch(const platform::Area& area, double margin) {
+    if (!_window)
+        return;
+    const platform::Transform& transform = state().transform;
+    const bool isMovedOnly = transform.xx == 1 && transform.yy == 1 && transform.xy == 0 && transform.yx == 0;
+    platform::PixelRect rect = getSurface()->bounds();
+    if (state().clipRect != noClip)
+        rect = rect.intersectedWith(toPixels(state().clipRect));
+    if (isMovedOnly) {
+        const auto pixel = [](double value) { return ZKTruncate(std::clamp(value, -1e6, 1e6)); };
+        const int left = pixel(std::floor(area.x + transform.dx - margin));
+        const int top = pixel(std::floor(area.y + transform.dy - margin));
+        const int right = pixel(std::ceil(area.x + area.width + transform.dx + margin));
+        const int bottom = pixel(std::ceil(area.y + area.height + transform.dy + margin));
+        rect = rect.intersectedWith({left, top, right - left, bottom - top});
+    }
+    if (rect.isEmpty())
+        return;
+    if (_touched.isEmpty()) {
+        _touched = rect;
+        return;
+    }
+    const int left = std::min(_touched.x, rect.x);
+    const int top = std::min(_touched.y, rect.y);
+    _touched = {left, top, std::max(_touched.x + _touched.width, rect.x + rect.width) - left,
+                std::max(_touched.y + _touched.height, rect.y + rect.height) - top};
+}
+
+// -- A path that is drawn at once
+
+void ZKGraphicsContext::moveTo(float x, float y) {
+    _path = {};
+    _path.moveTo(x, y);
+}
+
+void ZKGraphicsContext::appendArc(float centerX, float centerY, float radius, float startAngle, float endAngle,
+                                  bool isCounterclockwise) {
+    _path.appendArc(centerX, centerY, radius, startAngle,
+                    ZKDrawPath::getSweep(startAngle, endAngle, isCounterclockwise));
+}
+
+void ZKGraphicsContext::setPath(ZKDrawPath* path) { _path = path->getPath(); }
+
+void ZKGraphicsContext::fillPath() {
+    if (platform::Painter* painter = getPainter()) {
+        painter->fill(_path, getPixelColor());
+        touch(_path.bounds(), 1);
+    }
+}
+
+void ZKGraphicsContext::strokePath() {
+    if (platform::Painter* painter = getPainter()) {
+        painter->stroke(_path, getPixelColor(), getLineWidth());
+        touch(_path.bounds(), getLineWidth() + 2);
+    }
+}
+
+// -- Shapes
+
+void ZKGraphicsContext::fillDrawPath(ZKDrawPath* path) {
+    if (platform::Painter* painter = getPainter()) {
+        painter->fill(path->getPath(), getPixelColor());
+        touch(path->getPath().bounds(), 1);
+    }
+}
+
+void ZKGraphicsContext::strokeDrawPath(ZKDrawPath* path) {
+    if (platform::Painter* painter = getPainter()) {
+        painter->stroke(path->getPath(), getPixelColor(), getLineWidth());
+        touch(path->getPath().bounds(), getLineWidth() + 2);
+    }
+}
+
+void ZKGraphicsContext::fillRect(ZKRect rect) {
+    if (const ZKRef<ZKColor> color = getColor(); color && !color->isSolid()) {
+        color->fillRectWithColor(rect);
+        setColor(color);
+        return;
+    }
+    if (platform::Painter* painter = getPainter()) {
+        const platform::Area area{rect.x, rect.y, rect.width, rect.height};
+        painter->fill(area, getPixelColor());
+        touch(area);
+    }
+}
+
+void ZKGraphicsContext::strokeRect(ZKRect rect) {
+    if (platform::Painter* painter = getPainter()) {
+        const platform::Area area{rect.x, rect.y, rect.width - 1.0, rect.height - 1.0};
+        platform::DrawingPath path;
+        path.appendRect(area);
+        painter->stroke(path, getPixelColor(), getLineWidth());
+        touch(area, getLineWidth() + 1);
+    }
+}
+
+void ZKGraphicsContext::fillCircle(ZKPoint center, float radius) {
+    if (platform::Painter* painter = getPainter()) {
+        const platform::Area area{center.x - radius, center.y - radius, 2.0 * radius, 2.0 * radius};
+        painter->fillEllipse(area, getPixelColor());
+        touch(area, 1);
+    }
+}
+
+void ZKGraphicsContext::strokeCircle(ZKPoint center, float radius) {
+    if (platform::Painter* painter = getPainter()) {
+        const platform::Area area{center.x - radius, center.y - radius, 2.0 * radius, 2.0 * radius};
+        painter->strokeEllipse(area, getPixelColor(), getLineWidth());
+        touch(area, getLineWidth() + 1);
+    }
+}
+
+void ZKGraphicsContext::drawLine(float x1, float y1, float x2, float y2) {
+    if (platform::Painter* painter = getPainter()) {
+        painter->drawLine(x1, y1, x2, y2, getPixelColor(), getLineWidth());
+        touch({std::min(x1, x2), std::min(y1, y2), std::abs(x2 - x1), std::abs(y2 - y1)}, getLineWidth() + 1);
+    }
+}
+
+void ZKGraphicsContext::fillRectWithSystemColor(ZKRect rect) {
+    constexpr platform::Color face = 0xFFD4D0C8;
+    if (platform::Painter* painter = getPainter()) {
+        const platform::Area area{rect.x, rect.y, rect.width, rect.height};
+        painter->fill(area, face);
+        touch(area);
+    }
+}
+
+// -- Text and pictures
+
+void ZKGraphicsContext::drawAt(ZKString* string, float x, float baseline) {
+    platform::Painter* painter = getPainter();
+    const ZKFont* font = getFont();
+    if (!painter || !font || !string || string->getLength() == 0)
+        return;
+    const std::u16string_view text = string->getUniCharsView();
+    painter->draw(text, font->getPlatformFont(), x, baseline, getPixelColor());
+    if (_window)
+        touch({x, baseline - font->getAscender(), font->getStringWidth(string).width,
+               font->getStringWidth(string).height},
+              font->getSize() / 2);
+}
+
+void ZKGraphicsContext::drawString(ZKString* string, float x, float y) { drawAt(string, x, y); }
+
+void ZKGraphicsContext::drawStringInRect(ZKString* string, ZKRect rect, int32_t alignment) {
+    const ZKFont* font = getFont();
+    if (!font || !string || string->getLength() == 0)
+        return;
+    const ZKSize size = font->getStringWidth(string);
+    float x = rect.x;
+    if ((alignment & 0xF) == AlignRight)
+        x += rect.width - size.width;
+    else if ((alignment & 0xF) == AlignCenter)
+        x += (rect.width - size.width) * 0.5f;
+    float y = rect.y;
+    if (alignment & AlignTop)
+        ;
+    else if (alignment & AlignBottom)
+        y += rect.height - size.height;
+    else
+        y += (rect.height - size.height) * 0.5f;
+    saveGraphicsState();
+    clipToRect(rect);
+    drawAt(string, x, y + font->getAscender());
+    restoreGraphicsState();
+}
+
+void ZKGraphicsContext::drawSurface(const platform::Surface& surface, const platform::PixelRect& part,
+                                    ZKRect destination, platform::ImageMode mode, double alpha) {
+    if (platform::Painter* painter = getPainter()) {
+        const platform::Area area{destination.x, destination.y, destination.width, destination.height};
+        painter->draw(surface, part, area, mode, alpha);
+        touch(area);
+    }
+}
