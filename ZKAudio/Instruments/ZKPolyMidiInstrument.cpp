@@ -34,6 +34,7 @@ void ZKPolyMidiInstrument::createVoices() {
 
 void ZKPolyMidiInstrument::prepare() {
     Inherited::prepare();
+    _takenVoices.prepare(getBufferSize(), getOutputChannelFormat());
     for (ZKPolyMidiInstrumentVoice* voice : _voices) {
         voice->setSampleRate(getSampleRate());
         voice->setBufferSize(getBufferSize());
@@ -46,6 +47,7 @@ void ZKPolyMidiInstrument::prepare() {
 void ZKPolyMidiInstrument::unprepare() {
     for (ZKPolyMidiInstrumentVoice* voice : _voices)
         voice->stop();
+    _takenVoices.unprepare();
     Inherited::unprepare();
 }
 
@@ -100,10 +102,15 @@ void ZKPolyMidiInstrument::noteOn(ZKMidiEvent* event, int32_t offset) {
         voice = getVoiceToSteal();
         if (!voice)
             return;
-        voice->kill();
+        takeVoice(voice, offset);
     }
     moveToEndOfPlayableVoices(voice);
     voice->startNote(event->getData1(), event->getData2(), offset);
+}
+
+void ZKPolyMidiInstrument::takeVoice(ZKPolyMidiInstrumentVoice* voice, int32_t offset) {
+    _takenVoices.renderEnd(voice, offset);
+    voice->kill();
 }
 
 void ZKPolyMidiInstrument::noteOff(ZKMidiEvent* event, int32_t offset) {
@@ -137,6 +144,7 @@ void ZKPolyMidiInstrument::process(float** in, float** out, int32_t frames) {
         else
             voice->process(in, out, frames);
     }
+    _takenVoices.addTo(out, frames);
 }
 
 void ZKPolyMidiInstrument::renderInVoiceBuffers(ZKPolyMidiInstrumentVoice* voice, float** out, int32_t frames) {

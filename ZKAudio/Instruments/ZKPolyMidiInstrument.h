@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKAudio/Instruments/ZKMidiInstrument.h"
+#include "ZKAudio/Instruments/ZKTakenVoices.h"
 
 class ZKPolyMidiInstrumentVoice;
 
@@ -59,6 +60,9 @@ protected:
 
     /// In the order in which they were started, the last one last.
     const Voices& getVoices() const { return _voices; }
+    /// Makes a voice free for a note that begins at that frame of the present buffer. Its own note sounds up to there
+    /// and fades quickly.
+    void takeVoice(ZKPolyMidiInstrumentVoice* voice, int32_t offset);
     /// Adds the sound of a voice that has buffers of its own. It need not be one of those that play notes.
     void renderInVoiceBuffers(ZKPolyMidiInstrumentVoice* voice, float** out, int32_t frames);
 
@@ -69,5 +73,6 @@ private:
     void moveToEndOfPlayableVoices(ZKPolyMidiInstrumentVoice* voice);
 
     Voices _voices;
+    ZKTakenVoices _takenVoices;
     bool _useVoiceBuffers = false;
 };

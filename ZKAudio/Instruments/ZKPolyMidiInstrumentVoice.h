@@ -2,6 +2,8 @@
 
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 
+#include <algorithm>
+
 class ZKPolyMidiInstrument;
 
 /// Plays one note at a time for its instrument. A note is held, then released, and the voice is free again when it is
@@ -28,12 +30,15 @@ public:
     /// Makes the voice free at once.
     virtual void kill();
 
-    /// Renders nothing.
+    /// Renders nothing. When a new note takes the voice, its sound is rendered some frames ahead, into buffers that are
+    /// silent before.
     void process(float** in, float** out, int32_t frames) override {}
 
     virtual bool isSounding() { return _isSounding; }
     bool isFree() const { return _note == noNote; }
     bool isReleased() const { return _isReleased; }
+    /// Whether some of the note is to be heard before that frame.
+    bool hasBegunBefore(int32_t offset) const { return _startOffset < offset; }
     int32_t getNote() const { return _note; }
     int32_t getVelocity() const { return _velocity; }
     int32_t getReleaseVelocity() const { return _releaseVelocity; }
@@ -49,7 +54,7 @@ public:
 protected:
     /// Where in the buffer the note begins. Asked again, it answers 0: in later buffers the note is there from the
     /// start.
-    int32_t takeStartOffset() { return std::exchange(_startOffset, 0); }
+    int32_t takeStartOffset() { return std::max(std::exchange(_startOffset, hasBegun), 0); }
     /// The same for the note's release.
     int32_t takeNoteOffOffset() { return std::exchange(_noteOffOffset, 0); }
     /// For voices that sound without a note.
@@ -57,6 +62,7 @@ protected:
 
 private:
     static constexpr uint8_t noNote = 128;
+    static constexpr int32_t hasBegun = -1; ///< in an earlier buffer
 
     ZKPolyMidiInstrument* _instrument = nullptr;
     uint8_t _note = noNote;

@@ -12,15 +12,20 @@ struct Note {
     int32_t velocity;
     int32_t start;
     int32_t end;
+    int32_t taken = 10000; ///< when another note takes the voice
 };
 
 // What the notes sound like, worked out without voices and buffers.
 std::vector<float> soundOf(const std::vector<Note>& notes, int32_t length) {
     std::vector<float> sound(static_cast<size_t>(length));
     for (const Note& note : notes) {
+        if (note.taken == note.start)
+            continue;
         for (int32_t i = note.start; i < length && i < note.end + SampleVoice::fadeLength; ++i) {
             const int32_t fade = SampleVoice::fadeLength - std::max(0, i - note.end);
-            sound[static_cast<size_t>(i)] += static_cast<float>(note.velocity * fade) / (128 * SampleVoice::fadeLength);
+            const int32_t lastFade = std::clamp(64 - (i - note.taken), 0, 64);
+            sound[static_cast<size_t>(i)] +=
+                static_cast<float>(note.velocity * fade * lastFade) / (128 * SampleVoice::fadeLength * 64);
         }
     }
     return sound;
@@ -54,6 +59,27 @@ protected:
         return events;
     }
 
+    // Plays the notes in buffers of several sizes.
+    void expectSound(const std::vector<Note>& notes, int32_t voiceLimit) {
+        constexpr int32_t length = 1000;
+        const std::vector<float> expected = soundOf(notes, length);
+        for (const bool usesVoiceBuffers : {false, true}) {
+            for (const int32_t bufferSize : {1, 7, 64, 512, 1000}) {
+                instrument = SampleInstrument::newRunning(bufferSize, usesVoiceBuffers);
+                instrument->_voiceLimit = voiceLimit;
+                std::vector<float> sound[2] = {std::vector<float>(length, 9), std::vector<float>(length, 9)};
+                for (int32_t start = 0; start < length; start += bufferSize) {
+                    const int32_t frames = std::min(bufferSize, length - start);
+                    float* out[] = {sound[0].data() + start, sound[1].data() + start};
+                    instrument->render(eventsOf(notes, start, start + frames), out, frames);
+                }
+                EXPECT_EQ(sound[0], expected) << bufferSize;
+                EXPECT_EQ(sound[1], expected) << bufferSize;
+                instrument->stop();
+            }
+        }
+    }
+
     // Plays a buffer.
     void play(const std::vector<ZKAudioProcessorEvent*>& events) {
         ZKList* list = ZKNew<ZKList>().autorelease();
@@ -74,26 +100,28 @@ protected:
 };
 
 TEST_F(ZKPolyMidiInstrumentTest, SoundsTheSameInBuffersOfEverySize) {
-    constexpr int32_t length = 1000;
-    const std::vector<Note> notes = {
-        {60, 64, 0, 500},  {64, 32, 3, 700},    {67, 127, 100, 101}, {67, 100, 101, 130},
-        {72, 1, 511, 512}, {60, 90, 505, 2000}, {48, 77, 700, 999},  {50, 11, 640, 704},
-    };
-    const std::vector<float> expected = soundOf(notes, length);
-    for (const bool usesVoiceBuffers : {false, true}) {
-        for (const int32_t bufferSize : {1, 7, 64, 512, 1000}) {
-            instrument = SampleInstrument::newRunning(bufferSize, usesVoiceBuffers);
-            std::vector<float> sound[2] = {std::vector<float>(length, 9), std::vector<float>(length, 9)};
-            for (int32_t start = 0; start < length; start += bufferSize) {
-                const int32_t frames = std::min(bufferSize, length - start);
-                float* out[] = {sound[0].data() + start, sound[1].data() + start};
-                instrument->render(eventsOf(notes, start, start + frames), out, frames);
-            }
-            EXPECT_EQ(sound[0], expected) << bufferSize;
-            EXPECT_EQ(sound[1], expected) << bufferSize;
-            instrument->stop();
-        }
-    }
+    expectSound({{60, 64, 0, 500},
+                 {64, 32, 3, 700},
+                 {67, 127, 100, 101},
+                 {67, 100, 101, 130},
+                 {72, 1, 511, 512},
+                 {60, 90, 505, 2000},
+                 {48, 77, 700, 999},
+                 {50, 11, 640, 704}},
+                32);
+}
+
+TEST_F(ZKPolyMidiInstrumentTest, LetsNotesSoundAndFadeWhenTheirVoicesAreTaken) {
+    constexpr int32_t never = 2000;
+    expectSound({{60, 64, 0, never, 800},
+                 {62, 32, 100, 305, 310}, // fades already
+                 {64, 96, 310, never, 800},
+                 {65, 50, 800, never, 800}, // is not to be heard at all
+                 {67, 20, 800, never, 801},
+                 {69, 10, 800, never, 990},
+                 {71, 5, 801, never},
+                 {72, 80, 990, never}},
+                2);
 }
 
 TEST_F(ZKPolyMidiInstrumentTest, TakesTheOldestVoiceWhenAllAreHeld) {
@@ -115,7 +143,7 @@ TEST_F(ZKPolyMidiInstrumentTest, TakesAReleasedVoiceBeforeOlderOnesThatAreHeld) 
     play({off(20), off(9), on(32)});
     EXPECT_EQ(instrument->getVoiceWithNote(9), nullptr);
     EXPECT_TRUE(instrument->getVoiceWithNote(0));
-    EXPECT_EQ(left[0], 32 * 0.5f);
+    EXPECT_EQ(left[0], 33 * 0.5f);
     EXPECT_EQ(left[63], 31 * 0.5f);
 }
 
@@ -145,6 +173,7 @@ TEST_F(ZKPolyMidiInstrumentTest, PlaysOnlyAsManyVoicesAsItMay) {
     playNotes(0, 3);
     instrument->_voiceLimit = 2;
     playNotes(10, 12);
+    play({});
     // Voices beyond the limit sound on, and can still be released.
     EXPECT_EQ(left[63], 6 * 0.5f);
     play({off(0), off(1), off(2), off(3)});
