@@ -4,6 +4,8 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Orvo/Engine/OVSoundbank.h"
+#include "Orvo/Engine/OVSoundbankWriter.h"
 #include "tests/Orvo/Engine/SampleRecording.h"
 
 #include <gtest/gtest.h>
@@ -42,6 +44,29 @@ TEST_F(OVPhraseFilesTest, MakesNothingOfOtherFiles) {
     EXPECT_FALSE(OVNewPhraseWithFilePath(nullptr));
     EXPECT_FALSE(OVNewPhraseWithFilePath(recordings.pathOf()));
     EXPECT_FALSE(OVNewPhraseWithFilePath(recordings.pathOf("missing.wav")));
+}
+
+TEST_F(OVPhraseFilesTest, ReadsPhrasesOutOfASoundbank) {
+    recordings.write("lead.wav", {60, 64, 67});
+    std::filesystem::create_directory(recordings.pathOf("Basses")->getPosixPath()->getUTF8String());
+    recordings.write("Basses/low.wav", {36, 38, 40, 41});
+    ZKFilePath* file = recordings.pathOf("demo.vaspen");
+    OVSoundbankWriter writer("com.example.demo"_zk, "Demo"_zk, "Play it."_zk);
+    std::vector<int32_t> numbers;
+    writer.setProgress([&](int32_t number, int32_t, ZKString*) { numbers.push_back(number); });
+    ASSERT_TRUE(writer.write(recordings.pathOf(), file));
+    EXPECT_EQ(numbers, (std::vector<int32_t>{1, 2}));
+
+    const ZKRef<OVSoundbank> soundbank = OVSoundbank::createSoundbankWithPath(file);
+    ASSERT_TRUE(soundbank);
+    EXPECT_TRUE(soundbank->getTitle()->isEqual("Demo"_zk));
+    EXPECT_TRUE(soundbank->getAgreementText()->isEqual("Play it."_zk));
+    ZKFileArchive* archive = soundbank->openFileArchive();
+    SXSourceWavePool::getSharedPool()->resetArchiveEntry(archive, soundbank->getIdentifier());
+    const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(archive->getFilePathForPosixPath("/Basses/low.wav"_zk));
+    ASSERT_TRUE(phrase);
+    EXPECT_NEAR(phrase->getArrPlayRangeEndPos(), 2, 0.05);
+    phrase->releaseResources();
 }
 
 } // namespace

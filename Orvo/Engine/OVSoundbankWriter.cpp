@@ -1,0 +1,71 @@
+#include "Orvo/Engine/OVSoundbankWriter.h"
+
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+OVSoundbankWriter::OVSoundbankWriter(ZKString* identifier, ZKString* title, ZKString* agreement)
+    : _identifier(identifier), _title(title), _agreement(agreement) {}
+
+OVSoundbankWriter::~OVSoundbankWriter() = default;
+
+void OVSoundbankWriter::collect(ZKFilePath* folder, ZKString* place) {
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
+        ZKString* placeOfPath = ZKString::createWithFormat("%@/%@", place, path->getLastPathComponent());
+        if (path->isDirectory())
+            collect(path, placeOfPath);
+        else if (ZKSoundFile::isReadableFile(path))
+            _sounds.push_back({path, placeOfPath});
+    }
+}
+
+// The analysis is kept beside the sound, where the next call finds it.
+bool OVSoundbankWriter::analyse(const Sound& sound) const {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    pool->ensureDetected(nullptr, sound.path);
+    bool isDetected = false;
+    pool->readSXDInfo(nullptr, sound.path, &isDetected, nullptr);
+    return isDetected && pool->getSXDFilePath(sound.path)->isFile();
+}
+
+ZKData* OVSoundbankWriter::makeInfo() const {
+    return ZKDictionary::createWithObjectsAndKeys(_identifier.get(), "identifier"_zk, _title.get(), "title"_zk, nullptr)
+        ->getXMLPropertyListData();
+}
+
+bool OVSoundbankWriter::write(ZKFilePath* folder, ZKFilePath* soundbank) {
+    const ZKPoolScope pool;
+    _sounds.clear();
+    collect(folder, ""_zk);
+
+    ZKFilePath* const draft =
+        ZKFilePath::createWithPosixPath(ZKString::createWithFormat("%@.new", soundbank->getPosixPath()));
+    if (draft->isFile())
+        draft->deleteFile();
+    const ZKRef<ZKFileArchive> archive = ZKNew<ZKFileArchive>();
+    archive->openForWriting(draft);
+    const ZKScopeExit end([&] {
+        archive->close();
+        draft->deleteFile();
+    });
+    archive->createFileData("/Info.plist"_zk, makeInfo());
+    if (_agreement) {
+        const std::string text = _agreement->getUTF8String();
+        archive->createFileData("/agreement.txt"_zk,
+                                ZKData::createWithBytes(text.data(), static_cast<int32_t>(text.size())));
+    }
+    for (size_t index = 0; index < _sounds.size(); ++index) {
+        const ZKPoolScope soundPool;
+        const Sound& sound = _sounds[index];
+        if (_progress)
+            _progress(static_cast<int32_t>(index) + 1, static_cast<int32_t>(_sounds.size()),
+                      sound.path->getLastPathComponent());
+        if (!analyse(sound))
+            continue;
+        ZKFilePath* analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(sound.path);
+        archive->createFileData(sound.place, ZKData::createWithContentsOfFile(sound.path));
+        archive->createFileData(ZKString::createWithFormat("%@.sxd", sound.place),
+                                ZKData::createWithContentsOfFile(analysis));
+    }
+    return archive->writeCompactCopyToFilePath(soundbank);
+}
