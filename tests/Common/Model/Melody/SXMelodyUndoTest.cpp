@@ -162,6 +162,14 @@ const SampleEdit noteListEdits[] = {
     {"resolveWaveSegmentOverlaps", [](SXMelody* m, SampleChoice& c) { m->resolveWaveSegmentOverlaps(); }},
 };
 
+const SampleEdit separationEdits[] = {
+    {"makeNoteGroup", [](SXMelody* m, SampleChoice& c) { m->makeNoteGroup(c.notes(m)); }},
+    {"ungroupNotes", [](SXMelody* m, SampleChoice& c) { m->ungroupNotes(c.notes(m)); }},
+    {"setNoteGroupMainNote", [](SXMelody* m, SampleChoice& c) { m->setNoteGroupMainNote(c.note(m)); }},
+    {"setRhythmSeparationState",
+     [](SXMelody* m, SampleChoice& c) { m->setRhythmSeparationState(c.notes(m), c.pick(3)); }},
+};
+
 // -- What every melody is like
 
 void expectNotesInOrder(SXMelody* melody) {
@@ -277,7 +285,8 @@ class SXMelodyUndoTest : public testing::TestWithParam<uint32_t> {};
 TEST_P(SXMelodyUndoTest, TakesEditsInTimeBackAndMakesThemAgain) { editUndoAndRedo({timeEdits}, GetParam()); }
 
 TEST_P(SXMelodyUndoTest, TakesAllKindsOfEditsBackAndMakesThemAgain) {
-    editUndoAndRedo({timeEdits, timeTrackEdits, settingEdits, pitchEdits, propertyEdits, speedEdits, noteListEdits},
+    editUndoAndRedo({timeEdits, timeTrackEdits, settingEdits, pitchEdits, propertyEdits, speedEdits, noteListEdits,
+                     separationEdits},
                     GetParam());
 }
 
