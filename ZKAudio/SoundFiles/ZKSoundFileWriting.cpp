@@ -4,11 +4,11 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 // How ZKSoundFile writes samples, at once or later.
 
@@ -37,8 +37,8 @@ void ZKSoundFile::appendSamples(float* const* channelBuffers, int32_t count) {
 void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds) {
     constexpr double writeInterval = 0.333333;
     ZKAssert(framesPerBuffer > 0);
-    _writeQueue.set(std::make_shared<ZKSoundFileWriteQueue>(_channelFormat, framesPerBuffer,
-                                                            ZKTruncate(_sampleRate * seconds)));
+    _writeQueue.set(
+        std::make_shared<ZKSoundFileWriteQueue>(_channelFormat, framesPerBuffer, ZKTruncate(_sampleRate * seconds)));
     _writeTimer.start(writeInterval, [this] {
         try {
             syncWriteBuffers();

@@ -18,28 +18,25 @@ namespace {
 
 int32_t readCount(ZKSoundFileFields& fields) { return static_cast<uint16_t>(fields.readShort()); }
 
-// -- The chunks, each from its content. Those that tell nothing give null.
+// -- The chunks, each with the length of its content. Those that tell nothing give null.
 
-ZKObject* readText(ZKData* content) {
-    const int32_t length = content->getLength();
+ZKObject* readText(ZKSoundFileFields& fields, int32_t length) {
     // Some programs count a zero that ends it.
-    return length > 0 ? ZKSoundFileFields(content, std::endian::big).readPaddedText(length) : nullptr;
+    return length > 0 ? fields.readPaddedText(length) : nullptr;
 }
 
-ZKObject* readMidi(ZKData* content) { return content->getLength() > 0 ? content : nullptr; }
+ZKObject* readMidi(ZKSoundFileFields& fields, int32_t length) { return length > 0 ? fields.readData(length) : nullptr; }
 
-ZKObject* readApplicationData(ZKData* content) {
+ZKObject* readApplicationData(ZKSoundFileFields& fields, int32_t length) {
     constexpr int32_t creatorLength = 4;
-    ZKSoundFileFields fields(content, std::endian::big);
     ZKRef<ZKDictionary> application = ZKNew<ZKDictionary>();
     application->setObjectForKey(fields.readText(creatorLength), "creator"_zk);
-    if (content->getLength() > creatorLength)
-        application->setObjectForKey(fields.readData(content->getLength() - creatorLength), "data"_zk);
+    if (length > creatorLength)
+        application->setObjectForKey(fields.readData(length - creatorLength), "data"_zk);
     return application.autorelease();
 }
 
-ZKObject* readMarkers(ZKData* content) {
-    ZKSoundFileFields fields(content, std::endian::big);
+ZKObject* readMarkers(ZKSoundFileFields& fields, int32_t length) {
     ZKRef<ZKList> markers = ZKNew<ZKList>();
     for (int32_t count = readCount(fields); count > 0; --count) {
         ZKRef<ZKDictionary> marker = ZKNew<ZKDictionary>();
@@ -54,9 +51,8 @@ ZKObject* readMarkers(ZKData* content) {
     return markers.autorelease();
 }
 
-ZKObject* readComments(ZKData* content) {
+ZKObject* readComments(ZKSoundFileFields& fields, int32_t length) {
     constexpr int32_t headerLength = 10; // of the list and its first comment
-    ZKSoundFileFields fields(content, std::endian::big);
     ZKRef<ZKList> comments = ZKNew<ZKList>();
     const int32_t count = readCount(fields);
     for (int32_t i = 0; i < count; ++i) {
@@ -69,7 +65,7 @@ ZKObject* readComments(ZKData* content) {
             if (count != 1)
                 return nullptr;
             // Some programs store a single comment like the name of a marker.
-            const int32_t available = content->getLength() - headerLength;
+            const int32_t available = length - headerLength;
             const int32_t nameLength = available > 0 ? static_cast<uint8_t>(fields.readChar()) : 0;
             textLength = nameLength < available ? nameLength : 0;
         }
@@ -81,23 +77,20 @@ ZKObject* readComments(ZKData* content) {
     return comments.autorelease();
 }
 
-ZKObject* readRegions(ZKData* content) {
-    ZKSoundFileFields fields(content, std::endian::big);
-    return ZKSoundFileReadRegionList(fields, content->getLength());
+ZKObject* readRegions(ZKSoundFileFields& fields, int32_t length) { return ZKSoundFileReadRegionList(fields, length); }
+
+ZKObject* readInstrument(ZKSoundFileFields& fields, int32_t length) {
+    return ZKSoundFileInstrumentChunk::chunkWithData(ZKSoundFileAIFF, fields.readData(length));
 }
 
-ZKObject* readInstrument(ZKData* content) {
-    return ZKSoundFileInstrumentChunk::chunkWithData(ZKSoundFileAIFF, content);
-}
-
-ZKObject* readTimeAndScale(ZKData* content) {
-    return ZKSoundFileTimeAndScaleChunk::chunkWithData(ZKSoundFileAIFF, content);
+ZKObject* readTimeAndScale(ZKSoundFileFields& fields, int32_t length) {
+    return ZKSoundFileTimeAndScaleChunk::chunkWithData(ZKSoundFileAIFF, fields.readData(length));
 }
 
 struct Handler {
     std::string_view id;
     const char* key;
-    ZKObject* (*read)(ZKData* content);
+    ZKObject* (*read)(ZKSoundFileFields& fields, int32_t length);
 };
 
 constexpr Handler handlers[] = {
@@ -117,11 +110,13 @@ constexpr Handler handlers[] = {
 
 } // namespace
 
-bool ZKSoundFileReadAIFFChunk(const ZKSoundFileChunkHeader& header, ZKData* content, ZKDictionary* chunks) {
+bool ZKSoundFileReadAIFFChunk(const ZKSoundFileChunkHeader& header, ZKData* content, ZKFilePath* path,
+                              ZKDictionary* chunks) {
     const Handler* handler = std::ranges::find_if(handlers, [&](auto& known) { return header.hasID(known.id); });
     if (handler == std::end(handlers))
         return false;
-    if (ZKObject* object = handler->read(content))
+    ZKSoundFileFields fields(content, std::endian::big, path);
+    if (ZKObject* object = handler->read(fields, content->getLength()))
         chunks->setObjectForKey(object, ZKString::createStaticWithConstCString(handler->key));
     return true;
 }

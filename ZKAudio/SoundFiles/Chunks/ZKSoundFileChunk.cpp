@@ -7,6 +7,7 @@
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 
 ZK_DESCRIBE(ZKSoundFileChunk);
@@ -45,7 +46,8 @@ bool ZKSoundFileChunk::takeData(ZKData* data) {
 
 void ZKSoundFileChunk::checkLength(ZKData* data, int32_t minimum, int32_t maximum) {
     if (!data)
-        ZKSoundFileRaiseCannotReadFile();
+        ZKSoundFileRaiseCannotReadFile(nullptr, "The chunk has no content."_zk);
     if (data->getLength() < minimum || data->getLength() > maximum)
-        ZKSoundFileRaiseFormatNotSupported();
+        ZKSoundFileRaiseFormatNotSupported(
+            nullptr, ZKString::createWithFormat("The chunk has a content of %i bytes.", data->getLength()));
 }

@@ -42,7 +42,7 @@ ZKData* ZKSoundFileContent::getData() {
 int32_t ZKSoundFileWriteChunk(const char* id, ZKData* content, ZKFile* file) {
     if (!file->writeBytes(id, sizeof ZKSoundFileChunkHeader::id) || !file->writeInt(content->getLength()) ||
         !file->writeData(content))
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
     return ZKSoundFileChunkHeader::lengthInFile + content->getLength();
 }
 

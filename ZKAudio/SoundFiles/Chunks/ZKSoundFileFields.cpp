@@ -12,21 +12,12 @@
 #include <cstring>
 #include <limits>
 
-namespace {
-
-template <class Number>
-Number readNumber(ZKFile* file, bool (ZKFile::*read)(Number*)) {
-    Number number = 0;
-    if (!(file->*read)(&number))
-        ZKSoundFileRaiseCannotReadFile();
-    return number;
-}
-
-} // namespace
-
 // -- Fields
 
-ZKSoundFileFields::ZKSoundFileFields(ZKData* data, std::endian byteOrder) : _file(ZKNew<ZKFile>()) {
+ZKSoundFileFields::ZKSoundFileFields(ZKFile* file) : _file(file), _path(file->getFilePath()) {}
+
+ZKSoundFileFields::ZKSoundFileFields(ZKData* data, std::endian byteOrder, ZKFilePath* path)
+    : _file(ZKNew<ZKFile>()), _path(path) {
     _file->setDataForReading(data);
     _file->setSwapsBytes(byteOrder == std::endian::big);
 }
@@ -37,22 +28,34 @@ bool ZKSoundFileFields::readID(std::string_view expected) {
     return _file->readBytes(id, &length) && std::string_view(id, sizeof id) == expected;
 }
 
-int8_t ZKSoundFileFields::readChar() { return static_cast<int8_t>(readNumber(_file, &ZKFile::readChar)); }
-int16_t ZKSoundFileFields::readShort() { return readNumber(_file, &ZKFile::readShort); }
-int32_t ZKSoundFileFields::readInt() { return readNumber(_file, &ZKFile::readInt); }
-int64_t ZKSoundFileFields::readInt64() { return readNumber(_file, &ZKFile::readInt64); }
+void ZKSoundFileFields::refuse(ZKString* problem) const { ZKSoundFileRaiseCannotReadFile(_path, problem); }
+
+void ZKSoundFileFields::refuseMissingField() const { refuse("The file is damaged: a part of it ends too early."_zk); }
+
+template <class Number>
+Number ZKSoundFileFields::readNumber(bool (ZKFile::*read)(Number*)) {
+    Number number = 0;
+    if (!(_file->*read)(&number))
+        refuseMissingField();
+    return number;
+}
+
+int8_t ZKSoundFileFields::readChar() { return static_cast<int8_t>(readNumber(&ZKFile::readChar)); }
+int16_t ZKSoundFileFields::readShort() { return readNumber(&ZKFile::readShort); }
+int32_t ZKSoundFileFields::readInt() { return readNumber(&ZKFile::readInt); }
+int64_t ZKSoundFileFields::readInt64() { return readNumber(&ZKFile::readInt64); }
 
 void ZKSoundFileFields::readBytes(void* bytes, int32_t length) {
     int32_t count = length;
     if (length > 0 && (!_file->readBytes(bytes, &count) || count != length))
-        ZKSoundFileRaiseCannotReadFile();
+        refuseMissingField();
 }
 
 ZKData* ZKSoundFileFields::readData(int64_t length) {
     const bool canBeThere = length >= 0 && length <= _file->getLongLength();
     ZKData* data = canBeThere ? _file->readDataOfLength(static_cast<int32_t>(length)) : nullptr;
     if (!data || data->getLength() != length)
-        ZKSoundFileRaiseCannotReadFile();
+        refuseMissingField();
     return data;
 }
 
@@ -70,6 +73,13 @@ ZKString* ZKSoundFileFields::readPaddedText(int64_t length) {
 void ZKSoundFileFields::readInts(std::initializer_list<ZKString*> keys, ZKDictionary* dictionary) {
     for (ZKString* key : keys)
         dictionary->setObjectForKey(ZKNumber::createWithInt(readInt()), key);
+}
+
+int32_t ZKSoundFileFields::readCount(int64_t recordLength, int64_t availableLength) {
+    const int32_t count = readInt();
+    if (count < 0 || count * recordLength > availableLength)
+        refuse(ZKString::createWithFormat("The file is damaged: it has no room for %i records.", count));
+    return count;
 }
 
 void ZKSoundFileFields::skip(int64_t length) { _file->seekToPosition(_file->getPosition() + length); }

@@ -13,9 +13,9 @@
 /// ZKSoundFileCannotReadFileException, and no length that a file tells makes this allocate more than the file holds.
 class ZKSoundFileFields {
 public:
-    explicit ZKSoundFileFields(ZKFile* file) : _file(file) {}
-    /// For the content of a chunk.
-    ZKSoundFileFields(ZKData* data, std::endian byteOrder);
+    explicit ZKSoundFileFields(ZKFile* file);
+    /// For the content of a chunk. The path is that of its file, if it lies in one.
+    ZKSoundFileFields(ZKData* data, std::endian byteOrder, ZKFilePath* path = nullptr);
 
     /// Takes four characters, and tells whether they are these.
     bool readID(std::string_view expected);
@@ -31,10 +31,20 @@ public:
     ZKString* readPaddedText(int64_t length);
     /// Puts one integer after the other into the dictionary.
     void readInts(std::initializer_list<ZKString*> keys, ZKDictionary* dictionary);
+    /// Takes the number of records that follow, which must have room in what is left of their chunk.
+    int32_t readCount(int64_t recordLength, int64_t availableLength);
     void skip(int64_t length);
 
+    /// Raises ZKSoundFileCannotReadFileException.
+    [[noreturn]] void refuse(ZKString* problem) const;
+
 private:
+    [[noreturn]] void refuseMissingField() const;
+    template <class Number>
+    Number readNumber(bool (ZKFile::*read)(Number*));
+
     ZKRef<ZKFile> _file;
+    ZKRef<ZKFilePath> _path;
 };
 
 /// What stands before each piece of a RIFF WAVE or AIFF file.

@@ -2,7 +2,6 @@
 
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileContent.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileFields.h"
-#include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -49,10 +48,7 @@ void writeRegion(ZKDictionary* region, int32_t sampleCount, ZKSoundFileContent& 
 } // namespace
 
 ZKDictionary* ZKSoundFileReadRegionList(ZKSoundFileFields& fields, int32_t length) {
-    const int32_t count = fields.readInt();
-    if (count < 0 || countLength + int64_t{count} * regionLength > length)
-        ZKSoundFileRaiseCannotReadFile();
-
+    const int32_t count = fields.readCount(regionLength, length - countLength);
     ZKRef<ZKDictionary> regionList = ZKNew<ZKDictionary>();
     if (count > 0) {
         ZKRef<ZKList> regions = ZKNew<ZKList>();

@@ -17,19 +17,12 @@
 
 namespace {
 
-// The count of a chunk's records, which must lie in the chunk.
-int32_t checkCount(int32_t count, int64_t recordLength, int64_t availableLength) {
-    if (count < 0 || count * recordLength > availableLength)
-        ZKSoundFileRaiseCannotReadFile();
-    return count;
-}
-
 // -- The chunks, each with the length of its content
 
 void readCuePoints(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     constexpr int32_t cuePointLength = 24;
     ZKSoundFileFields fields(file);
-    const int32_t count = checkCount(fields.readInt(), cuePointLength, length - 4);
+    const int32_t count = fields.readCount(cuePointLength, length - 4);
     ZKRef<ZKList> cuePoints = ZKNew<ZKList>();
     for (int32_t i = 0; i < count; ++i) {
         ZKRef<ZKDictionary> cuePoint = ZKNew<ZKDictionary>();
@@ -48,7 +41,7 @@ void readSamplerInfo(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     fields.readInts({"manufacturerId"_zk, "productId"_zk, "samplePeriod"_zk, "midiUnityNote"_zk, "midiPitchFraction"_zk,
                      "smpteFormat"_zk, "smpteOffset"_zk},
                     sample);
-    const int32_t loopCount = checkCount(fields.readInt(), loopLength, length - fixedLength);
+    const int32_t loopCount = fields.readCount(loopLength, length - fixedLength);
     const int32_t dataLength = fields.readInt();
     if (loopCount > 0) {
         ZKRef<ZKList> loops = ZKNew<ZKList>();
@@ -69,7 +62,7 @@ void readRegions(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     chunks->setObjectForKey(ZKSoundFileReadRegionList(fields, length), "regionList"_zk);
 }
 
-// Lines that end with CR and LF, each of fields with commas between them.
+// Lines that end with CR and LF, each of fields with commas between them. Null when a line ends with CR alone.
 ZKList* parseCodingHistory(std::string_view text) {
     ZKRef<ZKList> lines = ZKNew<ZKList>();
     ZKList* line = nullptr;
@@ -85,7 +78,7 @@ ZKList* parseCodingHistory(std::string_view text) {
         text.remove_prefix(length);
         if (text.starts_with('\r')) {
             if (!text.starts_with("\r\n"))
-                ZKSoundFileRaiseCannotReadFile();
+                return nullptr;
             text.remove_prefix(2);
             line = nullptr;
         } else if (!text.empty()) {
@@ -112,8 +105,11 @@ void readBroadcastInfo(ZKFile* file, int32_t length, ZKDictionary* chunks) {
         const ZKLockedBytes bytes(fields.readData(length - fixedLength));
         std::string_view history(reinterpret_cast<const char*>(bytes.data()), bytes.size());
         history = history.substr(0, history.find('\0')); // some programs fill the chunk up with zeros
+        ZKList* lines = parseCodingHistory(history);
+        if (!lines)
+            fields.refuse("The file is damaged: a line of its coding history has no end."_zk);
         if (!history.empty())
-            info->setObjectForKey(parseCodingHistory(history), "CodingHistory"_zk);
+            info->setObjectForKey(lines, "CodingHistory"_zk);
     }
     chunks->setObjectForKey(info, "Broadcast Audio Extension"_zk);
 }
@@ -186,7 +182,8 @@ void readDataList(ZKFile* file, int32_t length, ZKDictionary* chunks) {
         header.length = fields.readInt();
         ZKDictionary* entry = readListEntry(header, fields);
         if (!entry)
-            ZKSoundFileRaiseCannotReadFile();
+            fields.refuse(
+                ZKString::createWithFormat("The file is damaged: '%@' is no kind of label.", header.getIDString()));
         dataList->addObject(entry);
         fields.skip(header.length % 2);
     }
@@ -197,7 +194,7 @@ bool readList(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     char type[4];
     int32_t typeLength = sizeof type;
     if (!file->readBytes(type, &typeLength))
-        ZKSoundFileRaiseFormatNotSupported();
+        ZKSoundFileRaiseFormatNotSupported(file->getFilePath(), "The file ends with an empty list."_zk);
     if (std::string_view(type, sizeof type) == "adtl") {
         readDataList(file, length - typeLength, chunks);
         return true;

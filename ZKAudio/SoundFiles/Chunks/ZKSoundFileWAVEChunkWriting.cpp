@@ -116,7 +116,7 @@ int64_t writePaddedChunk(const char* id, ZKData* content, ZKFile* file) {
     const int32_t padLength = content->getLength() % 2;
     const int64_t length = ZKSoundFileWriteChunk(id, content, file);
     if (!file->writeBytes("", padLength))
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
     return length + padLength;
 }
 

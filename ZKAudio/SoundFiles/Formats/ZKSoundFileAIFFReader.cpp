@@ -13,6 +13,7 @@
 #include "ZKFoundation/Values/ZKData.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 
 ZK_DESCRIBE(ZKSoundFileAIFFReader);
@@ -33,7 +34,7 @@ int32_t getFormatOfIntegers(int32_t bits, bool isLittleEndian) {
     case 16: return isLittleEndian ? ZKAudioInt16LittleEndian : ZKAudioInt16BigEndian;
     case 24: return isLittleEndian ? ZKAudioInt24LittleEndian : ZKAudioInt24BigEndian;
     case 32: return isLittleEndian ? ZKAudioInt32LittleEndian : ZKAudioInt32BigEndian;
-    default: ZKSoundFileRaiseFormatNotSupported();
+    default: return ZKAudioNoSampleFormat;
     }
 }
 
@@ -42,9 +43,8 @@ int32_t getFormatOfCoding(std::string_view coding, int32_t bits) {
     if (isAmong(floatCodings) && bits == 32)
         return ZKAudioFloat32BigEndian;
     const bool isLittleEndian = isAmong(littleEndianCodings);
-    if (!isLittleEndian && !isAmong(bigEndianCodings))
-        ZKSoundFileRaiseFormatNotSupported();
-    return getFormatOfIntegers(bits, isLittleEndian);
+    return isLittleEndian || isAmong(bigEndianCodings) ? getFormatOfIntegers(bits, isLittleEndian)
+                                                       : int32_t{ZKAudioNoSampleFormat};
 }
 
 } // namespace
@@ -67,9 +67,7 @@ void ZKSoundFileAIFFReader::close() {
 // -- Opening
 
 void ZKSoundFileAIFFReader::openWithPath(ZKFilePath* path) {
-    _file = path->openFileForReading();
-    if (!_file)
-        ZKSoundFileRaiseCannotReadFile();
+    _file = openFile(path);
     _file->setSwapsBytes(true);
 
     ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
@@ -78,7 +76,7 @@ void ZKSoundFileAIFFReader::openWithPath(ZKFilePath* path) {
     while (const auto header = ZKSoundFileReadChunkHeader(_file, endPosition, knownIDs, "SSND"))
         readChunk(*header, endPosition, chunks, privateChunks);
     if (_sampleFormat == ZKAudioNoSampleFormat || _dataOffset == 0)
-        ZKSoundFileRaiseCannotReadFile();
+        ZKSoundFileRaiseCannotReadFile(path, "The file has no sound, or does not tell how it is stored."_zk);
     limitFrameCount();
 
     if (chunks->getCount() > 0)
@@ -91,13 +89,13 @@ void ZKSoundFileAIFFReader::openWithPath(ZKFilePath* path) {
 int64_t ZKSoundFileAIFFReader::readFileHeader() {
     ZKSoundFileFields fields(_file);
     if (!fields.readID("FORM"))
-        ZKSoundFileRaiseFormatNotSupported();
+        ZKSoundFileRaiseOtherKind();
     const auto length = static_cast<uint32_t>(fields.readInt());
     char kind[4];
     fields.readBytes(kind, sizeof kind);
     _hasCoding = std::string_view(kind, sizeof kind) == "AIFC";
     if (!_hasCoding && std::string_view(kind, sizeof kind) != "AIFF")
-        ZKSoundFileRaiseFormatNotSupported();
+        ZKSoundFileRaiseOtherKind();
     return int64_t{ZKSoundFileChunkHeader::lengthInFile} + length;
 }
 
@@ -108,7 +106,7 @@ void ZKSoundFileAIFFReader::readChunk(const ZKSoundFileChunkHeader& header, int6
     if (header.hasID("SSND"))
         return findSound(header.length, endPosition);
     ZKData* content = ZKSoundFileFields(_file).readData(header.length);
-    if (!ZKSoundFileReadAIFFChunk(header, content, chunks) && header.length > 0)
+    if (!ZKSoundFileReadAIFFChunk(header, content, _file->getFilePath(), chunks) && header.length > 0)
         privateChunks->setObjectForKey(content, header.getIDString());
 }
 
@@ -125,12 +123,16 @@ void ZKSoundFileAIFFReader::readFormat(int32_t length) {
     _sampleRate = extendedToInteger(sampleRate);
     if (_channelCount <= 0 || _channelCount > greatestChannelCount || _sampleRate < lowestSampleRate ||
         _sampleRate > greatestSampleRate)
-        ZKSoundFileRaiseFormatNotSupported();
+        refuseShape(_file->getFilePath(), _channelCount, _sampleRate);
 
     char coding[4] = {'N', 'O', 'N', 'E'};
     if (_hasCoding)
         fields.readBytes(coding, sizeof coding);
     _sampleFormat = getFormatOfCoding({coding, sizeof coding}, bits);
+    if (_sampleFormat == ZKAudioNoSampleFormat)
+        ZKSoundFileRaiseFormatNotSupported(_file->getFilePath(),
+                                           ZKString::createWithFormat("AIFF coding '%s' with %i bits not supported",
+                                                                      std::string(coding, sizeof coding), bits));
     _file->seekToPosition(end);
 }
 

@@ -8,9 +8,9 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <bit>
 #include <utility>
@@ -34,13 +34,13 @@ void ZKSoundFileAIFFWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, i
                                          int32_t sampleFormat, ZKDictionary* chunks) {
     _sampleFormat = getBigEndianFormat(sampleFormat);
     if (_sampleFormat == ZKAudioNoSampleFormat)
-        ZKSoundFileRaiseFormatNotSupported();
+        refuseFormat(path, sampleFormat);
     _channelCount = ZKAudioGetChannelCount(channelFormat);
     _chunkDictionary = chunks;
 
     createFile(path, std::endian::big);
     if (!_file->writeData(createHeader(ZKTruncate(sampleRate))))
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(path);
 }
 
 // The lengths are those of an empty file, until it is closed.
@@ -90,7 +90,7 @@ void ZKSoundFileAIFFWriter::close() {
     if (_chunkDictionary)
         writeIntAtPosition(fileLength + appendChunks(file), fileLengthPosition, file);
     if (!file->close())
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
 }
 
 int64_t ZKSoundFileAIFFWriter::appendChunks(ZKFile* file) {

@@ -7,6 +7,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -30,6 +31,7 @@ constexpr ZKRef<ZKSoundFileReader> (*readerFactories[])() = {
 } // namespace
 
 ZKSoundFileReader* ZKSoundFileReader::readerForPath(ZKFilePath* path) {
+    ZKException* refusal = nullptr; // of the reader that knows the kind, and why the file cannot be read
     for (auto createNext : readerFactories) {
         ZKRef<ZKSoundFileReader> reader = createNext();
         try {
@@ -38,9 +40,27 @@ ZKSoundFileReader* ZKSoundFileReader::readerForPath(ZKFilePath* path) {
         } catch (ZKException* exception) {
             if (!exception->hasName("ZKSoundFileFormatNotSupportedException"))
                 throw;
+            if (exception->getReason())
+                refusal = exception;
         }
     }
-    ZKSoundFileRaiseFormatNotSupported();
+    if (refusal)
+        refusal->raise();
+    ZKSoundFileRaiseFormatNotSupported(path, "This is no sound file of a known kind."_zk);
+}
+
+ZKFile* ZKSoundFileReader::openFile(ZKFilePath* path) {
+    if (!path->isFile())
+        ZKSoundFileRaiseCannotReadFile(path, "There is no such file."_zk);
+    ZKFile* file = path->openFileForReading();
+    if (!file)
+        ZKSoundFileRaiseCannotReadFile(path);
+    return file;
+}
+
+void ZKSoundFileReader::refuseShape(ZKFilePath* path, int32_t channelCount, int32_t sampleRate) {
+    ZKSoundFileRaiseFormatNotSupported(
+        path, ZKString::createWithFormat("%i channels at %i Hz are not supported.", channelCount, sampleRate));
 }
 
 void ZKSoundFileReader::initObject() {
@@ -93,7 +113,7 @@ void ZKSoundFileReader::readInterleavedSamples(float* const* channelBuffers, int
     const int32_t frameLength = channelCount * ZKAudioGetBytesPerSample(sampleFormat);
     if (frameLength == 0) {
         clearSamples(channelBuffers, channelCount, 0, frameCount);
-        ZKSoundFileRaiseFormatNotSupported();
+        ZKSoundFileRaiseFormatNotSupported(file->getFilePath(), "Samples of this width are not supported."_zk);
     }
     if (_readBuffer.size() < static_cast<size_t>(frameLength))
         setReadBufferSize(frameLength);

@@ -42,6 +42,10 @@ public:
     static int32_t getChannelFormatForCount(int32_t channelCount);
 
 protected:
+    /// Raises ZKSoundFileCannotReadFileException.
+    static ZKFile* openFile(ZKFilePath* path);
+    /// For sound that no file of this kind can hold, or that we cannot.
+    [[noreturn]] static void refuseShape(ZKFilePath* path, int32_t channelCount, int32_t sampleRate);
     /// Silence for the frames from the first one up to the end.
     static void clearSamples(float* const* channelBuffers, int32_t channelCount, int32_t firstFrame, int32_t endFrame);
 

@@ -2,16 +2,13 @@
 
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
-#include "ZKFoundation/Files/ZKFile.h"
-#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 
 ZK_DESCRIBE(ZKSoundFileSDIIReader);
 
 void ZKSoundFileSDIIReader::openWithPath(ZKFilePath* path) {
-    if (!path->openFileForReading())
-        ZKSoundFileRaiseCannotReadFile();
-    ZKSoundFileRaiseFormatNotSupported();
+    openFile(path);
+    ZKSoundFileRaiseOtherKind();
 }
 
 int32_t ZKSoundFileSDIIReader::getFileFormat() { return ZKSoundFileSDII; }

@@ -21,7 +21,7 @@ int32_t getFormatOfEncoding(int32_t encoding) {
     case 3: return ZKAudioInt16BigEndian;
     case 4: return ZKAudioInt24BigEndian;
     case 5: return ZKAudioInt32BigEndian;
-    default: ZKSoundFileRaiseFormatNotSupported();
+    default: return ZKAudioNoSampleFormat;
     }
 }
 
@@ -38,9 +38,7 @@ void ZKSoundFileSNDReader::close() {
 }
 
 void ZKSoundFileSNDReader::openWithPath(ZKFilePath* path) {
-    _file = path->openFileForReading();
-    if (!_file)
-        ZKSoundFileRaiseCannotReadFile();
+    _file = openFile(path);
     _file->setSwapsBytes(true);
     readHeader();
     limitDataToFile();
@@ -49,14 +47,18 @@ void ZKSoundFileSNDReader::openWithPath(ZKFilePath* path) {
 void ZKSoundFileSNDReader::readHeader() {
     ZKSoundFileFields fields(_file);
     if (!fields.readID(".snd"))
-        ZKSoundFileRaiseFormatNotSupported();
+        ZKSoundFileRaiseOtherKind();
     _dataOffset = static_cast<uint32_t>(fields.readInt());
     _dataLength = static_cast<uint32_t>(fields.readInt());
-    _sampleFormat = getFormatOfEncoding(fields.readInt());
+    const int32_t encoding = fields.readInt();
+    _sampleFormat = getFormatOfEncoding(encoding);
     _sampleRate = fields.readInt();
     _channelCount = fields.readInt();
+    if (_sampleFormat == ZKAudioNoSampleFormat)
+        ZKSoundFileRaiseFormatNotSupported(_file->getFilePath(),
+                                           ZKString::createWithFormat("SND encoding %i not supported", encoding));
     if (_sampleRate <= 0 || _channelCount <= 0 || _channelCount > greatestChannelCount)
-        ZKSoundFileRaiseFormatNotSupported();
+        refuseShape(_file->getFilePath(), _channelCount, _sampleRate);
 }
 
 void ZKSoundFileSNDReader::limitDataToFile() {

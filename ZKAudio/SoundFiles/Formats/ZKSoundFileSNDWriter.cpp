@@ -4,9 +4,9 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <utility>
 
@@ -17,7 +17,7 @@ void ZKSoundFileSNDWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, in
     constexpr int32_t headerLength = 28;
     _sampleFormat = getBigEndianFormat(sampleFormat);
     if (_sampleFormat == ZKAudioNoSampleFormat || _sampleFormat == ZKAudioFloat32BigEndian)
-        ZKSoundFileRaiseFormatNotSupported();
+        refuseFormat(path, sampleFormat);
     _channelCount = ZKAudioGetChannelCount(channelFormat);
 
     createFile(path, std::endian::big);
@@ -30,7 +30,7 @@ void ZKSoundFileSNDWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, in
     header.writeInt(_channelCount);
     header.writeText("    "_zk, 4); // nothing to tell
     if (!_file->writeData(header.getData()))
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(path);
 }
 
 void ZKSoundFileSNDWriter::close() {
@@ -40,5 +40,5 @@ void ZKSoundFileSNDWriter::close() {
     const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
     writeIntAtPosition(getDataLength(), dataLengthPosition, file);
     if (!file->close())
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
 }

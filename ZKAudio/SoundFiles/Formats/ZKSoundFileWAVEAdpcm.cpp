@@ -4,6 +4,7 @@
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
 #include <array>
@@ -73,7 +74,8 @@ void ZKSoundFileWAVEReader::readMicrosoftFormat() {
     const int32_t neededLength = microsoftHeaderLength * _channelCount + (nibbleCount + 1) / 2;
     if (_channelCount > 2 || coefficientCount < fewestCoefficients || coefficientCount > mostCoefficients ||
         _framesPerBlock < 2 || neededLength > _blockAlign)
-        ZKSoundFileRaiseFormatNotSupported();
+        ZKSoundFileRaiseFormatNotSupported(_file->getFilePath(),
+                                           "Such blocks of Microsoft ADPCM are not supported."_zk);
 
     _coefficients.resize(static_cast<size_t>(coefficientCount));
     for (Coefficients& coefficients : _coefficients) {
@@ -87,7 +89,7 @@ void ZKSoundFileWAVEReader::readImaFormat() {
     fields.skip(2); // length of the rest
     _framesPerBlock = static_cast<uint16_t>(fields.readShort());
     if (_framesPerBlock == 0 || _blockAlign < imaHeaderLength * _channelCount)
-        ZKSoundFileRaiseFormatNotSupported();
+        ZKSoundFileRaiseFormatNotSupported(_file->getFilePath(), "Such blocks of IMA ADPCM are not supported."_zk);
 }
 
 // -- Reading
@@ -103,7 +105,7 @@ void ZKSoundFileWAVEReader::readAdpcmSamples(float* const* channelBuffers, int64
     while (done < frameCount) {
         int32_t length = _blockAlign;
         if (!_file->readBytesAtPosition(position, _block.data(), &length) || length != _blockAlign)
-            ZKSoundFileRaiseCannotReadFile();
+            ZKSoundFileRaiseCannotReadFile(_file->getFilePath(), "The last block of sound is not whole."_zk);
         const int32_t count = std::min(_framesPerBlock - first, frameCount - done);
         if (_formatTag == MicrosoftAdpcm)
             decodeMSADPCMBlock(first + count);
@@ -136,7 +138,7 @@ void ZKSoundFileWAVEReader::decodeMSADPCMBlock(int32_t endFrame) {
         MicrosoftState& state = states[static_cast<size_t>(channel)];
         const uint8_t* shorts = header + _channelCount + 2 * channel;
         if (header[channel] >= _coefficients.size())
-            ZKSoundFileRaiseCannotReadFile();
+            ZKSoundFileRaiseCannotReadFile(_file->getFilePath(), "A block of sound is damaged."_zk);
         state.coefficients = _coefficients[header[channel]];
         state.delta = loadShort(shorts);
         state.newerSample = loadShort(shorts + 2 * _channelCount);

@@ -45,9 +45,7 @@ void ZKSoundFileWAVEReader::close() {
 // -- Opening
 
 void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
-    _file = path->openFileForReading();
-    if (!_file)
-        ZKSoundFileRaiseCannotReadFile();
+    _file = openFile(path);
     _file->setSwapsBytes(false);
 
     ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
@@ -56,7 +54,7 @@ void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
     while (const auto header = ZKSoundFileReadChunkHeader(_file, endPosition, knownIDs, "data"))
         readChunk(*header, endPosition, chunks, privateChunks);
     if (_formatTag == NoFormat || _dataOffset == 0)
-        ZKSoundFileRaiseCannotReadFile();
+        ZKSoundFileRaiseCannotReadFile(path, "The file has no sound, or does not tell how it is stored."_zk);
     _frameCount = countFrames();
 
     if (chunks->getCount() > 0)
@@ -69,10 +67,10 @@ void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
 int64_t ZKSoundFileWAVEReader::readFileHeader() {
     ZKSoundFileFields fields(_file);
     if (!fields.readID("RIFF"))
-        ZKSoundFileRaiseFormatNotSupported();
+        ZKSoundFileRaiseOtherKind();
     const auto length = static_cast<uint32_t>(fields.readInt());
     if (!fields.readID("WAVE"))
-        ZKSoundFileRaiseFormatNotSupported();
+        ZKSoundFileRaiseOtherKind();
     return int64_t{ZKSoundFileChunkHeader::lengthInFile} + length;
 }
 
@@ -99,18 +97,26 @@ void ZKSoundFileWAVEReader::readFormat(int32_t length) {
     fields.skip(4); // bytes a second
     _blockAlign = static_cast<uint16_t>(fields.readShort());
     _bitsPerSample = fields.readShort();
-    if (_channelCount <= 0 || _channelCount > greatestChannelCount || _sampleRate <= 0 || _blockAlign == 0 ||
-        _bitsPerSample <= 0)
-        ZKSoundFileRaiseFormatNotSupported();
-
-    switch (_formatTag) {
-    case Integers:
-    case Floats: break;
-    case MicrosoftAdpcm: readMicrosoftFormat(); break;
-    case ImaAdpcm: readImaFormat(); break;
-    default: ZKLog("Wave format %i not supported", _formatTag); ZKSoundFileRaiseFormatNotSupported();
-    }
+    checkFormat();
+    if (_formatTag == MicrosoftAdpcm)
+        readMicrosoftFormat();
+    if (_formatTag == ImaAdpcm)
+        readImaFormat();
     _file->seekToPosition(std::max<int64_t>(end, _file->getPosition()));
+}
+
+void ZKSoundFileWAVEReader::checkFormat() const {
+    const auto refuse = [this](ZKString* problem) {
+        ZKSoundFileRaiseFormatNotSupported(_file->getFilePath(), problem);
+    };
+    if (_formatTag != Integers && _formatTag != Floats && !isAdpcm()) {
+        ZKLog("Wave format %i not supported", _formatTag);
+        refuse(ZKString::createWithFormat("Wave format %i not supported", _formatTag));
+    }
+    if (_channelCount <= 0 || _channelCount > greatestChannelCount || _sampleRate <= 0)
+        refuseShape(_file->getFilePath(), _channelCount, _sampleRate);
+    if (!isAdpcm() && _bitsPerSample <= 0)
+        refuse("Samples without bits are not supported."_zk);
 }
 
 void ZKSoundFileWAVEReader::measureData(int32_t length, int64_t endPosition) {

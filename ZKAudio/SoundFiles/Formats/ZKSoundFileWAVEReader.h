@@ -43,6 +43,7 @@ private:
     void readChunk(const ZKSoundFileChunkHeader& header, int64_t endPosition, ZKDictionary* chunks,
                    ZKList* privateChunks);
     void readFormat(int32_t length);
+    void checkFormat() const;
     void readMicrosoftFormat();
     void readImaFormat();
     void measureData(int32_t length, int64_t endPosition);

@@ -6,9 +6,9 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <utility>
 
@@ -40,14 +40,14 @@ void ZKSoundFileWAVEWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, i
                                          int32_t sampleFormat, ZKDictionary* chunks) {
     _sampleFormat = getStoredFormat(sampleFormat);
     if (_sampleFormat == ZKAudioNoSampleFormat)
-        ZKSoundFileRaiseFormatNotSupported();
+        refuseFormat(path, sampleFormat);
     _channelCount = ZKAudioGetChannelCount(channelFormat);
     _sampleRate = ZKTruncate(sampleRate);
     _chunkDictionary = chunks;
 
     createFile(path, std::endian::little);
     if (!_file->writeData(createHeader()))
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(path);
 }
 
 // The lengths are those of an empty file, until it is closed.
@@ -83,13 +83,13 @@ void ZKSoundFileWAVEWriter::close() {
     if (_chunkDictionary)
         writeIntAtPosition(headerLengthInFile + dataLength + appendChunks(file), fileLengthPosition, file);
     if (!file->close())
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
 }
 
 int64_t ZKSoundFileWAVEWriter::appendChunks(ZKFile* file) {
     const int32_t padLength = file->seekToEnd() % 2;
     if (!file->writeBytes("", padLength))
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
     ZKDictionary* chunks = _chunkDictionary->getObjectForKey<ZKDictionary>("chunks"_zk);
     return padLength + (chunks ? ZKSoundFileWriteWAVEChunks(chunks, _writtenFrameCount, file) : 0);
 }

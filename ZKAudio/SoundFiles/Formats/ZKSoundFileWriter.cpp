@@ -10,6 +10,7 @@
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
 #include <limits>
@@ -18,13 +19,13 @@ ZK_DESCRIBE(ZKSoundFileWriter);
 
 namespace {
 
-ZKRef<ZKSoundFileWriter> createWriter(int32_t fileFormat) {
+ZKRef<ZKSoundFileWriter> createWriter(ZKFilePath* path, int32_t fileFormat) {
     switch (fileFormat) {
     case ZKSoundFileSND: return ZKNew<ZKSoundFileSNDWriter>();
     case ZKSoundFileWAVE: return ZKNew<ZKSoundFileWAVEWriter>();
     case ZKSoundFileAIFF: return ZKNew<ZKSoundFileAIFFWriter>();
     case ZKSoundFileSDII: return ZKNew<ZKSoundFileSDIIWriter>();
-    default: ZKSoundFileRaiseFormatNotSupported();
+    default: ZKSoundFileRaiseFormatNotSupported(path, "No sound file of this kind can be written."_zk);
     }
 }
 
@@ -32,7 +33,7 @@ ZKRef<ZKSoundFileWriter> createWriter(int32_t fileFormat) {
 
 ZKSoundFileWriter* ZKSoundFileWriter::writerForFormat(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat,
                                                       double sampleRate, int32_t sampleFormat, ZKDictionary* chunks) {
-    ZKRef<ZKSoundFileWriter> writer = createWriter(fileFormat);
+    ZKRef<ZKSoundFileWriter> writer = createWriter(path, fileFormat);
     writer->openWithPath(path, fileFormat, channelFormat, sampleRate, sampleFormat, chunks);
     return writer.autorelease();
 }
@@ -55,6 +56,12 @@ void ZKSoundFileWriter::releaseObjects() {
     Inherited::releaseObjects();
 }
 
+void ZKSoundFileWriter::refuseFormat(ZKFilePath* path, int32_t sampleFormat) {
+    ZKSoundFileRaiseFormatNotSupported(path,
+                                       ZKString::createWithFormat("A file of this kind cannot hold samples as %@.",
+                                                                  ZKAudioGetSampleFormatName(sampleFormat)));
+}
+
 int32_t ZKSoundFileWriter::getBigEndianFormat(int32_t sampleFormat) {
     switch (ZKAudioGetCanonicalSampleFormat(sampleFormat)) {
     case ZKAudioInt8: return ZKAudioInt8;
@@ -69,13 +76,13 @@ int32_t ZKSoundFileWriter::getBigEndianFormat(int32_t sampleFormat) {
 void ZKSoundFileWriter::writeIntAtPosition(int64_t number, int32_t position, ZKFile* file) {
     file->seekToPosition(position);
     if (!file->writeInt(static_cast<int32_t>(number)))
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
 }
 
 void ZKSoundFileWriter::createFile(ZKFilePath* path, std::endian byteOrder) {
     _file = path->openFileForWriting();
     if (!_file)
-        ZKSoundFileRaiseCannotOpenFile();
+        ZKSoundFileRaiseCannotOpenFile(path);
     _file->setSwapsBytes(byteOrder == std::endian::big);
 }
 
@@ -83,20 +90,20 @@ void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffe
     constexpr int32_t preferredLength = 1 << 16; // stays in the cache until it is written
     const int32_t frameLength = getFrameLength();
     if (frameLength == 0)
-        ZKSoundFileRaiseFormatNotSupported();
+        refuseFormat(_file->getFilePath(), _sampleFormat);
     const int32_t framesPerPass = std::max(preferredLength / frameLength, 1);
     _writeBuffer.resize(static_cast<size_t>(std::min(framesPerPass, frameCount)) * static_cast<size_t>(frameLength));
 
     const int64_t end = _file->getPosition() + int64_t{frameCount} * frameLength;
     if (end > std::numeric_limits<int32_t>::max())
-        ZKSoundFileRaiseCannotWriteFile();
+        ZKSoundFileRaiseCannotWriteFile(_file->getFilePath(), "A sound file cannot be longer than 2 GB."_zk);
     for (int32_t done = 0; done < frameCount; done += framesPerPass) {
         const int32_t frames = std::min(framesPerPass, frameCount - done);
         for (int32_t channel = 0; channel < _channelCount; ++channel)
             ZKAudioConvertSampleFormat(const_cast<float*>(channelBuffers[channel] + done), ZKAudioFloat32, 1, 0,
                                        _writeBuffer.data(), _sampleFormat, _channelCount, channel, frames);
         if (!_file->writeBytes(_writeBuffer.data(), frames * frameLength))
-            ZKSoundFileRaiseCannotWriteFile();
+            ZKSoundFileRaiseCannotWriteFile(_file->getFilePath());
     }
     _writtenFrameCount += frameCount;
 }

@@ -26,6 +26,8 @@ public:
     void releaseObjects() override;
 
 protected:
+    /// For a format that `openWithPath` cannot write.
+    [[noreturn]] static void refuseFormat(ZKFilePath* path, int32_t sampleFormat);
     /// How a big-endian file stores samples of that format, or ZKAudioNoSampleFormat.
     static int32_t getBigEndianFormat(int32_t sampleFormat);
     /// Fills in a number of the header that was not known before.

@@ -153,7 +153,7 @@ TEST(ZKSoundFileAIFFReader, TellsWhatStandsBesideTheSound) {
          "{chunks: {ZKSoundFileInstrumentChunk: BN:60 FT:-1 RN:4/5 LV:6 HV:7 G:-2}}"},
         {aiffChunk("basc", fromHex("00 00 00 01 00 00 00 10 00 32 00 01 00 04 00 04 00 01 ") + std::string(66, '\0')),
          "{chunks: {ZKSoundFileTimeAndScaleChunk: Key:2 Gen:1 Sig:4/4 Beats:16 Loop:YES}}"},
-        {aiffChunk("INST", "short") + aiffChunk("basc", "damaged"), "{}"},
+        {aiffChunk("INST", "short") + aiffChunk("basc", "damaged") + aiffChunk("INST", ""), "{}"},
         {aiffChunk("FVER", "1") + aiffChunk("FVER", "2") + aiffChunk("more", "3"),
          "{privateChunks: {FVER: <2+0>, more: <3+0>}}"},
     };

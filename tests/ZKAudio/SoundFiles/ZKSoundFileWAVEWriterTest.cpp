@@ -80,6 +80,17 @@ TEST(ZKSoundFileWAVEWriter, RefusesOtherSampleFormats) {
     EXPECT_EQ(folder.count(), 0u);
 }
 
+TEST(ZKSoundFileWAVEWriter, TellsThatTheFolderIsMissing) {
+    ZKPoolScope pool;
+    try {
+        writeSound({16, 44100, {{1}}}, "/none/file.wav", ZKAudioInt16);
+        ADD_FAILURE();
+    } catch (ZKException* exception) {
+        EXPECT_EQ(textOf(exception->getName()), "ZKSoundFileCannotOpenFileException");
+        EXPECT_EQ(textOf(exception->getReason()), "/none/file.wav: No such file or directory");
+    }
+}
+
 TEST(ZKSoundFileWAVEWriter, TellsThatTheDiskIsFull) {
     const TestFolder folder;
     const auto fails = [&](rlim_t freeLength) {
@@ -93,7 +104,8 @@ TEST(ZKSoundFileWAVEWriter, TellsThatTheDiskIsFull) {
                            ZKDictionary::createWithObjectsAndKeys(chunks, "chunks"_zk));
                 return false;
             } catch (ZKException* exception) {
-                return exception->hasName("ZKSoundFileCannotWriteFileException");
+                return exception->hasName("ZKSoundFileCannotWriteFileException") &&
+                       textOf(exception->getReason()) == folder / "file.wav" + ": File too large";
             }
         });
         return child.succeeds();
