@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Graphics/ZKFont.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 #include <map>
@@ -63,6 +64,8 @@ ZKFont* ZKFont::defaultFontWithHeight(float height) {
 }
 
 ZKFont* ZKFont::ansiVariableFontWithHeight(float height) { return defaultFontWithHeight(height); }
+
+ZKFont* ZKFont::getUserFont() { return ZKAppearance::getCurrentAppearance()->getUserFont(); }
 
 void ZKFont::releaseFontCaches() {
     getFonts().clear();

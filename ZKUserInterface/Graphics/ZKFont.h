@@ -16,6 +16,8 @@ public:
     static ZKFont* defaultFontWithHeight(float height);
     static ZKFont* getDefaultFont() { return defaultFontWithHeight(0); }
     static ZKFont* ansiVariableFontWithHeight(float height);
+    /// That of the current appearance.
+    static ZKFont* getUserFont();
     static void releaseFontCaches();
 
     ZKFont* fontWithHeight(float height);

@@ -1,7 +1,4 @@
-#include "ZKUserInterface/Application/ZKApplication.h"
-
-#include "ZKFoundation/ZKFoundation.h"
-#include "tests/Platform/TestFolder.h"
+#include "tests/ZKUserInterface/Application/SampleProduct.h"
 
 #include <gtest/gtest.h>
 
@@ -10,19 +7,6 @@ namespace {
 ZKFilePath* pathOf(const std::string& path) {
     return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path));
 }
-
-/// Lies in a folder of its own.
-class SampleProduct : public ZKApplication {
-public:
-    explicit SampleProduct(std::string folder) : _folder(std::move(folder)) {}
-    ZKFilePath* getApplicationDirectory() override { return pathOf(_folder); }
-    ZKDictionary* getInfoDictionary() override { return info; }
-
-    ZKRef<ZKDictionary> info;
-
-private:
-    std::string _folder;
-};
 
 class ZKApplicationTest : public testing::Test {
 protected:
