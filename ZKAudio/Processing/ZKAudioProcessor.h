@@ -73,7 +73,8 @@ public:
     virtual void prepare();
     /// Frees what `prepare` has made. Subclasses call the inherited one last.
     virtual void unprepare();
-    /// Forgets the sound so far: filters, delays, voices.
+    /// Forgets the sound so far: filters, delays, voices. The driver calls it between two buffers, on the audio thread:
+    /// an override never waits, allocates, frees or logs.
     virtual void reset() {}
 
     // -- Links: sound goes from the source through this processor to the destination. They may change while buffers are

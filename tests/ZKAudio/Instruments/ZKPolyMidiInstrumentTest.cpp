@@ -203,8 +203,10 @@ TEST_F(ZKPolyMidiInstrumentTest, TouchesNoMemoryWhileItRenders) {
     }
     instrument->setCurrentEventList(events);
     const SampleAllocations allocations;
-    for (int32_t buffer = 0; buffer < 3; ++buffer)
+    for (int32_t buffer = 0; buffer < 3; ++buffer) {
+        instrument->reset();
         instrument->render(events, output, 64);
+    }
     EXPECT_EQ(allocations.getCount(), 0);
     EXPECT_GT(left[63], 0);
 }

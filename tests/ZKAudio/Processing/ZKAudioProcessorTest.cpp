@@ -1,4 +1,5 @@
 #include "SampleProcessors.h"
+#include "tests/ZKAudio/SampleAllocations.h"
 
 #include <gmock/gmock.h>
 
@@ -156,6 +157,27 @@ TEST_F(ZKAudioProcessorTest, AsksTheTransportWhetherItIsOfflineUnlessItKnowsItse
     middle->setUsesSharedOfflineState(false);
     EXPECT_FALSE(middle->isOffline());
     ZKAudioProcessor::setTransport(nullptr);
+}
+
+// Whatever kind of processor it is: drivers reset them on the audio thread.
+TEST_F(ZKAudioProcessorTest, IsResetWithoutTouchingMemory) {
+    int32_t count = 0;
+    for (const ZKClassTable* each = ZKClassTable::getFirst(); each; each = each->getNext()) {
+        if (!each->isSubclassOf(*ZKTableOfClass<ZKAudioProcessor>) || !each->getFactory())
+            continue;
+        const auto processor = ZKRef<ZKAudioProcessor>::adopt(static_cast<ZKAudioProcessor*>(each->getFactory()()));
+        processor->init();
+        processor->setOutputChannelFormat(ZKAudioStereo);
+        processor->setBufferSize(64);
+        processor->setSampleRate(48000);
+        processor->run();
+        const SampleAllocations allocations;
+        processor->reset();
+        EXPECT_EQ(allocations.getCount(), 0) << each->getName();
+        processor->stop();
+        ++count;
+    }
+    EXPECT_GT(count, 10);
 }
 
 // The top of a tree whose edits can be taken back.
