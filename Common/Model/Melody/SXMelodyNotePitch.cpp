@@ -42,9 +42,7 @@ bool SXMelodyNote::isAssignedNoteInScale() {
     ZTToneScale* toneScale = sourceWave ? sourceWave->getToneScale() : nullptr;
     if (!toneScale)
         toneScale = ZTToneScale::getDefaultToneScale();
-    const int32_t note = toneScale->getNearestKeyNote(_origPitchCenter + _assignCorrection);
-    const int32_t notesPerOctave = toneScale->getNotesPerOctave();
-    return toneScale->isKeyNoteUsedAtIndex((note % notesPerOctave + notesPerOctave) % notesPerOctave);
+    return toneScale->isNoteInKey(toneScale->getNearestKeyNote(_origPitchCenter + _assignCorrection));
 }
 
 // -- What the note answers

@@ -102,6 +102,9 @@ public:
     static float centsToHertz(float cents);
     static double hertzToCents(double hertz) { return 1731.234049 * std::log(hertz * 0.122312206); }
     float getCentsForNote(int32_t note) const;
+    /// Its step in the octave.
+    int32_t getPitchClass(int32_t note) const;
+    bool isNoteInKey(int32_t note) const { return isKeyNoteUsedAtIndex(getPitchClass(note)); }
     int32_t getNearestKeyNote(float cents) const;
     int32_t getNearestUsedKeyNote(float cents) const;
     int32_t getNearestUsedKeyNoteAbove(float cents) const;
@@ -175,7 +178,6 @@ private:
     void changeStep(std::vector<Member>& members, Value value, int32_t index, const char* notification);
     void postNotification(const char* name);
 
-    int32_t getPitchClass(int32_t note) const;
     void setMode(const std::vector<uint8_t>& usedNotes, int32_t keyBaseNote);
     static std::vector<uint8_t> rotate(std::vector<uint8_t> usedNotes, int32_t step);
     static void countFromFirstNote(std::vector<float>& cents);

@@ -119,14 +119,14 @@ int32_t ZTToneScale::getNearestUsedKeyNoteBelow(float cents) const {
 
 int32_t ZTToneScale::nextUsedKeyNoteAbove(int32_t note) const {
     for (int32_t next = note + 1; next <= note + _notesPerOctave; ++next)
-        if (isKeyNoteUsedAtIndex(getPitchClass(next)))
+        if (isNoteInKey(next))
             return next;
     return note;
 }
 
 int32_t ZTToneScale::nextUsedKeyNoteBelow(int32_t note) const {
     for (int32_t next = note - 1; next >= std::max(note - _notesPerOctave, 0); --next)
-        if (isKeyNoteUsedAtIndex(getPitchClass(next)))
+        if (isNoteInKey(next))
             return next;
     return note;
 }

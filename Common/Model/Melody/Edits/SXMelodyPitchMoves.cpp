@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr float smallestFormantFactor = 0.001f;
-
 float getCentsForRatio(float ratio) {
     return ratio > 0 && std::isfinite(ratio) ? static_cast<float>(1200 * std::log2(ratio)) : 0;
 }
@@ -18,7 +16,7 @@ float getCentsForRatio(float ratio) {
 
 bool SXMelody::moveNotesPitch(ZKList* notes, float cents, int32_t pitchMode, bool checksScale, ZTToneScale* toneScale,
                               float formantFactor) {
-    const bool movesFormants = formantFactor > smallestFormantFactor;
+    const bool movesFormants = formantFactor > SXSmallestFormantFactor;
     bool hasChanged = false;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
         hasChanged |= note->changePitchBy(cents, pitchMode, checksScale, toneScale) || movesFormants;
@@ -39,7 +37,7 @@ void SXMelody::transposeSelectedNotes(int32_t steps, int32_t pitchMode, bool che
                                       float formantFactor) {
     SXEditNotes(this, getSelectedNotes(true), SXPitchChange, [=](SXMelodyNote* note) {
         note->transposeBySteps(steps, pitchMode, checksScale, toneScale);
-        if (formantFactor > smallestFormantFactor)
+        if (formantFactor > SXSmallestFormantFactor)
             note->shiftFormantByCents(100.0f * static_cast<float>(steps) * formantFactor);
     });
 }

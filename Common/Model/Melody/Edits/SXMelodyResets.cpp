@@ -11,9 +11,8 @@ namespace {
 
 /// Whether the formants have moved by that part of what the pitches have moved by, or nearly so.
 bool haveFormantsFollowedPitch(const ZKList* notes, float formantFactor) {
-    constexpr float smallestFactor = 0.001f;
     constexpr float smallestShift = 0.00001f;
-    if (!(formantFactor > smallestFactor))
+    if (!(formantFactor > SXSmallestFormantFactor))
         return false;
     std::vector<float> pitchShifts;
     std::vector<float> formantShifts;

@@ -3,6 +3,9 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXNoteLists.h"
 
+/// Formants follow the pitch from here on.
+constexpr float SXSmallestFormantFactor = 0.001f;
+
 /// Edits each note by the function, from the last to the first, and lets the melody follow. The list stays as it is.
 template <class Edit>
 void SXEditNotes(SXMelody* melody, ZKList* notes, SXNoteChange change, Edit edit) {

@@ -103,6 +103,33 @@ const SampleEdit pitchEdits[] = {
      }},
 };
 
+const SampleEdit scaleEdits[] = {
+    {"applyToneScaleToNotes",
+     [](SXMelody* m, SampleChoice& c) {
+         m->applyToneScaleToNotes(c.toneScale(), c.notes(m), c.pitchMode(), c.flag(), c.pick(25) - 12, c.flag(),
+                                  c.flag() ? c.toneScale() : nullptr, c.factor());
+     }},
+    {"moveNotesToScaleNotes",
+     [](SXMelody* m, SampleChoice& c) {
+         m->moveNotesToScaleNotes(c.toneScale(), c.notes(m), c.pitchMode(), c.factor());
+     }},
+    {"setNotesToKeyNote", [](SXMelody* m, SampleChoice& c) { m->setNotesToKeyNote(c.notes(m), c.pick(128)); }},
+    {"setAllNotesToAveragePosition", [](SXMelody* m, SampleChoice& c) { m->setAllNotesToAveragePosition(); }},
+    {"expandNotesPitchRange",
+     [](SXMelody* m, SampleChoice& c) { m->expandNotesPitchRange(c.notes(m), c.cents(), c.pitchMode()); }},
+    {"invertNotesPitchRange", [](SXMelody* m, SampleChoice& c) { m->invertNotesPitchRange(c.notes(m)); }},
+    {"zeroNotesPitchRange", [](SXMelody* m, SampleChoice& c) { m->zeroNotesPitchRange(c.notes(m), c.pitchMode()); }},
+    {"randomizeNotesPitch",
+     [](SXMelody* m, SampleChoice& c) { m->randomizeNotesPitch(c.notes(m), c.cents(), c.pitchMode()); }},
+    {"redistributeNotes",
+     [](SXMelody* m, SampleChoice& c) { m->redistributeNotes(c.toneScale(), c.notes(m), c.cents(), c.pick(3) - 1); }},
+    {"foldPitchCorrectionIntoOffset", [](SXMelody* m, SampleChoice& c) { m->foldPitchCorrectionIntoOffset(); }},
+    {"resetAllNotesPitch", [](SXMelody* m, SampleChoice& c) { m->resetAllNotesPitch(c.flag()); }},
+    {"moveSelectedPitchCenters", [](SXMelody* m, SampleChoice& c) { m->moveSelectedPitchCenters(c.cents()); }},
+    {"reassignSelectedNotePitches",
+     [](SXMelody* m, SampleChoice& c) { m->reassignSelectedNotePitches(c.pick(5) - 2); }},
+};
+
 template <auto Edit>
 void performOnSelection(SXMelody* melody, SampleChoice& choice) {
     if constexpr (std::is_invocable_v<decltype(Edit), SXMelody*, float>)
@@ -285,13 +312,13 @@ class SXMelodyUndoTest : public testing::TestWithParam<uint32_t> {};
 TEST_P(SXMelodyUndoTest, TakesEditsInTimeBackAndMakesThemAgain) { editUndoAndRedo({timeEdits}, GetParam()); }
 
 TEST_P(SXMelodyUndoTest, TakesAllKindsOfEditsBackAndMakesThemAgain) {
-    editUndoAndRedo({timeEdits, timeTrackEdits, settingEdits, pitchEdits, propertyEdits, speedEdits, noteListEdits,
-                     separationEdits},
+    editUndoAndRedo({timeEdits, timeTrackEdits, settingEdits, pitchEdits, scaleEdits, propertyEdits, speedEdits,
+                     noteListEdits, separationEdits},
                     GetParam());
 }
 
 TEST_P(SXMelodyUndoTest, TakesEditsOfSoundBackAndMakesThemAgain) {
-    editUndoAndRedo({pitchEdits, propertyEdits, speedEdits}, GetParam());
+    editUndoAndRedo({pitchEdits, scaleEdits, propertyEdits, speedEdits}, GetParam());
 }
 
 INSTANTIATE_TEST_SUITE_P(, SXMelodyUndoTest, testing::Range(1u, 13u));

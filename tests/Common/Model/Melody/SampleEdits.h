@@ -27,6 +27,10 @@ public:
     float cents() { return isSilly() ? static_cast<float>(seconds()) : static_cast<float>(between(-700, 700)); }
     float factor() { return isSilly() ? static_cast<float>(seconds()) : static_cast<float>(between(0, 1.5)); }
     int32_t pitchMode() { return pick(SXPitchModeRelativeScale + 1); }
+    ZTToneScale* toneScale() {
+        return ZTToneScale::createWithNameAndScaleSteps(
+            nullptr, oneOf({"101011010101"_zk, "101101011010"_zk, "101010010100"_zk, "000000000000"_zk}));
+    }
     int32_t grid() { return oneOf({0, -1, 768, 1024, 1536, 3072, 12288}); }
     int32_t quanta() {
         if (isSilly())

@@ -1,0 +1,106 @@
+#include "Common/Model/Melody/Edits/SXKeyChange.h"
+#include "Common/Model/Melody/Edits/SXNoteEdits.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/ZTToneScale.h"
+
+// Moving notes onto those of a tone scale, and melodies from one key into another.
+
+namespace {
+
+void moveNote(SXMelodyNote* note, float cents, ZTToneScale* toneScale, float formantFactor) {
+    note->changePitchBy(cents, SXPitchModeFree, false, toneScale);
+    if (formantFactor > SXSmallestFormantFactor)
+        note->shiftFormantByCents(formantFactor * cents);
+}
+
+// -- From key to key
+
+/// Where the notes stand.
+std::vector<SXScaleMove> findMoves(const ZKList* notes, ZTToneScale* toneScale) {
+    std::vector<SXScaleMove> moves;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        const int32_t number = note->getAssignedNoteNumber(SXPitchModeFree, toneScale);
+        moves.push_back({note, number, number});
+    }
+    return moves;
+}
+
+/// The notes keep their distance from the scale, or end exactly on it.
+void moveNotes(const std::vector<SXScaleMove>& moves, ZTToneScale* toneScale, bool keepsDistance, float formantFactor) {
+    for (const SXScaleMove& move : moves) {
+        const float start = keepsDistance ? toneScale->getCentsForNote(move.from) : move.note->getPitch();
+        moveNote(move.note, toneScale->getCentsForNote(move.to) - start, toneScale, formantFactor);
+    }
+}
+
+void transposeNotes(const ZKList* notes, int32_t steps, ZTToneScale* toneScale, float formantFactor) {
+    std::vector<SXScaleMove> moves = findMoves(notes, toneScale);
+    for (SXScaleMove& move : moves)
+        move.to += steps;
+    moveNotes(moves, toneScale, true, formantFactor);
+}
+
+ZTToneScale* getDetectedToneScale(const ZKList* notes) {
+    SXSourceWave* sourceWave = notes->getFirstObject<SXMelodyNote>()->getSourceWave();
+    ZTToneScale* toneScale = sourceWave ? sourceWave->getToneScale() : nullptr;
+    return toneScale ? toneScale : ZTToneScale::getDefaultToneScale();
+}
+
+ZTToneScale* getTransposedKey(ZTToneScale* toneScale, int32_t steps) {
+    const ZTToneScale::Silence silence;
+    ZTToneScale* transposed = toneScale->copy();
+    transposed->setKeyFromScale(transposed->getKeyBaseNote() + steps);
+    return transposed;
+}
+
+} // namespace
+
+bool SXMelody::applyToneScaleToNotes(ZTToneScale* toneScale, ZKList* notes, int32_t pitchMode, bool resetsFirst,
+                                     int32_t transpositionSteps, bool keepsChromaticNotes,
+                                     ZTToneScale* previousToneScale, float formantFactor) {
+    if (!toneScale || !notes || notes->getCount() == 0 || !_notesHaveTonalMeaning)
+        return false;
+    ZTToneScale* previousKey = previousToneScale ? previousToneScale : getDetectedToneScale(notes);
+    if (resetsFirst)
+        resetNotesPitch(notes, formantFactor);
+    if (resetsFirst && transpositionSteps != 0) {
+        transposeNotes(notes, transpositionSteps, toneScale, formantFactor);
+        previousKey = getTransposedKey(previousKey, transpositionSteps);
+    }
+
+    const bool keepsDistance = pitchMode == SXPitchModeRelativeScale;
+    const bool changesKey = keepsDistance || pitchMode == SXPitchModeScale;
+    if (changesKey || pitchMode == SXPitchModeNotes) {
+        std::vector<SXScaleMove> moves = findMoves(notes, toneScale);
+        if (changesKey)
+            SXMoveIntoKey(moves, previousKey, toneScale, keepsChromaticNotes);
+        moveNotes(moves, toneScale, keepsDistance, formantFactor);
+    }
+    notesDidChange(ZKList::createWithList(notes), SXPitchChange);
+    return true;
+}
+
+// -- Onto single notes
+
+bool SXMelody::moveNotesToScaleNotes(ZTToneScale* toneScale, ZKList* notes, int32_t pitchMode, float formantFactor) {
+    if (!toneScale || !notes || notes->getCount() == 0)
+        return false;
+    SXEditNotes(this, notes, SXPitchChange, [=](SXMelodyNote* note) {
+        moveNote(note, note->getAssignedPitch(pitchMode, toneScale) - note->getPitch(), toneScale, formantFactor);
+    });
+    return true;
+}
+
+void SXMelody::setNotesToKeyNote(ZKList* notes, int32_t scaleNoteNumber) {
+    ZTToneScale* toneScale = getToneScale();
+    SXEditNotes(this, notes, SXPitchChange, [=](SXMelodyNote* note) {
+        note->setPitch(toneScale->getCentsForNote(scaleNoteNumber), true, toneScale);
+    });
+}
+
+void SXMelody::setAllNotesToAveragePosition() {
+    ZTToneScale* toneScale = getToneScale();
+    const int32_t noteNumber = toneScale->getNearestKeyNote(getAverageNotePitch());
+    _averagePosition = toneScale->getCentsForNote(noteNumber);
+    setNotesToKeyNote(_melodyNotes, noteNumber);
+}
