@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Model/Playing/SXPlayParameters.h"
+#include "Orvo/Engine/OVParameterMapping.h"
 #include "ZKAudio/Instruments/ZKPolyMidiInstrument.h"
 
 #include <array>
@@ -62,7 +63,7 @@ public:
     void applyVoiceMode();
     OVAuxVoice* getAuditionVoice() const { return _auditionVoice; }
 
-    /// For a user who gives the tempo. While the program follows the host, the host's next change replaces it.
+    /// For a user who chooses the tempo. While the program follows the host, the host's next change replaces it.
     void setHostTempo(double tempo);
     /// Lets the melodies follow the host's tempo, and frees what nobody plays any more. Call it again and again, with
     /// an editor or without; it costs nothing while nothing has changed.
@@ -94,12 +95,26 @@ public:
     float computePitchFactor(int32_t key) const noexcept;
     float computeFormantFactor(int32_t key) const noexcept;
 
+    // For the voices.
+
+    ZKPublished<ZKRef<OVProgram>>::Reader readProgram() const noexcept { return _program.read(); }
+    /// While the user auditions phrases, all voices have the level of that; the next note ends it. Any thread.
+    void setAuditioning(bool isAuditioning) { _isAuditioning = isAuditioning; }
+    float getAuditionFactor() const noexcept;
+
 private:
+    void followHostTempo(OVProgram& program) noexcept;
+    void limitOutputs(float** out, int32_t frames, float gain) noexcept;
+    template <class Function>
+    void forEachParameter(OVParameterMapping::Target target, int32_t key, Function&& function) const noexcept;
+    float computeOctaveFactor(OVParameterMapping::Target target, int32_t key) const noexcept;
+
     ZKPublished<ZKRef<OVProgram>> _program;
     ZKRef<OVAuxVoice> _auditionVoice;
     SXMovingValue<int32_t> _lastNote = noNote;
     SXMovingValue<double> _hostTempo = 120;
     SXMovingValue<double> _lastHostTempo = 120;
+    SXMovingValue<bool> _isAuditioning = false;
     std::array<std::atomic<float>, 8> _parameterValues{};
     std::array<std::atomic<bool>, 128> _keyIsDown{};
 };

@@ -1,8 +1,6 @@
 #pragma once
 
 #include "Orvo/Engine/OVKeySettings.h"
-#include "ZKAudio/Processing/ZKHandOver.h"
-#include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <optional>
 
@@ -13,12 +11,11 @@ class OVProgram;
 class SXArrangement;
 class ZKAudioTimeManager;
 class ZKAudioTimeStamp;
-class ZKSoundFile;
 
-/// A phrase on a key, and how the key plays it. The phrase is the mapping's own: it has one pitch, one tempo and one
-/// position. Whoever wants it on another key, too, gets a copy, which plays from the same analysed sounds.
+/// A phrase on a key, and how the key plays it. The phrase is the mapping's own, since it has one pitch, one tempo and
+/// one position: of a phrase that is played elsewhere the mapping takes a copy, which shares the analysed sounds.
 ///
-/// All of it is for the editing side. What sounds already follows every change with its next buffer, and a phrase that
+/// All of it is for the editing side. What sounds already follows each change with its next buffer, and a phrase that
 /// is replaced sounds on until its key is released.
 class OVKeyMapping : public ZKObject {
     ZK_OBJECT(OVKeyMapping, ZKObject)
@@ -43,10 +40,10 @@ public:
 
     // -- The phrase
 
-    /// Null for none. The mapping lets go of the old one's resources: nobody else can play it after that.
+    /// Null for none. Nobody can play the old one after that.
     void setPhrase(SXArrangement* phrase);
     SXArrangement* getPhrase() const { return _phrase; }
-    /// That of the phrase's sound file, at first.
+    /// At first that of the phrase's last sound file.
     void setName(ZKString* name) { _name = name; }
     ZKString* getName() const { return _name; }
 
@@ -64,9 +61,9 @@ public:
     void setFormantOffset(float octaves);
     float getFormantOffset() const { return _formantOffset; }
     void updateFormant();
-    /// By how many semitones the phrase was transposed before it came here.
+    /// By how many semitones the notes of the phrase were transposed before it came here.
     int32_t getTransposeOffset() const { return _transposeOffset; }
-    /// How far the notes are moved to their beats, from 0 to 1. Call `applyQuantizeRatio` after it.
+    /// How far the notes are moved to their beats, from 0 to 1. `applyQuantizeRatio` moves them.
     void setQuantizeRatio(float ratio) { _quantizeRatio = ratio; }
     float getQuantizeRatio() const { return _quantizeRatio; }
     void applyQuantizeRatio();
@@ -79,25 +76,25 @@ public:
 
     // -- Tempo
 
-    void setHostTempo(double tempo) { _settings->hostTempo = tempo; }
     double getHostTempo() const { return _settings->hostTempo; }
-    /// 0.5 plays at half the host's tempo, 2 at the double one. Call `updatePlayTempo` after both.
+    /// 0.5 plays at half the host's tempo, 2 at the double one. `updatePlayTempo` times the phrase by it.
     void setTempoFactor(double factor) { _settings->tempoFactor = factor; }
     double getTempoFactor() const { return _settings->tempoFactor; }
-    /// Times the phrase to the host's tempo.
     void updatePlayTempo();
+    /// Times the phrase and its notes to the tempo, which nobody undoes. Does nothing when they are so already.
+    void followHostTempo(double tempo);
 
     // -- Playback
 
-    /// Where in the phrase a voice begins. Call `resetPlayback` after a change.
+    /// Where in the phrase a voice begins. `resetPlayback` takes a change over.
     ZKAudioTimeStamp* getTimeStamp() const { return _timeStamp; }
-    /// The phrase's own transport: its cycle is the play range, on while the phrase loops.
-    ZKAudioTimeManager* getTimeManager() const { return _timeManager; }
+    /// The phrase's own transport: its cycle is the play range, and on while the phrase loops. Null without a phrase.
+    ZKAudioTimeManager* getTimeManager() const;
     /// Where in the phrase a voice is just now, in seconds; nothing while none plays it.
     std::optional<double> getPlayTime() const;
     void setLoopStartTime(double seconds);
     void setLoopEndTime(double seconds);
-    /// Takes over the phrase's loop, the play position and edits of the notes.
+    /// Takes over the play position, the phrase's loop and the edits of its notes.
     void resetPlayback();
     /// For the sample rate and the outputs of the instrument.
     void prepareProcessors();
@@ -105,21 +102,31 @@ public:
     /// All but the phrase and its name.
     void copySettingsFrom(OVKeyMapping* source);
 
-    // -- Recording: what the key plays goes into the file, too, as long as there are samples left to record
+    // -- Recording: while samples are left to record, the file gets what the key plays
 
     /// A file whose write buffers are open, or null.
-    void setRecordingFile(ZKSoundFile* soundFile);
-    ZKSoundFile* getRecordingFile() const;
+    void setRecordingFile(ZKSoundFile* soundFile) { _settings->recordingFile.set(soundFile); }
+    ZKSoundFile* getRecordingFile() const { return _settings->recordingFile.get(); }
     void setSamplesToRecord(int32_t count) { _settings->samplesToRecord = count; }
     int32_t getSamplesToRecord() const { return _settings->samplesToRecord; }
 
-    /// What a voice has of it; null without a phrase.
+    /// What voices have of it; null without a phrase.
     const std::shared_ptr<OVPhrasePlayer>& getPlayer() const { return _player; }
 
 private:
-    std::shared_ptr<OVKeySettings> _settings;
+    void dropPhrase();
+    void takePropertiesOfPhrase();
+    void takePropertiesOfSound();
+    /// Of the phrase's first bar.
+    double getBaseTempo() const;
+    double findPlayTempo() const;
+    void publishPlayer();
+
+    const std::shared_ptr<OVKeySettings> _settings;
     ZKRef<SXArrangement> _phrase;
+    std::shared_ptr<OVPhrasePlayer> _player;
     ZKRef<ZKString> _name;
+    ZKRef<ZKAudioTimeStamp> _timeStamp;
     OVProgram* _program = nullptr;
     OVAuxVoice* _auditionVoice = nullptr;
     float _formantOffset = 0;
@@ -127,7 +134,5 @@ private:
     float _formantFollowDown = 0;
     float _quantizeRatio = 0;
     int32_t _transposeOffset = 0;
-    ZKRef<ZKAudioTimeStamp> _timeStamp;
-    ZKRef<ZKAudioTimeManager> _timeManager;
-    std::shared_ptr<OVPhrasePlayer> _player;
+    double _followedPlayTempo = 0; ///< for which the notes are timed
 };

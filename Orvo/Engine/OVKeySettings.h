@@ -1,8 +1,12 @@
 #pragma once
 
 #include "Common/Model/Playing/SXPlayParameters.h"
+#include "ZKAudio/Processing/ZKHandOver.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
 
-/// What moves while a key sounds. The key mapping shares it with whoever plays the phrase.
+class ZKSoundFile;
+
+/// How a key plays its phrase, and all of it may move while it sounds. The key mapping shares it with the player.
 struct OVKeySettings {
     SXMovingValue<int32_t> key = 0;
     SXMovingValue<float> gain = 1;
@@ -10,6 +14,8 @@ struct OVKeySettings {
     SXMovingValue<int32_t> outputChannel = 0; ///< the left one of the pair
     SXMovingValue<double> hostTempo = 120;    ///< to which the phrase is timed
     SXMovingValue<double> tempoFactor = 1;    ///< 0.5 plays at half the tempo
-    SXMovingValue<double> startTime = 0;      ///< of the phrase, where a voice begins
+    SXMovingValue<double> startTime = 0;      ///< where in the phrase a voice begins
+
+    ZKPublished<ZKRef<ZKSoundFile>> recordingFile;
     SXMovingValue<int32_t> samplesToRecord = 0;
 };

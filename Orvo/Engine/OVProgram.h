@@ -29,6 +29,7 @@ public:
     void releaseObjects() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void finishDecodingWithCoder(ZKCoder* coder) override;
 
     /// The one whose program it is just now, or null. Not retained; the instrument sets it.
     void setInstrument(OVInstrument* instrument) { _instrument = instrument; }
@@ -65,10 +66,12 @@ public:
     /// Key mappings that were taken away stay until this call finds no key held.
     void purgeRetiredKeyMappings();
 
-    /// For the phrases' melodies, too. What a user does can be undone in each phrase.
+    /// Times the phrases and their notes.
     void setTempoForKeyMappings(double tempo);
     void prepareKeyMappingProcessors();
     void resetKeyMappingsAfterDecoding();
+    /// Lets the audio thread know what the key mappings play now. They call it themselves.
+    void publishPlayers();
 
     // -- Audio thread
 
@@ -81,6 +84,12 @@ public:
     ZKPublished<Players>::Reader readPlayers() const noexcept { return _players.read(); }
 
 private:
+    template <class Change>
+    void forEachKeyMapping(Change&& change);
+    void putKeyMapping(OVKeyMapping* mapping, int32_t key);
+    void retire(ZKRef<OVKeyMapping>& place);
+    double getHostTempo() const;
+
     std::array<ZKRef<OVKeyMapping>, keyCount> _keyMappings;
     ZKPublished<Players> _players;
     std::atomic<float> _gain{0.7f};

@@ -107,6 +107,9 @@ public:
     float getSeparationStrength() const { return _separationStrength; }
     /// The mean of the sound's energy peaks.
     float getEnergyReference() const { return _energyReference; }
+    /// By how much of an octave the formants follow each octave by which the sound is transposed up, or down.
+    float getFormantFollowUp() const { return _formantFollowUp; }
+    float getFormantFollowDown() const { return _formantFollowDown; }
 
     SXDetectSoundfileParameters* getDetectSoundfileParameters() const { return _detectSoundfileParameters; }
     SXPlayAlgorithmParams* getPlayAlgorithmParams() const { return _playAlgorithmParams; }
@@ -357,10 +360,9 @@ private:
     float _phaseMeasure = 1;
     float _separationStrength = 0.001f;
     float _energyReference = 0.001f;
-    // Kept with the analysis; nothing reads them.
-    float _auxValue1 = 0;
-    float _auxValue2 = 0;
-    bool _auxFlag = false;
+    float _formantFollowUp = 0;
+    float _formantFollowDown = 0;
+    bool _auxFlag = false; ///< kept with the analysis; nothing reads it
 
     ZKListOf<SXMelodyNote> _notes;
     ZKRef<ZTToneScale> _toneScale;

@@ -51,8 +51,8 @@ void SXSourceWave::encodeWithCoder(ZKCoder* coder) {
     coder->encodeObject(_playAlgorithmParams);
     coder->encodeBool(_isClipped);
     coder->encodeBool(_isClipCheckDone);
-    coder->encodeFloat(_auxValue1);
-    coder->encodeFloat(_auxValue2);
+    coder->encodeFloat(_formantFollowUp);
+    coder->encodeFloat(_formantFollowDown);
     coder->encodeBool(_auxFlag);
     coder->encodeObject(_noteSeparations);
     coder->encodeObject(_onsets);
@@ -128,9 +128,9 @@ void SXSourceWave::initWithCoder(ZKCoder* coder) {
         _isClipCheckDone = coder->decodeBool();
     }
     if (version >= 20)
-        _auxValue1 = _auxValue2 = coder->decodeFloat();
+        _formantFollowUp = _formantFollowDown = coder->decodeFloat();
     if (version >= 21)
-        _auxValue2 = coder->decodeFloat();
+        _formantFollowDown = coder->decodeFloat();
     if (version >= 25)
         _auxFlag = coder->decodeBool();
     if (version >= 22)

@@ -27,6 +27,9 @@ public:
                 sound.push_back(static_cast<float>(0.3 * value * level));
             }
         }
+        return writeSound(name, sound);
+    }
+    ZKFilePath* writeSound(const std::string& name, std::vector<float>& sound) const {
         ZKFilePath* path = pathOf(name);
         ZKSoundFile* file =
             ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, sampleRate, ZKAudioInt16);

@@ -1,0 +1,33 @@
+#include "Orvo/Engine/OVArchives.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/Archives/ZKArchiver.h"
+#include "ZKFoundation/Archives/ZKUnarchiver.h"
+#include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+ZKRef<ZKObject> OVNewObjectWithData(ZKData* data) {
+    const ZKPoolScope pool;
+    const ZKScopeExit endOfReading([] {
+        SXSourceWavePool::getSharedPool()->setDocumentPaths(nullptr, nullptr);
+        SXSourceWavePool::getSharedPool()->forgetDroppedSoundFiles();
+    });
+    const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+    try {
+        if (ZKObject* object = unarchiver->getRootObjectForData(data))
+            return object;
+    } catch (ZKException* exception) {
+        exception->log();
+    }
+    if (unarchiver->getFailureReason())
+        ZKLog("%s", unarchiver->getFailureReason());
+    return nullptr;
+}
+
+ZKRef<SXArrangement> OVNewCopyOfPhrase(SXArrangement* phrase) {
+    return ZKCast<SXArrangement>(OVNewObjectWithData(ZKNew<ZKArchiver>()->getDataForRootObject(phrase)));
+}

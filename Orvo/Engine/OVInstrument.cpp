@@ -1,0 +1,165 @@
+#include "Orvo/Engine/OVInstrument.h"
+
+#include "Orvo/Engine/OVArchives.h"
+#include "Orvo/Engine/OVAuxVoice.h"
+#include "Orvo/Engine/OVProgram.h"
+#include "ZKFoundation/Archives/ZKArchiver.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The editing side of the instrument. What the audio thread does stands in a source of its own.
+
+ZK_DESCRIBE(OVInstrument);
+
+namespace {
+
+constexpr int32_t eightPairs = 16;
+
+ZKString* getParameterValuesKey() { return "indexedParameters"_zk; }
+
+} // namespace
+
+void OVInstrument::initObject() {
+    Inherited::initObject();
+    _auditionVoice = ZKNew<OVAuxVoice>();
+    _auditionVoice->setInstrument(this);
+    setProgram(ZKNew<OVProgram>());
+}
+
+void OVInstrument::releaseObjects() {
+    for (ZKPolyMidiInstrumentVoice* voice : getVoices()) // they hold what they play
+        voice->kill();
+    if (OVProgram* program = getProgram())
+        program->setInstrument(nullptr);
+    Inherited::releaseObjects();
+}
+
+void OVInstrument::prepare() {
+    Inherited::prepare();
+    getProgram()->prepareKeyMappingProcessors();
+    _auditionVoice->setSampleRate(getSampleRate());
+    _auditionVoice->setBufferSize(getBufferSize());
+    _auditionVoice->setOutputChannelFormat(getOutputChannelFormat());
+    _auditionVoice->run();
+}
+
+void OVInstrument::unprepare() {
+    _auditionVoice->stop();
+    Inherited::unprepare();
+}
+
+// -- What it is
+
+bool OVInstrument::supportsChannelFormats(int32_t input, int32_t output) {
+    const int32_t outputCount = ZKAudioGetChannelCount(output);
+    return ZKAudioGetChannelCount(input) == 0 && (outputCount == 1 || outputCount == 2 || outputCount == eightPairs);
+}
+
+ZKString* OVInstrument::getName() { return "VaspenInstrument"_zk; }
+
+ZKString* OVInstrument::getEditorControllerClassName() { return "OVProcessorController"_zk; }
+
+ZKList* OVInstrument::getOutputChannelGroups() {
+    if (getOutputChannelCount() != eightPairs)
+        return Inherited::getOutputChannelGroups();
+    ZKList* groups = ZKNew<ZKList>().autorelease();
+    for (int32_t channel = 1; channel < eightPairs; channel += 2)
+        groups->addObject(ZKDictionary::createWithObjectsAndKeys(
+            ZKString::createWithFormat("Vaspen %i-%i", channel, channel + 1), "name"_zk,
+            ZKNumber::createWithInt(ZKAudioStereo), "channelFormat"_zk));
+    return groups;
+}
+
+// -- Parameters
+
+int32_t OVInstrument::getParameterCount() { return OVProgram::parameterCount; }
+
+void OVInstrument::setParameterValue(float value, int32_t index) {
+    if (index < 0 || index >= getParameterCount())
+        return;
+    _parameterValues[static_cast<size_t>(index)] = std::isfinite(value) ? std::clamp(value, 0.0f, 1.0f) : 0;
+    Inherited::setParameterValue(value, index);
+}
+
+float OVInstrument::getParameterValue(int32_t index) {
+    return index >= 0 && index < getParameterCount() ? _parameterValues[static_cast<size_t>(index)].load() : 0;
+}
+
+ZKString* OVInstrument::getParameterName(int32_t index) {
+    return ZKString::createWithFormat("Vaspen Parameter %i", index + 1);
+}
+
+// -- The program
+
+void OVInstrument::setProgram(OVProgram* program) {
+    ZKAssert(program);
+    if (OVProgram* old = getProgram())
+        old->setInstrument(nullptr);
+    program->setInstrument(this);
+    program->prepareKeyMappingProcessors();
+    program->setTempoForKeyMappings(_hostTempo);
+    if (program != getProgram())
+        _program.set(program);
+    applyVoiceMode();
+    notifyParameterObservers(ProgramWasReplaced, true);
+}
+
+void OVInstrument::applyVoiceMode() {
+    const int32_t voiceMode = getProgram()->getVoiceMode();
+    if (voiceMode == OVProgram::Solo)
+        return setNoteOnMode(ReplacesNotes);
+    if (voiceMode != OVProgram::Multi)
+        ZKLog("Voice mode %i is not implemented yet: notes have voices of their own.", voiceMode);
+    setNoteOnMode(AddsNote);
+}
+
+void OVInstrument::setHostTempo(double tempo) {
+    if (!std::isfinite(tempo) || tempo <= 0)
+        return;
+    _hostTempo = tempo;
+    getProgram()->setTempoForKeyMappings(tempo);
+}
+
+void OVInstrument::updateWhileIdle() {
+    getProgram()->setTempoForKeyMappings(_hostTempo);
+    getProgram()->purgeRetiredKeyMappings();
+    _program.collect();
+    _auditionVoice->collect();
+}
+
+bool OVInstrument::isAnyKeyDown() const {
+    return std::any_of(_keyIsDown.begin(), _keyIsDown.end(),
+                       [](const std::atomic<bool>& isDown) { return isDown.load(); });
+}
+
+// -- State
+
+ZKData* OVInstrument::getParameterState() {
+    const ZKRef<ZKList> values = ZKNew<ZKList>();
+    for (const std::atomic<float>& value : _parameterValues)
+        values->addObject(ZKNumber::createWithFloat(value));
+    getProgram()->getDictionary()->setObjectForKey(values, getParameterValuesKey());
+    return ZKNew<ZKArchiver>()->getDataForRootObject(getProgram());
+}
+
+void OVInstrument::setParameterState(ZKData* state) {
+    const ZKRef<OVProgram> program = ZKCast<OVProgram>(OVNewObjectWithData(state));
+    if (!program) {
+        ZKLog("OVInstrument::setParameterState(): Not a OVProgram");
+        return;
+    }
+    program->resetKeyMappingsAfterDecoding();
+    setProgram(program);
+    int32_t index = 0;
+    for (ZKNumber* value : ZKEach<ZKNumber>(program->getDictionary()->getObjectForKey<ZKList>(getParameterValuesKey())))
+        setParameterValue(value->getFloatValue(), index++);
+}

@@ -1,0 +1,120 @@
+#include "Orvo/Engine/OVAuxVoice.h"
+#include "Orvo/Engine/OVInstrument.h"
+#include "Orvo/Engine/OVProgram.h"
+#include "ZKAudio/Effects/ZKSimpleLimiter.h"
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <span>
+
+// What the audio thread does.
+
+namespace {
+
+/// Outputs up to here stay as they are; louder ones are bent towards 1.
+constexpr float kneeLevel = 0.95f;
+
+} // namespace
+
+ZKPolyMidiInstrumentVoice* OVInstrument::createVoice() { return ZKNew<OVVoice>().autorelease(); }
+
+// -- Notes
+
+void OVInstrument::noteOn(ZKMidiEvent* event, int32_t offset) {
+    const int32_t key = event->getData1() & 0x7F;
+    _keyIsDown[static_cast<size_t>(key)] = true;
+    _lastNote = key;
+    notifyParameterObservers(KeysDidChange, true);
+    if (!isRunning())
+        return;
+    // The phrase begins anew on the voice that plays it. Other keys must not lose theirs for one that has no phrase.
+    if (ZKPolyMidiInstrumentVoice* voice = getVoiceWithNote(key)) {
+        takeVoice(voice, offset);
+        voice->startNote(key, event->getData2(), offset);
+    } else if ((*(*readProgram())->readPlayers())[static_cast<size_t>(key)]) {
+        Inherited::noteOn(event, offset);
+    }
+}
+
+void OVInstrument::noteOff(ZKMidiEvent* event, int32_t offset) {
+    Inherited::noteOff(event, offset);
+    const int32_t key = event->getData1() & 0x7F;
+    if (_lastNote == key)
+        _lastNote = noNote;
+    _keyIsDown[static_cast<size_t>(key)] = false;
+    notifyParameterObservers(KeysDidChange, true);
+}
+
+// -- Parameters
+
+/// Calls the function with the value of each parameter that moves the target at the key.
+template <class Function>
+void OVInstrument::forEachParameter(OVParameterMapping::Target target, int32_t key,
+                                    Function&& function) const noexcept {
+    for (uint32_t mask = (*readProgram())->getParameterMask(target, key); mask != 0; mask &= mask - 1)
+        function(_parameterValues[static_cast<size_t>(std::countr_zero(mask))].load(std::memory_order_relaxed));
+}
+
+/// Each parameter goes from one octave down to one up.
+float OVInstrument::computeOctaveFactor(OVParameterMapping::Target target, int32_t key) const noexcept {
+    float factor = 1;
+    forEachParameter(target, key, [&](float value) { factor *= std::exp2(2 * value - 1); });
+    return factor;
+}
+
+float OVInstrument::computeGainFactor(int32_t key) const noexcept {
+    float factor = 1;
+    forEachParameter(OVParameterMapping::Gain, key, [&](float value) { factor *= value; });
+    return factor;
+}
+
+float OVInstrument::computePanOffset(int32_t key) const noexcept {
+    float offset = 0;
+    forEachParameter(OVParameterMapping::Pan, key, [&](float value) { offset += 2 * value - 1; });
+    return offset;
+}
+
+float OVInstrument::computePitchFactor(int32_t key) const noexcept {
+    return computeOctaveFactor(OVParameterMapping::Pitch, key);
+}
+
+float OVInstrument::computeFormantFactor(int32_t key) const noexcept {
+    return computeOctaveFactor(OVParameterMapping::Formant, key);
+}
+
+float OVInstrument::getAuditionFactor() const noexcept { return _isAuditioning ? OVAuxVoice::getAuditionLevel() : 1; }
+
+// -- Sound
+
+void OVInstrument::process(float** in, float** out, int32_t frames) {
+    const auto program = readProgram();
+    followHostTempo(**program);
+    Inherited::process(in, out, frames);
+    if (!isRunning())
+        return;
+    _auditionVoice->process(in, out, frames);
+    limitOutputs(out, frames, (*program)->getGain());
+}
+
+/// Before the buffer sounds: it plays at that tempo already.
+void OVInstrument::followHostTempo(OVProgram& program) noexcept {
+    const ZKAudioTimeEnvironment* environment = getTimeEnvironment();
+    if (!environment || !environment->isTempoValid() || !program.isAutosyncTempo())
+        return;
+    const double tempo = environment->getTempo();
+    if (tempo == _lastHostTempo || !std::isfinite(tempo) || tempo <= 0)
+        return;
+    _lastHostTempo = tempo;
+    _hostTempo = tempo;
+    program.retimeKeyMappings(tempo);
+    notifyParameterObservers(HostTempoDidChange, true);
+}
+
+void OVInstrument::limitOutputs(float** out, int32_t frames, float gain) noexcept {
+    for (int32_t channel = 0; channel < getOutputChannelCount(); ++channel)
+        for (float& sample : std::span(out[channel], static_cast<size_t>(std::max(frames, 0))))
+            sample = ZKAudioSoftLimit(sample * gain, kneeLevel);
+}

@@ -1,0 +1,242 @@
+#include "Orvo/Engine/OVKeyMapping.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Orvo/Engine/OVArchives.h"
+#include "Orvo/Engine/OVAuxVoice.h"
+#include "Orvo/Engine/OVFileType.h"
+#include "Orvo/Engine/OVInstrument.h"
+#include "Orvo/Engine/OVPhrasePlayer.h"
+#include "Orvo/Engine/OVProgram.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Model/ZKUndoManager.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+#include <cmath>
+
+// The key mapping and its phrase. Archives stand in a source of their own.
+
+ZK_DESCRIBE(OVKeyMapping);
+
+namespace {
+
+constexpr double semitonesPerOctave = 12;
+
+/// For what the instrument asks of the phrase: an undo in the editor does not take that back.
+template <class Change>
+void changeWithoutUndo(SXArrangement* phrase, Change&& change) {
+    const ZKRef<ZKUndoManager> undoManager = phrase->getUndoManager();
+    const bool isRegistering = undoManager && !undoManager->isUndoRegistrationDisabled();
+    if (isRegistering)
+        undoManager->disableUndoRegistration();
+    const ZKScopeExit endOfChange([&] {
+        if (isRegistering)
+            undoManager->enableUndoRegistration();
+    });
+    change();
+}
+
+} // namespace
+
+ZKFileType* OVKeyMapping::getKeyMappingFileType() {
+    static ZKFileType* const type = OVNewFileType("Vaspen Key Mapping"_zk, "org.orvo.keymapping"_zk, "vspk"_zk);
+    return type;
+}
+
+OVKeyMapping::OVKeyMapping() : _settings(std::make_shared<OVKeySettings>()) {}
+
+void OVKeyMapping::initObject() {
+    Inherited::initObject();
+    _timeStamp = ZKAudioTimeStamp::createWithSongTime(0);
+}
+
+void OVKeyMapping::releaseObjects() {
+    dropPhrase();
+    Inherited::releaseObjects();
+}
+
+OVInstrument* OVKeyMapping::getInstrument() const {
+    if (_program)
+        return _program->getInstrument();
+    return _auditionVoice ? static_cast<OVInstrument*>(_auditionVoice->getInstrument()) : nullptr;
+}
+
+// -- The phrase
+
+/// The player lets go of the phrase's resources when no voice plays it any more.
+void OVKeyMapping::dropPhrase() {
+    if (_phrase && !OVPhrasePlayer::isPlayed(_phrase))
+        _phrase->releaseResources();
+    _player = nullptr;
+    _phrase = nullptr;
+}
+
+void OVKeyMapping::setPhrase(SXArrangement* phrase) {
+    ZKRef<SXArrangement> next = phrase;
+    if (phrase && OVPhrasePlayer::isPlayed(phrase))
+        next = OVNewCopyOfPhrase(phrase);
+    dropPhrase();
+    _phrase = next;
+    if (_phrase) {
+        changeWithoutUndo(_phrase, [this] { takePropertiesOfPhrase(); });
+        return resetPlayback();
+    }
+    _name = nullptr;
+    _formantFollowUp = _formantFollowDown = 0;
+    publishPlayer();
+}
+
+void OVKeyMapping::takePropertiesOfPhrase() {
+    // It keeps its own tempo beside that of the host.
+    const double tempoFactor = _phrase->getArrPlayTempo() * getBaseTempo() / getHostTempo();
+    setTempoFactor(tempoFactor > 0 ? tempoFactor : 1);
+    takePropertiesOfSound();
+    if (auto* offset = _phrase->getUserInfo()->getObjectForKey<ZKNumber>("OVArrangementUserInfoTransposeOffset"_zk))
+        _transposeOffset = offset->getIntValue();
+    updateFormant();
+    applyQuantizeRatio();
+}
+
+void OVKeyMapping::takePropertiesOfSound() {
+    const SXSourceWave* sourceWave = _phrase->getSourceWaves()->getLastObject<SXSourceWave>();
+    _name = sourceWave ? sourceWave->getSoundFilePath()->getLastPathComponentWithoutExtension() : nullptr;
+    _formantFollowUp = sourceWave ? sourceWave->getFormantFollowUp() : 0;
+    _formantFollowDown = sourceWave ? sourceWave->getFormantFollowDown() : 0;
+}
+
+// -- How it sounds
+
+void OVKeyMapping::setPitchOffset(float octaves) {
+    if (!_phrase)
+        return;
+    _phrase->_setArrPitch(std::exp2(octaves));
+    updateFormant();
+}
+
+float OVKeyMapping::getPitchOffset() const { return _phrase ? std::log2(_phrase->getArrPitch()) : 0; }
+
+void OVKeyMapping::setFormantOffset(float octaves) {
+    _formantOffset = octaves;
+    updateFormant();
+}
+
+void OVKeyMapping::updateFormant() {
+    if (!_phrase)
+        return;
+    const double pitch = getPitchOffset() + _transposeOffset / semitonesPerOctave;
+    const double follow = pitch > 0 ? _formantFollowUp : _formantFollowDown;
+    _phrase->_setArrFormant(static_cast<float>(std::exp2(pitch * follow + _formantOffset)));
+}
+
+void OVKeyMapping::applyQuantizeRatio() {
+    for (const SXTrack* track : ZKEach<SXTrack>(_phrase ? _phrase->getTracks() : nullptr))
+        if (SXMelody* melody = track->getMelody())
+            melody->applyQuantizeRatio(ZKList::createWithList(melody->getMelodyNotes()), nullptr, _quantizeRatio);
+}
+
+void OVKeyMapping::setOutputChannelFromName(ZKString* name) {
+    if (auto* first = name->getComponentsSeparatedByString("-"_zk)->getFirstObject<ZKString>())
+        setOutputChannel(first->getIntValue() - 1);
+}
+
+// -- Tempo
+
+double OVKeyMapping::getBaseTempo() const { return _phrase->getPlayParameters()->baseTempo; }
+
+double OVKeyMapping::findPlayTempo() const { return getHostTempo() / getBaseTempo() * getTempoFactor(); }
+
+void OVKeyMapping::updatePlayTempo() {
+    if (_phrase)
+        _phrase->setPlayTempo(findPlayTempo());
+}
+
+void OVKeyMapping::followHostTempo(double tempo) {
+    _settings->hostTempo = tempo;
+    if (!_phrase || (_phrase->getArrPlayTempo() == findPlayTempo() && _followedPlayTempo == findPlayTempo()))
+        return;
+    changeWithoutUndo(_phrase, [this] {
+        updatePlayTempo();
+        _phrase->updateTempoAdaptedMelodies();
+    });
+    SXWaveSegment::flushPendingTableUpdates();
+    _followedPlayTempo = findPlayTempo();
+}
+
+// -- Playback
+
+ZKAudioTimeManager* OVKeyMapping::getTimeManager() const { return _player ? _player->getTimeManager() : nullptr; }
+
+std::optional<double> OVKeyMapping::getPlayTime() const { return _player ? _player->getPlayTime() : std::nullopt; }
+
+void OVKeyMapping::setLoopStartTime(double seconds) {
+    if (!_phrase)
+        return;
+    _phrase->setPlayRangeStartTime(seconds);
+    resetPlayback();
+}
+
+void OVKeyMapping::setLoopEndTime(double seconds) {
+    if (!_phrase)
+        return;
+    _phrase->setPlayRangeEndTime(seconds);
+    resetPlayback();
+}
+
+void OVKeyMapping::resetPlayback() {
+    if (!_phrase)
+        return;
+    _settings->startTime = _timeStamp->isSongTimeValid() ? _timeStamp->getSongTime() : 0;
+    const bool isNew = !_player;
+    if (isNew)
+        _player = std::make_shared<OVPhrasePlayer>(_phrase, _settings);
+    SXWaveSegment::flushPendingTableUpdates();
+    _player->follow(_timeStamp);
+    prepareProcessors();
+    if (isNew)
+        publishPlayer();
+}
+
+void OVKeyMapping::prepareProcessors() {
+    OVInstrument* instrument = getInstrument();
+    if (_player && instrument)
+        _player->prepare(instrument->getSampleRate(),
+                         instrument->getOutputChannelCount() > 1 ? ZKAudioStereo : ZKAudioMono,
+                         instrument->getBufferSize());
+}
+
+/// A voice takes the new player for its next note.
+void OVKeyMapping::publishPlayer() {
+    if (_program)
+        _program->publishPlayers();
+    if (_auditionVoice)
+        _auditionVoice->publishPlayers();
+}
+
+// -- Settings of another one
+
+void OVKeyMapping::copySettingsFrom(OVKeyMapping* source) {
+    setGain(source->getGain());
+    setPan(source->getPan());
+    setOutputChannel(source->getOutputChannel());
+    _settings->hostTempo = source->getHostTempo();
+    setTempoFactor(source->getTempoFactor());
+    updatePlayTempo();
+    _timeStamp->setFromTimeStamp(source->_timeStamp);
+    if (_phrase && source->_phrase) {
+        _phrase->setPlayRangeStartTime(source->_phrase->getArrPlayRangeStartPos());
+        _phrase->setPlayRangeEndTime(source->_phrase->getArrPlayRangeEndPos());
+    }
+    resetPlayback();
+    _formantOffset = source->_formantOffset;
+    setPitchOffset(source->getPitchOffset());
+}

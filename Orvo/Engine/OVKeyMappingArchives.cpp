@@ -1,0 +1,60 @@
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Orvo/Engine/OVKeyMapping.h"
+#include "Orvo/Engine/OVProgram.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <cmath>
+
+// Key mappings as programs and files store them.
+
+namespace {
+
+constexpr int32_t archiveVersion = 4;
+
+} // namespace
+
+void OVKeyMapping::encodeWithCoder(ZKCoder* coder) {
+    Inherited::encodeWithCoder(coder);
+    coder->setVersionForClassname("OVKeyMapping"_zk, archiveVersion);
+    coder->encodeObject(_phrase);
+    coder->encodeInt(getKey());
+    coder->encodeObjectReference(_program);
+    coder->encodeFloat(getGain());
+    coder->encodeFloat(getPan());
+    coder->encodeDouble(_timeStamp->isSongTimeValid() ? _timeStamp->getSongTime() : 0);
+    coder->encodeObject(_name);
+    coder->encodeDouble(getTempoFactor());
+    coder->encodeFloat(_quantizeRatio);
+    coder->encodeFloat(_formantOffset);
+    coder->encodeInt(_transposeOffset);
+    coder->encodeInt(getOutputChannel());
+}
+
+void OVKeyMapping::initWithCoder(ZKCoder* coder) {
+    Inherited::initWithCoder(coder);
+    const int32_t version = coder->getVersionForClassname("OVKeyMapping"_zk);
+    _phrase = coder->decodeObjectOfKind<SXArrangement>();
+    setKey(coder->decodeInt());
+    coder->decodeObject(); // the program knows its key mappings, and tells them
+    setGain(coder->decodeFloat());
+    setPan(coder->decodeFloat());
+    const double playPosition = coder->decodeDouble();
+    _name = coder->decodeObjectOfKind<ZKString>();
+    if (version > 0)
+        setTempoFactor(coder->decodeDouble());
+    if (version > 1) {
+        _quantizeRatio = coder->decodeFloat();
+        _formantOffset = coder->decodeFloat();
+    }
+    if (version > 2)
+        _transposeOffset = coder->decodeInt();
+    if (version > 3)
+        setOutputChannel(coder->decodeInt());
+    const auto areFinite = [](auto... values) { return (std::isfinite(values) && ...); };
+    if (!areFinite(getGain(), getPan(), playPosition, _quantizeRatio, _formantOffset, getTempoFactor()) ||
+        getTempoFactor() <= 0)
+        coder->setFailureReason("Damaged data: a key is played in no way that there is."_zk);
+    _timeStamp->setSongTime(playPosition);
+}

@@ -1,0 +1,149 @@
+#include "Orvo/Engine/OVPhrasePlayer.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Playing/SXPlayParameters.h"
+#include "Common/Model/Playing/SXSonopticProcessor.h"
+#include "Orvo/Engine/OVKeySettings.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Collections/ZKList.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+/// In seconds of the phrase, and in frames: a shorter cycle is no loop any more but a tone.
+constexpr double shortestCycle = 0.01;
+constexpr double shortestCycleFrames = 100;
+
+double getSongTime(const ZKAudioTimeStamp* timeStamp) {
+    return timeStamp && timeStamp->isSongTimeValid() ? timeStamp->getSongTime() : 0;
+}
+
+} // namespace
+
+OVPhrasePlayer::OVPhrasePlayer(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings)
+    : _phrase(phrase), _parameters(phrase->getPlayParameters()), _settings(std::move(settings)),
+      _timeManager(ZKNew<ZKAudioTimeManager>()), _timeStamp(ZKAudioTimeStamp::createWithSongTime(0)) {
+    _timeManager->setCurrentTimeStamp(_timeStamp);
+    for (SXTrack* track : ZKEach<SXTrack>(phrase->getTracks())) {
+        track->rebuildPlayChain(); // a phrase that was decoded has none
+        _processors.emplace_back(track->getProcessor());
+        _processors.back()->setTimeManagerForSegments(_timeManager);
+    }
+}
+
+OVPhrasePlayer::~OVPhrasePlayer() {
+    for (SXSonopticProcessor* processor : _processors) {
+        processor->stop();
+        processor->setTimeManagerForSegments(nullptr);
+    }
+    _phrase->releaseResources();
+}
+
+bool OVPhrasePlayer::isPlayed(SXArrangement* phrase) {
+    const SXTrack* track = phrase->getTrackAtIndex(0);
+    return track && track->getProcessor()->getTimeManager() != ZKAudioTimeManager::getDefaultTimeManager();
+}
+
+// -- Editing side
+
+void OVPhrasePlayer::prepare(double sampleRate, int32_t channelFormat, int32_t bufferSize) {
+    _sampleRate = sampleRate;
+    for (SXSonopticProcessor* processor : _processors) {
+        if (processor->isRunning() && processor->getSampleRate() == sampleRate &&
+            processor->getOutputChannelFormat() == channelFormat && processor->getBufferSize() == bufferSize)
+            continue;
+        processor->stop();
+        processor->setSampleRate(sampleRate);
+        processor->setOutputChannelFormat(channelFormat);
+        processor->setBufferSize(bufferSize);
+        processor->run();
+    }
+}
+
+void OVPhrasePlayer::follow(ZKAudioTimeStamp* startTime) {
+    _timeManager->locate(startTime, nullptr);
+    _timeManager->setCycleRange(ZKAudioTimeStamp::createWithSongTime(_phrase->getArrPlayRangeStartPos()),
+                                ZKAudioTimeStamp::createWithSongTime(_phrase->getArrPlayRangeEndPos()));
+    _timeManager->setCycleMode(_phrase->getArrLoopMode() ? 1 : 0);
+    _phrase->syncPlaySegments(startTime);
+}
+
+std::optional<double> OVPhrasePlayer::getPlayTime() const {
+    return _isPlaying ? std::optional<double>(_songTime) : std::nullopt;
+}
+
+// -- Audio thread
+
+void OVPhrasePlayer::setHostTempo(double tempo) noexcept {
+    _settings->hostTempo = tempo;
+    _parameters->playTempo = tempo / _parameters->baseTempo * _settings->tempoFactor;
+}
+
+void OVPhrasePlayer::start(double time, Tracks tracks, const SXPlayParameters* parameters) noexcept {
+    _playedTrackCount = tracks == AllTracks ? _processors.size() : std::min<size_t>(_processors.size(), 1);
+    for (SXSonopticProcessor* processor : _processors)
+        processor->setVoiceParameters(parameters);
+    resetProcessors();
+    _songTime = time;
+    _isPlaying = true;
+    _timeManager->setIsPlaying(true);
+}
+
+void OVPhrasePlayer::stop() noexcept {
+    for (SXSonopticProcessor* processor : _processors)
+        processor->setVoiceParameters(nullptr);
+    _isPlaying = false;
+    _timeManager->setIsPlaying(false);
+}
+
+void OVPhrasePlayer::resetProcessors() noexcept {
+    for (SXSonopticProcessor* processor : _processors)
+        processor->reset();
+}
+
+/// The seconds of the phrase in one frame.
+double OVPhrasePlayer::getStep() const noexcept { return _parameters->playTempo / _sampleRate; }
+
+void OVPhrasePlayer::render(float** out, int32_t frames) noexcept {
+    const double songTime = _songTime;
+    const double duration = frames * getStep();
+    _timeStamp->setSongTime(songTime);
+    _timeManager->setReferenceTime(duration);
+    for (size_t track = 0; track < _playedTrackCount; ++track)
+        _processors[track]->process(out, out, frames);
+    _songTime = songTime + duration;
+}
+
+void OVPhrasePlayer::renderAhead(float** out, int32_t frames) noexcept {
+    const double songTime = _songTime;
+    render(out, frames);
+    _songTime = songTime;
+}
+
+// -- The cycle
+
+OVPhrasePlayer::Cycle OVPhrasePlayer::getCycle() const noexcept {
+    const auto setup = _timeManager->readSetup();
+    return {getSongTime(setup->cycleStart), getSongTime(setup->cycleEnd), setup->cycleMode == 1};
+}
+
+int32_t OVPhrasePlayer::countFramesToEnd(const Cycle& cycle) const noexcept {
+    const double step = getStep();
+    const double length = cycle.end - cycle.start;
+    constexpr int32_t endless = std::numeric_limits<int32_t>::max();
+    if (!(step > 0) || !(length > shortestCycle) || !(length > shortestCycleFrames * step))
+        return endless;
+    const double count = std::ceil((cycle.end - _songTime) / step);
+    return count < endless ? static_cast<int32_t>(std::max(count, 0.0)) : endless;
+}
+
+void OVPhrasePlayer::goRound(const Cycle& cycle) noexcept {
+    const double length = cycle.end - cycle.start;
+    _songTime = cycle.start + std::fmod(std::max(_songTime - cycle.end, 0.0), length);
+    resetProcessors();
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <atomic>
+#include <memory>
+#include <optional>
+#include <vector>
+
+class SXArrangement;
+class SXSonopticProcessor;
+class ZKAudioTimeManager;
+class ZKAudioTimeStamp;
+struct OVKeySettings;
+struct SXPlayParameters;
+
+/// A phrase as a voice plays it: with a position and a transport of its own.
+///
+/// The editing side makes it when a key mapping gets the phrase. Whoever may still play it keeps it, and once nobody
+/// does any more, the editing side frees it and lets go of the phrase's resources.
+class OVPhrasePlayer {
+public:
+    OVPhrasePlayer(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings);
+    ~OVPhrasePlayer();
+    OVPhrasePlayer(const OVPhrasePlayer&) = delete;
+    OVPhrasePlayer& operator=(const OVPhrasePlayer&) = delete;
+
+    /// Whether somebody plays the phrase already: it has only one position.
+    static bool isPlayed(SXArrangement* phrase);
+
+    // -- Editing side
+
+    ZKAudioTimeManager* getTimeManager() const { return _timeManager; }
+    /// While no voice plays it, or with the settings that it has.
+    void prepare(double sampleRate, int32_t channelFormat, int32_t bufferSize);
+    /// Takes over the phrase's loop and has the sound around the start in memory.
+    void follow(ZKAudioTimeStamp* startTime);
+    /// Where a voice is just now; nothing while none plays it.
+    std::optional<double> getPlayTime() const;
+
+    // -- Audio thread. Times are seconds of the phrase.
+
+    OVKeySettings& getSettings() const noexcept { return *_settings; }
+    const SXPlayParameters& getParameters() const noexcept { return *_parameters; }
+    void setHostTempo(double tempo) noexcept;
+
+    enum Tracks { FirstTrack, AllTracks };
+    /// The parameters take the place of the phrase's own until the next start; null leaves those.
+    void start(double time, Tracks tracks, const SXPlayParameters* parameters) noexcept;
+    void stop() noexcept;
+    /// Adds the next frames to one buffer or two, and goes on.
+    void render(float** out, int32_t frames) noexcept;
+    /// Adds them and stays where it is.
+    void renderAhead(float** out, int32_t frames) noexcept;
+    bool isPlaying() const noexcept { return _isPlaying; }
+
+    /// The part of the phrase that is repeated, or played once and then left.
+    struct Cycle {
+        double start;
+        double end;
+        bool loops;
+    };
+    Cycle getCycle() const noexcept;
+    /// How many frames come before the end of the cycle. A cycle that is too short to be repeated has none.
+    int32_t countFramesToEnd(const Cycle& cycle) const noexcept;
+    /// Goes back by the length of the cycle.
+    void goRound(const Cycle& cycle) noexcept;
+
+private:
+    double getStep() const noexcept;
+    void resetProcessors() noexcept;
+
+    const ZKRef<SXArrangement> _phrase;
+    const std::shared_ptr<SXPlayParameters> _parameters;
+    const std::shared_ptr<OVKeySettings> _settings;
+    const ZKRef<ZKAudioTimeManager> _timeManager;
+    const ZKRef<ZKAudioTimeStamp> _timeStamp;
+    std::vector<ZKRef<SXSonopticProcessor>> _processors; ///< one a track
+    double _sampleRate = 0;
+
+    std::atomic<bool> _isPlaying{false};
+    std::atomic<double> _songTime{0};
+    size_t _playedTrackCount = 0;
+};

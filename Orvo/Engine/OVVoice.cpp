@@ -1,0 +1,191 @@
+#include "Orvo/Engine/OVVoice.h"
+
+#include "Orvo/Engine/OVInstrument.h"
+#include "Orvo/Engine/OVKeySettings.h"
+#include "Orvo/Engine/OVPhrasePlayer.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(OVVoice);
+
+namespace {
+
+/// In frames: what is rendered in one go, and how long a released key takes to fall silent.
+constexpr int32_t sliceLength = 2048;
+constexpr int32_t releaseLength = 64;
+
+/// A file that the key is recorded into gets as many frames as are left to record.
+void record(OVKeySettings& settings, float** buffers, int32_t frames) noexcept {
+    const int32_t count = std::min<int32_t>(settings.samplesToRecord, frames);
+    const auto soundFile = settings.recordingFile.read();
+    if (count <= 0 || !*soundFile)
+        return;
+    (*soundFile)->queueSamples(buffers, count);
+    settings.samplesToRecord = settings.samplesToRecord - count;
+}
+
+/// The outputs of the key: the first two, when it asks for such as are not there.
+struct OutputPair {
+    OutputPair(int32_t first, float** out, int32_t count) noexcept {
+        if (first < 0 || first + 1 >= count)
+            first = 0;
+        left = out[first];
+        right = count > 1 ? out[first + 1] : nullptr;
+    }
+    float* left;
+    float* right; ///< null for one output
+};
+
+void addSamples(const float* samples, float* out, int32_t count) noexcept {
+    for (int32_t i = 0; i < count; ++i)
+        out[i] += samples[i];
+}
+
+} // namespace
+
+OVInstrument* OVVoice::getOwner() const { return static_cast<OVInstrument*>(getInstrument()); }
+
+void OVVoice::unprepare() {
+    kill();
+    Inherited::unprepare();
+}
+
+// -- Notes
+
+OVVoice::Hold::Hold(const OVInstrument& instrument) noexcept
+    : program(instrument.readProgram()), players((*program)->readPlayers()) {}
+
+void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
+    getOwner()->setAuditioning(false);
+    _hold.emplace(*getOwner());
+    _player = (*_hold->players)[static_cast<size_t>(key)].get();
+    if (!_player) {
+        _hold.reset();
+        return;
+    }
+    _velocityFactor = static_cast<float>(velocity) / 127;
+    resetGains();
+    updateParameters();
+    _player->start(_player->getSettings().startTime, OVPhrasePlayer::FirstTrack, &_parameters);
+    Inherited::startNote(key, velocity, offset);
+}
+
+void OVVoice::kill() {
+    if (_player)
+        _player->stop();
+    _player = nullptr;
+    _hold.reset();
+    Inherited::kill();
+}
+
+// -- What moves
+
+OVGainRamp::Gains OVVoice::findGains() const noexcept {
+    const OVInstrument& instrument = *getOwner();
+    const OVKeySettings& settings = _player->getSettings();
+    const float keyGain = _velocityFactor * settings.gain * instrument.computeGainFactor(settings.key);
+    const float gain = std::clamp(keyGain, 0.0f, 2.0f) * instrument.getAuditionFactor();
+    if (getOutputChannelCount() == 1)
+        return {gain, gain};
+    const float pan = instrument.computePanOffset(settings.key) + settings.pan;
+    return OVGainRamp::Gains::create(gain, std::clamp(pan, -1.0f, 1.0f));
+}
+
+void OVVoice::resetGains() noexcept {
+    _gains.set(findGains());
+    _rest.next = Rest::length;
+}
+
+void OVVoice::updateParameters() noexcept {
+    const OVInstrument& instrument = *getOwner();
+    const int32_t key = _player->getSettings().key;
+    const SXPlayParameters& phrase = _player->getParameters();
+    _parameters = phrase;
+    _parameters.pitch = std::clamp(instrument.computePitchFactor(key), 0.0f, 2.0f) * phrase.pitch;
+    _parameters.formant = std::clamp(instrument.computeFormantFactor(key), 0.0f, 4.0f) * phrase.formant;
+}
+
+// -- Sound
+
+void OVVoice::process(float** in, float** out, int32_t frames) {
+    if (!_player || frames <= 0)
+        return;
+    updateParameters();
+    const int32_t first = std::clamp(takeStartOffset(), 0, frames - 1);
+    if (!isReleased())
+        return render(out, first, frames, 0);
+    // The fade does not reach into the next buffer: it rather begins a moment too early.
+    const int32_t fadeLength = std::min(releaseLength, frames - first);
+    const int32_t fadeStart = std::clamp(takeNoteOffOffset(), first, frames - fadeLength);
+    render(out, first, fadeStart + fadeLength, fadeLength);
+    kill();
+}
+
+void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeLength) noexcept {
+    alignas(32) float left[sliceLength];
+    alignas(32) float right[sliceLength];
+    float* buffers[] = {left, right};
+    OVKeySettings& settings = _player->getSettings();
+    const OutputPair outputs(settings.outputChannel, out, getOutputChannelCount());
+    _gains.approach(findGains());
+    for (int32_t frame = first; frame < end; frame += sliceLength) {
+        const int32_t count = std::min(end - frame, sliceLength);
+        std::fill_n(left, count, 0.0f);
+        std::fill_n(right, count, 0.0f);
+        renderPhrase(buffers, count);
+        _gains.apply(left, right, count);
+        for (int32_t i = std::max(end - fadeLength - frame, 0); i < count; ++i) {
+            const float gain = static_cast<float>(end - frame - i) / static_cast<float>(fadeLength);
+            left[i] *= gain;
+            right[i] *= gain;
+        }
+        record(settings, buffers, count);
+        addSamples(left, outputs.left + frame, count);
+        if (outputs.right)
+            addSamples(right, outputs.right + frame, count);
+    }
+}
+
+// Cycle by cycle.
+void OVVoice::renderPhrase(float** out, int32_t frames) noexcept {
+    for (int32_t frame = 0; frame < frames;) {
+        float* buffers[] = {out[0] + frame, out[1] + frame};
+        int32_t count = frames - frame;
+        if (_player) {
+            const OVPhrasePlayer::Cycle cycle = _player->getCycle();
+            if (cycle.loops || loopsPhrase())
+                count = std::min(count, _player->countFramesToEnd(cycle));
+            if (count == 0) {
+                _rest.take(*_player);
+                _player->goRound(cycle);
+                phraseDidWrap();
+                continue;
+            }
+            _player->render(buffers, count);
+        }
+        _rest.add(buffers, count);
+        frame += count;
+    }
+}
+
+void OVVoice::Rest::take(OVPhrasePlayer& player) noexcept {
+    std::fill_n(left, length, 0.0f);
+    std::fill_n(right, length, 0.0f);
+    float* buffers[] = {left, right};
+    player.renderAhead(buffers, length);
+    for (int32_t i = 0; i < length; ++i) {
+        const float gain = 1 - static_cast<float>(i + 1) / length;
+        left[i] *= gain;
+        right[i] *= gain;
+    }
+    next = 0;
+}
+
+void OVVoice::Rest::add(float** out, int32_t frames) noexcept {
+    const int32_t count = std::min(length - next, frames);
+    addSamples(left + next, out[0], count);
+    addSamples(right + next, out[1], count);
+    next += count;
+}
