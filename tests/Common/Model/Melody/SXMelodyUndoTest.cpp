@@ -130,16 +130,18 @@ const SampleEdit scaleEdits[] = {
      [](SXMelody* m, SampleChoice& c) { m->reassignSelectedNotePitches(c.pick(5) - 2); }},
 };
 
+/// For edits that take some notes, a number, or both.
 template <auto Edit>
-void performOnSelection(SXMelody* melody, SampleChoice& choice) {
-    if constexpr (std::is_invocable_v<decltype(Edit), SXMelody*, float>)
+void performWithNumber(SXMelody* melody, SampleChoice& choice) {
+    if constexpr (std::is_invocable_v<decltype(Edit), SXMelody*, ZKList*, int32_t>)
+        (melody->*Edit)(choice.notes(melody), choice.pick(3) - choice.pick(3));
+    else if constexpr (std::is_invocable_v<decltype(Edit), SXMelody*, float>)
         (melody->*Edit)(choice.factor());
     else
         (melody->*Edit)();
 }
 
-#define EDIT(name) \
-    { #name, performOnSelection < &SXMelody::name> }
+#define EDIT(name) SampleEdit(#name, performWithNumber<&SXMelody::name>)
 
 const SampleEdit propertyEdits[] = {
     EDIT(addToPitchDetectCorrection),
@@ -165,6 +167,14 @@ const SampleEdit propertyEdits[] = {
     EDIT(resetNotesAmp),
     EDIT(resetNotesAmpTransition),
     EDIT(resetNotesMute),
+    EDIT(takeFormantCorrection),
+    EDIT(takePeriodMultiple),
+    EDIT(takeStretchPositionRatio),
+    EDIT(takeStretchScalePow),
+    EDIT(takeOverallDecayFactor),
+    EDIT(takeReleaseRampTime),
+    EDIT(takeTransientsIntensity),
+    EDIT(takeFormantTuning),
     {"setNotesDisplayPitch", [](SXMelody* m, SampleChoice& c) { m->setNotesDisplayPitch(c.notes(m), c.cents()); }},
     {"resetNotesPitch", [](SXMelody* m, SampleChoice& c) { m->resetNotesPitch(c.notes(m), c.factor()); }},
     {"resetNotesPitchRelatedChanges",
