@@ -65,9 +65,10 @@ void SXMelodyNote::insertIntoWaveSegment(SXWaveSegment* waveSegment, SXMelodyNot
     const int32_t previousIndex = previous ? previous->_placeInSegment.find(waveSegment->getNotes(), previous) : -1;
     if (previous && previousIndex < 0)
         return;
+    SXBezierTimeModifier* const timeModifier = waveSegment->getTimeModifier(); // of the notes without this one
     waveSegment->_insertNoteAtIndex(this, previousIndex + 1);
     // Where the curve has no place for the note, it keeps the time segment that it has.
-    if (ZTBezierSegment* const timeSegment = waveSegment->getTimeModifier()->insertSmoothPointAtY(
+    if (ZTBezierSegment* const timeSegment = timeModifier->insertSmoothPointAtY(
             _startInSourceWave, curveTolerance, _forwardHandleRatio, _backwardHandleRatio, _forwardHandleLimit,
             _backwardHandleLimit))
         _timeHandle->_setBezierSegment(timeSegment);

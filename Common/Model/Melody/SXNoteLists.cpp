@@ -27,6 +27,14 @@ int32_t SXFindNoteInList(const ZKList* notes, SXMelodyNote* note) {
     return notes->getIndexOfObjectIdenticalTo(note);
 }
 
+bool SXFollowEachOther(const ZKList* notes) {
+    if (!notes || notes->getCount() == 0)
+        return false;
+    const int32_t first = notes->getFirstObject<SXMelodyNote>()->getIndexInContext(false);
+    const int32_t last = notes->getLastObject<SXMelodyNote>()->getIndexInContext(false);
+    return first >= 0 && last - first + 1 == notes->getCount();
+}
+
 ZKRef<ZKList> SXNewLooseList() {
     ZKRef<ZKList> list = ZKNew<ZKList>();
     list->setDoesNotRetainObjects();

@@ -15,6 +15,9 @@ std::vector<SXMelodyNote*> SXGetNotes(const ZKList* notes);
 /// -1 when it is not there. Quick in the lists of the melody and of the source wave.
 int32_t SXFindNoteInList(const ZKList* notes, SXMelodyNote* note);
 
+/// Whether there are notes, and no other note of the melody lies between them.
+bool SXFollowEachOther(const ZKList* notes);
+
 /// A list that does not retain what it holds.
 ZKRef<ZKList> SXNewLooseList();
 /// With the objects of the other list.

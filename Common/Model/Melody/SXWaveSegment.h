@@ -44,7 +44,8 @@ public:
     SXPlayAlgorithmParams* getPlayAlgorithm() const { return _playAlgorithm; }
     SXTransformationFilter* getTransformationFilter() const { return _transformationFilter; }
     SXPlaySegStruct* getPlaySegment() const { return _playSegment; }
-    SXBezierTimeModifier* getTimeModifier() const { return _timeModifier; }
+    /// Made of the time handles of the notes.
+    SXBezierTimeModifier* getTimeModifier();
 
     /// The stretch of the sound file, which reaches beyond the notes by the margins.
     double getTimeOffsetToSourceWave() const { return _timeOffsetToSourceWave; }

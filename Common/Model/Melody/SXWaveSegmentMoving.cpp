@@ -80,6 +80,11 @@ void SXWaveSegment::insertIntoMelodyAtQuanta(SXMelody* melody, SXMelodyNote* aft
     endMove();
 }
 
+SXBezierTimeModifier* SXWaveSegment::getTimeModifier() {
+    buildTimeModifierIfInvalid();
+    return _timeModifier;
+}
+
 void SXWaveSegment::buildTimeModifierIfInvalid() {
     if (!std::exchange(_timeModifierValid, true))
         _timeModifier->rebuildFromNotes(_notes);

@@ -27,6 +27,7 @@ void SXWaveSegment::_addNote(SXMelodyNote* note) { _insertNoteAtIndex(note, _not
 void SXWaveSegment::_insertNoteAtIndex(SXMelodyNote* note, int32_t index) {
     registerUndo<&SXWaveSegment::_removeNote>(note);
     _notes->insertObjectAtIndex(note, index);
+    _timeModifierValid = false;
     note->setWaveSegment(this);
     didChangeWithKind(getChangeKind());
 }
@@ -38,6 +39,7 @@ void SXWaveSegment::_removeNote(SXMelodyNote* note) {
     const ZKRef<SXWaveSegment> self(this);
     registerUndo<&SXWaveSegment::_insertNoteAtIndex>(note, index);
     _notes->removeObjectAtIndex(index);
+    _timeModifierValid = false;
     note->setWaveSegment(nullptr);
     didChangeWithKind(getChangeKind());
 }
@@ -48,6 +50,7 @@ void SXWaveSegment::_setNotes(ZKList* notes) {
     const ZKRef<ZKList> oldNotes = ZKList::createWithList(_notes); // holds them, for the undo manager or for this call
     registerUndo<&SXWaveSegment::_setNotes>(oldNotes);
     _notes = makeNoteList(notes);
+    _timeModifierValid = false;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(oldNotes))
         note->setWaveSegment(nullptr);
     for (SXMelodyNote* note : _notes)

@@ -200,6 +200,15 @@ const SampleEdit noteListEdits[] = {
 };
 
 const SampleEdit separationEdits[] = {
+    {"combineNotes", [](SXMelody* m, SampleChoice& c) { m->combineNotes(c.notes(m), c.grid()); }},
+    {"combineWithPreviousNote", [](SXMelody* m, SampleChoice& c) { m->combineWithPreviousNote(c.grid()); }},
+    {"combineSelectedNotes", [](SXMelody* m, SampleChoice& c) { m->combineSelectedNotes(c.grid()); }},
+    {"splitNote",
+     [](SXMelody* m, SampleChoice& c) {
+         SXMelodyNote* note = c.note(m);
+         m->splitNoteAndUpdate(note, note ? note->getStartTime() + c.between(0, 0.5) : 0, c.seconds(), c.grid());
+     }},
+    {"splitSelectedNote", [](SXMelody* m, SampleChoice& c) { m->splitSelectedNote(c.grid(), 0, -1); }},
     {"makeNoteGroup", [](SXMelody* m, SampleChoice& c) { m->makeNoteGroup(c.notes(m)); }},
     {"ungroupNotes", [](SXMelody* m, SampleChoice& c) { m->ungroupNotes(c.notes(m)); }},
     {"setNoteGroupMainNote", [](SXMelody* m, SampleChoice& c) { m->setNoteGroupMainNote(c.note(m)); }},
@@ -329,6 +338,10 @@ TEST_P(SXMelodyUndoTest, TakesAllKindsOfEditsBackAndMakesThemAgain) {
 
 TEST_P(SXMelodyUndoTest, TakesEditsOfSoundBackAndMakesThemAgain) {
     editUndoAndRedo({pitchEdits, scaleEdits, propertyEdits, speedEdits}, GetParam());
+}
+
+TEST_P(SXMelodyUndoTest, TakesSeparationsBackAndMakesThemAgain) {
+    editUndoAndRedo({separationEdits, noteListEdits}, GetParam());
 }
 
 INSTANTIATE_TEST_SUITE_P(, SXMelodyUndoTest, testing::Range(1u, 13u));
