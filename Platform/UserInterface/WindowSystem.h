@@ -84,6 +84,8 @@ public:
     virtual void setFrame(const PixelRect& frame) = 0;
     /// With the desktop's frame around it.
     virtual PixelRect outerFrame() const = 0;
+    /// Where the content's upper left corner is on the screen, also in somebody else's window.
+    virtual PixelPoint screenOrigin() const = 0;
     /// A width or height of 0 is no limit.
     virtual void setSizeLimits(PixelPoint smallest, PixelPoint largest) = 0;
     virtual void setTitle(const std::string& title) = 0;
@@ -91,6 +93,7 @@ public:
     virtual void show() = 0;
     virtual void hide() = 0;
     virtual void bringToFront() = 0;
+    virtual void sendToBack() = 0;
     virtual void setMinimized(bool isMinimized) = 0;
     virtual void setMaximized(bool isMaximized) = 0;
     virtual bool isVisible() const = 0;

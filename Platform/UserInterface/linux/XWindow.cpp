@@ -94,6 +94,10 @@ PixelPoint XWindow::origin() const {
     return reply ? PixelPoint{reply->dst_x, reply->dst_y} : PixelPoint{_frame.x, _frame.y};
 }
 
+PixelPoint XWindow::screenOrigin() const {
+    return _options.kind == WindowKind::Embedded ? origin() : PixelPoint{_frame.x, _frame.y};
+}
+
 void XWindow::setFrame(const PixelRect& frame) {
     const PixelRect old = _frame;
     _frame = frame;
@@ -193,6 +197,12 @@ void XWindow::bringToFront() {
         _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_ACTIVE_WINDOW"),
                                 {1, _system.lastEventTime(), 0, 0, 0},
                                 XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
+    xcb_flush(_connection);
+}
+
+void XWindow::sendToBack() {
+    const uint32_t below[] = {XCB_STACK_MODE_BELOW};
+    xcb_configure_window(_connection, _id, XCB_CONFIG_WINDOW_STACK_MODE, below);
     xcb_flush(_connection);
 }
 

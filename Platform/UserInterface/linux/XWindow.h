@@ -19,11 +19,13 @@ public:
     PixelRect frame() const override { return _frame; }
     void setFrame(const PixelRect& frame) override;
     PixelRect outerFrame() const override;
+    PixelPoint screenOrigin() const override;
     void setSizeLimits(PixelPoint smallest, PixelPoint largest) override;
     void setTitle(const std::string& title) override;
     void show() override;
     void hide() override;
     void bringToFront() override;
+    void sendToBack() override;
     void setMinimized(bool isMinimized) override;
     void setMaximized(bool isMaximized) override;
     bool isVisible() const override { return _isVisible; }

@@ -74,6 +74,11 @@ void MemoryWindow::bringToFront() {
     _system._windows.push_back(this);
 }
 
+void MemoryWindow::sendToBack() {
+    std::erase(_system._windows, this);
+    _system._windows.insert(_system._windows.begin(), this);
+}
+
 void MemoryWindow::setMinimized(bool isMinimized) {
     if (_isMinimized == isMinimized)
         return;

@@ -16,11 +16,13 @@ public:
     PixelRect frame() const override { return _frame; }
     void setFrame(const PixelRect& frame) override;
     PixelRect outerFrame() const override;
+    PixelPoint screenOrigin() const override { return {screenFrame().x, screenFrame().y}; }
     void setSizeLimits(PixelPoint smallest, PixelPoint largest) override;
     void setTitle(const std::string& title) override { _options.title = title; }
     void show() override;
     void hide() override;
     void bringToFront() override;
+    void sendToBack() override;
     void setMinimized(bool isMinimized) override;
     void setMaximized(bool isMaximized) override;
     bool isVisible() const override { return _isVisible; }
