@@ -5,6 +5,8 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 ZK_DESCRIBE(ZKApplication);
 
@@ -68,16 +70,28 @@ ZKString* ZKApplication::getVersionString() {
 // -- Events and actions
 
 void ZKApplication::sendAction(ZKAction* action) {
-    if (validateAction(action->getName()))
+    if (ZKRootView* rootView = _keyWindow ? _keyWindow->getRootView() : nullptr)
+        rootView->sendActionToFirstResponder(action);
+    else if (validateAction(action->getName()))
         performAction(action);
 }
 
-void ZKApplication::sendEvent(ZKEvent* event) { handleEvent(event); }
+void ZKApplication::sendEvent(ZKEvent* event) {
+    if (ZKRootView* rootView = _keyWindow ? _keyWindow->getRootView() : nullptr)
+        rootView->dispatchEvent(event);
+    else
+        handleEvent(event);
+}
 
 void ZKApplication::handleEvent(ZKEvent* event) {
     if (event->isKeyEvent())
         _hasKeyEventArrived = true;
     Inherited::handleEvent(event);
+}
+
+void ZKApplication::reportRunLoopError(ZKException* exception) {
+    ZKLog("%s %s", exception->getName(), exception->getReason());
+    ZKHandleFatalError();
 }
 
 // -- The machine

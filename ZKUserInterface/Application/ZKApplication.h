@@ -1,8 +1,13 @@
 #pragma once
 
+#include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
 
-#include <optional>
+#include <vector>
+
+namespace platform {
+struct InputEvent;
+}
 
 /// The one application of the process, at the end of the responder chain. It knows where the resources and the user's
 /// preferences are, hands actions and events to the window in front, and shows what an event has changed.
@@ -43,14 +48,54 @@ public:
     /// Called after every event, before the windows are drawn.
     virtual void afterEventProcessing() {}
     /// Draws what has changed in the windows.
-    virtual void updateWindows() {}
+    virtual void updateWindows();
     /// Called when the user's action is over.
     virtual void processPendingUpdates() {}
 
+    /// Told of an exception that nobody caught while an event was handled or a window drawn.
+    virtual void reportRunLoopError(ZKException* exception);
+
+    // -- Windows
+
+    /// From the front to the back.
+    ZKList* getWindows();
+    virtual ZKList* getRootViews();
+    /// The one with exactly that frame, or null.
+    static ZKWindow* findWindowWithFrame(ZKRect frame);
+    /// The key window gets keys and actions first. The main window is the document window that panels work on.
+    ZKWindow* getKeyWindow() const { return _keyWindow; }
+    ZKWindow* getMainWindow() const { return _mainWindow; }
+    void setKeyWindow(ZKWindow* window);
+    void setMainWindow(ZKWindow* window);
+    void windowDidClose(ZKWindow* window);
+    /// Whom actions go to: the first responder of the key window, or what comes next to it.
+    ZKResponder* getActionTarget();
+
+    /// What is selected in the main window.
+    virtual ZKList* getCurrentSelection();
+    virtual void publishSelection();
+    /// Told of every new selection; null for nobody.
+    static void setSelectionHook(void (*hook)(ZKList* selection)) { _selectionHook = hook; }
+    void selectionDidChange() override { publishSelection(); }
+
+    // -- Waiting for the user's answer
+
+    /// Returns when somebody has called `stopModal`, with the code that it was given. Until then the other windows do
+    /// not hear the pointer.
+    int32_t runModalForWindow(ZKWindow* window);
+    void stopModal(int32_t code);
+    void abortModal() { stopModal(0); }
+    /// The innermost one, or null.
+    ZKWindow* getModalWindow() const;
+    /// True for what the user does to another window meanwhile.
+    bool keepsInputFromWindow(ZKWindow* window, const platform::InputEvent& input);
+
     /// While an alert, a file panel or something else waits for the user, pending updates wait too.
-    bool isRunningModally() const { return _modalDepth > 0; }
+    bool isRunningModally() const { return _modalDepth > 0 || !_modalLoops.empty(); }
     void beginModalActivity() { ++_modalDepth; }
     void endModalActivity() { --_modalDepth; }
+    /// While one is on screen, menus have nobody to send their actions to.
+    bool isShowingAlert() const { return _alertDepth > 0; }
 
     // -- The machine
 
@@ -101,7 +146,16 @@ private:
     ZKList* getResourceFiles();
     ZKFilePath* findPreferencesFile();
 
+    struct ModalLoop;
+
+    static void (*_selectionHook)(ZKList* selection);
+
+    ZKRef<ZKWindow> _keyWindow;
+    ZKRef<ZKWindow> _mainWindow;
+    std::vector<ModalLoop*> _modalLoops; ///< the innermost last
+    int32_t _modalResult = 0;
     int32_t _modalDepth = 0;
+    int32_t _alertDepth = 0;
     bool _hasKeyEventArrived = false;
     ZKRef<ZKList> _resourceDirectories;
     ZKRef<ZKList> _resourceFiles; ///< made at the first search

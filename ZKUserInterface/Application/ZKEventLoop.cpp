@@ -42,7 +42,7 @@ bool ZKEventLoop::processInput(double longestWait) {
     platform::WindowSystem* windows = platform::WindowSystem::current();
     bool hasCome = false;
     if (windows)
-        hasCome = ZKEnter([&] { return windows->processInput(wait); });
+        hasCome = windows->processInput(wait);
     else
         platform::sleepFor(std::min(wait, platform::Milliseconds(100)));
     return callDueTimers() || hasCome;

@@ -1,0 +1,155 @@
+// Which of the application's windows is in front, and waiting for the user's answer in one of them.
+
+#include "Platform/UserInterface/WindowSystem.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+void (*ZKApplication::_selectionHook)(ZKList* selection) = nullptr;
+
+namespace {
+
+bool isMenu(ZKWindow* window) { return window->getStyleMask() & ZKWindow::Menu; }
+
+} // namespace
+
+// -- All of them
+
+ZKList* ZKApplication::getWindows() { return ZKWindow::getOpenWindows(); }
+
+ZKList* ZKApplication::getRootViews() {
+    ZKRef<ZKList> rootViews = ZKNew<ZKList>();
+    for (ZKWindow* window : ZKEach<ZKWindow>(getWindows()))
+        if (window->getRootView())
+            rootViews->addObject(window->getRootView());
+    return rootViews.autorelease();
+}
+
+// A view that is drawn may open or close a window.
+void ZKApplication::updateWindows() {
+    const ZKPoolScope pool;
+    for (ZKRootView* rootView : ZKEach<ZKRootView>(getRootViews()))
+        rootView->displayIfNeeded();
+}
+
+ZKWindow* ZKApplication::findWindowWithFrame(ZKRect frame) {
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+        if (window->getFrame() == frame)
+            return window;
+    return nullptr;
+}
+
+// -- Key and main
+
+void ZKApplication::setKeyWindow(ZKWindow* window) {
+    if (window == _keyWindow || (window && isMenu(window)))
+        return;
+    const ZKRef<ZKWindow> former = _keyWindow;
+    if (former)
+        former->resignKeyWindow();
+    _keyWindow = window;
+    if (!window)
+        return;
+    window->becomeKeyWindow();
+    ZKList* windows = getWindows();
+    if (windows->containsObjectIdenticalTo(window))
+        windows->moveObjectToFront(window);
+    if (!window->isPanel())
+        return setMainWindow(window);
+    for (ZKWindow* other : ZKEach<ZKWindow>(windows))
+        if (!other->isPanel() && !isMenu(other))
+            return setMainWindow(other);
+    setMainWindow(nullptr);
+}
+
+void ZKApplication::setMainWindow(ZKWindow* window) {
+    if (window == _mainWindow || (window && isMenu(window)))
+        return;
+    const ZKRef<ZKWindow> former = std::exchange(_mainWindow, window);
+    if (former)
+        former->resignMainWindow();
+    if (window)
+        window->becomeMainWindow();
+    publishSelection();
+}
+
+void ZKApplication::windowDidClose(ZKWindow* window) {
+    if (isMenu(window))
+        return;
+    if (window == _keyWindow)
+        setKeyWindow(nullptr);
+    if (window == _mainWindow)
+        setMainWindow(nullptr);
+    if (window == getModalWindow())
+        abortModal();
+}
+
+ZKResponder* ZKApplication::getActionTarget() {
+    ZKWindow* window = _keyWindow ? _keyWindow : _mainWindow;
+    if (!window)
+        return this;
+    ZKResponder* firstResponder = window->getFirstResponder();
+    return firstResponder ? firstResponder : window;
+}
+
+// -- The selection
+
+ZKList* ZKApplication::getCurrentSelection() {
+    ZKRootView* rootView = _mainWindow ? _mainWindow->getRootView() : nullptr;
+    return rootView ? rootView->getListFromFirstResponder() : getSelectedObjects();
+}
+
+void ZKApplication::publishSelection() {
+    if (_selectionHook)
+        _selectionHook(getCurrentSelection());
+}
+
+// -- Waiting for the user's answer
+
+struct ZKApplication::ModalLoop {
+    ZKRef<ZKWindow> window;
+    bool isOver = false;
+};
+
+int32_t ZKApplication::runModalForWindow(ZKWindow* window) {
+    ZKAssert(window != 0);
+    if (!window->isVisible())
+        ZKLog("ZKApplication::runModalForWindow(): Window is not visible.");
+    ModalLoop loop{window};
+    _modalLoops.push_back(&loop);
+    const ZKScopeExit end([this] { _modalLoops.pop_back(); });
+    window->orderFront();
+    while (!loop.isOver) {
+        const ZKPoolScope pool;
+        ZKEventLoop::getMainLoop().runOnce(std::numeric_limits<double>::infinity());
+    }
+    return _modalResult;
+}
+
+void ZKApplication::stopModal(int32_t code) {
+    _modalResult = code;
+    if (_modalLoops.empty())
+        return ZKLog("ZKApplication::stopModal(): Cannot stop because there is no modal window.");
+    _modalLoops.back()->isOver = true;
+    if (platform::WindowSystem* desktop = platform::WindowSystem::current())
+        desktop->wake();
+}
+
+ZKWindow* ZKApplication::getModalWindow() const { return _modalLoops.empty() ? nullptr : _modalLoops.back()->window; }
+
+bool ZKApplication::keepsInputFromWindow(ZKWindow* window, const platform::InputEvent& input) {
+    using Kind = platform::InputEvent::Kind;
+    ZKWindow* modalWindow = getModalWindow();
+    if (!modalWindow || window == modalWindow || (window && isMenu(window)))
+        return false;
+    const bool isKey = input.kind == Kind::KeyDown || input.kind == Kind::KeyUp;
+    const ZKPoint point{static_cast<float>(input.screenPosition.x), static_cast<float>(input.screenPosition.y)};
+    if (!isKey && ZKPointInRect(point, modalWindow->getFrame()))
+        return false;
+    platform::WindowSystem* desktop = platform::WindowSystem::current();
+    if (desktop && (input.kind == Kind::ButtonDown || input.kind == Kind::KeyDown))
+        desktop->beep();
+    return !isKey;
+}

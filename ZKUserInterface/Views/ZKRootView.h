@@ -1,0 +1,147 @@
+#pragma once
+
+#include "Platform/UserInterface/WindowSystem.h"
+#include "ZKUserInterface/Views/ZKView.h"
+
+#include <deque>
+#include <optional>
+
+/// The view at the top of a window: it draws what has become invalid, and gives events to the views that they are for.
+///
+/// Its picture is kept. A pass draws only the rectangles that have changed, and the window's picture is always what was
+/// drawn last, also for whoever reads it.
+class ZKRootView : public ZKView {
+    ZK_OBJECT(ZKRootView, ZKView)
+public:
+    ZKRootView();
+    ~ZKRootView() override;
+    void initObject() override;
+    void releaseObjects() override;
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
+    void handleNotification(ZKNotification* notification) override;
+
+    // -- Its window
+
+    /// Opens a window of the desktop for this view. False when there is none to be had.
+    bool openPlatformWindow(const platform::WindowOptions& options);
+    virtual void detachWindow();
+    platform::Window* getPlatformWindow() const { return _platformWindow.get(); }
+    void setWindow(ZKWindow* window) override { _window = window; }
+    /// Where its upper left corner is.
+    ZKPoint getScreenOrigin() const;
+    bool isRootView() override { return true; }
+    void setFrame(ZKRect frame) override;
+    void setFrameSize(ZKSize size) override;
+    void addSubview(ZKView* view) override;
+    void insertSubview(ZKView* view, int32_t position, ZKView* relativeView) override;
+    void removeSubview(ZKView* view) override;
+    bool canResizeSubview(ZKView* subview, float dw, float dh, ZKView* originView) override;
+    void resizeToFitSubview(ZKView* subview, float dw, float dh, ZKView* originView) override;
+    ZKObject* getGeometryValue() override;
+    void setGeometryValue(ZKObject* value) override;
+
+    // -- Drawing
+
+    void drawRect(ZKRect rect) override;
+    void invalidateRect(ZKRect rect, bool isCoveredByOpaque) override;
+    void setNeedsDisplayInRect(ZKRect rect) override { invalidateRect(rect, false); }
+    void displayRect(ZKRect rect) override;
+    void displayIfNeeded() override;
+    virtual void displayRects(std::vector<ZKRect> rects);
+    ZKGraphicsContext* getGraphicsContext() override { return _graphicsContext; }
+    /// Moves what the window shows there, and answers the parts that have to be drawn now.
+    std::vector<ZKRect> movePixels(ZKRect rect, int32_t dx, int32_t dy);
+
+    // -- Events
+
+    /// Answers whether somebody took it.
+    virtual bool dispatchEvent(ZKEvent* event);
+    void handleEvent(ZKEvent* event) override;
+    ZKEvent* waitForNextEvent() override { return getNextEvent(-1); }
+    /// The next event of the pointer or the keyboard, while the pointer is held: null when it is lost, or after the
+    /// time-out in seconds. Below 0 there is none.
+    ZKEvent* getNextEvent(double timeout);
+    /// Asked for by a view that gets a key, and wants its character too.
+    void setWantsCharacterEvent(bool wants);
+    bool acceptsCharacterEvents() const { return _acceptsCharacterEvents; }
+    void sendActionToFirstResponder(ZKAction* action);
+    ZKResponder* getNextResponder() override;
+    void breakResponderChain() override;
+
+    // -- The first responder
+
+    bool makeFirstResponder(ZKResponder* responder);
+    ZKResponder* getFirstResponder() const { return _firstResponder; }
+    void setDefaultFirstResponder(ZKResponder* responder) { _defaultFirstResponder = responder; }
+    /// The root view itself unless another one was set.
+    ZKResponder* getDefaultFirstResponder() {
+        return _defaultFirstResponder ? _defaultFirstResponder.get() : static_cast<ZKResponder*>(this);
+    }
+    void resignFirstResponderOnFocusLoss();
+    /// What the first responder has selected.
+    virtual ZKList* getListFromFirstResponder();
+    bool isEditing() override;
+    bool canEndEditing() override;
+    /// Becomes the current one with every event.
+    void setUndoManager(ZKUndoManager* undoManager);
+    ZKUndoManager* getUndoManager() const { return _undoManager; }
+
+    // -- Sheets: the view of a controller in front of all others
+
+    virtual void beginSheet(ZKViewController* controller);
+    virtual void endSheet(ZKViewController* controller);
+    virtual ZKView* getSheetView();
+    ZKViewController* getSheetController() const { return _sheetController; }
+
+    // -- Pointer and tool tips
+
+    ZKCursor* getCursorAtPoint(ZKPoint point) override;
+    virtual void setCurrentCursor(ZKCursor* cursor);
+    virtual ZKCursor* getCurrentCursor();
+    void showToolTip(ZKString* text, int32_t location, ZKRect rect) override;
+    void hideToolTip() override;
+    static void hideAnyToolTip();
+
+protected:
+    /// For windows that stand in a host's.
+    virtual void keyboardDidChange(bool hasKeyboard);
+
+private:
+    /// What the desktop tells of the window.
+    class Handler;
+
+    /// Set while the user is told of a mistake in drawing: drawing again would make it again.
+    static bool _isDrawingSuspended;
+
+    bool handleInput(const platform::InputEvent& input);
+    bool dispatchInput(const platform::InputEvent& input);
+    void platformWindowDidResize();
+    bool dispatchMouseEvent(ZKEvent* event);
+    bool dispatchKeyEvent(ZKEvent* event);
+    ZKEvent* takeTrackedEvent();
+    void drawInvalidRect(ZKRect rect);
+    void updateBackgroundRect();
+    ZKImage* getBackgroundImage();
+    bool resizesWindow(float dw, float dh);
+
+    std::unique_ptr<Handler> _handler;
+    std::unique_ptr<platform::Window> _platformWindow;
+    ZKRef<ZKGraphicsContext> _graphicsContext;
+    ZKRef<ZKImage> _backgroundImage;
+    ZKRect _backgroundRect; ///< where no view hides the background; zero when it may be seen anywhere
+    ZKRef<ZKResponder> _firstResponder;
+    ZKRef<ZKResponder> _defaultFirstResponder;
+    ZKRef<ZKUndoManager> _undoManager;
+    ZKRef<ZKViewController> _sheetController;
+    std::deque<platform::InputEvent> _trackedInput; ///< for `getNextEvent`
+    std::optional<ZKPoint> _inputOrigin;            ///< where the window was when the present input came
+    bool _needsFullDisplay = false;
+    bool _isDrawing = false;
+    bool _isTracking = false;
+    bool _isPointerLost = false;
+    bool _isKeyEventUnhandled = false;
+    bool _acceptsCharacterEvents = true;
+    bool _wantsCharacterEvent = false;
+    bool _passesCharacterEvent = false;
+};

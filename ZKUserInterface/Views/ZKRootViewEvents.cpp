@@ -1,0 +1,237 @@
+// How a root view gives events to its views, and keeps the first responder.
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKToolTipTracker.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+#include "ZKUserInterface/Windows/ZKWindowInput.h"
+
+// -- From the desktop
+
+// While a view follows the pointer by itself, it takes the events out of the queue. What it leaves there comes after
+// it.
+bool ZKRootView::handleInput(const platform::InputEvent& input) {
+    if (_isTracking) {
+        _trackedInput.push_back(input);
+        return true;
+    }
+    const bool isHandled = dispatchInput(input);
+    while (!_trackedInput.empty() && _platformWindow) {
+        const platform::InputEvent next = std::move(_trackedInput.front());
+        _trackedInput.pop_front();
+        dispatchInput(next);
+    }
+    if (_platformWindow)
+        _platformWindow->letPointerGo();
+    return isHandled;
+}
+
+bool ZKRootView::dispatchInput(const platform::InputEvent& input) {
+    _inputOrigin = {static_cast<float>(input.screenPosition.x - input.position.x),
+                    static_cast<float>(input.screenPosition.y - input.position.y)};
+    const ZKScopeExit end([this] { _inputOrigin.reset(); });
+    ZKApplication* application = ZKApplication::getApplication();
+    if (application && application->keepsInputFromWindow(_window, input))
+        return true;
+    const ZKRef<ZKEvent> event = ZKCreateEventFromInput(input);
+    const ZKRef<ZKEvent> character = ZKCreateCharacterEventFromInput(input);
+    bool isHandled = event && dispatchEvent(event);
+    if (character && _platformWindow)
+        isHandled = dispatchEvent(character) || isHandled;
+    ZKTrackToolTip(this, input);
+    return isHandled;
+}
+
+ZKPoint ZKRootView::getScreenOrigin() const {
+    if (_inputOrigin)
+        return *_inputOrigin;
+    if (!_platformWindow)
+        return {};
+    const platform::PixelPoint origin = _platformWindow->screenOrigin();
+    return {static_cast<float>(origin.x), static_cast<float>(origin.y)};
+}
+
+// -- To the views
+
+bool ZKRootView::dispatchEvent(ZKEvent* event) {
+    if (!event || _isDrawingSuspended)
+        return false;
+    const ZKRef<ZKRootView> self = this;
+    const ZKRef<ZKEvent> keptEvent = event;
+    _wantsCharacterEvent = false;
+    ZKEvent::setCurrentEvent(event);
+    bool isHandled = false;
+    if (event->isMouseEvent())
+        isHandled = dispatchMouseEvent(event);
+    else if (event->isKeyEvent() && (event->getType() != ZKEvent::Character || _passesCharacterEvent))
+        isHandled = dispatchKeyEvent(event);
+    if (_undoManager)
+        ZKUndoManager::setCurrentUndoManager(_undoManager);
+    ZKRunPostEventProcessing(ZKEvent::getCurrentEvent()); // a later one, when the pointer was followed meanwhile
+    return isHandled;
+}
+
+bool ZKRootView::dispatchMouseEvent(ZKEvent* event) {
+    const ZKPoint point = convertPointFromScreen(event->getMouseLocation());
+    const ZKRef<ZKView> view = hitTest(point);
+    if (view == this && !ZKPointInRect(point, getBounds()))
+        return false;
+    if (_sheetController && !getSheetView()->isAncestorOf(view))
+        return false;
+    if (event->getType() == ZKEvent::MouseDown && _firstResponder && _firstResponder != view &&
+        _firstResponder->getResignsFirstResponderASAP()) {
+        makeFirstResponder(getDefaultFirstResponder());
+        if (view != this && !view->getSuperview())
+            return true; // it went with what was being edited
+    }
+    if (view->interceptEvent(event))
+        return false;
+    view->handleEvent(event);
+    if (_platformWindow)
+        setCurrentCursor(getCursorAtPoint(convertPointFromScreen(ZKEvent::getLastMouseLocation())));
+    return true;
+}
+
+// What nobody takes travels up to the application.
+bool ZKRootView::dispatchKeyEvent(ZKEvent* event) {
+    ZKApplication* application = ZKApplication::getApplication();
+    const ZKRef<ZKResponder> responder = _firstResponder ? _firstResponder.get() : getDefaultFirstResponder();
+    if (responder->interceptEvent(event))
+        return false;
+    _isKeyEventUnhandled = false;
+    if (application)
+        application->clearKeyEventArrived();
+    responder->handleEvent(event);
+    _passesCharacterEvent = _wantsCharacterEvent && _acceptsCharacterEvents;
+    return !_isKeyEventUnhandled;
+}
+
+// The end of the chain of views. Without a window controller it does not reach the application, and then nobody has
+// taken the key either.
+void ZKRootView::handleEvent(ZKEvent* event) {
+    if (!event->isKeyEvent())
+        return;
+    _isKeyEventUnhandled = true;
+    ZKApplication* application = ZKApplication::getApplication();
+    if (!application)
+        return;
+    application->clearKeyEventArrived();
+    Inherited::handleEvent(event);
+    const bool endsAtWindow = !_window || !_window->getWindowController();
+    if (endsAtWindow)
+        application->handleEvent(event);
+    _isKeyEventUnhandled = application->hasKeyEventArrived();
+}
+
+// -- Following the pointer
+
+ZKEvent* ZKRootView::takeTrackedEvent() {
+    while (!_trackedInput.empty()) {
+        const platform::InputEvent input = std::move(_trackedInput.front());
+        _trackedInput.pop_front();
+        _inputOrigin = {static_cast<float>(input.screenPosition.x - input.position.x),
+                        static_cast<float>(input.screenPosition.y - input.position.y)};
+        if (ZKEvent* event = ZKCreateEventFromInput(input)) {
+            ZKEvent::setCurrentEvent(event);
+            return event;
+        }
+    }
+    return nullptr;
+}
+
+ZKEvent* ZKRootView::getNextEvent(double timeout) {
+    const ZKRef<ZKRootView> self = this;
+    if (ZKEvent* event = ZKEvent::getCurrentEvent())
+        ZKRunPostEventProcessing(event);
+    if (!_platformWindow)
+        return nullptr;
+    ZKEventLoop& loop = ZKEventLoop::getMainLoop();
+    const double end = timeout < 0 ? std::numeric_limits<double>::infinity() : loop.getTime() + timeout;
+    const bool wasTracking = std::exchange(_isTracking, true);
+    const ZKScopeExit stop([&] { _isTracking = wasTracking; });
+    if (!_platformWindow->holdsPointer()) {
+        _isPointerLost = false;
+        _platformWindow->holdPointer();
+    }
+    while (_platformWindow && !_isPointerLost) {
+        if (ZKEvent* event = takeTrackedEvent())
+            return event;
+        const double timeLeft = end - loop.getTime();
+        if (timeLeft <= 0 && timeout != 0)
+            return nullptr;
+        loop.runOnce(std::max(0.0, timeLeft));
+        if (timeout == 0)
+            return takeTrackedEvent();
+    }
+    return nullptr;
+}
+
+void ZKRootView::setWantsCharacterEvent(bool wants) {
+    if (_acceptsCharacterEvents)
+        _wantsCharacterEvent = wants;
+}
+
+// -- Actions
+
+void ZKRootView::sendActionToFirstResponder(ZKAction* action) {
+    if (!action)
+        return;
+    ZKResponder* responder = _firstResponder ? _firstResponder.get()
+                             : _window       ? static_cast<ZKResponder*>(_window)
+                                             : ZKApplication::getApplication();
+    if (responder && responder->validateAction(action->getName()))
+        ZKRef<ZKResponder>(responder)->performAction(action);
+}
+
+ZKResponder* ZKRootView::getNextResponder() { return _window; }
+
+void ZKRootView::breakResponderChain() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    Inherited::breakResponderChain();
+}
+
+// -- The first responder
+
+bool ZKRootView::makeFirstResponder(ZKResponder* responder) {
+    if (responder == _firstResponder)
+        return true;
+    const ZKRef<ZKResponder> former = _firstResponder;
+    const ZKRef<ZKResponder> kept = responder;
+    if (former && !former->resignFirstResponder())
+        return false;
+    _firstResponder = responder;
+    if (!responder)
+        return true;
+    responder->becomeFirstResponder();
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKResponderDidBecomeFirst"_zk, responder);
+    return true;
+}
+
+void ZKRootView::resignFirstResponderOnFocusLoss() {
+    if (auto* view = ZKCast<ZKView>(_firstResponder); view && view != getDefaultFirstResponder())
+        view->returnFirstResponderToDefault();
+}
+
+void ZKRootView::keyboardDidChange(bool hasKeyboard) {
+    if (_window)
+        _window->keyboardDidChange(hasKeyboard);
+    else if (!hasKeyboard)
+        resignFirstResponderOnFocusLoss();
+}
+
+ZKList* ZKRootView::getListFromFirstResponder() {
+    return _firstResponder ? _firstResponder->getSelectedObjects() : Inherited::getSelectedObjects();
+}
+
+bool ZKRootView::isEditing() { return _firstResponder && _firstResponder != this && _firstResponder->isEditing(); }
+
+bool ZKRootView::canEndEditing() {
+    return !_firstResponder || _firstResponder == this || _firstResponder->canEndEditing();
+}
+
+void ZKRootView::setUndoManager(ZKUndoManager* undoManager) { _undoManager = undoManager; }

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKEntry.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+/// Everything that the desktop tells comes into the system here. The view may go in the middle of it.
+class ZKRootView::Handler : public platform::WindowHandler {
+private:
+    template <class Work>
+    auto enter(Work&& work) {
+        return ZKEnter([&] {
+            const ZKRef<ZKRootView> rootView = &_rootView;
+            return work(rootView.get());
+        });
+    }
+
+public:
+    explicit Handler(ZKRootView& rootView) : _rootView(rootView) {}
+
+    bool handleInput(const platform::InputEvent& input) override {
+        return enter([&](ZKRootView* rootView) { return rootView->handleInput(input); });
+    }
+    void windowDidResize() override {
+        enter([](ZKRootView* rootView) { rootView->platformWindowDidResize(); });
+    }
+    void windowShouldClose() override {
+        enter([](ZKRootView* rootView) {
+            if (const ZKRef<ZKWindow> window = rootView->getAssignedWindow())
+                window->performClose();
+        });
+    }
+    void keyboardDidChange(bool hasKeyboard) override {
+        enter([=](ZKRootView* rootView) { rootView->keyboardDidChange(hasKeyboard); });
+    }
+    void pointerWasLost() override { _rootView._isPointerLost = true; }
+    void pointerDidLeave() override {
+        enter([](ZKRootView* rootView) { rootView->hideToolTip(); });
+    }
+
+private:
+    ZKRootView& _rootView;
+};

@@ -1,0 +1,107 @@
+// What a root view shows beside its views: sheets, the pointer, tool tips.
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Graphics/ZKCursor.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKToolTip.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
+
+#include <cmath>
+
+namespace {
+
+/// Stands behind the views of a sheet, which hides what lies below it.
+class ZKSheetBackground : public ZKView {
+    ZK_OBJECT(ZKSheetBackground, ZKView)
+public:
+    void drawRect(ZKRect rect) override {
+        ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+        getAppearance()->drawWindowBackground(context, getBounds(), rect);
+        getAppearance()->drawBorder(context, ZKAppearance::BlackBorder, getBounds());
+    }
+    bool isOpaque() override { return true; }
+};
+
+ZK_DESCRIBE(ZKSheetBackground);
+
+} // namespace
+
+// -- Sheets
+
+ZKView* ZKRootView::getSheetView() { return _sheetController ? _sheetController->getView() : nullptr; }
+
+void ZKRootView::beginSheet(ZKViewController* controller) {
+    ZKAssertNamed(!_sheetController, "_sheetController == 0");
+    _sheetController = controller;
+    ZKView* sheet = controller->getView();
+    const ZKRect bounds = sheet->getBounds();
+    const ZKRef<ZKSheetBackground> background = ZKNew<ZKSheetBackground>();
+    background->setFrame(bounds);
+    background->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+    sheet->insertSubview(background, AtBottom, nullptr);
+    const float x = std::floor((getBounds().width - bounds.width) * 0.5f);
+    controller->installViewInView(this, {x, 0, bounds.width, bounds.height});
+}
+
+void ZKRootView::endSheet(ZKViewController*) {
+    ZKAssert(_sheetController);
+    const ZKRef<ZKViewController> controller = _sheetController;
+    controller->removeViewFromSuperview();
+    ZKView* background = controller->getView()->getSubviews()->getFirstObject<ZKSheetBackground>();
+    if (background)
+        background->removeFromSuperview();
+    _sheetController = nullptr;
+    setNeedsDisplay();
+}
+
+// -- The pointer
+
+namespace {
+
+ZKRef<ZKCursor>& currentCursor() {
+    static ZKRef<ZKCursor>& cursor = *new ZKRef<ZKCursor>;
+    return cursor;
+}
+
+} // namespace
+
+ZKCursor* ZKRootView::getCursorAtPoint(ZKPoint point) {
+    ZKView* view = hitTest(point);
+    ZKCursor* cursor = view != this ? view->getCursorAtPoint(convertPointToView(point, view)) : nullptr;
+    return cursor ? cursor : Inherited::getCursorAtPoint(point);
+}
+
+void ZKRootView::setCurrentCursor(ZKCursor* cursor) {
+    currentCursor() = cursor;
+    if (!_platformWindow)
+        return;
+    const ZKImage* image = cursor ? cursor->getImage() : nullptr;
+    if (image && image->getSurface())
+        _platformWindow->setPointer(*image->getSurface(),
+                                    {ZKTruncate(cursor->getHotSpot().x), ZKTruncate(cursor->getHotSpot().y)});
+    else
+        _platformWindow->setPointer(platform::PointerShape::Arrow);
+}
+
+ZKCursor* ZKRootView::getCurrentCursor() { return currentCursor(); }
+
+// -- Tool tips: one at a time
+
+void ZKRootView::showToolTip(ZKString* text, int32_t location, ZKRect rect) {
+    const ZKPoint origin = getScreenOrigin();
+    ZKPoint place = ZKEvent::getLastMouseLocation();
+    switch (location) {
+    case AtCenter: place = {origin.x + rect.x + rect.width * 0.5f, origin.y + rect.y + rect.height * 0.5f}; break;
+    case AtTopLeft: place = {origin.x + rect.x, origin.y + rect.y}; break;
+    case AtBottomRight: place = {origin.x + rect.x + rect.width, origin.y + rect.y + rect.height + 4}; break;
+    default: place.y += 20;
+    }
+    ZKToolTip::show(text, this, rect, place);
+}
+
+void ZKRootView::hideToolTip() { ZKToolTip::hide(); }
+void ZKRootView::hideAnyToolTip() { ZKToolTip::hide(); }

@@ -1,0 +1,163 @@
+// Which windows are open, in which order, and which has the keyboard.
+
+#include "Platform/UserInterface/WindowSystem.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+namespace {
+
+platform::Window* getPlatformWindow(ZKRootView* rootView) { return rootView ? rootView->getPlatformWindow() : nullptr; }
+
+} // namespace
+
+ZKList* ZKWindow::getOpenWindows() {
+    static ZKList* const windows = ZKNew<ZKList>().detach();
+    return windows;
+}
+
+void ZKWindow::enterOpenWindows() { getOpenWindows()->addObjectIfAbsent(this); }
+
+void ZKWindow::postNotification(const char* name) {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(ZKString::createStaticWithConstCString(name), this);
+}
+
+void ZKWindow::makeKeyAndOrderFront() {
+    const ZKRef<ZKWindow> self = this;
+    platform::Window* window = getPlatformWindow(_rootView);
+    const bool wasVisible = isVisible();
+    enterOpenWindows();
+    if (!(_styleMask & Menu) && ZKApplication::getApplication())
+        ZKApplication::getApplication()->setKeyWindow(this);
+    if (!wasVisible)
+        fitIntoArea(getScreenArea());
+    _rootView->displayRect(_rootView->getBounds());
+    if (window) {
+        window->show();
+        window->setMinimized(false);
+        window->bringToFront();
+    }
+}
+
+void ZKWindow::orderFront() {
+    if (platform::Window* window = getPlatformWindow(_rootView))
+        window->bringToFront();
+}
+
+void ZKWindow::orderBack() {
+    enterOpenWindows();
+    ZKRootView::hideAnyToolTip();
+    getOpenWindows()->moveObjectToEnd(this);
+    if (platform::Window* window = getPlatformWindow(_rootView))
+        window->sendToBack();
+}
+
+void ZKWindow::close() {
+    const ZKRef<ZKWindow> self = this;
+    saveGeometry();
+    if (_rootView->getFirstResponder())
+        _rootView->makeFirstResponder(_rootView->getDefaultFirstResponder());
+    ZKRootView::hideAnyToolTip();
+    if (_windowController)
+        _windowController->windowWillClose();
+    getOpenWindows()->removeObjectIfPresent(this);
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->windowDidClose(this);
+    _isClosing = true;
+    if (platform::Window* window = getPlatformWindow(_rootView))
+        window->hide();
+    _isClosing = false;
+    if (_windowController)
+        _windowController->windowDidClose();
+    postNotification("ZKWindowDidCloseNotification");
+}
+
+void ZKWindow::performClose() {
+    const ZKRef<ZKWindow> self = this;
+    if (_propagatesChangesOnClose && isEditing())
+        canEndEditing(); // what was typed is taken over
+    if (!_closesWindowControllerWhenPerformingClose || !_windowController)
+        return close();
+    const ZKRef<ZKViewController> controller = _windowController;
+    if (!controller->windowShouldClose())
+        return;
+    ZKRootView::hideAnyToolTip();
+    if (isModalWindow())
+        ZKApplication::getApplication()->abortModal();
+    controller->closeAndDetach();
+}
+
+void ZKWindow::miniaturize() {
+    if (platform::Window* window = getPlatformWindow(_rootView))
+        window->setMinimized(true);
+}
+
+bool ZKWindow::isMiniaturized() const {
+    platform::Window* window = getPlatformWindow(_rootView);
+    return window && window->isMinimized();
+}
+
+bool ZKWindow::isVisible() const {
+    platform::Window* window = getPlatformWindow(_rootView);
+    return window && window->isVisible();
+}
+
+bool ZKWindow::isActive() const {
+    platform::Window* window = getPlatformWindow(_rootView);
+    return window && window->hasKeyboard();
+}
+
+// -- Key, main and modal
+
+bool ZKWindow::isKeyWindow() {
+    ZKApplication* application = ZKApplication::getApplication();
+    return application && application->getKeyWindow() == this;
+}
+
+bool ZKWindow::isMainWindow() {
+    ZKApplication* application = ZKApplication::getApplication();
+    return application && application->getMainWindow() == this;
+}
+
+bool ZKWindow::isModalWindow() {
+    ZKApplication* application = ZKApplication::getApplication();
+    return application && application->getModalWindow() == this;
+}
+
+void ZKWindow::becomeKeyWindow() {
+    if (_windowController)
+        _windowController->windowDidBecomeKey();
+    postNotification("ZKWindowDidBecomeKeyNotification");
+}
+
+void ZKWindow::resignKeyWindow() {
+    ZKResponder* firstResponder = getFirstResponder();
+    if (firstResponder && firstResponder->resignsWhenWindowResignsKey())
+        _rootView->makeFirstResponder(_rootView->getDefaultFirstResponder());
+    if (_windowController)
+        _windowController->windowDidResignKey();
+    postNotification("ZKWindowDidResignKeyNotification");
+}
+
+void ZKWindow::becomeMainWindow() {
+    if (_windowController)
+        _windowController->windowDidBecomeMain();
+    postNotification("ZKWindowDidBecomeMainNotification");
+}
+
+void ZKWindow::resignMainWindow() {
+    if (_windowController)
+        _windowController->windowDidResignMain();
+    postNotification("ZKWindowDidResignMainNotification");
+}
+
+void ZKWindow::keyboardDidChange(bool hasKeyboard) {
+    ZKApplication* application = ZKApplication::getApplication();
+    if (hasKeyboard && !_isClosing && application)
+        application->setKeyWindow(this);
+    if (!hasKeyboard)
+        _rootView->resignFirstResponderOnFocusLoss();
+    _rootView->setNeedsDisplay(); // selections are drawn in another way
+}

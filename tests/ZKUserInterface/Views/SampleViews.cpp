@@ -1,0 +1,3 @@
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+ZK_DESCRIBE(SampleView);

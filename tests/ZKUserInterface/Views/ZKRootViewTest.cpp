@@ -1,0 +1,139 @@
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+constexpr platform::Color red = 0xFFFF0000;
+constexpr platform::Color green = 0xFF00FF00;
+
+class ZKRootViewTest : public Test, protected WindowFixture {
+protected:
+    ZKRootViewTest() {
+        window->addSubview(back);
+        back->addSubview(front);
+        window->displayIfNeeded();
+        back->takeDrawCount();
+        front->takeDrawCount();
+    }
+
+    ZKRef<SampleView> back = SampleView::make({10, 10, 100, 80}, 0xFF0000);
+    ZKRef<SampleView> front = SampleView::make({20, 30, 40, 20}, 0x00FF00);
+};
+
+TEST_F(ZKRootViewTest, ShowsItsViewsAndDrawsOnlyWhatChanged) {
+    EXPECT_EQ(pixel(10, 10), red);
+    EXPECT_EQ(pixel(109, 89), red);
+    EXPECT_EQ(pixel(30, 40), green);
+    EXPECT_EQ(pixel(69, 59), green);
+    EXPECT_EQ(pixel(70, 60), red);
+
+    front->setNeedsDisplayInRect({30, 10, 10, 10});
+    window->displayIfNeeded();
+    EXPECT_THAT(front->drawnRects, ElementsAre(ZKRect{30, 10, 10, 10}));
+    EXPECT_THAT(back->drawnRects, ElementsAre(ZKRect{50, 40, 10, 10}));
+    window->displayIfNeeded();
+    EXPECT_EQ(front->takeDrawCount(), 1U);
+
+    front->setFrame({0, 0, 10, 10});
+    window->displayIfNeeded();
+    EXPECT_EQ(pixel(30, 40), red);
+    EXPECT_EQ(pixel(10, 10), green);
+    front->removeFromSuperview();
+    window->displayIfNeeded();
+    EXPECT_EQ(pixel(10, 10), red);
+}
+
+TEST_F(ZKRootViewTest, MergesRectanglesThatHaveMuchInCommon) {
+    back->setNeedsDisplayInRect({0, 0, 20, 20});
+    back->setNeedsDisplayInRect({5, 0, 20, 20});
+    back->setNeedsDisplayInRect({80, 60, 10, 10});
+    window->displayIfNeeded();
+    EXPECT_THAT(back->drawnRects, ElementsAre(ZKRect{0, 0, 25, 20}, ZKRect{80, 60, 10, 10}));
+    for (int i = 0; i < 40; ++i)
+        back->setNeedsDisplayInRect({static_cast<float>(i * 2), static_cast<float>(i * 2), 1, 1});
+    back->takeDrawCount();
+    window->displayIfNeeded();
+    EXPECT_THAT(back->drawnRects, ElementsAre(ZKRect{0, 0, 79, 79}));
+}
+
+TEST_F(ZKRootViewTest, AViewThatFailsToDrawKeepsNothingElseFromBeingDrawn) {
+    ZKContinueAfterFatalErrors();
+    back->onDraw = [] {
+        ZKGraphicsContext::getCurrentContext()->saveGraphicsState();
+        ZKGraphicsContext::getCurrentContext()->translate(50, 50);
+        ZKRaiseException("SampleException", "no ink");
+    };
+    const auto other = SampleView::make({150, 10, 20, 20}, 0x00FF00);
+    window->addSubview(other);
+    back->setNeedsDisplay();
+    window->displayIfNeeded();
+    EXPECT_EQ(pixel(150, 10), green);
+    EXPECT_EQ(ZKGraphicsContext::getFocusStackDepth(), 0);
+    back->onDraw = nullptr;
+    back->setNeedsDisplay();
+    window->displayIfNeeded();
+    EXPECT_EQ(pixel(30, 40), green);
+}
+
+TEST_F(ZKRootViewTest, GivesThePointerToTheViewUnderIt) {
+    desktop.click({335, 245});
+    EXPECT_EQ(front->takeLog(), "down 5,5; up 5,5; ");
+    EXPECT_EQ(back->takeLog(), "");
+    desktop.dragPointer({335, 245}, {343, 285}); // the view keeps the pointer outside its frame too
+    EXPECT_EQ(front->takeLog(), "down 5,5; drag 7,15; drag 9,25; drag 11,35; drag 13,45; up 13,45; ");
+    desktop.press({335, 245}, platform::PointerButton::Left, 2);
+    desktop.release({335, 245});
+}
+
+TEST_F(ZKRootViewTest, AViewMayGoWhileItIsClicked) {
+    front->onClick = [&] { front->detachFromSuperview(); };
+    desktop.click({335, 245});
+    back->onClick = [&] {
+        if (window)
+            window->close();
+        window = nullptr;
+    };
+    back = nullptr;
+    front = nullptr;
+    desktop.dragPointer({320, 220}, {340, 240});
+    EXPECT_TRUE(desktop.visibleWindows().empty());
+}
+
+TEST_F(ZKRootViewTest, GivesKeysToTheFirstResponder) {
+    ZKRootView* rootView = window->getRootView();
+    EXPECT_TRUE(rootView->makeFirstResponder(front));
+    back->takesKeys = true;
+    desktop.type(u"a"); // travels up to the next one that takes it
+    EXPECT_EQ(back->takeLog(), "key a 0; ");
+    front->takesKeys = true;
+    desktop.holdModifiers(platform::ControlModifier);
+    desktop.pressKey(platform::Key::Left);
+    EXPECT_THAT(front->takeLog(), HasSubstr("key  258; "));
+    front->removeFromSuperview();
+    EXPECT_EQ(rootView->getFirstResponder(), rootView);
+}
+
+TEST_F(ZKRootViewTest, AnswersWhetherAKeyWasTaken) {
+    ZKRootView* rootView = window->getRootView();
+    rootView->makeFirstResponder(front);
+    const auto press = [&] {
+        return rootView->dispatchEvent(ZKEvent::createKeyEvent(ZKEvent::KeyDown, "x"_zk, 0, u'X'));
+    };
+    EXPECT_FALSE(press());
+    back->takesKeys = true;
+    EXPECT_TRUE(press());
+}
+
+TEST_F(ZKRootViewTest, ScrollsByMovingPixels) {
+    const std::vector<ZKRect> uncovered = window->getRootView()->movePixels({10, 10, 100, 80}, 0, -30);
+    EXPECT_THAT(uncovered, ElementsAre(ZKRect{10, 60, 100, 30}));
+    EXPECT_EQ(pixel(30, 10), green);
+    EXPECT_EQ(pixel(30, 29), green);
+    EXPECT_EQ(pixel(30, 30), red);
+}
+
+} // namespace

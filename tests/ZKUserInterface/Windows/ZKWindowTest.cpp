@@ -1,0 +1,144 @@
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class SampleController : public ZKViewController {
+public:
+    bool windowShouldClose() override { return mayClose; }
+    void windowDidBecomeMain() override { log += "main "; }
+    void windowDidResignMain() override { log += "not main "; }
+    void windowDidBecomeKey() override { log += "key "; }
+    void windowDidResignKey() override { log += "not key "; }
+    void windowWillClose() override { log += "closing "; }
+    void windowDidClose() override { log += "closed "; }
+    std::string takeLog() { return std::exchange(log, {}); }
+
+    std::string log;
+    bool mayClose = true;
+};
+
+class ZKWindowTest : public Test, protected WindowFixture {
+protected:
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+};
+
+TEST_F(ZKWindowTest, KeepsItsContentWithinTheLimits) {
+    window->setMinContentSize({300, 50});
+    EXPECT_EQ(window->getContentSize(), (ZKSize{300, 100}));
+    window->setMaxContentSize({150, 500});
+    EXPECT_EQ(window->getContentSize(), (ZKSize{150, 100}));
+    EXPECT_EQ(window->getRootView()->getBounds(), (ZKRect{0, 0, 150, 100}));
+}
+
+TEST_F(ZKWindowTest, FollowsTheUsersHand) {
+    const auto view = SampleView::make({10, 10, 180, 80});
+    view->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+    window->addSubview(view);
+    platform::Window* platformWindow = window->getRootView()->getPlatformWindow();
+    desktop.resizeByHand(*platformWindow, 260, 120);
+    EXPECT_EQ(window->getContentSize(), (ZKSize{260, 120}));
+    EXPECT_EQ(view->getFrame(), (ZKRect{10, 10, 240, 100}));
+    EXPECT_EQ(pixel(249, 109), 0xFFFF0000);
+    window->setWidthSizable(false);
+    desktop.resizeByHand(*platformWindow, 300, 130);
+    EXPECT_EQ(window->getContentSize(), (ZKSize{260, 130}));
+}
+
+TEST_F(ZKWindowTest, StandsWhereItFits) {
+    window->setContentSize({400, 300});
+    window->fitIntoArea({0, 0, 500, 400});
+    EXPECT_EQ(window->getFrame(), (ZKRect{99, 99, 400, 300}));
+    window->center();
+    EXPECT_EQ(window->getFrame(), (ZKRect{760, 450, 400, 300}));
+    window->setFrameOrigin({-50, -50}); // the title bar stays on the screen
+    EXPECT_EQ(window->getFrame(), (ZKRect{0, 24, 400, 300}));
+}
+
+TEST_F(ZKWindowTest, NewWindowsStandBelowTheOthers) {
+    std::vector<ZKRef<ZKWindow>> windows;
+    for (int i = 0; i < 3; ++i) {
+        windows.push_back(ZKNew<ZKWindow>());
+        windows.back()->initWithStyleMask(ZKWindow::DocumentStyle);
+        windows.back()->setFrameOrigin({300, 200});
+        windows.back()->setCascadeWindows(true);
+        windows.back()->show();
+    }
+    EXPECT_EQ(windows[0]->getFrameOrigin(), (ZKPoint{322, 222}));
+    EXPECT_EQ(windows[2]->getFrameOrigin(), (ZKPoint{366, 266}));
+    for (const ZKRef<ZKWindow>& other : windows)
+        other->close();
+}
+
+TEST_F(ZKWindowTest, OneIsKeyAndOneIsMain) {
+    application->setKeyWindow(window);
+    const auto controller = ZKNew<SampleController>();
+    controller->openWindowWithStyleMask(ZKWindow::DocumentStyle);
+    EXPECT_EQ(controller->takeLog(), "key main ");
+    const auto panel = ZKNew<ZKWindow>();
+    panel->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    panel->makeKeyAndOrderFront();
+    EXPECT_EQ(controller->takeLog(), "not key ");
+    EXPECT_EQ(application->getKeyWindow(), panel);
+    EXPECT_EQ(application->getMainWindow(), controller->getWindow());
+    desktop.click({310, 210}); // the first window lies behind
+    panel->close();
+    controller->closeWindow();
+    EXPECT_THAT(controller->takeLog(), HasSubstr("closing "));
+    EXPECT_FALSE(application->getWindows()->containsObject(controller->getWindow()));
+}
+
+TEST_F(ZKWindowTest, AsksItsControllerBeforeItsButtonClosesIt) {
+    const auto controller = ZKNew<SampleController>();
+    controller->openWindow();
+    controller->getWindow()->setClosesWindowControllerWhenPerformingClose(true);
+    platform::Window* platformWindow = controller->getWindow()->getRootView()->getPlatformWindow();
+    controller->mayClose = false;
+    desktop.pressCloseButton(*platformWindow);
+    EXPECT_TRUE(controller->isWindowVisible());
+    controller->mayClose = true;
+    desktop.pressCloseButton(*platformWindow);
+    EXPECT_FALSE(controller->getWindow());
+}
+
+TEST_F(ZKWindowTest, AModalWindowKeepsThePointerFromTheOthers) {
+    const auto behind = SampleView::make({0, 0, 200, 100});
+    window->addSubview(behind);
+    const auto dialog = ZKNew<ZKWindow>();
+    dialog->initWithStyleMask(ZKWindow::Closable);
+    const auto button = SampleView::make({0, 0, 200, 100});
+    dialog->addSubview(button);
+    dialog->makeKeyAndOrderFront();
+    dialog->setFrameOrigin({800, 200});
+    button->onClick = [&] { application->stopModal(5); };
+    desktop.later([&] { desktop.click({310, 210}); });
+    desktop.later([&] { desktop.click({810, 210}); });
+    EXPECT_EQ(application->runModalForWindow(dialog), 5);
+    EXPECT_EQ(behind->takeLog(), "");
+    EXPECT_EQ(desktop.beepCount(), 1);
+    dialog->close();
+}
+
+TEST_F(ZKWindowTest, ShowsAToolTipOnceThePointerRests) {
+    const auto view = SampleView::make({10, 10, 50, 50});
+    view->setToolTip("Volume"_zk);
+    window->addSubview(view);
+    const auto pass = [&](double seconds) {
+        desktop.passTime(seconds);
+        ZKEventLoop::getMainLoop().processWaiting();
+        return desktop.visibleWindows().size();
+    };
+    desktop.movePointer({320, 220});
+    EXPECT_EQ(pass(0.3), 1U);
+    EXPECT_EQ(pass(0.3), 2U);
+    desktop.movePointer({305, 205});
+    EXPECT_EQ(pass(1), 1U);
+}
+
+} // namespace
