@@ -132,7 +132,7 @@ public:
     void updateMixerTrackOrder();
     /// The application mutes all others; null lets all be heard.
     void setAudibleTracks(ZKList* tracks);
-    /// Lets what sounds soon be in memory; null stops all.
+    /// Lets what sounds soon be in memory, and as it was edited last; null stops all.
     void syncPlaySegments(ZKAudioTimeStamp* timeStamp);
     void resetProcessors();
     void setClickActive(bool isActive);

@@ -38,7 +38,9 @@ ZKList* SXArrangement::createTrackMidiEvents(SXTrack* track, int32_t startQuanta
     ZKRef<ZKList> events = ZKNew<ZKList>();
     for (ZKMidiEventPacket* packet : ZKEach<ZKMidiEventPacket>(packets)) {
         const double quarterNotes = packet->getTimeStamp();
-        const int32_t position = ZKTruncate(std::floor(quarterNotes * SXQuantaPerQuarterNote + 0.5)) - offsetQuanta;
+        // The first note may be bent before it begins.
+        const int32_t position =
+            std::max(ZKTruncate(std::floor(quarterNotes * SXQuantaPerQuarterNote + 0.5)) - offsetQuanta, 0);
         for (const ZKMidiEvent* event : ZKEach<ZKMidiEvent>(packet->getEvents())) {
             const auto status = static_cast<uint8_t>((event->getStatus() & 0xF0) | (channel & 0x0F));
             events->addObject(SXMidiEvent::createMessage(position, status, event->getData1(), event->getData2()));

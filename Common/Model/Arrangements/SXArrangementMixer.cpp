@@ -51,6 +51,8 @@ void SXArrangement::setAudibleTracks(ZKList* tracks) {
 // -- Playback
 
 void SXArrangement::syncPlaySegments(ZKAudioTimeStamp* timeStamp) {
+    if (timeStamp)
+        SXMelody::flushPendingUpdates();
     for (SXTrack* track : _tracks)
         track->syncPlaySegments(timeStamp);
     _timeTrack->getClickPlaySegment()->follow(timeStamp);

@@ -644,8 +644,9 @@ public:
 
     // -- MIDI data
 
-    /// The answer belongs to the caller. Times are in quarter notes.
-    static ZKMidiEventPacket* createMidiEventPacket(uint8_t status, uint8_t data1, uint8_t data2, double quarterNotes);
+    // Each event is a packet of its own, and its time stamp is in quarter notes.
+    static ZKRef<ZKMidiEventPacket> createMidiEventPacket(uint8_t status, uint8_t data1, uint8_t data2,
+                                                          double quarterNotes);
     /// As the notes are played, with bends and envelopes; of all notes when the last position lies before the first.
     ZKList* createMidiSendEvents(int32_t firstQuanta, int32_t lastQuanta);
     /// As the notes stand in the score.
@@ -658,8 +659,9 @@ public:
     static ZKList* getMelodiesWithPendingMidiRefresh();
     /// Rebuilds the MIDI data as soon as there have been no edits for a moment.
     void scheduleMidiRefresh();
-    void midiRefreshTimerFired();
-    void checkMidiRefreshTimer();
+    /// Brings up to date what edits and archives have put off, in all melodies. To be called when the application is
+    /// idle, and before anything is played, written or sent.
+    static void flushPendingUpdates();
 
     // As the user chooses them. Equal values change nothing.
     void takeShouldSendMidi(bool shouldSendMidi);
@@ -713,6 +715,8 @@ private:
     ZKList* getConcernedNotes(ZKList* notes);
     void updateDisplayForChange(ZKList* changedNotes, ZKList* concernedNotes, int32_t change);
     void markMidiOutputInvalid();
+    void checkMidiRefreshTimer();
+    std::vector<SXMelodyNote*> getNotesForMidi(int32_t firstQuanta, int32_t lastQuanta);
     void findHighestAndLowestNote();
     void updateCenterOctave();
 

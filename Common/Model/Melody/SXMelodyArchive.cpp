@@ -181,6 +181,8 @@ void SXMelody::finishDecodingWithCoder(ZKCoder* coder) {
             _track->_addWaveSegmentToPlayChain(waveSegment);
     _tookDetectedNotes = areAllSourceWavesDetected();
     _isPitchSummaryValid = !_tookDetectedNotes;
+    if (_shouldSendMidi)
+        markMidiOutputInvalid();
     SXWaveSegment* firstWaveSegment = getWaveSegmentOfFirstNote();
     if (version < 21 && firstWaveSegment)
         _notesHaveTonalMeaning =

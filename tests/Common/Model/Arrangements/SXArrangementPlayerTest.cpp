@@ -2,9 +2,12 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
+#include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gmock/gmock.h>
 
@@ -73,6 +76,29 @@ TEST_F(SXArrangementPlayerTest, PlaysAnArrangementAtItsTempo) {
             EXPECT_THAT(play(1024), Each(0));
         }
     }
+}
+
+TEST_F(SXArrangementPlayerTest, PlaysAPhraseThatWasReadFromAFile) {
+    const TestFolder folder;
+    const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
+    analysis->sound = makeTone([](double) { return 441; }, 1000, analysis->duration).channels[0];
+    analysis->write(folder, "Voice.wav");
+    const ZKRef<SXArrangement> written = ZKNew<SXArrangement>();
+    written->addNewTrack();
+    written->getTrackAtIndex(0)->getMelody()->takeNotesFromSoundFile(nullptr, pathOf(folder / "Voice.wav"), nullptr);
+    const ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
+    chunks->setObjectForKey(written, "DATA"_zk);
+    ASSERT_TRUE(ZKNew<ZKArchiver>()->writeObjectsToFile(chunks, pathOf(folder / "Phrase")));
+    written->releaseResources();
+    emptySharedPool();
+
+    const ZKRef<SXArrangement> read = SXArrangement::createWithContentsOfFile(pathOf(folder / "Phrase"));
+    player->setArrangement(read);
+    const std::vector<float> sound = play(44100);
+    EXPECT_GT(getLevel(sound, {4410, 39690}), -30);
+    EXPECT_NEAR(findPitch(sound, {4410, 39690}, 441), 441, 5);
+    player->setArrangement(nullptr);
+    read->releaseResources();
 }
 
 TEST_F(SXArrangementPlayerTest, SaysWhenItHasComeToTheEnd) {

@@ -136,19 +136,25 @@ void SampleAnalysis::setDuration(double seconds) {
 }
 
 void SampleAnalysis::write(const TestFolder& folder, const std::string& name) {
-    writeSilence(folder / name, duration);
+    if (sound.empty())
+        writeSilence(folder / name, duration);
+    else
+        writeSound(folder / name, sound);
     folder.write(name + ".sxd", getBytes());
 }
 
-void writeSilence(const std::string& path, double duration) {
+void writeSound(const std::string& path, std::vector<float> samples) {
     const bool isWave = path.ends_with(".wav");
     const ZKRef<ZKSoundFile> soundFile = ZKNew<ZKSoundFile>();
     soundFile->openForWriting(pathOf(path), isWave ? ZKSoundFileWAVE : ZKSoundFileAIFF, ZKAudioMono, 44100,
                               isWave ? ZKAudioInt16LittleEndian : ZKAudioInt16BigEndian);
-    std::vector<float> silence(static_cast<size_t>(duration * 44100));
-    float* const buffers[] = {silence.data()};
-    soundFile->appendSamples(buffers, static_cast<int32_t>(silence.size()));
+    float* const buffers[] = {samples.data()};
+    soundFile->appendSamples(buffers, static_cast<int32_t>(samples.size()));
     soundFile->close();
+}
+
+void writeSilence(const std::string& path, double duration) {
+    writeSound(path, std::vector<float>(static_cast<size_t>(duration * 44100)));
 }
 
 SXSourceWave* openSampleWave(const std::string& path) {

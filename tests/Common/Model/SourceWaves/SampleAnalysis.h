@@ -30,7 +30,8 @@ public:
     int32_t frameCount = 441;
     double frameRate = 441;
     bool isDetected = true;
-    bool isTonal = true; ///< as versions 4 to 11 tell it
+    bool isTonal = true;      ///< as versions 4 to 11 tell it
+    std::vector<float> sound; ///< a silence when it is empty
     std::vector<float> periods = std::vector<float>(442, 100);
     std::vector<float> pitchWeights = std::vector<float>(442, 0.5f);
     std::vector<Note> notes = {{0, 0.5}, {0.5, 1}};
@@ -41,13 +42,14 @@ public:
     void setDuration(double seconds);
     /// The archive as early versions wrote it: with nothing around it.
     std::string getBytes();
-    /// Writes the sound, a silence, and the analysis beside it.
+    /// Writes the sound and the analysis beside it.
     void write(const TestFolder& folder, const std::string& name);
 
     ZKClassDescription* getClassDescriptionForArchiving() override;
     void encodeWithCoder(ZKCoder* coder) override;
 };
 
+void writeSound(const std::string& path, std::vector<float> samples);
 void writeSilence(const std::string& path, double duration = 1);
 /// The wave of that sound, from the shared pool.
 SXSourceWave* openSampleWave(const std::string& path);
