@@ -70,6 +70,8 @@ TEST(SXMelodyArchive, KeepsNotesAndSettings) {
     EXPECT_EQ(copy->getPitchRatio(), 1.5f);
     EXPECT_EQ(copy->getMidiSendChannel(), 7);
     EXPECT_TRUE(getArchive(copy) == archive);
+    releaseNotes(melody);
+    releaseNotes(copy);
 }
 
 } // namespace

@@ -64,6 +64,12 @@ public:
     int32_t updates = 0;
 };
 
+/// Notes and wave segments hold one another: without this they stay for ever.
+inline void releaseNotes(SXMelody* melody) {
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(ZKList::createWithList(melody->getAllWaveSegments())))
+        waveSegment->removeFromMelody();
+}
+
 /// A melody in such a phrase that plays the recording several times, with half a second between.
 struct SampleMelody {
     SampleMelody(int32_t waveSegmentCount, int32_t notesInEach) {
@@ -77,10 +83,8 @@ struct SampleMelody {
         track->undoManager->removeAllActions();
     }
     ~SampleMelody() {
-        // Notes and wave segments hold one another, and so do undo actions and their targets.
-        for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(ZKList::createWithList(melody->getAllWaveSegments())))
-            waveSegment->removeFromMelody();
-        track->undoManager->removeAllActions();
+        releaseNotes(melody);
+        track->undoManager->removeAllActions(); // they hold their targets
         melody->setCurrentRepresentation(nullptr);
     }
 
