@@ -1,0 +1,143 @@
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+std::string nameOfException(const std::function<void()>& call) {
+    try {
+        call();
+        return "none";
+    } catch (ZKException* exception) {
+        return exception->getName()->getUTF8String();
+    }
+}
+
+class ZKViewTest : public Test {
+protected:
+    ZKPoolScope pool;
+    ZKRef<SampleView> parent = SampleView::make({5, 5, 600, 400});
+};
+
+TEST_F(ZKViewTest, SubviewsFollowTheSizeByTheirMasks) {
+    parent->setAutoresizesSubviews(true);
+    const struct {
+        int32_t mask;
+        ZKRect frame;
+    } cases[] = {{18, {10, 10, 200, 150}}, {36, {10, 10, 100, 100}},  {9, {110, 60, 100, 100}},
+                 {3, {10, 10, 200, 100}},  {17, {110, 10, 100, 150}}, {0, {10, 10, 100, 100}}};
+    std::vector<ZKRef<SampleView>> views;
+    for (const auto& expected : cases) {
+        views.push_back(SampleView::make({10, 10, 100, 100}));
+        views.back()->setAutoresizingMask(expected.mask);
+        parent->addSubview(views.back());
+    }
+    parent->setFrame({0, 0, 700, 450});
+    for (size_t i = 0; i < views.size(); ++i)
+        EXPECT_EQ(views[i]->getFrame(), cases[i].frame) << cases[i].mask;
+}
+
+TEST_F(ZKViewTest, MakesRoomForASubviewThatGrows) {
+    const auto growing = SampleView::make({0, 0, 100, 50});
+    const auto beside = SampleView::make({200, 0, 100, 50});
+    const auto below = SampleView::make({0, 60, 100, 50});
+    for (ZKView* view : {growing.get(), beside.get(), below.get()})
+        parent->addSubview(view);
+    growing->setAutoresizesSuperview(true);
+    EXPECT_EQ(nameOfException([&] { growing->setFrameSize({100, 70}); }), "ZKViewGeometryException");
+    beside->setAutoresizingMask(ZKViewMaxYMargin);
+    below->setAutoresizingMask(ZKViewHeightSizable);
+    growing->setFrameSize({100, 70});
+    EXPECT_EQ(beside->getFrame(), (ZKRect{200, 0, 100, 50}));
+    EXPECT_EQ(below->getFrame(), (ZKRect{0, 80, 100, 30})); // gives up room
+    EXPECT_EQ(parent->getFrame().height, 400);
+    below->setAutoresizingMask(0);
+    growing->setFrameSize({100, 90});
+    EXPECT_EQ(below->getFrame(), (ZKRect{0, 100, 100, 30}));
+    EXPECT_EQ(parent->getFrame().height, 420);
+}
+
+TEST_F(ZKViewTest, RefusesATreeThatIsNone) {
+    const auto child = SampleView::make({0, 0, 10, 10});
+    parent->addSubview(child);
+    EXPECT_EQ(nameOfException([&] { parent->addSubview(child); }), "ZKAssertionException");
+    EXPECT_EQ(nameOfException([&] { child->addSubview(parent); }), "ZKAssertionException");
+    EXPECT_EQ(nameOfException([&] { parent->insertSubview(SampleView::make({}), ZKView::Below, parent); }),
+              "ZKAssertionException");
+    EXPECT_EQ(parent->getSubviews()->getCount(), 1);
+}
+
+TEST_F(ZKViewTest, SurvivesAnArchive) {
+    const auto child = SampleView::make({10, 20, 30, 40});
+    child->setToolTip("Volume"_zk);
+    child->setAutoresizingMask(18);
+    parent->addSubview(child);
+    const auto expectCopy = [&](ZKCoder* writer, ZKCoder* reader) {
+        auto* copy = ZKCast<ZKView>(reader->getRootObjectForData(writer->getDataForRootObject(parent)));
+        ASSERT_TRUE(copy);
+        auto* subview = copy->getSubviews()->getObjectAtIndex<ZKView>(0);
+        EXPECT_EQ(subview->getFrame(), child->getFrame());
+        EXPECT_EQ(subview->getSuperview(), copy);
+        EXPECT_EQ(subview->getAutoresizingMask(), 18);
+        EXPECT_TRUE(subview->getToolTip()->isEqual("Volume"_zk));
+    };
+    expectCopy(ZKNew<ZKArchiver>(), ZKNew<ZKUnarchiver>());
+    expectCopy(ZKNew<ZKKeyValueArchiver>(), ZKNew<ZKKeyValueUnarchiver>());
+}
+
+/// A document larger than its clip view, with a mark on it.
+class ZKClipViewTest : public Test, protected WindowFixture {
+protected:
+    ZKClipViewTest() {
+        document->addSubview(mark);
+        clipView->setFrame({10, 10, 100, 50});
+        clipView->setDocumentView(document);
+        window->addSubview(clipView);
+        window->displayIfNeeded();
+        document->takeDrawCount();
+    }
+
+    ZKRef<ZKClipView> clipView = ZKNew<ZKClipView>();
+    ZKRef<SampleView> document = SampleView::make({0, 0, 300, 400}, 0xFFFFFF);
+    ZKRef<SampleView> mark = SampleView::make({0, 60, 10, 10}, 0xFF0000);
+};
+
+TEST_F(ZKClipViewTest, ScrollsAndDrawsOnlyWhatComesIntoSight) {
+    clipView->scrollToPointAndUpdateScrollers({0, 30});
+    EXPECT_THAT(document->drawnRects, ElementsAre(ZKRect{0, 50, 100, 30}));
+    EXPECT_EQ(pixel(10, 39), 0xFFFFFFFF);
+    EXPECT_EQ(pixel(10, 40), 0xFFFF0000);
+    desktop.turnWheel({320, 220}, -1);
+    EXPECT_EQ(clipView->getScrollPosition(), (ZKPoint{0, 80}));
+    clipView->scrollToPointAndUpdateScrollers({1000, 1000});
+    EXPECT_EQ(clipView->getScrollPosition(), (ZKPoint{200, 350}));
+    document->setFrameSize({300, 100});
+    EXPECT_EQ(clipView->getScrollPosition(), (ZKPoint{200, 50}));
+}
+
+TEST_F(ZKClipViewTest, ZoomsAndScrollsByActions) {
+    const auto perform = [&](const char* name) {
+        clipView->performAction(ZKAction::actionWithName(ZKString::createWithCString(name)));
+    };
+    perform("ZKZoomInVertically");
+    EXPECT_EQ(document->getFrame().height, 565);
+    perform("ZKScrollUp");
+    EXPECT_EQ(clipView->getScrollPosition(), (ZKPoint{0, 16}));
+    document->scrollRectToVisible({150, 100, 20, 20});
+    EXPECT_EQ(clipView->getScrollPosition(), (ZKPoint{70, 70}));
+}
+
+TEST_F(ZKClipViewTest, ScrollsOnWhileThePointerRestsOutside) {
+    desktop.later([&] { desktop.movePointer({320, 280}); });
+    for (int i = 0; i < 5; ++i)
+        desktop.later([&] { desktop.passTime(0.06); });
+    desktop.later([&] { desktop.release({320, 280}); });
+    desktop.press({320, 220});
+    EXPECT_GT(clipView->getScrollPosition().y, 40);
+}
+
+} // namespace
