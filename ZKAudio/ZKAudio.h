@@ -40,6 +40,7 @@
 
 #include "ZKAudio/Processing/ZKAudioFilePlayer.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
+#include "ZKAudio/Processing/ZKAudioParameter.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 #include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"

@@ -19,8 +19,19 @@ ZK_DESCRIBE(ZKParametricEqualizer)
 namespace {
 
 constexpr float smallestNormal = std::numeric_limits<float>::min();
+constexpr float referenceFrequency = 659.2551f; // E5
+
+// The ranges are those in which there are filters; editors offer less.
+constexpr ZKAudioParameter parameters[] = {
+    {.name = "Gain", .unit = "dB", .minValue = -100, .maxValue = 100},
+    {.name = "Frequency", .unit = "Hz", .defaultValue = referenceFrequency, .minValue = 1, .maxValue = 100000},
+    {.name = "Q", .defaultValue = 1, .minValue = 0.01f, .maxValue = 100},
+};
+static_assert(std::size(parameters) == ZKParametricEqualizer::ParameterCount);
 
 } // namespace
+
+ZKParametricEqualizer::ZKParametricEqualizer(float q) : ZKAudioProcessor(parameters) { setQ(q); }
 
 ZKString* ZKParametricEqualizer::getName() { return "Parametric Equalizer"_zk; }
 
@@ -30,28 +41,13 @@ bool ZKParametricEqualizer::supportsChannelFormats(int32_t input, int32_t output
 
 // -- Settings
 
-void ZKParametricEqualizer::setDbGain(float decibels) {
-    _dbGain.store(decibels, std::memory_order_relaxed);
-    notifyParameterObservers(Gain, true);
-}
-
-void ZKParametricEqualizer::setFreq(float hertz) {
-    _frequency.store(hertz, std::memory_order_relaxed);
-    notifyParameterObservers(Frequency, true);
-}
-
-void ZKParametricEqualizer::setQ(float q) {
-    _q.store(q, std::memory_order_relaxed);
-    notifyParameterObservers(Q, true);
-}
-
 float ZKParametricEqualizer::frequencyToOctaves(float hertz) { return std::log2(hertz / referenceFrequency); }
 
 void ZKParametricEqualizer::setFrequencyOctaves(float octaves) { setFreq(referenceFrequency * std::exp2(octaves)); }
 
 void ZKParametricEqualizer::setQOctaves(float octaves) { setQ(std::exp2(octaves)); }
 
-float ZKParametricEqualizer::getQOctaves() const { return std::log2(_q.load(std::memory_order_relaxed)); }
+float ZKParametricEqualizer::getQOctaves() { return std::log2(getQ()); }
 
 void ZKParametricEqualizer::editParameterAtIndex(float value, int32_t index) {
     registerUndo<&ZKParametricEqualizer::editParameterAtIndex>(getParameterValue(index), index);
@@ -77,25 +73,8 @@ float ZKParametricEqualizer::getParameterValue(int32_t index) {
     }
 }
 
-ZKString* ZKParametricEqualizer::getParameterName(int32_t index) {
-    switch (index) {
-    case Gain: return "Gain"_zk;
-    case Frequency: return "Frequency"_zk;
-    case Q: return "Q"_zk;
-    default: return ""_zk;
-    }
-}
-
-ZKString* ZKParametricEqualizer::getParameterUnit(int32_t index) {
-    switch (index) {
-    case Gain: return "dB"_zk;
-    case Frequency: return "Hz"_zk;
-    default: return ""_zk;
-    }
-}
-
 ZKString* ZKParametricEqualizer::getParameterValueText(int32_t index, float value) {
-    return index >= 0 && index < ParameterCount ? ZKString::createWithFormat("%f", value) : ""_zk;
+    return hasParameter(index) ? ZKString::createWithFormat("%f", value) : ""_zk;
 }
 
 // -- Coefficients
@@ -104,7 +83,7 @@ ZKString* ZKParametricEqualizer::getParameterValueText(int32_t index, float valu
 // them between two buffers, and never meets some that are half new.
 
 ZKParametricEqualizer::Settings ZKParametricEqualizer::getSettings() {
-    return {getDbGain(), getFreq(), _q.load(std::memory_order_relaxed), getSampleRate()};
+    return {getDbGain(), getFreq(), getQ(), getSampleRate()};
 }
 
 // Whether the filter falls silent after its input.

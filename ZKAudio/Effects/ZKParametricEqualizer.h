@@ -13,7 +13,7 @@ class ZKParametricEqualizer : public ZKAudioProcessor {
 public:
     enum Parameter : int32_t { Gain, Frequency, Q, ParameterCount };
 
-    ZKParametricEqualizer() = default;
+    ZKParametricEqualizer() : ZKParametricEqualizer(1) {}
 
     ZKString* getName() override;
     bool canProcessInPlace() override { return true; }
@@ -22,17 +22,18 @@ public:
 
     // -- Settings: any thread. The next buffer sounds with them.
 
-    void setDbGain(float decibels);
-    float getDbGain() const { return _dbGain.load(std::memory_order_relaxed); }
+    void setDbGain(float decibels) { Inherited::setParameterValue(decibels, Gain); }
+    float getDbGain() { return Inherited::getParameterValue(Gain); }
     /// In hertz.
-    void setFreq(float hertz);
-    float getFreq() const { return _frequency.load(std::memory_order_relaxed); }
-    void setQ(float q);
+    void setFreq(float hertz) { Inherited::setParameterValue(hertz, Frequency); }
+    float getFreq() { return Inherited::getParameterValue(Frequency); }
+    void setQ(float q) { Inherited::setParameterValue(q, Q); }
+    float getQ() { return Inherited::getParameterValue(Q); }
 
     void setFrequencyOctaves(float octaves);
-    float getFrequencyOctaves() const { return frequencyToOctaves(getFreq()); }
+    float getFrequencyOctaves() { return frequencyToOctaves(getFreq()); }
     void setQOctaves(float octaves);
-    float getQOctaves() const;
+    float getQOctaves();
     /// How far the frequency lies above the one at which equalizers begin.
     static float frequencyToOctaves(float hertz);
 
@@ -42,11 +43,11 @@ public:
     /// By how many decibels the filter raises a frequency.
     float getMagnitudeAtFrequency(float hertz);
 
-    int32_t getParameterCount() override { return ParameterCount; }
     void setParameterValue(float value, int32_t index) override;
     float getParameterValue(int32_t index) override;
-    ZKString* getParameterName(int32_t index) override;
-    ZKString* getParameterUnit(int32_t index) override;
+    // What hosts have always been told; the values go further.
+    float getParameterMinValue(int32_t index) override { return 0; }
+    float getParameterMaxValue(int32_t index) override { return 1; }
     ZKString* getParameterValueText(int32_t index, float value) override;
 
     // -- Sound
@@ -57,7 +58,7 @@ public:
     void process(float** in, float** out, int32_t frames) override;
 
 protected:
-    explicit ZKParametricEqualizer(float q) : _q(q) {}
+    explicit ZKParametricEqualizer(float q);
 
     /// What the shapes of the filters are computed from.
     struct Design {
@@ -101,12 +102,6 @@ private:
     void updateCoefficients();
     void filterMono(const float* in, float* out, int32_t frames);
     void filterStereo(float** in, float** out, int32_t frames);
-
-    static constexpr float referenceFrequency = 659.2551f; // E5
-
-    std::atomic<float> _dbGain{0};
-    std::atomic<float> _frequency{referenceFrequency};
-    std::atomic<float> _q{1};
 
     // The audio thread's own.
     Settings _settings; ///< those from which the coefficients were computed

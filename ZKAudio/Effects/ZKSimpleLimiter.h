@@ -19,19 +19,18 @@ class ZKSimpleLimiter : public ZKAudioProcessor {
 public:
     enum Parameter : int32_t { Gain, Knee, ParameterCount };
 
+    ZKSimpleLimiter();
+
     ZKString* getName() override;
     bool canProcessInPlace() override { return true; }
     bool supportsChannelFormats(int32_t input, int32_t output) override;
 
-    int32_t getParameterCount() override { return ParameterCount; }
-    void setParameterValue(float value, int32_t index) override;
-    float getParameterValue(int32_t index) override;
-    float getParameterMaxValue(int32_t index) override;
-    ZKString* getParameterName(int32_t index) override;
-
     void process(float** in, float** out, int32_t frames) override;
 
+protected:
+    float* getParameterField(int32_t index) override;
+
 private:
-    float _knee = 0.95f;
-    float _gain = 1;
+    float _knee;
+    float _gain;
 };

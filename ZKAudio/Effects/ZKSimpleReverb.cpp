@@ -2,8 +2,8 @@
 
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
 #include <bit>
@@ -13,22 +13,24 @@ ZK_DESCRIBE(ZKSimpleReverb);
 
 namespace {
 
-// A parameter's value v means v * factor + offset.
-struct ParameterDescription {
-    const char* name;
-    const char* unit;
-    float defaultValue;
+constexpr ZKAudioParameter parameters[] = {
+    {.name = "Room Size", .defaultValue = 0.5f},
+    {.name = "Gain", .unit = "gain", .defaultValue = 1},
+    {.name = "Damping", .unit = "%", .defaultValue = 0.5f},
+    {.name = "Wet level", .unit = "dB", .defaultValue = 1.0f / 3},
+    {.name = "Dry level", .unit = "dB"},
+    {.name = "Width", .unit = "%", .defaultValue = 1},
+};
+static_assert(std::size(parameters) == ZKSimpleReverb::ParameterCount);
+
+// What the value of each parameter means to the sound.
+constexpr struct {
     float factor;
     float offset;
 
-    float getMeaning(float value) const { return value * factor + offset; }
-};
-
-constexpr ParameterDescription parameters[] = {
-    {"Room Size", "", 0.5f, 0.28f, 0.7f}, {"Gain", "gain", 1, 0.015f, 0}, {"Damping", "%", 0.5f, 0.4f, 0},
-    {"Wet level", "dB", 1.0f / 3, 3, 0},  {"Dry level", "dB", 0, 2, 0},   {"Width", "%", 1, 1, 0},
-};
-static_assert(std::size(parameters) == ZKSimpleReverb::ParameterCount);
+    float operator()(float value) const { return value * factor + offset; }
+} meanings[] = {{0.28f, 0.7f}, {0.015f, 0}, {0.4f, 0}, {3, 0}, {2, 0}, {1, 0}};
+static_assert(std::size(meanings) == ZKSimpleReverb::ParameterCount);
 
 // In samples, whatever the sample rate.
 constexpr int32_t combLengths[] = {1116, 1188, 1277, 1356, 1422, 1491, 1557, 1617};
@@ -38,8 +40,6 @@ constexpr int32_t stereoSpread = 23;
 
 constexpr float allPassFeedback = 0.5f;
 
-bool isParameter(int32_t index) { return index >= 0 && index < ZKSimpleReverb::ParameterCount; }
-
 // The sample, unless it is one of the smallest numbers, with which processors are slow.
 float flush(float sample) { return std::bit_cast<uint32_t>(sample) & 0x7F800000 ? sample : 0; }
 
@@ -48,7 +48,7 @@ float limitInput(float sample) { return std::abs(sample) >= 0.00001f ? std::clam
 
 } // namespace
 
-ZKSimpleReverb::ZKSimpleReverb() {
+ZKSimpleReverb::ZKSimpleReverb() : ZKAudioProcessor(parameters) {
     float* samples = _samples.data();
     const auto setUp = [&samples](DelayLine& line, int32_t length) {
         line = {.samples = samples, .length = length};
@@ -61,7 +61,6 @@ ZKSimpleReverb::ZKSimpleReverb() {
             setUp(channel.allPasses[i], allPassLengths[i] + spread);
         spread += stereoSpread;
     }
-    setDefaults();
     reset();
 }
 
@@ -70,41 +69,22 @@ void ZKSimpleReverb::awakeFromCoder(ZKCoder* coder) {
     // Those of old mixers begin anew.
     const int32_t mixerVersion = coder->getVersionForClassname("ZKAudioMixer"_zk);
     if (mixerVersion >= 1 && mixerVersion <= 3)
-        setDefaults();
+        setDefaultParameterValues();
 }
 
 ZKString* ZKSimpleReverb::getName() { return "Reverb"_zk; }
 
 // -- Parameters
 
-void ZKSimpleReverb::setDefaults() {
-    for (int32_t index = 0; index < ParameterCount; ++index)
-        setParameterValue(parameters[index].defaultValue, index);
-}
-
-void ZKSimpleReverb::setParameterValue(float value, int32_t index) {
-    if (isParameter(index))
-        _values[static_cast<size_t>(index)].store(value, std::memory_order_relaxed);
-    Inherited::setParameterValue(value, index);
-}
-
-float ZKSimpleReverb::getParameterValue(int32_t index) {
-    return isParameter(index) ? _values[static_cast<size_t>(index)].load(std::memory_order_relaxed) : 0;
-}
-
 ZKString* ZKSimpleReverb::getParameterName(int32_t index) {
-    return ZKString::createStaticWithConstCString(isParameter(index) ? parameters[index].name : "Parameter");
-}
-
-ZKString* ZKSimpleReverb::getParameterUnit(int32_t index) {
-    return ZKString::createStaticWithConstCString(isParameter(index) ? parameters[index].unit : "");
+    return hasParameter(index) ? Inherited::getParameterName(index) : "Parameter"_zk;
 }
 
 ZKString* ZKSimpleReverb::getParameterValueText(int32_t index, float value) {
     switch (index) {
     case RoomSize:
     case WetLevel:
-    case DryLevel: return ZKString::createWithFormat("%f", parameters[index].getMeaning(value));
+    case DryLevel: return ZKString::createWithFormat("%f", meanings[index](value));
     case Gain: return ZKString::createWithFormat("%f %%", value);
     case Damping:
     case Width: return ZKString::createWithFormat("%i", ZKTruncate(value * 100));
@@ -113,10 +93,7 @@ ZKString* ZKSimpleReverb::getParameterValueText(int32_t index, float value) {
 }
 
 ZKSimpleReverb::Levels ZKSimpleReverb::getLevels() {
-    const auto get = [this](Parameter index) {
-        // A file or a host may have set more than the range. Echoes would grow with it instead of fading.
-        return parameters[index].getMeaning(std::fmin(std::fmax(getParameterValue(index), 0.0f), 1.0f));
-    };
+    const auto get = [this](Parameter index) { return meanings[index](getParameterValue(index)); };
     const float wet = get(WetLevel);
     const float width = get(Width);
     return {

@@ -17,11 +17,7 @@ public:
     ZKString* getName() override;
     bool canProcessInPlace() override { return true; }
 
-    int32_t getParameterCount() override { return ParameterCount; }
-    void setParameterValue(float value, int32_t index) override;
-    float getParameterValue(int32_t index) override;
     ZKString* getParameterName(int32_t index) override;
-    ZKString* getParameterUnit(int32_t index) override;
     ZKString* getParameterValueText(int32_t index, float value) override;
 
     /// Works in place wherever it can: there the sound itself stays beside that of the room.
@@ -67,12 +63,10 @@ private:
         float dry;
     };
 
-    void setDefaults();
     Levels getLevels();
     void processStereo(float** in, float** out, int32_t frames, const Levels& levels);
     void processMono(const float* in, float* out, int32_t frames, const Levels& levels);
 
-    std::array<std::atomic<float>, ParameterCount> _values;
     std::array<Channel, 2> _channels;
     std::array<float, 25450> _samples;
 };

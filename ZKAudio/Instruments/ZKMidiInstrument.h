@@ -18,6 +18,7 @@ public:
         ReplacesNotes, ///< they are all released first
     };
 
+    using Inherited::Inherited;
     void initObject() override;
 
     /// Any thread.

@@ -15,6 +15,8 @@ class ZKPolyMidiInstrumentVoice;
 class ZKPolyMidiInstrument : public ZKMidiInstrument {
     ZK_OBJECT(ZKPolyMidiInstrument, ZKMidiInstrument)
 public:
+    using Inherited::Inherited;
+
     /// Makes as many as there are to be.
     virtual void createVoices();
     virtual int32_t getVoiceCount() { return 32; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKAudio/Processing/ZKAudioParameter.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKAudio/Processing/ZKHandOver.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
@@ -27,6 +28,8 @@ class ZKAudioTimeStamp;
 class ZKAudioProcessor : public ZKModelObject {
     ZK_OBJECT(ZKAudioProcessor, ZKModelObject)
 public:
+    /// The parameters are described in a table that stays for good.
+    explicit ZKAudioProcessor(std::span<const ZKAudioParameter> parameters = {});
     void releaseObjects() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
@@ -152,17 +155,19 @@ public:
     /// The shared time manager installs itself here. Not retained: it stays until the process ends.
     static void setTransport(ZKAudioProcessor* transport);
 
-    // -- Parameters: numbers that a user or a host changes, known by their index
+    // -- Parameters: numbers that a user or a host changes, known by their index. All that a class usually says of them
+    // stands in its table; it overrides what it wants to tell in another way.
 
     enum ParameterType : int32_t { ContinuousParameter, OnOffParameter, ListParameter };
 
-    virtual int32_t getParameterCount() { return 0; }
-    /// Any thread. Subclasses store the value and then call the inherited one, so that observers hear of it. On a
-    /// running processor editors send an event instead, by `enqueueEvent`.
-    virtual void setParameterValue(float value, int32_t index) { notifyParameterObservers(index, true); }
-    virtual float getParameterValue(int32_t index) { return 0; }
-    virtual float getParameterMinValue(int32_t index) { return 0; }
-    virtual float getParameterMaxValue(int32_t index) { return 1; }
+    virtual int32_t getParameterCount() { return static_cast<int32_t>(_parameters.size()); }
+    /// Any thread. The value is limited to the parameter's range, and what is no number changes nothing: so the sound
+    /// is safe from what hosts and files say. Observers hear of it. On a running processor editors send an event
+    /// instead, by `enqueueEvent`.
+    virtual void setParameterValue(float value, int32_t index);
+    virtual float getParameterValue(int32_t index);
+    virtual float getParameterMinValue(int32_t index) { return getParameter(index).minValue; }
+    virtual float getParameterMaxValue(int32_t index) { return getParameter(index).maxValue; }
     virtual ZKString* getParameterName(int32_t index);
     virtual ZKString* getParameterUnit(int32_t index);
     /// The value as the user reads it, without the unit.
@@ -221,6 +226,14 @@ public:
     ZKAudioPlugInDescription* getPlugInDescription() const { return _plugInDescription; }
 
 protected:
+    /// The row of the table; beyond it, one that says nothing.
+    const ZKAudioParameter& getParameter(int32_t index) const;
+    bool hasParameter(int32_t index) const { return static_cast<size_t>(index) < _parameters.size(); }
+    void setDefaultParameterValues();
+    /// Where the value is kept; null beyond the table. A class whose archives know the value by a key has a field of
+    /// its own for it, which may hold anything. All threads share it: it is read and written as an atomic.
+    virtual float* getParameterField(int32_t index);
+
     /// Buffers for the input, or null when `needsWorkBuffers` is false.
     float** getWorkBuffers() const { return _workBuffers.get(); }
 
@@ -260,6 +273,8 @@ private:
     std::atomic<bool> _isOffline{false};
     std::atomic<bool> _usesSharedOfflineState{true};
 
+    const std::span<const ZKAudioParameter> _parameters;
+    const std::unique_ptr<float[]> _parameterValues;
     ZKPublished<std::vector<ParameterObserver>> _parameterObservers;
 
     Events _eventQueue;

@@ -3,15 +3,52 @@
 #include "ZKFoundation/Archives/ZKTypedStream.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Collections/ZKStorage.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
+#include <cmath>
 
-ZKString* ZKAudioProcessor::getParameterName(int32_t index) { return ""_zk; }
+ZKAudioProcessor::ZKAudioProcessor(std::span<const ZKAudioParameter> parameters)
+    : _parameters(parameters), _parameterValues(std::make_unique<float[]>(parameters.size())) {
+    std::ranges::transform(parameters, _parameterValues.get(), &ZKAudioParameter::defaultValue);
+}
 
-ZKString* ZKAudioProcessor::getParameterUnit(int32_t index) { return ""_zk; }
+const ZKAudioParameter& ZKAudioProcessor::getParameter(int32_t index) const {
+    static constexpr ZKAudioParameter unknown;
+    return hasParameter(index) ? _parameters[static_cast<size_t>(index)] : unknown;
+}
+
+float* ZKAudioProcessor::getParameterField(int32_t index) {
+    return hasParameter(index) ? &_parameterValues[static_cast<size_t>(index)] : nullptr;
+}
+
+void ZKAudioProcessor::setParameterValue(float value, int32_t index) {
+    if (std::isnan(value))
+        return;
+    if (float* field = getParameterField(index))
+        std::atomic_ref(*field).store(getParameter(index).limit(value), std::memory_order_relaxed);
+    notifyParameterObservers(index, true);
+}
+
+float ZKAudioProcessor::getParameterValue(int32_t index) {
+    float* field = getParameterField(index);
+    return field ? getParameter(index).limit(std::atomic_ref(*field).load(std::memory_order_relaxed)) : 0;
+}
+
+void ZKAudioProcessor::setDefaultParameterValues() {
+    for (int32_t index = 0; hasParameter(index); ++index)
+        ZKAudioProcessor::setParameterValue(getParameter(index).defaultValue, index);
+}
+
+ZKString* ZKAudioProcessor::getParameterName(int32_t index) {
+    return ZKString::createStaticWithConstCString(getParameter(index).name);
+}
+
+ZKString* ZKAudioProcessor::getParameterUnit(int32_t index) {
+    return ZKString::createStaticWithConstCString(getParameter(index).unit);
+}
 
 ZKString* ZKAudioProcessor::getParameterValueText(int32_t index, float value) {
     switch (getParameterType(index)) {

@@ -34,4 +34,22 @@ TEST(ZKSimpleLimiter, AmplifiesBeforeItLimits) {
     EXPECT_EQ(limiter->getParameterValue(ZKSimpleLimiter::Knee), 0.95f);
 }
 
+TEST(ZKSimpleLimiter, KnowsItsParametersByKeysAsItsDocumentsDo) {
+    ZKPoolScope pool;
+    const ZKRef<ZKSimpleLimiter> limiter = ZKNew<ZKSimpleLimiter>();
+    limiter->setParameterValue(4, ZKSimpleLimiter::Gain);
+    limiter->setParameterValue(0.5f, ZKSimpleLimiter::Knee);
+    EXPECT_TRUE(limiter->getValueForKey("gain"_zk)->isEqual(ZKNumber::createWithFloat(4)));
+    const ZKRef<ZKKeyValueArchiver> archiver = ZKNew<ZKKeyValueArchiver>();
+    const ZKRef<ZKKeyValueUnarchiver> unarchiver = ZKNew<ZKKeyValueUnarchiver>();
+    auto* copy = ZKCast<ZKSimpleLimiter>(unarchiver->getRootObjectForData(archiver->getDataForRootObject(limiter)));
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getParameterValue(ZKSimpleLimiter::Gain), 4);
+    EXPECT_EQ(copy->getParameterValue(ZKSimpleLimiter::Knee), 0.5f);
+
+    // Somebody may have written anything there.
+    copy->setValueForKey(ZKNumber::createWithFloat(1), "knee"_zk);
+    EXPECT_EQ(copy->getParameterValue(ZKSimpleLimiter::Knee), 0.99f);
+}
+
 } // namespace

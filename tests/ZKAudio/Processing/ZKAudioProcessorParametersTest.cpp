@@ -1,6 +1,7 @@
 #include "SampleProcessors.h"
 
 #include <gmock/gmock.h>
+#include <limits>
 
 using namespace testing;
 
@@ -14,6 +15,19 @@ public:
     ZKList* getParameterValueList(int32_t index) override { return ZKList::createWithObjects("Sine"_zk, "Saw"_zk); }
 };
 ZK_DESCRIBE(Switchboard);
+
+constexpr ZKAudioParameter amplifierParameters[] = {
+    {.name = "Level", .unit = "dB", .defaultValue = -6, .minValue = -60, .maxValue = 12},
+    {.name = "Balance", .defaultValue = 0.5f},
+};
+
+// Says of its parameters what its table says.
+class Amplifier : public ZKAudioProcessor {
+    ZK_OBJECT(Amplifier, ZKAudioProcessor)
+public:
+    Amplifier() : ZKAudioProcessor(amplifierParameters) {}
+};
+ZK_DESCRIBE(Amplifier);
 
 class ZKAudioProcessorParametersTest : public Test {
 protected:
@@ -45,6 +59,40 @@ TEST_F(ZKAudioProcessorParametersTest, ShowsValuesAsTextByTheirType) {
                              {ZKAudioProcessor::ListParameter, 2, ""},
                              {ZKAudioProcessor::ListParameter, -1, ""}})
         EXPECT_STREQ(board->getParameterValueText(each.type, each.value)->getCString(), each.text);
+}
+
+TEST_F(ZKAudioProcessorParametersTest, TellsWhatStandsInItsTable) {
+    const ZKRef<Amplifier> amplifier = ZKNew<Amplifier>();
+    std::string told;
+    for (int32_t index = -1; index <= amplifier->getParameterCount(); ++index)
+        told +=
+            ZKString::createWithFormat("%@ %g %@ (%g to %g), ", amplifier->getParameterName(index),
+                                       amplifier->getParameterValue(index), amplifier->getParameterUnit(index),
+                                       amplifier->getParameterMinValue(index), amplifier->getParameterMaxValue(index))
+                ->getCString();
+    EXPECT_EQ(told, " 0  (0 to 1), Level -6 dB (-60 to 12), Balance 0.5  (0 to 1),  0  (0 to 1), ");
+}
+
+TEST_F(ZKAudioProcessorParametersTest, KeepsValuesFromOutsideWithinTheirRanges) {
+    constexpr float infinity = std::numeric_limits<float>::infinity();
+    constexpr float noNumber = std::numeric_limits<float>::quiet_NaN();
+    const ZKRef<Amplifier> amplifier = ZKNew<Amplifier>();
+    for (const auto& [value, expected] : {std::pair(3.0f, 3.0f), {13, 12}, {-infinity, -60}, {infinity, 12}}) {
+        amplifier->setParameterValue(value, 0);
+        EXPECT_EQ(amplifier->getParameterValue(0), expected);
+    }
+    amplifier->addParameterObserver(flags);
+    amplifier->enqueueEvent(ZKAudioProcessorEvent::createWithParameter(0, noNumber, 0));
+    amplifier->applyQueuedEvents();
+    EXPECT_EQ(amplifier->getParameterValue(0), 12);
+    EXPECT_THAT(takeChanges(flags), IsEmpty());
+
+    // The state of a processor that had other ranges.
+    processor->setParameterValue(noNumber, 0);
+    processor->setParameterValue(-1, 1);
+    amplifier->setParameterState(processor->getParameterState());
+    EXPECT_EQ(amplifier->getParameterValue(0), 12);
+    EXPECT_EQ(amplifier->getParameterValue(1), 0);
 }
 
 TEST_F(ZKAudioProcessorParametersTest, TellsEachObserverOnceOfWhatChanged) {
