@@ -102,7 +102,8 @@ public:
 
     virtual void setPointer(PointerShape shape) = 0;
     virtual void setPointer(const Surface& image, PixelPoint hotSpot) = 0;
-    /// Until it is let go, or somebody else takes it, the pointer's events come here wherever it is.
+    /// Until it is let go, or somebody else takes it, the pointer's events come here wherever it is. A pop-up gets the
+    /// keys with it.
     virtual void holdPointer() = 0;
     virtual void letPointerGo() = 0;
     virtual bool holdsPointer() const = 0;

@@ -4,7 +4,23 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
+#include <vector>
+
 class ZKLocale;
+
+/// How a menu is shown.
+struct ZKPopUpOptions {
+    /// The item that stands at the place that was asked for, highlighted.
+    int32_t selectedIndex = -1;
+    ZKSize minimumSize{1, 1};
+    /// Null is the appearance's.
+    ZKFont* font = nullptr;
+    int32_t textAlignment = 255;
+    /// On whose behalf it is shown: what is chosen acts for it.
+    ZKControl* control = nullptr;
+    /// The way to the present choice, from menu to submenu.
+    std::vector<int32_t> markedPath{};
+};
 
 /// Items in order, shown when the user asks for them. Before that each item is enabled or not, as its target can
 /// perform its action.
@@ -41,6 +57,10 @@ public:
     bool getSendsActionsAsynchronously() const { return _sendsActionsAsynchronously; }
     bool isMenuBar() const { return _isMenuBar; }
     void update();
+    /// Shows the menu at a place on the screen until the user has chosen something or nothing, and carries the choice
+    /// out. Answers the chosen item, or null.
+    ZKMenuItem* popUp(ZKPoint place, const ZKPopUpOptions& options = {});
+    bool isOpen() const { return _isOpen; }
     virtual void localize(ZKLocale* locale, ZKString* table);
 
     void releaseObjects() override;
@@ -52,6 +72,7 @@ private:
     bool _autoenablesItems = true;
     bool _isMenuBar = false;
     bool _sendsActionsAsynchronously = false;
+    bool _isOpen = false;
     ZKRef<ZKString> _localizationHint;
     bool _localizesTitle = true;
 };

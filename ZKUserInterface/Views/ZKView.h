@@ -271,6 +271,7 @@ protected:
 private:
     ZKPoint getOriginInRootView();
     ZKRect translateToSuperview(ZKRect rect) const;
+    bool showContextMenu(ZKEvent* event);
     void trackMouse(ZKEvent* event);
     bool handleTab(ZKEvent* event);
     void scrollByPart(float horizontally, float vertically);

@@ -15,6 +15,8 @@ void ZKView::handleEvent(ZKEvent* event) {
     const ZKRef<ZKView> self = this; // whatever it does may remove the view
     switch (event->getType()) {
     case ZKEvent::MouseDown:
+        if (showContextMenu(event))
+            break;
         if (tracksMouse())
             trackMouse(event);
         else
@@ -31,6 +33,16 @@ void ZKView::handleEvent(ZKEvent* event) {
         break;
     default: Inherited::handleEvent(event);
     }
+}
+
+bool ZKView::showContextMenu(ZKEvent* event) {
+    if (event->getMouseButton() != ZKEvent::RightButton)
+        return false;
+    const ZKRef<ZKMenu> menu = getContextMenuAtPoint(convertPointFromScreen(event->getMouseLocation()));
+    if (!menu)
+        return false;
+    menu->popUp(event->getMouseLocation(), {.minimumSize = {12, 12}});
+    return true;
 }
 
 void ZKView::trackMouse(ZKEvent* event) {

@@ -262,14 +262,20 @@ void XWindow::holdPointer() {
                                xcb_grab_pointer(_connection, false, _id, pointerEvents, XCB_GRAB_MODE_ASYNC,
                                                 XCB_GRAB_MODE_ASYNC, noWindow, noCursor, XCB_CURRENT_TIME),
                                nullptr));
-    if (reply && reply->status == XCB_GRAB_STATUS_SUCCESS)
-        _system.pointerWasTaken(_id);
+    if (!reply || reply->status != XCB_GRAB_STATUS_SUCCESS)
+        return;
+    if (_options.kind == WindowKind::PopUp)
+        xcb_grab_keyboard_unchecked(_connection, false, _id, XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC,
+                                    XCB_GRAB_MODE_ASYNC);
+    _system.pointerWasTaken(_id);
 }
 
 void XWindow::letPointerGo() {
     if (!holdsPointer())
         return;
     xcb_ungrab_pointer(_connection, XCB_CURRENT_TIME);
+    if (_options.kind == WindowKind::PopUp)
+        xcb_ungrab_keyboard(_connection, XCB_CURRENT_TIME);
     xcb_flush(_connection);
     _system.pointerWasTaken(noWindow);
 }

@@ -162,7 +162,8 @@ void MemoryWindowSystem::giveKeyboardTo(uintptr_t handle) {
 }
 
 void MemoryWindowSystem::sendToKeyboardWindow(InputEvent event) {
-    MemoryWindow* window = find(_keyboardOwner);
+    MemoryWindow* holder = find(_pointerHolder);
+    MemoryWindow* window = holder && holder->options().kind == WindowKind::PopUp ? holder : find(_keyboardOwner);
     if (!window)
         return;
     event.screenPosition = _pointer;

@@ -17,6 +17,9 @@ public:
         ZKRaiseException("SampleException", "out of paper");
     }
     ZKResponder* getNextResponder() override { return next; }
+    bool validateAction(ZKString* name) override {
+        return respondsToSelector(name->getCString()) || Inherited::validateAction(name);
+    }
     ZKList* getSelectedObjects() override { return selection ? selection.get() : Inherited::getSelectedObjects(); }
 
     ZKResponder* next = nullptr;

@@ -1,0 +1,228 @@
+// Showing a menu with its submenus, and following the pointer and the keys in them until something is chosen.
+
+#include "Platform/UserInterface/WindowSystem.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Views/ZKMenuView.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <cmath>
+
+namespace {
+
+/// The open menus, each the submenu of an item in the one before.
+class MenuTracker {
+public:
+    explicit MenuTracker(const ZKPopUpOptions& options) : _options(options) {}
+    ~MenuTracker() { closeDownTo(0); }
+    MenuTracker(const MenuTracker&) = delete;
+    MenuTracker& operator=(const MenuTracker&) = delete;
+
+    /// Answers what was chosen.
+    ZKRef<ZKMenuItem> run(ZKMenu* menu, ZKPoint place);
+
+private:
+    struct Level {
+        ZKRef<ZKWindow> window;
+        ZKRef<ZKMenuView> view;
+    };
+    enum class Result { GoesOn, IsOver, IsCancelled };
+
+    void open(ZKMenu* menu, ZKPoint place, int32_t selectedIndex, int32_t direction);
+    void openSubmenu(int32_t highlightedIndex);
+    void closeDownTo(size_t levelCount);
+    Result handlePointer(ZKEvent* event);
+    Result handleKey(ZKEvent* event);
+    bool mayReturn(ZKPoint point);
+    ZKMenuView* getView() const { return _levels.back().view; }
+
+    const ZKPopUpOptions& _options;
+    std::vector<Level> _levels;
+    // On the way from an item to its submenu the pointer passes other items, which must not close it.
+    bool _hasTurnedBack = false;
+    int _eventCount = 0;
+    double _lastTime = 0;
+    ZKPoint _lastPoint;
+};
+
+// -- Opening and closing
+
+void MenuTracker::open(ZKMenu* menu, ZKPoint place, int32_t selectedIndex, int32_t direction) {
+    if (menu->getNumberOfItems() == 0)
+        return;
+    menu->update();
+    const ZKRef<ZKMenuView> view = ZKNew<ZKMenuView>();
+    view->setMenu(menu, _options.font, _options.textAlignment);
+    ZKSize size = view->getContentSize();
+    if (_levels.empty()) {
+        size.width = std::max(size.width, _options.minimumSize.width);
+        size.height = std::max(size.height, _options.minimumSize.height);
+    }
+    view->setFrame({0, 0, size.width, size.height});
+    view->layoutItems();
+    view->setMarkedIndex(_levels.size() < _options.markedPath.size() ? _options.markedPath[_levels.size()] : -1);
+
+    ZKPoint corner{std::floor(place.x), std::floor(place.y)};
+    if (selectedIndex > 0 && selectedIndex < menu->getNumberOfItems())
+        corner.y -= view->getItemRect(selectedIndex).y;
+    const platform::WindowSystem* desktop = platform::WindowSystem::current();
+    const platform::PixelRect area =
+        desktop ? desktop->workArea({ZKTruncate(place.x), ZKTruncate(place.y)}) : platform::PixelRect{};
+    if (!_levels.empty()) { // beside its menu, wherever there is room
+        const ZKRect parent = _levels.back().window->getFrame();
+        const auto right = static_cast<float>(area.x + area.width);
+        if (direction == ZKAppearance::Right && corner.x + size.width > right)
+            direction = ZKAppearance::Left;
+        else if (direction == ZKAppearance::Left && parent.x - size.width < static_cast<float>(area.x))
+            direction = ZKAppearance::Right;
+        corner.x = direction == ZKAppearance::Left ? parent.x - size.width : parent.x + parent.width;
+    }
+    view->setDirection(direction);
+    view->highlightItem(selectedIndex);
+
+    const ZKRef<ZKWindow> window = ZKNew<ZKWindow>();
+    window->initWithStyleMask(ZKWindow::Menu);
+    window->setTitle("Menu"_zk);
+    window->addSubview(view);
+    window->setContentRect({corner.x, corner.y, size.width, size.height});
+    window->makeKeyAndOrderFront();
+    _levels.push_back({window, view});
+    _hasTurnedBack = false;
+    _eventCount = 0;
+}
+
+void MenuTracker::openSubmenu(int32_t highlightedIndex) {
+    ZKMenuView* view = getView();
+    const ZKRef<ZKMenuItem> item = view->getHighlightedItem();
+    if (!item || !item->hasSubmenu())
+        return;
+    const ZKRect rect = view->getItemRect(view->getHighlightedIndex());
+    open(item->getSubmenu(), view->convertPointToScreen({rect.x + rect.width, rect.y}), highlightedIndex,
+         view->getDirection());
+}
+
+void MenuTracker::closeDownTo(size_t levelCount) {
+    while (_levels.size() > levelCount) {
+        const Level level = std::move(_levels.back());
+        _levels.pop_back();
+        level.window->close();
+    }
+}
+
+// -- What the user does
+
+// True once the pointer has moved away from the submenu, or has rested.
+bool MenuTracker::mayReturn(ZKPoint point) {
+    constexpr int manyEvents = 35;
+    constexpr double restingTime = 0.9;
+    const double now = ZKEventLoop::getMainLoop().getTime();
+    const float dx = point.x - _lastPoint.x;
+    const float dy = point.y - _lastPoint.y;
+    if (_eventCount > 0 && (dx < 0 || dy < 0 || std::abs(dy) > std::abs(dx) || now - _lastTime > restingTime))
+        _hasTurnedBack = true;
+    _lastPoint = point;
+    _lastTime = now;
+    return _hasTurnedBack || ++_eventCount > manyEvents;
+}
+
+MenuTracker::Result MenuTracker::handlePointer(ZKEvent* event) {
+    const ZKPoint point = event->getMouseLocation();
+    const auto findItem = [&](const Level& level) {
+        return level.view->getItemIndexAtPoint(level.view->convertPointFromScreen(point));
+    };
+    const bool isReturning = mayReturn(point);
+    const int32_t index = findItem(_levels.back());
+    if (index != getView()->getHighlightedIndex())
+        getView()->highlightItem(index);
+    if (index >= 0) {
+        openSubmenu(-1);
+        return Result::GoesOn;
+    }
+    // Over an item of a menu before this one, other than that which has opened it.
+    for (size_t level = _levels.size() - 1; level-- > 0;) {
+        const int32_t otherIndex = findItem(_levels[level]);
+        if (otherIndex < 0)
+            continue;
+        if (isReturning && (otherIndex != _levels[level].view->getHighlightedIndex() || level + 2 < _levels.size())) {
+            closeDownTo(level + 1);
+            return handlePointer(event);
+        }
+        break;
+    }
+    return Result::GoesOn;
+}
+
+MenuTracker::Result MenuTracker::handleKey(ZKEvent* event) {
+    ZKMenuView* view = getView();
+    const int32_t last = view->getMenu()->getNumberOfItems() - 1;
+    const int32_t index = view->getHighlightedIndex();
+    const ZKMenuItem* item = view->getHighlightedItem();
+    const int32_t flags = event->getKeyFlags();
+    ZKString* keys = event->getKeySequence();
+    const char16_t character = keys && keys->getLength() > 0 ? keys->getCharacterAtIndex(0) : u'\0';
+    constexpr char16_t escape = 27;
+    constexpr char16_t enter = 13;
+    if (character == escape)
+        return Result::IsCancelled;
+    if (flags & ZKEvent::DownKey)
+        view->highlightItem(index < 0 ? 0 : std::min(index + 1, last));
+    else if (flags & ZKEvent::UpKey)
+        view->highlightItem(index < 0 ? last : std::max(index - 1, 0));
+    else if (flags & ZKEvent::LeftKey && _levels.size() > 1)
+        closeDownTo(_levels.size() - 1);
+    else if ((flags & ZKEvent::RightKey || character == enter) && item && item->hasSubmenu())
+        openSubmenu(0);
+    else if (character == enter)
+        return Result::IsOver;
+    return Result::GoesOn;
+}
+
+ZKRef<ZKMenuItem> MenuTracker::run(ZKMenu* menu, ZKPoint place) {
+    open(menu, place, _options.selectedIndex, ZKAppearance::Right);
+    Result result = _levels.empty() ? Result::IsCancelled : Result::GoesOn;
+    // The release of the click that has opened the menu does not close it.
+    for (bool isFirst = true; result == Result::GoesOn; isFirst = false) {
+        const ZKRef<ZKEvent> event = getView()->waitForNextEvent();
+        if (!event)
+            return nullptr;
+        switch (event->getType()) {
+        case ZKEvent::MouseDown:
+        case ZKEvent::MouseMoved: result = handlePointer(event); break;
+        case ZKEvent::KeyDown:
+        case ZKEvent::KeyRepeat: result = handleKey(event); break;
+        case ZKEvent::MouseUp:
+            if (!isFirst)
+                result = Result::IsOver;
+            break;
+        default: break;
+        }
+    }
+    return result == Result::IsOver ? getView()->getHighlightedItem() : nullptr;
+}
+
+} // namespace
+
+ZKMenuItem* ZKMenu::popUp(ZKPoint place, const ZKPopUpOptions& options) {
+    const ZKRef<ZKMenu> self = this;
+    const ZKRef<ZKControl> control = options.control;
+    _isOpen = true;
+    ZKRef<ZKMenuItem> item;
+    {
+        const ZKScopeExit end([this] { _isOpen = false; });
+        item = MenuTracker(options).run(this, place);
+    }
+    if (!item || item->hasSubmenu())
+        return nullptr;
+    item->setControl(control);
+    if (_sendsActionsAsynchronously)
+        item->performActionAsynchronously();
+    else
+        item->performAction();
+    return item.autorelease();
+}

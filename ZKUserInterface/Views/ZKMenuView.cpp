@@ -1,0 +1,89 @@
+#include "ZKUserInterface/Views/ZKMenuView.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(ZKMenuView);
+
+void ZKMenuView::setMenu(ZKMenu* menu, ZKFont* font, int32_t textAlignment) {
+    _menu = menu;
+    _font = font ? font : getAppearance()->getSystemFont();
+    _textAlignment = textAlignment;
+    _hasCheckMarkColumn = false;
+    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems()))
+        _hasCheckMarkColumn = _hasCheckMarkColumn || item->isChecked();
+}
+
+// -- Places
+
+ZKSize ZKMenuView::getItemSize(ZKMenuItem* item) const {
+    return ZKAppearance::getCurrentAppearance()->getMenuItemSize(item->getTitle(), _font, _hasCheckMarkColumn);
+}
+
+ZKSize ZKMenuView::getContentSize() {
+    ZKSize size;
+    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(_menu->getItems())) {
+        const ZKSize itemSize = getItemSize(item);
+        size.width = std::max(size.width, static_cast<float>(ZKTruncate(itemSize.width + 0.99)));
+        size.height += itemSize.height;
+    }
+    return size;
+}
+
+void ZKMenuView::layoutItems() {
+    _itemRects.clear();
+    float y = 0;
+    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(_menu->getItems())) {
+        const float height = getItemSize(item).height;
+        _itemRects.push_back({0, y, getBounds().width, height});
+        y += height;
+    }
+}
+
+int32_t ZKMenuView::getItemIndexAtPoint(ZKPoint point) const {
+    const auto place = std::ranges::find_if(_itemRects, [=](ZKRect rect) { return ZKPointInRect(point, rect); });
+    return place == _itemRects.end() ? -1 : static_cast<int32_t>(place - _itemRects.begin());
+}
+
+// -- The highlighted item
+
+void ZKMenuView::highlightItem(int32_t index) {
+    if (index == _highlightedIndex)
+        return;
+    for (const int32_t changed : {std::exchange(_highlightedIndex, index), index})
+        if (changed >= 0)
+            setNeedsDisplayInRect(getItemRect(changed));
+}
+
+ZKMenuItem* ZKMenuView::getHighlightedItem() const {
+    if (_highlightedIndex < 0 || _highlightedIndex >= _menu->getNumberOfItems())
+        return nullptr;
+    ZKMenuItem* item = _menu->getItemAtIndex(_highlightedIndex);
+    return item->isEnabled() ? item : nullptr;
+}
+
+void ZKMenuView::drawRect(ZKRect rect) {
+    const ZKRef<ZKGraphicsContext> context = ZKGraphicsContext::getCurrentContext();
+    const ZKRef<ZKAppearance> appearance = getAppearance();
+    context->saveGraphicsState();
+    context->clipToRect(rect);
+    appearance->drawTextFieldBackground(context, getBounds());
+    context->clipToRect(ZKGrowRect(getBounds(), -2));
+    for (int32_t index = 0;
+         index < std::min<int32_t>(_menu->getNumberOfItems(), static_cast<int32_t>(_itemRects.size())); ++index) {
+        if (!ZKRectsIntersect(getItemRect(index), rect))
+            continue;
+        ZKMenuItem* item = _menu->getItemAtIndex(index);
+        ZKFont* font = index == _markedIndex ? _font->fontWithStyle(ZKFont::Bold) : _font.get();
+        appearance->drawMenuItem(context, getItemRect(index), item->getTitle(), font, _textAlignment,
+                                 item->hasSubmenu(), item->isEnabled(), item->isEnabled() && index == _highlightedIndex,
+                                 item->isChecked(), _hasCheckMarkColumn, _direction);
+    }
+    context->restoreGraphicsState();
+}

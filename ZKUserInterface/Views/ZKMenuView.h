@@ -1,0 +1,43 @@
+#pragma once
+
+#include "ZKUserInterface/Views/ZKView.h"
+
+/// One open menu: the list of its items, one of which is highlighted.
+class ZKMenuView : public ZKView {
+    ZK_OBJECT(ZKMenuView, ZKView)
+public:
+    void setMenu(ZKMenu* menu, ZKFont* font, int32_t textAlignment);
+    ZKMenu* getMenu() const { return _menu; }
+    /// Where submenus open.
+    void setDirection(int32_t direction) { _direction = direction; }
+    int32_t getDirection() const { return _direction; }
+    /// The item of the present choice is drawn bold; -1 for none.
+    void setMarkedIndex(int32_t index) { _markedIndex = index; }
+
+    /// The size at which every item is seen whole.
+    ZKSize getContentSize() override;
+    /// In rows of full width, from the top down.
+    void layoutItems();
+    ZKRect getItemRect(int32_t index) const { return _itemRects[static_cast<size_t>(index)]; }
+    /// -1 for none.
+    int32_t getItemIndexAtPoint(ZKPoint point) const;
+    void highlightItem(int32_t index);
+    int32_t getHighlightedIndex() const { return _highlightedIndex; }
+    /// Null when the highlighted item can't be chosen.
+    ZKMenuItem* getHighlightedItem() const;
+
+    void drawRect(ZKRect rect) override;
+    bool isOpaque() override { return true; }
+
+private:
+    ZKSize getItemSize(ZKMenuItem* item) const;
+
+    ZKRef<ZKMenu> _menu;
+    ZKRef<ZKFont> _font;
+    int32_t _textAlignment = 255;
+    int32_t _direction = 3;
+    int32_t _highlightedIndex = -1;
+    int32_t _markedIndex = -1;
+    bool _hasCheckMarkColumn = false;
+    std::vector<ZKRect> _itemRects;
+};
