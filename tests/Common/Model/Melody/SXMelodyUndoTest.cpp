@@ -188,9 +188,20 @@ const SampleEdit speedEdits[] = {
          m->finishSpeedCurveEdit();
      }},
     {"changeNoteEndSpeedCurve",
-     [](SXMelody* m, SampleChoice& c) { m->changeNoteEndSpeedCurve(c.note(m), c.factor(), c.seconds()); }},
-    {"offsetSpeedAngles", [](SXMelody* m, SampleChoice& c) { m->offsetSpeedAngles(c.notes(m), c.seconds()); }},
-    {"randomizeSpeedAngles", [](SXMelody* m, SampleChoice& c) { m->randomizeSpeedAngles(c.notes(m), c.factor()); }},
+     [](SXMelody* m, SampleChoice& c) {
+         m->changeNoteEndSpeedCurve(m->getSelectedNotes()->getLastObject<SXMelodyNote>(), c.factor(), c.seconds());
+         m->finishSpeedCurveEdit();
+     }},
+    {"offsetSpeedAngles",
+     [](SXMelody* m, SampleChoice& c) {
+         m->offsetSpeedAngles(m->getSelectedNotes(true), c.seconds());
+         m->finishSpeedCurveEdit();
+     }},
+    {"randomizeSpeedAngles",
+     [](SXMelody* m, SampleChoice& c) {
+         m->randomizeSpeedAngles(m->getSelectedNotes(true), c.factor());
+         m->finishSpeedCurveEdit();
+     }},
     {"resetSelectedSpeedAngles", [](SXMelody* m, SampleChoice& c) { m->resetSelectedSpeedAngles(); }},
 };
 
@@ -253,10 +264,42 @@ void expectSegmentsApart(SXMelody* melody) {
     }
 }
 
-void expectTablesAsLongAsTheirSegments(SXMelody* melody) {
+/// What the wave segment is played from, as far as others can read it.
+struct PlayTables {
+    explicit PlayTables(SXWaveSegment* waveSegment)
+        : times(copy(waveSegment->lockSourceToPlayTimeTable())), pitches(copy(waveSegment->lockPitchBendTable())),
+          levels(copy(waveSegment->lockEnvelopeTable())) {}
+
+    template <class T>
+    static std::vector<double> copy(const SXElements<T>& table) {
+        return {table.begin(), table.end()};
+    }
+
+    std::vector<double> times;
+    std::vector<double> pitches;
+    std::vector<double> levels;
+};
+
+void expectSameValues(const std::vector<double>& values, const std::vector<double>& expected, double tolerance,
+                      const char* name) {
+    ASSERT_EQ(values.size(), expected.size());
+    for (size_t frame = 0; frame < expected.size(); ++frame)
+        ASSERT_NEAR(values[frame], expected[frame], tolerance)
+            << name << " of frame " << frame << " of " << expected.size();
+}
+
+/// An edit brings up to date only what it touches. It must not forget anything.
+void expectTablesUpToDate(SXMelody* melody) {
     for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(melody->getAllWaveSegments())) {
         waveSegment->updateTables();
-        EXPECT_EQ(waveSegment->lockSourceToPlayTimeTable().getCount(), waveSegment->getFrameCount() + 1);
+        const PlayTables tables(waveSegment);
+        EXPECT_EQ(static_cast<int32_t>(tables.times.size()), waveSegment->getFrameCount() + 1);
+        waveSegment->invalidateTablesForChange(SXWholeMelodyChange, nullptr);
+        waveSegment->updateTables();
+        const PlayTables expected(waveSegment);
+        expectSameValues(tables.times, expected.times, 1e-7, "time");
+        expectSameValues(tables.pitches, expected.pitches, 1, "pitch");
+        expectSameValues(tables.levels, expected.levels, 1, "level");
     }
 }
 
@@ -264,7 +307,7 @@ void expectSoundMelody(SXMelody* melody) {
     expectNotesInOrder(melody);
     expectEveryNoteInOneSegment(melody);
     expectSegmentsApart(melody);
-    expectTablesAsLongAsTheirSegments(melody);
+    expectTablesUpToDate(melody);
 }
 
 // -- Long runs

@@ -1,0 +1,183 @@
+#include "tests/Common/Model/Melody/SampleMelody.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+// What becomes of a melody's pitches, and of what follows them.
+
+namespace {
+
+constexpr float tolerance = 0.05f;
+
+std::vector<float> getPitches(SXMelody* melody) {
+    std::vector<float> pitches;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
+        if (!note->isNonTonal())
+            pitches.push_back(note->getPitch());
+    return pitches;
+}
+
+/// Tonal notes at these pitches.
+class SXMelodyPitches : public Test {
+protected:
+    void setPitches(const std::vector<float>& pitches) {
+        sample.emplace(1, static_cast<int32_t>(pitches.size()));
+        melody = sample->melody;
+        melody->_setNotesHaveTonalMeaning(true);
+        notes = melody->getMelodyNotes();
+        for (size_t index = 0; index < pitches.size(); ++index) {
+            SXMelodyNote* note = sample->getNote(static_cast<int32_t>(index));
+            note->_setNoteType(SXMelodyNote::Tonal);
+            note->_setOrigPitchCenter(pitches[index]);
+            note->updateCurrentPitchDiff(nullptr);
+        }
+    }
+    void expectPitches(const std::vector<float>& pitches) {
+        EXPECT_THAT(getPitches(melody), Pointwise(FloatNear(tolerance), pitches));
+    }
+
+    std::optional<SampleMelody> sample;
+    SXMelody* melody = nullptr;
+    ZKList* notes = nullptr;
+};
+
+// -- Keys
+
+ZTToneScale* makeKey(const char* usedSteps) {
+    return ZTToneScale::createWithNameAndScaleSteps(nullptr, ZKString::createWithCString(usedSteps));
+}
+
+const char* const cMajor = "101011010101";
+const char* const cMinor = "101101011010";
+const char* const pentatonic = "101010010100";
+
+struct KeyChange {
+    const char* name;
+    const char* previousKey;
+    int32_t pitchMode;
+    bool keepsChromaticNotes;
+    std::vector<float> pitches;
+    std::vector<float> newPitches;
+};
+
+void PrintTo(const KeyChange& change, std::ostream* stream) { *stream << change.name; }
+
+class SXMelodyKeyChange : public SXMelodyPitches, public WithParamInterface<KeyChange> {};
+
+TEST_P(SXMelodyKeyChange, KeepsTheCourseOfTheMelody) {
+    const KeyChange& change = GetParam();
+    setPitches(change.pitches);
+    EXPECT_TRUE(melody->applyToneScaleToNotes(makeKey(cMinor), notes, change.pitchMode, false, 0,
+                                              change.keepsChromaticNotes, makeKey(change.previousKey), 0));
+    expectPitches(change.newPitches);
+}
+
+// The pentatonic scale has fewer notes, so that the melody alone says where they go.
+INSTANTIATE_TEST_SUITE_P(
+    , SXMelodyKeyChange,
+    Values(KeyChange{"parallel keys", cMajor, 4, false, {6000, 6420, 6900}, {6000, 6320, 6800}},
+           KeyChange{"exactly onto the scale", cMajor, 2, false, {6000, 6420, 6900}, {6000, 6300, 6800}},
+           KeyChange{"up to a note between", pentatonic, 4, false, {6200, 6400, 6200}, {6200, 6300, 6200}},
+           KeyChange{"down to a note between", pentatonic, 4, false, {6500, 6400, 6500}, {6500, 6300, 6500}},
+           KeyChange{"no note in the key", pentatonic, 4, false, {6400, 6410}, {6300, 6310}},
+           KeyChange{"chromatic notes go along", pentatonic, 4, true, {6400, 6600, 6800}, {6500, 6700, 6800}},
+           KeyChange{"each note for itself", cMajor, 1, false, {6030, 6420}, {6000, 6400}},
+           KeyChange{"nothing to do", cMajor, 0, false, {6030, 6420}, {6030, 6420}}));
+
+TEST_F(SXMelodyPitches, AreTransposedWithTheirKey) {
+    setPitches({6000, 6400, 6700});
+    melody->moveNotesPitch(sample->getNotes({1}), 300, SXPitchModeFree, false, nullptr, 0);
+    ZTToneScale* dMajor = makeKey(cMajor);
+    dMajor->setKeyFromScale(2);
+    // Also when only a part of the notes is meant: the others stay.
+    ZKList* part = sample->getNotes({1, 2});
+    EXPECT_TRUE(
+        melody->applyToneScaleToNotes(dMajor, part, SXPitchModeRelativeScale, true, 2, false, makeKey(cMajor), 0));
+    expectPitches({6000, 6600, 6900});
+    EXPECT_EQ(part->getCount(), 2);
+}
+
+TEST_F(SXMelodyPitches, StayWhereTheyMeanNothing) {
+    setPitches({6030});
+    melody->_setNotesHaveTonalMeaning(false);
+    EXPECT_FALSE(melody->applyToneScaleToNotes(makeKey(cMinor), notes, SXPitchModeNotes, false, 0, false, nullptr, 0));
+    expectPitches({6030});
+}
+
+// -- Ranges
+
+TEST_F(SXMelodyPitches, SpreadAroundTheirMiddle) {
+    setPitches({6000, 6100, 6400});
+    melody->expandNotesPitchRange(notes, 100, SXPitchModeFree);
+    expectPitches({5900, 6050, 6500});
+    melody->expandNotesPitchRange(notes, -100, SXPitchModeFree);
+    melody->invertNotesPitchRange(notes);
+    EXPECT_NEAR(sample->getNote(0)->getPitch(), 6400, tolerance);
+    EXPECT_NEAR(sample->getNote(2)->getPitch(), 6000, tolerance);
+    melody->zeroNotesPitchRange(notes, SXPitchModeFree);
+    expectPitches({6200, 6200, 6200});
+    melody->expandNotesPitchRange(notes, 100, SXPitchModeFree);
+    expectPitches({6200, 6200, 6200});
+}
+
+TEST_F(SXMelodyPitches, AreDistributedUpAndDownInTurn) {
+    setPitches({6000, 6000, 6000});
+    melody->redistributeNotes(nullptr, notes, 150, -1);
+    expectPitches({5900, 6200, 5900});
+}
+
+// -- Ratios
+
+TEST_F(SXMelodyPitches, TakeTheMelodysRatiosOver) {
+    setPitches({6000, 6100});
+    melody->_setPitchRatio(2);
+    melody->_setFormantRatio(0.5f);
+    sample->track->globalPitchRatio = 1;
+    melody->writeRatiosIntoNotes(0.5f, 4, 0, 0.05);
+    expectPitches({6000, 6100});
+    EXPECT_NEAR(sample->getNote(0)->getFormant(), 2, 0.001);
+    EXPECT_EQ(melody->getPitchRatio(), 1);
+    EXPECT_EQ(melody->getFormantRatio(), 1);
+
+    melody->_setPitchRatio(2);
+    melody->_setTakesGlobalOffsets(false);
+    melody->writeRatiosIntoNotes(0.5f, 4, 0, 0);
+    expectPitches({7200, 7300});
+    EXPECT_NEAR(sample->getNote(0)->getFormant(), 2, 0.001);
+
+    melody->_setPitchRatio(0); // as a damaged phrase may say
+    melody->writeRatiosIntoNotes(1, 1, 0, 0);
+    expectPitches({7200, 7300});
+}
+
+// -- Resetting
+
+TEST_F(SXMelodyPitches, AreResetWithTheFormantsThatHaveFollowedThem) {
+    setPitches({6000, 6100});
+    for (auto [followedBy, expectedFormant] : {std::pair{1.0f, 1.0}, {0.95f, 1.0}, {0.88f, 1.357}, {1.12f, 1.475}}) {
+        melody->moveNotesPitch(notes, 600, SXPitchModeFree, false, nullptr, followedBy);
+        melody->resetNotesPitch(notes, 1);
+        expectPitches({6000, 6100});
+        EXPECT_NEAR(sample->getNote(1)->getFormant(), expectedFormant, 0.001) << followedBy;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+            note->_setFormant(1);
+    }
+}
+
+TEST_F(SXMelodyPitches, StayOnTheirNotesWhenTheirDetectionIsCorrected) {
+    setPitches({6000, 6120});
+    sample->select({1});
+    melody->moveNotesPitch(sample->getNotes({1}), 100, SXPitchModeFree, false, nullptr, 0);
+    melody->moveSelectedPitchCenters(-30);
+    expectPitches({6000, 6200});
+    EXPECT_EQ(sample->getNote(1)->getOrigPitchCenter(), 6090);
+    EXPECT_TRUE(sample->getNote(1)->wasOrigPitchCenterEditedManually());
+    EXPECT_FALSE(sample->getNote(0)->wasOrigPitchCenterEditedManually());
+
+    melody->foldPitchCorrectionIntoOffset();
+    expectPitches({6000, 6200});
+    EXPECT_EQ(sample->getNote(1)->getPitchCorrection(), 0);
+}
+
+} // namespace
