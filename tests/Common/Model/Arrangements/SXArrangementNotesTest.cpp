@@ -71,6 +71,63 @@ TEST_F(SXArrangementNotes, ComeBackWhenATempoEditIsGivenUp) {
     EXPECT_EQ(arrangement->getTimeTrack()->getFirstBarPosition()->getTempo(), 120);
 }
 
+TEST_F(SXArrangementNotes, TakeOverTheTempoAndThePitchAtWhichTheyArePlayed) {
+    arrangement->setPlayRangeUnsnapped(2, 4, false);
+    arrangement->setPlayTempo(2);
+    arrangement->_setArrPitch(2);
+    const float pitch = getMelody(0)->getFirstNote()->getPitch();
+    arrangement->applyGlobalChangesToNotes(false);
+    EXPECT_NEAR(getMelody(0)->getFirstNote()->getPitch(), pitch + 1200, 0.1);
+    EXPECT_EQ(arrangement->getArrPitch(), 1);
+    EXPECT_EQ(arrangement->getArrPlayTempo(), 1);
+    EXPECT_EQ(arrangement->getTimeTrack()->getFirstBarPosition()->getTempo(), 240);
+    EXPECT_THAT(getNoteStarts(), Pointwise(DoubleNear(0.02), std::vector<double>{0, 0.5, 1, 1.5}));
+    EXPECT_EQ(arrangement->getArrPlayRangeStartPos(), 1);
+}
+
+// -- MIDI files
+
+/// The messages of the last track, each with its time in quanta.
+std::vector<std::string> readMidiFile(const TestFolder& folder, const std::string& name) {
+    const std::string bytes = folder.read(name);
+    std::vector<std::string> messages;
+    size_t place = bytes.rfind("MTrk") + 8;
+    const auto readByte = [&] { return place < bytes.size() ? static_cast<uint8_t>(bytes[place++]) : 0; };
+    for (int32_t time = 0; place < bytes.size();) {
+        int32_t distance = 0;
+        for (uint8_t byte = 0x80; byte & 0x80;)
+            distance = distance << 7 | ((byte = readByte()) & 0x7F);
+        time += distance;
+        const uint8_t status = readByte();
+        if (status == 0xFF)
+            break;
+        const char* kind = status >> 4 == 8 ? " off " : status >> 4 == 9 ? " on " : " other ";
+        messages.push_back(std::to_string(time) + kind + std::to_string(readByte()) + " on channel " +
+                           std::to_string(status & 0x0F));
+        readByte();
+    }
+    return messages;
+}
+
+TEST_F(SXArrangementNotes, AreExportedAsMidi) {
+    getMelody(1)->takeNotesFromSoundFile(nullptr, pathOf(folder / "Voice.wav"), nullptr);
+    getMelody(1)->findScorePositions(nullptr, 0);
+    const ZKRef<ZKList> mixerTracks = ZKNew<ZKList>();
+    for (const SXTrack* track : ZKEach<SXTrack>(arrangement->getTracks()))
+        mixerTracks->addObject(const_cast<SXTrack*>(track)->getMixerTrack());
+    arrangement->exportMidiFiles(mixerTracks, false, true, pathOf(folder.path()), 1.3, 3);
+    EXPECT_THAT(readMidiFile(folder, "Voice.mid"),
+                ElementsAre("6144 on 48 on channel 0", "12287 off 48 on channel 0", "12288 on 48 on channel 0",
+                            "18431 off 48 on channel 0"));
+    EXPECT_EQ(readMidiFile(folder, "Voice_1.mid").front(), "6144 on 48 on channel 1");
+
+    // As they are played. A bend comes before its note, but not before the file begins.
+    getMelody(1)->_setShouldUsePitchBend(true);
+    arrangement->exportMidiFiles(mixerTracks, true, false, pathOf(folder / "Both.mid"), 0, 1);
+    EXPECT_THAT(readMidiFile(folder, "Both.mid"),
+                ElementsAre("0 other 127 on channel 1", "0 on 48 on channel 1", "6116 off 48 on channel 1"));
+}
+
 // -- Undo
 
 using Edit = void (*)(SXArrangement& arrangement, SampleChoice& choice);
@@ -108,6 +165,7 @@ const Edit edits[] = {
         a.takeScaleFromToneScale(ZTToneScale::createWithNameAndScaleSteps("C"_zk, "101101011010"_zk));
     },
     [](auto& a, auto& c) { a.getToneScale()->toggleMajorMinor(); },
+    [](auto& a, auto& c) { a.applyGlobalChangesToNotes(c.flag()); },
 };
 
 TEST_F(SXArrangementNotes, AreThereAgainAfterEveryUndo) {
