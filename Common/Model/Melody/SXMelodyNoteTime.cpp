@@ -137,8 +137,10 @@ bool SXMelodyNote::moveEndInSourceWave(double delta) {
     SXMelodyNote* const next = getNextNote();
     if (next && next->_waveSegment != _waveSegment) {
         const double border = next->_waveSegment->getPlayStartTime() + next->_waveSegment->getStartMargin();
-        if (border < getEndTime() + delta)
-            end = _waveSegment->getSourceTimeForPlayTime(border);
+        const double room = border - getEndTime();
+        // Behind the end of the wave segment its times go on as the two clocks do.
+        if (room < delta)
+            end = room > 0 ? oldEnd + room : _waveSegment->getSourceTimeForPlayTime(border);
     }
     end = std::max(std::min(end, _waveSegment->getSourceWave()->getDuration()), _startInSourceWave + shortestNote);
     _setEndInSourceWave(end);

@@ -219,6 +219,13 @@ const SampleEdit separationEdits[] = {
          SXMelodyNote* note = c.note(m);
          m->splitNoteAndUpdate(note, note ? note->getStartTime() + c.between(0, 0.5) : 0, c.seconds(), c.grid());
      }},
+    {"moveNoteSeparation",
+     [](SXMelody* m, SampleChoice& c) { m->moveNoteSeparation(c.note(m), c.seconds(), c.grid()); }},
+    {"moveSelectedSegmentStart",
+     [](SXMelody* m, SampleChoice& c) { m->moveSelectedSegmentStart(c.grid(), c.seconds()); }},
+    {"moveSelectedSegmentEnd", [](SXMelody* m, SampleChoice& c) { m->moveSelectedSegmentEnd(c.seconds()); }},
+    {"splitSegmentAtSelectedNote", [](SXMelody* m, SampleChoice& c) { m->splitSegmentAtSelectedNote(); }},
+    {"combineSelectedSegments", [](SXMelody* m, SampleChoice& c) { m->combineSelectedSegments(); }},
     {"splitSelectedNote", [](SXMelody* m, SampleChoice& c) { m->splitSelectedNote(c.grid(), 0, -1); }},
     {"makeNoteGroup", [](SXMelody* m, SampleChoice& c) { m->makeNoteGroup(c.notes(m)); }},
     {"ungroupNotes", [](SXMelody* m, SampleChoice& c) { m->ungroupNotes(c.notes(m)); }},
