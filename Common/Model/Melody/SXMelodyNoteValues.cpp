@@ -6,6 +6,9 @@
 
 namespace {
 
+/// Times in seconds, pitches in cents, and all the rest lie far below.
+constexpr double greatestValue = 1e6;
+
 struct ValueWriter {
     void operator()(bool value) const { coder->encodeBool(value); }
     void operator()(int32_t value) const { coder->encodeInt(value); }
@@ -32,7 +35,7 @@ struct ValueReader {
 
     template <class Value>
     static void takeNumber(Value& value, Value read) {
-        if (std::isfinite(read))
+        if (std::abs(read) <= greatestValue)
             value = read;
     }
 

@@ -13,14 +13,16 @@ constexpr float shortestPeriod = 2;
 constexpr float longestPeriod = 4096;
 constexpr float highestPitch = 100000;
 constexpr float highestGain = 1000;
+// In seconds, and for the rates beside them: what lies beyond has no place among samples.
+constexpr double greatestTime = 1e7;
 
 constexpr size_t notesHead = 2;
 constexpr size_t numbersPerNote = 6;
 constexpr size_t clicksHead = 7;
 
-bool areFinite(std::initializer_list<double> values) {
-    return std::all_of(values.begin(), values.end(), [](double value) { return std::isfinite(value); });
-}
+bool isTime(double value) { return std::abs(value) <= greatestTime; }
+
+bool areTimes(std::initializer_list<double> values) { return std::all_of(values.begin(), values.end(), isTime); }
 
 template <class T>
 bool checkTable(SXPlayTable<T>& table, const SXPlayTable<T>& checked, size_t count, T least, T greatest) {
@@ -62,7 +64,7 @@ bool checkNotes(SXPlaySegment& segment, const SXPlaySegment& checked) {
         pitch = pitch > 1 ? std::min<double>(pitch, highestPitch) : 1;
         lastStart = start = start > lastStart ? start : lastStart;
         for (size_t k = 0; k < 4; ++k)
-            note[k] = std::isfinite(note[k]) ? note[k] : 0;
+            note[k] = isTime(note[k]) ? note[k] : 0;
     }
     segment.timeList = std::move(mended);
     return true;
@@ -85,8 +87,8 @@ bool SXCheckPlaySegment(SXPlaySegment& segment, const SXPlaySegment& checked) {
 
     if (!segment.soundFile || segment.sampleCount < 1 || segment.fileStartSample < 0 || segment.timeMapCount < 1 ||
         segment.curveOffset < 0 || !(segment.sampleRate > 0) || !(segment.timeMapRate > 0) || !(segment.rate > 0) ||
-        !areFinite({segment.sampleRate, segment.timeMapRate, segment.rate, segment.activeStart, segment.activeEnd,
-                    segment.fadeInEnd, segment.fadeOutStart}))
+        !areTimes({segment.sampleRate, segment.timeMapRate, segment.rate, segment.activeStart, segment.activeEnd,
+                   segment.fadeInEnd, segment.fadeOutStart}))
         return false;
     segment.formantCorrection = segment.formantCorrection > 0 ? std::min(segment.formantCorrection, 1.0f) : 0;
     segment.periodMultiple = std::clamp(segment.periodMultiple, 1, 16);
