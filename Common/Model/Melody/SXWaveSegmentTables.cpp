@@ -181,7 +181,7 @@ void SXWaveSegment::updateTables() {
         updatePitchBendTableIfInvalid();
     if (_melody && _melody->shouldUseEnvelope())
         updateEnvelopeTableIfInvalid();
-    if (_playsAssignedPitches && !_assignedFrequencyTable)
+    if (_playsAssignedPitches)
         calcAssignedFrequencyTable();
     syncPlaySegment();
 }

@@ -1,3 +1,4 @@
+#include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 
 #include <gmock/gmock.h>
@@ -32,6 +33,7 @@ protected:
             note->_setOrigPitchCenter(pitches[index]);
             note->updateCurrentPitchDiff(nullptr);
         }
+        sample->track->undoManager->closeCurrentFrame();
     }
     void expectPitches(const std::vector<float>& pitches) {
         EXPECT_THAT(getPitches(melody), Pointwise(FloatNear(tolerance), pitches));
@@ -178,6 +180,23 @@ TEST_F(SXMelodyPitches, StayOnTheirNotesWhenTheirDetectionIsCorrected) {
     melody->foldPitchCorrectionIntoOffset();
     expectPitches({6000, 6200});
     EXPECT_EQ(sample->getNote(1)->getPitchCorrection(), 0);
+}
+
+TEST_F(SXMelodyPitches, CanBeHeardAsTheyAreAssigned) {
+    setPitches({6000, 6100});
+    sample->select({1});
+    SXWaveSegment* waveSegment = melody->getWaveSegmentOfFirstNote();
+    const auto getHeardPitch = [&] {
+        SXWaveSegment::flushPendingTableUpdates();
+        const auto frame = static_cast<size_t>(waveSegment->getFrameIndex(0.75));
+        return ZTToneScale::hertzToCents((*waveSegment->getPlaySegment()->get().segmentTableB)[frame]);
+    };
+    melody->setDetectedPitchPlayback(true);
+    EXPECT_NEAR(getHeardPitch(), 6100, 1);
+    melody->reassignSelectedNotePitches(2);
+    EXPECT_NEAR(getHeardPitch(), 6300, 1);
+    sample->track->undoManager->undo();
+    EXPECT_NEAR(getHeardPitch(), 6100, 1);
 }
 
 } // namespace

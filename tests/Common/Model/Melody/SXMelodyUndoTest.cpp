@@ -96,6 +96,7 @@ const SampleEdit pitchEdits[] = {
          m->transposeSelectedNotes(c.pick(25) - 12, c.pitchMode(), c.flag(), nullptr, c.factor());
      }},
     {"setPitchRatioAndUpdateNotes", [](SXMelody* m, SampleChoice& c) { m->setPitchRatioAndUpdateNotes(c.factor()); }},
+    {"applyGlobalPitchRatio", [](SXMelody* m, SampleChoice& c) { m->applyGlobalPitchRatio(); }},
     {"writeRatiosIntoNotes",
      [](SXMelody* m, SampleChoice& c) {
          m->writeRatiosIntoNotes(c.factor(), c.factor(), c.flag() ? 1 : 0, c.flag() ? 3 : 0);
