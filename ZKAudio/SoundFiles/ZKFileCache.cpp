@@ -12,7 +12,7 @@ ZK_DESCRIBE(ZKFileCache);
 ZKFileCache* ZKFileCache::initWithFile(ZKFile* file) {
     _file = file;
     setBlockSize(ZKFile::getCacheBlockSize());
-    setup(file->getLongLength(), 0);
+    setup(file->getLength(), 0);
     return this;
 }
 

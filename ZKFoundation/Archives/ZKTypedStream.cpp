@@ -135,7 +135,7 @@ void ZKTypedStream::skip(int64_t length) {
 }
 
 int64_t ZKTypedStream::getRest() {
-    return _data ? int64_t{_length} - _position : _file->getLongLength() - _file->getPosition();
+    return _data ? int64_t{_length} - _position : _file->getLength() - _file->getPosition();
 }
 
 bool ZKTypedStream::isSwapped() { return _data || _file->getSwapsBytes(); }

@@ -431,7 +431,7 @@ int32_t ZKUnarchiver::findChunk(ZKString* key, ZKFile* file) {
         if (!file->readBytes(chunkKey, &keyLength) || keyLength != sizeof chunkKey || !file->readInt(&length))
             return -1;
         position += headLength;
-        if (length < 0 || length > file->getLongLength() - position)
+        if (length < 0 || length > file->getLength() - position)
             return -1; // nothing behind a damaged chunk can be trusted
         if (std::memcmp(chunkKey, key->getCString(), sizeof chunkKey) == 0)
             return length;

@@ -5,9 +5,9 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <array>
@@ -130,14 +130,14 @@ platform::File& ZKFile::getPlatformFile() { return _replacement ? _replacement->
 
 bool ZKFile::isOpen() { return _data || getPlatformFile(); }
 
-int32_t ZKFile::getPosition() {
+int64_t ZKFile::getPosition() {
     ZKAssertNamed(isOpen(), "_private");
-    return ZKSaturate<int32_t>(_position);
+    return _position;
 }
 
-int32_t ZKFile::seekToEnd() {
-    _position = getLongLength();
-    return ZKSaturate<int32_t>(_position);
+int64_t ZKFile::seekToEnd() {
+    _position = getLength();
+    return _position;
 }
 
 void ZKFile::seekToPosition(int64_t offset) {
@@ -146,7 +146,7 @@ void ZKFile::seekToPosition(int64_t offset) {
     _position = offset;
 }
 
-int64_t ZKFile::getLongLength() {
+int64_t ZKFile::getLength() {
     ZKAssertNamed(isOpen(), "_private");
     if (_data)
         return _dataLength;
@@ -205,7 +205,7 @@ bool ZKFile::writeBytesAtPosition(int64_t position, const void* bytes, int32_t l
 
 bool ZKFile::truncateAtPosition(int64_t position) {
     if (!_data)
-        return position >= getLongLength() || getPlatformFile().setSize(position);
+        return position >= getLength() || getPlatformFile().setSize(position);
     _dataLength = std::min(_dataLength, position);
     return true;
 }
@@ -350,10 +350,14 @@ bool ZKFile::writeDouble(double f) { return writeNumber(f); }
 
 // -- Data
 
-ZKData* ZKFile::readDataOfLength(int32_t length) {
+ZKData* ZKFile::readDataOfLength(int64_t length) {
     ZKAssert(length >= 0);
     // What is not there needs no memory.
-    int64_t rest = std::clamp<int64_t>(getLongLength() - _position, 0, length);
+    const int64_t rest = std::clamp<int64_t>(getLength() - _position, 0, length);
+    if (rest > largestLength) {
+        ZKLog("ReadFile failed. '%@' is too large.", _filePath ? _filePath->getPosixPath() : nullptr);
+        return nullptr;
+    }
     ZKRef<ZKData> data = ZKNew<ZKData>();
     data->setLength(static_cast<int32_t>(rest));
     int32_t count = data->getLength();
@@ -364,13 +368,7 @@ ZKData* ZKFile::readDataOfLength(int32_t length) {
     return isWhole ? data.autorelease() : nullptr;
 }
 
-ZKData* ZKFile::readDataToEnd() {
-    int64_t rest = std::max<int64_t>(getLongLength() - _position, 0);
-    if (rest <= largestLength)
-        return readDataOfLength(static_cast<int32_t>(rest));
-    ZKLog("ReadFile failed. '%@' is too large.", _filePath ? _filePath->getPosixPath() : nullptr);
-    return nullptr;
-}
+ZKData* ZKFile::readDataToEnd() { return readDataOfLength(std::max<int64_t>(getLength() - _position, 0)); }
 
 bool ZKFile::writeData(ZKData* data) {
     ZKAssert(data != 0);

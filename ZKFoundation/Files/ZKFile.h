@@ -42,16 +42,16 @@ public:
     /// Hands what was written to the disk.
     virtual void synchronize();
 
-    /// At most 2^31 - 1, as every position that is answered.
-    virtual int32_t getPosition();
-    virtual int32_t seekToEnd();
+    virtual int64_t getPosition();
+    /// Answers the position there.
+    virtual int64_t seekToEnd();
     virtual void seekToPosition(int64_t offset);
     /// -1 for a file in memory.
     virtual int32_t getFileHandle();
 
     // -- The same without the position
 
-    virtual int64_t getLongLength();
+    virtual int64_t getLength();
     virtual bool readBytesAtPosition(int64_t position, void* bytes, int32_t* length);
     virtual bool writeBytesAtPosition(int64_t position, const void* bytes, int32_t length);
     bool truncateAtPosition(int64_t position);
@@ -77,8 +77,8 @@ public:
 
     // -- Data
 
-    /// Null when the file on the disk holds fewer bytes.
-    ZKData* readDataOfLength(int32_t length);
+    /// Null when the file on the disk holds fewer bytes, or more than data can.
+    ZKData* readDataOfLength(int64_t length);
     ZKData* readDataToEnd();
     bool writeData(ZKData* data);
 

@@ -45,7 +45,7 @@ void ZKFileArchive::openForReading(ZKFilePath* filePath) {
     ZKFile* file = filePath->openFileForReading();
     if (!file)
         ZKRaiseExceptionWithName("ZKFileArchiveCannotOpenArchiveException");
-    open(file, file->getLongLength(), true);
+    open(file, file->getLength(), true);
 }
 
 void ZKFileArchive::openWithFile(ZKFile* file, int32_t length) {
@@ -58,13 +58,13 @@ void ZKFileArchive::openForWriting(ZKFilePath* filePath) {
     ZKAssertNamed(!filePath->isDirectory(), "filePath->isDirectory() == NO");
     ZKRef<ZKFile> file = ZKNew<ZKFile>();
     file->initForAppending(filePath);
-    if (file->getLongLength() == 0) {
+    if (file->getLength() == 0) {
         uint8_t header[ZKFileArchiveHeader::length];
         ZKFileArchiveHeader().encode(header);
         if (!file->writeBytes(header, sizeof header))
             ZKRaiseExceptionWithName("ZKFileArchiveCannotWriteArchiveException");
     }
-    open(file, file->getLongLength(), false);
+    open(file, file->getLength(), false);
 }
 
 void ZKFileArchive::open(ZKFile* file, int64_t length, bool isReadOnly) {

@@ -75,11 +75,11 @@ uint32_t ZKFileArchiveFile::requireEntry() {
 }
 
 // Raises when the file is no longer there.
-bool ZKFileArchiveFile::isOpen() { return _isStreaming ? getLongLength() > 0 : Inherited::isOpen(); }
+bool ZKFileArchiveFile::isOpen() { return _isStreaming ? getLength() > 0 : Inherited::isOpen(); }
 
-int64_t ZKFileArchiveFile::getLongLength() {
+int64_t ZKFileArchiveFile::getLength() {
     if (!_isStreaming)
-        return Inherited::getLongLength();
+        return Inherited::getLength();
     ZKFileArchive* archive = _fileArchiveFilePath->getFileArchive();
     std::lock_guard guard(*archive->getLock());
     return static_cast<int64_t>(archive->getFileSizeOfEntry(requireEntry()));

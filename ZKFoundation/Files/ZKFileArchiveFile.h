@@ -16,7 +16,7 @@ public:
     bool close() override;
     ZKFilePath* getFilePath() override;
     void synchronize() override;
-    int64_t getLongLength() override;
+    int64_t getLength() override;
     bool readBytesAtPosition(int64_t position, void* bytes, int32_t* length) override;
 
 protected:

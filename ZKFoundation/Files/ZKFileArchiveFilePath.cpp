@@ -9,7 +9,6 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKDate.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <mutex>
 
@@ -87,9 +86,7 @@ bool ZKFileArchiveFilePath::isDirectory() {
     return _archive->isOpen() && findEntry() && _archive->isDirectory(*findEntry());
 }
 
-int32_t ZKFileArchiveFilePath::getFileSize() { return ZKSaturate<int32_t>(getLongFileSize()); }
-
-int64_t ZKFileArchiveFilePath::getLongFileSize() {
+int64_t ZKFileArchiveFilePath::getFileSize() {
     std::lock_guard guard(*_archive->getLock());
     const bool isFound = _archive->isOpen() && findEntry();
     return isFound ? static_cast<int64_t>(_archive->getFileSizeOfEntry(*findEntry())) : 0;

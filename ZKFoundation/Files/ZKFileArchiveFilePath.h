@@ -23,8 +23,7 @@ public:
 
     bool isFile() override;
     bool isDirectory() override;
-    int32_t getFileSize() override;
-    int64_t getLongFileSize() override;
+    int64_t getFileSize() override;
     /// Both tell when the entry was last written.
     ZKDate* getCreationDate() override;
     ZKDate* getModificationDate() override;

@@ -13,7 +13,6 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKDate.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
 #include <vector>
@@ -135,11 +134,9 @@ bool ZKFilePath::isDirectory() {
     raiseForSubclass("ZKFilePath::isDirectory() should be implemented by all concrete subclasses");
 }
 
-int32_t ZKFilePath::getFileSize() {
+int64_t ZKFilePath::getFileSize() {
     raiseForSubclass("ZKFilePath::getFileSize() should be implemented by all subclasses");
 }
-
-int64_t ZKFilePath::getLongFileSize() { return getFileSize(); }
 
 ZKDate* ZKFilePath::getCreationDate() { return nullptr; }
 ZKDate* ZKFilePath::getModificationDate() { return nullptr; }
@@ -317,15 +314,13 @@ ZKList* ZKFilePath::findFilesWithType(ZKFileType* fileType) {
     return found.autorelease();
 }
 
-int32_t ZKFilePath::getDirectorySize() { return ZKSaturate<int32_t>(getLongDirectorySize()); }
-
-int64_t ZKFilePath::getLongDirectorySize() {
+int64_t ZKFilePath::getDirectorySize() {
     int64_t size = 0;
     for (ZKFilePath* entry : ZKEach<ZKFilePath>(getDirectoryContent())) {
         if (entry->isDirectory())
-            size += entry->leadsBackUp() ? 0 : entry->getLongDirectorySize();
+            size += entry->leadsBackUp() ? 0 : entry->getDirectorySize();
         else if (entry->isFile() && !entry->isSpecialFile())
-            size += entry->getLongFileSize();
+            size += entry->getFileSize();
     }
     return size;
 }

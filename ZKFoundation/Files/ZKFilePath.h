@@ -43,9 +43,8 @@ public:
     virtual ZKString* getLastPathComponentWithoutExtension();
     virtual bool isFile();
     virtual bool isDirectory();
-    /// At most 2^31 - 1; getLongFileSize knows more.
-    virtual int32_t getFileSize();
-    virtual int32_t getDirectorySize();
+    virtual int64_t getFileSize();
+    virtual int64_t getDirectorySize();
     virtual ZKDate* getCreationDate();
     virtual ZKDate* getModificationDate();
     virtual ZKString* getCopiedAttribute();
@@ -104,7 +103,6 @@ public:
     /// For saving: what is written takes the place of the present file when ZKFile::close has answered true. Until
     /// then, and whatever happens, the present file stands.
     virtual ZKFile* openFileForReplacing();
-    virtual int64_t getLongFileSize();
 
     /// A free name beside this path, such as "Song.sar~1". A maximum length of 0 sets no limit.
     ZKFilePath* getTemporarySiblingPath(int32_t maximumNameLength, bool mustNotExist);
@@ -130,7 +128,6 @@ protected:
     ZKRef<ZKDictionary> _filePathDictionary;
 
 private:
-    int64_t getLongDirectorySize();
     bool copyFileToPath(ZKFilePath* destination);
     bool copyDirectoryToPath(ZKFilePath* destination);
 };

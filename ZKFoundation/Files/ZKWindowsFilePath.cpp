@@ -11,7 +11,6 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKDate.h"
 #include "ZKFoundation/Values/ZKNumber.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 ZK_DESCRIBE(ZKWindowsFilePath);
 
@@ -166,9 +165,7 @@ std::optional<platform::FileInfo> ZKWindowsFilePath::getInfoOfFile() {
     return std::nullopt;
 }
 
-int32_t ZKWindowsFilePath::getFileSize() { return ZKSaturate<int32_t>(getLongFileSize()); }
-
-int64_t ZKWindowsFilePath::getLongFileSize() {
+int64_t ZKWindowsFilePath::getFileSize() {
     const auto info = getInfoOfFile();
     return info ? info->size : 0;
 }

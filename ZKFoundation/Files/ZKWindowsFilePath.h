@@ -34,8 +34,7 @@ public:
 
     bool isFile() override;
     bool isDirectory() override;
-    int32_t getFileSize() override;
-    int64_t getLongFileSize() override;
+    int64_t getFileSize() override;
     ZKDate* getCreationDate() override;
     ZKDate* getModificationDate() override;
     /// Both create a missing file.

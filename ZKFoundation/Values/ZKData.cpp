@@ -47,7 +47,7 @@ ZKData* ZKData::createWithContentsOfFile(ZKFilePath* path) {
     ZKFile* file = path ? path->openFileForReading() : nullptr;
     if (!file)
         return nullptr;
-    int64_t length = file->getLongLength();
+    int64_t length = file->getLength();
     if (length > std::numeric_limits<int32_t>::max()) {
         ZKLog("ZKData::createWithContentsOfFile(). '%@' is too large.", path->getPosixPath());
         file->close();

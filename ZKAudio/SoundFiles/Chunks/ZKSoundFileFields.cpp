@@ -52,8 +52,7 @@ void ZKSoundFileFields::readBytes(void* bytes, int32_t length) {
 }
 
 ZKData* ZKSoundFileFields::readData(int64_t length) {
-    const bool canBeThere = length >= 0 && length <= _file->getLongLength();
-    ZKData* data = canBeThere ? _file->readDataOfLength(static_cast<int32_t>(length)) : nullptr;
+    ZKData* data = length >= 0 ? _file->readDataOfLength(length) : nullptr;
     if (!data || data->getLength() != length)
         refuseMissingField();
     return data;
@@ -97,7 +96,7 @@ bool isAmong(IDs ids, const Header& header) {
 
 // For a header that the file stands behind.
 bool reachesBeyond(int64_t endPosition, const Header& header, ZKFile* file) {
-    return file->getPosition() + int64_t{header.length} > endPosition;
+    return file->getPosition() + header.length > endPosition;
 }
 
 bool readBytes(ZKFile* file, uint8_t* bytes, int32_t length) {
@@ -111,7 +110,7 @@ Header makeHeader(const uint8_t* bytes, bool isBigEndian) {
     uint32_t length = 0;
     for (size_t i = 0; i < 4; ++i)
         length |= uint32_t{bytes[4 + i]} << (isBigEndian ? 24 - 8 * i : 8 * i);
-    header.length = static_cast<int32_t>(length);
+    header.length = length;
     return header;
 }
 
@@ -125,8 +124,8 @@ std::optional<Header> findHeader(ZKFile* file, int64_t endPosition, IDs knownIDs
     if (isAmong(knownIDs, header))
         return header;
     const Header headerAfterPadByte = makeHeader(bytes.data() + 1, isBigEndian);
-    const bool hasPadByte = bytes[0] == 0 || isAmong(knownIDs, headerAfterPadByte) || header.length < 0 ||
-                            reachesBeyond(endPosition, header, file);
+    const bool hasPadByte =
+        bytes[0] == 0 || isAmong(knownIDs, headerAfterPadByte) || reachesBeyond(endPosition, header, file);
     if (!hasPadByte)
         return header;
     if (!readBytes(file, bytes.data() + Header::lengthInFile, 1))
@@ -143,18 +142,9 @@ ZKString* ZKSoundFileChunkHeader::getIDString() const {
 std::optional<ZKSoundFileChunkHeader> ZKSoundFileReadChunkHeader(ZKFile* file, int64_t endPosition,
                                                                  std::span<const std::string_view> knownIDs,
                                                                  std::string_view idAllowedPastEnd) {
-    // A file tells no position beyond this one, and what stands there could be found again and again.
-    constexpr int64_t greatestPosition = std::numeric_limits<int32_t>::max();
-    if (file->getPosition() > std::min(endPosition, greatestPosition) - Header::lengthInFile)
+    if (file->getPosition() > endPosition - Header::lengthInFile)
         return {};
-    std::optional<Header> header = findHeader(file, endPosition, knownIDs);
-    if (!header)
-        return {};
-    const bool mayReachBeyondEnd = header->hasID(idAllowedPastEnd);
-    // Who writes into a pipe cannot know the length, and tells the greatest one there is.
-    if (header->length < 0 && mayReachBeyondEnd)
-        header->length = std::numeric_limits<int32_t>::max();
-    if (header->length < 0 || (reachesBeyond(endPosition, *header, file) && !mayReachBeyondEnd))
-        return {};
-    return header;
+    const std::optional<Header> header = findHeader(file, endPosition, knownIDs);
+    const bool isWhole = header && !reachesBeyond(endPosition, *header, file);
+    return isWhole || (header && header->hasID(idAllowedPastEnd)) ? header : std::nullopt;
 }

@@ -52,7 +52,7 @@ struct ZKSoundFileChunkHeader {
     static constexpr int32_t lengthInFile = 8;
 
     char id[4];
-    int32_t length;
+    int64_t length; ///< of the content
 
     bool hasID(std::string_view other) const { return std::string_view(id, sizeof id) == other; }
     ZKString* getIDString() const;

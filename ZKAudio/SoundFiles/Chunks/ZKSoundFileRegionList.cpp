@@ -47,7 +47,7 @@ void writeRegion(ZKDictionary* region, int32_t sampleCount, ZKSoundFileContent& 
 
 } // namespace
 
-ZKDictionary* ZKSoundFileReadRegionList(ZKSoundFileFields& fields, int32_t length) {
+ZKDictionary* ZKSoundFileReadRegionList(ZKSoundFileFields& fields, int64_t length) {
     const int32_t count = fields.readCount(regionLength, length - countLength);
     ZKRef<ZKDictionary> regionList = ZKNew<ZKDictionary>();
     if (count > 0) {

@@ -11,6 +11,6 @@ class ZKSoundFileFields;
 // the "regionList" of a sound file's chunks.
 
 /// Reads the content of a chunk of that length.
-ZKDictionary* ZKSoundFileReadRegionList(ZKSoundFileFields& fields, int32_t length);
+ZKDictionary* ZKSoundFileReadRegionList(ZKSoundFileFields& fields, int64_t length);
 /// The content of the chunk. A region without an end reaches to the end of the sound.
 ZKData* ZKSoundFileGetRegionListData(ZKDictionary* regionList, int32_t sampleCount, std::endian byteOrder);

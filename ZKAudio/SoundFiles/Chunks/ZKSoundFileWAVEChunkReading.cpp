@@ -19,7 +19,7 @@ namespace {
 
 // -- The chunks, each with the length of its content
 
-void readCuePoints(ZKFile* file, int32_t length, ZKDictionary* chunks) {
+void readCuePoints(ZKFile* file, int64_t length, ZKDictionary* chunks) {
     constexpr int32_t cuePointLength = 24;
     ZKSoundFileFields fields(file);
     const int32_t count = fields.readCount(cuePointLength, length - 4);
@@ -33,7 +33,7 @@ void readCuePoints(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     chunks->setObjectForKey(cuePoints, "cuePoints"_zk);
 }
 
-void readSamplerInfo(ZKFile* file, int32_t length, ZKDictionary* chunks) {
+void readSamplerInfo(ZKFile* file, int64_t length, ZKDictionary* chunks) {
     constexpr int32_t fixedLength = 36;
     constexpr int32_t loopLength = 24;
     ZKSoundFileFields fields(file);
@@ -57,7 +57,7 @@ void readSamplerInfo(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     chunks->setObjectForKey(sample, "sample"_zk);
 }
 
-void readRegions(ZKFile* file, int32_t length, ZKDictionary* chunks) {
+void readRegions(ZKFile* file, int64_t length, ZKDictionary* chunks) {
     ZKSoundFileFields fields(file);
     chunks->setObjectForKey(ZKSoundFileReadRegionList(fields, length), "regionList"_zk);
 }
@@ -88,7 +88,7 @@ ZKList* parseCodingHistory(std::string_view text) {
     return lines.autorelease();
 }
 
-void readBroadcastInfo(ZKFile* file, int32_t length, ZKDictionary* chunks) {
+void readBroadcastInfo(ZKFile* file, int64_t length, ZKDictionary* chunks) {
     constexpr int32_t fixedLength = 602;
     ZKSoundFileFields fields(file);
     ZKRef<ZKDictionary> info = ZKNew<ZKDictionary>();
@@ -115,20 +115,20 @@ void readBroadcastInfo(ZKFile* file, int32_t length, ZKDictionary* chunks) {
 }
 
 template <class Chunk>
-void readChunkObject(ZKFile* file, int32_t length, ZKDictionary* chunks) {
+void readChunkObject(ZKFile* file, int64_t length, ZKDictionary* chunks) {
     if (length == 0)
         return;
     if (Chunk* chunk = Chunk::chunkWithData(ZKSoundFileWAVE, ZKSoundFileFields(file).readData(length)))
         chunks->setObjectForKey(chunk, chunk->getDictionaryKey());
 }
 
-void logPlaylist(ZKFile* file, int32_t length, ZKDictionary* chunks) { ZKLog("Wave playlists not supported"); }
-void logWavelist(ZKFile* file, int32_t length, ZKDictionary* chunks) { ZKLog("Wave wavelists not supported"); }
-void ignore(ZKFile* file, int32_t length, ZKDictionary* chunks) {}
+void logPlaylist(ZKFile* file, int64_t length, ZKDictionary* chunks) { ZKLog("Wave playlists not supported"); }
+void logWavelist(ZKFile* file, int64_t length, ZKDictionary* chunks) { ZKLog("Wave wavelists not supported"); }
+void ignore(ZKFile* file, int64_t length, ZKDictionary* chunks) {}
 
 struct Handler {
     std::string_view id;
-    void (*read)(ZKFile* file, int32_t length, ZKDictionary* chunks);
+    void (*read)(ZKFile* file, int64_t length, ZKDictionary* chunks);
 };
 
 constexpr Handler handlers[] = {
@@ -160,22 +160,22 @@ ZKDictionary* readListEntry(const ZKSoundFileChunkHeader& header, ZKSoundFileFie
         fields.readInts({"sampleLength"_zk}, entry);
         fields.skip(fixedLength - 8); // purpose, country, language, dialect, code page
         if (header.length != fixedLength)
-            entry->setObjectForKey(fields.readPaddedText(int64_t{header.length} - fixedLength), "labeledText"_zk);
+            entry->setObjectForKey(fields.readPaddedText(header.length - fixedLength), "labeledText"_zk);
     } else {
-        entry->setObjectForKey(fields.readPaddedText(int64_t{header.length} - 4), isLabel ? "label"_zk : "note"_zk);
+        entry->setObjectForKey(fields.readPaddedText(header.length - 4), isLabel ? "label"_zk : "note"_zk);
     }
     return entry.autorelease();
 }
 
 // Goes on behind the last entry, which may be longer than the list says.
-void readDataList(ZKFile* file, int32_t length, ZKDictionary* chunks) {
+void readDataList(ZKFile* file, int64_t length, ZKDictionary* chunks) {
     ZKRef<ZKList> dataList = chunks->getObjectForKey<ZKList>("dataList"_zk);
     if (!dataList) {
         dataList = ZKNew<ZKList>();
         chunks->setObjectForKey(dataList, "dataList"_zk);
     }
     ZKSoundFileFields fields(file);
-    const int64_t end = int64_t{file->getPosition()} + length;
+    const int64_t end = file->getPosition() + length;
     while (file->getPosition() < end) {
         ZKSoundFileChunkHeader header;
         fields.readBytes(header.id, sizeof header.id);
@@ -189,8 +189,8 @@ void readDataList(ZKFile* file, int32_t length, ZKDictionary* chunks) {
     }
 }
 
-bool readList(ZKFile* file, int32_t length, ZKDictionary* chunks) {
-    const int32_t start = file->getPosition();
+bool readList(ZKFile* file, int64_t length, ZKDictionary* chunks) {
+    const int64_t start = file->getPosition();
     char type[4];
     int32_t typeLength = sizeof type;
     if (!file->readBytes(type, &typeLength))
@@ -211,7 +211,7 @@ bool ZKSoundFileReadWAVEChunk(const ZKSoundFileChunkHeader& header, ZKFile* file
     const Handler* handler = std::ranges::find_if(handlers, [&](auto& known) { return header.hasID(known.id); });
     if (handler == std::end(handlers))
         return false;
-    const int64_t end = int64_t{file->getPosition()} + header.length;
+    const int64_t end = file->getPosition() + header.length;
     handler->read(file, header.length, chunks);
     file->seekToPosition(end);
     return true;

@@ -77,7 +77,7 @@ void ZKSoundFileAIFFReader::openWithPath(ZKFilePath* path) {
         readChunk(*header, endPosition, chunks, privateChunks);
     if (_sampleFormat == ZKAudioNoSampleFormat || _dataOffset == 0)
         ZKSoundFileRaiseCannotReadFile(path, "The file has no sound, or does not tell how it is stored."_zk);
-    limitFrameCount();
+    countFrames();
 
     if (chunks->getCount() > 0)
         _chunkDictionary->setObjectForKey(chunks, "chunks"_zk);
@@ -110,13 +110,13 @@ void ZKSoundFileAIFFReader::readChunk(const ZKSoundFileChunkHeader& header, int6
         privateChunks->setObjectForKey(content, header.getIDString());
 }
 
-void ZKSoundFileAIFFReader::readFormat(int32_t length) {
+void ZKSoundFileAIFFReader::readFormat(int64_t length) {
     constexpr int32_t lowestSampleRate = 11000;
     constexpr int32_t greatestSampleRate = 192000;
-    const int64_t end = int64_t{_file->getPosition()} + length;
+    const int64_t end = _file->getPosition() + length;
     ZKSoundFileFields fields(_file);
     _channelCount = fields.readShort();
-    _frameCount = static_cast<uint32_t>(fields.readInt());
+    _storedFrameCount = static_cast<uint32_t>(fields.readInt());
     const int32_t bits = fields.readShort();
     uint8_t sampleRate[10];
     fields.readBytes(sampleRate, sizeof sampleRate);
@@ -136,24 +136,23 @@ void ZKSoundFileAIFFReader::readFormat(int32_t length) {
     _file->seekToPosition(end);
 }
 
-void ZKSoundFileAIFFReader::findSound(int32_t length, int64_t endPosition) {
-    const int64_t end = int64_t{_file->getPosition()} + length;
+void ZKSoundFileAIFFReader::findSound(int64_t length, int64_t endPosition) {
+    const int64_t end = _file->getPosition() + length;
     ZKSoundFileFields fields(_file);
     const auto offset = static_cast<uint32_t>(fields.readInt());
     fields.skip(4); // the size of blocks to which the sound is aligned
-    _dataOffset = int64_t{_file->getPosition()} + offset;
-    _dataEnd = std::min({end, endPosition, _file->getLongLength()});
+    _dataOffset = _file->getPosition() + offset;
+    _dataEnd = std::min({end, endPosition, _file->getLength()});
     _file->seekToPosition(end);
 }
 
-void ZKSoundFileAIFFReader::limitFrameCount() {
+void ZKSoundFileAIFFReader::countFrames() {
     const int32_t frameLength = _channelCount * ZKAudioGetBytesPerSample(_sampleFormat);
     const int64_t available = std::max<int64_t>(_dataEnd - _dataOffset, 0) / frameLength;
-    if (_frameCount <= available)
-        return;
-    ZKLog("File %s does not store %i samples. Limiting number of samples to file's size: %i. (%i-%i)",
-          _file->getFilePath()->getPosixPath(), _frameCount, available, _dataOffset, _dataEnd);
-    _frameCount = available;
+    if (_storedFrameCount > available)
+        ZKLog("File %s does not store %i samples. Limiting number of samples to file's size: %i. (%i-%i)",
+              _file->getFilePath()->getPosixPath(), _storedFrameCount, available, _dataOffset, _dataEnd);
+    _frameCount = limitFrameCount(std::min(_storedFrameCount, available), _file);
 }
 
 int32_t ZKSoundFileAIFFReader::extendedToInteger(const uint8_t* bytes) {
@@ -176,7 +175,7 @@ int32_t ZKSoundFileAIFFReader::getFileFormat() { return ZKSoundFileAIFF; }
 int32_t ZKSoundFileAIFFReader::getSampleFormat() { return _sampleFormat; }
 int32_t ZKSoundFileAIFFReader::getChannelFormat() { return getChannelFormatForCount(_channelCount); }
 double ZKSoundFileAIFFReader::getSampleRate() { return _sampleRate; }
-int32_t ZKSoundFileAIFFReader::getSampleCount() { return static_cast<int32_t>(_frameCount); }
+int32_t ZKSoundFileAIFFReader::getSampleCount() { return _frameCount; }
 ZKDictionary* ZKSoundFileAIFFReader::getChunkDictionary() { return _chunkDictionary; }
 
 void ZKSoundFileAIFFReader::readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount) {

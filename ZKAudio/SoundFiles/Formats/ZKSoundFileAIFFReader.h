@@ -28,9 +28,9 @@ private:
     int64_t readFileHeader();
     void readChunk(const ZKSoundFileChunkHeader& header, int64_t endPosition, ZKDictionary* chunks,
                    ZKDictionary* privateChunks);
-    void readFormat(int32_t length);
-    void findSound(int32_t length, int64_t endPosition);
-    void limitFrameCount();
+    void readFormat(int64_t length);
+    void findSound(int64_t length, int64_t endPosition);
+    void countFrames();
 
     ZKRef<ZKFile> _file;
     ZKRef<ZKDictionary> _chunkDictionary;
@@ -39,7 +39,8 @@ private:
     int32_t _sampleFormat = ZKAudioNoSampleFormat;
     int32_t _channelCount = 0;
     int32_t _sampleRate = 0;
-    int64_t _frameCount = 0;
+    int64_t _storedFrameCount = 0; ///< as the file tells it
+    int32_t _frameCount = 0;
     int64_t _dataOffset = 0; ///< 0 until the sound is found
     int64_t _dataEnd = 0;
 };

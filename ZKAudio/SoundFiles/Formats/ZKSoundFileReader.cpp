@@ -11,6 +11,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
@@ -61,6 +62,14 @@ ZKFile* ZKSoundFileReader::openFile(ZKFilePath* path) {
 void ZKSoundFileReader::refuseShape(ZKFilePath* path, int32_t channelCount, int32_t sampleRate) {
     ZKSoundFileRaiseFormatNotSupported(
         path, ZKString::createWithFormat("%i channels at %i Hz are not supported.", channelCount, sampleRate));
+}
+
+int32_t ZKSoundFileReader::limitFrameCount(int64_t frameCount, ZKFile* file) {
+    const auto limited = ZKSaturate<int32_t>(frameCount);
+    if (limited < frameCount)
+        ZKLog("File '%s' stores %i samples. Only the first %i can be used.", file->getFilePath()->getPosixPath(),
+              frameCount, limited);
+    return limited;
 }
 
 void ZKSoundFileReader::initObject() {

@@ -46,6 +46,8 @@ protected:
     static ZKFile* openFile(ZKFilePath* path);
     /// For sound that no file of this kind can hold, or that we cannot.
     [[noreturn]] static void refuseShape(ZKFilePath* path, int32_t channelCount, int32_t sampleRate);
+    /// As many frames as we can count, which are fewer than a long file may hold.
+    static int32_t limitFrameCount(int64_t frameCount, ZKFile* file);
     /// Silence for the frames from the first one up to the end.
     static void clearSamples(float* const* channelBuffers, int32_t channelCount, int32_t firstFrame, int32_t endFrame);
 

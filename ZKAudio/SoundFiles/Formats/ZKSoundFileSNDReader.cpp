@@ -41,7 +41,7 @@ void ZKSoundFileSNDReader::openWithPath(ZKFilePath* path) {
     _file = openFile(path);
     _file->setSwapsBytes(true);
     readHeader();
-    limitDataToFile();
+    countFrames();
 }
 
 void ZKSoundFileSNDReader::readHeader() {
@@ -61,26 +61,21 @@ void ZKSoundFileSNDReader::readHeader() {
         refuseShape(_file->getFilePath(), _channelCount, _sampleRate);
 }
 
-void ZKSoundFileSNDReader::limitDataToFile() {
+void ZKSoundFileSNDReader::countFrames() {
     constexpr int64_t unknownLength = 0xFFFFFFFF; // of a file that was written into a pipe
     const int64_t available = std::max<int64_t>(_file->seekToEnd() - _dataOffset, 0);
-    if (_dataLength <= available)
-        return;
-    if (_dataLength != unknownLength)
+    if (_dataLength > available && _dataLength != unknownLength)
         ZKLog("SND: File '%s' seems to be damaged. dataSize only %d expected %d ", _file->getFilePath()->getPosixPath(),
               available, _dataLength);
-    _dataLength = available;
+    const int64_t length = std::min(_dataLength, available);
+    _frameCount = limitFrameCount(length / ZKAudioGetBytesPerSample(_sampleFormat) / _channelCount, _file);
 }
 
 int32_t ZKSoundFileSNDReader::getFileFormat() { return ZKSoundFileSND; }
 int32_t ZKSoundFileSNDReader::getSampleFormat() { return _sampleFormat; }
 int32_t ZKSoundFileSNDReader::getChannelFormat() { return getChannelFormatForCount(_channelCount); }
 double ZKSoundFileSNDReader::getSampleRate() { return _sampleRate; }
-
-int32_t ZKSoundFileSNDReader::getSampleCount() {
-    return static_cast<int32_t>(_dataLength / ZKAudioGetBytesPerSample(_sampleFormat) / _channelCount);
-}
-
+int32_t ZKSoundFileSNDReader::getSampleCount() { return _frameCount; }
 ZKDictionary* ZKSoundFileSNDReader::getChunkDictionary() { return nullptr; }
 
 void ZKSoundFileSNDReader::readSamples(float* const* channelBuffers, int64_t startFrame, int32_t frameCount) {

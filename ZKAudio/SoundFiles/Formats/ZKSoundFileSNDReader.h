@@ -20,12 +20,13 @@ public:
 
 private:
     void readHeader();
-    void limitDataToFile();
+    void countFrames();
 
     ZKRef<ZKFile> _file;
     int32_t _sampleFormat = ZKAudioNoSampleFormat;
     int32_t _channelCount = 0;
     int32_t _sampleRate = 0;
     int64_t _dataOffset = 0;
-    int64_t _dataLength = 0;
+    int64_t _dataLength = 0; ///< as the file tells it
+    int32_t _frameCount = 0;
 };

@@ -14,7 +14,6 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
-#include <limits>
 #include <string_view>
 
 ZK_DESCRIBE(ZKSoundFileWAVEReader);
@@ -82,14 +81,16 @@ void ZKSoundFileWAVEReader::readChunk(const ZKSoundFileChunkHeader& header, int6
         return measureData(header.length, endPosition);
     if (ZKSoundFileReadWAVEChunk(header, _file, chunks) || header.length == 0)
         return;
+    const int64_t end = _file->getPosition() + header.length;
     if (ZKData* content = _file->readDataOfLength(header.length)) {
         privateChunks->addObject(header.getIDString());
         privateChunks->addObject(content);
     }
+    _file->seekToPosition(end);
 }
 
-void ZKSoundFileWAVEReader::readFormat(int32_t length) {
-    const int64_t end = int64_t{_file->getPosition()} + length;
+void ZKSoundFileWAVEReader::readFormat(int64_t length) {
+    const int64_t end = _file->getPosition() + length;
     ZKSoundFileFields fields(_file);
     _formatTag = static_cast<uint16_t>(fields.readShort());
     _channelCount = fields.readShort();
@@ -119,9 +120,9 @@ void ZKSoundFileWAVEReader::checkFormat() const {
         refuse("Samples without bits are not supported."_zk);
 }
 
-void ZKSoundFileWAVEReader::measureData(int32_t length, int64_t endPosition) {
+void ZKSoundFileWAVEReader::measureData(int64_t length, int64_t endPosition) {
     _dataOffset = _file->getPosition();
-    const int64_t available = std::max<int64_t>(std::min(_file->getLongLength(), endPosition) - _dataOffset, 0);
+    const int64_t available = std::max<int64_t>(std::min(_file->getLength(), endPosition) - _dataOffset, 0);
     _dataLength = std::min<int64_t>(length, available);
     if (_dataLength < length) {
         ZKFilePath* path = _file->getFilePath();
@@ -132,9 +133,9 @@ void ZKSoundFileWAVEReader::measureData(int32_t length, int64_t endPosition) {
 }
 
 int32_t ZKSoundFileWAVEReader::countFrames() const {
-    const int64_t count =
-        isAdpcm() ? _dataLength * _framesPerBlock / _blockAlign : _dataLength / _channelCount / getBytesPerSample();
-    return static_cast<int32_t>(std::min<int64_t>(count, std::numeric_limits<int32_t>::max()));
+    return limitFrameCount(isAdpcm() ? _dataLength * _framesPerBlock / _blockAlign
+                                     : _dataLength / _channelCount / getBytesPerSample(),
+                           _file);
 }
 
 // -- What the file is

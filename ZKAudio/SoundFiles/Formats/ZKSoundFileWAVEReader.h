@@ -42,11 +42,11 @@ private:
     int64_t readFileHeader();
     void readChunk(const ZKSoundFileChunkHeader& header, int64_t endPosition, ZKDictionary* chunks,
                    ZKList* privateChunks);
-    void readFormat(int32_t length);
+    void readFormat(int64_t length);
     void checkFormat() const;
     void readMicrosoftFormat();
     void readImaFormat();
-    void measureData(int32_t length, int64_t endPosition);
+    void measureData(int64_t length, int64_t endPosition);
     int32_t countFrames() const;
     int32_t getBytesPerSample() const { return (_bitsPerSample + 7) / 8; }
     bool isAdpcm() const { return _formatTag == MicrosoftAdpcm || _formatTag == ImaAdpcm; }

@@ -87,7 +87,7 @@ void ZKSoundFileWAVEWriter::close() {
 }
 
 int64_t ZKSoundFileWAVEWriter::appendChunks(ZKFile* file) {
-    const int32_t padLength = file->seekToEnd() % 2;
+    const int32_t padLength = file->seekToEnd() % 2 == 0 ? 0 : 1;
     if (!file->writeBytes("", padLength))
         ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
     ZKDictionary* chunks = _chunkDictionary->getObjectForKey<ZKDictionary>("chunks"_zk);

@@ -1,12 +1,14 @@
 #include "SampleAIFF.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 
-#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <limits>
 
 namespace {
+
+constexpr uint32_t longLength = 3'000'000'000;
 
 // The name of the exception without what all of them share, and the reason.
 std::string describeFailure(ZKFilePath* path) {
@@ -54,34 +56,58 @@ TEST(ZKSoundFileReader, TellsWhichFileCannotBeReadAndWhy) {
               "CannotReadFile " + folder / "none" + ": There is no such file.");
 }
 
-TEST(ZKSoundFileReader, EndsWherePositionsEnd) {
-    // Behind the greatest position stands a chunk that would be read again and again.
-    constexpr int32_t greatestPosition = std::numeric_limits<int32_t>::max();
+// Three gigabytes of silence, but for the last frame of four bytes, and with a chunk behind them.
+void writeLongFile(const std::string& path, const std::string& header, const std::string& lastFrame,
+                   const std::string& chunk) {
+    std::ofstream file(path, std::ios::binary);
+    file << header;
+    file.seekp(static_cast<std::streamoff>(header.size() + longLength - lastFrame.size()));
+    file << lastFrame << chunk;
+}
+
+TEST(ZKSoundFileReader, ReadsLongFilesWhole) {
+    const std::string bigFrame = fromHex("00 00 40 00");
     const struct {
         std::string header;
+        std::string lastFrame;
         std::string chunk;
+        const char* info; // what the chunk tells
     } cases[] = {
-        {"RIFF" + littleEndian(-1) + "WAVEdata" + littleEndian(greatestPosition),
-         chunkBytes("fmt ", formatChunk(1, 1, 44100, 16).substr(8) + "1234")},
-        {"FORM" + bigEndian(-1) + "AIFFSSND" + bigEndian(greatestPosition), commonChunk(1, 10, 16, "12")},
+        {"RIFF" + littleEndian(longLength + 100) + "WAVE" + formatChunk(1, 2, 44100, 16) + "data" +
+             littleEndian(longLength),
+         fromHex("00 00 00 40"), chunkBytes("cue ", littleEndian(0)), "{cuePoints: []}"},
+        {"FORM" + bigEndian(longLength + 100) + "AIFF" + commonChunk(2, longLength / 4, 16) + "SSND" +
+             bigEndian(longLength + 8) + std::string(8, '\0'),
+         bigFrame, aiffChunk("NAME", "Rain"), "{name: 'Rain'}"},
+        {".snd" + bigEndian(24) + bigEndian(longLength) + bigEndian(3) + bigEndian(44100) + bigEndian(2), bigFrame, "",
+         "(none)"},
     };
     const TestFolder folder;
-    for (const auto& [header, chunk] : cases) {
-        std::filesystem::resize_file(folder.write("file", header), header.size() + greatestPosition);
-        std::ofstream(folder / "file", std::ios::app) << chunk;
-        EXPECT_EQ(describeSamples(folder / "file"), "(none)");
+    ZKPoolScope pool;
+    for (const auto& [header, lastFrame, chunk, info] : cases) {
+        writeLongFile(folder / "file", header, lastFrame, chunk);
+        ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(folder / "file"));
+        ASSERT_TRUE(file) << info;
+        EXPECT_EQ(file->getSampleCount(), 750'000'000);
+        EXPECT_EQ(readFloats(file, 1, 749'999'998, 3), (std::vector{0.0f, 0.5f, 0.0f}));
+        EXPECT_EQ(describe(file->getInfoDictionary()->getObjectForKey("chunks"_zk)), info);
     }
 }
 
-TEST(ZKSoundFileReader, CountsNoFurtherThanPositions) {
-    constexpr uintmax_t fileLength = uintmax_t{3} << 30;
+TEST(ZKSoundFileReader, CountsNoFurtherThanItCan) {
     const TestFolder folder;
     ZKPoolScope pool;
-    const std::string bytesOfOneChannel = fromHex("00 00 00 18 FF FF FF FF 00 00 00 02 00 00 AC 44 00 00 00 01");
-    std::filesystem::resize_file(folder.write("file", ".snd" + bytesOfOneChannel), fileLength);
-    ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(folder / "file"));
-    ASSERT_TRUE(file);
-    EXPECT_EQ(file->getSampleCount(), std::numeric_limits<int32_t>::max() - 24);
+    for (const std::string& header :
+         {"RIFF" + littleEndian(longLength + 100) + "WAVE" + formatChunk(1, 1, 44100, 8) + "data" +
+              littleEndian(longLength),
+          "FORM" + bigEndian(longLength + 100) + "AIFF" + commonChunk(1, longLength, 8) + "SSND" +
+              bigEndian(longLength + 8) + std::string(8, '\0'),
+          ".snd" + bigEndian(24) + bigEndian(-1) + bigEndian(2) + bigEndian(44100) + bigEndian(1)}) {
+        writeLongFile(folder / "file", header, "last", "");
+        ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(folder / "file"));
+        ASSERT_TRUE(file);
+        EXPECT_EQ(file->getSampleCount(), std::numeric_limits<int32_t>::max());
+    }
 }
 
 } // namespace

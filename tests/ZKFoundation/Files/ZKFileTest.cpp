@@ -175,12 +175,14 @@ TEST(ZKFile, GoesBeyondTwoGigabytes) {
     ZKFile* file = ZKFile::createForWriting(pathOf(folder / "large"));
     file->seekToPosition(int64_t{5} << 30);
     EXPECT_TRUE(file->writeChar('x'));
-    EXPECT_EQ(file->getPosition(), 0x7FFFFFFF);
-    EXPECT_EQ(file->getLongLength(), (int64_t{5} << 30) + 1);
+    constexpr int64_t length = (int64_t{5} << 30) + 1;
+    EXPECT_EQ(file->getPosition(), length);
+    file->seekToPosition(0);
+    EXPECT_EQ(file->seekToEnd(), length);
     EXPECT_TRUE(file->close());
     ZKFilePath* path = pathOf(folder / "large");
-    EXPECT_EQ(path->getFileSize(), 0x7FFFFFFF);
-    EXPECT_EQ(path->getDirectory()->getDirectorySize(), 0x7FFFFFFF);
+    EXPECT_EQ(path->getFileSize(), length);
+    EXPECT_EQ(path->getDirectory()->getDirectorySize(), length);
     EXPECT_EQ(ZKData::createWithContentsOfFile(path), nullptr);
 }
 
