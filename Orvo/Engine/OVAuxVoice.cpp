@@ -12,9 +12,6 @@ ZK_DESCRIBE(OVAuxVoice);
 
 namespace {
 
-/// In frames: how long a stopped audition takes to fall silent.
-constexpr int32_t fadeLength = 441;
-
 std::atomic<float> auditionLevel{1};
 
 } // namespace
@@ -58,7 +55,7 @@ void OVAuxVoice::playPhrases(SXArrangement* phraseForA, SXArrangement* phraseFor
 }
 
 void OVAuxVoice::stopAudition() {
-    _audition.change([](Audition& audition) { audition.isStopped = true; });
+    _audition.set({}); // before the phrases go
     _phraseA->setPhrase(nullptr);
     _phraseB->setPhrase(nullptr);
 }
@@ -70,13 +67,6 @@ void OVAuxVoice::publishPlayers() {
         });
 }
 
-void OVAuxVoice::collect() {
-    const Audition& audition = _audition.get();
-    if (audition.isStopped && (findProgress(audition).isAtEnd || !isRunning()))
-        _audition.set({});
-    _audition.collect();
-}
-
 OVAuxVoice::Progress OVAuxVoice::findProgress(const Audition& audition) const noexcept {
     const Progress progress = _progress;
     return progress.number == audition.number ? progress : Progress{.number = audition.number};
@@ -84,13 +74,13 @@ OVAuxVoice::Progress OVAuxVoice::findProgress(const Audition& audition) const no
 
 bool OVAuxVoice::isSounding() {
     const Audition& audition = _audition.get();
-    return audition.number != 0 && !audition.isStopped && !findProgress(audition).isAtEnd;
+    return audition.number != 0 && !findProgress(audition).isAtEnd;
 }
 
 OVKeyMapping* OVAuxVoice::getCurrentKeyMapping() {
     if (!isSounding())
         return nullptr;
-    return findProgress(_audition.get()).playerIndex == 0 ? _phraseA : _phraseB;
+    return findProgress(_audition.get()).index == 0 ? _phraseA : _phraseB;
 }
 
 SXArrangement* OVAuxVoice::getAuditionPhrase() {
@@ -102,40 +92,36 @@ SXArrangement* OVAuxVoice::getAuditionPhrase() {
 
 void OVAuxVoice::process(float** in, float** out, int32_t frames) {
     const auto audition = _audition.read();
-    Progress progress = findProgress(*audition);
-    if (audition->number == 0 || progress.isAtEnd || frames <= 0)
-        return;
+    const Progress progress = findProgress(*audition);
     const bool isNew = _progress.load().number != audition->number;
     _progress = progress;
+    OVPhrasePlayer* player = progress.isAtEnd ? nullptr : audition->players[static_cast<size_t>(progress.index)].get();
+    if (player != getPlayer())
+        startPlayer(player, isNew ? audition->startTime : player ? player->getCycle().start : 0);
+    if (isSilent() || frames <= 0)
+        return;
+    if (isNew)
+        resetGains();
     _playedAudition = &audition;
-    _player = audition->players[static_cast<size_t>(progress.playerIndex)].get();
-    if (_player) {
-        if (isNew)
-            resetGains();
-        if (!_player->isPlaying())
-            _player->start(isNew ? audition->startTime : _player->getCycle().start, OVPhrasePlayer::AllTracks, nullptr);
-        const int32_t end = audition->isStopped ? std::min(frames, fadeLength) : frames;
-        render(out, 0, end, audition->isStopped ? end : 0);
-    }
-    if (audition->isStopped) {
-        progress.isAtEnd = true;
-        _progress = progress;
-    }
-    _player = nullptr;
+    render(out, 0, frames, 0);
     _playedAudition = nullptr;
+}
+
+void OVAuxVoice::startPlayer(OVPhrasePlayer* player, double time) noexcept {
+    changePlayer(player);
+    if (player)
+        player->start(time, OVPhrasePlayer::AllTracks, nullptr);
 }
 
 void OVAuxVoice::phraseDidWrap() noexcept {
     const Audition& audition = **_playedAudition;
     if (!audition.takesTurns)
-        return;
-    _player->stop();
+        return Inherited::phraseDidWrap();
     Progress progress = _progress;
-    progress.playerIndex ^= 1;
-    _player = audition.players[static_cast<size_t>(progress.playerIndex)].get();
-    progress.isAtEnd = !_player;
+    progress.index ^= 1;
+    OVPhrasePlayer* next = audition.players[static_cast<size_t>(progress.index)].get();
+    progress.isAtEnd = !next;
     _progress = progress;
-    if (_player)
-        _player->start(_player->getCycle().start, OVPhrasePlayer::AllTracks, nullptr);
+    startPlayer(next, next ? next->getCycle().start : 0);
     getOwner()->notifyParameterObservers(OVInstrument::AuditionDidChange, true);
 }

@@ -38,15 +38,13 @@ public:
 
     /// The key mappings call it when they have another phrase.
     void publishPlayers();
-    /// Frees what nobody plays any more.
-    void collect();
 
     // -- Audio thread
 
     void process(float** in, float** out, int32_t frames) override;
 
 protected:
-    bool loopsPhrase() const noexcept override { return (*_playedAudition)->takesTurns; }
+    bool endsWithCycle() const noexcept override { return (*_playedAudition)->takesTurns; }
     void phraseDidWrap() noexcept override;
 
 private:
@@ -55,16 +53,16 @@ private:
         std::array<std::shared_ptr<OVPhrasePlayer>, 2> players;
         double startTime = 0;
         bool takesTurns = false;
-        bool isStopped = false; ///< it fades
     };
     /// How far the audio thread has come with an audition.
     struct Progress {
         int32_t number = 0;
-        int16_t playerIndex = 0;
+        int16_t index = 0;
         bool isAtEnd = false;
     };
 
     Progress findProgress(const Audition& audition) const noexcept;
+    void startPlayer(OVPhrasePlayer* player, double time) noexcept;
 
     ZKRef<OVKeyMapping> _phraseA;
     ZKRef<OVKeyMapping> _phraseB;

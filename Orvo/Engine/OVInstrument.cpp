@@ -2,6 +2,7 @@
 
 #include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVAuxVoice.h"
+#include "Orvo/Engine/OVPhrasePlayer.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -38,6 +39,7 @@ void OVInstrument::initObject() {
 void OVInstrument::releaseObjects() {
     for (ZKPolyMidiInstrumentVoice* voice : getVoices()) // they hold what they play
         voice->kill();
+    _auditionVoice->kill();
     if (OVProgram* program = getProgram())
         program->setInstrument(nullptr);
     Inherited::releaseObjects();
@@ -133,7 +135,7 @@ void OVInstrument::updateWhileIdle() {
     getProgram()->setTempoForKeyMappings(_hostTempo);
     getProgram()->purgeRetiredKeyMappings();
     _program.collect();
-    _auditionVoice->collect();
+    OVPhrasePlayer::collect();
 }
 
 bool OVInstrument::isAnyKeyDown() const {

@@ -198,7 +198,7 @@ void OVKeyMapping::resetPlayback() {
     _settings->startTime = _timeStamp->isSongTimeValid() ? _timeStamp->getSongTime() : 0;
     const bool isNew = !_player;
     if (isNew)
-        _player = std::make_shared<OVPhrasePlayer>(_phrase, _settings);
+        _player = OVPhrasePlayer::create(_phrase, _settings);
     SXWaveSegment::flushPendingTableUpdates();
     _player->follow(_timeStamp);
     prepareProcessors();

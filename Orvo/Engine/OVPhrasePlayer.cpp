@@ -23,7 +23,33 @@ double getSongTime(const ZKAudioTimeStamp* timeStamp) {
     return timeStamp && timeStamp->isSongTimeValid() ? timeStamp->getSongTime() : 0;
 }
 
+/// Nobody can start them any more, but they have not come to their end yet.
+std::vector<OVPhrasePlayer*>& getLastNotes() {
+    static auto* const players = new std::vector<OVPhrasePlayer*>;
+    return *players;
+}
+
 } // namespace
+
+// -- Life
+
+std::shared_ptr<OVPhrasePlayer> OVPhrasePlayer::create(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings) {
+    return {new OVPhrasePlayer(phrase, std::move(settings)), letGo};
+}
+
+void OVPhrasePlayer::letGo(OVPhrasePlayer* player) {
+    getLastNotes().push_back(player);
+    collect();
+}
+
+void OVPhrasePlayer::collect() {
+    std::vector<OVPhrasePlayer*>& players = getLastNotes();
+    const auto ended = std::partition(players.begin(), players.end(), [](auto* player) { return player->isPlaying(); });
+    const std::vector<OVPhrasePlayer*> freed(ended, players.end());
+    players.erase(ended, players.end());
+    for (const OVPhrasePlayer* player : freed) // which may let go of others
+        delete player;
+}
 
 OVPhrasePlayer::OVPhrasePlayer(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings)
     : _phrase(phrase), _parameters(phrase->getPlayParameters()), _settings(std::move(settings)),
@@ -74,7 +100,7 @@ void OVPhrasePlayer::follow(ZKAudioTimeStamp* startTime) {
 }
 
 std::optional<double> OVPhrasePlayer::getPlayTime() const {
-    return _isPlaying ? std::optional<double>(_songTime) : std::nullopt;
+    return isPlaying() ? std::optional<double>(_songTime) : std::nullopt;
 }
 
 // -- Audio thread
@@ -90,15 +116,15 @@ void OVPhrasePlayer::start(double time, Tracks tracks, const SXPlayParameters* p
         processor->setVoiceParameters(parameters);
     resetProcessors();
     _songTime = time;
-    _isPlaying = true;
+    ++_voiceCount;
     _timeManager->setIsPlaying(true);
 }
 
 void OVPhrasePlayer::stop() noexcept {
     for (SXSonopticProcessor* processor : _processors)
         processor->setVoiceParameters(nullptr);
-    _isPlaying = false;
     _timeManager->setIsPlaying(false);
+    --_voiceCount; // from now on it may be gone
 }
 
 void OVPhrasePlayer::resetProcessors() noexcept {
@@ -142,7 +168,8 @@ int32_t OVPhrasePlayer::countFramesToEnd(const Cycle& cycle) const noexcept {
     return count < endless ? static_cast<int32_t>(std::max(count, 0.0)) : endless;
 }
 
-void OVPhrasePlayer::goRound(const Cycle& cycle) noexcept {
+void OVPhrasePlayer::goRound() noexcept {
+    const Cycle cycle = getCycle();
     const double length = cycle.end - cycle.start;
     _songTime = cycle.start + std::fmod(std::max(_songTime - cycle.end, 0.0), length);
     resetProcessors();

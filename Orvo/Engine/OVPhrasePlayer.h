@@ -16,15 +16,14 @@ struct SXPlayParameters;
 
 /// A phrase as a voice plays it: with a position and a transport of its own.
 ///
-/// The editing side makes it when a key mapping gets the phrase. Whoever may still play it keeps it, and once nobody
-/// does any more, the editing side frees it and lets go of the phrase's resources.
+/// The editing side makes it when a key mapping gets the phrase, and shares it with those who may start it. When none
+/// of them has it any more, a voice still plays it to the end of its note. Then the editing side frees it, with the
+/// phrase's resources.
 class OVPhrasePlayer {
 public:
-    OVPhrasePlayer(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings);
-    ~OVPhrasePlayer();
-    OVPhrasePlayer(const OVPhrasePlayer&) = delete;
-    OVPhrasePlayer& operator=(const OVPhrasePlayer&) = delete;
-
+    static std::shared_ptr<OVPhrasePlayer> create(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings);
+    /// Frees those that have come to their end since the last call.
+    static void collect();
     /// Whether somebody plays the phrase already: it has only one position.
     static bool isPlayed(SXArrangement* phrase);
 
@@ -35,6 +34,7 @@ public:
     void prepare(double sampleRate, int32_t channelFormat, int32_t bufferSize);
     /// Takes over the phrase's loop and has the sound around the start in memory.
     void follow(ZKAudioTimeStamp* startTime);
+    bool isPlaying() const noexcept { return _voiceCount > 0; }
     /// Where a voice is just now; nothing while none plays it.
     std::optional<double> getPlayTime() const;
 
@@ -52,7 +52,6 @@ public:
     void render(float** out, int32_t frames) noexcept;
     /// Adds them and stays where it is.
     void renderAhead(float** out, int32_t frames) noexcept;
-    bool isPlaying() const noexcept { return _isPlaying; }
 
     /// The part of the phrase that is repeated, or played once and then left.
     struct Cycle {
@@ -64,9 +63,13 @@ public:
     /// How many frames come before the end of the cycle. A cycle that is too short to be repeated has none.
     int32_t countFramesToEnd(const Cycle& cycle) const noexcept;
     /// Goes back by the length of the cycle.
-    void goRound(const Cycle& cycle) noexcept;
+    void goRound() noexcept;
 
 private:
+    OVPhrasePlayer(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings);
+    ~OVPhrasePlayer();
+    static void letGo(OVPhrasePlayer* player);
+
     double getStep() const noexcept;
     void resetProcessors() noexcept;
 
@@ -78,7 +81,7 @@ private:
     std::vector<ZKRef<SXSonopticProcessor>> _processors; ///< one a track
     double _sampleRate = 0;
 
-    std::atomic<bool> _isPlaying{false};
+    std::atomic<int32_t> _voiceCount{0}; ///< a mapping that moves to another key may have two for a while
     std::atomic<double> _songTime{0};
     size_t _playedTrackCount = 0;
 };

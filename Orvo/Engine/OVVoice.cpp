@@ -3,6 +3,7 @@
 #include "Orvo/Engine/OVInstrument.h"
 #include "Orvo/Engine/OVKeySettings.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
+#include "Orvo/Engine/OVProgram.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 
@@ -54,19 +55,16 @@ void OVVoice::unprepare() {
 
 // -- Notes
 
-OVVoice::Hold::Hold(const OVInstrument& instrument) noexcept
-    : program(instrument.readProgram()), players((*program)->readPlayers()) {}
-
 void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     getOwner()->setAuditioning(false);
-    _hold.emplace(*getOwner());
-    _player = (*_hold->players)[static_cast<size_t>(key)].get();
-    if (!_player) {
-        _hold.reset();
+    const auto program = getOwner()->readProgram();
+    const auto players = (*program)->readPlayers();
+    _player = (*players)[static_cast<size_t>(key)].get();
+    if (!_player)
         return;
-    }
     _velocityFactor = static_cast<float>(velocity) / 127;
     resetGains();
+    _rest.next = Rest::length;
     updateParameters();
     _player->start(_player->getSettings().startTime, OVPhrasePlayer::FirstTrack, &_parameters);
     Inherited::startNote(key, velocity, offset);
@@ -76,8 +74,15 @@ void OVVoice::kill() {
     if (_player)
         _player->stop();
     _player = nullptr;
-    _hold.reset();
     Inherited::kill();
+}
+
+void OVVoice::changePlayer(OVPhrasePlayer* player) noexcept {
+    if (_player) {
+        _rest.take(*_player);
+        _player->stop();
+    }
+    _player = player;
 }
 
 // -- What moves
@@ -91,11 +96,6 @@ OVGainRamp::Gains OVVoice::findGains() const noexcept {
         return {gain, gain};
     const float pan = instrument.computePanOffset(settings.key) + settings.pan;
     return OVGainRamp::Gains::create(gain, std::clamp(pan, -1.0f, 1.0f));
-}
-
-void OVVoice::resetGains() noexcept {
-    _gains.set(findGains());
-    _rest.next = Rest::length;
 }
 
 void OVVoice::updateParameters() noexcept {
@@ -127,9 +127,11 @@ void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeLength
     alignas(32) float left[sliceLength];
     alignas(32) float right[sliceLength];
     float* buffers[] = {left, right};
-    OVKeySettings& settings = _player->getSettings();
-    const OutputPair outputs(settings.outputChannel, out, getOutputChannelCount());
-    _gains.approach(findGains());
+    if (_player) {
+        _outputChannel = _player->getSettings().outputChannel;
+        _gains.approach(findGains());
+    }
+    const OutputPair outputs(_outputChannel, out, getOutputChannelCount());
     for (int32_t frame = first; frame < end; frame += sliceLength) {
         const int32_t count = std::min(end - frame, sliceLength);
         std::fill_n(left, count, 0.0f);
@@ -141,7 +143,8 @@ void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeLength
             left[i] *= gain;
             right[i] *= gain;
         }
-        record(settings, buffers, count);
+        if (_player)
+            record(_player->getSettings(), buffers, count);
         addSamples(left, outputs.left + frame, count);
         if (outputs.right)
             addSamples(right, outputs.right + frame, count);
@@ -155,11 +158,9 @@ void OVVoice::renderPhrase(float** out, int32_t frames) noexcept {
         int32_t count = frames - frame;
         if (_player) {
             const OVPhrasePlayer::Cycle cycle = _player->getCycle();
-            if (cycle.loops || loopsPhrase())
+            if (cycle.loops || endsWithCycle())
                 count = std::min(count, _player->countFramesToEnd(cycle));
             if (count == 0) {
-                _rest.take(*_player);
-                _player->goRound(cycle);
                 phraseDidWrap();
                 continue;
             }
@@ -168,6 +169,11 @@ void OVVoice::renderPhrase(float** out, int32_t frames) noexcept {
         _rest.add(buffers, count);
         frame += count;
     }
+}
+
+void OVVoice::phraseDidWrap() noexcept {
+    _rest.take(*_player);
+    _player->goRound();
 }
 
 void OVVoice::Rest::take(OVPhrasePlayer& player) noexcept {

@@ -2,10 +2,10 @@
 
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "Orvo/Engine/OVGainRamp.h"
-#include "Orvo/Engine/OVProgram.h"
 #include "ZKAudio/Instruments/ZKPolyMidiInstrumentVoice.h"
 
-#include <optional>
+class OVInstrument;
+class OVPhrasePlayer;
 
 /// Plays the phrase of one key for as long as the key is held.
 class OVVoice : public ZKPolyMidiInstrumentVoice {
@@ -24,27 +24,23 @@ public:
 protected:
     OVInstrument* getOwner() const;
 
-    /// Adds the phrase to its pair of outputs, from the first frame up to the end, where it has faded for so many
+    OVPhrasePlayer* getPlayer() const noexcept { return _player; }
+    /// Lets another phrase follow, or silence for null. What sounds fades under it.
+    void changePlayer(OVPhrasePlayer* player) noexcept;
+    /// Begins at the gains that the key has now.
+    void resetGains() noexcept { _gains.set(findGains()); }
+    bool isSilent() const noexcept { return !_player && _rest.next == Rest::length; }
+    /// Adds the sound to its pair of outputs, from the first frame up to the end, where it has faded for so many
     /// frames.
     void render(float** out, int32_t first, int32_t end, int32_t fadeLength) noexcept;
-    /// Begins at the gains of the key, without a ramp.
-    void resetGains() noexcept;
 
-    /// Whether the cycle comes to an end although the phrase does not loop.
-    virtual bool loopsPhrase() const noexcept { return false; }
-    /// The cycle has come to its end. It begins anew, unless another player takes its place here.
-    virtual void phraseDidWrap() noexcept {}
-
-    OVPhrasePlayer* _player = nullptr;
+    /// Whether the phrase is left at the end of its cycle although it does not loop.
+    virtual bool endsWithCycle() const noexcept { return false; }
+    /// At the end of the cycle: it begins anew.
+    virtual void phraseDidWrap() noexcept;
 
 private:
-    /// The program and its phrases, which stay in place while one of them is played.
-    struct Hold {
-        explicit Hold(const OVInstrument& instrument) noexcept;
-        ZKPublished<ZKRef<OVProgram>>::Reader program;
-        ZKPublished<OVProgram::Players>::Reader players;
-    };
-    /// What is left of a cycle: it fades under the next one.
+    /// What is left of a sound that another one follows.
     struct Rest {
         static constexpr int32_t length = 100;
         float left[length];
@@ -58,9 +54,9 @@ private:
     OVGainRamp::Gains findGains() const noexcept;
     void updateParameters() noexcept;
     void renderPhrase(float** out, int32_t frames) noexcept;
-    void wrap() noexcept;
 
-    std::optional<Hold> _hold;
+    OVPhrasePlayer* _player = nullptr;
+    int32_t _outputChannel = 0;
     SXPlayParameters _parameters;
     float _velocityFactor = 1;
     OVGainRamp _gains;

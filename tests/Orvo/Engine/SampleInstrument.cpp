@@ -22,7 +22,10 @@ SampleInstrument::SampleInstrument(int32_t channelCount, int32_t bufferSize) : _
     _instrument->run();
 }
 
-SampleInstrument::~SampleInstrument() { _instrument->stop(); }
+SampleInstrument::~SampleInstrument() {
+    if (_instrument) // it may have moved
+        _instrument->stop();
+}
 
 void SampleInstrument::send(int32_t status, int32_t data1, int32_t data2, int32_t frame) {
     _events.emplace(frame, ZKMidiEvent::createWithBytes(static_cast<uint8_t>(status), static_cast<uint8_t>(data1),

@@ -17,6 +17,7 @@ class SampleInstrument {
 public:
     explicit SampleInstrument(int32_t channelCount = 2, int32_t bufferSize = 512);
     ~SampleInstrument();
+    SampleInstrument(SampleInstrument&&) = default;
 
     OVInstrument* operator->() const { return _instrument; }
     OVInstrument* get() const { return _instrument; }

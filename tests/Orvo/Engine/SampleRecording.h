@@ -6,6 +6,7 @@
 #include <cmath>
 #include <filesystem>
 #include <numbers>
+#include <random>
 
 /// Recordings of plucked notes, half a second each, in a folder that goes with the test.
 class SampleRecordings {
@@ -46,5 +47,5 @@ public:
 
 private:
     std::filesystem::path _folder =
-        std::filesystem::temp_directory_path() / ("recordings-" + std::to_string(reinterpret_cast<uintptr_t>(this)));
+        std::filesystem::temp_directory_path() / ("recordings-" + std::to_string(std::random_device()()));
 };

@@ -1,0 +1,214 @@
+#include "Orvo/Engine/OVVoice.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "SampleInstrument.h"
+#include "tests/ZKAudio/SampleAllocations.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class OVVoiceTest : public Test {
+protected:
+    /// Beats on key 60, and as they sound when nothing moves them.
+    OVVoiceTest() : path(recordings.writeBeats("beats.wav", 120)) {
+        SampleInstrument instrument = makeInstrument();
+        instrument.noteOn(60);
+        sound = instrument.playLeft(length);
+    }
+    SampleInstrument makeInstrument(int32_t channelCount = 2, int32_t bufferSize = 512) const {
+        SampleInstrument instrument(channelCount, bufferSize);
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+        instrument.getProgram()->setGain(0.3f); // far from the limiter
+        return instrument;
+    }
+
+    /// By how much a channel is louder than the sound, from the first frame up to the end; they must fit everywhere.
+    double findGain(const std::vector<float>& channel, int32_t first = 0, int32_t end = length) const {
+        const auto loudest = std::max_element(sound.begin() + first, sound.begin() + end) - sound.begin();
+        const double gain = channel[static_cast<size_t>(loudest)] / sound[static_cast<size_t>(loudest)];
+        for (auto frame = static_cast<size_t>(first); frame < static_cast<size_t>(end); ++frame)
+            if (std::abs(channel[frame] - gain * sound[frame]) > 1e-4) {
+                ADD_FAILURE() << "another gain at frame " << frame;
+                break;
+            }
+        return gain;
+    }
+
+    static constexpr int32_t length = 4096;
+    ZKPoolScope pool;
+    SampleBeats recordings;
+    ZKFilePath* path;
+    std::vector<float> sound;
+};
+
+TEST_F(OVVoiceTest, IsAsLoudAsVelocityKeyAndParametersSay) {
+    using Target = OVParameterMapping::Target;
+    struct Route {
+        Target target;
+        float value;
+        int32_t minKey = 36, maxKey = 72;
+    };
+    const struct {
+        int32_t velocity;
+        float gain, pan;
+        std::vector<Route> routes;
+        double left, right;
+    } cases[] = {
+        {64, 1, 0, {}, 64 / 127.0, 64 / 127.0},
+        {127, 0.5f, 0.5f, {}, 0.25, 0.5},
+        {127, 1, -1, {}, 1, 0},
+        {127, 1, -0.25f, {}, 1, 0.75},
+        {127, 1.5f, 0, {{Target::Gain, 1}}, 1.5, 1.5},
+        {127, 1.5f, 0, {{Target::Gain, 0.5f}, {Target::Gain, 0.5f}}, 0.375, 0.375},
+        {127, 5, 0, {}, 2, 2}, // at most
+        {127, 1, 0.5f, {{Target::Pan, 0.25f}}, 1, 1},
+        {127, 1, 0.5f, {{Target::Pan, 1}}, 0, 1},
+        {127,
+         1,
+         0,
+         {{Target::Gain, 0.5f, 60, 60}, {Target::Gain, 0.1f, 61, 72}, {Target::Gain, 0.1f, 36, 59}},
+         0.5,
+         0.5},
+    };
+    for (const auto& [velocity, gain, pan, routes, left, right] : cases) {
+        SCOPED_TRACE(Message() << velocity << ' ' << gain << ' ' << pan << ' ' << left);
+        SampleInstrument instrument = makeInstrument();
+        for (size_t index = 0; index < routes.size(); ++index) {
+            auto* mapping = instrument.getProgram()->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(
+                static_cast<int32_t>(index));
+            mapping->setTarget(routes[index].target);
+            mapping->setMinKey(routes[index].minKey);
+            mapping->setMaxKey(routes[index].maxKey);
+            instrument->setParameterValue(routes[index].value, static_cast<int32_t>(index));
+        }
+        instrument.getKeyMapping(60)->setGain(gain);
+        instrument.getKeyMapping(60)->setPan(pan);
+        instrument.noteOn(60, velocity);
+        const SampleSound played = instrument.play(length);
+        EXPECT_NEAR(findGain(played[0]), left, 1e-5);
+        EXPECT_NEAR(findGain(played[1]), right, 1e-5);
+    }
+}
+
+TEST_F(OVVoiceTest, FollowsEachChangeWithoutAStep) {
+    for (const int32_t bufferSize : {64, 512, 4096}) {
+        SCOPED_TRACE(bufferSize);
+        SampleInstrument instrument = makeInstrument(2, bufferSize);
+        SampleInstrument steady = makeInstrument(2, bufferSize);
+        for (SampleInstrument* each : {&instrument, &steady}) {
+            each->noteOn(60);
+            each->play(512);
+        }
+        instrument.getKeyMapping(60)->setPan(0.5f);
+        const std::vector<float> moved = instrument.playLeft(600);
+        const std::vector<float> still = steady.playLeft(600);
+        const auto getGain = [&](size_t frame) {
+            size_t loud = frame; // near it
+            for (size_t other = frame - 10; other < frame + 10; ++other)
+                if (std::abs(still[other]) > std::abs(still[loud]))
+                    loud = other;
+            return std::pair(moved[loud] / still[loud], static_cast<double>(loud));
+        };
+        for (const size_t frame : {20, 150, 300, 430}) {
+            const auto [gain, place] = getGain(frame);
+            EXPECT_NEAR(gain, 1 - 0.5 * place / 441, 1e-4);
+        }
+        for (size_t frame = 441; frame < 600; ++frame)
+            ASSERT_FLOAT_EQ(moved[frame], still[frame] * 0.5f) << frame;
+    }
+}
+
+TEST_F(OVVoiceTest, BeginsAndEndsAtItsFrames) {
+    const struct {
+        int32_t bufferSize, start, end, fadeStart, silence;
+    } cases[] = {
+        {512, 0, 1024, 1024, 1088},  // at the beginning of a buffer
+        {512, 100, 700, 700, 764},   // within one
+        {512, 0, 1000, 960, 1024},   // the fade ends with the buffer
+        {32, 0, 1024, 1024, 1056},   // and is no longer than it
+        {2048, 100, 200, 200, 264},  // both in one buffer
+        {4096, 0, 4000, 4000, 4064}, // longer than what is rendered at once
+    };
+    for (const auto& [bufferSize, start, end, fadeStart, silence] : cases) {
+        SCOPED_TRACE(Message() << bufferSize << ' ' << start << ' ' << end);
+        SampleInstrument instrument = makeInstrument(2, bufferSize);
+        instrument.noteOn(60, 127, start);
+        instrument.noteOff(60, end);
+        const std::vector<float> played = instrument.playLeft(length);
+        for (int32_t frame = 0; frame < length; ++frame) {
+            const double fade = std::clamp((silence - frame) / double(silence - fadeStart), 0.0, 1.0);
+            const double expected = frame < start ? 0 : sound[static_cast<size_t>(frame - start)] * fade;
+            ASSERT_NEAR(played[static_cast<size_t>(frame)], expected, 1e-6) << frame;
+        }
+    }
+}
+
+TEST_F(OVVoiceTest, GoesToThePairOfOutputsThatTheKeyAsksFor) {
+    const struct {
+        int32_t channelCount, asked, first;
+    } cases[] = {{16, 0, 0}, {16, 2, 2}, {16, 14, 14}, {16, 15, 0}, {16, 99, 0}, {16, -1, 0}, {2, 2, 0}, {1, 4, 0}};
+    for (const auto& [channelCount, asked, first] : cases) {
+        SCOPED_TRACE(Message() << channelCount << ' ' << asked);
+        SampleInstrument instrument = makeInstrument(channelCount);
+        instrument.getKeyMapping(60)->setOutputChannel(asked);
+        if (channelCount == 1)
+            instrument.getKeyMapping(60)->setPan(0.5f); // there are no sides
+        instrument.noteOn(60);
+        const SampleSound played = instrument.play(length);
+        for (int32_t channel = 0; channel < channelCount; ++channel)
+            EXPECT_EQ(findGain(played[static_cast<size_t>(channel)]), channel == first || channel == first + 1);
+    }
+}
+
+TEST_F(OVVoiceTest, RecordsWhatTheKeyPlays) {
+    SampleInstrument instrument = makeInstrument();
+    ZKFilePath* recordingPath = recordings.pathOf("recording.wav");
+    ZKSoundFile* file =
+        ZKSoundFile::soundFileForWriting(recordingPath, ZKSoundFileWAVE, ZKAudioStereo, 44100, ZKAudioInt24);
+    file->openWriteBuffers(512, 10);
+    OVKeyMapping* mapping = instrument.getKeyMapping(60);
+    mapping->setRecordingFile(file);
+    mapping->setSamplesToRecord(1000);
+    instrument.noteOn(60);
+    instrument.play(length);
+    EXPECT_EQ(mapping->getSamplesToRecord(), 0);
+    mapping->setRecordingFile(nullptr);
+    file->closeWriteBuffers();
+    file->close();
+
+    const ZKRef<ZKSoundFile> recorded = ZKSoundFile::soundFileWithPath(recordingPath);
+    ASSERT_EQ(recorded->getSampleCount(), 1000);
+    std::vector<float> samples(1000);
+    recorded->getSamplesOfChannelForRange(samples.data(), 0, 0, 1000);
+    for (size_t frame = 0; frame < samples.size(); ++frame)
+        ASSERT_NEAR(samples[frame] * 0.3f, sound[frame], 1e-6);
+}
+
+TEST_F(OVVoiceTest, NeitherAllocatesNorFreesWhileItSounds) {
+    SampleInstrument instrument = makeInstrument();
+    const ZKRef<ZKList> events = ZKNew<ZKList>();
+    const auto add = [&](int32_t status, int32_t key, int32_t frame) {
+        events->addObject(ZKAudioProcessorEvent::createWithMidiEvent(
+            ZKMidiEvent::createWithBytes(static_cast<uint8_t>(status), static_cast<uint8_t>(key), 100), frame));
+    };
+    add(0x90, 60, 10);
+    add(0x80, 60, 200);
+    add(0x90, 60, 300);
+    add(0x90, 61, 310);
+    SampleSound buffers(2, std::vector<float>(512));
+    float* out[] = {buffers[0].data(), buffers[1].data()};
+    instrument->setCurrentEventList(events);
+    instrument.setTempo(99);
+    const SampleAllocations allocations;
+    for (int32_t buffer = 0; buffer < 400; ++buffer) {
+        instrument->process(nullptr, out, 512);
+        instrument.setTempo(99 + buffer);
+    }
+    EXPECT_EQ(allocations.getCount(), 0);
+    instrument->setCurrentEventList(nullptr);
+}
+
+} // namespace
