@@ -423,7 +423,8 @@ public:
     /// shorter than a tenth of a second.
     void writeRatiosIntoNotes(float pitchFactor, float formantFactor, double start, double end);
 
-    /// Moves the notes into another key, where they keep their course. False when they have no tonal meaning.
+    /// Moves the notes into another key, where they keep their course. Only notes that are reset first are transposed.
+    /// False when they have no tonal meaning.
     bool applyToneScaleToNotes(ZTToneScale* toneScale, ZKList* notes, int32_t pitchMode, bool resetsFirst,
                                int32_t transpositionSteps, bool keepsChromaticNotes, ZTToneScale* previousToneScale,
                                float formantFactor);

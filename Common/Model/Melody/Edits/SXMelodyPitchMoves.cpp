@@ -16,10 +16,13 @@ float getCentsForRatio(float ratio) {
 
 bool SXMelody::moveNotesPitch(ZKList* notes, float cents, int32_t pitchMode, bool checksScale, ZTToneScale* toneScale,
                               float formantFactor) {
+    constexpr float roundingError = 0.01f; // slow drags move pitches by little more
     const bool movesFormants = formantFactor > SXSmallestFormantFactor;
     bool hasChanged = false;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
-        hasChanged |= note->changePitchBy(cents, pitchMode, checksScale, toneScale) || movesFormants;
+        const float oldPitch = note->getPitch();
+        note->changePitchBy(cents, pitchMode, checksScale, toneScale);
+        hasChanged |= movesFormants || std::abs(note->getPitch() - oldPitch) > roundingError;
         if (movesFormants)
             note->shiftFormantByCents(formantFactor * cents);
     }

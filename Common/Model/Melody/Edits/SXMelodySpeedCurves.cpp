@@ -1,7 +1,6 @@
 #include "Common/Model/Melody/Edits/SXNoteEdits.h"
 #include "Common/Model/Melody/Edits/SXRandom.h"
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
 
 #include <cmath>
 #include <numbers>
@@ -47,8 +46,7 @@ void SXMelody::finishSpeedCurveEdit() {
     auto* last = notes->getLastObject<SXMelodyNote>();
     if (SXMelodyNote* next = last ? last->getNextNoteInSegment() : nullptr)
         notes->addObject(next);
-    const bool isPlaying = ZKAudioTimeManager::getDefaultTimeManager()->isPlaying();
-    notesDidChange(notes, SXTimingChange, isPlaying ? SXUpdateDisplay : SXUpdateAll);
+    notesDidChange(notes, SXTimingChange);
 }
 
 // -- By numbers

@@ -39,10 +39,27 @@ protected:
         EXPECT_THAT(getPitches(melody), Pointwise(FloatNear(tolerance), pitches));
     }
 
+    /// In the middle of the second note.
+    double getHeardPitch() {
+        SXWaveSegment::flushPendingTableUpdates();
+        SXWaveSegment* waveSegment = melody->getWaveSegmentOfFirstNote();
+        const auto frame = static_cast<size_t>(waveSegment->getFrameIndex(0.75));
+        return ZTToneScale::hertzToCents((*waveSegment->getPlaySegment()->get().segmentTableB)[frame]);
+    }
+
     std::optional<SampleMelody> sample;
     SXMelody* melody = nullptr;
     ZKList* notes = nullptr;
 };
+
+TEST_F(SXMelodyPitches, AreHeardWhileTheyMoveSlowly) {
+    setPitches({6000, 6100});
+    const double pitch = getHeardPitch();
+    for (int32_t count = 0; count < 100; ++count)
+        EXPECT_TRUE(melody->moveNotesPitch(notes, 0.3f, SXPitchModeFree, false, nullptr, 0));
+    EXPECT_NEAR(getHeardPitch(), pitch + 30, 0.1);
+    EXPECT_FALSE(melody->moveNotesPitch(notes, 0, SXPitchModeFree, false, nullptr, 0.001f));
+}
 
 // -- Keys
 
@@ -185,12 +202,6 @@ TEST_F(SXMelodyPitches, StayOnTheirNotesWhenTheirDetectionIsCorrected) {
 TEST_F(SXMelodyPitches, CanBeHeardAsTheyAreAssigned) {
     setPitches({6000, 6100});
     sample->select({1});
-    SXWaveSegment* waveSegment = melody->getWaveSegmentOfFirstNote();
-    const auto getHeardPitch = [&] {
-        SXWaveSegment::flushPendingTableUpdates();
-        const auto frame = static_cast<size_t>(waveSegment->getFrameIndex(0.75));
-        return ZTToneScale::hertzToCents((*waveSegment->getPlaySegment()->get().segmentTableB)[frame]);
-    };
     melody->setDetectedPitchPlayback(true);
     EXPECT_NEAR(getHeardPitch(), 6100, 1);
     melody->reassignSelectedNotePitches(2);
