@@ -22,6 +22,7 @@ class ZKFont;
 class ZKFontDescription;
 class ZKGraphicsContext;
 class ZKImage;
+class ZKLocale;
 class ZKMatrixController;
 class ZKMenu;
 class ZKMenuItem;

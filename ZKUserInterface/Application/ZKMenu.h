@@ -6,8 +6,6 @@
 
 #include <vector>
 
-class ZKLocale;
-
 /// How a menu is shown.
 struct ZKPopUpOptions {
     /// The item that stands at the place that was asked for, highlighted.

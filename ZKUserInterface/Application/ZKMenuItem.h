@@ -3,8 +3,6 @@
 #include "ZKFoundation/Runtime/ZKRef.h"
 #include "ZKUserInterface/Application/ZKActionSender.h"
 
-class ZKLocale;
-
 /// One line of a menu: a title, and the action that choosing it sends.
 class ZKMenuItem : public ZKObject, public ZKActionSender {
     ZK_OBJECT(ZKMenuItem, ZKObject)

@@ -95,8 +95,8 @@ public:
     virtual ZKWindow* getAssignedWindow() { return _window; }
     virtual ZKWindow* getWindow();
     virtual bool isInActiveWindow();
-    /// Calls the same on every subview; controls look up their texts in the table.
-    virtual void applyToSubviews(ZKString* table, ZKString* prefix);
+    /// Translates the texts of controls: those of a table, which may be null.
+    virtual void applyToSubviews(ZKLocale* locale, ZKString* table);
 
     // -- Drawing
 

@@ -166,7 +166,7 @@ ZKClipView* ZKView::getEnclosingClipView() {
     return nullptr;
 }
 
-void ZKView::applyToSubviews(ZKString* table, ZKString* prefix) {
+void ZKView::applyToSubviews(ZKLocale* locale, ZKString* table) {
     for (ZKView* view : _subviews)
-        view->applyToSubviews(table, prefix);
+        view->applyToSubviews(locale, table);
 }

@@ -220,12 +220,11 @@ void ZKWindow::setDefaultTitle(ZKFilePath* path) {
     setTitle(path ? path->getLastPathComponent() : ZKLocalizedString("Untitled", "Default Window Title"));
 }
 
-void ZKWindow::localizeWithTable(ZKString* table, ZKString* prefix) {
-    ZKLocale* locale = ZKLocale::getCurrentLocale();
+void ZKWindow::localizeWithTable(ZKLocale* locale, ZKString* table) {
     if (_title && locale)
         setTitle(locale->getLocalizedString(_title, _localizationHint ? _localizationHint.get() : table));
     if (_rootView)
-        _rootView->applyToSubviews(table, prefix);
+        _rootView->applyToSubviews(locale, table);
 }
 
 // -- Drawing

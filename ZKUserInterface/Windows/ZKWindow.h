@@ -119,7 +119,7 @@ public:
     void setTitle(ZKString* title);
     /// The file's name, or "Untitled".
     void setDefaultTitle(ZKFilePath* path);
-    virtual void localizeWithTable(ZKString* table, ZKString* prefix);
+    virtual void localizeWithTable(ZKLocale* locale, ZKString* table);
 
     // -- Drawing
 
