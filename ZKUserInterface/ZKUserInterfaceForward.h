@@ -7,7 +7,8 @@
 class ZKAction;
 class ZKAppearance;
 class ZKApplication;
-class ZKBox;
+class ZKBoxView;
+class ZKButton;
 class ZKCharacterFormat;
 class ZKClipView;
 class ZKColor;
@@ -29,6 +30,7 @@ class ZKMenuItem;
 class ZKPasteboard;
 class ZKResponder;
 class ZKRootView;
+class ZKRulerView;
 class ZKScroller;
 class ZKScrollView;
 class ZKTextView;

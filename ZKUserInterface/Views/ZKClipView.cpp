@@ -4,16 +4,52 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKButton.h"
+#include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Views/ZKBoxView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKRulerView.h"
 
 #include <cmath>
 
 ZK_DESCRIBE(ZKClipView)
     .toOne<&ZKClipView::_docView>("_docView", "ZKView")
+    .toOne<&ZKClipView::_hScroller>("_hScroller", "ZKScroller")
+    .notOwned()
+    .toOne<&ZKClipView::_vScroller>("_vScroller", "ZKScroller")
+    .notOwned()
+    .toOne<&ZKClipView::_vZoomInButton>("_vZoomInButton", "ZKButton")
+    .notOwned()
+    .toOne<&ZKClipView::_vZoomOutButton>("_vZoomOutButton", "ZKButton")
+    .notOwned()
+    .toOne<&ZKClipView::_hZoomInButton>("_hZoomInButton", "ZKButton")
+    .notOwned()
+    .toOne<&ZKClipView::_hZoomOutButton>("_hZoomOutButton", "ZKButton")
+    .notOwned()
+    .toOne<&ZKClipView::_hRulerView>("_hRulerView", "ZKRulerView")
+    .notOwned()
+    .toOne<&ZKClipView::_vRulerView>("_vRulerView", "ZKRulerView")
+    .notOwned()
+    .toOne<&ZKClipView::_master>("_master", "ZKClipView")
+    .field<&ZKClipView::_enclosingFrame>("_enclosingFrame")
     .field<&ZKClipView::_autoscrollingEnabled>("_autoscrollingEnabled")
     .toOne<&ZKClipView::_backgroundColor>("_backgroundColor", "ZKColor")
+    .toOne<&ZKClipView::_cornerView>("_cornerView", "ZKView")
+    .notOwned()
+    .toOne<&ZKClipView::_verticalClient>("_verticalClient", "ZKClipView")
+    .notOwned()
+    .toOne<&ZKClipView::_horizontalClient>("_horizontalClient", "ZKClipView")
+    .notOwned()
+    .toOne<&ZKClipView::_boxView>("_boxView", "ZKBoxView")
+    .field<&ZKClipView::_isWindowAligned>("_isWindowAligned")
+    .field<&ZKClipView::_isForwardingDraggingInfoToDocumentView>("_isForwardingDraggingInfoToDocumentView")
+    .field<&ZKClipView::_isForwardingMouseEventsToDocumentView>("_isForwardingMouseEventsToDocumentView")
+    .field<&ZKClipView::_maintainsVerticalScrollerGeometry>("_maintainsVerticalScrollerGeometry")
+    .field<&ZKClipView::_maintainsHorizontalScrollerGeometry>("_maintainsHorizontalScrollerGeometry")
+    .field<&ZKClipView::_maintainsVerticalRulerGeometry>("_maintainsVerticalRulerGeometry")
+    .field<&ZKClipView::_maintainsHorizontalRulerGeometry>("_maintainsHorizontalRulerGeometry")
     .field<&ZKClipView::_drawsBackground>("_drawsBackground")
     .method<&ZKClipView::_editDocumentView>("_editDocumentView");
 
@@ -35,11 +71,6 @@ void ZKClipView::_editDocumentView(ZKView* view) {
         former->getSuperview()->_editSubviewsByRemovingView(former);
     if (view)
         _editSubviewsByAddingView(view);
-    reflectDocumentViewFrame();
-}
-
-void ZKClipView::frameDidChange() {
-    Inherited::frameDidChange();
     reflectDocumentViewFrame();
 }
 
@@ -112,6 +143,9 @@ void ZKClipView::handleEvent(ZKEvent* event) {
 
 void ZKClipView::performAction(ZKAction* action) {
     ZKString* name = action->getName();
+    auto* scroller = ZKCast<ZKScroller>(reinterpret_cast<ZKObject*>(action->getControl()));
+    if (_docView && scroller && name && name->isEqual("ZKClipViewScrollerAction"_zk))
+        return scrollerAction(scroller);
     if (_docView && name && (name->hasPrefix("ZKZoom"_zk) || name->hasPrefix("ZKScroll"_zk)) && validateAction(name))
         ZKRef<ZKView>(_docView)->performAction(action);
     else

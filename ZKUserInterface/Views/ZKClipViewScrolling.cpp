@@ -1,8 +1,10 @@
 // How a clip view scrolls its document.
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKRulerView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -57,7 +59,65 @@ void ZKClipView::scrollToPointCopyingContents(ZKPoint point) {
         setScrollPosition(position);
         setNeedsDisplay();
     }
+    moveFollowers(position);
+    moveMaster(position);
     _docView->editorHookOne();
+}
+
+// Whoever is asked to go where it is already does nothing: so followers and masters come to an end.
+void ZKClipView::moveFollowers(ZKPoint position) {
+    const auto move = [](ZKClipView* follower, ZKPoint point) {
+        if (follower && follower->_docView)
+            follower->scrollToPointCopyingContents(point);
+    };
+    move(getHorizontalRulerClipView(), {position.x, 0});
+    move(getVerticalRulerClipView(), {0, position.y});
+    if (_horizontalClient)
+        move(_horizontalClient, {position.x, _horizontalClient->getScrollPosition().y});
+}
+
+void ZKClipView::moveMaster(ZKPoint position) {
+    if (!_master || !_master->_docView)
+        return;
+    ZKPoint target = _master->getScrollPosition();
+    if (_master->getHorizontalRulerClipView() == this || _master->_horizontalClient == this)
+        target.x = position.x;
+    if (_master->getVerticalRulerClipView() == this)
+        target.y = position.y;
+    _master->scrollToPointAndUpdateScrollers(target);
+}
+
+void ZKClipView::scrollerAction(ZKScroller* scroller) {
+    ZKAssert(_docView);
+    ZKAssert(scroller);
+    _docView->editorHookTwo(scroller);
+    const ZKRect document = _docView->getBounds();
+    const ZKRect bounds = getBounds();
+    const auto getPosition = [=](float range) { return range > 0 ? std::trunc(scroller->getFloatValue() * range) : 0; };
+    ZKPoint position = getScrollPosition();
+    if (scroller == _hScroller)
+        position.x = getPosition(document.width - bounds.width);
+    else if (scroller == _vScroller)
+        position.y = getPosition(document.height - bounds.height);
+    scrollToPointCopyingContents(position);
+}
+
+void ZKClipView::updateScrollers() {
+    if (!_docView)
+        return;
+    const ZKRect document = _docView->getBounds();
+    const ZKRect bounds = getBounds();
+    const ZKPoint position = getScrollPosition();
+    const auto update = [](ZKScroller* scroller, float documentSize, float size, float place) {
+        if (!scroller)
+            return;
+        const float proportion = documentSize == 0 ? 1 : std::min(1.0f, size / documentSize);
+        scroller->setKnobProportion(proportion);
+        if (proportion < 1 && documentSize != size)
+            scroller->setFloatValue(place / (documentSize - size));
+    };
+    update(_hScroller, document.width, bounds.width, position.x);
+    update(_vScroller, document.height, bounds.height, position.y);
 }
 
 void ZKClipView::scrollToPointAndUpdateScrollers(ZKPoint point) {
@@ -70,11 +130,25 @@ void ZKClipView::reflectDocumentViewFrame() {
         return;
     const ZKRect document = _docView->getFrame();
     const ZKRect bounds = getBounds();
-    if (_docView->getAutoresizingMask() & ZKViewHeightSizable && document.height != bounds.height)
+    if (!_vScroller && _docView->getAutoresizingMask() & ZKViewHeightSizable && document.height != bounds.height)
         _docView->setFrameSize({document.width, bounds.height});
     if (const ZKPoint position = limitPosition(getScrollPosition()); position != getScrollPosition()) {
         setScrollPosition(position);
         setNeedsDisplay();
+    }
+    const ZKSize size{_docView->getBounds().width, _docView->getBounds().height};
+    const ZKPoint position = getScrollPosition();
+    if (ZKClipView* ruler = getHorizontalRulerClipView()) {
+        _hRulerView->setFrameSize({size.width, _hRulerView->getBounds().height});
+        ruler->scrollToPoint({position.x, 0});
+    }
+    if (ZKClipView* ruler = getVerticalRulerClipView()) {
+        _vRulerView->setFrameSize({_vRulerView->getBounds().width, size.height});
+        ruler->scrollToPoint({0, position.y});
+    }
+    if (ZKView* client = _horizontalClient ? _horizontalClient->_docView.get() : nullptr) {
+        client->setFrameSize({size.width, client->getBounds().height});
+        _horizontalClient->scrollToPoint({position.x, _horizontalClient->getScrollPosition().y});
     }
     updateScrollers();
 }

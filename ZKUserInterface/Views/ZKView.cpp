@@ -140,10 +140,9 @@ void ZKView::resizeSubviewsWithOldSize(ZKSize oldSize, ZKSize newSize) {
         view->resizeWithOldSuperviewSize(oldSize, newSize);
 }
 
-void ZKView::resizeWithOldSuperviewSize(ZKSize oldSize, ZKSize newSize) {
+ZKRect ZKView::getResizedFrame(ZKRect frame, ZKSize oldSize, ZKSize newSize) const {
     const float dw = newSize.width - oldSize.width;
     const float dh = newSize.height - oldSize.height;
-    ZKRect frame = _frame;
     if (_autoresizingMask & ZKViewWidthSizable)
         frame.width += dw;
     else if (_autoresizingMask & ZKViewMinXMargin)
@@ -152,7 +151,11 @@ void ZKView::resizeWithOldSuperviewSize(ZKSize oldSize, ZKSize newSize) {
         frame.height += dh;
     else if (_autoresizingMask & ZKViewMinYMargin)
         frame.y += dh;
-    if (frame != _frame)
+    return frame;
+}
+
+void ZKView::resizeWithOldSuperviewSize(ZKSize oldSize, ZKSize newSize) {
+    if (const ZKRect frame = getResizedFrame(_frame, oldSize, newSize); frame != _frame)
         changeFrame(frame);
 }
 

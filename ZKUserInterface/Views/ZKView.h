@@ -263,6 +263,8 @@ protected:
     void addInvalidRect(ZKRect rect);
     /// Moves it without a word to anybody.
     static void placeSubview(ZKView* view, ZKPoint origin);
+    /// What becomes of a frame with this view's mask.
+    ZKRect getResizedFrame(ZKRect frame, ZKSize oldSuperviewSize, ZKSize newSuperviewSize) const;
 
     std::vector<ZKRect> _invalidRects;
     ZKWindow* _window = nullptr;

@@ -2,6 +2,7 @@
 
 #include "Platform/UserInterface/memory/MemoryWindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
@@ -68,6 +69,7 @@ class WindowFixture {
 public:
     explicit WindowFixture(int32_t styleMask = ZKWindow::DocumentStyle) {
         platform::WindowSystem::install(&desktop);
+        ZKInstallRunLoopObservers();
         window->initWithStyleMask(styleMask);
         window->makeKeyAndOrderFront();
         window->setFrameOrigin({300, 200});

@@ -1,8 +1,13 @@
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controls/ZKButton.h"
+#include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKRulerView.h"
+#include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
 #include <gmock/gmock.h>
+#include <map>
 
 using namespace testing;
 
@@ -94,7 +99,7 @@ class ZKClipViewTest : public Test, protected WindowFixture {
 protected:
     ZKClipViewTest() {
         document->addSubview(mark);
-        clipView->setFrame({10, 10, 100, 50});
+        clipView->setEnclosingFrame({10, 10, 100, 50});
         clipView->setDocumentView(document);
         window->addSubview(clipView);
         window->displayIfNeeded();
@@ -117,6 +122,48 @@ TEST_F(ZKClipViewTest, ScrollsAndDrawsOnlyWhatComesIntoSight) {
     EXPECT_EQ(clipView->getScrollPosition(), (ZKPoint{200, 350}));
     document->setFrameSize({300, 100});
     EXPECT_EQ(clipView->getScrollPosition(), (ZKPoint{200, 50}));
+}
+
+TEST_F(ZKClipViewTest, LaysOutWhatStandsAroundIt) {
+    window->setWidthSizable(false);
+    window->setHeightSizable(false);
+    std::map<std::string, ZKRef<ZKButton>> buttons;
+    for (const char* key : {"hZoomInButton", "hZoomOutButton", "vZoomInButton", "vZoomOutButton"}) {
+        buttons[key] = ZKNew<ZKButton>();
+        clipView->setValueForKey(buttons[key], ZKString::createWithCString(key));
+    }
+    const auto content = SampleView::make({0, 0, 300, 200});
+    window->addSubview(content);
+    clipView->moveToSuperview(content);
+    clipView->setHasHorizontalScroller(true);
+    clipView->setHasVerticalScroller(true);
+    clipView->setEnclosingFrame({0, 0, 300, 200});
+    EXPECT_EQ(clipView->getFrame(), (ZKRect{0, 0, 284, 184}));
+    EXPECT_EQ(clipView->getVerticalScroller()->getFrame(), (ZKRect{284, 0, 16, 154}));
+    EXPECT_EQ(buttons["hZoomOutButton"]->getFrame(), (ZKRect{284, 185, 17, 15}));
+    EXPECT_EQ(buttons["hZoomInButton"]->getFrame(), (ZKRect{268, 185, 17, 15}));
+    EXPECT_EQ(buttons["vZoomOutButton"]->getFrame(), (ZKRect{284, 170, 16, 16}));
+    EXPECT_EQ(buttons["vZoomInButton"]->getFrame(), (ZKRect{284, 154, 16, 16}));
+    clipView->removeFromSuperview();
+    EXPECT_EQ(content->getSubviews()->getCount(), 0);
+}
+
+TEST_F(ZKClipViewTest, ScrollsWithItsScrollersAndItsRulers) {
+    const auto ruler = ZKNew<ZKRulerView>();
+    clipView->setVerticalRulerView(ruler);
+    clipView->setHasVerticalScroller(true);
+    EXPECT_EQ(clipView->getFrame(), (ZKRect{25, 10, 69, 50}));
+    EXPECT_EQ(ruler->getFrame(), (ZKRect{0, 0, 15, 400}));
+    EXPECT_EQ(clipView->getVerticalScroller()->getKnobProportion(), 0.125f);
+    clipView->getVerticalScroller()->setFloatValue(0.5f);
+    clipView->getVerticalScroller()->sendAction();
+    EXPECT_EQ(clipView->getScrollPosition(), (ZKPoint{0, 175}));
+    EXPECT_EQ(ruler->getFrame().y, -175);
+    clipView->getVerticalRulerClipView()->scrollToPointCopyingContents({0, 70});
+    EXPECT_EQ(clipView->getScrollPosition(), (ZKPoint{0, 70}));
+    EXPECT_EQ(clipView->getVerticalScroller()->getFloatValue(), 0.2f);
+    window->displayIfNeeded();
+    keepPicture(window->getRootView()->getPlatformWindow()->picture(), "clip-view");
 }
 
 TEST_F(ZKClipViewTest, ZoomsAndScrollsByActions) {
