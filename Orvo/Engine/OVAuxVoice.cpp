@@ -100,17 +100,19 @@ void OVAuxVoice::process(float** in, float** out, int32_t frames) {
         startPlayer(player, isNew ? audition->startTime : player ? player->getCycle().start : 0);
     if (isSilent() || frames <= 0)
         return;
-    if (isNew)
-        resetGains();
     _playedAudition = &audition;
     render(out, 0, frames, 0);
     _playedAudition = nullptr;
 }
 
 void OVAuxVoice::startPlayer(OVPhrasePlayer* player, double time) noexcept {
+    const bool wasSilent = isSilent();
     changePlayer(player);
-    if (player)
-        player->start(time, OVPhrasePlayer::AllTracks, nullptr);
+    if (!player)
+        return;
+    player->start(time, OVPhrasePlayer::AllTracks, nullptr);
+    if (wasSilent)
+        resetGains();
 }
 
 void OVAuxVoice::phraseDidWrap() noexcept {
