@@ -2,7 +2,7 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "SampleInstrument.h"
-#include "tests/ZKAudio/SampleAllocations.h"
+#include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gmock/gmock.h>
@@ -41,6 +41,162 @@ TEST_F(OVInstrumentTest, PlaysPhrasesOnTheBeatsOfTheHost) {
         instrument.noteOn(60, 127, 4410);
         expectBeats(instrument.playLeft(static_cast<int32_t>((beats.back() + 0.3) * sampleRate)), beats);
     }
+}
+
+TEST_F(OVInstrumentTest, StaysOnTheBeatWhileTheTempoChanges) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 100)), 60);
+    instrument.noteOn(60);
+    std::vector<float> sound;
+    std::vector<double> beats;
+    double position = 0; // in beats
+    for (int32_t buffer = 0; buffer < 1500; ++buffer) {
+        const double tempo = buffer < 1000 ? 73 + buffer * 0.08 : 90; // rises and then jumps
+        const double step = tempo / 60 / sampleRate;
+        for (double beat = std::ceil(position); beat < position + 512 * step; ++beat)
+            beats.push_back((static_cast<double>(sound.size()) + (beat - position) / step) / sampleRate);
+        position += 512 * step;
+        instrument.setTempo(tempo);
+        const std::vector<float> played = instrument.playLeft(512);
+        sound.insert(sound.end(), played.begin(), played.end());
+        if (buffer % 4 == 0)
+            instrument->updateWhileIdle();
+    }
+    expectBeats(sound, beats);
+}
+
+TEST_F(OVInstrumentTest, PlaysAtThePitchThatIsAskedFor) {
+    ZKFilePath* path = recordings.write("tone.wav", {57, 57, 57, 57}); // at 220 Hz
+    const struct {
+        double tempo, pitchOffset;
+        float parameter;
+        double expected;
+    } cases[] = {
+        {120, 0, 0.5f, 220},       {73, 0, 0.5f, 220},       {160, 0, 0.5f, 220},
+        {120, 0.5, 0.5f, 311.127}, {160, 0.5, 0.25f, 220.0}, {120, 0, 1, 440},
+    };
+    for (const auto& [tempo, pitchOffset, parameter, expected] : cases) {
+        SCOPED_TRACE(Message() << tempo << ' ' << pitchOffset << ' ' << parameter);
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+        instrument.getKeyMapping(60)->setPitchOffset(static_cast<float>(pitchOffset));
+        instrument.getProgram()->getParameterMappings()->getFirstObject<OVParameterMapping>()->setTarget(
+            OVParameterMapping::Pitch);
+        instrument->setParameterValue(parameter, 0);
+        instrument.setTempo(tempo);
+        instrument.noteOn(60);
+        EXPECT_NEAR(getCents(findPitch(instrument.playLeft(10000), {3000, 9000}, expected), expected), 0, 5);
+    }
+}
+
+TEST_F(OVInstrumentTest, TellsOfTheHostsTempoWhenItFollows) {
+    SampleInstrument instrument;
+    const ZKRef<ZKStorage> changes = ZKNew<ZKStorage>();
+    instrument->addParameterObserver(changes);
+    const auto setTempo = [&](double tempo) {
+        instrument.setTempo(tempo);
+        instrument.play(100);
+        return ZKAudioProcessor::takeParameterChange(changes, OVInstrument::HostTempoDidChange);
+    };
+    EXPECT_FALSE(setTempo(120));
+    EXPECT_TRUE(setTempo(90));
+    EXPECT_FALSE(setTempo(90));
+    for (const double tempo : {0.0, -90.0, double(NAN), double(INFINITY)})
+        EXPECT_FALSE(setTempo(tempo));
+    instrument.getProgram()->setAutosyncTempo(false);
+    EXPECT_FALSE(setTempo(100));
+    EXPECT_EQ(instrument->getHostTempo(), 90);
+    instrument->removeParameterObserver(changes);
+}
+
+TEST_F(OVInstrumentTest, KnowsWhichKeysAreHeld) {
+    SampleInstrument instrument;
+    const ZKRef<ZKStorage> changes = ZKNew<ZKStorage>();
+    instrument->addParameterObserver(changes);
+    const auto play = [&](int32_t status, int32_t key) {
+        instrument.send(status, key, 100, 0);
+        instrument.play(10);
+        return std::pair(instrument->getLastNote(), instrument->isAnyKeyDown());
+    };
+    EXPECT_EQ(play(0x90, 60), std::pair(60, true));
+    EXPECT_TRUE(ZKAudioProcessor::takeParameterChange(changes, OVInstrument::KeysDidChange));
+    EXPECT_EQ(play(0x90, 0), std::pair(0, true));
+    EXPECT_EQ(play(0x80, 60), std::pair(0, true));
+    EXPECT_FALSE(instrument->isKeyDown(60));
+    EXPECT_EQ(play(0x80, 0), std::pair(OVInstrument::noNote + 0, false));
+    EXPECT_EQ(play(0x80, 127), std::pair(OVInstrument::noNote + 0, false));
+    instrument->removeParameterObserver(changes);
+}
+
+TEST_F(OVInstrumentTest, PlaysAKeyOnOneVoice) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
+    instrument.noteOn(60);
+    const std::vector<float> sound = instrument.playLeft(4000);
+    // Again while it is held, after it was released, and in the very buffer of its release.
+    for (const bool isReleased : {false, true}) {
+        if (isReleased)
+            instrument.noteOff(60, 100);
+        instrument.noteOn(60, 127, 200);
+        const std::vector<float> again = instrument.playLeft(4200);
+        for (size_t frame = 64; frame < 4000; ++frame) // the old note fades for so long
+            ASSERT_NEAR(again[frame + 200], sound[frame], 1e-6) << frame;
+    }
+    // Keys without a phrase take no voice away.
+    for (int32_t key = 0; key < 60; ++key)
+        instrument.noteOn(key);
+    EXPECT_EQ(SampleBeats::findOnsets(instrument.playLeft(44100)).size(), 2u);
+}
+
+TEST_F(OVInstrumentTest, SoundsOnWhenItsProgramIsReplaced) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
+    instrument.noteOn(60);
+    instrument.play(1000);
+    instrument->setProgram(ZKNew<OVProgram>());
+    instrument->updateWhileIdle();
+    EXPECT_EQ(SampleBeats::findOnsets(instrument.playLeft(4 * 44100)).size(), 9u);
+    instrument.noteOff(60);
+    instrument.noteOn(60, 127, 500);
+    instrument.play(1000);
+    EXPECT_THAT(instrument.playLeft(44100), Each(0));
+    EXPECT_THROW(instrument->setProgram(nullptr), ZKException*);
+}
+
+TEST_F(OVInstrumentTest, KeepsWhatIsTooLoudWithinFullScale) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 120)), 60);
+    const auto play = [&](float gain) {
+        instrument.getProgram()->setGain(gain);
+        instrument.noteOn(60);
+        std::vector<float> sound = instrument.playLeft(4000);
+        instrument.noteOff(60);
+        instrument.play(1000);
+        return sound;
+    };
+    const std::vector<float> quiet = play(0.1f);
+    const std::vector<float> loud = play(4);
+    for (size_t frame = 0; frame < loud.size(); ++frame) {
+        const float level = std::abs(quiet[frame] * 40);
+        const float limited = level <= 0.95f ? level : 0.95f + 0.05f * (1 - 1 / ((level - 0.95f) / 0.05f + 1));
+        ASSERT_NEAR(loud[frame], std::copysign(limited, quiet[frame]), 1e-4);
+    }
+    EXPECT_GT(std::ranges::max(loud), 0.99f);
+}
+
+TEST_F(OVInstrumentTest, TellsHostsWhatItOffers) {
+    SampleInstrument instrument(16);
+    ZKList* groups = instrument->getOutputChannelGroups();
+    ASSERT_EQ(groups->getCount(), 8);
+    EXPECT_EQ(textOf(groups->getLastObject<ZKDictionary>()->getObjectForKey<ZKString>("name"_zk)), "Vaspen 15-16");
+    EXPECT_EQ(SampleInstrument()->getOutputChannelGroups()->getCount(), 1);
+    const std::tuple<int32_t, int32_t, bool> formats[] = {{0, 1, true},  {0, 2, true},          {0, 16, true},
+                                                          {0, 4, false}, {0, 0x100 | 16, true}, {2, 2, false}};
+    for (const auto& [input, output, isSupported] : formats)
+        EXPECT_EQ(instrument->supportsChannelFormats(input, output), isSupported) << output;
+    EXPECT_EQ(textOf(instrument->getParameterName(7)), "Vaspen Parameter 8");
+    instrument->setParameterValue(NAN, 3);
+    EXPECT_EQ(instrument->getParameterValue(3), 0);
 }
 
 TEST_F(OVInstrumentTest, SoundsTheSameWhenItsStateIsRestored) {
