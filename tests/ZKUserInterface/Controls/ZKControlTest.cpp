@@ -121,10 +121,10 @@ TEST_F(ZKControlTest, IsEnabledAsLongAsSomebodyCanDoIt) {
     const auto button = add<ZKButton>({10, 10, 80, 20});
     button->setIsAutoenabling(true);
     target->isAble = false;
-    desktop.movePointer({500, 290});
+    desktop.movePointer({490, 290});
     EXPECT_FALSE(button->getIsEnabled());
     target->isAble = true;
-    desktop.movePointer({500, 291});
+    desktop.movePointer({490, 291});
     EXPECT_TRUE(button->getIsEnabled());
 }
 

@@ -85,8 +85,8 @@ TEST_F(ZKRootViewTest, GivesThePointerToTheViewUnderIt) {
     EXPECT_EQ(back->takeLog(), "");
     desktop.dragPointer({335, 245}, {343, 285}); // the view keeps the pointer outside its frame too
     EXPECT_EQ(front->takeLog(), "down 5,5; drag 7,15; drag 9,25; drag 11,35; drag 13,45; up 13,45; ");
-    desktop.press({335, 245}, platform::PointerButton::Left, 2);
-    desktop.release({335, 245});
+    desktop.click({335, 245}, platform::PointerButton::Left, 2);
+    EXPECT_EQ(front->takeLog(), "down 5,5 twice; up 5,5; ");
 }
 
 TEST_F(ZKRootViewTest, AViewMayGoWhileItIsClicked) {
