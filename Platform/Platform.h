@@ -7,6 +7,7 @@
 #include "Platform/Digest.h"
 #include "Platform/Errors.h"
 #include "Platform/Files.h"
+#include "Platform/FlushToZero.h"
 #include "Platform/Libraries.h"
 #include "Platform/Memory.h"
 #include "Platform/Network.h"

@@ -1,3 +1,4 @@
+#include "Platform/FlushToZero.h"
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -93,6 +94,7 @@ bool ZKAudioDevice::isInChangeSection() { return *changeSectionDepth.read() > 0;
 // -- Buffers
 
 void ZKAudioDevice::processDeviceBuffer() {
+    const platform::FlushToZero mode;
     const auto sectionDepth = changeSectionDepth.read(); // no section opens while this is read
     if (*sectionDepth > 0)
         return silenceOutput();

@@ -165,8 +165,7 @@ void ZKParametricEqualizer::process(float** in, float** out, int32_t frames) {
 // One sample through the filter.
 inline float ZKParametricEqualizer::Memory::filter(const Coefficients& filter, double x) {
     const double sum = filter.b1 * x1 + filter.b0 * x + filter.b2 * x2 - filter.a1 * y1 - filter.a2 * y2;
-    // Without the smallest numbers, with which processors are slow.
-    const float y = std::abs(sum) >= smallestNormal ? static_cast<float>(sum) : 0;
+    const float y = static_cast<float>(sum);
     x2 = std::exchange(x1, x);
     y2 = std::exchange(y1, y);
     return y;

@@ -6,7 +6,6 @@
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 ZK_DESCRIBE(ZKSimpleReverb);
@@ -39,9 +38,6 @@ constexpr int32_t allPassLengths[] = {556, 441, 341, 225};
 constexpr int32_t stereoSpread = 23;
 
 constexpr float allPassFeedback = 0.5f;
-
-// The sample, unless it is one of the smallest numbers, with which processors are slow.
-float flush(float sample) { return std::bit_cast<uint32_t>(sample) & 0x7F800000 ? sample : 0; }
 
 // Nothing for what cannot be heard.
 float limitInput(float sample) { return std::abs(sample) >= 0.00001f ? std::clamp(sample, -3.0f, 3.0f) : 0; }
@@ -124,7 +120,7 @@ void ZKSimpleReverb::reset() {
             comb.dampedEcho = 0;
 }
 
-inline float ZKSimpleReverb::DelayLine::read() const { return flush(samples[index]); }
+inline float ZKSimpleReverb::DelayLine::read() const { return samples[index]; }
 
 inline void ZKSimpleReverb::DelayLine::write(float sample) {
     samples[index] = sample;
@@ -134,7 +130,7 @@ inline void ZKSimpleReverb::DelayLine::write(float sample) {
 
 inline float ZKSimpleReverb::Comb::process(float sample, Fading fading) {
     const float echo = line.read();
-    dampedEcho = flush(fading.damping * dampedEcho + (1 - fading.damping) * echo);
+    dampedEcho = fading.damping * dampedEcho + (1 - fading.damping) * echo;
     line.write(sample + dampedEcho * fading.feedback);
     return echo;
 }

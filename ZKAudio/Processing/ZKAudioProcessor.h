@@ -18,6 +18,7 @@ class ZKAudioTimeStamp;
 /// The editing side sets a processor up while it stands still, links it with its neighbours and runs it. From then on a
 /// driver on the audio thread does this for each buffer:
 ///
+///     const platform::FlushToZero mode;            // so that sounds fade to silence, and quickly
 ///     processor->setTimeStamp(...);                // as far as the processor asks for them
 ///     processor->setTimeEnvironment(...);
 ///     processor->setCurrentEventList(events);

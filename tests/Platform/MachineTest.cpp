@@ -1,10 +1,13 @@
 #include "Platform/Clock.h"
 #include "Platform/Digest.h"
+#include "Platform/FlushToZero.h"
 #include "Platform/Memory.h"
 
+#include <bit>
 #include <cstdlib>
 #include <ctime>
 #include <gtest/gtest.h>
+#include <limits>
 #include <string_view>
 
 using namespace platform;
@@ -58,6 +61,26 @@ TEST(Digest, IsTheOneThatOthersCompute) {
     };
     EXPECT_EQ(hex(""), "d41d8cd98f00b204e9800998ecf8427e");
     EXPECT_EQ(hex("message digest"), "f96b697d7cb7938d525a2f31aaf161d0");
+}
+
+// The bits of half the smallest normal number.
+uint32_t halveTheSmallest() {
+    volatile float smallest = std::numeric_limits<float>::min();
+    smallest = smallest / 2;
+    return std::bit_cast<uint32_t>(float(smallest));
+}
+
+TEST(FlushToZero, HoldsForItsScopeAlone) {
+    EXPECT_EQ(halveTheSmallest(), 0x00400000u);
+    {
+        const FlushToZero outer;
+        const volatile float subnormal = std::numeric_limits<float>::denorm_min();
+        EXPECT_EQ(halveTheSmallest(), 0u);
+        EXPECT_EQ(subnormal * 0x1p100f, 0);
+        { const FlushToZero inner; }
+        EXPECT_EQ(halveTheSmallest(), 0u);
+    }
+    EXPECT_EQ(halveTheSmallest(), 0x00400000u);
 }
 
 TEST(Memory, SomeOfItIsFree) {

@@ -103,6 +103,43 @@ TEST(ZKAudioNullDevice, PlaysTheSameSongInBuffersOfEverySize) {
         EXPECT_TRUE(playSong(bufferSize, frames) == expected) << bufferSize;
 }
 
+// Sounds once, at its first frame.
+class Impulse : public ZKAudioProcessor {
+public:
+    void renderOutput(float** out, int32_t frames) override {
+        ZKAudioClearChannels(out, ZKAudioFloat32, frames, ZKAudioStereo);
+        out[0][0] = std::exchange(_level, 0.0f);
+    }
+
+    float _level = 1;
+};
+
+TEST(ZKAudioNullDevice, LetsSoundsFadeToSilenceWithoutTheSmallestNumbers) {
+    ZKPoolScope pool;
+    const ZKRef<HeardDevice> device = ZKNew<HeardDevice>();
+    const ZKRef<Impulse> source = ZKNew<Impulse>();
+    const ZKRef<ZKPeakingEqualizer> equalizer = ZKNew<ZKPeakingEqualizer>();
+    equalizer->setInputChannelFormat(ZKAudioStereo);
+    equalizer->setOutputChannelFormat(ZKAudioStereo);
+    equalizer->setDbGain(12);
+    linkProcessors(source, equalizer);
+    linkProcessors(equalizer, device);
+    device->open();
+    device->run();
+    std::vector<float> sound;
+    for (int32_t buffer = 0; buffer < 100; ++buffer) {
+        device->renderNextBuffer();
+        sound.insert(sound.end(), device->getOutput(0), device->getOutput(0) + 1024);
+    }
+    EXPECT_NE(sound[1000], 0);
+    EXPECT_EQ(sound.back(), 0);
+    EXPECT_TRUE(
+        std::none_of(sound.begin(), sound.end(), [](float sample) { return std::fpclassify(sample) == FP_SUBNORMAL; }));
+    device->stop();
+    device->close();
+    unlinkProcessors({source, equalizer, device});
+}
+
 TEST(ZKAudioNullDevice, StandsInForHardware) {
     ZKPoolScope pool;
     const ZKRef<ZKAudioNullDevice> device = ZKNew<ZKAudioNullDevice>();

@@ -1,3 +1,4 @@
+#include "Platform/FlushToZero.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -22,8 +23,9 @@ ZKRef<ZKParametricEqualizer> newEqualizer(float dbGain, float frequency, int32_t
     return equalizer;
 }
 
-// Filters one channel in place.
+// Filters one channel in place, as a driver does.
 void filter(ZKParametricEqualizer* equalizer, std::vector<float>& sound) {
+    const platform::FlushToZero mode;
     float* buffers[] = {sound.data()};
     equalizer->process(buffers, buffers, static_cast<int32_t>(sound.size()));
 }

@@ -1,3 +1,4 @@
+#include "Platform/FlushToZero.h"
 #include "ZKAudio/ZKAudio.h"
 #include "tests/ZKAudio/Processing/SampleProcessors.h"
 #include "tests/ZKFoundation/Archives/SampleRecord.h"
@@ -21,6 +22,7 @@ ZKRef<Reverb> newReverb(int32_t channelFormat) {
 
 // What comes after a short sound of that level on the first channel, in buffers of that size.
 std::vector<std::vector<float>> getEcho(Reverb* reverb, float level, size_t length, size_t bufferSize = 512) {
+    const platform::FlushToZero mode; // as drivers have it
     const size_t channelCount = static_cast<size_t>(reverb->getInputChannelCount());
     std::vector<std::vector<float>> in(channelCount, std::vector<float>(length));
     std::vector<std::vector<float>> out = in;
