@@ -2,6 +2,7 @@
 
 #include "AudioPlugins/RTAS/ZKPlugInProduct.h"
 #include "Platform/Clock.h"
+#include "Platform/FlushToZero.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 #include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
@@ -58,6 +59,7 @@ void ZKRTASWrapper::stopProcessor() {
 void ZKRTASWrapper::render(const float* const* inputs, float* const* outputs, int32_t frameCount) {
     if (!_processor)
         return;
+    const platform::FlushToZero mode;
     const PlugInTransport& transport = _host->getTransport();
     if (std::exchange(_wasPlaying, transport.isPlaying) != transport.isPlaying)
         _samplePosition = 0;
