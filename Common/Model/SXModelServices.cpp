@@ -9,6 +9,7 @@ namespace {
 /// Holds the objects themselves.
 class ProcessPasteboard : public SXPasteboard {
 public:
+    void clearContents() override { _objects->removeAllObjects(); }
     void setObjectForType(ZKObject* object, ZKString* type) override {
         if (object)
             _objects->setObjectForKey(object, type);

@@ -7,6 +7,8 @@ class SXPasteboard {
 public:
     virtual ~SXPasteboard() = default;
 
+    /// Comes before whatever is copied.
+    virtual void clearContents() = 0;
     virtual void setObjectForType(ZKObject* object, ZKString* type) = 0;
     /// Null when it holds none.
     virtual ZKObject* getObjectForType(ZKString* type) = 0;

@@ -248,6 +248,7 @@ public:
     SXMelodyNote* getFirstNote();
 
     // Where a tonal note stands in the way: it counts from its start on, for a fraction of its duration.
+    static constexpr double occupiedPart = 0.3; ///< as edits see it
     SXMelodyNote* getTonalNoteCoveringTime(double time, double fraction, ZKList* notesToSkip = nullptr);
     bool hasTonalNoteInRange(double start, double end, double fraction, ZKList* notesToSkip = nullptr);
     /// The latest first.
@@ -723,6 +724,7 @@ private:
 
     bool hasNotesInArrangement();
     void takeMeaningFromSourceWave(SXSourceWave* sourceWave);
+    void takeTonalMeaning(SXSourceWave* sourceWave);
     void removeAllWaveSegments();
     void offerToneScale(ZTToneScale* detectedToneScale);
     double getTempoFactor(SXWaveSegment* waveSegment);
@@ -740,6 +742,17 @@ private:
     void keepTimingAsNatural(ZKList* notes);
     template <class Shift>
     void shiftNoteWithSilences(SXMelodyNote* note, int32_t quanta, bool inSource, Shift shift);
+
+    // -- Notes that come and go
+
+    /// Leaves the silences around them.
+    void removeNotesAlone(ZKList* notes);
+    /// Lets go what was shown of them.
+    void notesWereRemoved();
+    SXMelodyNote* clearWayForNotes(double start, double end);
+    SXMelodyNote* replaceNotesInRange(double start, double end);
+    static int32_t limitScoreGrid(int32_t gridQuanta);
+    void notesWereAdded(ZKList* notes, bool areFirst, bool isTrackStereo, SXTimeRange oldRange);
 
     // -- Wave segments that overlap
 

@@ -71,9 +71,13 @@ SXMelody* SXMelody::takeNotesFromSoundFile(ZKString* fileArchiveIdentifier, ZKFi
 /// What the melody keeps of the sound that it has its notes from.
 void SXMelody::takeMeaningFromSourceWave(SXSourceWave* sourceWave) {
     _setTookDetectedNotes(true);
+    takeTonalMeaning(sourceWave);
+    _isPitchSummaryValid = false;
+}
+
+void SXMelody::takeTonalMeaning(SXSourceWave* sourceWave) {
     _setNotesHaveTonalMeaning(sourceWave->hasTonalNotes());
     _setReferencePitch(sourceWave->getMainPitch());
-    _isPitchSummaryValid = false;
 }
 
 // -- A wave segment whose detection has finished
@@ -178,10 +182,9 @@ void SXMelody::attachToTrack() {
     SXSourceWave* sourceWave = waveSegment ? waveSegment->getSourceWave() : nullptr;
     if (!sourceWave)
         return;
-    _setNotesHaveTonalMeaning(sourceWave->hasTonalNotes());
+    takeTonalMeaning(sourceWave);
     if (_notesHaveTonalMeaning)
         offerToneScale(sourceWave->getToneScale());
-    _setReferencePitch(sourceWave->getMainPitch());
 }
 
 /// An arrangement without a key takes the one of its first sound.

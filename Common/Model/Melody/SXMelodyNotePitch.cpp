@@ -34,7 +34,10 @@ ZTToneScale* SXMelodyNote::getToneScale() {
 ZTToneScale* SXMelodyNote::orOwn(ZTToneScale* toneScale) { return toneScale ? toneScale : getToneScale(); }
 
 bool SXMelodyNote::hasTonalMeaning() {
-    return _melody ? _melody->notesHaveTonalMeaning() : _sourceWave && _sourceWave->hasTonalNotes();
+    if (_melody)
+        return _melody->notesHaveTonalMeaning();
+    SXSourceWave* const sourceWave = getSourceWave(); // copied notes lie in a wave segment alone
+    return sourceWave && sourceWave->hasTonalNotes();
 }
 
 bool SXMelodyNote::isAssignedNoteInScale() {

@@ -42,6 +42,22 @@ void SXForEachWaveSegment(const ZKList* notes, Function function) {
     endRun();
 }
 
+/// The same with notes that follow each other without a gap.
+template <class Function>
+void SXForEachRun(const ZKList* notes, Function function) {
+    ZKRef<ZKList> run = ZKNew<ZKList>();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        auto* previous = run->getLastObject<SXMelodyNote>();
+        if (previous && previous->getNextNoteInSegment() != note) {
+            function(previous->getWaveSegment(), run.get());
+            run = ZKNew<ZKList>();
+        }
+        run->addObject(note);
+    }
+    if (auto* last = run->getLastObject<SXMelodyNote>())
+        function(last->getWaveSegment(), run.get());
+}
+
 /// Takes notes without a pitch off the end of the list.
 void SXRemoveNonTonalNotesFromEnd(ZKList* notes, int32_t smallestCount = 0);
 void SXRemoveNonTonalNotesFromStart(ZKList* notes, int32_t smallestCount = 0);

@@ -7,6 +7,7 @@
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <cmath>
 
@@ -73,10 +74,10 @@ void SXWaveSegment::insertIntoMelodyAtQuanta(SXMelody* melody, SXMelodyNote* aft
     insertNotesIntoMelodyAfter(_notes, afterNote);
     joinWaveSegmentsOfMelody();
 
-    const int32_t offset = quanta - getFirstNote()->getCurrentScorePositionQuanta();
+    const int64_t offset = int64_t(quanta) - getFirstNote()->getCurrentScorePositionQuanta();
     beginMove();
     for (SXMelodyNote* note : _notes)
-        note->moveToScorePosition(note->getCurrentScorePositionQuanta() + offset, 1);
+        note->moveToScorePosition(ZKSaturate<int32_t>(note->getCurrentScorePositionQuanta() + offset), 1);
     endMove();
 }
 

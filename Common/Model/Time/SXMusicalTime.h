@@ -15,6 +15,9 @@ constexpr double SXGetQuarterNotesOfQuanta(int32_t quanta) { return quanta / dou
 constexpr double SXLowestTempo = 15;
 constexpr double SXHighestTempo = 960;
 
+/// How far from 0 notes may be put, in seconds: there quanta end at the highest tempo.
+constexpr double SXFarthestTime = 12 * 3600;
+
 /// A beat of the bar map, and its number; operations say what they count from.
 struct SXBeat {
     double time = 0;

@@ -18,14 +18,16 @@ void SXMelody::removeNoteRuns(ZKList* notes) {
             notes->removeObjectAtIndex(0);
         }
         includeSilencesAround(run, notes);
-        // Removing the run changes the wave segments that it is cut by.
-        std::vector<std::pair<ZKRef<SXWaveSegment>, ZKRef<ZKList>>> pieces;
-        SXForEachWaveSegment(run, [&](SXWaveSegment* waveSegment, ZKList* piece) {
-            pieces.emplace_back(waveSegment, ZKList::createWithList(piece));
-        });
-        for (auto& [waveSegment, piece] : pieces)
-            waveSegment->splitAtNotes(piece, true);
+        removeNotesAlone(run);
     }
+}
+
+void SXMelody::removeNotesAlone(ZKList* notes) {
+    // Removing a run changes the wave segments that the next one is found by.
+    std::vector<std::pair<ZKRef<SXWaveSegment>, ZKRef<ZKList>>> runs;
+    SXForEachRun(notes, [&](SXWaveSegment* waveSegment, ZKList* run) { runs.emplace_back(waveSegment, run); });
+    for (auto& [waveSegment, run] : runs)
+        waveSegment->splitAtNotes(run, true);
 }
 
 /// A silence without the notes that it belongs to is nothing to keep.
@@ -48,8 +50,10 @@ namespace {
 
 constexpr double tolerance = 0.00001;
 
-/// Of a tonal note, that much at its start must be free for it to stay.
-double getOccupiedEnd(SXMelodyNote* note) { return note->getStartTime() + 0.3 * note->getDuration(); }
+/// Up to there a note must have room to stay.
+double getOccupiedEnd(SXMelodyNote* note) {
+    return note->getStartTime() + SXMelody::occupiedPart * note->getDuration();
+}
 
 double getStartTime(SXWaveSegment* waveSegment) { return waveSegment->getFirstNote()->getStartTime(); }
 double getEndTime(SXWaveSegment* waveSegment) { return waveSegment->getLastNote()->getEndTime(); }

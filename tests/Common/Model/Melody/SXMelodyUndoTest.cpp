@@ -206,9 +206,29 @@ const SampleEdit speedEdits[] = {
     {"resetSelectedSpeedAngles", [](SXMelody* m, SampleChoice& c) { m->resetSelectedSpeedAngles(); }},
 };
 
+void pasteNotes(SXMelody* melody, SampleChoice& choice) {
+    if (choice.flag())
+        melody->copyNotesToPasteboard(choice.notes(melody));
+    if (choice.flag())
+        static_cast<SampleRepresentation*>(melody->getCurrentRepresentation())->selectedItems = ZKNew<ZKList>();
+    melody->pasteNotesFromPasteboard({.playTime = choice.isSilly() ? choice.seconds() : choice.between(-1, 30),
+                                      .gridQuanta = choice.grid(),
+                                      .snaps = choice.flag(),
+                                      .scoreGridQuanta = choice.grid(),
+                                      .pastesAtCopiedTime = choice.isSilly(),
+                                      .takesReplacedPitches = choice.flag()});
+}
+
 const SampleEdit noteListEdits[] = {
     {"removeNoteRuns", [](SXMelody* m, SampleChoice& c) { m->removeNoteRuns(c.notes(m)); }},
-    {"resolveWaveSegmentOverlaps", [](SXMelody* m, SampleChoice& c) { m->resolveWaveSegmentOverlaps(); }},
+    {"deleteNotes", [](SXMelody* m, SampleChoice& c) { m->deleteNotes(c.flag()); }},
+    {"removeAllNotes",
+     [](SXMelody* m, SampleChoice& c) {
+         m->copyNotesToPasteboard(ZKList::createWithList(m->getMelodyNotes()));
+         m->removeAllNotes();
+     }},
+    {"pasteNotesFromPasteboard", pasteNotes},
+    {"pastePitchesFromPasteboard", [](SXMelody* m, SampleChoice& c) { m->pastePitchesFromPasteboard(); }},
 };
 
 const SampleEdit separationEdits[] = {

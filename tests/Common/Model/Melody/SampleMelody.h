@@ -3,6 +3,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "tests/Common/Model/SampleSourceWave.h"
 
 /// A phrase with one track, at 120 quarter notes a minute, whose edits can be undone.
@@ -30,7 +31,7 @@ public:
         timeTrack->takeBarPositionsFrom(melody->getWaveSegmentOfFirstNote()->getSourceWave()->getTimeTrack());
     }
     void postArrangementDidChange() override {}
-    ZKAudioMixerTrack* getMixerTrack() override { return nullptr; }
+    ZKAudioMixerTrack* getMixerTrack() override { return mixerTrack; }
     void _addWaveSegmentToPlayChain(SXWaveSegment* waveSegment) override {}
     void _removeWaveSegmentFromPlayChain(SXWaveSegment* waveSegment) override {}
     void createMidiSender() override {}
@@ -40,6 +41,7 @@ public:
     ZKRef<ZKUndoManager> undoManager;
     ZKRef<SXTimeTrack> timeTrack;
     ZKRef<ZTToneScale> toneScale;
+    ZKRef<ZKAudioMixerTrack> mixerTrack;
     double playTempo = 1;
     float globalPitchRatio = 1;
     int32_t soundRangeChecks = 0;

@@ -1,0 +1,132 @@
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyTrack.h"
+#include "Common/Model/Melody/SXNoteLists.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
+
+#include <cmath>
+#include <optional>
+
+// A sound that is dropped or recorded into a melody takes the place of what is there.
+
+namespace {
+
+/// Null for a sound that the user leaves to the automatic detection of its own score.
+ZKRef<SXDetectSoundfileParameters> makeParameters(const SXMelody::SoundFileInsertion& insertion,
+                                                  SXTimeTrack* timeTrack) {
+    if (insertion.byScore)
+        return nullptr;
+    ZKRef<SXDetectSoundfileParameters> parameters = SXDetectSoundfileParameters::createForSoundFile(insertion.path);
+    if (insertion.detectsAgainstTempoMap && !insertion.adoptsTempo && timeTrack) {
+        parameters->setUsesReferenceTimeOffset(true);
+        parameters->setReferenceTimeOffset(timeTrack->getFirstBarPosition()->getExternalTime() - insertion.playTime);
+        parameters->setReferenceTimeTrack(timeTrack);
+    }
+    return parameters;
+}
+
+/// The notes of the sound, or of the part that is wanted; null when there are none.
+ZKRef<SXWaveSegment> openWaveSegment(const SXMelody::SoundFileInsertion& insertion, SXTimeTrack* timeTrack) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    SXSourceWave* sourceWave = pool->openSourceWave(
+        makeParameters(insertion, timeTrack), pool->getFileArchiveIdentifierForPath(insertion.path), insertion.path);
+    const ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
+    if (!sourceWave || !waveSegment->initFromDetectedSourceWave(sourceWave))
+        return nullptr;
+    const bool isPart = insertion.byScore || insertion.length < sourceWave->getDuration();
+    if (isPart && !waveSegment->trimToSourceRange(insertion.sourceStart, insertion.sourceStart + insertion.length))
+        return nullptr;
+    return waveSegment;
+}
+
+/// Where a sound goes: to a time, or to a place in the score.
+struct SoundPlace {
+    double start;
+    double end;
+    std::optional<int32_t> quanta;
+};
+
+SoundPlace findPlace(const SXMelody::SoundFileInsertion& insertion, SXWaveSegment* waveSegment,
+                     SXTimeTrack* timeTrack) {
+    if (!insertion.byScore || insertion.barSnapQuanta == 0 || !timeTrack)
+        return {insertion.playTime, insertion.playTime + insertion.length, std::nullopt};
+    SXMelodyNote* last = waveSegment->getLastNote();
+    const int32_t quanta = timeTrack->getQuantaForTime(insertion.playTime);
+    const int64_t span =
+        int64_t(last->getOrigScorePositionQuanta()) - waveSegment->getFirstNote()->getOrigScorePositionQuanta();
+    const double lastStart = timeTrack->getTimeForQuanta(ZKSaturate<int32_t>(quanta + span));
+    const double lastSpan =
+        last->getTimeSegmentSourceSpan() * last->getOrigTempo() / timeTrack->getTempoAtTime(lastStart);
+    return {timeTrack->getTimeForQuanta(quanta), lastStart + lastSpan, quanta};
+}
+
+} // namespace
+
+ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
+    if (!insertion.path || !(std::abs(insertion.playTime) <= SXFarthestTime))
+        return nullptr;
+    SXTimeTrack* timeTrack = getTimeTrack();
+    const ZKRef<SXWaveSegment> waveSegment = openWaveSegment(insertion, timeTrack);
+    if (!waveSegment)
+        return nullptr;
+    const SXTimeRange oldRange = getNotesTimeRange();
+    const bool wasEmpty = _melodyNotes.isEmpty();
+    const SoundPlace place = findPlace(insertion, waveSegment, timeTrack);
+    SXMelodyNote* anchor = replaceNotesInRange(place.start, place.end);
+    if (anchor)
+        anchor->_setIsGroupedWithNextNote(false);
+    waveSegment->getLastNote()->_setIsGroupedWithNextNote(false);
+
+    const int32_t scoreGridQuanta = limitScoreGrid(insertion.scoreGridQuanta);
+    if (place.quanta)
+        waveSegment->insertIntoMelodyAtQuanta(this, anchor, *place.quanta);
+    else {
+        const double leadIn = waveSegment->getFirstNote()->getTimeAnchorInSourceWave() - insertion.sourceStart;
+        waveSegment->insertIntoMelodyAtTime(this, anchor, place.start + (insertion.byScore ? 0 : leadIn));
+    }
+    if (insertion.adoptsTempo && _track)
+        _track->adoptSourceWaveTimeScale(this, true);
+    else if (place.quanta)
+        repairScorePositionOrder(scoreGridQuanta);
+    else
+        findScorePositions(waveSegment->getNotes(), scoreGridQuanta);
+
+    SXSourceWave* sourceWave = waveSegment->getSourceWave();
+    notesWereAdded(waveSegment->getNotes(), wasEmpty, sourceWave->isStereo() && !insertion.detectsAgainstTempoMap,
+                   oldRange);
+    if (!sourceWave->isDetected() && _track)
+        _track->postArrangementDidChange();
+    SXWaveSegment::flushPendingTableUpdates();
+    return ZKList::createWithList(waveSegment->getNotes());
+}
+
+/// Answers the note that is then before the range.
+SXMelodyNote* SXMelody::replaceNotesInRange(double start, double end) {
+    const ZKRef<ZKList> notes = getNotesToReplaceInRange(start, end, occupiedPart);
+    if (notes->getCount() == 0)
+        return clearWayForNotes(start, end);
+    SXMelodyNote* previous = notes->getFirstObject<SXMelodyNote>()->getPreviousNote();
+    for (; previous && previous->isNonTonal(); previous = previous->getPreviousNote())
+        notes->insertObjectAtIndex(previous, 0);
+    SXMelodyNote* next = notes->getLastObject<SXMelodyNote>()->getNextNote();
+    for (; next && next->isNonTonal(); next = next->getNextNote())
+        notes->addObject(next);
+    removeNoteRuns(notes);
+    return previous;
+}
+
+ZKList* SXMelody::insertSoundFileAtTime(ZKFilePath* path, int32_t barSnapQuanta, bool byScore, int32_t scoreGridQuanta,
+                                        double playTime, double length, double sourceStart) {
+    return insertSoundFile({.path = path,
+                            .playTime = playTime,
+                            .length = length,
+                            .sourceStart = sourceStart,
+                            .scoreGridQuanta = scoreGridQuanta,
+                            .barSnapQuanta = barSnapQuanta,
+                            .byScore = byScore});
+}
