@@ -752,7 +752,7 @@ private:
     SXMelodyNote* clearWayForNotes(double start, double end);
     SXMelodyNote* replaceNotesInRange(double start, double end);
     static int32_t limitScoreGrid(int32_t gridQuanta);
-    void notesWereAdded(ZKList* notes, bool areFirst, bool isTrackStereo, SXTimeRange oldRange);
+    ZKList* notesWereAdded(ZKList* notes, bool areFirst, bool isTrackStereo, SXTimeRange oldRange);
 
     // -- Wave segments that overlap
 

@@ -6,11 +6,13 @@
 #include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
@@ -56,11 +58,13 @@ void SXCopiedNotes::write(SXMelody* melody, ZKList* notes) {
     }
     SXCopiedNotes copies;
     copies.addCopies(notes);
+    if (copies.notes->getCount() == 0)
+        return;
 
     SXSourceWavePool::getSharedPool()->setKeptSourceWaves(copies.waveSegments);
     ZKRef<ZKDictionary> content = ZKNew<ZKDictionary>();
     content->setObjectForKey(copies.notes, "Notes"_zk);
-    content->setObjectForKey(melody->getToneScale(), "ToneScale"_zk);
+    content->setObjectForKey(melody->getToneScale()->copy(), "ToneScale"_zk);
     content->setObjectForKey(ZKNumber::createWithBool(isTrackStereo(melody->getTrack())), "SourceTrackWasStereo"_zk);
     content->setObjectForKey(ZKNumber::createWithDouble(start), "ExternalStart"_zk);
     content->setObjectForKey(ZKNumber::createWithDouble(offsetFromPosition),
@@ -75,30 +79,34 @@ void SXCopiedNotes::write(SXMelody* melody, ZKList* notes) {
     pasteboard->setObjectForType(content, getPasteboardType());
 }
 
+namespace {
+
 /// What comes from elsewhere may be damaged.
-bool SXCopiedNotes::arePlayable() {
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(waveSegments)) {
-        waveSegment->updateTimeRange(waveSegment->getNotes(), waveSegment->getStartMargin(),
-                                     waveSegment->getEndMargin());
-        if (waveSegment->getDuration() <= 0)
-            return false; // the notes lie beyond the sound
-    }
-    return std::ranges::all_of(SXGetNotes(notes), [](SXMelodyNote* note) {
-        return std::abs(note->getTimeAnchorPlayTime()) <= SXFarthestTime &&
-               std::abs(note->getTimeSegmentEndPlayTime()) <= SXFarthestTime &&
-               note->getTimeHandle()->getBezierSegment()->isStrictlyIncreasing();
-    });
+bool isPlayable(SXMelodyNote* note) {
+    constexpr double tolerance = 1;
+    const double start = note->getStartInSourceWave();
+    const double end = note->getEndInSourceWave();
+    return -tolerance < start && start < end && end < note->getSourceWave()->getDuration() + tolerance &&
+           std::abs(note->getTimeAnchorPlayTime()) <= SXFarthestTime &&
+           std::abs(note->getTimeSegmentEndPlayTime()) <= SXFarthestTime &&
+           note->getTimeHandle()->getBezierSegment()->isStrictlyIncreasing();
 }
 
+} // namespace
+
 SXCopiedNotes SXCopiedNotes::read() {
+    const ZKPoolScope pool; // what the pasteboard answers goes at once
     SXCopiedNotes copies;
     auto* content =
         ZKCast<ZKDictionary>(SXModelServices::get()->getPasteboard()->getObjectForType(getPasteboardType()));
     if (!content)
         return copies;
     copies.addCopies(content->getObjectForKey<ZKList>("Notes"_zk));
-    if (!copies.arePlayable())
+    if (!std::ranges::all_of(SXGetNotes(copies.notes), isPlayable))
         return {};
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(copies.waveSegments))
+        waveSegment->updateTimeRange(waveSegment->getNotes(), waveSegment->getStartMargin(),
+                                     waveSegment->getEndMargin());
     copies.toneScale = content->getObjectForKey<ZTToneScale>("ToneScale"_zk);
     copies.wasTrackStereo = getNumber(content, "SourceTrackWasStereo"_zk) != 0;
     copies.startTime = getNumber(content, "ExternalStart"_zk);

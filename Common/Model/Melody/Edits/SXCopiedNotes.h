@@ -23,5 +23,4 @@ struct SXCopiedNotes {
 
 private:
     void addCopies(const ZKList* originals);
-    bool arePlayable();
 };

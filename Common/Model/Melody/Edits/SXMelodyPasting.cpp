@@ -161,13 +161,13 @@ SXMelody::PasteResult SXMelody::pasteNotesFromPasteboard(const PasteOptions& opt
     else
         insertWaveSegmentsAtTime(anchor, copies.waveSegments, scoreGridQuanta, place.getStart());
     applyPitchPattern(copies.notes, pitchPattern, 0);
-    notesWereAdded(copies.notes, wasEmpty, copies.wasTrackStereo, oldRange);
+    ZKList* pastedNotes = notesWereAdded(copies.notes, wasEmpty, copies.wasTrackStereo, oldRange);
     if (getTimeTrack()->getDetectionState() == SXTimeIsUndefined)
         getTimeTrack()->_setDetectionState(SXTimeIsFromUser);
 
-    const double span = copies.notes->getLastObject<SXMelodyNote>()->getEndTime() -
-                        copies.notes->getFirstObject<SXMelodyNote>()->getStartTime();
-    return {NotesWerePasted, ZKList::createWithList(copies.notes), place.getStart() + span};
+    auto* last = pastedNotes->getLastObject<SXMelodyNote>();
+    const double span = last ? last->getEndTime() - pastedNotes->getFirstObject<SXMelodyNote>()->getStartTime() : 0;
+    return {NotesWerePasted, pastedNotes, place.getStart() + span};
 }
 
 /// Score positions are no coarser than eighth notes, however coarse the grid of an editor is.
@@ -195,10 +195,11 @@ SXMelodyNote* SXMelody::clearWayForNotes(double start, double end) {
     return previous;
 }
 
-/// What follows from new notes, when they are in the melody.
-void SXMelody::notesWereAdded(ZKList* notes, bool areFirst, bool isTrackStereo, SXTimeRange oldRange) {
+/// What follows from new notes, when they are in the melody. Answers those that have found room.
+ZKList* SXMelody::notesWereAdded(ZKList* notes, bool areFirst, bool isTrackStereo, SXTimeRange oldRange) {
     notesDidChange(resolveWaveSegmentOverlaps(), SXTimingChange, SXUpdateTables);
     notesDidChange(ZKList::createWithList(_melodyNotes), SXWholeMelodyChange, SXUpdateDisplay);
+    ZKList* remainingNotes = getRemainingNotes(notes);
     if (areFirst) {
         ZKAudioMixerTrack* mixerTrack = _track && isTrackStereo ? _track->getMixerTrack() : nullptr;
         if (mixerTrack)
@@ -208,8 +209,9 @@ void SXMelody::notesWereAdded(ZKList* notes, bool areFirst, bool isTrackStereo, 
     }
     ZKNotificationCenter::getDefaultCenter()->postNotification(
         "SXNotesWereAddedToMelodyNotification"_zk, this,
-        ZKDictionary::createWithObjectsAndKeys(ZKList::createWithList(notes), "notes"_zk));
+        ZKDictionary::createWithObjectsAndKeys(ZKList::createWithList(remainingNotes), "notes"_zk));
     postTimeRangeIfChanged(oldRange);
+    return remainingNotes;
 }
 
 bool SXMelody::hasRoomForNotes(ZKList* notes, bool mustHaveSameSource) {

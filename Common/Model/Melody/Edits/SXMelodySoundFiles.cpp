@@ -97,12 +97,13 @@ ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
         findScorePositions(waveSegment->getNotes(), scoreGridQuanta);
 
     SXSourceWave* sourceWave = waveSegment->getSourceWave();
-    notesWereAdded(waveSegment->getNotes(), wasEmpty, sourceWave->isStereo() && !insertion.detectsAgainstTempoMap,
-                   oldRange);
+    const bool makesTrackStereo = sourceWave->isStereo() && !insertion.detectsAgainstTempoMap;
+    ZKList* notes =
+        notesWereAdded(ZKList::createWithList(waveSegment->getNotes()), wasEmpty, makesTrackStereo, oldRange);
     if (!sourceWave->isDetected() && _track)
         _track->postArrangementDidChange();
     SXWaveSegment::flushPendingTableUpdates();
-    return ZKList::createWithList(waveSegment->getNotes());
+    return notes;
 }
 
 /// Answers the note that is then before the range.

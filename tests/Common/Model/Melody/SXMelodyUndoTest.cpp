@@ -229,6 +229,7 @@ const SampleEdit noteListEdits[] = {
      }},
     {"pasteNotesFromPasteboard", pasteNotes},
     {"pastePitchesFromPasteboard", [](SXMelody* m, SampleChoice& c) { m->pastePitchesFromPasteboard(); }},
+    {"resolveWaveSegmentOverlaps", [](SXMelody* m, SampleChoice& c) { m->resolveWaveSegmentOverlaps(); }},
 };
 
 const SampleEdit separationEdits[] = {
