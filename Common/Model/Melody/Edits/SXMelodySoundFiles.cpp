@@ -102,7 +102,7 @@ ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
         notesWereAdded(ZKList::createWithList(waveSegment->getNotes()), wasEmpty, makesTrackStereo, oldRange);
     if (!sourceWave->isDetected() && _track)
         _track->postArrangementDidChange();
-    SXWaveSegment::flushPendingTableUpdates();
+    flushPendingUpdates();
     return notes;
 }
 
