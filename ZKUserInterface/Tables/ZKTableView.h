@@ -1,0 +1,283 @@
+#pragma once
+
+#include "ZKUserInterface/Tables/ZKTableColumn.h"
+#include "ZKUserInterface/Tables/ZKTableViewDataSource.h"
+#include "ZKUserInterface/Tables/ZKTableViewDelegate.h"
+#include "ZKUserInterface/Views/ZKView.h"
+
+#include <unordered_set>
+
+/// Rows of equal height in columns, as the document of a clip view.
+///
+/// The data source is asked for what is seen, and each column draws its cells with one control. Rows are numbered from
+/// 0, columns by their place among those that are shown.
+class ZKTableView : public ZKView {
+    ZK_OBJECT(ZKTableView, ZKView)
+public:
+    ZKTableView();
+    void releaseObjects() override;
+    void awakeFromCoder(ZKCoder* coder) override;
+
+    // -- Data. Neither the data source nor the delegate is retained: who goes first says null here.
+
+    void setDataSource(ZKTableViewDataSource* dataSource);
+    ZKTableViewDataSource* getDataSource() const;
+    void setDelegate(ZKTableViewDelegate* delegate);
+    ZKTableViewDelegate* getDelegate() const;
+    /// Asks again for the number of rows, and for each value when it is seen.
+    virtual void reloadData();
+    void setNeedsReload();
+    int32_t getNumberOfRows() const { return _numberOfRows; }
+    virtual ZKObject* getValue(int32_t row, int32_t columnIndex);
+    /// Hands it to the data source.
+    virtual void setValue(ZKObject* value, int32_t row, int32_t columnIndex);
+    /// What a cell without a value shows. Null before there is any table.
+    static ZKString* getUnloadedValueMarker();
+
+    // -- Columns
+
+    int32_t getNumberOfColumns() const { return _columns.getCount(); }
+    ZKTableColumn* getColumnAtIndex(int32_t index) const { return _columns[index]; }
+    /// -1 for a column that is not shown.
+    int32_t getIndexOfColumn(ZKTableColumn* column) const { return _columns.indexOf(column); }
+    void addColumn(ZKTableColumn* column);
+    void addColumnWithTitle(ZKString* title, float width);
+    void removeColumn(ZKTableColumn* column);
+    /// To the index that it has without that column.
+    void moveColumn(int32_t fromIndex, int32_t toIndex);
+    void hideColumn(ZKTableColumn* column);
+    void showColumn(ZKTableColumn* column, int32_t index);
+    ZKList* getColumns() const { return _columns; }
+    ZKList* getHiddenColumns() const { return _hiddenColumns; }
+    /// The shown ones and then the hidden ones.
+    ZKList* getAllColumns() const;
+    ZKTableColumn* getColumnWithIdentifier(ZKObject* identifier) const;
+    /// Spreads them over the width of the clip view.
+    void sizeColumnsToFit();
+    virtual float getMinWidthOfColumn(int32_t columnIndex);
+    virtual float getMaxWidthOfColumn(int32_t columnIndex);
+    float getTotalMinColumnWidth();
+    float getTotalMaxColumnWidth();
+    float getTotalColumnWidth() const;
+    /// How to sort by the columns that the user has chosen: ZKSortOrderings for the keys of the columns.
+    ZKList* getSortOrderings(ZKDictionary* keysOfColumns) const;
+    void notifySortingDidChange();
+
+    void setColumnResizingAllowed(bool isAllowed) { _columnResizingAllowed = isAllowed; }
+    bool isColumnResizingAllowed() const { return _columnResizingAllowed; }
+    void setColumnReorderingAllowed(bool isAllowed) { _columnReorderingAllowed = isAllowed; }
+    bool isColumnReorderingAllowed() const { return _columnReorderingAllowed; }
+    void setColumnHidingAllowed(bool isAllowed) { _columnHidingAllowed = isAllowed; }
+    bool isColumnHidingAllowed() const { return _columnHidingAllowed; }
+    void setAutoresizesAllColumnsToFit(bool autoresizes) { _autoresizesAllColumnsToFit = autoresizes; }
+
+    /// Null when it shows none.
+    ZKTableHeaderView* showsHeaderView();
+    /// Only for the document of a scroll view.
+    void setShowsHeaderView(bool shows);
+
+    // -- Selection: rows or columns
+
+    void selectRow(int32_t row, bool extend);
+    /// -1 selects none.
+    void selectRow(int32_t row) { selectRow(row, false); }
+    void deselectAll() { selectRow(-1, false); }
+    void deselectRow(int32_t row);
+    bool isRowSelected(int32_t row) const;
+    /// The last one that was selected, or -1.
+    int32_t getSelectedRow() const { return _selectedRow; }
+    /// Numbers of 32 bits in the order in which the rows were selected.
+    ZKStorage* getSelectedRowNumbers() const;
+    void selectNextRow();
+    void selectPreviousRow();
+    void setSelectionEnabled(bool isEnabled) { _selectionEnabled = isEnabled; }
+    void setMultipleSelectionAllowed(bool isAllowed);
+    bool isMultipleSelectionAllowed() const { return _multipleSelectionAllowed; }
+    bool isSelectionVisible();
+    ZKRect getSelectionBounds();
+    /// Between these two, changes of the selection are told once, at the end.
+    virtual void suspendSelectionNotification() { ++_selectionNotificationSuspensions; }
+    virtual void resumeSelectionNotification();
+
+    void selectColumn(ZKTableColumn* column, bool extend);
+    void selectColumn(ZKTableColumn* column) { selectColumn(column, false); }
+    void deselectAllColumns();
+    ZKList* getSelectedColumns() const { return _selectedColumns; }
+    void setColumnSelectionEnabled(bool isEnabled) { _isColumnSelectionEnabled = isEnabled; }
+    bool isColumnSelectionEnabled() const { return _isColumnSelectionEnabled; }
+    ZKTableColumn* getClickedColumn() const { return _clickedColumn; }
+
+    // -- Actions. Without one for double clicks these send the other.
+
+    void setActionName(ZKString* name) { _actionName = name; }
+    void setResponder(ZKResponder* responder) { _responder = responder; }
+    void setDoubleClickActionName(ZKString* name) { _doubleClickActionName = name; }
+    void setDoubleClickResponder(ZKResponder* responder) { _doubleClickResponder = responder; }
+    virtual void sendActionForClickCount(int32_t clickCount);
+
+    // -- Editing, and controls in cells
+
+    /// Null is the first column that can be edited.
+    void editCell(int32_t row, ZKTableColumn* column);
+    /// At the event's place, or the cell that is set already.
+    void startEditing(ZKEvent* event);
+    bool endEditing();
+    int32_t getEditedRow() const { return _editedRow; }
+    int32_t getEditedColumn() const { return _editedColumn; }
+    /// The one that gets the keys; the Tab key goes from one to the next.
+    void setCurrentCell(int32_t row, ZKTableColumn* column);
+    /// To the next cell (1) or the one before (-1) that the user can change.
+    virtual void moveCurrentCell(int32_t direction);
+    /// Lets a copy of the column's control handle the event in that cell.
+    bool trackCell(ZKEvent* event, int32_t row, int32_t columnIndex);
+
+    // -- Drag and drop
+
+    void setDragEnabled(bool isEnabled) { _dragEnabled = isEnabled; }
+    void setDropEnabled(bool isEnabled) { _dropEnabled = isEnabled; }
+    void setRowReorderingAllowed(bool isAllowed) { _rowReorderingAllowed = isAllowed; }
+    enum DropFeedback : int32_t { DropOnTable = 1, DropBetweenRows = 3 };
+    void setDropFeedback(int32_t feedback) { _dropFeedback = feedback; }
+
+    // -- Copying as text
+
+    void setTextExportEnabled(bool isEnabled) { _assciiExportEnabled = isEnabled; }
+    virtual ZKString* getRowSeparator();
+    virtual ZKString* getColumnSeparator();
+    virtual ZKString* getSelectedRowsAsText();
+
+    // -- Places
+
+    static void setDefaultRowHeight(float height);
+    float getRowHeight() const { return _rowHeight; }
+    void setRowHeight(float height);
+    void setIntercellSpacing(float width, float height);
+    ZKSize getIntercellSpacing() const { return _intercellSpacing; }
+    ZKRect getRectOfRow(int32_t row) const;
+    virtual ZKRect getRectOfCell(int32_t row, int32_t columnIndex);
+    /// -1 outside the rows.
+    int32_t getRowAtY(float y) const;
+    int32_t getColumnIndexAtX(float x) const;
+    ZKTableColumn* getColumnAtX(float x) const;
+    void scrollRowToVisible(int32_t row);
+    void scrollRowsToVisible(int32_t firstRow, int32_t count);
+
+    // -- Drawing
+
+    void setDrawsHorizontalGrid(bool draws);
+    void setDrawsVerticalGrid(bool draws);
+    ZKColor* getBackgroundColor();
+    ZKColor* getTextColor();
+    virtual void drawCell(ZKControl* cell, ZKRect rect, int32_t columnIndex, int32_t row);
+    virtual void drawCellBackground(ZKRect rect, ZKColor* color);
+    virtual void drawHorizontalGridLine(int32_t row, float y);
+    /// Null leaves each of these as it is.
+    virtual ZKColor* getBackgroundColorOfCell(int32_t row, int32_t columnIndex);
+    virtual ZKColor* getTextColorOfCell(int32_t row, int32_t columnIndex);
+    virtual ZKFont* getFontOfCell(int32_t row, int32_t columnIndex) { return nullptr; }
+    /// Whether the table draws below a control that follows the pointer in its cell.
+    void setDrawsCellUnderTrackingPrototype(bool draws) { _drawsCellUnderTrackingPrototype = draws; }
+
+    // -- For the designer
+
+    void _editNumberOfColumns(int32_t count);
+    void _editShowsHeaderView(bool shows);
+    void _editColumnResizingAllowed(bool isAllowed);
+    void _editColumnReorderingAllowed(bool isAllowed);
+    void _editColumnHidingAllowed(bool isAllowed);
+    void _editAssciiExportEnabled(bool isEnabled);
+    void _editRowReorderingAllowed(bool isAllowed);
+    void _editDropFeedback(int32_t feedback);
+
+    // -- As a view
+
+    void drawRect(ZKRect rect) override;
+    void handleEvent(ZKEvent* event) override;
+    void performAction(ZKAction* action) override;
+    bool validateAction(ZKString* actionName) override;
+    void becomeFirstResponder() override;
+    bool resignFirstResponder() override;
+    void breakResponderChain() override;
+    ZKList* getSelectedObjects() override;
+    void selectionDidChange() override;
+    bool wantsFocusIndication() override;
+    bool canBecomeKeyView() override;
+    void selectNextKeyView() override;
+    void selectPreviousKeyView() override;
+    bool forwardsClipViewMouseEvents() override { return true; }
+    void updateLayout() override;
+    ZKSize getScrollUnit() override { return {1, _rowHeight}; }
+    ZKMenu* getContextMenuAtPoint(ZKPoint point) override;
+    ZKObject* getGeometryValue() override;
+    void setGeometryValue(ZKObject* value) override;
+    void applyToSubviews(ZKLocale* locale, ZKString* table) override;
+
+protected:
+    /// From one row to the next.
+    float getRowPitch() const { return _rowHeight + _intercellSpacing.height; }
+    /// Forgets all values, and what is selected beyond the last row.
+    void setNumberOfRows(int32_t count);
+    /// Null for a cell that has not been asked for.
+    ZKObject* getCachedValue(int32_t row, int32_t columnIndex) const;
+    void setCachedValue(ZKObject* value, int32_t row, int32_t columnIndex);
+    bool isEditingCell(int32_t row, int32_t columnIndex) const;
+
+private:
+    using ColumnValues = std::vector<ZKRef<ZKObject>>;
+
+    void columnsDidChange();
+    void redrawHeader();
+    void updateFrameSize();
+    void resetValues();
+
+    ZKListOf<ZKTableColumn> _columns;
+    ZKListOf<ZKTableColumn> _hiddenColumns;
+    float _rowHeight;
+    ZKSize _intercellSpacing{0, 1};
+    bool _drawsHorizontalGrid = true;
+    bool _drawsVerticalGrid = false;
+    bool _autoresizesAllColumnsToFit = true;
+    bool _columnResizingAllowed = true;
+    bool _columnReorderingAllowed = false;
+    bool _columnHidingAllowed = false;
+
+    ZKObject* _delegate = nullptr;
+    ZKObject* _dataSource = nullptr;
+    int32_t _numberOfRows = 0;
+    std::vector<ColumnValues> _values; ///< one for each column that is shown
+
+    bool _selectionEnabled = true;
+    bool _multipleSelectionAllowed = false;
+    bool _isColumnSelectionEnabled = false;
+    int32_t _selectedRow = -1;
+    ZKRef<ZKStorage> _selectedRows; ///< only while several rows may be selected
+    std::unordered_set<int32_t> _selectedRowSet; ///< the same numbers, for questions
+    ZKListOf<ZKTableColumn> _selectedColumns;
+    ZKRef<ZKTableColumn> _clickedColumn;
+    int32_t _selectionNotificationSuspensions = 0;
+    bool _hasPendingSelectionNotification = false;
+
+    ZKRef<ZKString> _actionName;
+    ZKRef<ZKResponder> _responder;
+    ZKRef<ZKString> _doubleClickActionName;
+    ZKRef<ZKResponder> _doubleClickResponder;
+
+    ZKRef<ZKTextField> _editingField;
+    int32_t _editedRow = -1;
+    int32_t _editedColumn = -1;
+    int32_t _currentCellRow = -1;
+    int32_t _currentCellColumn = -1;
+    ZKRef<ZKControl> _trackingCell; ///< a copy of a column's control, in the cell that was clicked
+    int32_t _trackedRow = -1;
+    int32_t _trackedColumn = -1;
+    bool _isTrackingCell = false;
+    bool _drawsCellUnderTrackingPrototype = true;
+
+    bool _dragEnabled = false;
+    bool _dropEnabled = false;
+    bool _rowReorderingAllowed = false;
+    bool _showsDropHighlight = false;
+    int32_t _dropFeedback = DropOnTable;
+    ZKPoint _dropPoint;
+    bool _assciiExportEnabled = false;
+};
