@@ -250,7 +250,7 @@ private:
     bool _multipleSelectionAllowed = false;
     bool _isColumnSelectionEnabled = false;
     int32_t _selectedRow = -1;
-    ZKRef<ZKStorage> _selectedRows; ///< only while several rows may be selected
+    ZKRef<ZKStorage> _selectedRows;              ///< only while several rows may be selected
     std::unordered_set<int32_t> _selectedRowSet; ///< the same numbers, for questions
     ZKListOf<ZKTableColumn> _selectedColumns;
     ZKRef<ZKTableColumn> _clickedColumn;
