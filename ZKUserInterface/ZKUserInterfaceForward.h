@@ -25,6 +25,7 @@ class ZKFont;
 class ZKFontDescription;
 class ZKGraphicsContext;
 class ZKIconsView;
+class ZKIconsViewItem;
 class ZKImage;
 class ZKLocale;
 class ZKMatrixController;
