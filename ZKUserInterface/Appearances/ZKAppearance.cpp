@@ -70,6 +70,7 @@ ZKColor* ZKAppearance::getControlBackgroundColor(int32_t kind, bool isEnabled, b
     case VolumeSlider:
     case Scroller: return getMiddle(getLightGrayColor(), getDarkGrayColor());
     case PushButton:
+    case DefaultButton:
     case PopUpButton:
     case PullDownButton:
     case ScrollerLeftButton:

@@ -56,6 +56,7 @@ public:
         Tab,
         FontWell,
         MenuItem,
+        DefaultButton = 45, ///< the push button that Return presses
     };
 
     /// How a control is drawn: 1 on, 0 off, -1 in between.
@@ -63,7 +64,14 @@ public:
     /// Of a scroller: which of its buttons is pressed.
     enum PressedButton : int32_t { LastButtonPressed = 2, FirstButtonPressed = 3 };
     /// Frames around views. The other numbers draw nothing here.
-    enum Border : int32_t { NoBorder = 0, BlackBorder = 1, SunkenBorder = 2, GrayBorder = 3, RaisedBorder = 4 };
+    enum Border : int32_t {
+        NoBorder = 0,
+        BlackBorder = 1,
+        SunkenBorder = 2,
+        GrayBorder = 3,
+        RaisedBorder = 4,
+        LineAboveBorder = 11, ///< below tabs
+    };
     enum Side : int32_t { LeftSide, TopSide, RightSide, BottomSide };
     enum Direction : int32_t { Up, Down, Left, Right };
     /// The alignment that belongs to a kind of control.
@@ -122,6 +130,7 @@ public:
     virtual ZKColor* getMenuSelectedTextBackgroundColor() { return getDarkGrayColor(); }
     virtual ZKColor* getHeaderBackgroundColor() { return getWindowBackgroundColor(); }
     virtual ZKColor* getDraggingDestinationIndicatorColor() { return getFocusRingColor(); }
+    virtual ZKColor* getToolTipTextColor() { return getMenuTextColor(); }
     /// Null gives titles back the colours of their controls.
     void setTitleColor(ZKColor* color) { _titleColor = color; }
 
@@ -141,6 +150,7 @@ public:
     virtual void drawDraggingDestinationIndicator(ZKGraphicsContext* context, ZKRect rect);
     virtual void drawWindowBackground(ZKGraphicsContext* context, ZKRect rect, ZKRect updateRect);
     virtual void drawTextFieldBackground(ZKGraphicsContext* context, ZKRect rect);
+    virtual void drawToolTipBackground(ZKGraphicsContext* context, ZKRect rect);
     virtual void drawMenuItem(ZKGraphicsContext* context, ZKRect rect, ZKString* title, ZKFont* font, int32_t alignment,
                               bool hasSubmenu, bool isEnabled, bool isHighlighted, bool isChecked,
                               bool hasCheckMarkColumn, int32_t submenuDirection);
@@ -191,6 +201,13 @@ public:
     void handleNotification(ZKNotification* notification) override;
 
 protected:
+    /// Angles in radians from the x axis, which points right, towards the y axis, which points down.
+    struct DialSector {
+        float start;
+        float end;
+    };
+    /// The part of a dial that shows its value: from its first end, or from the top to either side. Never empty.
+    static DialSector getDialSector(float value, float proportion);
     ZKColor* getTitleColor() const { return _titleColor; }
     static bool isStanding(ZKRect rect) { return rect.height >= rect.width; }
 

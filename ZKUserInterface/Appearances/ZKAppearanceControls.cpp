@@ -41,6 +41,7 @@ void ZKAppearance::drawControl(ZKGraphicsContext* context, int32_t kind, ZKRect 
     const bool isHighlighted = highlighted != 0;
     switch (kind) {
     case PushButton:
+    case DefaultButton:
     case PopUpButton:
     case PullDownButton:
     case ScrollerLeftButton:

@@ -134,6 +134,12 @@ void ZKAppearance::drawTextFieldBackground(ZKGraphicsContext* context, ZKRect re
     drawBorder(context, RaisedBorder, rect);
 }
 
+void ZKAppearance::drawToolTipBackground(ZKGraphicsContext* context, ZKRect rect) {
+    context->setColor(getTextFieldBackgroundColor());
+    context->fillRect(rect);
+    drawBorder(context, GrayBorder, rect);
+}
+
 void ZKAppearance::drawDraggingDestinationIndicator(ZKGraphicsContext* context, ZKRect rect) {
     context->setColor(getDraggingDestinationIndicatorColor());
     context->setLineWidth(3);
@@ -172,7 +178,7 @@ void ZKAppearance::drawTitle(ZKGraphicsContext* context, int32_t kind, ZKRect re
     if (!font)
         font = getSystemFont();
     const bool hasTitle = (kind >= PushButton && kind <= PullDownButton) || kind == TextField ||
-                          (kind >= HeaderField && kind <= ComboBox) || kind == Tab || kind == 45;
+                          (kind >= HeaderField && kind <= ComboBox) || kind == Tab || kind == DefaultButton;
     if (kind == Label) {
         context->setColor(_titleColor ? _titleColor.get() : getBlackColor());
         context->setFont(font);

@@ -4,6 +4,8 @@
 #include "ZKUserInterface/Graphics/ZKImage.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -105,6 +107,19 @@ ZKRect ZKAppearance::getKnobRect(int32_t kind, ZKRect rect, float value, float p
     }
     default: return rect;
     }
+}
+
+ZKAppearance::DialSector ZKAppearance::getDialSector(float value, float proportion) {
+    constexpr float pi = std::numbers::pi_v<float>;
+    constexpr float wholeTurn = 1.5f * pi;
+    constexpr float least = 0.01f;
+    if (proportion == 1) {
+        constexpr float firstEnd = -1.25f * pi;
+        return {firstEnd, firstEnd + std::max(value, least) * wholeTurn};
+    }
+    constexpr float top = -0.5f * pi;
+    const float offset = std::abs(value - 0.5f) < least ? least : value - 0.5f;
+    return {std::min(top, top + offset * wholeTurn), std::max(top, top + offset * wholeTurn)};
 }
 
 // -- Badges and menus

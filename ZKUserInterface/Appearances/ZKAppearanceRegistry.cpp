@@ -1,5 +1,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
 namespace {
@@ -51,6 +52,7 @@ void loadFolder(ZKFilePath* folder) {
 
 // The folders come with the application, which may be made after the first control.
 void buildRegistry() {
+    ZKFlatAppearance::classDescription(); // descriptions name it, and nobody else
     if (!std::exchange(getRegistry().hasClasses, true))
         for (const char* classname : {"ZKAppearance", "ZKMetalAppearance", "ZKWindowsAppearance"})
             if (ZKAppearance* appearance = makeAppearance(classname))

@@ -31,9 +31,6 @@ ZK_DESCRIBE(ZKRadioButton);
 
 namespace {
 
-/// What Return presses in a panel.
-constexpr int32_t defaultButtonKind = 45;
-
 ZKString* getName(ZKImage* image) { return image ? image->getResourceName() : nullptr; }
 
 ZKImage* findImage(ZKString* name) { return name && name->getLength() > 0 ? ZKImage::imageNamed(name) : nullptr; }
@@ -194,7 +191,7 @@ void ZKButton::drawRect(ZKRect) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     const ZKRef<ZKAppearance> appearance = getAppearance();
     const bool isDefault = _type == Momentary && getActionName() && getActionName()->isEqual("performOK"_zk);
-    const int32_t kind = isDefault ? defaultButtonKind : getControlType();
+    const int32_t kind = isDefault ? ZKAppearance::DefaultButton : getControlType();
     if (_isBordered)
         appearance->drawControl(context, kind, getBounds(), _borderStyle, getIntValue(), getIsEnabled(), getIsPressed(),
                                 isFocused());

@@ -16,6 +16,8 @@ public:
     /// Angles in radians, from the x axis towards the y axis, which points down. Two equal angles make a full circle.
     void appendArc(float centerX, float centerY, float radius, float startAngle, float endAngle,
                    bool isCounterclockwise);
+    /// A stroke then ends where it began, in a corner like the others.
+    void close() { _path.closeFigure(); }
 
     /// With the current context's colour and line width.
     void stroke();

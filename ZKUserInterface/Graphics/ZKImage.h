@@ -52,6 +52,7 @@ public:
     bool isOpaque() const { return _isOpaque; }
     void setOpaque(bool isOpaque) { _isOpaque = isOpaque; }
     ZKString* getResourceName() const { return _resourceName; }
+    void setResourceName(ZKString* name) { _resourceName = name; }
     int32_t getResourceId();
     ZKGraphicsContext* getGraphicsContext() const { return _graphicsContext; }
     /// This colour is not drawn; an opaque image is cleared with it.

@@ -57,10 +57,8 @@ void drawTip(platform::Window& window, const std::vector<ZKRef<ZKString>>& lines
     const platform::PixelRect frame = window.frame();
     const ZKRect bounds{0, 0, static_cast<float>(frame.width), static_cast<float>(frame.height)};
     context->lockFocus();
-    context->setColor(appearance->getTextFieldBackgroundColor());
-    context->fillRect(bounds);
-    appearance->drawBorder(context, ZKAppearance::GrayBorder, bounds);
-    context->setColor(appearance->getMenuTextColor());
+    appearance->drawToolTipBackground(context, bounds);
+    context->setColor(appearance->getToolTipTextColor());
     context->setFont(font);
     ZKRect place{margin, margin, bounds.width - 2 * margin, lineHeight};
     for (ZKString* line : lines) {
