@@ -6,6 +6,8 @@
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/System/ZKNotification.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/System/ZKTask.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -18,6 +20,7 @@ namespace {
 constexpr int32_t legacySoundbankCount = 32;
 
 ZKString* getRegistryKey() { return "registeredSoundbanks"_zk; }
+ZKString* getChangeNotificationName() { return "OVSoundbankConfigurationChangedNotification"_zk; }
 
 void storeSoundbanks(const ZKListOf<OVSoundbank>& soundbanks) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
@@ -65,6 +68,15 @@ void OVSoundbankRegistry::setUpSoundbanks() {
     for (ZKDictionary* entry : ZKEach<ZKDictionary>(entries))
         _soundbanks.add(newSoundbank(entry->getObjectForKey<ZKString>("path"_zk)));
     mountSoundbanks();
+
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->removeObserver(this);
+    center->addObserver(this, getChangeNotificationName());
+}
+
+void OVSoundbankRegistry::handleNotification(ZKNotification* notification) {
+    if (notification->getName()->isEqual(getChangeNotificationName()))
+        mountSoundbanks();
 }
 
 void OVSoundbankRegistry::convertLegacySoundbankRegistry() {

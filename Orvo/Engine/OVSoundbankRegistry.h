@@ -16,7 +16,8 @@ public:
     /// Those whose agreement was accepted since the process began.
     ZKList* getAcceptedSoundbanks() const { return _acceptedSoundbanks; }
 
-    /// Takes the soundbanks from the preferences, also those that older versions have stored, and mounts them.
+    /// Takes the soundbanks from the preferences, also those that older versions have stored, and mounts them; again on
+    /// each "OVSoundbankConfigurationChangedNotification".
     void setUpSoundbanks();
     /// Lets phrases be read from every soundbank that can be opened.
     void mountSoundbanks();
@@ -25,6 +26,8 @@ public:
     /// Null when no soundbank that can be opened has the identifier.
     OVSoundbank* getSoundbankWithIdentifier(ZKString* identifier) const;
     bool hasOpenableSoundbank() const;
+
+    void handleNotification(ZKNotification* notification) override;
 
 private:
     static void convertLegacySoundbankRegistry();

@@ -5,6 +5,7 @@
 #include "Orvo/Engine/OVAuxVoice.h"
 #include "Orvo/Engine/OVInstrument.h"
 #include "Orvo/Engine/OVKeyMapping.h"
+#include "Orvo/Engine/OVLaunch.h"
 #include "Orvo/Engine/OVParameterMapping.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "Orvo/Engine/OVSoundbank.h"

@@ -1,0 +1,19 @@
+#pragma once
+
+/// What the instrument needs in a process before its first instance: the user's settings, the soundbanks, and whole
+/// phrases kept in memory. A program that works with phrases, too, has one of these for as long as it does:
+///
+///     const OVLaunch launch;
+///
+/// Fatal errors return from then on.
+class OVLaunch {
+public:
+    OVLaunch();
+    /// Everything that waits for the end of the process ends here.
+    ~OVLaunch();
+    OVLaunch(const OVLaunch&) = delete;
+    OVLaunch& operator=(const OVLaunch&) = delete;
+
+private:
+    static void checkLastUsedVersion();
+};

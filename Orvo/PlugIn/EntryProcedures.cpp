@@ -1,0 +1,54 @@
+#include "AudioPlugins/RTAS/CTemplateGroup.h"
+#include "Orvo/PlugIn/OVPlugInProduct.h"
+#include "Platform/Libraries.h"
+
+// What a host finds in the library: see "AudioPlugins/RTAS/PlugInInterface.h".
+
+#define HOST_PROCEDURE extern "C" __attribute__((visibility("default")))
+
+namespace {
+
+constexpr int32_t hostSaysOpen = 73;
+constexpr int32_t notForThisHost = -1;
+
+int32_t close() {
+    CTemplateGroup::close();
+    return 0;
+}
+
+/// There from when the library is loaded until it is unloaded.
+class LoadedLibrary {
+public:
+    LoadedLibrary() {
+        ZKPlugInProduct::install(&_product);
+        using Registration = void (*)(int32_t(*open)(), int32_t(*close)());
+        const auto registerProcedures =
+            reinterpret_cast<Registration>(platform::findInProgram("SetPlugInOpenAndCloseProcs"));
+        _opensItself = !registerProcedures;
+        if (_opensItself)
+            CTemplateGroup::open();
+        else
+            registerProcedures(CTemplateGroup::open, close);
+    }
+    ~LoadedLibrary() {
+        if (_opensItself)
+            CTemplateGroup::close();
+        ZKPlugInProduct::install(nullptr);
+    }
+
+private:
+    OVPlugInProduct _product;
+    bool _opensItself;
+} library;
+
+} // namespace
+
+HOST_PROCEDURE int32_t WinPlugInOpen(int32_t reason) {
+    return reason == hostSaysOpen ? CTemplateGroup::open() : notForThisHost;
+}
+
+HOST_PROCEDURE int32_t WinPlugInClose() { return close(); }
+
+HOST_PROCEDURE int32_t NewPlugIn(int32_t) { return CTemplateGroup::getGroup() ? 0 : CTemplateGroup::outOfMemory; }
+
+HOST_PROCEDURE const PlugInGroup* _PI_GetRoutineDescriptor() { return CTemplateGroup::getGroup(); }

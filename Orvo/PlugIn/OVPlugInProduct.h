@@ -1,0 +1,22 @@
+#pragma once
+
+#include "AudioPlugins/RTAS/ZKPlugInProduct.h"
+
+#include <memory>
+
+class OVLaunch;
+
+/// The instrument as a plug-in.
+class OVPlugInProduct final : public ZKPlugInProduct {
+public:
+    OVPlugInProduct();
+    ~OVPlugInProduct() override;
+
+    void launch() override;
+    void shutDown() override;
+    ZKRef<ZKAudioProcessor> createProcessor() override;
+    void idle(ZKAudioProcessor* processor) override;
+
+private:
+    std::unique_ptr<OVLaunch> _launch;
+};
