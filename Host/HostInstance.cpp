@@ -56,6 +56,7 @@ void HostInstance::play(std::span<const PlugInMidiPacket> packets, std::span<flo
 void HostInstance::render(std::span<float* const> channels, int32_t frameCount) {
     _silence.resize(std::max(_silence.size(), static_cast<size_t>(frameCount)));
     _inputs.assign(static_cast<size_t>(_channelCount), _silence.data());
+    _transport.isOffline = _isOffline;
     _transport.packets = _packets.data();
     _transport.packetCount = static_cast<int32_t>(_packets.size());
     for (float* channel : channels)

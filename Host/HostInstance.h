@@ -28,6 +28,8 @@ public:
 
     PlugInProcess& getProcess() { return *_process; }
     int32_t getChannelCount() const { return _channelCount; }
+    /// From the next buffer on. Offline is for rendering into a file, which need not keep up with the clock.
+    void setOffline(bool isOffline) { _isOffline = isOffline; }
 
     // -- The audio thread
 
@@ -75,4 +77,5 @@ private:
     std::vector<ControlEvent> _controlEvents;
     std::function<void()> _runLoopOnce;
     std::atomic<bool> _isBypassed{false};
+    std::atomic<bool> _isOffline{false};
 };

@@ -18,7 +18,7 @@
 // and calls them when it likes; in any other the library opens itself.
 
 /// The first number changes when something here does.
-inline constexpr int32_t plugInInterfaceVersion = 1;
+inline constexpr int32_t plugInInterfaceVersion = 2;
 
 /// Four letters that name something for good, the first in the highest byte.
 constexpr uint32_t plugInCode(const char (&letters)[5]) {
@@ -41,6 +41,8 @@ struct PlugInTransport {
     int32_t meterNumerator = 4;
     int32_t meterDenominator = 4;
     bool isPlaying = false;
+    /// The host renders into a file, as fast or as slowly as that goes.
+    bool isOffline = false;
     uint32_t ticksPerQuarterNote = 960000;
     int64_t tickPosition = 0;
     bool isCycling = false;

@@ -63,6 +63,8 @@ void ZKRTASWrapper::render(const float* const* inputs, float* const* outputs, in
     const PlugInTransport& transport = _host->getTransport();
     if (std::exchange(_wasPlaying, transport.isPlaying) != transport.isPlaying)
         _samplePosition = 0;
+    if (std::exchange(_wasOffline, transport.isOffline) != transport.isOffline)
+        _processor->setOffline(transport.isOffline);
     if (_processor->isBypassed() != _host->isBypassed())
         _processor->setBypass(_host->isBypassed());
     for (int32_t start = 0; start < frameCount; start += bufferSize)

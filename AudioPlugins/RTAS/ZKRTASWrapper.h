@@ -63,4 +63,5 @@ private:
     // The audio thread's own.
     int64_t _samplePosition = 0;
     bool _wasPlaying = false;
+    bool _wasOffline = false;
 };

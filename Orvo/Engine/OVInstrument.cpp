@@ -1,9 +1,11 @@
 #include "Orvo/Engine/OVInstrument.h"
 
+#include "Common/Model/Playing/SXPlaySettings.h"
 #include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVAuxVoice.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
 #include "Orvo/Engine/OVProgram.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -25,6 +27,8 @@ namespace {
 
 constexpr int32_t eightPairs = 16;
 
+std::atomic<int32_t> offlineInstrumentCount{0};
+
 ZKString* getParameterValuesKey() { return "indexedParameters"_zk; }
 
 } // namespace
@@ -42,6 +46,7 @@ void OVInstrument::releaseObjects() {
     _auditionVoice->kill();
     if (OVProgram* program = getProgram())
         program->setInstrument(nullptr);
+    setOffline(false);
     Inherited::releaseObjects();
 }
 
@@ -57,6 +62,15 @@ void OVInstrument::prepare() {
 void OVInstrument::unprepare() {
     _auditionVoice->stop();
     Inherited::unprepare();
+}
+
+void OVInstrument::setOffline(bool isOffline) {
+    Inherited::setOffline(isOffline);
+    if (_isRenderingOffline.exchange(isOffline) == isOffline)
+        return;
+    const bool isAnyOffline = (offlineInstrumentCount += isOffline ? 1 : -1) > 0;
+    SXPlaySettings::get().isExporting = isAnyOffline;
+    ZKSoundFile::setSynchronousCacheRefill(isAnyOffline);
 }
 
 // -- What it is

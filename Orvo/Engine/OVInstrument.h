@@ -37,6 +37,8 @@ public:
     void releaseObjects() override;
     void prepare() override;
     void unprepare() override;
+    /// While any instrument is, all render at their best, and wait for the disk.
+    void setOffline(bool isOffline) override;
 
     bool supportsChannelFormats(int32_t input, int32_t output) override;
     ZKString* getName() override;
@@ -116,5 +118,6 @@ private:
     SXMovingValue<double> _lastHostTempo = 120;
     SXMovingValue<bool> _isAuditioning = false;
     std::array<std::atomic<float>, 8> _parameterValues{};
+    std::atomic<bool> _isRenderingOffline{false};
     std::array<std::atomic<bool>, 128> _keyIsDown{};
 };

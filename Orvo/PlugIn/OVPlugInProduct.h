@@ -1,6 +1,7 @@
 #pragma once
 
 #include "AudioPlugins/RTAS/ZKPlugInProduct.h"
+#include "ZKFoundation/System/ZKTimerService.h"
 
 #include <memory>
 
@@ -18,5 +19,7 @@ public:
     void idle(ZKAudioProcessor* processor) override;
 
 private:
+    ZKManualTimerService _timers; ///< moved on while the host is idle
+    double _lastIdleTime = 0;
     std::unique_ptr<OVLaunch> _launch;
 };

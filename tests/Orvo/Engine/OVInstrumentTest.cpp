@@ -184,6 +184,23 @@ TEST_F(OVInstrumentTest, KeepsWhatIsTooLoudWithinFullScale) {
     EXPECT_GT(std::ranges::max(loud), 0.99f);
 }
 
+TEST_F(OVInstrumentTest, WaitsForTheDiskOffline) {
+    ZKFilePath* path = recordings.write("melody.wav", {45, 48, 50, 45, 52, 47, 50, 43, 45, 48, 50, 45});
+    const auto render = [&](double secondsInMemory) {
+        SampleInstrument instrument;
+        ZKSoundFile::setCachePrefetchDuration(secondsInMemory);
+        ZKSoundFile::setCacheBufferDuration(secondsInMemory);
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+        instrument->setOffline(true);
+        instrument.noteOn(60);
+        return instrument.playLeft(6 * 44100); // while no timer runs
+    };
+    const std::vector<float> sound = render(128);
+    EXPECT_GT(std::ranges::max(sound), 0.1f);
+    EXPECT_TRUE(render(0.1) == sound);
+    EXPECT_FALSE(ZKSoundFile::refillsCacheSynchronously());
+}
+
 TEST_F(OVInstrumentTest, TellsHostsWhatItOffers) {
     SampleInstrument instrument(16);
     ZKList* groups = instrument->getOutputChannelGroups();
