@@ -4,6 +4,7 @@
 #include <pango/pangocairo.h>
 #include <pango/pangofc-fontmap.h>
 
+#include <algorithm>
 #include <cmath>
 #include <unordered_map>
 
@@ -87,7 +88,28 @@ std::string toUtf8(std::u16string_view text, std::vector<int>* offsets = nullptr
 
 constexpr double unit = PANGO_SCALE;
 
+/// Before it nothing is joined to what stands before it.
+constexpr char16_t firstCombiningMark = 0x300;
+
 } // namespace
+
+std::vector<bool> findCharacterStarts(std::u16string_view text) {
+    std::vector<bool> starts(text.size(), true);
+    if (std::ranges::all_of(text, [](char16_t unit) { return unit < firstCombiningMark; }))
+        return starts;
+    const std::string utf8 = toUtf8(text);
+    const glong count = g_utf8_strlen(utf8.data(), static_cast<gssize>(utf8.size()));
+    std::vector<PangoLogAttr> attributes(static_cast<size_t>(count) + 1);
+    pango_get_log_attrs(utf8.data(), static_cast<int>(utf8.size()), -1, pango_language_from_string("en"),
+                        attributes.data(), static_cast<int>(attributes.size()));
+    size_t character = 0;
+    for (size_t i = 0; i < text.size(); ++i, ++character) {
+        starts[i] = attributes[character].is_cursor_position;
+        if (isHighHalf(text[i]) && i + 1 < text.size() && isLowHalf(text[i + 1]))
+            starts[++i] = false;
+    }
+    return starts;
+}
 
 // -- Texts that were laid out before, since most are drawn again and again
 

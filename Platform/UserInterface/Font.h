@@ -11,6 +11,10 @@ struct _cairo;
 
 namespace platform {
 
+/// For each unit whether it begins what a reader takes for one character. An accent that follows its letter, the second
+/// half of an emoji and what is joined to it do not.
+std::vector<bool> findCharacterStarts(std::u16string_view text);
+
 /// A typeface at one size. Text is UTF-16, and positions in it count its units.
 ///
 /// It looks the same on every machine that has the fonts: grey edges, letters on whole pixels.

@@ -121,7 +121,7 @@ protected:
     void storeMaxValue(int32_t value) { _maxValue = value; }
     void storePressed(bool isPressed) { _isPressed = isPressed; }
     /// The control that has the keyboard is drawn in another way.
-    bool isFocused() { return canBecomeKeyView() && isFirstResponder(); }
+    virtual bool isFocused() { return canBecomeKeyView() && isFirstResponder(); }
 
 private:
     void observeAutoenabling(bool observes);

@@ -23,7 +23,7 @@ public:
     /// The event is the click that it began with, or null.
     virtual void beginEditingWithEvent(ZKEvent* event);
     /// Takes the typed text over, or drops it when it is not valid or Escape was pressed.
-    virtual void endEditing(bool sendAction);
+    virtual void endEditing(bool sendsAction);
     void finishEditing();
     /// Whether the user is typing here.
     bool isEditing() override { return _fieldEditor; }
@@ -64,6 +64,8 @@ public:
     bool isBordered() const { return _isBordered; }
     /// Null is the appearance's.
     void setForegroundColor(ZKColor* color);
+    /// Arrows that stand beside the field, and change its value.
+    void setArrows(ZKTextFieldArrows* arrows);
     void removeArrows();
 
     // -- As a control
@@ -96,11 +98,26 @@ public:
     void textDidChange(ZKTextView* view) override;
     void textDidBeginEditing(ZKTextView* view) override;
 
+protected:
+    bool isFocused() override { return isEditing() && canBecomeKeyView(); }
+
 private:
+    ZKFormatter* getValueFormatter();
+    ZKColor* getEditingColor();
+    bool validateText(ZKString* text);
+    bool isRelative(ZKString* text);
+    void removeFieldEditor();
+    bool isAcceptable(ZKString* text);
+    ZKString* getFormattedText(ZKString* text);
+    void takeOver(ZKString* text, bool sendsAction);
+    void dragValue(ZKPoint start);
+
     ZKRef<ZKFormatter> _formatter;
     bool _dragAndEditEnabled = false;
     bool _isDraggingValue = false;
     bool _isEditable = true;
+    ZKRef<ZKObject> _unusedObjects[2]; ///< archived, and read by nobody
+    ZKRef<ZKTextFieldArrows> _arrows;
     ZKRef<ZKTextView> _fieldEditor;
     bool _isBordered = true;
     bool _isSendingActionsWhileTyping = false;

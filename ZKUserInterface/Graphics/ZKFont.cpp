@@ -88,18 +88,18 @@ ZKString* ZKFont::getName() const { return _description->getName(); }
 int32_t ZKFont::getStyle() const { return _description->getStyle(); }
 float ZKFont::getSize() const { return _description->getHeight(); }
 float ZKFont::getAscender() const { return static_cast<float>(_font->ascent()); }
+float ZKFont::getLineHeight() const { return static_cast<float>(_font->ascent() + _font->descent()); }
 
 ZKSize ZKFont::getStringWidth(ZKString* string) const {
     if (!string || string->getLength() == 0)
         return {0, getSize()};
-    const auto height = static_cast<float>(_font->ascent() + _font->descent());
-    return {static_cast<float>(_font->widthOf(string->getUniCharsView())), height};
+    return {static_cast<float>(_font->widthOf(string->getUniCharsView())), getLineHeight()};
 }
 
 ZKSize ZKFont::getCharacterSize(char16_t character, char16_t nextCharacter) const {
     const char16_t text[] = {character, nextCharacter ? nextCharacter : u' '};
     const std::vector<double> edges = _font->edgesOf({text, 2});
-    return {static_cast<float>(edges[1] - edges[0]), static_cast<float>(_font->ascent() + _font->descent())};
+    return {static_cast<float>(edges[1] - edges[0]), getLineHeight()};
 }
 
 void ZKFont::set() {

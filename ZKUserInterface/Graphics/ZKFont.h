@@ -30,6 +30,8 @@ public:
     float getSize() const;
     float getAscender() const;
     float getDescender() const { return getSize() - getAscender(); }
+    /// Of a line of text: what stands above the baseline and below it.
+    float getLineHeight() const;
     ZKFontDescription* getFontDescription() const { return _description; }
 
     ZKSize getStringWidth(ZKString* string) const;

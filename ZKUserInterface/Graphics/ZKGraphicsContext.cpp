@@ -317,20 +317,21 @@ void ZKGraphicsContext::fillRectWithSystemColor(ZKRect rect) {
 
 // -- Text and pictures
 
-void ZKGraphicsContext::drawAt(ZKString* string, float x, float baseline) {
+void ZKGraphicsContext::drawText(std::u16string_view text, float x, float y) {
     platform::Painter* painter = getPainter();
     const ZKFont* font = getFont();
-    if (!painter || !font || !string || string->getLength() == 0)
+    if (!painter || !font || text.empty())
         return;
-    const std::u16string_view text = string->getUniCharsView();
-    painter->draw(text, font->getPlatformFont(), x, baseline, getPixelColor());
+    const platform::Font& platformFont = font->getPlatformFont();
+    painter->draw(text, platformFont, x, y, getPixelColor());
     if (_window)
-        touch({x, baseline - font->getAscender(), font->getStringWidth(string).width,
-               font->getStringWidth(string).height},
-              font->getSize() / 2);
+        touch({x, y - font->getAscender(), platformFont.widthOf(text), font->getLineHeight()}, font->getSize() / 2);
 }
 
-void ZKGraphicsContext::drawString(ZKString* string, float x, float y) { drawAt(string, x, y); }
+void ZKGraphicsContext::drawString(ZKString* string, float x, float y) {
+    if (string)
+        drawText(string->getUniCharsView(), x, y);
+}
 
 void ZKGraphicsContext::drawStringInRect(ZKString* string, ZKRect rect, int32_t alignment) {
     const ZKFont* font = getFont();
@@ -351,7 +352,7 @@ void ZKGraphicsContext::drawStringInRect(ZKString* string, ZKRect rect, int32_t 
         y += (rect.height - size.height) * 0.5f;
     saveGraphicsState();
     clipToRect(rect);
-    drawAt(string, x, y + font->getAscender());
+    drawString(string, x, y + font->getAscender());
     restoreGraphicsState();
 }
 

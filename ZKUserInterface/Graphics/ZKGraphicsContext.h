@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 namespace platform {
@@ -103,6 +104,7 @@ public:
 
     /// y is that of the baseline.
     void drawString(ZKString* string, float x, float y);
+    void drawText(std::u16string_view text, float x, float y);
     void drawStringInRect(ZKString* string, ZKRect rect, int32_t alignment);
     void drawSurface(const platform::Surface& surface, const platform::PixelRect& part, ZKRect destination,
                      platform::ImageMode mode, double alpha);
@@ -128,7 +130,6 @@ private:
     /// Null when the context is not locked or has nothing to draw on.
     platform::Painter* getPainter() { return _painter ? &*_painter : nullptr; }
     platform::Color getPixelColor() const;
-    void drawAt(ZKString* string, float x, float baseline);
     /// Remembers what has to come to the screen.
     void touch(const platform::Area& area, double margin = 0);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKUserInterface/Text/ZKTextChanges.h"
 #include "ZKUserInterface/Text/ZKTextViewDelegate.h"
 #include "ZKUserInterface/Views/ZKView.h"
 
@@ -132,8 +133,6 @@ public:
     void selectPreviousKeyView() override;
 
 private:
-    /// What a drag selects, after so many clicks.
-    enum class SelectionUnit : int8_t { Character, Word, Line };
     /// The end of the selection that the keys move.
     enum class MovedEnd : int8_t { Undecided, Start, End };
 
@@ -141,7 +140,6 @@ private:
     ZKTextField* getHostingTextField();
     void relayout();
     void updateLayoutWidth();
-    float getLayoutWidth() const;
     ZKPoint convertToLayout(ZKPoint point) const { return {point.x - _margins.width, point.y - _margins.height}; }
     ZKRect convertFromLayout(ZKRect rect) const;
     void drawSelection(ZKGraphicsContext* context, ZKRect rect);
@@ -151,14 +149,18 @@ private:
     static void toggleInsertionPoint(void* textView);
     void observeDocuments(bool observes);
 
-    bool handleFieldEditorKey(char16_t key);
-    bool moveInsertionPoint(int32_t keyFlags);
+    void insertTypedText(ZKString* text);
+    void removeAtInsertionPoint(bool isBackwards);
+    void moveInsertionPoint(int32_t keyFlags);
     int32_t findIndexInDirection(int32_t keyFlags, int32_t index);
     int32_t findWordStart(int32_t index);
     int32_t findWordEnd(int32_t index);
-    void insertTypedText(ZKString* text);
-    void removeSelection(int32_t keyFlags);
-    ZKRange getRangeAt(ZKPoint point, SelectionUnit unit);
+    ZKRange getWordRangeAtIndex(int32_t index);
+    ZKRange getLineRangeAtIndex(int32_t index);
+    void undo();
+    void redo();
+    void applyChange(int32_t location, ZKString* present, ZKString* string);
+    void showSender(ZKAction* action);
 
     ZKRef<ZKParagraphLayout> _textLayout;
     ZKRef<ZKColor> _backgroundColor;
@@ -186,4 +188,6 @@ private:
     bool _isMarked = false;
     int32_t _lastClickedLine = -1; ///< at whose end the insertion point may stand, where a line was broken
     bool _isEdited = false;
+    ZKTextChanges _changes;
+    bool _isUndoing = false;
 };

@@ -79,6 +79,8 @@ public:
         return _defaultFirstResponder ? _defaultFirstResponder.get() : static_cast<ZKResponder*>(this);
     }
     void resignFirstResponderOnFocusLoss();
+    /// The text view that its text fields share: the one that is being edited has it.
+    ZKTextView* getFieldEditor();
     /// What the first responder has selected.
     virtual ZKList* getListFromFirstResponder();
     bool isEditing() override;
@@ -132,6 +134,7 @@ private:
     ZKRect _backgroundRect; ///< where no view hides the background; zero when it may be seen anywhere
     ZKRef<ZKResponder> _firstResponder;
     ZKRef<ZKResponder> _defaultFirstResponder;
+    ZKRef<ZKTextView> _fieldEditor;
     ZKRef<ZKUndoManager> _undoManager;
     ZKRef<ZKViewController> _sheetController;
     std::deque<platform::InputEvent> _trackedInput; ///< for `getNextEvent`

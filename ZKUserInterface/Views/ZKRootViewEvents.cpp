@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKToolTipTracker.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -215,6 +216,18 @@ bool ZKRootView::makeFirstResponder(ZKResponder* responder) {
 void ZKRootView::resignFirstResponderOnFocusLoss() {
     if (auto* view = ZKCast<ZKView>(_firstResponder); view && view != getDefaultFirstResponder())
         view->returnFirstResponderToDefault();
+}
+
+ZKTextView* ZKRootView::getFieldEditor() {
+    if (!_fieldEditor) {
+        _fieldEditor = ZKNew<ZKTextView>();
+        _fieldEditor->setIsFieldEditor(true);
+        _fieldEditor->setEditable(true);
+        _fieldEditor->setSelectable(true);
+        _fieldEditor->setHorizontallyResizable(true);
+        _fieldEditor->setVerticallyResizable(false);
+    }
+    return _fieldEditor;
 }
 
 void ZKRootView::keyboardDidChange(bool hasKeyboard) {

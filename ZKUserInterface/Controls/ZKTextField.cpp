@@ -1,0 +1,235 @@
+#include "ZKUserInterface/Controls/ZKTextField.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKTextFieldArrows.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Text/ZKTextAutoCompleter.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+
+ZK_DESCRIBE(ZKTextField)
+    .toOne<&ZKTextField::_formatter>("_formatter", "ZKFormatter")
+    .toOne<&ZKTextField::_foregroundColor>("_foregroundColor", "ZKColor")
+    .field<&ZKTextField::_dragAndEditEnabled>("_dragAndEditEnabled")
+    .field<&ZKTextField::_isBordered>("_isBordered")
+    .field<&ZKTextField::_isEditable>("_isEditable")
+    .field<&ZKTextField::_isSendingActionsWhileTyping>("_isSendingActionsWhileTyping")
+    .field<&ZKTextField::_isValidatingWhileTyping>("_isValidatingWhileTyping")
+    .field<&ZKTextField::_isAccpectingInvalidValuesWhenFinishingEditing>(
+        "_isAccpectingInvalidValuesWhenFinishingEditing")
+    .field<&ZKTextField::_isRelativeEditingEnabled>("_isRelativeEditingEnabled")
+    .toOne<&ZKTextField::_autoCompleter>("_autoCompleter", "ZKTextAutoCompleter")
+    .toOne<&ZKTextField::_textViewDelegate>("_textViewDelegate", "ZKObject")
+    .notOwned();
+
+ZKTextField::ZKTextField() { setControlType(ZKAppearance::TextField); }
+
+void ZKTextField::initObject() {
+    Inherited::initObject();
+    Inherited::setTitle(""_zk);
+}
+
+void ZKTextField::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    if (_arrows)
+        _arrows->setTextField(nullptr);
+    Inherited::releaseObjects();
+}
+
+void ZKTextField::breakResponderChain() {
+    _textViewDelegate = nullptr;
+    Inherited::breakResponderChain();
+}
+
+// -- Values
+
+// Without a formatter of its own a field reads and writes plain numbers.
+ZKFormatter* ZKTextField::getValueFormatter() {
+    return _formatter ? _formatter.get() : ZKString::getSharedNumberFormatter();
+}
+
+void ZKTextField::setIntValue(int32_t value) { setTitle(getValueFormatter()->getStringForIntValue(value)); }
+int32_t ZKTextField::getIntValue() { return getValueFormatter()->getIntValueForString(getTitle()); }
+void ZKTextField::setFloatValue(float value) { setTitle(getValueFormatter()->getStringForFloatValue(value)); }
+float ZKTextField::getFloatValue() { return getValueFormatter()->getFloatValueForString(getTitle()); }
+
+void ZKTextField::setTitle(ZKString* title) {
+    if (_isDraggingValue)
+        return;
+    if (_fieldEditor) {
+        _fieldEditor->setString(title);
+        _fieldEditor->setSelectedRange(0, _fieldEditor->getString()->getLength());
+    }
+    Inherited::setTitle(title);
+    validate();
+}
+
+ZKString* ZKTextField::getTitle() { return _fieldEditor ? _fieldEditor->getStringCopy() : Inherited::getTitle(); }
+
+void ZKTextField::setObjectValue(ZKObject* object) {
+    if (!object)
+        setStringValue(""_zk);
+    else if (_formatter)
+        setTitle(_formatter->getStringForObjectValue(object));
+    else if (object->isMemberOfClassWithName("ZKString"_zk))
+        setStringValue(static_cast<ZKString*>(object));
+    else if (object->isMemberOfClassWithName("ZKNumber"_zk))
+        setFloatValue(static_cast<ZKNumber*>(object)->getFloatValue());
+    else
+        ZKLog("TextField: Cannot set value '%s'", object->getObjectDescription());
+}
+
+ZKObject* ZKTextField::getObjectValue() {
+    ZKString* string = getStringValue();
+    if (_formatter)
+        return _formatter->getObjectValueForString(string);
+    return string && string->getLength() > 0 ? string->getImmutableString() : nullptr;
+}
+
+// -- Settings
+
+void ZKTextField::setEditable(bool isEditable) {
+    _isEditable = isEditable;
+    if (_fieldEditor)
+        _fieldEditor->setEditable(isEditable);
+}
+
+void ZKTextField::setBordered(bool isBordered) {
+    _isBordered = isBordered;
+    setNeedsDisplay();
+}
+
+void ZKTextField::setForegroundColor(ZKColor* color) {
+    _foregroundColor = color;
+    if (_fieldEditor)
+        _fieldEditor->setForegroundColor(getEditingColor());
+    setNeedsDisplay();
+}
+
+ZKColor* ZKTextField::getEditingColor() {
+    return _foregroundColor ? _foregroundColor.get()
+                            : getAppearance()->getTextColor(ZKAppearance::TextField, true, false);
+}
+
+void ZKTextField::setAutoCompleter(ZKTextAutoCompleter* completer) { _autoCompleter = completer; }
+
+void ZKTextField::setTextViewDelegate(ZKTextViewDelegate* delegate) {
+    _textViewDelegate = dynamic_cast<ZKObject*>(delegate);
+}
+
+ZKTextViewDelegate* ZKTextField::getTextViewDelegate() {
+    return dynamic_cast<ZKTextViewDelegate*>(_textViewDelegate.get());
+}
+
+void ZKTextField::setArrows(ZKTextFieldArrows* arrows) {
+    if (_arrows)
+        _arrows->setTextField(nullptr);
+    _arrows = arrows;
+    if (arrows)
+        arrows->setTextField(this);
+}
+
+// The field takes the place that they had beside it.
+void ZKTextField::removeArrows() {
+    const ZKRef<ZKTextFieldArrows> arrows = _arrows;
+    if (!arrows)
+        return;
+    arrows->removeFromSuperview();
+    setArrows(nullptr);
+    const ZKRect frame = getFrame();
+    setFrameSize({frame.width + ZKTextFieldArrows::width, frame.height});
+}
+
+void ZKTextField::validate() { validateText(getStringValue()); }
+
+bool ZKTextField::validateText(ZKString* text) {
+    ZKDictionary* errorInfo = nullptr;
+    const bool isValid = !_formatter || _formatter->isPartialStringValid(text, &errorInfo);
+    setMarked(!isValid, isValid ? nullptr : errorInfo);
+    return isValid;
+}
+
+// -- As a view
+
+void ZKTextField::drawRect(ZKRect) {
+    ZKAppearance* appearance = getAppearance();
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    constexpr int32_t bezel = 8;
+    if (_isBordered)
+        appearance->drawControl(context, getControlType(), getBounds(), bezel, ZKAppearance::Off,
+                                getIsEnabled() && _isEditable, false, isFocused());
+    if (!_fieldEditor) {
+        const ZKScopeExit restore([appearance] { appearance->setTitleColor(nullptr); });
+        if (_foregroundColor)
+            appearance->setTitleColor(_foregroundColor);
+        appearance->drawTitle(context, getControlType(), getBounds(), getStringValue(), getFont(), getTextAlignment(),
+                              getIsEnabled(), false, 0);
+    }
+    if (isMarked())
+        appearance->drawAlertBadge(context, getControlType(), getBounds());
+}
+
+void ZKTextField::makeKeyView() {
+    Inherited::makeKeyView();
+    if (getRootView())
+        beginEditing();
+    display();
+}
+
+void ZKTextField::selectNextKeyView() {
+    const ZKRef<ZKView> superview = getSuperview();
+    if (getResignsFirstResponderASAP() && !getNextKeyboardNavigationTarget() && superview)
+        superview->selectNextKeyView();
+    else if (const ZKRef<ZKView> next = getNextValidKeyView())
+        next->makeKeyView();
+}
+
+void ZKTextField::selectPreviousKeyView() {
+    const ZKRef<ZKView> superview = getSuperview();
+    if (getResignsFirstResponderASAP() && !getPreviousKeyboardNavigationTarget() && superview)
+        superview->selectPreviousKeyView();
+    else if (const ZKRef<ZKView> previous = getPreviousValidKeyView())
+        previous->makeKeyView();
+}
+
+void ZKTextField::viewWillLeaveRootView() {
+    const ZKRef<ZKTextField> self = this;
+    if (_fieldEditor)
+        endEditing(false);
+    removeArrows();
+    Inherited::viewWillLeaveRootView();
+}
+
+// The text is the user's, and is never translated.
+void ZKTextField::applyToSubviews(ZKLocale* locale, ZKString* table) { ZKView::applyToSubviews(locale, table); }
+
+// -- Archives
+
+void ZKTextField::encodeWithCoder(ZKCoder* coder) {
+    Inherited::encodeWithCoder(coder);
+    coder->setVersionForClassname("ZKTextField"_zk, 2);
+    coder->encodeObject(_formatter);
+    coder->encodeObject(_unusedObjects[0]);
+    coder->encodeObject(_unusedObjects[1]);
+    coder->encodeObject(_arrows);
+    coder->encodeBool(_dragAndEditEnabled);
+    coder->encodeBool(_isBordered);
+    coder->encodeBool(_isEditable);
+}
+
+void ZKTextField::initWithCoder(ZKCoder* coder) {
+    Inherited::initWithCoder(coder);
+    const int32_t version = coder->getVersionForClassname("ZKTextField"_zk);
+    _formatter = coder->decodeObjectOfKind<ZKFormatter>();
+    _unusedObjects[0] = coder->decodeObject();
+    _unusedObjects[1] = coder->decodeObject();
+    _arrows = coder->decodeObjectOfKind<ZKTextFieldArrows>();
+    _dragAndEditEnabled = coder->decodeBool();
+    if (version >= 1)
+        _isBordered = coder->decodeBool();
+    if (version >= 2)
+        _isEditable = coder->decodeBool();
+}

@@ -1,0 +1,250 @@
+// How a text field is edited: with the field editor of its root view, or by dragging its value up and down.
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr std::u16string_view escapeKey = u"\x1B";
+
+ZKString* getWillSaveName() { return "ZKDocumentWillSaveNotification"_zk; }
+ZKString* getWillRevertName() { return "ZKDocumentWillRevertNotification"_zk; }
+
+bool wasEscapePressed() {
+    ZKEvent* event = ZKEvent::getCurrentEvent();
+    return event && event->getType() == ZKEvent::KeyDown && event->getKeySequence() &&
+           event->getKeySequence()->getUniCharsView().find(escapeKey) != escapeKey.npos;
+}
+
+} // namespace
+
+// -- Beginning
+
+void ZKTextField::beginEditingWithEvent(ZKEvent* event) {
+    ZKRootView* rootView = getRootView();
+    if (!rootView || _fieldEditor)
+        return;
+    const ZKRef<ZKTextField> self = this;
+    const ZKRef<ZKTextView> editor = rootView->getFieldEditor();
+    if (editor->isEmbedded())
+        editor->endEditing(); // in another field
+    if (editor->isEmbedded() || !getRootView())
+        return;
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->addObserver(this, getWillSaveName());
+    center->addObserver(this, getWillRevertName());
+
+    const int32_t ownAlignment = getTextAlignment();
+    const int32_t alignment = ownAlignment == ZKAppearance::defaultAlignment
+                                  ? getAppearance()->getTitleAlignment(getControlType())
+                                  : ownAlignment;
+    ZKFont* font = getDrawingFont();
+    editor->setFont(font);
+    editor->setForegroundColor(getEditingColor());
+    editor->setDrawsBackground(false);
+    editor->setTextAlignment(alignment & 0xF);
+    editor->setHorizontalMargin(0);
+    editor->setVerticalMargin(0);
+    editor->setEditable(_isEditable);
+    editor->setString(getTitle());
+    editor->setDelegate(this);
+
+    const ZKRef<ZKClipView> clipView = ZKNew<ZKClipView>();
+    clipView->setDrawsBackground(false);
+    clipView->setEnclosingFrame(getEditingRect(getBounds(), font, alignment));
+    clipView->setDocumentView(editor);
+    addSubview(clipView);
+    _fieldEditor = editor;
+    editor->sizeToFit();
+    editor->setResignsFirstResponderASAP(true);
+    editor->setAutoCompleter(getAutoCompleter());
+    editor->beginEditing(event);
+    if (_fieldEditor && !_fieldEditor->isFirstResponder())
+        endEditing(false); // another view keeps the keyboard
+    setNeedsDisplay();
+}
+
+ZKRect ZKTextField::getEditingRect(ZKRect bounds, ZKFont* font, int32_t alignment) {
+    const ZKRect content = getAppearance()->getContentRect(ZKAppearance::TextField, bounds);
+    const float height = font->getLineHeight() + 2;
+    float y = content.y;
+    if (alignment & ZKGraphicsContext::AlignBottom)
+        y += std::floor(content.height - height);
+    else if (!(alignment & ZKGraphicsContext::AlignTop))
+        y += std::floor((content.height - height) / 2);
+    return _isBordered ? ZKRect{content.x, y, content.width, height} : ZKRect{bounds.x, y, bounds.width, height};
+}
+
+// -- Ending
+
+void ZKTextField::finishEditing() {
+    if (_fieldEditor)
+        _fieldEditor->setAutoCompleter(nullptr);
+    endEditing(false);
+}
+
+void ZKTextField::endEditing(bool sendsAction) {
+    if (_isEndingEditing || !_fieldEditor)
+        return;
+    const ZKRef<ZKTextField> self = this;
+    _isEndingEditing = true;
+    const ZKScopeExit end([this] { _isEndingEditing = false; });
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this, getWillSaveName());
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this, getWillRevertName());
+    sendsAction = sendsAction || getResignsFirstResponderASAP();
+    const bool isCancelled = wasEscapePressed();
+    const ZKRef<ZKString> typed = getTitle();
+    removeFieldEditor();
+    if (!isCancelled && isAcceptable(typed))
+        takeOver(getFormattedText(typed), sendsAction);
+    else if (sendsAction)
+        sendAction();
+    setNeedsDisplay();
+}
+
+void ZKTextField::removeFieldEditor() {
+    const ZKRef<ZKTextView> editor = std::exchange(_fieldEditor, nullptr);
+    editor->setDelegate(nullptr);
+    editor->setAutoCompleter(nullptr);
+    const ZKRef<ZKClipView> clipView = editor->getEnclosingClipView();
+    clipView->removeFromSuperview();
+    clipView->setDocumentView(nullptr);
+    setNeedsDisplay();
+}
+
+bool ZKTextField::isRelative(ZKString* text) { return _isRelativeEditingEnabled && text->hasSuffix("%"_zk); }
+
+bool ZKTextField::isAcceptable(ZKString* text) {
+    if (_isAccpectingInvalidValuesWhenFinishingEditing)
+        return true;
+    if (!isRelative(text))
+        return validateText(text);
+    ZKLog("isAccpectingInvalidValuesWhenFinishingEditing() == NO and isRelativeEditingEnabled() == YES is not "
+          "implemented");
+    return true;
+}
+
+// "50%" stands for half of the value that was there.
+ZKString* ZKTextField::getFormattedText(ZKString* text) {
+    if (!_formatter)
+        return text;
+    if (!isRelative(text))
+        return _formatter->getNormalizedString(text);
+    return _formatter->getStringForFloatValue(_formatter->getFloatValueForString(getTitle()) *
+                                              (text->getFloatValue() / 100));
+}
+
+void ZKTextField::takeOver(ZKString* text, bool sendsAction) {
+    if (text && getTitle() && text->isEqual(getTitle())) {
+        if (sendsAction)
+            sendAction();
+        return;
+    }
+    Inherited::setTitle(text ? text->getImmutableString() : nullptr);
+    setMarked(false, nullptr);
+    sendAction();
+}
+
+// A document that is saved takes what is still being typed with it, and the typing goes on.
+void ZKTextField::handleNotification(ZKNotification* notification) {
+    ZKString* name = notification->getName();
+    const bool isOfDocument = name->isEqual(getWillSaveName()) || name->isEqual(getWillRevertName());
+    const bool isOfWindow = name->isEqual("ZKWindowDidResignKeyNotification"_zk);
+    if (!isOfDocument && !isOfWindow)
+        return Inherited::handleNotification(notification);
+    if (!_fieldEditor)
+        return;
+    finishEditing();
+    if (isOfDocument && getSuperview())
+        beginEditing();
+}
+
+// -- As the field editor's delegate
+
+ZKString* ZKTextField::textShouldChange(ZKTextView* view, int32_t location, int32_t length, ZKString* string) {
+    ZKTextViewDelegate* delegate = getTextViewDelegate();
+    return delegate ? delegate->textShouldChange(view, location, length, string) : string;
+}
+
+bool ZKTextField::textShouldEndEditing(ZKTextView* view, ZKDictionary** errorInfo) {
+    if (_formatter && !_formatter->isPartialStringValid(getStringValue(), errorInfo))
+        return false;
+    ZKTextViewDelegate* delegate = getTextViewDelegate();
+    return !delegate || delegate->textShouldEndEditing(view, errorInfo);
+}
+
+void ZKTextField::textDidChange(ZKTextView* view) {
+    const ZKRef<ZKTextField> self = this;
+    if (ZKTextViewDelegate* delegate = getTextViewDelegate())
+        delegate->textDidChange(view);
+    if (_isValidatingWhileTyping && _formatter)
+        validate();
+    const ZKRef<ZKDictionary> userInfo = ZKNew<ZKDictionary>();
+    userInfo->setObjectForKey(view, "fieldEditor"_zk);
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKTextFieldFieldEditorDidReplaceStringNotification"_zk,
+                                                               this, userInfo);
+    if (_isSendingActionsWhileTyping)
+        sendAction();
+}
+
+void ZKTextField::textDidBeginEditing(ZKTextView* view) {
+    if (ZKTextViewDelegate* delegate = getTextViewDelegate())
+        delegate->textDidBeginEditing(view);
+}
+
+// -- Pointer
+
+void ZKTextField::handleEvent(ZKEvent* event) {
+    if (event->getType() != ZKEvent::MouseDown || event->getMouseButton() != ZKEvent::LeftButton)
+        return Inherited::handleEvent(event);
+    if (!getIsEnabled())
+        return;
+    const ZKRef<ZKTextField> self = this;
+    const ZKPoint point = convertPointFromScreen(event->getMouseLocation());
+    if (_isEditable && _dragAndEditEnabled && event->getClickCount() == 1) {
+        dragValue(point);
+    } else if (ZKPointInRect(point, getAppearance()->getContentRect(ZKAppearance::TextField, getBounds()))) {
+        if (!_fieldEditor && requestFirstResponder())
+            beginEditingWithEvent(nullptr);
+    } else {
+        Inherited::handleEvent(event);
+    }
+}
+
+// Each step begins with the text that was there at first, so that the way back leads to it.
+void ZKTextField::dragValue(ZKPoint start) {
+    const ZKRef<ZKString> startText = getTitle();
+    _isDraggingValue = true;
+    const ZKScopeExit end([this] { _isDraggingValue = false; });
+    bool isDragged = false;
+    while (const ZKRef<ZKEvent> event = getRootView() ? waitForNextEvent() : nullptr) {
+        if (event->getType() == ZKEvent::MouseUp || !getRootView())
+            break;
+        if (event->getType() != ZKEvent::MouseMoved)
+            continue;
+        isDragged = true;
+        setTitleByDragging(startText, ZKTruncate(start.y - convertPointFromScreen(event->getMouseLocation()).y));
+        setNeedsDisplay();
+        if (getIsContinuous())
+            sendAction();
+    }
+    _isDraggingValue = false;
+    if (isDragged)
+        sendAction();
+}
+
+void ZKTextField::setTitleByDragging(ZKString* start, int32_t distance) {
+    const bool wasDragging = std::exchange(_isDraggingValue, false);
+    const ZKScopeExit restore([&] { _isDraggingValue = wasDragging; });
+    if (ZKString* text = getValueFormatter()->getSteppedString(start, distance))
+        setTitle(text);
+}

@@ -1,0 +1,383 @@
+// How the user edits a text: with the keys, the pointer and the pasteboard.
+
+#include "Platform/UserInterface/WindowSystem.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKControl.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Text/ZKParagraphLayout.h"
+#include "ZKUserInterface/Text/ZKTextAutoCompleter.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+
+namespace {
+
+constexpr std::u16string_view wordSeparators = u" \n\t\r.:,;-@#+*=)(/&%$\u00A4\"!<>";
+constexpr std::u16string_view whitespace = u" \t\n\r";
+constexpr char16_t backspace = 8;
+constexpr char16_t escape = 27;
+
+bool isSeparator(char16_t character) { return wordSeparators.find(character) != wordSeparators.npos; }
+bool isWhitespace(char16_t character) { return whitespace.find(character) != whitespace.npos; }
+
+ZKRange unite(ZKRange a, ZKRange b) {
+    const int32_t start = std::min(a.location, b.location);
+    return {start, std::max(a.location + a.length, b.location + b.length) - start};
+}
+
+bool showsDefaultContextMenu = false;
+
+} // namespace
+
+// -- Selection
+
+void ZKTextView::setSelectedRange(int32_t location, int32_t length) {
+    _insertionPointOn = true;
+    _movedEnd = MovedEnd::Undecided;
+    const int32_t textLength = getLength();
+    location = std::clamp(location, 0, textLength);
+    length = std::clamp(length, 0, textLength - location);
+    if (_selectedRange == ZKRange{location, length})
+        return;
+    _selectedRange = {location, length};
+    if (length == 0)
+        scrollRectToVisible(getInsertionPointRect(location));
+    setNeedsDisplay();
+}
+
+ZKRange ZKTextView::getWordRangeAtIndex(int32_t index) {
+    const std::u16string_view text = getString()->getUniCharsView();
+    auto start = static_cast<size_t>(index);
+    size_t end = start;
+    while (start > 0 && !isSeparator(text[start - 1]))
+        --start;
+    while (end < text.size() && !isSeparator(text[end]))
+        ++end;
+    return {static_cast<int32_t>(start), static_cast<int32_t>(end - start)};
+}
+
+ZKRange ZKTextView::getLineRangeAtIndex(int32_t index) {
+    const int32_t line = _textLayout->getLineIndexForCharacterIndex(index);
+    return line == -1 ? ZKRange{index, 0} : _textLayout->getLineRange(line);
+}
+
+ZKRange ZKTextView::getWordRangeAtPoint(ZKPoint point) {
+    const int32_t index = _textLayout->getCharacterIndexAtPoint(convertToLayout(point));
+    return index == -1 ? ZKRange{ZKInvalidCharacterRangeLocation, 0} : getWordRangeAtIndex(index);
+}
+
+ZKRange ZKTextView::getLineRangeAtPoint(ZKPoint point) {
+    const int32_t index = _textLayout->getCharacterIndexAtPoint(convertToLayout(point));
+    return index == -1 ? ZKRange{ZKInvalidCharacterRangeLocation, 0} : getLineRangeAtIndex(index);
+}
+
+ZKRange ZKTextView::getRangeToSeparator(ZKString* separators, int32_t direction, int32_t index) {
+    ZKAssert(direction == Forwards || direction == Backwards);
+    const std::u16string_view text = getString()->getUniCharsView();
+    const std::u16string_view stops = separators ? separators->getUniCharsView() : std::u16string_view();
+    const auto isStop = [&](int32_t place) { return stops.find(text[static_cast<size_t>(place)]) != stops.npos; };
+    const int32_t length = getLength();
+    if (direction == Forwards) {
+        int32_t end = std::min(index, length);
+        while (end < length && !isStop(end))
+            ++end;
+        return {index, end - index};
+    }
+    int32_t start = std::min(index, length);
+    while (start > 0 && !isStop(start - 1))
+        --start;
+    return {start, index - start};
+}
+
+// -- Keys
+
+bool ZKTextView::handleKeySequence(ZKString* keySequence, int32_t keyFlags) {
+    if (!_editable || keyFlags & ZKEvent::CommandKey)
+        return false;
+    const ZKRef<ZKTextView> self = this;
+    _lastClickedLine = -1;
+    if (_autoCompleter && _autoCompleter->handleKeyDown(this, keySequence, keyFlags))
+        return true;
+    if (keyFlags & ZKEvent::FunctionKey)
+        return false;
+    if (keyFlags & (ZKEvent::DeleteKey | ZKEvent::BackspaceKey)) {
+        removeAtInsertionPoint(keyFlags & ZKEvent::BackspaceKey);
+        return true;
+    }
+    if (keyFlags & (ZKEvent::LeftKey | ZKEvent::RightKey | ZKEvent::UpKey | ZKEvent::DownKey)) {
+        moveInsertionPoint(keyFlags);
+        return true;
+    }
+    if (!keySequence || keySequence->getLength() == 0)
+        return false;
+    if (const char16_t key = keySequence->getCharacterAtIndex(0); keySequence->getLength() == 1 && key <= escape) {
+        if (_isFieldEditor && (key == '\n' || key == '\r' || key == '\t' || key == escape)) {
+            if (const ZKRef<ZKTextField> field = getHostingTextField())
+                field->endEditing(false);
+            return true;
+        }
+        if (key == '\t' && _interpretTabAsKeyboardNavigation && !(keyFlags & ZKEvent::AltKey)) {
+            const ZKRef<ZKView> next = keyFlags & ZKEvent::ShiftKey ? getPreviousValidKeyView() : getNextValidKeyView();
+            if (next)
+                next->makeKeyView();
+            return true;
+        }
+        if (!isWhitespace(key))
+            return false;
+    }
+    ZKRootView* rootView = getRootView();
+    if (rootView && rootView->acceptsCharacterEvents())
+        rootView->setWantsCharacterEvent(true);
+    else if (rootView)
+        insertTypedText(keySequence);
+    return true;
+}
+
+void ZKTextView::handleEvent(ZKEvent* event) {
+    const ZKRef<ZKTextView> self = this;
+    if (event && event->getType() == ZKEvent::Character && _editable && event->getKeySequence()) {
+        _lastClickedLine = -1;
+        return insertTypedText(event->getKeySequence());
+    }
+    Inherited::handleEvent(event);
+}
+
+// All at once: an emoji is two units, and half of it would be seen by the delegate. The Enter key types a carriage
+// return.
+void ZKTextView::insertTypedText(ZKString* text) {
+    std::u16string typed;
+    for (const char16_t character : text->getUniCharsView())
+        if (character >= ' ' || isWhitespace(character))
+            typed += character == '\r' ? u'\n' : character;
+    if (!typed.empty())
+        replaceRangeAndSelectEnd(ZKString::createWithCharacters(typed.data(), static_cast<int32_t>(typed.size())),
+                                 _selectedRange.location, _selectedRange.length);
+}
+
+void ZKTextView::insertCharacter(char16_t character) {
+    if (character != backspace)
+        replaceRangeAndSelectEnd(ZKString::createWithCharacters(&character, 1), _selectedRange.location,
+                                 _selectedRange.length);
+}
+
+void ZKTextView::removeAtInsertionPoint(bool isBackwards) {
+    auto [location, length] = _selectedRange;
+    if (length == 0) {
+        const int32_t other = isBackwards ? _textLayout->getPreviousCharacterStart(location)
+                                          : _textLayout->getNextCharacterStart(location);
+        length = std::abs(other - location);
+        location = std::min(location, other);
+    }
+    if (length > 0)
+        replaceRangeAndSelectEnd(""_zk, location, length);
+}
+
+// With Shift that end of the selection moves which moved before.
+void ZKTextView::moveInsertionPoint(int32_t keyFlags) {
+    const int32_t start = _selectedRange.location;
+    const int32_t end = start + _selectedRange.length;
+    const bool isBackwards = keyFlags & (ZKEvent::LeftKey | ZKEvent::UpKey);
+    if (keyFlags & ZKEvent::ShiftKey) {
+        const bool movesStart = _movedEnd == MovedEnd::Undecided ? isBackwards : _movedEnd == MovedEnd::Start;
+        const int32_t fixedEnd = movesStart ? end : start;
+        const int32_t index = findIndexInDirection(keyFlags, movesStart ? start : end);
+        setSelectedRange(std::min(index, fixedEnd), std::abs(index - fixedEnd));
+        scrollRectToVisible(getInsertionPointRect(index));
+        _movedEnd = index < fixedEnd ? MovedEnd::Start : index > fixedEnd ? MovedEnd::End : MovedEnd::Undecided;
+    } else if (start < end && keyFlags & (ZKEvent::LeftKey | ZKEvent::RightKey)) {
+        setSelectedRange(isBackwards ? start : end, 0);
+    } else {
+        setSelectedRange(findIndexInDirection(keyFlags, end), 0);
+    }
+}
+
+int32_t ZKTextView::findIndexInDirection(int32_t keyFlags, int32_t index) {
+    const bool isByWord = keyFlags & ZKEvent::ControlKey;
+    if (keyFlags & ZKEvent::LeftKey)
+        return isByWord ? findWordStart(index) : _textLayout->getPreviousCharacterStart(index);
+    if (keyFlags & ZKEvent::RightKey)
+        return isByWord ? findWordEnd(index) : _textLayout->getNextCharacterStart(index);
+    const ZKRect rect = _textLayout->getCaretRectForCharacterIndex(index);
+    const float y = keyFlags & ZKEvent::UpKey ? rect.y - 1 : rect.y + rect.height;
+    return _textLayout->getInsertionIndexAtPoint({rect.x, y});
+}
+
+int32_t ZKTextView::findWordStart(int32_t index) {
+    const std::u16string_view text = getString()->getUniCharsView();
+    auto start = static_cast<size_t>(index);
+    while (start > 0 && isWhitespace(text[start - 1]))
+        --start;
+    while (start > 0 && !isWhitespace(text[start - 1]))
+        --start;
+    return static_cast<int32_t>(start);
+}
+
+int32_t ZKTextView::findWordEnd(int32_t index) {
+    const std::u16string_view text = getString()->getUniCharsView();
+    auto end = static_cast<size_t>(index);
+    while (end < text.size() && isWhitespace(text[end]))
+        ++end;
+    while (end < text.size() && !isWhitespace(text[end]))
+        ++end;
+    return static_cast<int32_t>(end);
+}
+
+// -- Pointer
+
+void ZKTextView::mouseDown(ZKPoint point, int32_t, int32_t clickCount) {
+    if (!requestFirstResponder())
+        return;
+    const ZKPoint place = convertToLayout(point);
+    const int32_t index = _textLayout->getInsertionIndexAtPoint(place);
+    _lastClickedLine = _textLayout->getLineIndexAtHeight(place.y);
+    _trackingClickCount = clickCount;
+    _trackingAnchorIndex = index;
+    _trackingInitialRange = {index, 0};
+    if (clickCount == 2 && _textLayout->getCharacterIndexAtPoint(place) == -1)
+        _trackingInitialRange = {0, getLength()};
+    else if (clickCount == 2)
+        _trackingInitialRange = getWordRangeAtPoint(point);
+    else if (clickCount == 3 && _lastClickedLine != -1)
+        _trackingInitialRange = _textLayout->getLineRange(_lastClickedLine);
+    setSelectedRange(_trackingInitialRange.location, _trackingInitialRange.length);
+    _changes.closeChange();
+    if (_autoCompleter)
+        _autoCompleter->hideList();
+}
+
+void ZKTextView::mouseDragged(ZKPoint point, ZKPoint, int32_t) {
+    if (_trackingAnchorIndex == -1)
+        return;
+    const int32_t index = _textLayout->getInsertionIndexAtPoint(convertToLayout(point));
+    ZKRange range{std::min(index, _trackingAnchorIndex), std::abs(index - _trackingAnchorIndex)};
+    if (_trackingClickCount == 2)
+        range = unite(_trackingInitialRange, getWordRangeAtIndex(index));
+    else if (_trackingClickCount == 3)
+        range = unite(_trackingInitialRange, getLineRangeAtIndex(index));
+    setSelectedRange(range.location, range.length);
+    _movedEnd = index < _trackingAnchorIndex ? MovedEnd::Start : MovedEnd::End;
+}
+
+// -- Pasteboard
+
+void ZKTextView::copy() {
+    if (_selectedRange.length == 0)
+        return;
+    const auto text = std::make_shared<platform::TransferData>();
+    text->setText(getString()->getSubstringWithRange(_selectedRange)->getUTF8String());
+    platform::WindowSystem::current()->setClipboard(text);
+}
+
+void ZKTextView::cut() {
+    copy();
+    if (_editable && _selectedRange.length > 0)
+        replaceRangeAndSelectEnd(""_zk, _selectedRange.location, _selectedRange.length);
+}
+
+void ZKTextView::paste() {
+    const auto text = platform::WindowSystem::current()->clipboard();
+    if (_editable && text && text->find(platform::TransferData::textFormat))
+        replaceRangeAndSelectEnd(ZKString::createWithUTF8String(text->text()), _selectedRange.location,
+                                 _selectedRange.length);
+}
+
+void ZKTextView::selectAll() {
+    if (_isSelectable)
+        setSelectedRange(0, getLength());
+}
+
+// -- Taking back what was typed
+
+void ZKTextView::applyChange(int32_t location, ZKString* present, ZKString* string) {
+    _isUndoing = true;
+    const ZKScopeExit end([this] { _isUndoing = false; });
+    replaceCharactersInRange(location, present->getLength(), string);
+}
+
+void ZKTextView::undo() {
+    const ZKTextChanges::Change change = _changes.takeBack();
+    applyChange(change.location, change.inserted, change.removed);
+    setSelectedRange(change.selection.location, change.selection.length);
+}
+
+void ZKTextView::redo() {
+    const ZKTextChanges::Change change = _changes.makeAgain();
+    applyChange(change.location, change.removed, change.inserted);
+    setSelectedRange(change.location + change.inserted->getLength(), 0);
+}
+
+// -- Actions
+
+namespace {
+
+struct TextAction {
+    const char* name;
+    void (ZKTextView::*perform)();
+};
+
+constexpr TextAction textActions[] = {
+    {"ZKCut", &ZKTextView::cut},
+    {"ZKCopy", &ZKTextView::copy},
+    {"ZKPaste", &ZKTextView::paste},
+    {"ZKSelectAll", &ZKTextView::selectAll},
+};
+
+bool isNamed(ZKString* name, std::string_view text) { return name && name->isEqualToCString(text); }
+
+} // namespace
+
+void ZKTextView::performAction(ZKAction* action) {
+    ZKString* name = action->getName();
+    const ZKRef<ZKTextView> self = this;
+    for (const TextAction& textAction : textActions)
+        if (isNamed(name, textAction.name))
+            return (this->*textAction.perform)();
+    if (isNamed(name, "ZKUndo") && _changes.canUndo())
+        undo();
+    else if (isNamed(name, "ZKRedo") && _changes.canRedo())
+        redo();
+    else if (isNamed(name, "ZKTextViewShowSenderInfoAction"))
+        showSender(action);
+    else
+        Inherited::performAction(action);
+}
+
+void ZKTextView::showSender(ZKAction* action) {
+    ZKObject* sender = action->getMenuItem();
+    if (!sender)
+        sender = action->getControl();
+    setString(sender ? sender->getObjectDescription() : ""_zk);
+}
+
+bool ZKTextView::validateAction(ZKString* actionName) {
+    if (isNamed(actionName, "ZKCopy"))
+        return _selectedRange.length > 0;
+    if (isNamed(actionName, "ZKCut"))
+        return _editable && _selectedRange.length > 0;
+    if (isNamed(actionName, "ZKPaste"))
+        return _editable;
+    if (isNamed(actionName, "ZKSelectAll"))
+        return _isSelectable;
+    if ((isNamed(actionName, "ZKUndo") && _changes.canUndo()) || (isNamed(actionName, "ZKRedo") && _changes.canRedo()))
+        return true;
+    return Inherited::validateAction(actionName);
+}
+
+// -- Context menu
+
+void ZKTextView::setShowsDefaultContextMenu(bool shows) { showsDefaultContextMenu = shows; }
+
+ZKMenu* ZKTextView::getContextMenuAtPoint(ZKPoint point) {
+    ZKMenu* ownMenu = Inherited::getContextMenuAtPoint(point);
+    if (ownMenu || !showsDefaultContextMenu)
+        return ownMenu;
+    ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    menu->addItemWithResponder("Cut"_zk, "ZKCut"_zk, nullptr, this);
+    menu->addItemWithResponder("Copy"_zk, "ZKCopy"_zk, nullptr, this);
+    menu->addItemWithResponder("Paste"_zk, "ZKPaste"_zk, nullptr, this);
+    menu->localize(ZKLocale::getCurrentLocale(), "UserInterface"_zk);
+    return menu.autorelease();
+}
