@@ -33,7 +33,7 @@ ZKString* ZKAppearance::getIdentifier() { return "SimpleAppearance"_zk; }
 
 // -- Fonts
 
-ZKFont* ZKAppearance::getSystemFont() { return getUserFont(); }
+ZKFont* ZKAppearance::getSystemFont() { return ZKAppearance::getUserFont(); }
 
 ZKFont* ZKAppearance::getSmallSystemFont() {
     return ZKFont::fontWithNameStyleHeight("MS Sans Serif"_zk, ZKFont::Plain, 10);

@@ -1,6 +1,9 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
+#include "ZKUserInterface/Appearances/ZKMetalAppearance.h"
+#include "ZKUserInterface/Appearances/ZKVectorAppearance.h"
+#include "ZKUserInterface/Appearances/ZKWindowsAppearance.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
 namespace {
@@ -52,11 +55,13 @@ void loadFolder(ZKFilePath* folder) {
 
 // The folders come with the application, which may be made after the first control.
 void buildRegistry() {
-    ZKFlatAppearance::classDescription(); // descriptions name it, and nobody else
-    if (!std::exchange(getRegistry().hasClasses, true))
-        for (const char* classname : {"ZKAppearance", "ZKMetalAppearance", "ZKWindowsAppearance"})
-            if (ZKAppearance* appearance = makeAppearance(classname))
-                ZKAppearance::registerAppearance(appearance);
+    if (!std::exchange(getRegistry().hasClasses, true)) {
+        ZKAppearance::registerAppearance(ZKNew<ZKAppearance>());
+        ZKAppearance::registerAppearance(ZKNew<ZKMetalAppearance>());
+        ZKAppearance::registerAppearance(ZKNew<ZKWindowsAppearance>());
+        ZKFlatAppearance::classDescription(); // only folders name these two
+        ZKVectorAppearance::classDescription();
+    }
     if (ZKApplication::getApplication() && !std::exchange(getRegistry().hasFolders, true))
         for (ZKFilePath* folder : ZKEach<ZKFilePath>(ZKAppearance::getAppearanceFolders()))
             loadFolder(folder);
@@ -83,8 +88,6 @@ ZKAppearance* ZKAppearance::getCurrentAppearance() {
         registry.current = findPreferredAppearance();
         if (!registry.current)
             registry.current = getAppearanceWithIdentifier("WindowsAppearance"_zk);
-        if (!registry.current)
-            registry.current = registry.appearances->getFirstObject<ZKAppearance>();
     }
     return registry.current;
 }

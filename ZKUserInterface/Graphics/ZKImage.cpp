@@ -161,6 +161,13 @@ void ZKImage::scaleToFitSize(float maxWidth, float maxHeight) {
         {static_cast<float>(ZKTruncate(_size.width * factor)), static_cast<float>(ZKTruncate(_size.height * factor))});
 }
 
+void ZKImage::drawTiles(ZKSize area, ZKRect rect) {
+    for (float y = 0; y < area.height - 1; y += _size.height)
+        for (float x = 0; x < area.width - 1; x += _size.width)
+            if (ZKRectsIntersect({x, y, _size.width, _size.height}, rect))
+                drawAtPoint({x, y});
+}
+
 ZKImage* ZKImage::imageWithBitsPerPixel(int32_t bits) {
     if (bits == -2 || bits == -1 || bits == 32)
         return this;

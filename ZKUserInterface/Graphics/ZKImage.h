@@ -75,6 +75,8 @@ public:
         compositeRectToPointWithOperation(rect, point, SourceOver);
     }
     void drawAtPoint(ZKPoint point) { compositeToPoint(point, SourceOver); }
+    /// Side by side over an area of that size, as far as the rectangle needs them.
+    void drawTiles(ZKSize area, ZKRect rect);
     ZKImage* imageWithBitsPerPixel(int32_t bits);
 
     ZKString* getObjectDescription() override;

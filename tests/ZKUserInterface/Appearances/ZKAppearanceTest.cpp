@@ -5,7 +5,7 @@
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
-#include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/Appearances/ControlSheet.h"
 
 #include <gtest/gtest.h>
 
@@ -66,6 +66,14 @@ TEST_F(ZKAppearanceTest, DrawsEveryControlWithinItsFrame) {
     }
     image->unlockFocus();
     keepPicture(*image->getSurface(), "simple-appearance");
+}
+
+TEST_F(ZKAppearanceTest, EachOneDrawsEveryControl) {
+    for (const char* identifier : {"SimpleAppearance", "MetalAppearance", "WindowsAppearance"}) {
+        ZKAppearance* appearance = ZKAppearance::getAppearanceWithIdentifier(ZKString::createWithCString(identifier));
+        ASSERT_TRUE(appearance) << identifier;
+        drawControlSheet(appearance);
+    }
 }
 
 TEST_F(ZKAppearanceTest, AButtonHasItsEdgesWhereTheLightSaysSo) {
