@@ -14,8 +14,8 @@
 //     NewPlugIn (0)               what `WinPlugInOpen` calls
 //     _PI_GetRoutineDescriptor () the group, as a PlugInGroup; null before it is made
 //
-// A host that has a procedure "SetPlugInOpenAndCloseProcs" is given the two ways in and out when it loads the library,
-// and calls them when it likes; in any other the library opens itself.
+// A host that has a procedure "SetPlugInOpenAndCloseProcs" is given the two ways in and out when it loads the library
+// for the first time, and calls them when it likes; in any other the library opens itself.
 
 /// The first number changes when something here does.
 inline constexpr int32_t plugInInterfaceVersion = 2;

@@ -16,30 +16,15 @@ int32_t close() {
     return 0;
 }
 
-/// There from when the library is loaded until it is unloaded.
-class LoadedLibrary {
-public:
-    LoadedLibrary() {
-        ZKPlugInProduct::install(&_product);
-        using Registration = void (*)(int32_t(*open)(), int32_t(*close)());
-        const auto registerProcedures =
-            reinterpret_cast<Registration>(platform::findInProgram("SetPlugInOpenAndCloseProcs"));
-        _opensItself = !registerProcedures;
-        if (_opensItself)
-            CTemplateGroup::open();
-        else
-            registerProcedures(CTemplateGroup::open, close);
-    }
-    ~LoadedLibrary() {
-        if (_opensItself)
-            CTemplateGroup::close();
-        ZKPlugInProduct::install(nullptr);
-    }
-
-private:
-    OVPlugInProduct _product;
-    bool _opensItself;
-} library;
+/// When the library is loaded. What this makes is there until the process ends, as the library is.
+__attribute__((constructor)) void enterHost() {
+    ZKPlugInProduct::install(new OVPlugInProduct);
+    using Registration = void (*)(int32_t(*open)(), int32_t(*close)());
+    if (void* const registration = platform::findInProgram("SetPlugInOpenAndCloseProcs"))
+        reinterpret_cast<Registration>(registration)(CTemplateGroup::open, close);
+    else
+        CTemplateGroup::open();
+}
 
 } // namespace
 
