@@ -23,25 +23,18 @@ HostInstance::~HostInstance() { _process->destroy(); }
 
 void HostInstance::play(const HostSong& song, int64_t startFrame, std::span<float* const> channels,
                         int32_t frameCount) {
-    const double start = static_cast<double>(startFrame) / _sampleRate;
-    const double end = static_cast<double>(startFrame + frameCount) / _sampleRate;
     const std::vector<HostSong::Message>& messages = song.getMessages();
-    const auto isBefore = [&](double seconds) {
-        return [&song, seconds](const HostSong::Message& message) {
-            return song.getSecondsAt(message.quarterNote) < seconds;
-        };
+    const auto findFrame = [&](const HostSong::Message& message) {
+        return std::llround(song.getSecondsAt(message.quarterNote) * _sampleRate);
     };
-    auto message = std::ranges::partition_point(messages, isBefore(start));
-    const auto last = std::ranges::partition_point(messages, isBefore(end));
+    auto message = std::ranges::lower_bound(messages, startFrame, {}, findFrame);
     _packets.clear();
-    for (; message != last; ++message) {
-        const double offset = song.getSecondsAt(message->quarterNote) * _sampleRate - static_cast<double>(startFrame);
-        PlugInMidiPacket packet{
-            std::clamp(static_cast<int32_t>(std::lround(offset)), 0, frameCount - 1), message->length, {}};
+    for (; message != messages.end() && findFrame(*message) < startFrame + frameCount; ++message) {
+        PlugInMidiPacket packet{static_cast<int32_t>(findFrame(*message) - startFrame), message->length, {}};
         std::copy_n(message->bytes, message->length, packet.bytes);
         _packets.push_back(packet);
     }
-    _transport = song.getTransportAt(start);
+    _transport = song.getTransportAt(static_cast<double>(startFrame) / _sampleRate);
     _transport.isPlaying = true;
     render(channels, frameCount);
 }

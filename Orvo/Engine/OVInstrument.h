@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Model/Playing/SXPlayParameters.h"
+#include "Orvo/Engine/OVBeatFollower.h"
 #include "Orvo/Engine/OVParameterMapping.h"
 #include "ZKAudio/Instruments/ZKPolyMidiInstrument.h"
 
@@ -105,7 +106,8 @@ public:
     float getAuditionFactor() const noexcept;
 
 private:
-    void followHostTempo(OVProgram& program) noexcept;
+    void followHostTempo(OVProgram& program, int32_t frames) noexcept;
+    std::optional<double> getHostBeat() noexcept;
     void limitOutputs(float** out, int32_t frames, float gain) noexcept;
     template <class Function>
     void forEachParameter(OVParameterMapping::Target target, int32_t key, Function&& function) const noexcept;
@@ -120,4 +122,8 @@ private:
     std::array<std::atomic<float>, 8> _parameterValues{};
     std::atomic<bool> _isRenderingOffline{false};
     std::array<std::atomic<bool>, 128> _keyIsDown{};
+
+    // The audio thread's own.
+    OVBeatFollower _beatFollower;
+    double _beatFactor = 1;
 };

@@ -4,6 +4,7 @@
 #include "ZKAudio/Effects/ZKSimpleLimiter.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
+#include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 
 #include <algorithm>
 #include <bit>
@@ -91,7 +92,7 @@ float OVInstrument::getAuditionFactor() const noexcept { return _isAuditioning ?
 
 void OVInstrument::process(float** in, float** out, int32_t frames) {
     const auto program = readProgram();
-    followHostTempo(**program);
+    followHostTempo(**program, frames);
     Inherited::process(in, out, frames);
     if (!isRunning())
         return;
@@ -100,17 +101,32 @@ void OVInstrument::process(float** in, float** out, int32_t frames) {
 }
 
 /// Before the buffer sounds: it plays at that tempo already.
-void OVInstrument::followHostTempo(OVProgram& program) noexcept {
+void OVInstrument::followHostTempo(OVProgram& program, int32_t frames) noexcept {
     const ZKAudioTimeEnvironment* environment = getTimeEnvironment();
     if (!environment || !environment->isTempoValid() || !program.isAutosyncTempo())
         return;
     const double tempo = environment->getTempo();
-    if (tempo == _lastHostTempo || !std::isfinite(tempo) || tempo <= 0)
+    if (!std::isfinite(tempo) || tempo <= 0)
         return;
-    _lastHostTempo = tempo;
-    _hostTempo = tempo;
-    program.retimeKeyMappings(tempo);
-    notifyParameterObservers(HostTempoDidChange, true);
+    const bool isNew = tempo != _lastHostTempo;
+    if (isNew)
+        _lastHostTempo = _hostTempo = tempo;
+    else if (tempo != _hostTempo)
+        return; // the user has chosen another one
+    const double factor = _beatFollower.findFactor(getHostBeat(), frames / getSampleRate() * tempo / 60);
+    if (isNew || factor != _beatFactor)
+        program.retimeKeyMappings(tempo * factor);
+    _beatFactor = factor;
+    if (isNew)
+        notifyParameterObservers(HostTempoDidChange, true);
+}
+
+std::optional<double> OVInstrument::getHostBeat() noexcept {
+    const ZKAudioTimeEnvironment* environment = getTimeEnvironment();
+    const ZKAudioTimeStamp* timeStamp = getTimeStamp();
+    const bool isKnown =
+        environment->isPlayStateValid() && environment->isPlaying() && timeStamp && timeStamp->isBeatValid();
+    return isKnown ? std::optional(timeStamp->getBeat()) : std::nullopt;
 }
 
 void OVInstrument::limitOutputs(float** out, int32_t frames, float gain) noexcept {

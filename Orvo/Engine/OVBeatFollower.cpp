@@ -1,0 +1,25 @@
+#include "Orvo/Engine/OVBeatFollower.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// In beats. Nobody hears less, and more is no change of the tempo but a jump of the transport.
+constexpr double shortestLag = 0.0005;
+constexpr double longestLag = 0.25;
+
+} // namespace
+
+double OVBeatFollower::findFactor(std::optional<double> hostBeat, double beatCount) noexcept {
+    double lag = hostBeat && _beat ? *hostBeat - *_beat : 0;
+    if (!hostBeat || !_beat || !(std::abs(lag) < longestLag)) {
+        _beat = hostBeat;
+        lag = 0;
+    }
+    if (!_beat || !(beatCount > 0))
+        return 1;
+    const double madeUp = std::abs(lag) < shortestLag ? 0 : std::clamp(lag, -beatCount / 2, beatCount);
+    *_beat += beatCount + madeUp;
+    return 1 + madeUp / beatCount;
+}

@@ -1,0 +1,76 @@
+#include "SampleSession.h"
+
+#include <gmock/gmock.h>
+#include <numeric>
+
+using namespace testing;
+
+namespace {
+
+constexpr int32_t sampleRate = SampleRecordings::sampleRate;
+
+/// The instrument as hosts load it, with beats that were recorded at 100 quarter notes a minute on key 60.
+class PlugInPlayingTest : public Test {
+protected:
+    PlugInPlayingTest() {
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 100)), 60);
+        state = makeSessionState(instrument);
+    }
+
+    /// Where the beats of a sound stand that begins at that frame of the song, in its quarter notes.
+    static std::vector<double> findBeats(const HostSong& song, int64_t startFrame, const SampleSound& sound) {
+        std::vector<double> beats;
+        for (const int32_t frame : SampleBeats::findOnsets(sound[0]))
+            beats.push_back(song.getQuarterNoteAt(static_cast<double>(startFrame + frame) / sampleRate));
+        return beats;
+    }
+    static int32_t findFrame(const HostSong& song, double quarterNote) {
+        return static_cast<int32_t>(std::lround(song.getSecondsAt(quarterNote) * sampleRate));
+    }
+    static constexpr double tolerance = 0.005; // of a quarter note: two milliseconds
+
+    ZKPoolScope pool;
+    SampleBeats recordings;
+    std::vector<std::byte> state;
+    SamplePlugIn plugIn;
+};
+
+TEST_F(PlugInPlayingTest, StaysOnTheBeatOfTheSong) {
+    SampleSong written;
+    written.addTempo(0, 73);
+    written.addTempo(8, 160);
+    for (double quarterNote = 16; quarterNote < 32; quarterNote += 0.25) // falls
+        written.addTempo(quarterNote, 160 - (quarterNote - 16) * 5);
+    written.addNote(1, 39.5, 60);
+    const HostSong song = written.read();
+    std::vector<double> beats(40);
+    std::iota(beats.begin(), beats.end(), 1);
+    for (const int32_t bufferSize : {64, 512, 2048}) {
+        SCOPED_TRACE(bufferSize);
+        SampleTrack track(plugIn);
+        ASSERT_TRUE(track->setState(state));
+        const SampleSound sound = track.play(song, 0, findFrame(song, 42), bufferSize);
+        EXPECT_THAT(findBeats(song, 0, sound), Pointwise(DoubleNear(tolerance), beats));
+    }
+}
+
+TEST_F(PlugInPlayingTest, IsOnTheBeatAgainWhenTheTransportHasJumped) {
+    SampleSong written;
+    written.addTempo(0, 90);
+    written.addTempo(4, 140);
+    for (const double quarterNote : {0, 4, 8})
+        written.addNote(quarterNote, 3.5, 60);
+    const HostSong song = written.read();
+    SampleTrack track(plugIn);
+    ASSERT_TRUE(track->setState(state));
+    for (const double start : {8, 0, 4, 4, 0, 8}) {
+        SCOPED_TRACE(start);
+        const int32_t startFrame = findFrame(song, start);
+        const SampleSound sound = track.play(song, startFrame, findFrame(song, start + 3.7) - startFrame);
+        EXPECT_THAT(findBeats(song, startFrame, sound),
+                    Pointwise(DoubleNear(tolerance), {start, start + 1, start + 2, start + 3}));
+    }
+}
+
+} // namespace
