@@ -189,14 +189,11 @@ void ZKAppearance::drawTitle(ZKGraphicsContext* context, int32_t kind, ZKRect re
             rect.y += getPressedTitleOffset().height;
         }
         const ZKRect content = getContentRect(kind, rect);
-        const float height = font->getSize() + 2;
-        const float room = content.height - height;
-        const float down = alignment & ZKGraphicsContext::AlignTop      ? 0
-                           : alignment & ZKGraphicsContext::AlignBottom ? std::floor(room)
-                                                                        : std::floor(room / 2);
+        const float top = font->getTopInRect(content, alignment);
         context->setColor(_titleColor ? _titleColor.get() : isEnabled ? getBlackColor() : getDarkGrayColor());
         context->setFont(font);
-        context->drawStringInRect(title, {content.x, content.y + down, content.width, height}, alignment);
+        context->drawStringInRect(title, {content.x, top, content.width, font->getLineHeight()},
+                                  (alignment & 0xF) | ZKGraphicsContext::AlignTop);
     }
 }
 

@@ -12,15 +12,9 @@ ZK_DESCRIBE(ZKFlatAppearance);
 
 namespace {
 
-// Where a text view shows the same line, so that nothing moves when somebody begins to edit it.
 void drawLine(ZKGraphicsContext* context, ZKString* text, ZKFont* font, ZKRect rect, int32_t alignment) {
     if (!text || text->getLength() == 0)
         return;
-    const float height = font->getSize() + 2;
-    const float room = rect.height - height;
-    const float down = alignment & ZKGraphicsContext::AlignTop      ? 0
-                       : alignment & ZKGraphicsContext::AlignBottom ? std::floor(room)
-                                                                    : std::floor((room - 1) / 2);
     const float width = font->getStringWidth(text).width;
     const int32_t side = alignment & 0xF;
     const float x = side == ZKGraphicsContext::AlignRight    ? rect.x + rect.width - width
@@ -29,7 +23,7 @@ void drawLine(ZKGraphicsContext* context, ZKString* text, ZKFont* font, ZKRect r
     context->saveGraphicsState();
     context->clipToRect(rect);
     context->setFont(font);
-    context->drawString(text, x, rect.y + down + std::round(font->getAscender()));
+    context->drawString(text, x, font->getTopInRect(rect, alignment) + std::round(font->getAscender()));
     context->restoreGraphicsState();
 }
 

@@ -74,13 +74,9 @@ void ZKTextField::beginEditingWithEvent(ZKEvent* event) {
 }
 
 ZKRect ZKTextField::getEditingRect(ZKRect bounds, ZKFont* font, int32_t alignment) {
-    const ZKRect content = getAppearance()->getContentRect(ZKAppearance::TextField, bounds);
+    const ZKRect content = getAppearance()->getContentRect(getControlType(), bounds);
     const float height = font->getLineHeight() + 2;
-    float y = content.y;
-    if (alignment & ZKGraphicsContext::AlignBottom)
-        y += std::floor(content.height - height);
-    else if (!(alignment & ZKGraphicsContext::AlignTop))
-        y += std::floor((content.height - height) / 2);
+    const float y = font->getTopInRect(content, alignment);
     return _isBordered ? ZKRect{content.x, y, content.width, height} : ZKRect{bounds.x, y, bounds.width, height};
 }
 

@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
+#include <cmath>
 #include <map>
 #include <tuple>
 
@@ -89,6 +90,13 @@ int32_t ZKFont::getStyle() const { return _description->getStyle(); }
 float ZKFont::getSize() const { return _description->getHeight(); }
 float ZKFont::getAscender() const { return static_cast<float>(_font->ascent()); }
 float ZKFont::getLineHeight() const { return static_cast<float>(_font->ascent() + _font->descent()); }
+
+float ZKFont::getTopInRect(ZKRect rect, int32_t alignment) const {
+    const float room = rect.height - getSize() - 2;
+    return rect.y + (alignment & ZKGraphicsContext::AlignTop      ? 0
+                     : alignment & ZKGraphicsContext::AlignBottom ? std::floor(room)
+                                                                  : std::floor((room - 1) / 2));
+}
 
 ZKSize ZKFont::getStringWidth(ZKString* string) const {
     if (!string || string->getLength() == 0)

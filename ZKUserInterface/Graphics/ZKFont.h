@@ -32,6 +32,9 @@ public:
     float getDescender() const { return getSize() - getAscender(); }
     /// Of a line of text: what stands above the baseline and below it.
     float getLineHeight() const;
+    /// Where a line of text begins in a rectangle, whether it is a title or being edited. The alignment is that of a
+    /// graphics context.
+    float getTopInRect(ZKRect rect, int32_t alignment) const;
     ZKFontDescription* getFontDescription() const { return _description; }
 
     ZKSize getStringWidth(ZKString* string) const;
