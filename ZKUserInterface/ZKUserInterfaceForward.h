@@ -38,6 +38,7 @@ class ZKOutlineView;
 class ZKParagraphFormat;
 class ZKParagraphLayout;
 class ZKPasteboard;
+class ZKPasteboardCoder;
 class ZKPopUpButton;
 class ZKPullDownButton;
 class ZKResponder;

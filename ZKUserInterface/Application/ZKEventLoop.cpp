@@ -37,6 +37,12 @@ bool ZKEventLoop::runOnce(double longestWait) {
     return processInput(std::min(longestWait, longestWaitInHost));
 }
 
+void ZKEventLoop::letOthersRun() {
+    if (_runHostLoopOnce)
+        _runHostLoopOnce();
+    callDueTimers();
+}
+
 bool ZKEventLoop::processInput(double longestWait) {
     const platform::Milliseconds wait = getMilliseconds(std::min(longestWait, getTimeUntilNextTimer()));
     platform::WindowSystem* windows = platform::WindowSystem::current();

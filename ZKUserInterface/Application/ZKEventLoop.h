@@ -24,6 +24,9 @@ public:
     /// Waits until something comes, for no longer than that. False when nothing came.
     bool runOnce(double longestWait);
 
+    /// For waits that take the input themselves, such as a drag: lets timers and the host go on.
+    void letOthersRun();
+
     double getTime() const;
 
     int32_t startTimer(double seconds, Function function) override;

@@ -96,6 +96,12 @@ public:
     virtual ZKView* getSheetView();
     ZKViewController* getSheetController() const { return _sheetController; }
 
+    // -- Dragging
+
+    /// Lets the user drag what the pasteboard holds, and returns when it is over. The image, which may be null, begins
+    /// at that position. The operations are those of ZKDraggingInfo.
+    void dragImage(ZKImage* image, ZKPoint position, ZKPasteboard* pasteboard, int32_t operations);
+
     // -- Pointer and tool tips
 
     ZKCursor* getCursorAtPoint(ZKPoint point) override;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKFoundation/Runtime/ZKEntry.h"
+#include "ZKUserInterface/Transfer/ZKDropTarget.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -38,6 +39,17 @@ public:
         enter([](ZKRootView* rootView) { rootView->hideToolTip(); });
     }
 
+    uint8_t dragDidMove(const platform::Drag& drag) override {
+        return enter([&](ZKRootView*) { return _dropTarget.dragDidMove(drag); });
+    }
+    void dragDidLeave() override {
+        enter([&](ZKRootView*) { _dropTarget.dragDidLeave(); });
+    }
+    uint8_t drop(const platform::Drag& drag) override {
+        return enter([&](ZKRootView*) { return _dropTarget.drop(drag); });
+    }
+
 private:
     ZKRootView& _rootView;
+    ZKDropTarget _dropTarget{_rootView};
 };

@@ -13,7 +13,7 @@ constexpr double patience = 3; // seconds that the other program has to take wha
 
 XDragSource::XDragSource(XWindowSystem& system, XWindow& window, uint8_t allowedOperations, const Surface* image,
                          PixelPoint hotSpot)
-    : _system(system), _connection(system.connection()), _window(window), _hotSpot(hotSpot),
+    : _system(system), _connection(system.connection()), _window(&window), _source(window.id()), _hotSpot(hotSpot),
       _allowedOperations(allowedOperations) {
     window.holdPointer();
     if (!image)
@@ -26,13 +26,23 @@ XDragSource::XDragSource(XWindowSystem& system, XWindow& window, uint8_t allowed
     _image->show();
 }
 
-XDragSource::~XDragSource() { _window.letPointerGo(); }
+XDragSource::~XDragSource() {
+    if (_window)
+        _window->letPointerGo();
+}
+
+void XDragSource::windowWasClosed(const XWindow& window) {
+    if (&window != _window)
+        return;
+    tell("XdndLeave");
+    _window = nullptr;
+    _isOver = true;
+}
 
 void XDragSource::tell(std::string_view message, uint32_t second, uint32_t third, uint32_t fourth,
                        uint32_t fifth) const {
     if (_target)
-        _connection.sendMessage(_target, _target, _connection.atom(message),
-                                {_window.id(), second, third, fourth, fifth});
+        _connection.sendMessage(_target, _target, _connection.atom(message), {_source, second, third, fourth, fifth});
     xcb_flush(_connection);
 }
 
@@ -97,7 +107,8 @@ bool XDragSource::handleMessage(const xcb_client_message_event_t& message) {
             return true;
         _isAnswerAwaited = false;
         _isAccepted = values[1] & 1;
-        _window.setPointer(_isAccepted ? PointerShape::ClosedHand : PointerShape::Forbidden);
+        if (_window)
+            _window->setPointer(_isAccepted ? PointerShape::ClosedHand : PointerShape::Forbidden);
         if (_hasMovedSince && !_isReleased)
             sendPosition(_system.lastEventTime());
         return true;

@@ -14,6 +14,10 @@ public:
 
     bool isOver() const { return _isOver; }
     DragOperation result() const { return _result; }
+    xcb_window_t source() const { return _source; }
+    uint8_t allowedOperations() const { return _allowedOperations; }
+    /// Ends the drag when it is that where it began.
+    void windowWasClosed(const XWindow& window);
 
     /// True when the event belongs to the drag.
     bool handleEvent(const xcb_generic_event_t& event);
@@ -34,7 +38,8 @@ private:
 
     XWindowSystem& _system;
     XConnection& _connection;
-    XWindow& _window;
+    XWindow* _window; ///< null once it is closed
+    const xcb_window_t _source;
     ImageHandler _imageHandler;
     std::unique_ptr<XWindow> _image;
     PixelPoint _hotSpot;

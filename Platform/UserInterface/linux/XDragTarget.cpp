@@ -37,7 +37,7 @@ void XDragTarget::move(const xcb_client_message_event_t& message) {
     const PixelPoint corner = window->origin();
     const uint32_t place = message.data.data32[2];
     _drag.position = {static_cast<int>(place >> 16) - corner.x, static_cast<int>(place & 0xFFFF) - corner.y};
-    _drag.allowedOperations = _system.dragOperationOf(message.data.data32[4]);
+    _drag.allowedOperations = _system.operationsOffered(_source, message.data.data32[4]);
     _answer = window->handler().dragDidMove(_drag) & _drag.allowedOperations;
     // No rectangle: we want to hear of every move.
     _connection.sendMessage(_source, _source, _connection.atom("XdndStatus"),

@@ -45,6 +45,8 @@ void XWindowSystem::remove(XWindow& window) {
     _windows.erase(window.id());
     if (_pointerHolder == window.id())
         _pointerHolder = noWindow;
+    if (_dragSource)
+        _dragSource->windowWasClosed(window);
 }
 
 XWindow* XWindowSystem::find(xcb_window_t id) const {
@@ -304,6 +306,12 @@ xcb_atom_t XWindowSystem::dragActionOf(uint8_t operations) {
     if (operations & MoveDragOperation)
         return _connection.atom("XdndActionMove");
     return operations & LinkDragOperation ? _connection.atom("XdndActionLink") : noAtom;
+}
+
+uint8_t XWindowSystem::operationsOffered(xcb_window_t source, xcb_atom_t action) {
+    if (_dragSource && _dragSource->source() == source)
+        return _dragSource->allowedOperations();
+    return dragOperationOf(action) | CopyDragOperation; // which a target may always do instead
 }
 
 DragOperation XWindowSystem::drag(Window& source, std::shared_ptr<const TransferData> data, uint8_t allowedOperations,

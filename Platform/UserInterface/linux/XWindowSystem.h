@@ -50,6 +50,8 @@ public:
     void pointerWasTaken(xcb_window_t holder);
     uint8_t dragOperationOf(xcb_atom_t action);
     xcb_atom_t dragActionOf(uint8_t operations);
+    /// What may be done with a drag from that window. Other programs tell only what they would like best.
+    uint8_t operationsOffered(xcb_window_t source, xcb_atom_t action);
 
 private:
     struct Press {

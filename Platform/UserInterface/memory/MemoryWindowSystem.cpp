@@ -255,9 +255,10 @@ uint8_t MemoryWindowSystem::dropFromOutside(PixelPoint position, std::shared_ptr
     return dropDrag(drag, position);
 }
 
-DragOperation MemoryWindowSystem::drag(Window&, std::shared_ptr<const TransferData> data, uint8_t allowedOperations,
-                                       const Surface*, PixelPoint, const std::function<void()>& whileDragging) {
-    RunningDrag drag{.data = std::move(data), .allowedOperations = allowedOperations};
+DragOperation MemoryWindowSystem::drag(Window& source, std::shared_ptr<const TransferData> data,
+                                       uint8_t allowedOperations, const Surface*, PixelPoint,
+                                       const std::function<void()>& whileDragging) {
+    RunningDrag drag{.data = std::move(data), .allowedOperations = allowedOperations, .source = source.handle()};
     _drag = &drag;
     const struct End {
         RunningDrag*& drag;
@@ -267,7 +268,7 @@ DragOperation MemoryWindowSystem::drag(Window&, std::shared_ptr<const TransferDa
         processInput(forever);
         if (whileDragging)
             whileDragging();
-        if (_keysDown.contains(Key::Escape)) {
+        if (_keysDown.contains(Key::Escape) || !find(drag.source)) {
             if (MemoryWindow* window = find(drag.target))
                 window->handler().dragDidLeave();
             return NoDragOperation;

@@ -82,6 +82,7 @@ private:
     struct RunningDrag {
         std::shared_ptr<const TransferData> data;
         uint8_t allowedOperations;
+        uintptr_t source = 0;
         uintptr_t target = 0;
         uint8_t answer = NoDragOperation;
         bool isOver = false;

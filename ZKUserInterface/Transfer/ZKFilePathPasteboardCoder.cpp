@@ -1,0 +1,24 @@
+#include "ZKUserInterface/Transfer/ZKFilePathPasteboardCoder.h"
+
+#include "Platform/UserInterface/Transfer.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
+
+ZK_DESCRIBE(ZKFilePathPasteboardCoder);
+
+void ZKFilePathPasteboardCoder::writeObjectsToPasteboard(ZKList* objects, ZKPasteboard* pasteboard, ZKString*) {
+    std::vector<std::string> paths;
+    for (ZKFilePath* path : ZKEach<ZKWindowsFilePath>(objects)) // others would not find what lies in an archive
+        if (path->getPosixPath())
+            paths.push_back(path->getPosixPath()->getUTF8String());
+    if (platform::TransferData* transfer = pasteboard->getWrittenData(); transfer && !paths.empty())
+        transfer->setFiles(paths);
+}
+
+ZKList* ZKFilePathPasteboardCoder::readObjectsFromPasteboard(ZKPasteboard* pasteboard, ZKString*) {
+    ZKRef<ZKList> paths = ZKNew<ZKList>();
+    for (const std::string& file : pasteboard->getSourceData()->files())
+        if (ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(file)))
+            paths->addObject(path);
+    return paths->getCount() > 0 ? paths.autorelease() : nullptr;
+}
