@@ -1,0 +1,8 @@
+#include "Common/UserInterface/Representations/SXNoteDisplayRep.h"
+
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(SXNoteDisplayRep);
+
+SXMelodyNote* SXNoteDisplayRep::getNote() const { return ZKCast<SXMelodyNote>(getDisplayedItem()); }

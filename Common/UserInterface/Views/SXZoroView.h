@@ -1,0 +1,345 @@
+#pragma once
+
+#include "Common/UserInterface/Views/SXNoteTool.h"
+#include "Common/UserInterface/Views/ZTRepresentationView.h"
+
+class SXArrangement;
+class SXBarTimeDefinition;
+class SXMelody;
+class SXMelodyNote;
+class SXMelodyViewHost;
+class SXTimeMarker;
+class SXTimeTrackClient;
+class ZKMidiEvent;
+class ZKToolBox;
+class ZTToneScale;
+
+/// Shows the melodies of a phrase along an axis of time, and knows what all note views share: tools, grids, the
+/// selection, the play position, and the actions of menus, keys and inspectors.
+///
+/// A second lies `getPixelsPerSecond` pixels wide. What the vertical axis means is the subclass's.
+///
+/// Grids are in quanta: -1 is a bar, 0 none.
+class SXZoroView : public ZTRepresentationView {
+    ZK_OBJECT(SXZoroView, ZTRepresentationView)
+public:
+    void initObject() override;
+    void releaseObjects() override;
+    void handleNotification(ZKNotification* notification) override;
+
+    // -- What it shows
+
+    /// Null without one.
+    virtual SXArrangement* getArrangement();
+    /// Raises ZKNotImplementedException here: only editors can show another phrase.
+    virtual void setArrangement(SXArrangement* arrangement);
+    /// The window's controller, or null.
+    virtual SXMelodyViewHost* getWindowController();
+    SXMelody* getCurrentMelody() const;
+    bool setCurrentRepresentation(ZTDisplayRep* representation) override;
+    virtual bool isShowingMelody(SXMelody* melody) { return false; }
+    virtual void removeAllRepresentations() {}
+    virtual void selectNextTrack() {}
+    virtual void selectPreviousTrack() {}
+    virtual void updateAudibleTracks() {}
+
+    /// While it is on the screen it follows the transport.
+    virtual void activate();
+    virtual void deactivate();
+
+    // -- Tone scale
+
+    virtual ZTToneScale* getToneScale();
+    virtual void toneScaleDidChange();
+    virtual void toneScaleTuningDidChange() {}
+    virtual void toneScaleKeyStepsDidChange() {}
+    /// Takes the notes along from the previous scale, where the phrase wants that.
+    virtual void resnapNotesIfNeeded(ZTToneScale* previousScale);
+    virtual void applyToneScaleToMelodies(ZTToneScale* previousScale);
+
+    // -- Axis of time
+
+    float getPixelsPerSecond() const { return _pixelsPerSecond; }
+    float getXForTime(double seconds) const { return static_cast<float>(seconds * _pixelsPerSecond + _originX); }
+    double getTimeAtX(float x) const { return (x - _originX) / _pixelsPerSecond; }
+
+    enum ZoomMode : int32_t {
+        ZoomsVertically = 1,
+        ZoomsHorizontally = 2,
+        ZoomsAroundCenter = 4,
+        ZoomsFromLeft = 0x10,
+        ZoomsFromRight = 0x20,
+        ZoomsFromTop = 0x40,
+        ZoomsFromBottom = 0x80,
+    };
+    virtual void zoomBy(float horizontalFactor, float verticalFactor, int32_t mode);
+    virtual void zoomWithWheel(ZKPoint point, int32_t wheelDelta);
+    virtual void zoomToRect(ZKRect rect, bool centers) {}
+    virtual void restoreFittedZoom() {}
+    void zoomToMarker(SXTimeMarker* marker);
+    void zoomInVertically() override;
+    void zoomOutVertically() override;
+    void zoomInHorizontally() override;
+    void zoomOutHorizontally() override;
+
+    enum TimePlace : int32_t { AtRight = 0, AtLeft = 1, AtMiddle = 2 };
+    void scrollToTime(int32_t place, double seconds);
+    void scrollToShowTime(double seconds);
+    void scrollToMarker(SXTimeMarker* marker);
+    void revealPlayPosition();
+    void centerOnNote(SXMelodyNote* note);
+    void saveVisibleRect();
+    void restoreSavedVisibleBottom();
+    /// Room to the left of second 0.
+    virtual float getLeadInWidth();
+    virtual void updateFrameToContent() {}
+    void updateLayout() override { updateFrameToContent(); }
+    virtual void redrawSecondaryView() {}
+
+    // -- Grids
+
+    enum TimeDisplayMode : int32_t { BarsAndBeats = 0, Seconds = 1, SMPTE = 2 };
+    virtual void setTimeDisplayMode(int32_t mode);
+    int32_t getTimeDisplayMode() const { return _timeDisplayMode; }
+    /// Whether seconds stand behind the notes, and not beats.
+    bool isClockTimeBackground() const;
+    virtual int32_t getQuantizeQuanta();
+    void setQuantizeQuanta(int32_t quanta);
+    /// What edits go by: never a bar.
+    int32_t getEffectiveQuantizeQuanta();
+    int32_t getMouseSnapQuanta(int32_t keyFlags);
+    virtual void updateTimeGridDisplay();
+
+    // -- What it does and does not do. Subclasses answer otherwise.
+
+    virtual bool hasBeatSnapSwitch() { return true; }
+    virtual bool hasTimeGrid() { return true; }
+    virtual bool showsBeatSnapInRuler() { return true; }
+    virtual bool showsTimeSignatures() { return true; }
+    virtual bool allowsBarOriginDragInRuler() { return true; }
+    virtual bool allowsRulerDragging() { return true; }
+    virtual bool isNoteAdaptionToTempoActive();
+    virtual bool isNoteAdaptionToTempoOff() { return !isNoteAdaptionToTempoActive(); }
+    virtual bool adaptsNotesToTempo() { return isNoteAdaptionToTempoActive(); }
+    virtual bool isBeatSnapActive();
+    virtual void setBeatSnapActive(bool isActive);
+    virtual bool isBeatSnapActiveForModifiers(int32_t keyFlags);
+    virtual bool snapsTimeToGrid() { return isBeatSnapActive(); }
+    virtual bool isScaleSnapActive() { return false; }
+    virtual bool snapsPitchToScale() { return isScaleSnapActive(); }
+    virtual bool snapsPastedNotesToScale() { return false; }
+    virtual bool shouldAdaptPastedNotesToScale();
+    virtual bool usesModifierSnapForMouse() { return true; }
+    virtual bool isEditPitchToolActive() { return _tool == SXEditPitchTool; }
+    virtual bool canEditAssignments() { return false; }
+    virtual bool isCorrectingDefinition() { return false; }
+    virtual bool allowsSeparationEditing() { return false; }
+    virtual bool allowsNoteSplitting() { return false; }
+    virtual bool allowsTimeHandleRotation() { return false; }
+    virtual bool allowsPitchStepActions() { return false; }
+    virtual bool allowsPitchTransitionEditing() { return false; }
+    virtual bool editsNoteAttacks() { return false; }
+    bool isDefinitionView() const { return _isDefinitionView; }
+    bool canPlayDetectedPitch() { return _isDefinitionView || isCorrectingDefinition(); }
+
+    // -- Tools
+
+    SXNoteTool getTool() const { return _tool; }
+    /// The name is that of the action which chose it, or null.
+    virtual void setTool(SXNoteTool tool, ZKString* actionName);
+    virtual void selectToolWithId(SXNoteTool tool) { setTool(tool, nullptr); }
+    virtual void refreshToolState();
+    /// Around every change of the tool, of the current representation, and of what the tool depends on.
+    virtual void toolWillChange(ZTDisplayRep* representation, SXNoteTool oldTool, SXNoteTool newTool) {}
+    virtual void toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) {}
+    virtual void updateRepresentationTypes() {}
+    virtual void updateToolInspector() {}
+    virtual void createToolBox() {}
+    virtual ZKToolBox* getToolBox();
+    void setShowsInspector(bool shows);
+
+    // -- Pointer, keys and cursors
+
+    void handleEvent(ZKEvent* event) override;
+    virtual void handleOtherEvent(ZKEvent* event) {}
+    virtual bool isCommandKeyDown(int32_t keyFlags);
+    virtual bool isAltKeyDown(int32_t keyFlags);
+    virtual bool shouldHitTest(ZKPoint point, ZTDisplayRep* representation) { return representation; }
+    virtual void updateCursorAtPoint(ZKPoint point, int32_t keyFlags);
+    virtual bool usesContextCursors() { return false; }
+    /// What the tool becomes over a note's edge, middle or transition.
+    virtual SXNoteTool getContextTool(SXNoteTool tool, ZTDisplayRep* hit, ZKPoint point, int32_t keyFlags);
+    static ZKCursor* getCursorForTool(SXNoteTool tool);
+    /// Ends the pointer's work at once, as after an alert.
+    void abortMouseTracking() { _abortsMouseTracking = true; }
+
+    // -- Selection
+
+    /// In the melody's order; new and autoreleased.
+    virtual ZKList* getSelectedNotes();
+    static bool areNotesConsecutive(ZKList* notes);
+    void selectNote(SXMelodyNote* note);
+    /// Answers for how many seconds it plays.
+    double selectAdjacentNote(bool backwards, bool plays, bool extends);
+    virtual void selectAllNotes() {}
+    using ZKResponder::selectionDidChange;
+    virtual void selectionDidChange(bool forced);
+    virtual bool shouldSelectNoteGroups();
+    virtual bool wantsNoteGroupSelection();
+    static bool toolShowsNoteGroups(SXNoteTool tool);
+    /// The user's choice for all note views.
+    static void setWantsNoteGroupSelection(bool wants);
+    void updateSelectionRect(bool repeats);
+    void setSelectionFrame(ZKRect rect);
+
+    // -- Transport and play position
+
+    double getCurrentPosition();
+    void setCurrentPosition(double seconds);
+    void setLocatorsToEncloseSelection(bool snapsToGrid);
+    void playSelection();
+    void playOriginal();
+    void playDetectedPitch();
+    void startPlayPositionTimer();
+    bool stopPlayPositionTimer();
+    virtual double getPlayPositionMinimumInterval();
+
+    static constexpr float noPlayPosition = 999998;
+    virtual float getPlayPositionX();
+    virtual void updatePlayPosition();
+    virtual void redrawRect(ZKRect rect);
+    virtual void drawPlayPosition(float x);
+    void setShowsPlayPosition(bool shows);
+    void refreshPlayPosition();
+    void movePlayPosition(float oldX, float newX);
+    void suspendFollowing(bool isSuspended) { _followSuspended = isSuspended; }
+    bool isFollowingSuspended() const { return _followSuspended; }
+    enum FollowMode : int32_t { FollowsContinuously = 0, FollowsByPages = 1 };
+    /// The user's choices for all note views.
+    static void setFollowsPlayPosition(bool follows, int32_t followMode);
+    static bool followsPlayPosition();
+
+    // -- Edits. A title is translated; closing a step keeps what follows out of it.
+
+    void setUndoActionName(ZKString* title, bool closesStep);
+    void closeUndoStep();
+    virtual void deleteSelectedNotes() {}
+    virtual void cutSelectedNotes() {}
+    virtual void copySelectedNotes() {}
+    virtual void pasteNotes() {}
+    virtual void pasteNotePitches();
+    virtual ZKList* copySelectionToParallelTrack(bool cuts, int32_t direction, bool sameSourceOnly, bool varies) {
+        return nullptr;
+    }
+    void quantizeCurrentMelody(ZKList* notes, float amount, int32_t noteValue);
+
+    // -- The tempo map
+
+    virtual void setEditsTimeTrack(bool editsTimeTrack) { _editsTimeTrack = editsTimeTrack; }
+    virtual void timeScaleDidChange(bool isFinal) {}
+    virtual void timeTrackDidChange();
+    virtual bool editTimeTrack(float startSeconds, float endSeconds, int32_t mode);
+    virtual bool addChangedBarPositions(double seconds);
+    virtual bool applyChangedBarPositions();
+
+    // -- Actions
+
+    void performAction(ZKAction* action) override;
+    bool validateAction(ZKString* actionName) override;
+    /// Names that do nothing here.
+    virtual ZKList* getIgnoredActionNames();
+    /// What inspectors send: a value that changes while the user drags, and sometimes an object.
+    virtual void performActionWithValue(ZKAction* action, float value, ZKObject* object) {}
+
+    // -- Sounds that are dropped
+
+    virtual bool acceptsSoundFileDrops() { return false; }
+    virtual bool acceptsUnanalysedSoundFiles() { return false; }
+
+    // -- Drawing
+
+    void drawRect(ZKRect rect) override;
+    void drawBackground(ZKRect rect) override;
+    void willDrawRect(ZKRect rect) override;
+    void didDrawRect(ZKRect rect) override;
+    void restoreBackgroundInRect(ZKRect rect) override;
+    void editorHookTwo(ZKScroller* scroller) override;
+    virtual void setGridColor(ZKGraphicsContext* context, float level);
+    virtual void invalidateFrameRect(ZKRect rect);
+    virtual void drawFrameRect(ZKRect rect);
+    void updateNoteGroupDisplay();
+
+protected:
+    bool isMusicalTime() const;
+    /// Marks the rulers of the clip view to be drawn anew.
+    void redrawHorizontalRuler();
+    void redrawVerticalRuler();
+
+    float _pixelsPerSecond = 66;
+    float _storedPixelsPerSecond = 66; ///< before the last zoom
+    float _storedPixelsPerCent = 0.1F;
+    int32_t _quantizeQuanta = 3072;
+    int32_t _timeDisplayMode = BarsAndBeats;
+    int32_t _pitchSnapMode = 3;
+    int32_t _savedPitchSnapMode = 3;
+    SXNoteTool _tool = SXSelectTool;
+    SXNoteTool _previousTool = SXSelectTool;
+    SXNoteTool _activeTool = SXSelectTool; ///< what the pointer does now
+    ZKRef<ZKString> _toolActionName;
+    ZKRef<ZKString> _previousToolActionName;
+    ZTRepresentationTypes _displayedRepresentationTypes;
+    ZTRepresentationTypes _selectableRepresentationTypes;
+    ZKRef<ZKView> _secondaryView; ///< shows the same melody
+    ZKRef<ZKToolBox> _toolBox;
+    ZKRef<ZKObject> _inspectorPanel;
+    bool _isDefinitionView = false;
+    bool _beatSnapActive = true;
+    bool _editsTimeTrack = false;
+    bool _groupsTrillOrSlideSeparation = false;
+
+    // Behind the notes: tiles of a beat that begins a bar, and of any other.
+    ZKSize _backgroundTileSize;
+    float _backgroundTileOffset = 0;
+
+    // While the pointer works.
+    SXMelody* _editedMelody = nullptr;
+    ZKRef<ZKList> _selectionAtMouseDown;
+    ZKRect _selectionRect;
+    ZKRect _dragFeedbackRect;
+    float _dragAccumulatedValue = 0;
+    int32_t _mouseQuantizeQuanta = 0;
+    int32_t _mousePitchSnapMode = 0;
+    bool _mouseEditingActive = false;
+    bool _mouseWasDragged = false;
+    bool _hasDragFeedback = false;
+    bool _isEditingMelody = false;
+    bool _isTempoDrag = false;
+
+    // The line of the play position.
+    float _playPositionX = noPlayPosition;
+    float _followFraction = 0; ///< of the visible width, where the line stays
+    float _playedExtent = 60;  ///< seconds
+    bool _showsPlayPosition = false;
+    bool _followSuspended = false;
+    void forgetPlayPosition();
+
+private:
+    void trackMouse(ZKEvent* event);
+    void drawSubdivisions(ZKGraphicsContext* context, ZKRect rect, const SXTimeTrackClient& client);
+    ZKRect getPlayPositionRect(float x);
+    void saveBackgroundUnderPlayPosition(float x);
+    void restoreBackgroundUnderPlayPosition();
+
+    ZKRef<ZKTimer> _playPositionTimer;
+    ZKRef<ZKTimer> _selectionRectTimer;
+    ZKListOf<SXBarTimeDefinition> _changedBarPositions;
+    ZKRef<ZKImage> _savedPlayPositionImage;
+    ZKRect _savedPlayPositionRect;
+    ZKRect _previousSelectionRect;
+    ZKRect _savedVisibleRect;
+    bool _observesTransport = false;
+    bool _isActive = false;
+    bool _abortsMouseTracking = false;
+    bool _timeGridInSeconds = false;
+    bool _showsInspector = false;
+};
