@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <sys/mman.h>
+#include <unistd.h>
 #include <unordered_map>
 
 namespace platform {
@@ -147,10 +149,18 @@ struct Font::Layouts {
     }
 };
 
-bool Font::addFontFile(const std::string& path) {
-    const bool isAdded = FcConfigAppFontAddFile(collection().config, reinterpret_cast<const FcChar8*>(path.c_str()));
+// The library opens fonts by their paths, again and again: a file in memory has one as long as the process lives.
+bool Font::add(std::span<const std::byte> file) {
+    const int handle = memfd_create("font", MFD_CLOEXEC);
+    if (handle < 0)
+        return false;
+    const std::string path = "/proc/self/fd/" + std::to_string(handle);
+    const bool isAdded = write(handle, file.data(), file.size()) == static_cast<ssize_t>(file.size()) &&
+                         FcConfigAppFontAddFile(collection().config, reinterpret_cast<const FcChar8*>(path.c_str()));
     if (isAdded)
         pango_fc_font_map_config_changed(PANGO_FC_FONT_MAP(collection().map));
+    else
+        close(handle);
     return isAdded;
 }
 

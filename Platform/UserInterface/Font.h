@@ -21,7 +21,7 @@ std::vector<bool> findCharacterStarts(std::u16string_view text);
 class Font {
 public:
     /// Brings fonts along, in the bytes of a font file. False when they are none.
-    static bool addFontFile(const std::string& path);
+    static bool add(std::span<const std::byte> file);
     static bool isInstalled(const std::string& family);
 
     /// The family may name a weight, such as "Inter Medium". One that is not installed is replaced by the system's

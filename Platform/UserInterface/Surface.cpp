@@ -34,14 +34,24 @@ constexpr Color unmultiplied(uint32_t pixel) {
            divide(pixel & 0xFF, alpha);
 }
 
-void copyRows(const GdkPixbuf* image, Surface& surface) {
+// What the library reads from TIFF files is multiplied by alpha already.
+bool isMultiplied(GdkPixbufLoader* loader) {
+    GdkPixbufFormat* format = gdk_pixbuf_loader_get_format(loader);
+    gchar* name = format ? gdk_pixbuf_format_get_name(format) : nullptr;
+    const bool isTIFF = name && std::strcmp(name, "tiff") == 0;
+    g_free(name);
+    return isTIFF;
+}
+
+void copyRows(const GdkPixbuf* image, Surface& surface, bool isAlreadyMultiplied) {
     const guint8* bytes = gdk_pixbuf_read_pixels(image);
     const int channels = gdk_pixbuf_get_n_channels(image);
     for (int y = 0; y < surface.height(); ++y) {
         const guint8* source = bytes + static_cast<size_t>(y) * gdk_pixbuf_get_rowstride(image);
         for (uint32_t& pixel : surface.row(y)) {
             const Color alpha = channels == 4 ? source[3] : 255;
-            pixel = multiplied(alpha << 24 | source[0] << 16 | source[1] << 8 | source[2]);
+            const Color color = alpha << 24 | source[0] << 16 | source[1] << 8 | source[2];
+            pixel = isAlreadyMultiplied ? color : multiplied(color);
             source += channels;
         }
     }
@@ -91,7 +101,7 @@ std::unique_ptr<Surface> Surface::decode(std::span<const std::byte> file) {
     if (image)
         surface = create(gdk_pixbuf_get_width(image), gdk_pixbuf_get_height(image), gdk_pixbuf_get_has_alpha(image));
     if (surface)
-        copyRows(image, *surface);
+        copyRows(image, *surface, isMultiplied(loader));
     g_object_unref(loader);
     return surface;
 }

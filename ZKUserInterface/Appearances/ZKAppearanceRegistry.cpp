@@ -1,8 +1,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
-#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 #include "ZKUserInterface/Appearances/ZKMetalAppearance.h"
-#include "ZKUserInterface/Appearances/ZKVectorAppearance.h"
 #include "ZKUserInterface/Appearances/ZKWindowsAppearance.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
@@ -59,8 +57,6 @@ void buildRegistry() {
         ZKAppearance::registerAppearance(ZKNew<ZKAppearance>());
         ZKAppearance::registerAppearance(ZKNew<ZKMetalAppearance>());
         ZKAppearance::registerAppearance(ZKNew<ZKWindowsAppearance>());
-        ZKFlatAppearance::classDescription(); // only folders name these two
-        ZKVectorAppearance::classDescription();
     }
     if (ZKApplication::getApplication() && !std::exchange(getRegistry().hasFolders, true))
         for (ZKFilePath* folder : ZKEach<ZKFilePath>(ZKAppearance::getAppearanceFolders()))

@@ -77,6 +77,7 @@ private:
     void readDescription();
     ZKDictionary* readInfo(ZKFilePath* path, int32_t baseCount);
     void readFonts(ZKDictionary* fonts, Description& description);
+    void bringMissingFonts(ZKDictionary* fonts);
     ZKFont* readFont(ZKDictionary* entry, FontRole role);
     ZKDictionary* readColors(ZKDictionary* colors);
     void readControls(ZKObject* controls, Description& description);

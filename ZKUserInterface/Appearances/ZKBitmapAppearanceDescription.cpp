@@ -194,7 +194,25 @@ void ZKBitmapAppearance::readDescription() {
 
 // -- Fonts
 
+// Files that lie beside the appearance's folder. Which ones are missing is asked before any is added: one family may
+// have several.
+void ZKBitmapAppearance::bringMissingFonts(ZKDictionary* fonts) {
+    std::vector<ZKFilePath*> files;
+    for (ZKDictionary* entry : ZKEach<ZKDictionary>(fonts->getObjects())) {
+        auto* name = entry->getObjectForKey<ZKString>("name"_zk);
+        auto* file = entry->getObjectForKey<ZKString>("file"_zk);
+        if (name && file && !platform::Font::isInstalled(name->getUTF8String()))
+            files.push_back(_path->getDirectory()->getDirectory()->getPathToFileWithName(file));
+    }
+    for (ZKFilePath* file : files)
+        if (ZKData* data = file->isFile() ? ZKData::createWithContentsOfFile(file) : nullptr) {
+            const ZKLockedBytes bytes(data);
+            platform::Font::add({reinterpret_cast<const std::byte*>(bytes.begin()), bytes.size()});
+        }
+}
+
 void ZKBitmapAppearance::readFonts(ZKDictionary* fonts, Description& description) {
+    bringMissingFonts(fonts);
     constexpr std::pair<const char*, FontRole> roles[] = {
         {"system", SystemFont},
         {"smallSystem", SmallSystemFont},

@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
+#include "tests/ZKUserInterface/ProductLook.h"
 
 #include <gtest/gtest.h>
 
@@ -121,6 +122,35 @@ TEST(ZKImage, ArchivesTheNameOfAResource) {
     EXPECT_EQ(nameOfException([] { ZKNew<ZKArchiver>()->getDataForRootObject(makeImage(2, 2, true, {})); }),
               "ZKNotImplementedException");
     ZKImage::releaseCaches();
+}
+
+TEST(ZKImage, TheResourcePacketHasThoseThatHadNumbersOnce) {
+    ZKPoolScope pool;
+    SampleProductFolder product;
+    ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+    for (const int32_t number : {1, 2, 13, 112, 113, 150, 160, 500, 1101, 1117, 1120, 1129, 1130, 1131, 2028})
+        EXPECT_TRUE(ZKImage::imageWithLegacyResourceId(number)) << number;
+    EXPECT_FALSE(ZKImage::imageWithLegacyResourceId(99));
+    ZKImage::releaseCaches();
+    ZKApplication::setResourcePacket(nullptr);
+}
+
+TEST(ZKImage, SoftEdgesKeepTheirColor) {
+    ZKPoolScope pool;
+    const ProductLook look;
+    const platform::Surface& circle = *look.appearance->imageNamed("RecordOn"_zk)->getSurface();
+    int softPixels = 0;
+    for (int y = 0; y < circle.height(); ++y)
+        for (int x = 0; x < circle.width(); ++x) {
+            const platform::Color color = circle.pixel(x, y);
+            const platform::Color alpha = color >> 24;
+            if (alpha < 64 || alpha == 255)
+                continue;
+            ++softPixels;
+            EXPECT_NEAR(static_cast<int>(color >> 8 & 0xFF), 0xD6, 4) << x << ", " << y;
+        }
+    EXPECT_GT(softPixels, 4);
 }
 
 } // namespace
