@@ -1,25 +1,78 @@
-#include "Host/HostPlugIn.h"
+#include "SampleSession.h"
 
 #include "Host/HostException.h"
-#include "Host/HostInstance.h"
+#include "SampleNotes.h"
+#include "tests/Platform/TestFolder.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+
+#include <cstring>
+
+using namespace testing;
 
 namespace {
 
-TEST(HostPlugIn, CanBeLoadedAgain) {
-    for (int32_t round = 0; round < 3; ++round) {
-        const HostPlugIn plugIn(PLUG_IN);
-        HostInstance instance(*plugIn.findType(2), 48000);
-        std::vector<float> left(5000, 1), right(5000, 1);
-        float* const channels[] = {left.data(), right.data()};
-        const PlugInMidiPacket noteOn{0, 3, {0x90, 60, 127}};
-        instance.play({&noteOn, 1}, channels, 5000);
-        EXPECT_EQ(left, std::vector<float>(5000));
-        instance.getProcess().idle();
-        EXPECT_GT(instance.getState().size(), 100);
+class HostPlugInTest : public Test {
+protected:
+    HostPlugInTest() {
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 100)), 60);
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.write("bass.wav", {45, 48, 50, 45})),
+                                                 62);
+        instrument.getKeyMapping(62)->setPitchOffset(0.25f);
+        instrument.getProgram()->getParameterMappings()->getLastObject<OVParameterMapping>()->setTarget(
+            OVParameterMapping::Pan);
+        state = makeSessionState(instrument);
     }
+
+    ZKPoolScope pool;
+    SampleBeats recordings;
+    std::vector<std::byte> state;
+};
+
+TEST_F(HostPlugInTest, SoundsTheSameWhenItWasUnloaded) {
+    std::vector<float> sound;
+    for (int32_t round = 0; round < 3; ++round) {
+        const SamplePlugIn plugIn;
+        HostInstance first(*plugIn.findType(2), 44100);
+        HostInstance second(*plugIn.findType(2), 44100);
+        first.setState(state);
+        second.setState(state);
+        const std::vector<float> played = playNotes(second);
+        EXPECT_GT(std::ranges::max(played), 0.1f);
+        EXPECT_TRUE(playNotes(first) == played);
+        EXPECT_TRUE(round == 0 || played == sound);
+        sound = played;
+    }
+}
+
+TEST_F(HostPlugInTest, SoundsTheSameInAnotherProcess) {
+    const SamplePlugIn plugIn;
+    HostInstance instance(*plugIn.findType(2), 44100);
+    instance.setState(state);
+    instance.getProcess().setControlValue(9, 0.3); // pans
+    const std::vector<std::byte> changedState = instance.getState();
+    std::vector<float> sound = playNotes(instance);
+
+    const TestFolder folder;
+    folder.write("state", {reinterpret_cast<const char*>(changedState.data()), changedState.size()});
+    const std::string command =
+        std::string(TEST_HELPER_DIR) + "/PlaySession " + PLUG_IN + " " + folder / "state" + " " + folder / "sound";
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    const std::string soundThere = folder.read("sound");
+    ASSERT_EQ(soundThere.size(), sound.size() * sizeof(float));
+    EXPECT_EQ(std::memcmp(soundThere.data(), sound.data(), soundThere.size()), 0);
+}
+
+TEST_F(HostPlugInTest, ShowsItsEntryProceduresAlone) {
+    const TestFolder folder;
+    ASSERT_EQ(std::system(("nm -D --defined-only --format=just-symbols " PLUG_IN " > " + folder / "names").c_str()), 0);
+    EXPECT_EQ(folder.read("names"), "NewPlugIn\nWinPlugInClose\nWinPlugInOpen\n_PI_GetRoutineDescriptor\n");
+}
+
+TEST(HostPlugIn, SaysWhyAFileIsNoPlugIn) {
     EXPECT_THROW(HostPlugIn("/nowhere.so"), HostException);
+    EXPECT_THROW(HostPlugIn("libm.so.6"), HostException);
 }
 
 } // namespace
