@@ -1,4 +1,5 @@
 #include "SampleSession.h"
+#include "tests/ZKAudio/SampleAllocations.h"
 
 #include <gmock/gmock.h>
 #include <numeric>
@@ -70,6 +71,27 @@ TEST_F(PlugInPlayingTest, IsOnTheBeatAgainWhenTheTransportHasJumped) {
         const SampleSound sound = track.play(song, startFrame, findFrame(song, start + 3.7) - startFrame);
         EXPECT_THAT(findBeats(song, startFrame, sound),
                     Pointwise(DoubleNear(tolerance), {start, start + 1, start + 2, start + 3}));
+    }
+}
+
+TEST_F(PlugInPlayingTest, RendersWithoutAskingForMemory) {
+    SampleSong written;
+    for (int32_t quarterNote = 0; quarterNote < 16; ++quarterNote) {
+        written.addTempo(quarterNote, 100 + 7 * (quarterNote % 5));
+        written.addNote(quarterNote, 0.7, 60 + quarterNote % 2); // 61 has no phrase
+    }
+    const HostSong song = written.read();
+    SampleTrack track(plugIn);
+    ASSERT_TRUE(track->setState(state));
+    track.play(song, 0, 4096); // the host's own lists grow
+    std::vector<float> left(512), right(512);
+    float* const channels[] = {left.data(), right.data()};
+    for (int32_t frame = 0; frame < findFrame(song, 16); frame += 512) {
+        const SampleAllocations allocations;
+        track->play(song, frame, channels, 512);
+        ASSERT_EQ(allocations.getCount(), 0) << frame;
+        if (frame % 2048 == 0)
+            track.getProcess().idle();
     }
 }
 
