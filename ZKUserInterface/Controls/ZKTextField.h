@@ -99,6 +99,8 @@ public:
     void textDidBeginEditing(ZKTextView* view) override;
 
 protected:
+    /// What the user has typed is about to become the title.
+    virtual void willTakeOverText(ZKString* text) {}
     bool isFocused() override { return isEditing() && canBecomeKeyView(); }
 
 private:

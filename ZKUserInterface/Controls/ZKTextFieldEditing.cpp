@@ -140,6 +140,7 @@ ZKString* ZKTextField::getFormattedText(ZKString* text) {
 }
 
 void ZKTextField::takeOver(ZKString* text, bool sendsAction) {
+    willTakeOverText(text);
     if (text && getTitle() && text->isEqual(getTitle())) {
         if (sendsAction)
             sendAction();
@@ -208,7 +209,7 @@ void ZKTextField::handleEvent(ZKEvent* event) {
     const ZKPoint point = convertPointFromScreen(event->getMouseLocation());
     if (_isEditable && _dragAndEditEnabled && event->getClickCount() == 1) {
         dragValue(point);
-    } else if (ZKPointInRect(point, getAppearance()->getContentRect(ZKAppearance::TextField, getBounds()))) {
+    } else if (ZKPointInRect(point, getAppearance()->getContentRect(getControlType(), getBounds()))) {
         if (!_fieldEditor && requestFirstResponder())
             beginEditingWithEvent(nullptr);
     } else {

@@ -1,0 +1,36 @@
+#include "ZKUserInterface/Controls/ZKLabel.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+ZK_DESCRIBE(ZKLabel).toOne<&ZKLabel::_formatter>("_formatter", "ZKFormatter");
+
+ZKLabel::ZKLabel() { setTextAlignment(ZKGraphicsContext::AlignRight); }
+
+void ZKLabel::setObjectValue(ZKObject* object) {
+    if (!object)
+        setTitle(""_zk);
+    else if (_formatter)
+        setTitle(_formatter->getStringForObjectValue(object));
+    else if (object->isMemberOfClassWithName("ZKString"_zk))
+        setStringValue(static_cast<ZKString*>(object));
+    else
+        ZKLog("Label: Cannot set value '%s'", object->getObjectDescription());
+}
+
+ZKSize ZKLabel::getContentSize() { return getDrawingFont()->getStringWidth(getStringValue()); }
+
+void ZKLabel::drawRect(ZKRect) {
+    ZKAppearance* appearance = getAppearance();
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    ZKString* text = getTitle();
+    if (getTextCropping() != NoCropping) {
+        const ZKRect content = appearance->getContentRect(ZKAppearance::Label, getBounds());
+        context->setFont(getDrawingFont());
+        text = getCroppedString(text, context, {content.width, content.height});
+    }
+    appearance->drawTitle(context, ZKAppearance::Label, getBounds(), text, getFont(), getTextAlignment(),
+                          getIsEnabled(), false, 0);
+}
