@@ -183,6 +183,13 @@ void ZKKeyValueUnarchiver::fillObject(ZKObject* object, ZKDictionary* entry) {
         _delegate->willDecodeObject(this, object, entry);
         setCurrentEntry(entry); // it may have changed the entry
     }
+    if (!_delegate || _delegate->shouldDecodeObject(this, object))
+        decodeCurrentEntry(object);
+    if (_delegate)
+        _delegate->didDecodeObject(this, object, entry);
+}
+
+void ZKKeyValueUnarchiver::decodeCurrentEntry(ZKObject* object) {
     try {
         if (object->hasInstanceVariables())
             object->decodeAttributesWithCoder(this);
@@ -194,8 +201,6 @@ void ZKKeyValueUnarchiver::fillObject(ZKObject* object, ZKDictionary* entry) {
         else if (!exception->hasName("ZKCodingDoneSignal"))
             throw;
     }
-    if (_delegate)
-        _delegate->didDecodeObject(this, object, entry);
 }
 
 bool ZKKeyValueUnarchiver::finishObjects() {

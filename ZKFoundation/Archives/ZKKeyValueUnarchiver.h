@@ -12,6 +12,8 @@ public:
 
     /// The object to use for this entry, or null to have it made from its class name.
     virtual ZKObject* createObjectForEntry(ZKKeyValueUnarchiver* unarchiver, ZKDictionary* entry) { return nullptr; }
+    /// False leaves an object that was put there as it is.
+    virtual bool shouldDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object) { return true; }
     virtual void willDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object, ZKDictionary* entry) {}
     virtual void didDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object, ZKDictionary* entry) {}
 };
@@ -61,6 +63,7 @@ private:
     ZKRef<ZKObject> createObject(ZKDictionary* entry);
     int64_t getId(ZKObject* number);
     void fillObject(ZKObject* object, ZKDictionary* entry);
+    void decodeCurrentEntry(ZKObject* object);
     bool fillObjects(ZKList* entries);
     bool finishObjects();
     void setCurrentEntry(ZKDictionary* entry);

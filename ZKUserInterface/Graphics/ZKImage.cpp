@@ -220,6 +220,6 @@ void ZKImage::decodeAttributesWithCoder(ZKCoder* coder) {
 // The name may be decoded after the image that has it.
 void ZKImage::finishDecodingWithCoder(ZKCoder* coder) {
     Inherited::finishDecodingWithCoder(coder);
-    if (_resourceName)
+    if (_resourceName && !_surface)
         initWithResourceNamed(ZKRef<ZKString>(_resourceName));
 }

@@ -3,6 +3,8 @@
 #include "ZKFoundation/Archives/ZKKeyValueUnarchiver.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
+#include <unordered_set>
+
 class ZKUIDesignerDoc;
 
 /// Loads windows, views, controls and what binds them together from a UI document: a keyed archive, "Mixer.zkui".
@@ -42,17 +44,19 @@ public:
     ZKUIDesignerDoc* getDocument() const { return _document; }
 
     ZKObject* createObjectForEntry(ZKKeyValueUnarchiver* unarchiver, ZKDictionary* entry) override;
-    void willDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object, ZKDictionary* entry) override;
+    bool shouldDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object) override;
     void didDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object, ZKDictionary* entry) override;
 
 private:
     ZKUIDesignerDoc* decodeDocument(ZKKeyValueUnarchiver* unarchiver, ZKFilePath* path);
-    void enterObject(ZKObject* object, ZKString* name);
+    void enterNamedObjects();
+    void connectObjects();
+    void discardObjects(ZKList* objects);
 
     ZKRef<ZKUIDesignerDoc> _document;
-    ZKRef<ZKList> _loadedObjects;
     ZKRef<ZKDictionary> _nameTable;
-    ZKRef<ZKDictionary> _entrySetAside;
-    ZKRef<ZKFilePath> _path;
+    ZKRef<ZKDictionary> _namedObjects;              ///< what the document has named so far
+    std::unordered_set<ZKObject*> _callersObjects;  ///< filled from the document, but not made for it
+    std::unordered_set<ZKObject*> _finishedObjects; ///< shared ones, which stay as they are
     bool _controlsWindow = false;
 };

@@ -4,12 +4,14 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKToolbar.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 #include "ZKUserInterface/Windows/ZKWindowOwner.h"
 
 ZK_DESCRIBE(ZKViewController)
     .toOne<&ZKViewController::_view>("_view", "ZKView")
     .toOne<&ZKViewController::_window>("_window", "ZKWindow")
+    .toOne<&ZKViewController::_toolbar>("_toolbar", "ZKView")
     .toOne<&ZKViewController::_firstKeyboardNavigationTarget>("_firstKeyboardNavigationTarget", "ZKView")
     .toOne<&ZKViewController::_lastKeyboardNavigationTarget>("_lastKeyboardNavigationTarget", "ZKView")
     .field<&ZKViewController::_isControllingWindow>("_isControllingWindow");
@@ -79,7 +81,19 @@ void ZKViewController::openWindowWithStyleMask(int32_t styleMask) {
     if (_document)
         _window->setClosesWindowControllerWhenPerformingClose(true);
     nameWindowGeometry();
+    installToolbar();
     _window->show();
+}
+
+ZKView* ZKViewController::getToolbar() {
+    if (!_toolbar)
+        loadToolbar();
+    return _toolbar;
+}
+
+void ZKViewController::installToolbar() {
+    if (auto* toolbar = ZKCast<ZKToolbar>(_toolbar); toolbar && !toolbar->getSuperview())
+        toolbar->installInRootView(_window->getRootView());
 }
 
 void ZKViewController::openWindowWithViewAndStyleMask(int32_t styleMask) {

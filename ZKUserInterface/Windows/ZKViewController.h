@@ -58,6 +58,27 @@ public:
     virtual void windowWillClose() {}
     virtual void windowDidClose() {}
 
+    /// A strip at the top of the window. Subclasses make it in `loadToolbar` and keep it with `setToolbar`.
+    virtual void loadToolbar() {}
+    virtual void setToolbar(ZKView* toolbar) { _toolbar = toolbar; }
+    virtual ZKView* getToolbar();
+
+    // -- From UI documents. What can't be loaded raises ZKResourceException.
+    //
+    // The name table says which of the document's names stand for objects that are there already; it may be null. The
+    // controller is the document's owner unless the table says who is.
+
+    virtual void openWindowFromUserInterface(ZKString* name, ZKDictionary* nameTable = nullptr);
+    /// Takes the content of the document's window as its view.
+    virtual void loadViewFromUserInterface(ZKString* name, ZKDictionary* nameTable = nullptr);
+    virtual void loadUserInterface(ZKString* name, ZKDictionary* nameTable);
+    virtual void didLoadUserInterface() {}
+    virtual void adoptWindowContentView();
+    /// The same for documents that make their owner themselves. They answer it.
+    static ZKViewController* openDocumentWindowFromUserInterface(ZKString* name, ZKDictionary* nameTable,
+                                                                 ZKDocument* document = nullptr);
+    static ZKViewController* loadViewControllerFromUserInterface(ZKString* name, ZKDictionary* nameTable);
+
     // -- Its document
 
     ZKDocument* getDocument() const { return reinterpret_cast<ZKDocument*>(_document); }
@@ -92,11 +113,18 @@ private:
     ZKResponder* getResponderBehindWindow();
     /// Its size and place are remembered under the name of the class, unless it has one.
     void nameWindowGeometry();
+    void installToolbar();
+    void takeWindow(ZKString* documentName, ZKDictionary* nameTable);
+    void keepNamedObjects(ZKDictionary* nameTable);
+    void showLoadedWindow();
+    void didActivateUserInterface();
 
     ZKRef<ZKView> _view;
     ZKRef<ZKWindow> _window;
     ZKResponder* _document = nullptr;
+    ZKRef<ZKView> _toolbar;
     ZKRef<ZKView> _firstKeyboardNavigationTarget;
     ZKRef<ZKView> _lastKeyboardNavigationTarget;
     bool _isControllingWindow = false;
+    ZKRef<ZKList> _namedObjects; ///< of the UI document that it was loaded from
 };

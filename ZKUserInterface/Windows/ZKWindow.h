@@ -44,8 +44,8 @@ public:
     ZKResponder* getDefaultFirstResponder();
     void setDefaultFirstResponder(ZKResponder* responder);
     ZKViewController* getWindowController() const { return _windowController; }
-    /// Not retained.
-    void setWindowController(ZKViewController* controller) { _windowController = controller; }
+    /// Retained while the window is open.
+    void setWindowController(ZKViewController* controller);
     void setClosesWindowControllerWhenPerformingClose(bool closes);
 
     // -- Place and size
@@ -58,6 +58,7 @@ public:
     void setContentSize(ZKSize size);
     ZKSize getMinContentSize() const { return _minContentSize; }
     void setMinContentSize(ZKSize size);
+    ZKSize getMaxContentSize() const { return _maxContentSize; }
     void setMaxContentSize(ZKSize size);
     void setWidthSizable(bool isSizable);
     void setHeightSizable(bool isSizable);
@@ -164,6 +165,7 @@ private:
 
     ZKRef<ZKRootView> _rootView;
     ZKViewController* _windowController = nullptr;
+    ZKRef<ZKViewController> _controllerWhileOpen;
     ZKRef<ZKResponder> _initialFirstResponder;
     bool _isWidthSizable = true;
     bool _isHeightSizable = true;

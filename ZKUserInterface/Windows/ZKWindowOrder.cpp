@@ -18,7 +18,16 @@ ZKList* ZKWindow::getOpenWindows() {
     return windows;
 }
 
-void ZKWindow::enterOpenWindows() { getOpenWindows()->addObjectIfAbsent(this); }
+void ZKWindow::enterOpenWindows() {
+    getOpenWindows()->addObjectIfAbsent(this);
+    _controllerWhileOpen = _windowController;
+}
+
+void ZKWindow::setWindowController(ZKViewController* controller) {
+    _windowController = controller;
+    if (_controllerWhileOpen)
+        _controllerWhileOpen = controller;
+}
 
 void ZKWindow::postNotification(const char* name) {
     ZKNotificationCenter::getDefaultCenter()->postNotification(ZKString::createStaticWithConstCString(name), this);
@@ -56,6 +65,7 @@ void ZKWindow::orderBack() {
 
 void ZKWindow::close() {
     const ZKRef<ZKWindow> self = this;
+    const ZKRef<ZKViewController> controller = std::exchange(_controllerWhileOpen, nullptr);
     saveGeometry();
     if (_rootView->getFirstResponder())
         _rootView->makeFirstResponder(_rootView->getDefaultFirstResponder());
