@@ -3,7 +3,10 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
 
+#include <string>
 #include <vector>
+
+struct ZKFileQuestion;
 
 namespace platform {
 struct InputEvent;
@@ -90,6 +93,16 @@ public:
     /// True for what the user does to another window meanwhile.
     bool keepsInputFromWindow(ZKWindow* window, const platform::InputEvent& input);
 
+    /// Shows a message until a button is pressed, and answers which: 0, 1 or 2, or -1 when it can't be shown. Without a
+    /// title it is the application's; the first button is "OK" unless it has another title.
+    int32_t runAlertPanel(ZKString* title, ZKString* message, ZKString* firstButton = nullptr,
+                          ZKString* secondButton = nullptr, ZKString* thirdButton = nullptr);
+    /// Lets the user choose files, or a folder. The types are ZKFileTypes, or texts that name one; null stands for any.
+    /// The answer is empty when he chooses nothing, and is used again the next time.
+    ZKList* runOpenPanel(ZKFilePath* directory, ZKList* fileTypes, bool choosesDirectory, bool allowsMultipleFiles);
+    /// Lets him name a file to write. Null when he doesn't.
+    ZKFilePath* runSavePanel(ZKFilePath* path, ZKList* fileTypes);
+
     /// While an alert, a file panel or something else waits for the user, pending updates wait too.
     bool isRunningModally() const { return _modalDepth > 0 || !_modalLoops.empty(); }
     void beginModalActivity() { ++_modalDepth; }
@@ -145,6 +158,7 @@ private:
     ZKFilePath* openResourcePacket();
     ZKList* getResourceFiles();
     ZKFilePath* findPreferencesFile();
+    std::vector<std::string> askForFiles(const ZKFileQuestion& question);
 
     struct ModalLoop;
 

@@ -1,0 +1,105 @@
+// How the application asks the user.
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Panels/ZKAlertPanel.h"
+#include "ZKUserInterface/Panels/ZKFileChooser.h"
+
+int32_t ZKApplication::runAlertPanel(ZKString* title, ZKString* text, ZKString* firstButton, ZKString* secondButton,
+                                     ZKString* thirdButton) {
+    ZKAssertNamed(text, "text != 0");
+    ++_modalDepth;
+    ++_alertDepth;
+    const ZKScopeExit end([this] {
+        --_modalDepth;
+        --_alertDepth;
+    });
+    const bool hasFirstTitle = firstButton && firstButton->getLength() > 0;
+    const int32_t answer = ZKNew<ZKAlertPanel>()->run(
+        title ? title : getTitle(), text, {hasFirstTitle ? firstButton : "OK"_zk, secondButton, thirdButton});
+    if (answer < 0)
+        ZKLog("Create Alertpanel Failed");
+    return answer;
+}
+
+// -- Files
+
+namespace {
+
+std::vector<std::string> getTexts(ZKList* strings) {
+    std::vector<std::string> texts;
+    for (ZKString* string : ZKEach<ZKString>(strings))
+        texts.push_back(string->getUTF8String());
+    return texts;
+}
+
+std::string getText(ZKFilePath* path) { return path ? path->getPosixPath()->getUTF8String() : std::string(); }
+
+ZKFilePath* makePath(const std::string& text) {
+    return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(text));
+}
+
+// The extension of each type that is written.
+ZKList* getWrittenExtensions(ZKList* fileTypes) {
+    ZKRef<ZKList> extensions = ZKNew<ZKList>();
+    for (ZKFileType* type : ZKEach<ZKFileType>(fileTypes))
+        if (type->getExtension())
+            extensions->addObjectIfAbsent(type->getExtension());
+    return extensions.autorelease();
+}
+
+bool hasExtensionOf(ZKFilePath* path, ZKList* fileTypes, ZKList* extensions) {
+    ZKFileType* type = ZKFileType::getRegisteredFileTypeForFilePath(path);
+    if (type && fileTypes->containsObject(type))
+        return true;
+    ZKString* own = path->getFileExtension();
+    for (ZKString* extension : ZKEach<ZKString>(extensions))
+        if (own && own->isCaseInsensitiveEqualTo(extension))
+            return true;
+    return false;
+}
+
+} // namespace
+
+ZKList* ZKApplication::runOpenPanel(ZKFilePath* directory, ZKList* fileTypes, bool choosesDirectory,
+                                    bool allowsMultipleFiles) {
+    static ZKList* const paths = ZKNew<ZKList>().detach();
+    paths->removeAllObjects();
+    ZKFileQuestion question;
+    question.kind = choosesDirectory      ? ZKFileQuestion::ChooseFolder
+                    : allowsMultipleFiles ? ZKFileQuestion::OpenFiles
+                                          : ZKFileQuestion::OpenFile;
+    question.folder = getText(directory);
+    question.extensions = getTexts(ZKFileType::getExtensionsOfFileTypes(ZKFileType::getFileTypesForList(fileTypes)));
+    for (const std::string& path : askForFiles(question))
+        paths->addObject(makePath(path));
+    return paths;
+}
+
+ZKFilePath* ZKApplication::runSavePanel(ZKFilePath* path, ZKList* fileTypes) {
+    fileTypes = fileTypes ? ZKFileType::getFileTypesForList(fileTypes) : ZKSharedList();
+    ZKList* extensions = getWrittenExtensions(fileTypes);
+    ZKFileQuestion question{.kind = ZKFileQuestion::SaveFile, .extensions = getTexts(extensions)};
+    if (path && path->isDirectory()) {
+        question.folder = getText(path);
+    } else if (path) {
+        question.folder = getText(path->getDirectory());
+        question.fileName = path->getLastPathComponent()->getUTF8String();
+    }
+    const std::vector<std::string> answer = askForFiles(question);
+    if (answer.empty())
+        return nullptr;
+    ZKFilePath* chosenPath = makePath(answer.front());
+    if (extensions->getCount() == 0 || hasExtensionOf(chosenPath, fileTypes, extensions))
+        return chosenPath;
+    return makePath(answer.front() + "." + question.extensions.front());
+}
+
+std::vector<std::string> ZKApplication::askForFiles(const ZKFileQuestion& question) {
+    beginModalActivity();
+    const ZKScopeExit end([this] {
+        endModalActivity();
+        updateWindows(); // what the panel has hidden
+    });
+    return ZKFileChooser::getCurrent().chooseFiles(question);
+}

@@ -1,0 +1,132 @@
+#include "ZKUserInterface/Panels/ZKAlertPanel.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controls/ZKButton.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <cmath>
+#include <vector>
+
+ZK_DESCRIBE(ZKAlertPanel)
+    .method<&ZKAlertPanel::answer>("performOK") // which shows the button that Return presses
+    .method<&ZKAlertPanel::answer>("answer");
+
+namespace {
+
+constexpr float panelWidth = 380;
+constexpr ZKRect messageRect{60, 14, 305, 30};
+constexpr float buttonHeight = 22;
+constexpr float smallestButtonWidth = 66;
+constexpr float distance = 16;
+constexpr float gap = 4;
+
+/// What lies behind the buttons: the sign that asks for attention. The Return key presses the first button.
+class AlertView : public ZKView {
+    ZK_OBJECT(AlertView, ZKView)
+public:
+    void drawRect(ZKRect) override {
+        ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+        ZKColor* warning = getAppearance()->getColorForKey("invalidTextColor"_zk);
+        context->setColor(warning ? warning : getAppearance()->getBlackColor());
+        context->setLineWidth(2);
+        context->moveTo(32, 17);
+        context->lineTo(46, 43);
+        context->lineTo(18, 43);
+        context->lineTo(32, 17);
+        context->strokePath();
+        context->fillRect({31, 26, 2, 9});
+        context->fillRect({31, 37, 2, 2});
+    }
+    bool handleKeySequence(ZKString* keys, int32_t) override {
+        if (!keys || !keys->isEqual("\r"_zk))
+            return false;
+        firstButton->sendAction();
+        return true;
+    }
+
+    ZKRef<ZKButton> firstButton;
+};
+
+ZK_DESCRIBE(AlertView);
+
+// Answers the lower edge of the text.
+float addMessage(ZKView* view, ZKString* message) {
+    const ZKRef<ZKTextView> text = ZKNew<ZKTextView>();
+    text->setFrame(messageRect);
+    text->setFont(view->getAppearance()->getUserFont());
+    text->setForegroundColor(view->getAppearance()->getBlackColor());
+    text->setString(message);
+    view->addSubview(text);
+    return messageRect.y + std::max(messageRect.height, std::ceil(text->getFrame().height));
+}
+
+std::vector<ZKRef<ZKButton>> makeButtons(std::initializer_list<ZKString*> titles, ZKFont* font) {
+    std::vector<ZKRef<ZKButton>> buttons;
+    int32_t number = 0;
+    for (ZKString* title : titles) {
+        const int32_t tag = number++;
+        if (!title || title->getLength() == 0)
+            continue;
+        ZKRef<ZKButton> button = ZKNew<ZKButton>();
+        button->setTitle(title);
+        button->setActionName(buttons.empty() ? "performOK"_zk : "answer"_zk);
+        button->setTag(tag);
+        const float width = std::ceil(font->getStringWidth(title).width) + 20;
+        button->setFrame({0, 0, std::max(width, smallestButtonWidth), buttonHeight});
+        buttons.push_back(button);
+    }
+    return buttons;
+}
+
+// In a row, about the middle.
+void placeButtons(ZKView* view, const std::vector<ZKRef<ZKButton>>& buttons, float y) {
+    float width = gap * static_cast<float>(buttons.size() - 1);
+    for (ZKButton* button : buttons)
+        width += button->getFrame().width;
+    float x = std::floor((panelWidth - width) / 2);
+    for (ZKButton* button : buttons) {
+        button->moveFrameBy(x, y);
+        view->addSubview(button);
+        x += button->getFrame().width + gap;
+    }
+}
+
+} // namespace
+
+int32_t ZKAlertPanel::run(ZKString* title, ZKString* message, std::initializer_list<ZKString*> buttonTitles) {
+    const ZKRef<AlertView> view = ZKNew<AlertView>();
+    const float bottom = addMessage(view, message);
+    const std::vector<ZKRef<ZKButton>> buttons = makeButtons(buttonTitles, view->getAppearance()->getSystemFont());
+    for (ZKButton* button : buttons)
+        button->setResponder(this);
+    placeButtons(view, buttons, bottom + distance);
+    view->firstButton = buttons.front();
+    view->chainSubviewsAsKeyViews();
+    const ZKSize size{panelWidth, bottom + distance + buttonHeight + distance};
+    view->setFrame({0, 0, size.width, size.height});
+
+    const ZKRef<ZKWindow> window = ZKNew<ZKWindow>();
+    window->setTitle(title);
+    window->setWidthSizable(false);
+    window->setHeightSizable(false);
+    window->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    window->setContentSize(size);
+    window->addSubview(view);
+    if (!window->getRootView()->getPlatformWindow())
+        return -1;
+    window->center();
+    window->makeKeyAndOrderFront();
+    const ZKScopeExit end([&] { window->close(); });
+    window->makeFirstResponder(view->firstButton);
+    return ZKApplication::getApplication()->runModalForWindow(window);
+}
+
+void ZKAlertPanel::answer(ZKAction* action) { ZKApplication::getApplication()->stopModal(action->getTag()); }
