@@ -36,6 +36,7 @@ public:
     void setIsBordered(bool isBordered);
     bool getIsBordered() const { return _isBordered; }
     void setBorderStyle(int32_t style);
+    int32_t getBorderStyle() const { return _borderStyle; }
     void setForegroundColor(ZKColor* color);
 
     void setObjectValue(ZKObject* object) override;
@@ -51,10 +52,11 @@ public:
 protected:
     /// As that kind of control, with the title beside it.
     void drawAsKind(int32_t kind, bool isFocused);
+    /// In the middle, in place of a title.
+    void drawImage();
 
 private:
     void trackPointer(ZKEvent* event);
-    void drawImage();
     ZKImage* getShownImage();
     /// Images with a name may look otherwise in another appearance.
     void observeAppearance();

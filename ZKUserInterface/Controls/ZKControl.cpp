@@ -256,7 +256,7 @@ ZKString* ZKControl::getCroppedString(ZKString* string, ZKGraphicsContext* conte
 
 void ZKControl::applyToSubviews(ZKLocale* locale, ZKString* table) {
     if (_title && _localizesTitle && locale)
-        if (ZKString* title = locale->getLocalizedString(_title, _localizationHint ? _localizationHint.get() : table))
+        if (ZKString* title = locale->getLocalizedString(_title, getLocalizationTable(table)))
             setTitle(title);
     Inherited::applyToSubviews(locale, table);
 }

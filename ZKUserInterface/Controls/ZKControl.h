@@ -120,6 +120,10 @@ protected:
     void storeMinValue(int32_t value) { _minValue = value; }
     void storeMaxValue(int32_t value) { _maxValue = value; }
     void storePressed(bool isPressed) { _isPressed = isPressed; }
+    /// Where its texts are translated: its own table, or else the one that is asked for.
+    ZKString* getLocalizationTable(ZKString* table) const {
+        return _localizationHint ? _localizationHint.get() : table;
+    }
     /// The control that has the keyboard is drawn in another way.
     virtual bool isFocused() { return canBecomeKeyView() && isFirstResponder(); }
 

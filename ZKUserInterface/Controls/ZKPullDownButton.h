@@ -24,8 +24,6 @@ public:
     void encodeWithCoder(ZKCoder* coder) override;
 
 private:
-    bool sendActionAfterQuickClick();
-
     ZKRef<ZKMenu> _menu;
     bool _sendsActionOnClick = false; ///< when it is let go at once; the menu then needs a longer press
 };

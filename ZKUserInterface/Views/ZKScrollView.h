@@ -90,10 +90,8 @@ private:
     ZKRef<ZKClipView> createRulerClipView(ZKRulerView* ruler, int32_t autoresizingMask);
     Layout makeLayout();
     void placeRulers(Layout& layout);
-    void placeHorizontalStrip(ZKRect strip);
-    void placeVerticalStrip(ZKRect strip);
+    void placeStrip(ZKScroller* scroller, ZKView* first, ZKView* last, ZKRect strip, bool isVertical);
     void placeHorizontalClient(Layout& layout);
-    ZKRef<ZKView> createZoomButtonPair(ZKString* inAction, ZKString* outAction, float size, bool isVertical);
 
     ZKRef<ZKClipView> _clipView;
     ZKRef<ZKScroller> _horizontalScroller;

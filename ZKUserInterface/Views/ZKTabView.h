@@ -79,7 +79,8 @@ public:
 private:
     bool selectTabAtPoint(ZKPoint point);
     bool selectWithKey(ZKEvent* event);
-    void selectExistingItem(int32_t index);
+    /// Does nothing for an index outside the list.
+    void selectItemIfPresent(int32_t index);
     void createControl();
     void reloadControl();
     void showSelectionInControl();

@@ -1,10 +1,8 @@
-#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
-#include "tests/ZKUserInterface/Pictures.h"
-#include "tests/ZKUserInterface/Views/SampleViews.h"
+#include "tests/ZKUserInterface/Controls/SampleTarget.h"
 
 #include <gmock/gmock.h>
 
@@ -12,41 +10,7 @@ using namespace testing;
 
 namespace {
 
-/// Writes down the values that it is told, with where they stand in a drag.
-class SampleTarget : public ZKResponder {
-    ZK_OBJECT(SampleTarget, ZKResponder)
-public:
-    void change(ZKAction* action) {
-        log += std::to_string(static_cast<int>(action->getFloatValue() * 100 + 0.5f)) + ":" +
-               std::to_string(static_cast<int>(action->getPhase())) + " ";
-        if (onChange)
-            onChange();
-    }
-    bool validateAction(ZKString*) override { return isAble; }
-    std::string takeLog() { return std::exchange(log, {}); }
-
-    std::string log;
-    std::function<void()> onChange;
-    bool isAble = true;
-};
-
-ZK_DESCRIBE(SampleTarget).method<&SampleTarget::change>("change");
-
-class ZKControlTest : public Test, protected WindowFixture {
-protected:
-    template <class Control>
-    ZKRef<Control> add(ZKRect frame) {
-        ZKRef<Control> control = ZKNew<Control>();
-        control->setFrame(frame);
-        control->setActionName("change"_zk);
-        control->setResponder(target);
-        window->addSubview(control);
-        return control;
-    }
-
-    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
-    ZKRef<SampleTarget> target = ZKNew<SampleTarget>();
-};
+class ZKControlTest : public Test, protected ControlFixture {};
 
 TEST_F(ZKControlTest, ADragIsOneGesture) {
     const auto slider = add<ZKSlider>({10, 10, 112, 12}); // a knob of 10 on a track of 110

@@ -1,0 +1,3 @@
+#include "tests/ZKUserInterface/Controls/SampleTarget.h"
+
+ZK_DESCRIBE(SampleTarget).method<&SampleTarget::change>("change");
