@@ -7,17 +7,29 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr double secondsInMemory = 128; // no phrase is longer
 
 ZKString* getVersionKey() { return "SXApplicationVersion"_zk; }
 
+/// While there is no window in which to ask: the last button is the one that goes on with what there is.
+class WindowlessServices : public SXModelServices {
+public:
+    int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override {
+        ZKLog("%@", message);
+        return std::max(buttonTitles->getCount() - 1, 0);
+    }
+};
+
 } // namespace
 
-OVLaunch::OVLaunch() {
+OVLaunch::OVLaunch() : _services(std::make_unique<WindowlessServices>()) {
     const ZKPoolScope pool;
     ZKContinueAfterFatalErrors();
+    SXModelServices::install(_services.get());
     ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\SOFTWARE\\Kestrelhorn\\vaspeninstrument\\prefs"_zk);
     SXSourceWavePool::getSharedPool()->setInteractive(false);
     OVSoundbankRegistry::getSharedRegistry()->setUpSoundbanks();
@@ -27,7 +39,10 @@ OVLaunch::OVLaunch() {
     SXPlaySegStruct::setPreStartMargin(secondsInMemory);
 }
 
-OVLaunch::~OVLaunch() { ZKTask::getCurrentTask()->runExitHandlers(); }
+OVLaunch::~OVLaunch() {
+    ZKTask::getCurrentTask()->runExitHandlers();
+    SXModelServices::install(nullptr);
+}
 
 void OVLaunch::checkLastUsedVersion() {
     ZKString* version = "1.5"_zk;

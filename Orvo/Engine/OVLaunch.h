@@ -1,11 +1,15 @@
 #pragma once
 
+#include <memory>
+
+class SXModelServices;
+
 /// What the instrument needs in a process before its first instance: the user's settings, the soundbanks, and whole
 /// phrases kept in memory. A program that works with phrases, too, has one of these for as long as it does:
 ///
 ///     const OVLaunch launch;
 ///
-/// Fatal errors return from then on.
+/// Fatal errors return from then on, and questions to the user are answered so that work goes on.
 class OVLaunch {
 public:
     OVLaunch();
@@ -16,4 +20,6 @@ public:
 
 private:
     static void checkLastUsedVersion();
+
+    const std::unique_ptr<SXModelServices> _services;
 };

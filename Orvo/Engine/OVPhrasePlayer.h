@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/Model/Playing/SXPlayParameters.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <atomic>
@@ -12,7 +13,6 @@ class SXSonopticProcessor;
 class ZKAudioTimeManager;
 class ZKAudioTimeStamp;
 struct OVKeySettings;
-struct SXPlayParameters;
 
 /// A phrase as a voice plays it: with a position and a transport of its own.
 ///
@@ -79,7 +79,7 @@ private:
     const ZKRef<ZKAudioTimeManager> _timeManager;
     const ZKRef<ZKAudioTimeStamp> _timeStamp;
     std::vector<ZKRef<SXSonopticProcessor>> _processors; ///< one a track
-    double _sampleRate = 0;
+    SXMovingValue<double> _sampleRate = 0;
 
     std::atomic<int32_t> _voiceCount{0}; ///< a mapping that moves to another key may have two for a while
     std::atomic<double> _songTime{0};

@@ -8,7 +8,7 @@
 class OVLaunch;
 
 /// The instrument as a plug-in.
-class OVPlugInProduct final : public ZKPlugInProduct {
+class OVPlugInProduct : public ZKPlugInProduct {
 public:
     OVPlugInProduct();
     ~OVPlugInProduct() override;

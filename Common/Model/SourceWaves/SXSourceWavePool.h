@@ -31,6 +31,9 @@ public:
     /// Whether the user may be asked; on unless it is switched off, as the plug-in does.
     bool isInteractive() const { return _isInteractive; }
     void setInteractive(bool isInteractive) { _isInteractive = isInteractive; }
+    /// Whether a document is read without the notes of missing sounds where the user may not be asked. Otherwise it
+    /// cannot be read then.
+    void setDropsMissingSounds(bool dropsMissingSounds) { _dropsMissingSounds = dropsMissingSounds; }
 
     // -- Source waves
 
@@ -136,6 +139,7 @@ private:
     ZKRef<ZKDictionary> _fileArchives;
     ZKRef<ZKDictionary> _archiveSourceWaves;
     bool _isInteractive = true;
+    bool _dropsMissingSounds = false;
     ZKRef<ZKList> _droppedSoundFilePaths;
     ZKRef<ZKList> _droppedFileArchiveIdentifiers;
 

@@ -154,8 +154,12 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
             addToUserInfo(coder, "FoundSoundFiles"_zk, soundFilePath);
     }
     if (!soundFilePath) {
-        if (!_isInteractive)
+        if (!_isInteractive && !_dropsMissingSounds)
             return failForMissingSound(coder, path);
+        if (!_isInteractive) {
+            ZKLog("%@", formatMessage("Missing soundfile %s", path));
+            return droppedReference;
+        }
         if (_droppedSoundFilePaths->containsObject(path))
             return droppedReference;
         switch (askForMissingSoundFile(path, &soundFilePath)) {

@@ -1,0 +1,209 @@
+#include "AudioPlugins/AudioPlugins.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Orvo/PlugIn/OVPlugInProduct.h"
+#include "SampleNotes.h"
+#include "SampleSession.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <thread>
+
+namespace {
+
+/// The plug-in as a part of this program, so that the sanitizers see all of it, and with a hand on its instruments.
+class EditableProduct : public OVPlugInProduct {
+public:
+    EditableProduct() { install(this); }
+    ~EditableProduct() override { install(nullptr); }
+
+    ZKRef<ZKAudioProcessor> createProcessor() override {
+        ZKRef<ZKAudioProcessor> processor = OVPlugInProduct::createProcessor();
+        instruments.push_back(static_cast<OVInstrument*>(processor.get()));
+        return processor;
+    }
+
+    std::vector<OVInstrument*> instruments;
+};
+
+/// A track whose audio thread never rests.
+class BusyTrack {
+public:
+    BusyTrack(const PlugInType& type, uint32_t seed) : instance(type, 44100), _random(seed) {}
+
+    void start() {
+        _thread = std::thread([this] {
+            while (!_isDone)
+                render();
+        });
+    }
+    void stop() {
+        _isDone = true;
+        _thread.join();
+    }
+    /// Whether the instrument still plays as it should.
+    bool plays(const std::vector<std::byte>& state) {
+        instance.setBypassed(false);
+        instance.setState(state);
+        const std::vector<float> sound = playNotes(instance);
+        return std::ranges::max(sound) > 0.1f;
+    }
+
+    HostInstance instance;
+    int64_t soundingBufferCount = 0;
+
+private:
+    void render() {
+        constexpr int32_t bufferSize = 256;
+        const auto data = [&](uint32_t count) { return static_cast<uint8_t>(_random() % count); };
+        std::vector<PlugInMidiPacket> packets;
+        if (data(4) == 0)
+            packets.push_back(
+                {data(255), 3, {data(3) == 0 ? uint8_t{0x80} : uint8_t{0x90}, uint8_t(60 + data(4)), 99}});
+        float left[bufferSize], right[bufferSize];
+        float* const channels[] = {left, right};
+        if (data(2) == 0)
+            instance.play(packets, channels, bufferSize);
+        else
+            instance.play(_song, data(200) * bufferSize, channels, bufferSize);
+        soundingBufferCount += std::ranges::any_of(left, [](float sample) { return sample != 0; });
+    }
+
+    std::mt19937 _random;
+    const HostSong _song = [] {
+        SampleSong song;
+        for (int32_t quarterNote = 0; quarterNote < 40; ++quarterNote) {
+            song.addTempo(quarterNote, 70 + 13 * (quarterNote % 9));
+            song.addNote(quarterNote, 1.5, 60 + quarterNote % 4);
+        }
+        return song.read();
+    }();
+    std::atomic<bool> _isDone{false};
+    std::thread _thread;
+};
+
+class PlugInThreadsTest : public testing::Test {
+protected:
+    PlugInThreadsTest() {
+        SampleInstrument instrument;
+        ZKFilePath* beats = recordings.writeBeats("beats.wav", 100);
+        for (const int32_t key : {60, 61, 62}) {
+            instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(beats), key);
+            states.push_back(makeSessionState(instrument));
+        }
+        CTemplateGroup::open();
+    }
+    ~PlugInThreadsTest() override { CTemplateGroup::close(); }
+
+    int32_t pick(int32_t count) { return static_cast<int32_t>(random() % static_cast<uint32_t>(count)); }
+    double pickBetween(double least, double greatest) { return least + (greatest - least) * pick(1000) / 999; }
+
+    void useHost(BusyTrack& track) {
+        switch (pick(5)) {
+        case 0: track.instance.setState(states[static_cast<size_t>(pick(3))]); break;
+        case 1: states[static_cast<size_t>(pick(2))] = track.instance.getState(); break;
+        case 2: track.instance.setBypassed(pick(3) == 0); break;
+        case 3: track.instance.setOffline(pick(3) == 0); break;
+        case 4: track.instance.getProcess().setControlValue(2 + pick(8), pickBetween(0, 1)); break;
+        }
+    }
+
+    void editProgram(OVInstrument* instrument) {
+        OVProgram* program = instrument->getProgram();
+        const int32_t key = 60 + pick(4);
+        OVKeyMapping* mapping = program->getKeyMapping(key);
+        auto* route = program->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(pick(8));
+        SXArrangement* phrase = mapping ? mapping->getPhrase() : nullptr;
+        switch (pick(8)) {
+        case 0: route->setTarget(pick(5)); break;
+        case 1: instrument->setHostTempo(pickBetween(60, 200)); break;
+        case 2: program->removeKeyMapping(mapping); break;
+        case 3: program->setPhraseForKey(phrase, 60 + pick(4)); break;
+        case 4: instrument->getAuditionVoice()->playPhrases(phrase, pick(2) ? phrase : nullptr); break;
+        case 5: instrument->getAuditionVoice()->stopAudition(); break;
+        case 6: program->setAutosyncTempo(pick(4) > 0); break;
+        case 7:
+            program->setVoiceMode(pick(2));
+            instrument->applyVoiceMode();
+            break;
+        }
+    }
+
+    void editKey(OVKeyMapping* mapping) {
+        switch (pick(7)) {
+        case 0: mapping->setPitchOffset(static_cast<float>(pickBetween(-1, 1))); break;
+        case 1: mapping->setFormantOffset(static_cast<float>(pickBetween(-1, 1))); break;
+        case 2: mapping->setPan(static_cast<float>(pickBetween(-1, 1))); break;
+        case 3: mapping->setLoopStartTime(pickBetween(0, 1)); break;
+        case 4: mapping->setLoopEndTime(pickBetween(2, 5)); break;
+        case 5:
+            mapping->setTempoFactor(pickBetween(0.5, 2));
+            mapping->updatePlayTempo();
+            break;
+        case 6:
+            mapping->getTimeStamp()->setSongTime(pickBetween(0, 1));
+            mapping->resetPlayback();
+            break;
+        }
+    }
+
+    void editNotes(SXArrangement* phrase) {
+        SXMelody* melody = phrase ? phrase->getTrackAtIndex(0)->getMelody() : nullptr;
+        if (!melody)
+            return;
+        ZKList* notes = ZKList::createWithList(melody->getMelodyNotes());
+        switch (pick(6)) {
+        case 0: melody->shiftNotesFormant(notes, static_cast<float>(pickBetween(-100, 100))); break;
+        case 1: melody->setNotesToKeyNote(notes, pick(12)); break;
+        case 2: melody->applyQuantizeRatio(notes, nullptr, pickBetween(0, 1)); break;
+        case 3: melody->takeReleaseRampTime(notes, static_cast<float>(pickBetween(0, 0.1))); break;
+        case 4: melody->invertNotesPitchRange(notes); break;
+        case 5: melody->resetNotesPitch(notes, 1); break;
+        }
+    }
+
+    ZKPoolScope pool;
+    std::mt19937 random{static_cast<uint32_t>(testing::UnitTest::GetInstance()->random_seed())};
+    SampleBeats recordings;
+    std::vector<std::vector<std::byte>> states;
+    EditableProduct product;
+};
+
+// With --gtest_shuffle and --gtest_repeat each round is another one.
+TEST_F(PlugInThreadsTest, SoundsOnWhileSeveralInstancesAreUsed) {
+    std::vector<std::unique_ptr<BusyTrack>> tracks;
+    for (uint32_t index = 0; index < 3; ++index) {
+        tracks.push_back(std::make_unique<BusyTrack>(CTemplateGroup::getGroup()->types[1], random()));
+        tracks.back()->instance.setState(states.back());
+    }
+    for (const auto& track : tracks)
+        track->start();
+    for (int32_t change = 0; change < 400; ++change) {
+        const ZKPoolScope changePool;
+        const auto index = static_cast<size_t>(pick(3));
+        OVInstrument* instrument = product.instruments[index];
+        OVKeyMapping* mapping = instrument->getProgram()->getKeyMapping(60 + pick(4));
+        switch (pick(5)) {
+        case 0: useHost(*tracks[index]); break;
+        case 1: editProgram(instrument); break;
+        case 2: tracks[index]->instance.getProcess().idle(); break;
+        case 3:
+            if (mapping)
+                editKey(mapping);
+            break;
+        case 4:
+            if (mapping)
+                editNotes(mapping->getPhrase());
+            break;
+        }
+    }
+    for (const auto& track : tracks) {
+        track->stop();
+        EXPECT_GT(track->soundingBufferCount, 0);
+        EXPECT_TRUE(track->plays(states.back()));
+    }
+}
+
+} // namespace

@@ -1,0 +1,121 @@
+#include "Orvo/Engine/OVLaunch.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Orvo/Engine/OVSoundbankWriter.h"
+#include "SampleInstrument.h"
+#include "tests/Common/Model/SourceWaves/SampleServices.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// Two soundbanks of one phrase each, "A" and "B", as the user has added them.
+class OVLaunchTest : public Test {
+protected:
+    OVLaunchTest() {
+        setenv("ORVO_SETTINGS_FOLDER", (folder / "settings").c_str(), 1);
+        ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\SOFTWARE\\Test\\prefs"_zk);
+        for (const std::string name : {"A", "B"}) {
+            const SampleBeats recordings;
+            recordings.writeBeats("beats.wav", 100);
+            OVSoundbankWriter(ZKString::createWithUTF8String("org." + name), nullptr, nullptr)
+                .write(recordings.pathOf(), bankPath(name));
+        }
+        storeSoundbanks({folder / "A.vaspen", folder / "B.vaspen"});
+    }
+    ~OVLaunchTest() override {
+        storeSoundbanks({});
+        preferences()->setObjectForKey(nullptr, "SXApplicationVersion"_zk);
+        ZKPreferences::setRegistryPath(nullptr);
+        unsetenv("ORVO_SETTINGS_FOLDER");
+    }
+
+    static ZKPreferences* preferences() { return ZKPreferences::getDefaultPreferences(); }
+    static void storeSoundbanks(const std::vector<std::string>& paths) {
+        const ZKRef<ZKList> entries = ZKNew<ZKList>();
+        for (const std::string& path : paths)
+            entries->addObject(ZKDictionary::createWithObjectsAndKeys(ZKString::createWithUTF8String(path), "path"_zk));
+        preferences()->setObjectForKey(entries, "registeredSoundbanks"_zk);
+    }
+
+    ZKFilePath* bankPath(const std::string& name) const { return pathOf(folder / (name + ".vaspen")); }
+    static void playSoundbank(SampleInstrument& instrument, const char* identifier, int32_t key) {
+        ZKFileArchive* archive = OVSoundbankRegistry::getSharedRegistry()
+                                     ->getSoundbankWithIdentifier(ZKString::createWithUTF8String(identifier))
+                                     ->openFileArchive();
+        instrument.getProgram()->setPhraseForKey(
+            SampleBeats::newPhrase(archive->getFilePathForPosixPath("/beats.wav"_zk)), key);
+    }
+    static bool isHeard(SampleInstrument& instrument, int32_t key) {
+        instrument.noteOn(key);
+        const bool isHeard = !SampleBeats::findOnsets(instrument.playLeft(10000)).empty();
+        instrument.noteOff(key);
+        instrument.play(1000);
+        return isHeard;
+    }
+
+    /// Which knows nothing of what other ones have opened.
+    static void inAnotherProcess(const std::function<void()>& work) {
+        const auto workAndExit = [&] {
+            work();
+            std::exit(HasFailure());
+        };
+        EXPECT_EXIT(workAndExit(), ExitedWithCode(0), "");
+    }
+
+    ZKPoolScope pool;
+    TestFolder folder;
+};
+
+TEST_F(OVLaunchTest, PlaysWhatIsLeftOfTheSoundbanks) {
+    inAnotherProcess([&] {
+        const OVLaunch launch;
+        SampleInstrument instrument;
+        playSoundbank(instrument, "org.A", 60);
+        playSoundbank(instrument, "org.B", 61);
+        folder.write("state", bytesOf(instrument->getParameterState()));
+    });
+    const std::string path = folder / "A.vaspen";
+    const std::string content = folder.read("A.vaspen");
+    const struct {
+        const char* name;
+        std::function<void()> harm;
+        bool isHeard;
+        std::string words;
+    } cases[] = {
+        {"none", [] {}, true, ""},
+        {"moved, and added again",
+         [&] {
+             std::filesystem::rename(path, folder / "C.vaspen");
+             storeSoundbanks({folder / "C.vaspen", folder / "B.vaspen"});
+         },
+         true, ""},
+        {"missing", [&] { std::filesystem::remove(path); }, false, "File archive org.A not registered."},
+        {"without phrases",
+         [&] { OVSoundbankWriter("org.A"_zk, nullptr, nullptr).write(pathOf(folder / "settings"), bankPath("A")); },
+         false, "File archive org.A does not provide /beats.wav."},
+        {"cut", [&] { folder.write("A.vaspen", content.substr(0, content.size() / 2)); }, false,
+         "File archive org.A does not provide /beats.wav."},
+        {"empty", [&] { folder.write("A.vaspen", ""); }, false, "File archive org.A not registered."},
+    };
+    for (const auto& [name, harm, isHeardThen, words] : cases) {
+        SCOPED_TRACE(name);
+        inAnotherProcess([&] {
+            harm();
+            const OVLaunch launch;
+            SampleServices user;
+            user.answers = {1}; // to drop the notes
+            SampleInstrument instrument;
+            instrument->setParameterState(dataOf(folder.read("state")));
+            EXPECT_EQ(isHeard(instrument, 60), isHeardThen);
+            EXPECT_TRUE(isHeard(instrument, 61));
+            EXPECT_THAT(user.questions, words.empty() ? std::vector<std::string>() : std::vector{words});
+        });
+        folder.write("A.vaspen", content);
+    }
+}
+
+} // namespace
