@@ -133,19 +133,17 @@ struct Font::Layouts {
     }
 
     PangoLayout* get(std::u16string_view text) {
-        const auto [place, isNew] = layouts.try_emplace(std::u16string(text), nullptr);
-        if (!isNew)
-            return place->second;
-        if (layouts.size() > mostTexts) {
+        const auto known = layouts.find(std::u16string(text));
+        if (known != layouts.end())
+            return known->second;
+        if (layouts.size() >= mostTexts)
             forget();
-            return get(text);
-        }
         PangoLayout* layout = pango_layout_new(collection().context);
         pango_layout_set_font_description(layout, description);
         pango_layout_set_single_paragraph_mode(layout, true);
         const std::string utf8 = toUtf8(text);
         pango_layout_set_text(layout, utf8.data(), static_cast<int>(utf8.size()));
-        return place->second = layout;
+        return layouts[std::u16string(text)] = layout;
     }
 };
 

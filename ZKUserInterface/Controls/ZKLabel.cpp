@@ -4,6 +4,8 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
 
 ZK_DESCRIBE(ZKLabel).toOne<&ZKLabel::_formatter>("_formatter", "ZKFormatter");
 
@@ -33,4 +35,8 @@ void ZKLabel::drawRect(ZKRect) {
     }
     appearance->drawTitle(context, ZKAppearance::Label, getBounds(), text, getFont(), getTextAlignment(),
                           getIsEnabled(), false, 0);
+}
+
+void ZKLabel::concludeDrop(ZKDraggingInfo* info) {
+    setTitle(ZKCast<ZKString>(info->getPasteboard()->getObjectForType("ZKStringPboardType"_zk)));
 }

@@ -16,6 +16,8 @@ public:
     ZKSize getContentSize() override;
     void drawRect(ZKRect rect) override;
     void dragExited(ZKDraggingInfo* info) override {}
+    /// A text that is dropped becomes the title.
+    void concludeDrop(ZKDraggingInfo* info) override;
 
 private:
     ZKRef<ZKFormatter> _formatter;

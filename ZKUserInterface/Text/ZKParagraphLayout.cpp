@@ -240,8 +240,12 @@ void ZKParagraphLayout::layoutChangedLines(float width) {
 int32_t ZKParagraphLayout::findFirstChangedLine(int32_t index) const {
     const ZKListOf<ZKLayoutLine>& lines = getLines();
     const std::u16string_view text = getText();
+    const auto before = [text](int32_t place) { return text[static_cast<size_t>(place - 1)]; };
+    const int32_t farthest = std::max(0, index - LineBreaker::longestPiece);
+    while (index > farthest && !LineBreaker::isBlank(before(index)))
+        --index;
     int32_t line = findLineAt(index);
-    while (line > 0 && !LineBreaker::isLineBreak(text[static_cast<size_t>(getStart(lines[line]) - 1)]))
+    while (line > 0 && !LineBreaker::isLineBreak(before(getStart(lines[line]))))
         if (lines[--line]->hasWords())
             break;
     return line;

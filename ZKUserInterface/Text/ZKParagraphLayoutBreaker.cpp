@@ -11,15 +11,15 @@
 
 namespace {
 
-/// A text without blanks is measured in pieces, or else each of its lines would measure all that is left.
-constexpr size_t longestPiece = 200;
-
 constexpr float partOfCharacterBefore = -1;
+constexpr size_t narrowestCharacter = 3;
 
 } // namespace
 
 ZKParagraphLayout::LineBreaker::LineBreaker(ZKParagraphLayout& layout, float width)
     : _layout(layout), _text(layout.getText()), _width(width),
+      _pieceLength(
+          std::clamp<size_t>(static_cast<size_t>(std::min(width, 1000.0f)) / narrowestCharacter, 10, longestPiece)),
       _alignment(layout._paragraphFormat ? layout._paragraphFormat->getTextAlignment() : 0) {}
 
 bool ZKParagraphLayout::LineBreaker::isLineBreak(char16_t character) {
@@ -102,12 +102,21 @@ void ZKParagraphLayout::LineBreaker::addWord() {
 int32_t ZKParagraphLayout::LineBreaker::findWordEnd() const {
     const int32_t formatEnd = _formatRange.location + _formatRange.length;
     const auto start = static_cast<size_t>(_end);
-    const size_t last =
-        std::min({_text.size(), start + longestPiece, static_cast<size_t>(std::max(formatEnd, _end + 1))});
+    const size_t last = std::min(_text.size(), static_cast<size_t>(std::max(formatEnd, _end + 1)));
     size_t end = start + 1;
     while (end < last && !isBlank(_text[end]))
         ++end;
-    return static_cast<int32_t>(end);
+    return static_cast<int32_t>(end - start > _pieceLength ? findPieceEnd(start, end) : end);
+}
+
+size_t ZKParagraphLayout::LineBreaker::findPieceEnd(size_t start, size_t wordEnd) const {
+    constexpr size_t longestCharacter = 40;
+    const size_t length = std::min(wordEnd - start, _pieceLength + longestCharacter);
+    const std::vector<bool> starts = platform::findCharacterStarts(_text.substr(start, length));
+    size_t end = _pieceLength;
+    while (end < length && !starts[end])
+        ++end;
+    return start + end;
 }
 
 // What a reader takes for one character has its whole width in its first unit. In scripts that run to the left the
@@ -132,37 +141,34 @@ float ZKParagraphLayout::LineBreaker::measureWord(int32_t end) {
     return static_cast<float>(edges.back() - edges.front());
 }
 
-// The last word goes to the next line, and blanks with it as far as they reach beyond the edge. One that has a line to
-// itself is cut.
+// The last word goes to the next line. The blanks before it stay, however far they reach; so no line begins with them.
+// A word that has a line to itself is cut.
 void ZKParagraphLayout::LineBreaker::removeWhatDoesNotFit() {
     _hasBrokenByWidth = true;
-    while (_x > _width) {
-        Fragment& last = _fragments.back();
-        if (_fragments.size() > 1) {
-            _x -= last.width;
-            _end -= last.count;
-            _fragments.pop_back();
-        } else {
-            const int32_t count = last.count;
-            removeLastCharacter(last);
-            if (last.count == count)
-                return;
-        }
+    Fragment& last = _fragments.back();
+    if (_fragments.size() > 1) {
+        _x -= last.width;
+        _end -= last.count;
+        _fragments.pop_back();
+        return;
     }
+    while (_x > _width && removeLastCharacter(last))
+        ;
 }
 
 // All but the first one.
-void ZKParagraphLayout::LineBreaker::removeLastCharacter(Fragment& word) {
+bool ZKParagraphLayout::LineBreaker::removeLastCharacter(Fragment& word) {
     int32_t count = word.count - 1;
     while (count > 0 && _layout._characterWidths[static_cast<size_t>(_start + count)] < 0)
         --count;
     if (count <= 0)
-        return;
+        return false;
     const float width = _layout._characterWidths[static_cast<size_t>(_start + count)];
     _end -= word.count - count;
     word.count = count;
     word.width -= width;
     _x -= width;
+    return true;
 }
 
 // -- Alignment

@@ -7,6 +7,9 @@
 /// Makes a layout's lines, one after another: as many words as fit, and the blanks after them.
 class ZKParagraphLayout::LineBreaker {
 public:
+    /// A text without blanks is measured in pieces, or else each of its lines would measure all that is left.
+    static constexpr int32_t longestPiece = 200;
+
     LineBreaker(ZKParagraphLayout& layout, float width);
 
     static bool isLineBreak(char16_t character);
@@ -23,16 +26,18 @@ private:
     void addBlank();
     void addWord();
     int32_t findWordEnd() const;
+    size_t findPieceEnd(size_t start, size_t wordEnd) const;
     float measureWord(int32_t end);
     void takeFontMetrics();
     void removeWhatDoesNotFit();
-    void removeLastCharacter(Fragment& word);
+    bool removeLastCharacter(Fragment& word);
     void align();
     void justify(size_t lastWord);
 
     ZKParagraphLayout& _layout;
     std::u16string_view _text;
     float _width;
+    size_t _pieceLength;
     int32_t _alignment;
     bool _hasBrokenByWidth = false;
 

@@ -1,6 +1,5 @@
 // How the user edits a text: with the keys, the pointer and the pasteboard.
 
-#include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -11,6 +10,7 @@
 #include "ZKUserInterface/Text/ZKParagraphLayout.h"
 #include "ZKUserInterface/Text/ZKTextAutoCompleter.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 
 namespace {
@@ -266,9 +266,9 @@ void ZKTextView::mouseDragged(ZKPoint point, ZKPoint, int32_t) {
 void ZKTextView::copy() {
     if (_selectedRange.length == 0)
         return;
-    const auto text = std::make_shared<platform::TransferData>();
-    text->setText(getString()->getSubstringWithRange(_selectedRange)->getUTF8String());
-    platform::WindowSystem::current()->setClipboard(text);
+    ZKPasteboard* pasteboard = ZKPasteboard::getGeneralPasteboard();
+    pasteboard->clearContents();
+    pasteboard->setObjectForType(getString()->getSubstringWithRange(_selectedRange), "ZKStringPboardType"_zk);
 }
 
 void ZKTextView::cut() {
@@ -278,10 +278,9 @@ void ZKTextView::cut() {
 }
 
 void ZKTextView::paste() {
-    const auto text = platform::WindowSystem::current()->clipboard();
-    if (_editable && text && text->find(platform::TransferData::textFormat))
-        replaceRangeAndSelectEnd(ZKString::createWithUTF8String(text->text()), _selectedRange.location,
-                                 _selectedRange.length);
+    auto* string = ZKCast<ZKString>(ZKPasteboard::getGeneralPasteboard()->getObjectForType("ZKStringPboardType"_zk));
+    if (_editable && string)
+        replaceRangeAndSelectEnd(string, _selectedRange.location, _selectedRange.length);
 }
 
 void ZKTextView::selectAll() {
