@@ -116,10 +116,15 @@ public:
 
     // -- Allocation monitor
 
-    void addMonitoredInstance() { ++_instanceCount; }
+    void addMonitoredInstance() {
+        ++_instanceCount;
+        ++_createdInstanceCount;
+    }
     void removeMonitoredInstance() { --_instanceCount; }
     void addExtraBytes(int32_t bytes) { _extraBytes += bytes; }
     int32_t getInstanceCount() const { return _instanceCount; }
+    /// Those that are gone included.
+    int32_t getCreatedInstanceCount() const { return _createdInstanceCount; }
     int32_t getExtraBytes() const { return _extraBytes; }
 
     void initObject() override;
@@ -151,5 +156,6 @@ private:
     ZKRef<ZKDictionary> _propertiesByKeyPath;
     std::unordered_set<std::string> _unhandledActionNames;
     std::atomic<int32_t> _instanceCount{0};
+    std::atomic<int32_t> _createdInstanceCount{0};
     std::atomic<int32_t> _extraBytes{0};
 };

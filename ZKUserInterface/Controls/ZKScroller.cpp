@@ -29,16 +29,16 @@ ZKResponder* ZKScroller::getResponder() {
 // -- Places
 
 ZKRect ZKScroller::getKnobRect() {
-    return getAppearance()->getKnobRect(ZKAppearance::Scroller, getBounds(), getStoredValue(), _knobProportion);
+    return getAppearance()->getKnobRect(ZKAppearance::Scroller, getScrollingBounds(), getStoredValue(), _knobProportion);
 }
 
-ZKRect ZKScroller::getTrackRect() { return getAppearance()->getContentRect(ZKAppearance::Scroller, getBounds()); }
+ZKRect ZKScroller::getTrackRect() { return getAppearance()->getContentRect(ZKAppearance::Scroller, getScrollingBounds()); }
 
 // Both buttons stand at the far end.
 ZKRect ZKScroller::getButtonRect(int32_t placeFromEnd) {
     if (!getAppearance()->hasScrollerButtons())
         return {};
-    const ZKRect bounds = getBounds();
+    const ZKRect bounds = getScrollingBounds();
     const auto place = static_cast<float>(placeFromEnd);
     return isHorizontal() ? ZKRect{bounds.width - place * bounds.height, 0, bounds.height, bounds.height}
                           : ZKRect{0, bounds.height - place * bounds.width, bounds.width, bounds.width};
@@ -63,9 +63,9 @@ void ZKScroller::drawRect(ZKRect rect) {
     context->saveGraphicsState();
     if (appearance->hasScrollerButtons())
         context->clipToRect(rect);
-    appearance->drawControl(context, ZKAppearance::Scroller, getBounds(), 0, 0, isScrollable(), pressed, false);
+    appearance->drawControl(context, ZKAppearance::Scroller, getScrollingBounds(), 0, 0, isScrollable(), pressed, false);
     if (isScrollable())
-        appearance->drawPart(context, ZKAppearance::Scroller, getBounds(), getStoredValue(), _knobProportion,
+        appearance->drawPart(context, ZKAppearance::Scroller, getScrollingBounds(), getStoredValue(), _knobProportion,
                              getIsEnabled(), pressed, false);
     context->restoreGraphicsState();
 }

@@ -17,6 +17,8 @@ public:
     /// Not retained. It gets the action, unless somebody else was set.
     void setClipView(ZKClipView* clipView) { _clipView = clipView; }
     bool isScrollable();
+    /// Where the track and the buttons are; the rest belongs to a subclass.
+    virtual ZKRect getScrollingBounds() { return getBounds(); }
     ZKRect getIncrementButtonRect();
     ZKRect getDecrementButtonRect();
 

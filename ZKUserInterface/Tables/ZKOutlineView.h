@@ -77,19 +77,56 @@ public:
     ZKList* getSelectedObjects() override;
     void breakResponderChain() override;
 
+    void writeSelectedRowsToPasteboard(ZKPasteboard* pasteboard) override;
+    int32_t validateRowMove(ZKDraggingInfo* info, ZKDictionary* record) override;
+    bool performRowMove(ZKDraggingInfo* info, ZKDictionary* record) override;
+    void drawDropFeedback(ZKRect rect) override;
+
+protected:
+    ZKObject* getObjectOfRow(int32_t row) override { return getItemAtRow(row); }
+
 private:
-    struct RowState {
+    struct Row {
         int32_t level = 0;
         bool isExpandable = false;
         bool isExpanded = false;
     };
+    struct NewRows {
+        ZKRef<ZKList> items = ZKNew<ZKList>();
+        std::vector<Row> rows;
+    };
+
+    bool isRow(int32_t row) const { return row >= 0 && row < static_cast<int32_t>(_rows.size()); }
+    const Row& rowAt(int32_t row) const { return _rows[static_cast<size_t>(row)]; }
+    Row& rowAt(int32_t row) { return _rows[static_cast<size_t>(row)]; }
+    ZKList* getChildren(ZKObject* item);
+    Row makeRow(ZKObject* item, int32_t level);
+    void addRows(NewRows& rows, ZKList* items, int32_t level, std::unordered_set<ZKObject*>& expandedItems);
+    void replaceRows(int32_t first, int32_t last, const NewRows& rows);
+    int32_t getEndOfRowsBelow(int32_t row) const;
+    void removeRowsBelow(int32_t row);
+    void rowsDidChange(int32_t formerMaximumLevel);
+    void toggleRow(int32_t row);
+    bool clickTriangle(ZKEvent* event);
+
+    float getIndentation(int32_t level) const { return static_cast<float>(level + 1) * getRowHeight(); }
+    ZKRect indent(ZKRect rect, int32_t level) const;
+    void drawTriangle(int32_t row, ZKRect square);
+
+    ZKList* getDraggedItems(ZKDraggingInfo* info) const;
+    bool canDropItems(ZKList* items, int32_t row) const;
+    ZKRect getAutoexpandRingRect() const;
+    void setAutoexpandRow(int32_t row);
+    void autoexpand();
+    void stopAutoexpanding();
 
     ZKRef<ZKObject> _outlineViewDataSource;
     ZKRef<ZKObject> _outlineViewDelegate;
     ZKListOf<ZKObject> _topLevelItems;
     ZKListOf<ZKObject> _items;
-    std::vector<RowState> _rowStates; ///< one for each item
+    std::vector<Row> _rows; ///< one for each item
     bool _showsSubitemIndicatorForEmptyEntries = true;
+    ZKRef<ZKList> _draggedItems;
     int32_t _autoexpandRow = -1; ///< the pointer rests on its triangle with something to drop
     ZKRef<ZKTimer> _autoexpandTimer;
 };

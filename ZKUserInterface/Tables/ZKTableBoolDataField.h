@@ -6,6 +6,8 @@
 class ZKTableBoolDataField : public ZKControl {
     ZK_OBJECT(ZKTableBoolDataField, ZKControl)
 public:
+    void setObjectValue(ZKObject* object) override;
+    ZKObject* getObjectValue() override;
     ZKFont* getDrawingFont() override;
     ZKSize getMinimumSize() override { return {12, 12}; }
     void drawRect(ZKRect rect) override;

@@ -15,10 +15,12 @@ public:
 
     void setObjectValue(ZKObject* object) override;
     ZKObject* getObjectValue() override;
+    ZKString* getStringValue() override;
     ZKFont* getDrawingFont() override;
     ZKSize getMinimumSize() override;
     void drawRect(ZKRect rect) override;
 
 private:
     ZKRef<ZKFormatter> _formatter;
+    ZKRef<ZKNumber> _number; ///< shown in place of a title
 };

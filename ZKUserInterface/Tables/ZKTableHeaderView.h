@@ -33,6 +33,7 @@ private:
 
     ZKRect getSortSquare(int32_t columnIndex);
     void drawColumn(int32_t columnIndex);
+    void pressColumn(int32_t columnIndex, ZKPoint point);
     void clickSortSquare(ZKTableColumn* column);
     void beginMove(int32_t columnIndex);
     void resizeColumn(float dx);
@@ -41,6 +42,5 @@ private:
     void sortMenuColumn(int32_t direction);
     void showHiddenColumn(int32_t hiddenIndex);
 
-    ZKTableView* _tableView = nullptr;
     ZKRef<ZKTableColumn> _menuColumn; ///< the one whose menu is open, or was open last
 };

@@ -138,6 +138,14 @@ public:
     void setRowReorderingAllowed(bool isAllowed) { _rowReorderingAllowed = isAllowed; }
     enum DropFeedback : int32_t { DropOnTable = 1, DropBetweenRows = 3 };
     void setDropFeedback(int32_t feedback) { _dropFeedback = feedback; }
+    int32_t getDropFeedback() const { return _dropFeedback; }
+    /// The row before which a drop at that point would come.
+    int32_t getDropRowAtPoint(ZKPoint point) const;
+    void setShowsDropHighlight(bool shows);
+    /// These three are for rows that are moved within the table; the record is what the first one writes.
+    virtual void writeSelectedRowsToPasteboard(ZKPasteboard* pasteboard);
+    virtual int32_t validateRowMove(ZKDraggingInfo* info, ZKDictionary* record);
+    virtual bool performRowMove(ZKDraggingInfo* info, ZKDictionary* record);
 
     // -- Copying as text
 
@@ -171,6 +179,7 @@ public:
     virtual void drawCell(ZKControl* cell, ZKRect rect, int32_t columnIndex, int32_t row);
     virtual void drawCellBackground(ZKRect rect, ZKColor* color);
     virtual void drawHorizontalGridLine(int32_t row, float y);
+    virtual void drawDropFeedback(ZKRect rect);
     /// Null leaves each of these as it is.
     virtual ZKColor* getBackgroundColorOfCell(int32_t row, int32_t columnIndex);
     virtual ZKColor* getTextColorOfCell(int32_t row, int32_t columnIndex);
@@ -198,6 +207,13 @@ public:
     void becomeFirstResponder() override;
     bool resignFirstResponder() override;
     void breakResponderChain() override;
+    int32_t dragEntered(ZKDraggingInfo* info) override;
+    int32_t dragUpdated(ZKDraggingInfo* info) override;
+    void dragExited(ZKDraggingInfo* info) override;
+    bool prepareDrop(ZKDraggingInfo* info) override;
+    bool performDrop(ZKDraggingInfo* info) override;
+    void concludeDrop(ZKDraggingInfo* info) override;
+    void viewWillLeaveRootView() override;
     ZKList* getSelectedObjects() override;
     void selectionDidChange() override;
     bool wantsFocusIndication() override;
@@ -213,6 +229,8 @@ public:
     void applyToSubviews(ZKLocale* locale, ZKString* table) override;
 
 protected:
+    // For tables that make their rows themselves
+
     /// From one row to the next.
     float getRowPitch() const { return _rowHeight + _intercellSpacing.height; }
     /// Forgets all values, and what is selected beyond the last row.
@@ -220,15 +238,87 @@ protected:
     /// Null for a cell that has not been asked for.
     ZKObject* getCachedValue(int32_t row, int32_t columnIndex) const;
     void setCachedValue(ZKObject* value, int32_t row, int32_t columnIndex);
+    /// Moves what is selected from that row on, as rows come or go above it.
+    void shiftSelectedRows(int32_t firstRow, int32_t distance);
+    /// Ends what the user does in a single cell.
+    void leaveCell();
     bool isEditingCell(int32_t row, int32_t columnIndex) const;
+    bool isTrackedCell(int32_t row, int32_t columnIndex) const;
+    /// Where something to drop was seen last.
+    void moveDropFeedback(ZKPoint point);
+    ZKPoint getDropPoint() const { return _dropPoint; }
+    /// What stands in a row, whatever row that is later. Null when nobody knows.
+    virtual ZKObject* getObjectOfRow(int32_t row);
+    void drawCellContent(ZKControl* cell, ZKRect rect, int32_t columnIndex, int32_t row);
 
 private:
     using ColumnValues = std::vector<ZKRef<ZKObject>>;
+    struct DrawingPass;
+
+    void resetValues();
+    void updateFrameSize();
 
     void columnsDidChange();
+    void forgetShownColumn(ZKTableColumn* column);
+    void restoreColumns(ZKList* states, ZKList* columns, ZKList* otherColumns);
+    bool hasHeaderView() { return showsHeaderView() != nullptr; }
     void redrawHeader();
-    void updateFrameSize();
-    void resetValues();
+
+    void drawRows(const DrawingPass& pass);
+    void drawColumns(const DrawingPass& pass);
+    void drawColumn(const DrawingPass& pass, int32_t columnIndex, float x);
+    void drawPrototype(ZKControl* prototype, ZKRect rect, int32_t columnIndex, int32_t row);
+    ZKColor* getSelectionColor();
+
+    class SelectionTracking;
+    void storeSelectedRow(int32_t row);
+    void takeLastStoredRow();
+    template <class Change>
+    void changeStoredRows(Change change);
+    void deselectRowsFrom(int32_t firstRow);
+    void selectAllRows();
+    void redrawRow(int32_t row);
+    void redrawVisiblePart(ZKRect rect);
+    void scrollSelectedRowToVisible();
+    void copySelectedRows();
+
+    void handleKeyEvent(ZKEvent* event);
+    void handleMouseDown(ZKEvent* event);
+    bool handleDoubleClick(ZKEvent* event, ZKPoint point);
+    bool handleClickInCell(ZKEvent* event, ZKPoint point);
+    void handleOtherClick(ZKEvent* event, ZKPoint point);
+    void trackSelection(ZKEvent* event, ZKPoint point);
+
+    struct Cell {
+        int32_t row;
+        int32_t column;
+        bool operator==(const Cell&) const = default;
+    };
+    bool isCell(int32_t row, int32_t columnIndex) const;
+    bool shouldEditCell(int32_t row, ZKTableColumn* column);
+    bool shouldTrackCell(int32_t row, ZKTableColumn* column);
+    Cell getNeighbour(Cell cell, int32_t direction) const;
+    bool moveToOtherCell(int32_t direction);
+    void installEditingField();
+    ZKRect getEditingRect();
+    void takeEditedValue(ZKTextField* field);
+    void removeEditingField();
+    void installTrackingCell(int32_t row, int32_t columnIndex);
+    void takeTrackedValue(ZKControl* control);
+    int32_t findRowOfObject(ZKObject* object, int32_t formerRow);
+    void followEditedRow();
+    void removeTrackingCell();
+
+    static int32_t makeDragIdentifier();
+    template <class Action>
+    void forVisibleSelectedRows(Action action) const;
+    ZKRef<ZKImage> createDragImage(ZKRect rect);
+    bool dragSelectedRows(ZKPoint movement);
+    bool acceptsDrops() const;
+    ZKDictionary* getOwnRows(ZKDraggingInfo* info) const;
+    void autoscrollDuringDrag(ZKDraggingInfo* info, ZKPoint point);
+    void autoscroll();
+    void stopAutoscrolling();
 
     ZKListOf<ZKTableColumn> _columns;
     ZKListOf<ZKTableColumn> _hiddenColumns;
@@ -265,11 +355,14 @@ private:
     ZKRef<ZKTextField> _editingField;
     int32_t _editedRow = -1;
     int32_t _editedColumn = -1;
+    ZKRef<ZKObject> _editedObject; ///< what stands in that row
+    bool _isEndingEditing = false;
     int32_t _currentCellRow = -1;
     int32_t _currentCellColumn = -1;
     ZKRef<ZKControl> _trackingCell; ///< a copy of a column's control, in the cell that was clicked
     int32_t _trackedRow = -1;
     int32_t _trackedColumn = -1;
+    ZKRef<ZKObject> _trackedObject;
     bool _isTrackingCell = false;
     bool _drawsCellUnderTrackingPrototype = true;
 
@@ -279,5 +372,9 @@ private:
     bool _showsDropHighlight = false;
     int32_t _dropFeedback = DropOnTable;
     ZKPoint _dropPoint;
+    int32_t _dragIdentifier = makeDragIdentifier(); ///< tells its own rows from those of other tables
+    ZKRef<ZKTimer> _autoscrollTimer;
+    float _autoscrollStep = 0;
+    ZKRef<ZKDraggingInfo> _autoscrollInfo; ///< asked about again after each step
     bool _assciiExportEnabled = false;
 };

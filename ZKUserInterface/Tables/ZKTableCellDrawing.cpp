@@ -1,0 +1,34 @@
+#include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controls/ZKControl.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+#include <algorithm>
+#include <cmath>
+
+ZKFont* ZKGetTableCellFont(ZKControl* cell) { return cell->getFont() ? cell->getFont() : ZKFont::getUserFont(); }
+
+float ZKGetTableCellTextTop(ZKFont* font, float height, float inset) {
+    return std::min(inset, std::floor((height - font->getLineHeight()) / 2));
+}
+
+void ZKDrawTableCellTitle(ZKControl* cell, ZKString* title, float inset) {
+    if (!title || title->getLength() == 0)
+        return;
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    ZKFont* font = cell->getDrawingFont();
+    const ZKRect bounds = cell->getBounds();
+    const float top = ZKGetTableCellTextTop(font, bounds.height, inset);
+    context->saveGraphicsState();
+    context->setFont(font);
+    context->clipToRect({bounds.x + inset, bounds.y, bounds.width - 2 * inset, bounds.height});
+    context->drawString(title, bounds.x + inset, bounds.y + top + font->getAscender());
+    context->restoreGraphicsState();
+}
+
+ZKPoint ZKGetTableCellArrowPlace(ZKControl* cell) {
+    const ZKRect bounds = cell->getBounds();
+    return {bounds.x + bounds.width - 3 - bounds.height / 2, bounds.y + bounds.height / 2};
+}

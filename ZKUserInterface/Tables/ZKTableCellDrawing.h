@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ZKFoundation/Values/ZKGeometry.h"
+#include "ZKUserInterface/ZKUserInterfaceForward.h"
+
+// What all cells with text have in common.
+
+/// From the edges of a cell to its text.
+constexpr float ZKTableCellTextInset = 3;
+
+/// The control's own font, or else the user's.
+ZKFont* ZKGetTableCellFont(ZKControl* cell);
+/// Where the line of text begins. In a low row it moves up, to the middle.
+float ZKGetTableCellTextTop(ZKFont* font, float height, float inset);
+/// In the context's colour; what does not fit between the edges is not seen.
+void ZKDrawTableCellTitle(ZKControl* cell, ZKString* title, float inset);
+/// The middle of what says that a cell has a menu, at its right end.
+ZKPoint ZKGetTableCellArrowPlace(ZKControl* cell);
