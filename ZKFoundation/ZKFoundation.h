@@ -93,6 +93,7 @@
 #include "ZKFoundation/Model/ZKModelObjectChangeKind.h"
 #include "ZKFoundation/Model/ZKObjectProvider.h"
 #include "ZKFoundation/Model/ZKProperty.h"
+#include "ZKFoundation/Model/ZKQualifier.h"
 #include "ZKFoundation/Model/ZKRelationship.h"
 #include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/Model/ZKUndoStackFrame.h"

@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Model/ZKQualifier.h"
 #include "ZKFoundation/Model/ZKRelationship.h"
 #include "ZKFoundation/Runtime/ZKClassDescription.h"
 #include "ZKFoundation/Runtime/ZKException.h"
@@ -196,6 +197,14 @@ ZKObject* ZKEditingContext::getObjectForGlobalID(ZKObject* globalID) {
             return object;
     }
     return nullptr;
+}
+
+ZKList* ZKEditingContext::fetchObjects(ZKString* classname, ZKQualifier* qualifier, ZKList* keys) {
+    ZKRef<ZKList> objects = ZKNew<ZKList>();
+    for (ZKObject* object : *_objects)
+        if (object->isKindOfClassWithName(classname))
+            objects->addObject(object);
+    return objects.autorelease()->getFilteredList(qualifier);
 }
 
 ZKObject* ZKEditingContext::getRegisteredObjectForGlobalID(ZKObject* globalID) {

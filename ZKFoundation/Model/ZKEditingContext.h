@@ -19,6 +19,11 @@ public:
     static ZKEditingContext* getDefaultEditingContext() { return nullptr; }
 
     ZKObject* getObjectForGlobalID(ZKObject* globalID) override;
+    /// Of the registered ones.
+    ZKList* fetchObjects(ZKString* classname, ZKQualifier* qualifier, ZKList* keys) override;
+    /// What a context that reads its objects from somewhere reads with them, null for what it likes.
+    void setRecommendedKeys(ZKList* keys) { _recommendedKeys = keys; }
+    ZKList* getRecommendedKeys() const { return _recommendedKeys; }
     /// Keeps the fault for `getFaultObject`.
     void resolveFault(ZKObject* fault) override;
     void registerUndoInvocation(ZKMethodInvocation* invocation) override;
@@ -49,8 +54,8 @@ public:
     virtual ZKUndoManager* getUndoManager() { return _undoManager; }
 
     virtual bool canSetValueForKey(ZKObject* object, ZKString* key) { return true; }
-    virtual bool canAddObjectForKey(ZKObject* object, ZKString* key) { return true; }
-    virtual bool canRemoveObjectForKey(ZKObject* object, ZKString* key) { return true; }
+    virtual bool canChangeRelationshipForKey(ZKObject* object, ZKString* key) { return true; }
+    virtual bool canPerformSelector(ZKObject* object, ZKString* methodName) { return true; }
     virtual bool canInsertObject(ZKObject* object) { return true; }
     virtual bool canDeleteObject(ZKObject* object) { return true; }
 
@@ -112,4 +117,5 @@ private:
     ZKRef<ZKDictionary> _validationResults;
     ZKRef<ZKRunLoopObserver> _observer;
     ZKRef<ZKObject> _faultObject;
+    ZKRef<ZKList> _recommendedKeys;
 };

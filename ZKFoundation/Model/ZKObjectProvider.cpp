@@ -26,3 +26,5 @@ ZKObject* ZKObjectProvider::getObjectForKey(ZKObject* key) {
 void ZKObjectProvider::removeObjectForKey(ZKObject* key) { _objectsByKey->removeObjectForKey(key); }
 
 ZKObjectProvider* ZKObjectProvider::getSharedObjectProvider() { return nullptr; }
+
+ZKList* ZKObjectProvider::fetchObjects(ZKString* classname, ZKQualifier* qualifier, ZKList* keys) { return nullptr; }

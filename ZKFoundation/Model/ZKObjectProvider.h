@@ -14,6 +14,9 @@ public:
     virtual ZKObject* getObjectForKey(ZKObject* key);
     virtual void removeObjectForKey(ZKObject* key);
     virtual ZKObjectProvider* getSharedObjectProvider();
+    /// The objects of that class that the qualifier accepts; null accepts all. A provider that reads them from
+    /// somewhere reads these keys with them.
+    virtual ZKList* fetchObjects(ZKString* classname, ZKQualifier* qualifier, ZKList* keys);
 
     void initObject() override;
 

@@ -261,6 +261,8 @@ ZKObject* ZKObject::getGlobalID() { return nullptr; }
 
 bool ZKObject::validateObject(ZKDictionary** errorInfo) { return true; }
 
+bool ZKObject::validateValueForKey(ZKObject* value, ZKString* key, ZKDictionary** errorInfo) { return true; }
+
 bool ZKObject::shouldRecordChangeForKey(ZKString* key) { return shouldRecordChanges(); }
 
 bool ZKObject::shouldRecordChanges() { return true; }

@@ -197,6 +197,8 @@ public:
     virtual void recordChange();
     /// Answers false for an object in a state that must not be saved, and may say why in errorInfo.
     virtual bool validateObject(ZKDictionary** errorInfo);
+    /// Answers false for a value that the key cannot have. Its "description" in errorInfo is for the user.
+    virtual bool validateValueForKey(ZKObject* value, ZKString* key, ZKDictionary** errorInfo);
     virtual bool shouldRecordChangeForKey(ZKString* key);
     virtual bool shouldRecordChanges();
     virtual bool shouldRegisterUndoForKey(ZKString* key);

@@ -1,0 +1,5 @@
+#include "ZKFoundation/Model/ZKQualifier.h"
+
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+
+ZK_DESCRIBE(ZKQualifier);
