@@ -1,0 +1,51 @@
+#pragma once
+
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKUserInterface/ZKUserInterfaceForward.h"
+
+/// Performs the actions of a script, a property list, as if the user had chosen them one after the other.
+///
+///     <key>actions</key>  <array> <dict> <key>action</key> <string>ZKSaveDocument</string> </dict> ... </array>
+///
+/// What else an entry holds goes into the user information of its action. One queue runs at a time.
+class ZKActionQueue : public ZKObject {
+    ZK_OBJECT(ZKActionQueue, ZKObject)
+public:
+    /// Null when no script runs.
+    static ZKActionQueue* getRunningQueue();
+
+    /// Raises ScriptingException for a file that is no script.
+    void readScript(ZKFilePath* path);
+    /// Goes on until the end, or until an action waits for the user; who has waited calls it again.
+    void run();
+    void performNextAction();
+    void stop();
+    bool isRunning() const { return _isRunning; }
+    ZKList* getActions() const;
+    ZKAction* getCurrentAction() const;
+    /// Said by an action that the next one must wait for.
+    void markCurrentActionRunsModal();
+
+    void setLogFilePath(ZKFilePath* path);
+    /// One line, formatted like ZKString::createWithFormat.
+    template <class... Arguments>
+    void log(const char* format, const Arguments&... arguments) {
+        logText(ZKString::createWithFormat(format, arguments...));
+    }
+
+    void releaseObjects() override;
+
+private:
+    ZKRef<ZKAction> createAction(ZKObject* entry) const;
+    void runNextAction();
+    void logText(ZKString* text);
+    void closeLogFile();
+
+    ZKRef<ZKList> _actions;
+    ZKRef<ZKList> _defaults;
+    int32_t _currentIndex = -1;
+    bool _isRunning = false;
+    bool _isWaitingForModal = false;
+    ZKRef<ZKFile> _logFile;
+    ZKRef<ZKFilePath> _logFilePath;
+};

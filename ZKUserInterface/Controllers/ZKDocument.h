@@ -1,0 +1,104 @@
+#pragma once
+
+#include "ZKFoundation/Collections/ZKListOf.h"
+#include "ZKUserInterface/Application/ZKResponder.h"
+
+/// A piece of the user's work that lives in a file. It has windows, an undo history, and knows whether there is
+/// something to save.
+///
+/// A subclass reads and writes the file and makes the windows. The application keeps the documents that are open.
+class ZKDocument : public ZKResponder {
+    ZK_OBJECT(ZKDocument, ZKResponder)
+public:
+    // -- What a subclass says
+
+    /// False when the file is no such document; the document is then as it was.
+    virtual bool readFromFile(ZKFilePath* path);
+    /// False when it could not be written as a whole: the old file then still stands (see openFileForReplacing).
+    virtual bool writeToFile(ZKFilePath* path);
+    virtual void makeWindowControllers();
+    virtual ZKFileType* getFileType();
+    /// Those that the user can choose from.
+    virtual ZKList* getFileTypes();
+    virtual bool addsToRecentDocuments() { return true; }
+
+    // -- Said by the application when it opens the document, before there are windows and when they are seen
+
+    virtual void documentWillBeAdded() {}
+    virtual void didShowWindows();
+
+    // -- Its file
+
+    ZKFilePath* getFilePath() const { return _filePath; }
+    void setFilePath(ZKFilePath* path) { _filePath = path; }
+    /// Asks where to, when there is no file yet. False when it is not saved.
+    virtual bool save();
+    virtual bool saveAs();
+    /// Asks the user, and reads the file again.
+    virtual void revert();
+    virtual void documentWillRevert();
+    virtual void documentDidRevert();
+
+    // -- Unsaved changes
+
+    virtual bool isDocumentEdited();
+    /// Called after every event.
+    virtual void updateEditedState();
+    virtual void updateWindowsEditedState() {}
+    /// False when the user wants to keep it open. Null asks for the document as a whole.
+    virtual bool shouldCloseDocument(ZKViewController* windowController);
+
+    // -- Undo. The history is that of the editing context.
+
+    virtual ZKUndoManager* getUndoManager() { return _undoManager; }
+    virtual void clearUndoHistory();
+    virtual void undo();
+    virtual void redo();
+    /// Undo and redo work on the document whose window is the main window.
+    virtual void windowDidBecomeMain();
+    virtual void windowDidResignMain();
+
+    // -- Its objects
+
+    virtual void setDisplayGroup(ZKDisplayGroup* displayGroup);
+    virtual ZKDisplayGroup* getDisplayGroup() { return _displayGroup; }
+    virtual void setEditingContext(ZKEditingContext* context);
+    ZKEditingContext* getEditingContext() override;
+
+    // -- Windows
+
+    ZKList* getWindowControllers() const { return _windowControllers; }
+    virtual void addWindowController(ZKViewController* windowController);
+    virtual void addWindowControllerAndOpen(ZKViewController* windowController);
+    void removeWindowController(ZKViewController* windowController);
+    /// With the last one the document itself closes.
+    virtual void windowControllerDidClose(ZKViewController* windowController);
+    virtual void showWindows();
+    /// From a UI document, whose display group gets the objects.
+    virtual bool openWindowWithRootObjects(ZKList* rootObjects, ZKString* uiName);
+    virtual void closeWindows();
+    virtual void closeDocument();
+
+    // -- As a responder
+
+    ZKList* getPreviousResponders() override { return _windowControllers; }
+    ZKResponder* getNextResponder() override;
+    void breakResponderChain() override;
+    void performAction(ZKAction* action) override;
+    bool validateAction(ZKString* actionName) override;
+    /// Whether the user is typing in one of its windows.
+    bool isEditing() override;
+
+private:
+    void setUndoManager(ZKUndoManager* undoManager) { _undoManager = undoManager; }
+    bool mayBeSaved();
+    bool writeFile();
+    void didSave();
+    void updateWindowTitles();
+
+    ZKListOf<ZKViewController> _windowControllers;
+    ZKRef<ZKFilePath> _filePath;
+    ZKRef<ZKUndoManager> _undoManager;
+    ZKRef<ZKDisplayGroup> _displayGroup;
+    bool _isEdited = false;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "ZKUserInterface/Controllers/ZKWindowController.h"
+
+/// Shows how far a long operation is that keeps the user interface busy. There is one for the whole application.
+///
+///     ZKProgressPanel* panel = ZKProgressPanel::getSharedProgressPanel();
+///     panel->setMessage(message);
+///     panel->begin();
+///     for (...; !panel->isCancelled(); ...)
+///         panel->setProgress(done / total);
+///     panel->closeAndDetach();
+///
+/// Whatever is said to it lets windows be drawn and timers fire. What the user does meanwhile is forgotten, but for the
+/// Escape key, which cancels.
+class ZKProgressPanel : public ZKWindowController {
+    ZK_OBJECT(ZKProgressPanel, ZKWindowController)
+public:
+    static ZKProgressPanel* getSharedProgressPanel();
+
+    void setTitle(ZKString* title);
+    void setMessage(ZKString* message);
+    void setCancelable(bool isCancelable);
+    /// From 0 to 1.
+    void setProgress(float progress);
+    void begin();
+    bool isCancelled() const { return _isCancelled; }
+    bool isVisible() const;
+    void endAfterDelay(double seconds);
+    /// Ends at once.
+    void closeAndDetach() override;
+    void processPendingMessages();
+
+    void openWindow() override;
+    void performAction(ZKAction* action) override;
+    void handleNotification(ZKNotification* notification) override;
+    void releaseObjects() override;
+
+private:
+    void ensureWindow();
+    void endRun();
+
+    ZKRef<ZKLabel> _messageLabel;
+    ZKRef<ZKProgressBar> _progressBar;
+    float _lastProgress = 0;
+    bool _isCancelable = true;
+    bool _isCancelled = false;
+    bool _isRunning = false;
+    bool _needsRedraw = false;
+    ZKRef<ZKTimer> _closeTimer;
+};
