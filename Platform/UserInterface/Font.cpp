@@ -90,6 +90,29 @@ std::string toUtf8(std::u16string_view text, std::vector<int>* offsets = nullptr
 
 constexpr double unit = PANGO_SCALE;
 
+// The left edge of each, whichever way its script runs.
+std::vector<double> edgesOfCharacters(PangoLayout* layout, double& width) {
+    const char* text = pango_layout_get_text(layout);
+    std::vector<double> edges(static_cast<size_t>(pango_layout_get_character_count(layout)));
+    std::vector<int> widths;
+    int x = 0;
+    for (GSList* run = pango_layout_get_line_readonly(layout, 0)->runs; run; run = run->next) {
+        auto* glyphs = static_cast<PangoGlyphItem*>(run->data);
+        const size_t first = static_cast<size_t>(g_utf8_strlen(text, glyphs->item->offset));
+        const auto count = static_cast<size_t>(glyphs->item->num_chars);
+        const bool runsToTheLeft = glyphs->item->analysis.level % 2 == 1;
+        widths.resize(count);
+        pango_glyph_item_get_logical_widths(glyphs, text, widths.data());
+        for (size_t i = 0; i < count; ++i) {
+            const size_t place = runsToTheLeft ? count - 1 - i : i;
+            edges[first + place] = x / unit;
+            x += widths[place];
+        }
+    }
+    width = x / unit;
+    return edges;
+}
+
 /// Before it nothing is joined to what stands before it.
 constexpr char16_t firstCombiningMark = 0x300;
 
@@ -208,19 +231,19 @@ double Font::widthOf(std::u16string_view text) const {
 }
 
 std::vector<double> Font::edgesOf(std::u16string_view text) const {
-    std::vector<double> edges;
-    edges.reserve(text.size() + 1);
-    if (!text.empty()) {
-        std::vector<int> offsets;
-        toUtf8(text, &offsets);
-        PangoLayout* layout = _layouts->get(text);
-        for (const int offset : offsets) {
-            PangoRectangle position;
-            pango_layout_index_to_pos(layout, offset, &position);
-            edges.push_back(std::min(position.x, position.x + position.width) / unit);
-        }
+    std::vector<double> edges(text.size() + 1, 0);
+    if (text.empty())
+        return edges;
+    double width = 0;
+    const std::vector<double> characterEdges = edgesOfCharacters(_layouts->get(text), width);
+    const std::vector<bool> starts = findCharacterStarts(text);
+    size_t character = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const bool isSecondHalf = i > 0 && isLowHalf(text[i]) && isHighHalf(text[i - 1]);
+        edges[i] = starts[i] || i == 0 ? characterEdges[character] : edges[i - 1];
+        character += isSecondHalf || !(isHighHalf(text[i]) && i + 1 < text.size() && isLowHalf(text[i + 1]));
     }
-    edges.push_back(widthOf(text));
+    edges.back() = width;
     return edges;
 }
 

@@ -335,11 +335,22 @@ void ZKString::replaceCharactersInRange(int32_t location, int32_t length, ZKStri
                   "aRange.location + aRange.length <= getLength()");
     if (!canChange())
         return;
-    ZKRef<ZKString> result = ZKNew<ZKString>();
-    result->appendString(getSubstringToIndex(location));
-    result->appendString(string);
-    result->appendString(getSubstringFromIndex(location + length));
-    setString(result);
+    // The new text goes to the end, and from there before what follows the range.
+    const int32_t oldLength = _length;
+    appendString(string);
+    if (_length == 0)
+        return;
+    const auto moveIntoPlace = [&](auto* text) {
+        std::rotate(text + location + length, text + oldLength, text + _length);
+        std::copy(text + location + length, text + _length + 1, text + location);
+    };
+    if (hasUniChars()) {
+        moveIntoPlace(getWritableUniChars());
+        removeForm(_chars);
+    } else {
+        moveIntoPlace(getWritableChars());
+    }
+    _length -= length;
 }
 
 // -- As an object

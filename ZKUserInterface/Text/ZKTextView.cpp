@@ -14,6 +14,7 @@
 #include "ZKUserInterface/Text/ZKTextAutoCompleter.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 
 ZK_DESCRIBE(ZKTextView)
     .toOne<&ZKTextView::_backgroundColor>("_backgroundColor", "ZKColor")
@@ -193,6 +194,8 @@ void ZKTextView::setEditable(bool isEditable) {
 }
 
 void ZKTextView::setMarked(bool isMarked, ZKDictionary* info) {
+    if (auto* scrollView = isEmbedded() ? ZKCast<ZKScrollView>(getSuperview()->getSuperview()) : nullptr)
+        return scrollView->setMarksInvalidValue(isMarked, info);
     if (isMarked == _isMarked)
         return;
     _isMarked = isMarked;

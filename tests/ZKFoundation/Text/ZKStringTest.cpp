@@ -159,7 +159,9 @@ TEST(ZKString, ChangesBothForms) {
         EXPECT_STREQ(string->getCString(), "onE thrEE");
         string->setCharacterAtIndex(u'€', 0);
         EXPECT_STREQ(string->getCString(), "\x80nE thrEE");
-        string->replaceCharactersInRange({0, 9}, nullptr);
+        string->replaceCharactersInRange(2, 5, string);
+        EXPECT_STREQ(string->getCString(), "\x80n\x80nE thrEEEE");
+        string->replaceCharactersInRange({0, string->getLength()}, nullptr);
         EXPECT_EQ(string->getLength(), 0);
     }
 }
