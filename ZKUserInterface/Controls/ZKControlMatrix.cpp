@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,7 +34,7 @@ int32_t getCount(float size) {
 void ZKControlMatrix::initObject() {
     Inherited::initObject();
     setFrame({0, 0, 100, 100});
-    _prototype = ZKNew<ZKControl>();
+    _prototype = ZKNew<ZKTextField>();
     updateCells();
     layoutCells();
 }

@@ -1,0 +1,89 @@
+#include "ZKUserInterface/Controls/ZKToolBox.h"
+
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKToolBoxView.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
+#include "tests/ZKUserInterface/Controls/SampleTarget.h"
+#include "tests/ZKUserInterface/Pictures.h"
+
+#include <gtest/gtest.h>
+
+using namespace testing;
+
+namespace {
+
+/// Writes down the tools' actions.
+class SampleToolUser : public ZKResponder {
+public:
+    void performAction(ZKAction* action) override { log += action->getName()->getUTF8String() + " "; }
+    std::string takeLog() { return std::exchange(log, {}); }
+    std::string log;
+};
+
+/// Three tools; the second one has two subtools.
+class ZKToolBoxTest : public Test, protected WindowFixture {
+protected:
+    ZKToolBoxTest() {
+        toolBox->setResponder(user);
+        for (const char* name : {"select", "draw", "cut"})
+            toolBox->addTool(makeImage(), nullptr, makeInfo(name));
+        for (const char* name : {"pencil", "brush"})
+            toolBox->getToolAtIndex(1)->addSubtool(makeImage(), nullptr, makeInfo(name));
+        view->setFrame({0, 0, 60, 20});
+        view->setToolBox(toolBox);
+        window->addSubview(view);
+    }
+    static ZKImage* makeImage() { return ZKImage::createWithSize(10, 10); }
+    static ZKDictionary* makeInfo(const char* name) {
+        ZKRef<ZKDictionary> info = ZKNew<ZKDictionary>();
+        info->setObjectForKey(ZKAction::actionWithName(ZKString::createWithUTF8String(name)), "action"_zk);
+        return info.autorelease();
+    }
+
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    ZKRef<SampleToolUser> user = ZKNew<SampleToolUser>();
+    ZKRef<ZKToolBox> toolBox = ZKNew<ZKToolBox>();
+    ZKRef<ZKToolBoxView> view = ZKNew<ZKToolBoxView>();
+};
+
+TEST_F(ZKToolBoxTest, AClickChoosesATool) {
+    desktop.later([&] { desktop.release({345, 210}); });
+    desktop.press({345, 210});
+    EXPECT_EQ(user->takeLog(), "cut ");
+    EXPECT_EQ(toolBox->getSelectedToolIndex(), 2);
+    toolBox->getToolAtIndex(0)->setEnabled(false);
+    desktop.click({305, 210});
+    EXPECT_EQ(user->takeLog(), "");
+}
+
+TEST_F(ZKToolBoxTest, ALongerOneOpensTheWholeBox) {
+    desktop.later([&] { desktop.passTime(0.2); });
+    desktop.later([&] { desktop.movePointer({325, 210}); }); // the second tool
+    desktop.later([&] {
+        ASSERT_EQ(desktop.visibleWindows().size(), 3U);
+        const platform::PixelRect column = desktop.visibleWindows().back()->frame();
+        EXPECT_EQ(column, (platform::PixelRect{320, 220, 20, 40}));
+        desktop.movePointer({325, 245}); // its second subtool
+    });
+    desktop.later([&] { desktop.release({325, 245}); });
+    desktop.press({305, 210});
+    EXPECT_EQ(user->takeLog(), "select ZKToolBoxWillOpen ZKToolBoxDidClose brush ");
+    EXPECT_EQ(desktop.visibleWindows().size(), 1U);
+}
+
+TEST_F(ZKToolBoxTest, PopsUpWithTheSelectedToolUnderThePointer) {
+    toolBox->selectToolWithActionName("cut"_zk);
+    EXPECT_EQ(user->takeLog(), "");
+    desktop.later([&] {
+        EXPECT_EQ(desktop.visibleWindows().back()->frame(), (platform::PixelRect{550, 390, 60, 20}));
+        desktop.release({600, 400});
+    });
+    toolBox->popUp(nullptr, ZKEvent::createMouseEvent(ZKEvent::MouseDown, {600, 400}, 1, ZKEvent::LeftButton, 0));
+    EXPECT_EQ(user->takeLog(), "ZKToolBoxWillOpen ZKToolBoxDidClose cut ");
+    toolBox->selectToolWithActionName("brush"_zk);
+    EXPECT_EQ(toolBox->getSelectedSubtoolIndex(), 1);
+    toolBox->setSelectedToolIndex(0);
+    EXPECT_FALSE(toolBox->getSelectedSubtool());
+}
+
+} // namespace
