@@ -89,15 +89,18 @@ void ZKBrowser::reloadData() {
     addColumnForItem(nullptr);
 }
 
+// The data source's own list may change: what is seen stays the same until the browser reloads.
 ZKList* ZKBrowser::getChildrenOfItem(ZKObject* item) {
     ZKObject* key = item ? item : ZKNull::getNull();
     if (auto* children = _cache->getObjectForKey<ZKList>(key))
         return children;
     ZKBrowserDataSource* dataSource = getDataSource();
     ZKList* children = dataSource ? dataSource->browserChildrenOfItem(this, item) : nullptr;
-    if (children)
-        _cache->setObjectForKey(children, key);
-    return children;
+    if (!children)
+        return nullptr;
+    ZKList* copy = ZKList::createWithList(children);
+    _cache->setObjectForKey(copy, key);
+    return copy;
 }
 
 ZKString* ZKBrowser::getTitleOfItem(ZKObject* item) {

@@ -278,6 +278,7 @@ private:
     void deselectRowsFrom(int32_t firstRow);
     void selectAllRows();
     void redrawRow(int32_t row);
+    void redrawSelection();
     void redrawVisiblePart(ZKRect rect);
     void scrollSelectedRowToVisible();
     void copySelectedRows();

@@ -181,15 +181,18 @@ bool ZKTableView::isSelectionVisible() {
     return isVisible(_selectedRow) || std::any_of(_selectedRowSet.begin(), _selectedRowSet.end(), isVisible);
 }
 
-void ZKTableView::becomeFirstResponder() {
+// With the keyboard a table looks different.
+void ZKTableView::redrawSelection() {
     if (isSelectionVisible())
         redrawVisiblePart(getSelectionBounds());
     if (canBecomeKeyView())
         setNeedsDisplay();
 }
 
+void ZKTableView::becomeFirstResponder() { redrawSelection(); }
+
 bool ZKTableView::resignFirstResponder() {
-    becomeFirstResponder(); // the same is drawn anew
+    redrawSelection();
     return true;
 }
 

@@ -1,6 +1,7 @@
 // How a root view gives events to its views, and keeps the first responder.
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAccelerators.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -100,6 +101,8 @@ bool ZKRootView::dispatchMouseEvent(ZKEvent* event) {
 
 // What nobody takes travels up to the application.
 bool ZKRootView::dispatchKeyEvent(ZKEvent* event) {
+    if (ZKPerformAccelerator(event))
+        return true;
     ZKApplication* application = ZKApplication::getApplication();
     const ZKRef<ZKResponder> responder = _firstResponder ? _firstResponder.get() : getDefaultFirstResponder();
     if (responder->interceptEvent(event))

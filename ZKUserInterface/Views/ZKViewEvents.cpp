@@ -68,7 +68,7 @@ ZKEvent* ZKView::waitForNextEvent() {
     ZKRootView* rootView = getRootView();
     if (!rootView)
         return nullptr;
-    ZKClipView* clipView = getEnclosingClipView();
+    const ZKRef<ZKClipView> clipView = getEnclosingClipView();
     ZKEvent* event = ZKEvent::getCurrentEvent();
     const bool isInDrag = event && event->isMouseEvent() && event->getType() != ZKEvent::ScrollWheel;
     if (!clipView || !clipView->isAutoscrollingEnabled() || !isInDrag)
@@ -79,6 +79,8 @@ ZKEvent* ZKView::waitForNextEvent() {
     clipView->autoscrollToPoint(point);
     if (ZKEvent* next = rootView->getNextEvent(0.05))
         return next;
+    if (!getRootView() || !clipView->getRootView())
+        return nullptr; // they were taken away meanwhile
     ZKEvent* move = ZKEvent::createMouseEvent(ZKEvent::MouseMoved, clipView->convertPointToScreen(point), 1,
                                               ZKEvent::LeftButton, 0);
     ZKEvent::setCurrentEvent(move);

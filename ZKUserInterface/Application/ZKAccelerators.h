@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ZKUserInterface/ZKUserInterfaceForward.h"
+
+// The keys of the main menu. They act before any view gets them, whichever window has the keyboard.
+
+/// Only keys with Ctrl or Alt act in this way. Takes the place of what was built before.
+void ZKBuildAcceleratorTable(ZKMenu* menu);
+void ZKDestroyAcceleratorTable();
+/// While they are suspended, as where the user chooses keys for commands, they arrive like all others.
+void ZKSuspendAcceleratorTable();
+void ZKRestoreAcceleratorTable();
+/// Answers whether the event was one of them.
+bool ZKPerformAccelerator(ZKEvent* event);

@@ -1,0 +1,24 @@
+#include "ZKUserInterface/Tables/ZKShortCutTableView.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAccelerators.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+
+ZK_DESCRIBE(ZKShortCutTableView);
+
+void ZKShortCutTableView::handleEvent(ZKEvent* event) {
+    if (event->getType() != ZKEvent::KeyDown)
+        return Inherited::handleEvent(event);
+    if (const ZKRef<ZKResponder> next = getNextResponder())
+        next->handleEvent(event);
+}
+
+void ZKShortCutTableView::becomeFirstResponder() {
+    Inherited::becomeFirstResponder();
+    ZKSuspendAcceleratorTable();
+}
+
+bool ZKShortCutTableView::resignFirstResponder() {
+    ZKRestoreAcceleratorTable();
+    return Inherited::resignFirstResponder();
+}
