@@ -69,6 +69,7 @@ class ZKTabView;
 class ZKTabViewItem;
 class ZKTextAutoCompleter;
 class ZKTextAutoCompleterItem;
+class ZKTextCompletionList;
 class ZKTextField;
 class ZKTextFieldArrows;
 class ZKTextView;

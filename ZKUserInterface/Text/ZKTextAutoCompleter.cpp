@@ -1,8 +1,11 @@
 #include "ZKUserInterface/Text/ZKTextAutoCompleter.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Text/ZKTextAutoCompleterItem.h"
+#include "ZKUserInterface/Text/ZKTextCompletionList.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
 
 ZK_DESCRIBE(ZKTextAutoCompleter).toMany<&ZKTextAutoCompleter::_items>("_items", "ZKTextAutoCompleterItem");
@@ -221,8 +224,66 @@ bool ZKTextAutoCompleter::cycleCompletion(ZKTextView* textView, int32_t offset) 
 
 // -- The list of what can be typed
 
-void ZKTextAutoCompleter::moveInList(bool) {}
-void ZKTextAutoCompleter::showList() {}
-void ZKTextAutoCompleter::hideList() {}
-bool ZKTextAutoCompleter::isListVisible() const { return false; }
-void ZKTextAutoCompleter::showAllItems(ZKTextView*) {}
+bool ZKTextAutoCompleter::isListVisible() const { return _list && _list->isVisible(); }
+
+void ZKTextAutoCompleter::hideList() {
+    if (_list)
+        _list->hide();
+}
+
+// It stands below the text field, if there is one.
+void ZKTextAutoCompleter::showList() {
+    if (!_list) {
+        _list = ZKNew<ZKTextCompletionList>();
+        _list->setAllowsMultipleSelection(allowsMultipleSelection());
+    }
+    ZKView* field = _textView->isEmbedded() ? _textView->getSuperview()->getSuperview() : nullptr;
+    _list->showBelowView(ZKCast<ZKTextField>(field) ? field : _textView, _candidates, this);
+}
+
+void ZKTextAutoCompleter::showAllItems(ZKTextView* textView) {
+    _textView = textView;
+    const ZKRef<ZKList> items = ZKNew<ZKList>();
+    for (ZKTextAutoCompleterItem* item : _items)
+        if (!item->getTargetItem())
+            items->addObject(item);
+    collectCandidates(items);
+    showList();
+}
+
+void ZKTextAutoCompleter::moveInList(bool isDownwards) {
+    if (!isListVisible())
+        return openList();
+    _list->moveSelection(isDownwards ? 1 : -1);
+    applySelectedItem();
+}
+
+void ZKTextAutoCompleter::openList() {
+    if (_items.isEmpty())
+        return;
+    const ZKRange word = getCurrentWordRange();
+    ZKTextAutoCompleterItem* item = findItem(_textView->getString()->getSubstringWithRange(word), 0);
+    showAllItems(_textView);
+    if (!item)
+        return applySelectedItem();
+    _list->selectItem(item);
+    _textView->setSelectedRange(word.location, word.length);
+}
+
+// What was typed stays unselected when the text begins like it.
+void ZKTextAutoCompleter::applySelectedItem() {
+    ZKTextAutoCompleterItem* item = _list->getSelectedItem();
+    if (!item)
+        return;
+    const ZKRange selection = _textView->getSelectedRange();
+    const ZKRange before = getRangeOfWordBefore(selection.location);
+    ZKString* completion = item->getCompletion();
+    const bool isBeginning = completion->hasPrefix(_textView->getString()->getSubstringWithRange(before));
+    replaceWord({before.location, before.length + selection.length}, completion, isBeginning ? before.length : 0);
+}
+
+void ZKTextAutoCompleter::chooseCompletion(ZKAction*) {
+    const ZKRef<ZKTextAutoCompleter> self = this;
+    applySelectedItem();
+    hideList();
+}

@@ -41,6 +41,8 @@ public:
     virtual void showAllItems(ZKTextView* textView);
     virtual void hideList();
     bool isListVisible() const;
+    /// Sent by the list.
+    void chooseCompletion(ZKAction* action);
 
 protected:
     /// Between which words are completed; empty when all of the text is one word.
@@ -63,6 +65,7 @@ private:
     ZKListOf<ZKTextAutoCompleterItem> _items;
     ZKListOf<ZKTextAutoCompleterItem> _candidates;
     ZKTextView* _textView = nullptr; ///< while it is completed
+    ZKRef<ZKTextCompletionList> _list;
 };
 
 /// Completes the text as a whole.

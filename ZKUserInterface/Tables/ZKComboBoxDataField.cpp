@@ -1,0 +1,20 @@
+#include "ZKUserInterface/Tables/ZKComboBoxDataField.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
+
+ZK_DESCRIBE(ZKComboBoxDataField);
+
+ZKFont* ZKComboBoxDataField::getDrawingFont() { return ZKGetTableCellFont(this); }
+
+void ZKComboBoxDataField::drawRect(ZKRect) {
+    if (!isEditing()) // else the field editor shows it
+        ZKDrawTableCellTitle(this, getTitle(), getTextInset());
+    if (!_showsArrow)
+        return;
+    const ZKPoint center = ZKGetTableCellArrowPlace(this);
+    getAppearance()->drawDirectionTriangle(ZKGraphicsContext::getCurrentContext(), ZKAppearance::Down, center.x,
+                                           center.y - 1, 4);
+}
