@@ -156,8 +156,10 @@ void ZKControl::setIsPressed(bool isPressed) {
 void ZKControl::setMarked(bool isMarked, ZKDictionary* info) {
     if (isMarked == _isMarked)
         return;
+    setNeedsDisplay(); // with the mark that it had
     _isMarked = isMarked;
     _markInfo = isMarked ? info : nullptr;
+    setNeedsDisplay();
 }
 
 void ZKControl::setIsAutoenabling(bool isAutoenabling) {
@@ -296,13 +298,19 @@ ZKRect ZKControl::getToolTipRectAtPoint(ZKPoint point) {
 
 // -- As a view
 
+// A mark sticks out of the control.
+ZKRect ZKControl::getDrawingRect(ZKRect rect) {
+    const ZKRect drawn = getAppearance()->getDrawingRect(getControlType(), rect);
+    return _isMarked ? ZKUnionRect(drawn, getAppearance()->getAlertBadgeRect(getControlType(), rect)) : drawn;
+}
+
 ZKRect ZKControl::getDrawingFrame() {
     const ZKRect frame = getFrame();
-    const ZKRect drawn = getAppearance()->getDrawingRect(getControlType(), frame);
+    const ZKRect drawn = getDrawingRect(frame);
     return isFocused() ? ZKUnionRect(drawn, getAppearance()->getRedrawRect(getControlType(), frame)) : drawn;
 }
 
-ZKRect ZKControl::getDrawingBounds() { return getAppearance()->getDrawingRect(getControlType(), getBounds()); }
+ZKRect ZKControl::getDrawingBounds() { return getDrawingRect(getBounds()); }
 
 // -- Every object's
 

@@ -128,6 +128,7 @@ protected:
     virtual bool isFocused() { return canBecomeKeyView() && isFirstResponder(); }
 
 private:
+    ZKRect getDrawingRect(ZKRect rect);
     void observeAutoenabling(bool observes);
     void runLoopObserverDidFire(ZKRunLoopObserver*, int32_t) override { updateAutoenabling(); }
 

@@ -141,13 +141,13 @@ ZKString* ZKTextField::getFormattedText(ZKString* text) {
 
 void ZKTextField::takeOver(ZKString* text, bool sendsAction) {
     willTakeOverText(text);
+    setMarked(false, nullptr);
     if (text && getTitle() && text->isEqual(getTitle())) {
         if (sendsAction)
             sendAction();
         return;
     }
     Inherited::setTitle(text ? text->getImmutableString() : nullptr);
-    setMarked(false, nullptr);
     sendAction();
 }
 

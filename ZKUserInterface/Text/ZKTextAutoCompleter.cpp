@@ -8,7 +8,9 @@
 #include "ZKUserInterface/Text/ZKTextCompletionList.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
 
-ZK_DESCRIBE(ZKTextAutoCompleter).toMany<&ZKTextAutoCompleter::_items>("_items", "ZKTextAutoCompleterItem");
+ZK_DESCRIBE(ZKTextAutoCompleter)
+    .toMany<&ZKTextAutoCompleter::_items>("_items", "ZKTextAutoCompleterItem")
+    .method<&ZKTextAutoCompleter::chooseCompletion>("chooseCompletion");
 
 ZK_DESCRIBE(ZKTextSingleWordAutoCompleter);
 ZK_DESCRIBE(ZKTextMultiWordAutoCompleter);

@@ -266,6 +266,11 @@ void ZKTextView::updateLayout() {
     sizeToFit();
 }
 
+void ZKTextView::viewDidMoveToRootView() {
+    Inherited::viewDidMoveToRootView();
+    updateLayout();
+}
+
 // -- Drawing
 
 void ZKTextView::drawRect(ZKRect rect) {

@@ -112,6 +112,7 @@ public:
     void setFrameSize(ZKSize size) override;
     void sizeToFit() override;
     void updateLayout() override;
+    void viewDidMoveToRootView() override;
     void drawRect(ZKRect rect) override;
     virtual void drawBackground(ZKRect rect);
     virtual void drawInsertionPoint(ZKRect rect);

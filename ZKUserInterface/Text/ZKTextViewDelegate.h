@@ -7,6 +7,8 @@
 /// Whom a text view asks before its text changes, and tells afterwards.
 class ZKTextViewDelegate {
 public:
+    virtual ~ZKTextViewDelegate() = default;
+
     /// What takes the place of the range: the string, another one, or null to leave the text as it is.
     virtual ZKString* textShouldChange(ZKTextView* view, int32_t location, int32_t length, ZKString* string) {
         return string;
@@ -15,7 +17,4 @@ public:
     virtual bool textShouldEndEditing(ZKTextView* view, ZKDictionary** errorInfo) { return true; }
     virtual void textDidChange(ZKTextView* view) {}
     virtual void textDidBeginEditing(ZKTextView* view) {}
-
-protected:
-    ~ZKTextViewDelegate() = default;
 };
