@@ -72,6 +72,8 @@ public:
     /// Where the reader's next character begins, and the one before.
     int32_t getNextCharacterStart(int32_t index);
     int32_t getPreviousCharacterStart(int32_t index);
+    /// The range with all of its characters; a place in the middle of one goes behind it.
+    ZKRange getRangeOfWholeCharacters(int32_t location, int32_t length);
 
     // -- Drawing
 

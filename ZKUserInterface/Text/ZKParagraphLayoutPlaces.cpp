@@ -111,6 +111,14 @@ int32_t ZKParagraphLayout::getPreviousCharacterStart(int32_t index) {
     return index > 0 ? getCharacterStart(index - 1) : 0;
 }
 
+ZKRange ZKParagraphLayout::getRangeOfWholeCharacters(int32_t location, int32_t length) {
+    const int32_t end = location + length > 0 ? getNextCharacterStart(location + length - 1) : 0;
+    const int32_t start = length == 0                         ? end
+                          : location < _substringRange.length ? getCharacterStart(location)
+                                                              : location;
+    return {start, end - start};
+}
+
 ZKRect ZKParagraphLayout::getRectForCharacterAtIndex(int32_t index) {
     ZKAssert(index >= 0);
     ZKAssert(index < _substringRange.length);

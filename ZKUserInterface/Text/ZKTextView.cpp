@@ -102,11 +102,7 @@ void ZKTextView::setString(ZKString* string) {
     _changes.removeAll();
     if (_editable)
         makeTextMutable();
-    const int32_t length = getLength();
-    if (_selectedRange.length > 0)
-        setSelectedRange(0, 0);
-    else if (_selectedRange.location > length)
-        setSelectedRange(length, 0);
+    setSelectedRange(_selectedRange.length > 0 ? 0 : _selectedRange.location, 0);
     setNeedsDisplay();
     sizeToFit();
 }
@@ -130,6 +126,8 @@ ZKRange ZKTextView::replaceCharactersInRange(int32_t location, int32_t length, Z
     if (!_isUndoing)
         _changes.record({start, getString()->getSubstringWithRange(start, count), inserted, _selectedRange});
     _textLayout->replaceCharactersInRange(start, count, inserted);
+    const int32_t selectionStart = std::min(_selectedRange.location, getLength());
+    _selectedRange = {selectionStart, std::min(_selectedRange.length, getLength() - selectionStart)};
     sizeToFit();
     setNeedsDisplay();
     if (_delegate)

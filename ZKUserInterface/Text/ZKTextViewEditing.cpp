@@ -39,12 +39,13 @@ void ZKTextView::setSelectedRange(int32_t location, int32_t length) {
     _movedEnd = MovedEnd::Undecided;
     const int32_t textLength = getLength();
     location = std::clamp(location, 0, textLength);
-    length = std::clamp(length, 0, textLength - location);
-    if (_selectedRange == ZKRange{location, length})
+    const ZKRange range =
+        _textLayout->getRangeOfWholeCharacters(location, std::clamp(length, 0, textLength - location));
+    if (_selectedRange == range)
         return;
-    _selectedRange = {location, length};
-    if (length == 0)
-        scrollRectToVisible(getInsertionPointRect(location));
+    _selectedRange = range;
+    if (range.length == 0)
+        scrollRectToVisible(getInsertionPointRect(range.location));
     setNeedsDisplay();
 }
 
