@@ -30,6 +30,8 @@ class ZKEvent;
 class ZKFont;
 class ZKFontDescription;
 class ZKGraphicsContext;
+class ZKHtmlPageView;
+class ZKHtmlView;
 class ZKIconsView;
 class ZKIconsViewItem;
 class ZKImage;

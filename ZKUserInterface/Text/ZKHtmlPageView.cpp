@@ -1,0 +1,92 @@
+#include "ZKUserInterface/Text/ZKHtmlPageView.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Text/ZKCharacterFormat.h"
+#include "ZKUserInterface/Text/ZKParagraphFormat.h"
+#include "ZKUserInterface/Text/ZKParagraphLayout.h"
+
+#include <cmath>
+
+ZK_DESCRIBE(ZKHtmlPageView);
+
+namespace {
+
+constexpr float headingSizes[] = {1, 1.7f, 1.4f, 1.2f}; ///< as often as high as other text
+constexpr float margin = 12;
+
+} // namespace
+
+void ZKHtmlPageView::initObject() {
+    Inherited::initObject();
+    setSelectable(true);
+    setDrawsBackground(true);
+    setHorizontalMargin(margin);
+    setVerticalMargin(margin);
+    getTextLayout()->getParagraphFormat()->setLineSpacing(4);
+}
+
+void ZKHtmlPageView::showPage(ZKHtmlText page) {
+    _page = std::move(page);
+    ZKAppearance* appearance = getAppearance();
+    setBackgroundColor(appearance->getWhiteColor());
+    setForegroundColor(appearance->getBlackColor());
+    setFont(appearance->getUserFont());
+    setString(ZKString::createWithCharacters(_page.text.data(), static_cast<int32_t>(_page.text.size())));
+    for (size_t i = 0; i < _page.spans.size(); ++i) {
+        const size_t end = i + 1 < _page.spans.size() ? _page.spans[i + 1].start : _page.text.size();
+        const auto start = static_cast<int32_t>(_page.spans[i].start);
+        getTextLayout()->setCharacterFormatInRange(createFormat(_page.spans[i]), start,
+                                                   static_cast<int32_t>(end) - start);
+    }
+    setSelectedRange(0, 0);
+    sizeToFit();
+    scrollRectToVisible({0, 0, 1, 1});
+}
+
+ZKCharacterFormat* ZKHtmlPageView::createFormat(const ZKHtmlText::Span& span) {
+    ZKAppearance* appearance = getAppearance();
+    const bool isHeading = span.headingLevel > 0;
+    const int32_t style = (span.isBold || isHeading ? ZKFont::Bold : 0) | (span.isItalic ? ZKFont::Italic : 0);
+    ZKFont* font = appearance->getUserFont();
+    ZKRef<ZKCharacterFormat> format = ZKNew<ZKCharacterFormat>();
+    format->setFont(ZKFont::fontWithNameStyleHeight(font->getName(), style,
+                                                    std::round(font->getSize() * headingSizes[span.headingLevel])));
+    format->setTextColor(span.link.empty() ? appearance->getBlackColor()
+                                           : appearance->getSelectedTextBackgroundColor(ZKAppearance::TextField, true));
+    return format.autorelease();
+}
+
+bool ZKHtmlPageView::scrollToAnchor(const std::string& name) {
+    const auto anchor = _page.anchors.find(name);
+    if (anchor == _page.anchors.end())
+        return false;
+    const auto index = static_cast<int32_t>(std::min(anchor->second, _page.text.size()));
+    ZKRect rect = getInsertionPointRect(index);
+    rect.height = getVisibleRect().height; // to the top
+    scrollRectToVisible(rect);
+    return true;
+}
+
+const std::string* ZKHtmlPageView::findLink(ZKPoint point) {
+    const int32_t index = getTextLayout()->getCharacterIndexAtPoint({point.x - margin, point.y - margin});
+    if (index == -1)
+        return nullptr;
+    const auto next = std::ranges::upper_bound(_page.spans, static_cast<size_t>(index), {}, &ZKHtmlText::Span::start);
+    return next == _page.spans.begin() || std::prev(next)->link.empty() ? nullptr : &std::prev(next)->link;
+}
+
+// A link is followed when it is clicked, not when text is selected over it.
+void ZKHtmlPageView::handleEvent(ZKEvent* event) {
+    const ZKRef<ZKHtmlPageView> self = this;
+    const bool isPress = event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton;
+    const std::string* pressed = isPress ? findLink(convertPointFromScreen(event->getMouseLocation())) : nullptr;
+    Inherited::handleEvent(event);
+    if (!pressed || getSelectedRange().length > 0)
+        return;
+    const std::string link = *pressed;
+    if (_linkHandler && findLink(convertPointFromScreen(ZKEvent::getLastMouseLocation())) == pressed)
+        _linkHandler(link);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "ZKUserInterface/Text/ZKHtmlText.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
+
+#include <functional>
+
+/// An HTML page as text that is read, with links that are clicked.
+class ZKHtmlPageView : public ZKTextView {
+    ZK_OBJECT(ZKHtmlPageView, ZKTextView)
+public:
+    void initObject() override;
+
+    void showPage(ZKHtmlText page);
+    /// False when the page has no such place.
+    bool scrollToAnchor(const std::string& name);
+    /// Called with what the link says, which may be relative to the page.
+    void setLinkHandler(std::function<void(const std::string&)> handler) { _linkHandler = std::move(handler); }
+
+    void handleEvent(ZKEvent* event) override;
+    ZKMenu* getContextMenuAtPoint(ZKPoint point) override { return nullptr; }
+
+private:
+    ZKCharacterFormat* createFormat(const ZKHtmlText::Span& span);
+    const std::string* findLink(ZKPoint point);
+
+    ZKHtmlText _page;
+    std::function<void(const std::string&)> _linkHandler;
+};

@@ -1,0 +1,89 @@
+#include "ZKUserInterface/Controls/ZKHtmlView.h"
+
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Text/ZKHtmlPageView.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+namespace {
+
+TEST(ZKHtmlTextTest, ReadsTheTextOfAPage) {
+    const struct {
+        const char* html;
+        const char* text;
+    } cases[] = {
+        {"", ""},
+        {"<html><head><title>T</title><style>p {}</style></head><body> one\n  two</body></html>", "one two"},
+        {"<h1>Title</h1><p>One<br>two</p><P CLASS='a'>three", "Title\n\nOne\ntwo\n\nthree"},
+        {"<ul><li>a</li><li>b &amp; c</ul>", "\xE2\x80\xA2 a\n\xE2\x80\xA2 b & c"},
+        {"&#228;&#x1F3B8;&auml;&nbsp;&nothing; &", "ä🎸ä\u00A0&nothing; &"},
+        {"a < b <!-- <p> --> c <", "a < b c <"},
+        {"<pre>x\n  y</pre>", "x\n  y"},
+        {"<script>if (a<b) '</p>'</script>z", "z"},
+        {"\xE4 in 1252", "ä in 1252"},
+        {"<a href=\"x", ""},
+        {"<p", ""},
+    };
+    const ZKPoolScope pool;
+    for (const auto& [html, text] : cases) {
+        const std::u16string read = ZKHtmlText::read(html).text;
+        EXPECT_EQ(ZKString::createWithCharacters(read.data(), static_cast<int32_t>(read.size()))->getUTF8String(), text)
+            << html;
+    }
+}
+
+class ZKHtmlViewTest : public testing::Test, protected WindowFixture, private ZKHtmlViewDelegate {
+protected:
+    ZKHtmlViewTest() {
+        std::filesystem::create_directories(folder);
+        write("one.html", "<a href=\"two%20b.html\">Two</a>");
+        write("two b.html", "<a href='action://play?now=1'>Play</a> <a href='#end'>End</a> <p id=end>The end");
+        view->setFrame({0, 0, 200, 100});
+        view->setURL(ZKURL::createWithString(ZKString::createWithFormat("file://%@/one.html", getFolder())));
+        view->setDelegate(this);
+    }
+    ~ZKHtmlViewTest() override { std::filesystem::remove_all(folder); }
+
+    void write(const char* name, const char* html) { std::ofstream(folder / name) << html; }
+    ZKString* getFolder() const { return ZKString::createWithUTF8String(folder.string()); }
+    std::string getText() const {
+        ZKView* clipView =
+            static_cast<ZKView*>(view->getSubviews()->getFirstObject<ZKView>()->getSubviews()->getFirstObject());
+        return clipView->getSubviews()->getFirstObject<ZKTextView>()->getString()->getUTF8String();
+    }
+    void click(int x) { desktop.click({300 + 13 + x, 200 + 13 + 6}); }
+
+    bool htmlViewWillHandleLink(ZKHtmlView*, ZKURL* url) override {
+        links.push_back(url->getString()->getUTF8String());
+        return !links.back().starts_with("action");
+    }
+
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    std::filesystem::path folder = std::filesystem::temp_directory_path() / ("help " + std::to_string(getpid()));
+    ZKRef<ZKHtmlView> view = ZKNew<ZKHtmlView>();
+    std::vector<std::string> links;
+};
+
+TEST_F(ZKHtmlViewTest, GoesFromPageToPage) {
+    EXPECT_EQ(getText(), "");
+    window->addSubview(view);
+    EXPECT_EQ(getText(), "Two");
+    click(5);
+    EXPECT_EQ(getText(), "Play End\n\nThe end");
+    click(5);
+    EXPECT_EQ(links.back(), "action://play?now=1");
+    EXPECT_EQ(getText(), "Play End\n\nThe end");
+    view->goBack();
+    EXPECT_EQ(getText(), "Two");
+    view->goBack();
+    view->goForward();
+    EXPECT_EQ(getText(), "Play End\n\nThe end");
+    view->goHome();
+    EXPECT_EQ(getText(), "Two");
+    EXPECT_EQ(links.size(), 2U);
+}
+
+} // namespace
