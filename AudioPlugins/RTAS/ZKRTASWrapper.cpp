@@ -3,6 +3,7 @@
 #include "AudioPlugins/RTAS/ZKPlugInProduct.h"
 #include "Platform/Clock.h"
 #include "Platform/FlushToZero.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 #include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
@@ -37,6 +38,9 @@ void ZKRTASWrapper::createProcessor(int32_t channelCount, double sampleRate) {
     _channelCount = std::min(channelCount, mostChannels);
     _sampleRate = sampleRate;
     _processor = ZKPlugInProduct::getProduct()->createProcessor();
+    const ZKRef<ZKAudioPlugInDescription> description = ZKNew<ZKAudioPlugInDescription>();
+    description->setKind(ZKAudioPlugInBinary::RTAS);
+    _processor->setPlugInDescription(description);
     _processor->setInputChannelFormat(channelCount);
     _processor->setOutputChannelFormat(channelCount);
     _processor->setBufferSize(bufferSize);

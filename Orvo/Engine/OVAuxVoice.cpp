@@ -93,12 +93,13 @@ SXArrangement* OVAuxVoice::getAuditionPhrase() {
 void OVAuxVoice::process(float** in, float** out, int32_t frames) {
     const auto audition = _audition.read();
     const Progress progress = findProgress(*audition);
-    const bool isNew = _progress.load().number != audition->number;
+    const bool isNew = Progress(_progress).number != audition->number;
     _progress = progress;
     OVPhrasePlayer* player = progress.isAtEnd ? nullptr : audition->players[static_cast<size_t>(progress.index)].get();
     if (player != getPlayer())
         startPlayer(player, isNew ? audition->startTime : player ? player->getCycle().start : 0);
-    if (isSilent() || frames <= 0)
+    _hasSound = !isSilent() && frames > 0;
+    if (!_hasSound)
         return;
     _playedAudition = &audition;
     render(out, 0, frames, 0);

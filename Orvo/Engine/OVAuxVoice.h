@@ -42,6 +42,8 @@ public:
     // -- Audio thread
 
     void process(float** in, float** out, int32_t frames) override;
+    /// Whether there was any sound in the buffer that was rendered last.
+    bool hasSound() const noexcept { return _hasSound; }
 
 protected:
     bool endsWithCycle() const noexcept override { return (*_playedAudition)->takesTurns; }
@@ -70,6 +72,7 @@ private:
     int32_t _lastNumber = 0;
 
     ZKPublished<Audition> _audition;
-    std::atomic<Progress> _progress{Progress()};
+    SXMovingValue<Progress> _progress = Progress();
     const ZKPublished<Audition>::Reader* _playedAudition = nullptr; ///< within a buffer
+    bool _hasSound = false;
 };

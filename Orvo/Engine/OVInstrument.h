@@ -106,7 +106,7 @@ public:
     float getAuditionFactor() const noexcept;
 
 private:
-    void followHostTempo(OVProgram& program, int32_t frames) noexcept;
+    void followHostTempo(int32_t frames) noexcept;
     std::optional<double> getHostBeat() noexcept;
     void limitOutputs(float** out, int32_t frames, float gain) noexcept;
     template <class Function>

@@ -91,32 +91,35 @@ float OVInstrument::getAuditionFactor() const noexcept { return _isAuditioning ?
 // -- Sound
 
 void OVInstrument::process(float** in, float** out, int32_t frames) {
-    const auto program = readProgram();
-    followHostTempo(**program, frames);
+    followHostTempo(frames);
     Inherited::process(in, out, frames);
     if (!isRunning())
         return;
     _auditionVoice->process(in, out, frames);
-    limitOutputs(out, frames, (*program)->getGain());
+    if (hasSound() || _auditionVoice->hasSound())
+        limitOutputs(out, frames, (*readProgram())->getGain());
 }
 
 /// Before the buffer sounds: it plays at that tempo already.
-void OVInstrument::followHostTempo(OVProgram& program, int32_t frames) noexcept {
+void OVInstrument::followHostTempo(int32_t frames) noexcept {
     const ZKAudioTimeEnvironment* environment = getTimeEnvironment();
-    if (!environment || !environment->isTempoValid() || !program.isAutosyncTempo())
+    if (!environment || !environment->isTempoValid())
         return;
     const double tempo = environment->getTempo();
     if (!std::isfinite(tempo) || tempo <= 0)
         return;
     const bool isNew = tempo != _lastHostTempo;
-    if (isNew)
-        _lastHostTempo = _hostTempo = tempo;
-    else if (tempo != _hostTempo)
+    if (!isNew && tempo != _hostTempo)
         return; // the user has chosen another one
     const double factor = _beatFollower.findFactor(getHostBeat(), frames / getSampleRate() * tempo / 60);
-    if (isNew || factor != _beatFactor)
-        program.retimeKeyMappings(tempo * factor);
+    if (!isNew && factor == _beatFactor)
+        return;
+    const auto program = readProgram();
+    if (!(*program)->isAutosyncTempo())
+        return;
+    _lastHostTempo = _hostTempo = tempo;
     _beatFactor = factor;
+    (*program)->retimeKeyMappings(tempo * factor);
     if (isNew)
         notifyParameterObservers(HostTempoDidChange, true);
 }

@@ -3,6 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Orvo/Engine/OVArchives.h"
@@ -44,6 +45,13 @@ void changeWithoutUndo(SXArrangement* phrase, Change&& change) {
             undoManager->enableUndoRegistration();
     });
     change();
+}
+
+bool isQuantized(SXMelody* melody) {
+    for (const SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
+        if (note->getQuantizeRatio() != 0)
+            return true;
+    return false;
 }
 
 } // namespace
@@ -139,9 +147,11 @@ void OVKeyMapping::updateFormant() {
 }
 
 void OVKeyMapping::applyQuantizeRatio() {
-    for (const SXTrack* track : ZKEach<SXTrack>(_phrase ? _phrase->getTracks() : nullptr))
-        if (SXMelody* melody = track->getMelody())
+    for (const SXTrack* track : ZKEach<SXTrack>(_phrase ? _phrase->getTracks() : nullptr)) {
+        SXMelody* melody = track->getMelody();
+        if (melody && (_quantizeRatio != 0 || isQuantized(melody)))
             melody->applyQuantizeRatio(ZKList::createWithList(melody->getMelodyNotes()), nullptr, _quantizeRatio);
+    }
 }
 
 void OVKeyMapping::setOutputChannelFromName(ZKString* name) {

@@ -136,15 +136,17 @@ void ZKPolyMidiInstrument::process(float** in, float** out, int32_t frames) {
     if (!isRunning())
         return;
     ZKAudioClearChannels(out, ZKAudioFloat32, frames, getOutputChannelFormat());
+    _hasSound = false;
     for (ZKPolyMidiInstrumentVoice* voice : _voices) {
         if (!voice->isSounding())
             continue;
+        _hasSound = true;
         if (_useVoiceBuffers)
             renderInVoiceBuffers(voice, out, frames);
         else
             voice->process(in, out, frames);
     }
-    _takenVoices.addTo(out, frames);
+    _hasSound |= _takenVoices.addTo(out, frames);
 }
 
 void ZKPolyMidiInstrument::renderInVoiceBuffers(ZKPolyMidiInstrumentVoice* voice, float** out, int32_t frames) {

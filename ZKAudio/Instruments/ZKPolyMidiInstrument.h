@@ -65,6 +65,8 @@ protected:
     /// Makes a voice free for a note that begins at that frame of the present buffer. Its own note sounds up to there
     /// and fades quickly.
     void takeVoice(ZKPolyMidiInstrumentVoice* voice, int32_t offset);
+    /// Whether there was any sound in the buffer that was rendered last.
+    bool hasSound() const { return _hasSound; }
     /// Adds the sound of a voice that has buffers of its own. It need not be one of those that play notes.
     void renderInVoiceBuffers(ZKPolyMidiInstrumentVoice* voice, float** out, int32_t frames);
 
@@ -77,4 +79,5 @@ private:
     Voices _voices;
     ZKTakenVoices _takenVoices;
     bool _useVoiceBuffers = false;
+    bool _hasSound = false;
 };

@@ -39,14 +39,15 @@ void ZKTakenVoices::addFading(int32_t start, int32_t frames, int32_t offset) {
     }
 }
 
-void ZKTakenVoices::addTo(float** out, int32_t frames) {
+bool ZKTakenVoices::addTo(float** out, int32_t frames) {
     const int32_t audible = std::min(_length, frames);
     if (audible == 0)
-        return;
+        return false;
     ZKAudioAddChannels(out, _sound.get(), ZKAudioFloat32, audible, _channelFormat);
     for (int32_t channel = 0; channel < ZKAudioGetChannelCount(_channelFormat); ++channel) {
         float* sound = _sound[channel];
         std::fill(std::copy(sound + audible, sound + _length, sound), sound + _length, 0.0f);
     }
     _length -= audible;
+    return true;
 }

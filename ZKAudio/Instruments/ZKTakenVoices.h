@@ -16,8 +16,8 @@ public:
 
     /// Renders the end of the voice's note, which is taken at that frame of the present buffer. The caller kills it.
     void renderEnd(ZKPolyMidiInstrumentVoice* voice, int32_t offset);
-    /// Adds what sounds in the present buffer.
-    void addTo(float** out, int32_t frames);
+    /// Adds what sounds in the present buffer. False when nothing does.
+    bool addTo(float** out, int32_t frames);
 
 private:
     /// As long as notes fade that are released. Each frame is one more to render in a buffer that has much to do

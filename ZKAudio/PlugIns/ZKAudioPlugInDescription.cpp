@@ -1,10 +1,21 @@
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 
-#include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/Text/ZKString.h"
+#include "ZKAudio/Processing/ZKAudioProcessor.h"
+#include "ZKFoundation/ZKFoundation.h"
 
-ZK_DESCRIBE(ZKAudioPlugInDescription);
+ZK_DESCRIBE(ZKAudioPlugInDescription)
+    .toOne<&ZKAudioPlugInDescription::_binary>("_binary", "ZKAudioPlugInBinary")
+    .field<&ZKAudioPlugInDescription::_isEnabled>("_isEnabled")
+    .toMany<&ZKAudioPlugInDescription::_supportedChannelFormats>("_supportedChannelFormats",
+                                                                 "ZKAudioPlugInChannelFormat")
+    .field<&ZKAudioPlugInDescription::_title>("_title")
+    .field<&ZKAudioPlugInDescription::_identifier>("_identifier")
+    .field<&ZKAudioPlugInDescription::_manufacturer>("_manufacturer")
+    .field<&ZKAudioPlugInDescription::_userDictionary>("_userDictionary")
+    .field<&ZKAudioPlugInDescription::_kind>("_kind")
+    .field<&ZKAudioPlugInDescription::_type>("_type")
+    .field<&ZKAudioPlugInDescription::_validationState>("_validationState")
+    .method<&ZKAudioPlugInDescription::setIsEnabled>("setIsEnabled");
 
 namespace {
 
@@ -13,13 +24,158 @@ ZKRef<ZKList>& getKnownPlugIns() {
     return *knownPlugIns;
 }
 
+const char* getNameAt(std::initializer_list<const char*> names, int32_t index) {
+    return index >= 0 && index < std::ssize(names) ? names.begin()[index] : "???";
+}
+
 } // namespace
+
+// -- Known plug-ins
 
 void ZKAudioPlugInDescription::setKnownPlugIns(ZKList* descriptions) { getKnownPlugIns() = descriptions; }
 
 ZKAudioPlugInDescription* ZKAudioPlugInDescription::getKnownPlugInWithIdentifier(ZKString* identifier) {
+    ZKAudioPlugInDescription* found = nullptr;
     for (ZKAudioPlugInDescription* description : ZKEach<ZKAudioPlugInDescription>(getKnownPlugIns()))
-        if (identifier->isEqual(description->getIdentifier()))
-            return description;
-    return nullptr;
+        if (identifier->isEqual(description->getIdentifier()) && (description->works() || !found || !found->works()))
+            found = description;
+    return found;
+}
+
+// -- Kinds
+
+ZKString* ZKAudioPlugInDescription::getLocalizedKindName(int32_t kind) {
+    switch (kind) {
+    case ZKAudioPlugInBinary::VST: return ZKLocalizedString("VST", "AudioPlugInHosting");
+    case ZKAudioPlugInBinary::AudioUnit: return ZKLocalizedString("Audio Unit", "AudioPlugInHosting");
+    case ZKAudioPlugInBinary::DirectX: return ZKLocalizedString("DirectX", "AudioPlugInHosting");
+    case ZKAudioPlugInBinary::Internal: return ZKLocalizedString("Internal", "AudioPlugInHosting");
+    case ZKAudioPlugInBinary::RTAS: return ZKLocalizedString("RTAS", "AudioPlugInHosting");
+    default: return "Undefined PlugIn Type"_zk;
+    }
+}
+
+ZKString* ZKAudioPlugInDescription::getEnabledPreferenceKey(int32_t kind) {
+    switch (kind) {
+    case ZKAudioPlugInBinary::VST: return "ZKAudioVSTPlugInsEnabled"_zk;
+    case ZKAudioPlugInBinary::AudioUnit: return "ZKAudioAudioUnitsPlugInsEnabled"_zk;
+    case ZKAudioPlugInBinary::DirectX: return "ZKAudioDirectXPlugInsEnabled"_zk;
+    default: return "ZKAudioInternalPlugInsEnabled"_zk;
+    }
+}
+
+bool ZKAudioPlugInDescription::isKindEnabled(int32_t kind) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKString* key = getEnabledPreferenceKey(kind);
+    return preferences && preferences->getObjectForKey(key) ? preferences->getBoolForKey(key)
+                                                            : kind == ZKAudioPlugInBinary::Internal;
+}
+
+void ZKAudioPlugInDescription::setKindEnabled(int32_t kind, bool isEnabled) {
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKey(ZKNumber::createWithBool(isEnabled), getEnabledPreferenceKey(kind));
+    const bool isForeign = kind == ZKAudioPlugInBinary::VST || kind == ZKAudioPlugInBinary::AudioUnit;
+    ZKList* known = getKnownPlugIns();
+    if (isEnabled || !isForeign || !known)
+        return;
+    for (int32_t index = known->getCount(); index-- > 0;) {
+        const auto* description = known->getObjectAtIndex<ZKAudioPlugInDescription>(index);
+        if (description->_kind == kind || (description->_binary && description->_binary->getKind() == kind))
+            known->removeObjectAtIndex(index);
+    }
+}
+
+// -- The description
+
+void ZKAudioPlugInDescription::initObject() {
+    Inherited::initObject();
+    _userDictionary = ZKNew<ZKDictionary>();
+}
+
+bool ZKAudioPlugInDescription::isEqual(ZKObject* other) {
+    if (this == other)
+        return true;
+    auto* description = other && isMemberOfClassOfObject(other) ? ZKCast<ZKAudioPlugInDescription>(other) : nullptr;
+    return description && getIdentifier() && getIdentifier()->isEqual(description->getIdentifier());
+}
+
+uint32_t ZKAudioPlugInDescription::getHash() {
+    return getIdentifier() ? getIdentifier()->getHash() : Inherited::getHash();
+}
+
+ZKString* ZKAudioPlugInDescription::getObjectDescription() {
+    return ZKString::createWithFormat("%s %s: %@ (%@)", getNameAt({"VST", "AudioUnit", "DirectX", "Internal"}, _kind),
+                                      getNameAt({"Effect", "Instrument"}, _type), _title, _manufacturer);
+}
+
+void ZKAudioPlugInDescription::setIsEnabled(bool isEnabled) {
+    if (std::exchange(_isEnabled, isEnabled) != isEnabled)
+        ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioPlugInEnabledNotification"_zk, this, nullptr,
+                                                                   ZKPostNow);
+}
+
+void ZKAudioPlugInDescription::addSupportedChannelFormat(int32_t input, int32_t output) {
+    _supportedChannelFormats.add(ZKAudioPlugInChannelFormat::createWithInputAndOutputChannelFormat(input, output));
+}
+
+bool ZKAudioPlugInDescription::supportsChannelFormats(int32_t input, int32_t output) const {
+    for (const ZKAudioPlugInChannelFormat* format : _supportedChannelFormats)
+        if (format->getInputChannelFormat() == input && format->getOutputChannelFormat() == output)
+            return true;
+    return false;
+}
+
+/// Ours are classes of this system, which the binary names.
+ZKAudioProcessor* ZKAudioPlugInDescription::createProcessor() {
+    if (!works() || _kind != ZKAudioPlugInBinary::Internal || !_binary)
+        return nullptr;
+    ZKClassDescription* classDescription =
+        ZKClassDescription::getClassDescriptionForClassname(_binary->getIdentifier());
+    if (!classDescription)
+        return nullptr;
+    const auto object = ZKRef<ZKObject>::adopt(classDescription->createNewObject());
+    ZKRef<ZKAudioProcessor> processor = ZKCast<ZKAudioProcessor>(object);
+    if (!processor)
+        return nullptr;
+    processor->init();
+    processor->setPlugInDescription(this);
+    return processor.autorelease();
+}
+
+// -- Archives
+
+void ZKAudioPlugInDescription::encodeWithCoder(ZKCoder* coder) {
+    ZKAssert(_binary);
+    coder->setVersionForClassname("ZKAudioPlugInDescription"_zk, 2);
+    Inherited::encodeWithCoder(coder);
+    if (coder->isKeyValueArchiver())
+        return;
+    coder->encodeObject(_binary);
+    coder->encodeObject(_title);
+    coder->encodeObject(_identifier);
+    coder->encodeObject(_userDictionary);
+    coder->encodeObject(_manufacturer);
+    coder->encodeBool(_isEnabled);
+    coder->encodeInt(_kind);
+    coder->encodeInt(_type);
+    coder->encodeObject(_supportedChannelFormats);
+    coder->encodeInt(_validationState);
+}
+
+void ZKAudioPlugInDescription::initWithCoder(ZKCoder* coder) {
+    Inherited::initWithCoder(coder);
+    if (coder->isKeyValueUnarchiver())
+        return;
+    _binary = coder->decodeObjectOfKind<ZKAudioPlugInBinary>();
+    ZKAssert(_binary);
+    _title = coder->decodeObjectOfKind<ZKString>();
+    _identifier = coder->decodeObjectOfKind<ZKString>();
+    if (auto* userDictionary = coder->decodeObjectOfKind<ZKDictionary>())
+        _userDictionary = userDictionary;
+    _manufacturer = coder->decodeObjectOfKind<ZKString>();
+    _isEnabled = coder->decodeBool();
+    _kind = coder->decodeInt();
+    _type = coder->decodeInt();
+    _supportedChannelFormats = coder->decodeObjectOfKind<ZKList>();
+    _validationState = coder->decodeInt();
 }

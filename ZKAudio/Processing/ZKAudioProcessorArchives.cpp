@@ -70,10 +70,11 @@ void ZKAudioProcessor::initWithCoder(ZKCoder* coder) {
 }
 
 void ZKAudioProcessor::encodePlugInProcessor(ZKAudioProcessor* processor, ZKCoder* coder) {
-    if (!processor || !processor->getPlugInDescription())
+    ZKAudioPlugInDescription* description = processor ? processor->getPlugInDescription() : nullptr;
+    if (!description || !description->getIdentifier())
         return coder->encodeObject(nullptr);
     // Texts and data that cannot change are read before all else: the reader needs them at once.
-    coder->encodeObject(processor->getPlugInDescription()->getIdentifier()->getImmutableString());
+    coder->encodeObject(description->getIdentifier()->getImmutableString());
     ZKDictionary* states = getParameterStates(coder);
     if (!states->containsIdenticalKey(processor)) {
         ZKData* state = processor->getParameterState();

@@ -422,20 +422,23 @@ int32_t ZKUnarchiver::findChunk(ZKString* key, ZKFile* file) {
     if (key->getLength() != 4)
         ZKRaiseException("ZKCodingException", "Archive chunk keys have to be 4 chars long.");
 
-    constexpr int32_t headLength = 8;
+    struct Head {
+        char key[4];
+        int32_t length;
+    };
     for (int64_t position = sizeof magic;;) {
-        char chunkKey[4];
-        int32_t keyLength = sizeof chunkKey;
-        int32_t length = 0;
+        Head head;
+        int32_t headLength = sizeof head;
         file->seekToPosition(position);
-        if (!file->readBytes(chunkKey, &keyLength) || keyLength != sizeof chunkKey || !file->readInt(&length))
+        if (!file->readBytes(&head, &headLength) || headLength != sizeof head)
             return -1;
+        ZKSwapBytes32(&head.length); // it is stored big-endian
         position += headLength;
-        if (length < 0 || length > file->getLength() - position)
+        if (head.length < 0 || head.length > file->getLength() - position)
             return -1; // nothing behind a damaged chunk can be trusted
-        if (std::memcmp(chunkKey, key->getCString(), sizeof chunkKey) == 0)
-            return length;
-        position += length;
+        if (std::memcmp(head.key, key->getCString(), sizeof head.key) == 0)
+            return head.length;
+        position += head.length;
     }
 }
 

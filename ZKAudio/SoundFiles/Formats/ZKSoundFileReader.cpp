@@ -25,8 +25,9 @@ ZKRef<ZKSoundFileReader> createReader() {
     return ZKNew<Reader>();
 }
 
+/// No file is of two kinds; the usual one comes first.
 constexpr ZKRef<ZKSoundFileReader> (*readerFactories[])() = {
-    createReader<ZKSoundFileAIFFReader>, createReader<ZKSoundFileWAVEReader>, createReader<ZKSoundFileSNDReader>,
+    createReader<ZKSoundFileWAVEReader>, createReader<ZKSoundFileAIFFReader>, createReader<ZKSoundFileSNDReader>,
     createReader<ZKSoundFileSDIIReader>};
 
 } // namespace
@@ -124,8 +125,11 @@ void ZKSoundFileReader::readInterleavedSamples(float* const* channelBuffers, int
         clearSamples(channelBuffers, channelCount, 0, frameCount);
         ZKSoundFileRaiseFormatNotSupported(file->getFilePath(), "Samples of this width are not supported."_zk);
     }
-    if (_readBuffer.size() < static_cast<size_t>(frameLength))
-        setReadBufferSize(frameLength);
+    // Players ask for much at once, which is read at once.
+    constexpr int64_t greatestLength = 1 << 17;
+    const int64_t usefulLength = std::min(int64_t{frameCount} * frameLength, greatestLength);
+    if (static_cast<int64_t>(_readBuffer.size()) < std::max<int64_t>(usefulLength, frameLength))
+        setReadBufferSize(static_cast<int32_t>(std::max<int64_t>(usefulLength, frameLength)));
 
     const auto framesPerPass = static_cast<int32_t>(_readBuffer.size()) / frameLength;
     for (int32_t done = 0; done < frameCount;) {
