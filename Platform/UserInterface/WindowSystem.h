@@ -133,6 +133,9 @@ public:
     /// Null when the parent does not exist.
     virtual std::unique_ptr<Window> createWindow(const WindowOptions& options, WindowHandler& handler) = 0;
 
+    /// Of any window, also somebody else's; 0 by 0 when there is none.
+    virtual PixelPoint sizeOfWindow(uintptr_t handle) const = 0;
+
     /// Waits for input, for no longer than that, and hands what there is to the windows. False when nothing came.
     virtual bool processInput(Milliseconds timeout) = 0;
     /// Ends the waiting. Any thread may call it.

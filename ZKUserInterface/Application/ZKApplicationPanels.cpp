@@ -8,6 +8,7 @@
 int32_t ZKApplication::runAlertPanel(ZKString* title, ZKString* text, ZKString* firstButton, ZKString* secondButton,
                                      ZKString* thirdButton) {
     ZKAssertNamed(text, "text != 0");
+    const ZKRef<ZKApplication> self = this;
     ++_modalDepth;
     ++_alertDepth;
     const ZKScopeExit end([this] {
@@ -96,6 +97,7 @@ ZKFilePath* ZKApplication::runSavePanel(ZKFilePath* path, ZKList* fileTypes) {
 }
 
 std::vector<std::string> ZKApplication::askForFiles(const ZKFileQuestion& question) {
+    const ZKRef<ZKApplication> self = this;
     beginModalActivity();
     const ZKScopeExit end([this] {
         endModalActivity();

@@ -4,7 +4,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
-#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKAtomicRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 void (*ZKApplication::_selectionHook)(ZKList* selection) = nullptr;
@@ -24,6 +24,7 @@ ZKList* ZKApplication::getRootViews() {
     for (ZKWindow* window : ZKEach<ZKWindow>(getWindows()))
         if (window->getRootView())
             rootViews->addObject(window->getRootView());
+    rootViews->addObjectsFromList(ZKAtomicRootView::getEmbeddedRootViews());
     return rootViews.autorelease();
 }
 
@@ -117,6 +118,7 @@ int32_t ZKApplication::runModalForWindow(ZKWindow* window) {
     ZKAssert(window != 0);
     if (!window->isVisible())
         ZKLog("ZKApplication::runModalForWindow(): Window is not visible.");
+    const ZKRef<ZKApplication> self = this; // a host may do anything meanwhile
     ModalLoop loop{window};
     _modalLoops.push_back(&loop);
     const ZKScopeExit end([this] { _modalLoops.pop_back(); });

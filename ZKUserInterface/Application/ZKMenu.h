@@ -59,6 +59,8 @@ public:
     /// out. Answers the chosen item, or null.
     ZKMenuItem* popUp(ZKPoint place, const ZKPopUpOptions& options = {});
     bool isOpen() const { return _isOpen; }
+    /// Closes every menu that is shown. Nothing is chosen.
+    static void cancelTracking();
     virtual void localize(ZKLocale* locale, ZKString* table);
 
     void releaseObjects() override;

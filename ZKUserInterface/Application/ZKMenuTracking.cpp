@@ -19,13 +19,17 @@ namespace {
 /// The open menus, each the submenu of an item in the one before.
 class MenuTracker {
 public:
-    explicit MenuTracker(const ZKPopUpOptions& options) : _options(options) {}
-    ~MenuTracker() { closeDownTo(0); }
+    explicit MenuTracker(const ZKPopUpOptions& options) : _options(options) { _running.push_back(this); }
+    ~MenuTracker() {
+        std::erase(_running, this);
+        closeDownTo(0);
+    }
     MenuTracker(const MenuTracker&) = delete;
     MenuTracker& operator=(const MenuTracker&) = delete;
 
     /// Answers what was chosen.
     ZKRef<ZKMenuItem> run(ZKMenu* menu, ZKPoint place);
+    static void cancelAll();
 
 private:
     struct Level {
@@ -42,6 +46,8 @@ private:
     bool mayReturn(ZKPoint point);
     ZKMenuView* getView() const { return _levels.back().view; }
 
+    static std::vector<MenuTracker*> _running;
+
     const ZKPopUpOptions& _options;
     std::vector<Level> _levels;
     // On the way from an item to its submenu the pointer passes other items, which must not close it.
@@ -50,6 +56,14 @@ private:
     double _lastTime = 0;
     ZKPoint _lastPoint;
 };
+
+std::vector<MenuTracker*> MenuTracker::_running;
+
+void MenuTracker::cancelAll() {
+    for (const MenuTracker* tracker : _running)
+        for (const Level& level : tracker->_levels)
+            level.window->getRootView()->cancelTracking();
+}
 
 // -- Opening and closing
 
@@ -207,6 +221,8 @@ ZKRef<ZKMenuItem> MenuTracker::run(ZKMenu* menu, ZKPoint place) {
 }
 
 } // namespace
+
+void ZKMenu::cancelTracking() { MenuTracker::cancelAll(); }
 
 ZKMenuItem* ZKMenu::popUp(ZKPoint place, const ZKPopUpOptions& options) {
     const ZKRef<ZKMenu> self = this;

@@ -175,6 +175,12 @@ ZKEvent* ZKRootView::getNextEvent(double timeout) {
     return nullptr;
 }
 
+void ZKRootView::cancelTracking() {
+    _isPointerLost = true;
+    if (platform::WindowSystem* desktop = platform::WindowSystem::current())
+        desktop->wake();
+}
+
 void ZKRootView::setWantsCharacterEvent(bool wants) {
     if (_acceptsCharacterEvents)
         _wantsCharacterEvent = wants;

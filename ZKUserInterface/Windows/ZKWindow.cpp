@@ -6,7 +6,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
-#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKAtomicRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 
 ZK_DESCRIBE(ZKWindow)
@@ -61,6 +61,14 @@ void ZKWindow::initWithStyleMask(int32_t styleMask) {
     realize();
 }
 
+// What a panel stands in front of: the main window, or else an editor in a host.
+ZKRootView* ZKWindow::findOwner() {
+    ZKApplication* application = ZKApplication::getApplication();
+    if (ZKWindow* mainWindow = application ? application->getMainWindow() : nullptr)
+        return mainWindow->_rootView;
+    return ZKAtomicRootView::getEmbeddedRootViews()->getLastObject<ZKRootView>();
+}
+
 void ZKWindow::awakeFromCoder(ZKCoder* coder) {
     Inherited::awakeFromCoder(coder);
     if (areWindowsRealized)
@@ -71,15 +79,15 @@ void ZKWindow::realize() {
     if (!_rootView)
         _rootView = ZKNew<ZKRootView>();
     _rootView->setWindow(this);
-    ZKWindow* mainWindow = ZKApplication::getApplication() ? ZKApplication::getApplication()->getMainWindow() : nullptr;
     platform::WindowOptions options;
     options.kind = getKind(_styleMask);
     options.frame = {0, 0, ZKTruncate(_contentSize.width), ZKTruncate(_contentSize.height)};
     options.title = _title ? _title->getUTF8String() : "";
     options.isResizable = isResizable();
     options.hasCloseButton = _styleMask & Closable;
-    if (options.kind == platform::WindowKind::Floating && mainWindow && mainWindow->_rootView->getPlatformWindow())
-        options.parent = mainWindow->_rootView->getPlatformWindow()->handle();
+    const ZKRootView* owner = options.kind == platform::WindowKind::Floating ? findOwner() : nullptr;
+    if (owner && owner->getPlatformWindow())
+        options.parent = owner->getPlatformWindow()->handle();
     if (!_rootView->openPlatformWindow(options))
         ZKLog("There is no desktop to open the window %@ on.", _title);
     _rootView->setFrame({0, 0, _contentSize.width, _contentSize.height});

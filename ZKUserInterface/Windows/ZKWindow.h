@@ -156,6 +156,7 @@ public:
 
 private:
     void realize();
+    static ZKRootView* findOwner();
     void updateSizeLimits();
     void enterOpenWindows();
     void cascadeFromFrame(ZKRect frame);

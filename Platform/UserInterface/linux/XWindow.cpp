@@ -18,6 +18,19 @@ constexpr uint32_t pointerEvents =
 
 uint16_t sizeOf(int side) { return static_cast<uint16_t>(std::clamp(side, 1, 32767)); }
 
+// That which the desktop knows: around it there may be a frame of the desktop's.
+xcb_window_t findOutermostWindow(XConnection& connection, xcb_window_t window) {
+    xcb_window_t outermost = window;
+    while (connection.property(outermost, connection.atom("WM_STATE")).type == noAtom) {
+        const XReply<xcb_query_tree_reply_t> reply(
+            xcb_query_tree_reply(connection, xcb_query_tree(connection, outermost), nullptr));
+        if (!reply || reply->parent == noWindow || reply->parent == reply->root)
+            break;
+        outermost = reply->parent;
+    }
+    return outermost;
+}
+
 } // namespace
 
 XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHandler& handler)
@@ -44,7 +57,7 @@ XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHand
                                                       : "_NET_WM_WINDOW_TYPE_NORMAL")};
         _connection.setProperty(_id, _connection.atom("_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, type);
         if (options.parent) {
-            const uint32_t owner[] = {static_cast<uint32_t>(options.parent)};
+            const uint32_t owner[] = {findOutermostWindow(_connection, static_cast<xcb_window_t>(options.parent))};
             _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, owner);
         }
         writeSizeHints();

@@ -31,12 +31,15 @@ XWindowSystem::~XWindowSystem() { close(_wakeLine); }
 // -- Windows
 
 std::unique_ptr<Window> XWindowSystem::createWindow(const WindowOptions& options, WindowHandler& handler) {
-    if (options.kind == WindowKind::Embedded) {
-        const auto cookie = xcb_get_geometry(_connection, static_cast<xcb_drawable_t>(options.parent));
-        if (!XReply<xcb_get_geometry_reply_t>(xcb_get_geometry_reply(_connection, cookie, nullptr)))
-            return nullptr;
-    }
+    if (options.kind == WindowKind::Embedded && sizeOfWindow(options.parent) == PixelPoint{})
+        return nullptr;
     return std::make_unique<XWindow>(*this, options, handler);
+}
+
+PixelPoint XWindowSystem::sizeOfWindow(uintptr_t handle) const {
+    const auto cookie = xcb_get_geometry(_connection, static_cast<xcb_drawable_t>(handle));
+    const XReply<xcb_get_geometry_reply_t> reply(xcb_get_geometry_reply(_connection, cookie, nullptr));
+    return reply ? PixelPoint{reply->width, reply->height} : PixelPoint{};
 }
 
 void XWindowSystem::add(XWindow& window) { _windows[window.id()] = &window; }

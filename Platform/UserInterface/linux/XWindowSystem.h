@@ -24,6 +24,7 @@ public:
     bool isOpen() const { return _connection.isOpen(); }
 
     std::unique_ptr<Window> createWindow(const WindowOptions& options, WindowHandler& handler) override;
+    PixelPoint sizeOfWindow(uintptr_t handle) const override;
     bool processInput(Milliseconds timeout) override;
     void wake() noexcept override;
     double now() const override;

@@ -27,6 +27,11 @@ MemoryWindow* MemoryWindowSystem::find(uintptr_t handle) const {
     return place == _windows.end() ? nullptr : *place;
 }
 
+PixelPoint MemoryWindowSystem::sizeOfWindow(uintptr_t handle) const {
+    const MemoryWindow* window = find(handle);
+    return window ? PixelPoint{window->frame().width, window->frame().height} : PixelPoint{};
+}
+
 std::vector<Window*> MemoryWindowSystem::visibleWindows() const {
     std::vector<Window*> windows;
     for (MemoryWindow* window : _windows)
@@ -161,15 +166,26 @@ void MemoryWindowSystem::giveKeyboardTo(uintptr_t handle) {
         owner->handler().keyboardDidChange(true);
 }
 
-void MemoryWindowSystem::sendToKeyboardWindow(InputEvent event) {
+MemoryWindow* MemoryWindowSystem::findKeyboardWindow() const {
     MemoryWindow* holder = find(_pointerHolder);
-    MemoryWindow* window = holder && holder->options().kind == WindowKind::PopUp ? holder : find(_keyboardOwner);
-    if (!window)
-        return;
+    if (holder && holder->options().kind == WindowKind::PopUp)
+        return holder;
+    // A window within the one that has the keyboard gets the keys while the pointer is over it.
+    MemoryWindow* front = frontWindowAt(_pointer);
+    const bool isWithin = front && front->options().kind == WindowKind::Embedded &&
+                          front->options().parent == _keyboardOwner;
+    return isWithin ? front : find(_keyboardOwner);
+}
+
+// What an embedded window doesn't want goes to the one around it.
+void MemoryWindowSystem::sendToKeyboardWindow(InputEvent event) {
     event.screenPosition = _pointer;
-    event.position = window->fromScreen(_pointer);
     event.modifiers = _modifiers;
-    window->handler().handleInput(event);
+    for (MemoryWindow* window = findKeyboardWindow(); window;) {
+        const uintptr_t parent = window->options().kind == WindowKind::Embedded ? window->options().parent : 0;
+        event.position = window->fromScreen(_pointer);
+        window = window->handler().handleInput(event) ? nullptr : find(parent);
+    }
 }
 
 void MemoryWindowSystem::pressKey(Key key, std::u16string text, bool isKeypad) {

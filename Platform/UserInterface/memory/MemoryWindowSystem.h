@@ -61,6 +61,7 @@ public:
     // -- As every desktop
 
     std::unique_ptr<Window> createWindow(const WindowOptions& options, WindowHandler& handler) override;
+    PixelPoint sizeOfWindow(uintptr_t handle) const override;
     /// Waiting without end for a person who does nothing more is an error in the test: it raises std::logic_error.
     bool processInput(Milliseconds timeout) override;
     void wake() noexcept override { _isAwake = true; }
@@ -91,6 +92,7 @@ private:
     MemoryWindow* find(uintptr_t handle) const;
     MemoryWindow* frontWindowAt(PixelPoint position) const;
     void send(InputEvent event);
+    MemoryWindow* findKeyboardWindow() const;
     void sendToKeyboardWindow(InputEvent event);
     void moveDrag(RunningDrag& drag, PixelPoint position);
     uint8_t dropDrag(RunningDrag& drag, PixelPoint position);

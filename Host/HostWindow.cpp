@@ -1,0 +1,36 @@
+#include "Host/HostWindow.h"
+
+#include "Host/HostException.h"
+#include "Host/HostInstance.h"
+
+HostWindow::HostWindow(HostInstance& instance, const std::string& title) : _instance(instance) {
+    platform::WindowSystem* desktop = platform::WindowSystem::current();
+    if (!desktop)
+        throw HostException("There is no desktop to open an editor on.");
+    int32_t width = 0, height = 0;
+    instance.getProcess().getEditorSize(&width, &height);
+    if (width <= 0 || height <= 0)
+        throw HostException("The plug-in has no editor.");
+    _window = desktop->createWindow({.frame = {100, 100, width, height}, .title = title, .isResizable = false}, *this);
+    _window->show();
+    if (!instance.getProcess().openEditor(_window->handle()))
+        throw HostException("The plug-in does not open its editor.");
+    instance.setLoop([this] { runOnce(platform::Milliseconds(0)); });
+}
+
+HostWindow::~HostWindow() {
+    _instance.getProcess().closeEditor();
+    _instance.setLoop({});
+}
+
+bool HostWindow::runOnce(platform::Milliseconds longestWait) {
+    platform::WindowSystem::current()->processInput(longestWait);
+    _instance.getProcess().idle();
+    return !_isClosed;
+}
+
+bool HostWindow::handleInput(const platform::InputEvent& event) {
+    if (event.kind == platform::InputEvent::Kind::KeyDown)
+        _keys.push_back(event.key);
+    return true;
+}
