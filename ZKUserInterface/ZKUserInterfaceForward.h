@@ -35,6 +35,7 @@ class ZKHtmlView;
 class ZKIconsView;
 class ZKIconsViewItem;
 class ZKImage;
+class ZKInfoView;
 class ZKLabel;
 class ZKLayoutContainer;
 class ZKLayoutLine;
