@@ -375,6 +375,8 @@ void ZKTextView::becomeFirstResponder() {
             observeDocuments(true);
         startBlinking();
         setNeedsDisplay();
+        if (beginEditingHook)
+            beginEditingHook(this);
     }
     if (_autoCompleter)
         _autoCompleter->hideList();
@@ -395,6 +397,8 @@ bool ZKTextView::resignFirstResponder() {
     }
     if (!_isFieldEditor)
         observeDocuments(false);
+    if (_blinkTimer && endEditingHook)
+        endEditingHook(this);
     stopBlinking();
     setSelectedRange(_selectedRange.length > 0 ? 0 : _selectedRange.location, 0);
     setNeedsDisplay();
@@ -419,17 +423,18 @@ void ZKTextView::beginEditing(ZKEvent* event) {
         setSelectedRange(0, getLength());
     else
         setSelectedRange(getLength(), 0);
-    if (beginEditingHook)
-        beginEditingHook(this);
 }
 
 void ZKTextView::endEditing() {
     const ZKRef<ZKTextView> self = this;
-    if (endEditingHook)
-        endEditingHook(this);
     setEdited(false);
     if (const ZKRef<ZKTextField> field = getHostingTextField())
         field->endEditing(false);
+}
+
+bool ZKTextView::resignsWhenWindowResignsKey() {
+    ZKTextField* field = getHostingTextField();
+    return field && field->resignsWhenWindowResignsKey();
 }
 
 bool ZKTextView::canBecomeKeyView() {

@@ -101,7 +101,8 @@ public:
     // -- For all text views
 
     using Hook = void (*)(ZKTextView* view);
-    /// Called when the editing begins and ends: a window in a host's takes and gives back the keyboard there.
+    /// Called when a text that can be edited gets the keyboard, and when it gives it back: a window in a host's has to
+    /// ask for it.
     static void setBeginEditingHook(Hook hook);
     static void setEndEditingHook(Hook hook);
     /// Whether text views without a menu of their own show one to cut, copy and paste.
@@ -126,6 +127,7 @@ public:
     ZKMenu* getContextMenuAtPoint(ZKPoint point) override;
     void becomeFirstResponder() override;
     bool resignFirstResponder() override;
+    bool resignsWhenWindowResignsKey() override;
     void breakResponderChain() override;
     bool isTextEditable() override { return _editable; }
     bool canBecomeKeyView() override;

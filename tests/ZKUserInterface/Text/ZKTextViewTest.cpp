@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Text/ZKParagraphLayout.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
@@ -44,7 +45,7 @@ protected:
         view->beginEditing(nullptr);
     }
 
-    void set(std::u16string text) {
+    void set(std::u16string text = u"|text") {
         const size_t start = text.find_first_of(u"|[");
         text.erase(start, 1);
         const size_t end = text.find(u']');
@@ -232,6 +233,26 @@ TEST_F(ZKTextViewTest, AsksItsDelegate) {
     delegate.keepsEditing = false;
     EXPECT_TRUE(window->makeFirstResponder(nullptr));
     EXPECT_EQ(get(), u"|aB");
+}
+
+TEST_F(ZKTextViewTest, TellsWhenItNeedsTheKeyboard) {
+    static std::string log;
+    ZKTextView::setBeginEditingHook([](ZKTextView*) { log += "begin "; });
+    ZKTextView::setEndEditingHook([](ZKTextView* ended) { log += ended->getRootView() ? "end " : "late "; });
+    const ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
+    field->setFrame({0, 100, 100, 20});
+    window->setContentSize({200, 200});
+    window->addSubview(field);
+    set();
+    desktop.click({320, 310});
+    desktop.pressKey(Key::Enter, u"\r");
+    desktop.click(getPlace(0));
+    field->beginEditing();
+    window->resignKeyWindow();
+    EXPECT_FALSE(field->isEditing());
+    EXPECT_EQ(log, "end begin end begin end begin end ");
+    ZKTextView::setBeginEditingHook(nullptr);
+    ZKTextView::setEndEditingHook(nullptr);
 }
 
 TEST_F(ZKTextViewTest, GrowsInItsClipViewAndShowsTheInsertionPoint) {
