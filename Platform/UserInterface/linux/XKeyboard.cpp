@@ -8,6 +8,7 @@
 #undef explicit
 
 #include <array>
+#include <glib.h>
 #include <locale.h>
 
 namespace platform {
@@ -116,6 +117,17 @@ std::u16string textOf(uint32_t character) {
             static_cast<char16_t>(0xDC00 + ((character - 0x10000) & 0x3FF))};
 }
 
+// It may be more than one character: a letter, and an accent of its own.
+std::u16string textOf(xkb_compose_state* composed) {
+    std::array<char, 64> utf8{};
+    xkb_compose_state_get_utf8(composed, utf8.data(), utf8.size());
+    glong length = 0;
+    gunichar2* text = g_utf8_to_utf16(utf8.data(), -1, nullptr, &length, nullptr);
+    std::u16string result(text, text + length);
+    g_free(text);
+    return result;
+}
+
 } // namespace
 
 XKeyboard::XKeyboard(XConnection& connection)
@@ -206,14 +218,14 @@ void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input)
     }
     input.isRepeat = !_codesDown.insert(event.detail).second;
     // The symbol's own text: Control changes nothing in it.
-    xkb_keysym_t symbol = xkb_state_key_get_one_sym(_state, event.detail);
+    const xkb_keysym_t symbol = xkb_state_key_get_one_sym(_state, event.detail);
     if (_compose && xkb_compose_state_feed(_compose, symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
         switch (xkb_compose_state_get_status(_compose)) {
         case XKB_COMPOSE_COMPOSING: return;
         case XKB_COMPOSE_COMPOSED:
-            symbol = xkb_compose_state_get_one_sym(_compose);
+            input.text = textOf(_compose);
             xkb_compose_state_reset(_compose);
-            break;
+            return;
         case XKB_COMPOSE_CANCELLED: xkb_compose_state_reset(_compose); return;
         case XKB_COMPOSE_NOTHING: break;
         }

@@ -108,6 +108,22 @@ TEST_F(XWindowSystemTest, TellsKeysAndWhatTheyType) {
     }
 }
 
+TEST_F(XWindowSystemTest, PutsAccentsOnTheLettersThatFollow) {
+    const auto window = open({0, 0, 50, 50}, handler);
+    window->takeKeyboard();
+    const struct {
+        const char* letter;
+        std::u16string text;
+    } rows[] = {{"e", u"\u00E9"}, {"space", u"'"}, {"Cyrillic_ie", u"\u0435\u0301"}};
+    for (const auto& [letter, text] : rows) {
+        hand({"key", "dead_acute"});
+        hand({"key", letter});
+        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
+        ASSERT_TRUE(event) << letter;
+        EXPECT_EQ(event->text, text) << letter;
+    }
+}
+
 TEST_F(XWindowSystemTest, GivesKeysThatNobodyWantsToTheSurroundingWindow) {
     Recorder innerHandler;
     const auto host = open({0, 0, 300, 300}, handler);
