@@ -16,7 +16,8 @@ public:
     }
     virtual void setObjectValueOfItem(ZKOutlineView* outlineView, ZKObject* value, ZKObject* item,
                                       ZKTableColumn* column) {}
-    /// The user has dragged items to that place among the children of the new parent. Answers whether they were moved.
+    /// The user has dragged items to another place: among the children of the new parent, where the index counts those
+    /// that stay. Answers whether they were moved.
     virtual bool moveItems(ZKList* items, ZKObject* parent, int32_t index) { return false; }
     virtual ZKObject* getObjectForItem(ZKOutlineView* outlineView, ZKObject* item) { return item; }
 };

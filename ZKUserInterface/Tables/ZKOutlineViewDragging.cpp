@@ -103,8 +103,11 @@ bool ZKOutlineView::performRowMove(ZKDraggingInfo* info, ZKDictionary*) {
     if (getParentOfItem(firstSourceItem) == parent) {
         ZKList* subs = getChildren(parent);
         ZKAssert(subs && subs->containsObjectIdenticalTo(firstSourceItem));
-        if (subs->getIndexOfObjectIdenticalTo(firstSourceItem) < index)
-            --index; // it leaves its old place first
+        // They leave their old places first.
+        const int32_t formerIndex = index;
+        for (ZKObject* item : *items)
+            if (const int32_t place = subs->getIndexOfObjectIdenticalTo(item); place != -1 && place < formerIndex)
+                --index;
     }
     return dataSource->moveItems(items, parent, index);
 }

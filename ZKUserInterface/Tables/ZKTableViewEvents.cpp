@@ -177,6 +177,9 @@ private:
 
     // All rows from the first one to that under the pointer, and none that it has left again.
     void selectRange() {
+        const int32_t lastRow = _table->_numberOfRows - 1; // there may be fewer than at the beginning
+        _anchor = std::min(_anchor, lastRow);
+        _last = std::min(_last, lastRow);
         const float lastY = _table->getBounds().height - 1;
         const int32_t row = _table->getRowAtY(std::clamp(_point.y, 0.0f, std::max(0.0f, lastY)));
         if (row == _last || row == -1)

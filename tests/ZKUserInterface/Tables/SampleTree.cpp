@@ -14,10 +14,10 @@ bool SampleTree::moveItems(ZKList* items, ZKObject* parent, int32_t index) {
         for (SampleNode* child : ZKEach<SampleNode>(node->children))
             self(self, child, item);
     };
+    for (ZKObject* item : *items)
+        remove(remove, root, item);
     for (ZKObject* item : *items) {
         note("move ", item);
-        const ZKRef<ZKObject> moved = item;
-        remove(remove, root, item);
         getChildren(parent)->insertObjectAtIndex(item, index++);
     }
     log += "to " + (parent ? static_cast<SampleNode*>(parent)->name : "top") + " " + std::to_string(index - 1) + "; ";
