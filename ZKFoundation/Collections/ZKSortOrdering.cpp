@@ -6,6 +6,10 @@
 #include "ZKFoundation/Text/ZKFormatter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <algorithm>
+#include <numeric>
+#include <vector>
+
 ZK_DESCRIBE(ZKSortOrdering);
 
 ZKSortOrdering* ZKSortOrdering::createWithKey(ZKString* key, int32_t direction) {
@@ -58,16 +62,20 @@ int32_t compareValues(ZKObject* a, ZKObject* b, ZKSortOrdering* ordering) {
     return a->compare(b);
 }
 
-int32_t compareByOrdering(ZKObject* a, ZKObject* b, ZKSortOrdering* ordering) {
-    ZKObject* valueA = a->getValueForKeyPath(ordering->getKey());
-    ZKObject* valueB = b->getValueForKeyPath(ordering->getKey());
-    if (ZKFormatter* formatter = ordering->getFormatter()) {
-        valueA = formatter->getStringForObjectValue(valueA);
-        valueB = formatter->getStringForObjectValue(valueB);
-    }
-    const int32_t result = compareValues(valueA, valueB, ordering);
+ZKObject* getSortedValue(ZKObject* object, ZKSortOrdering* ordering) {
+    ZKObject* value = object->getValueForKeyPath(ordering->getKey());
+    ZKFormatter* formatter = ordering->getFormatter();
+    return formatter ? formatter->getStringForObjectValue(value) : value;
+}
+
+int32_t compareInDirection(ZKObject* a, ZKObject* b, ZKSortOrdering* ordering) {
+    const int32_t result = compareValues(a, b, ordering);
     const int32_t sign = (result > 0) - (result < 0);
     return ordering->getDirection() == ZKSortDescending ? -sign : sign;
+}
+
+int32_t compareByOrdering(ZKObject* a, ZKObject* b, ZKSortOrdering* ordering) {
+    return compareInDirection(getSortedValue(a, ordering), getSortedValue(b, ordering), ordering);
 }
 
 } // namespace
@@ -81,4 +89,36 @@ int32_t ZKSortOrderingCompare(ZKObject* a, ZKObject* b, void* sortOrders) {
         if (int32_t result = compareByOrdering(a, b, ordering))
             return result;
     return 0;
+}
+
+void ZKSortUsingOrderings(ZKList* objects, ZKObject* sortOrders) {
+    ZKAssert(objects);
+    ZKAssert(sortOrders);
+    std::vector<ZKRef<ZKSortOrdering>> orderings;
+    if (ZKSortOrdering* ordering = ZKCast<ZKSortOrdering>(sortOrders))
+        orderings.emplace_back(ordering);
+    for (ZKSortOrdering* ordering : ZKEach<ZKSortOrdering>(ZKCast<ZKList>(sortOrders)))
+        orderings.emplace_back(ordering);
+
+    const size_t width = orderings.size();
+    std::vector<ZKRef<ZKObject>> values; // those of the first object, those of the second one, ...
+    values.reserve(width * static_cast<size_t>(objects->getCount()));
+    for (ZKObject* object : *objects)
+        for (ZKSortOrdering* ordering : orderings)
+            values.emplace_back(getSortedValue(object, ordering));
+
+    std::vector<uint32_t> order(static_cast<size_t>(objects->getCount()));
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](uint32_t a, uint32_t b) {
+        for (size_t index = 0; index < width; ++index)
+            if (const int32_t result =
+                    compareInDirection(values[a * width + index], values[b * width + index], orderings[index]))
+                return result < 0;
+        return false;
+    });
+    const ZKRef<ZKList> sorted = ZKNew<ZKList>();
+    sorted->setCapacity(objects->getCount());
+    for (const uint32_t index : order)
+        sorted->addObject(objects->getObjectAtIndex(static_cast<int32_t>(index)));
+    objects->setObjectsInOrderOfList(sorted);
 }

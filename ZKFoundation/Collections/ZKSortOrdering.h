@@ -40,3 +40,6 @@ private:
 /// Sorts objects by their values in ZKList::sortUsingFunction. The context is one ordering or a ZKList of them, of
 /// which each decides where those before it saw no difference.
 int32_t ZKSortOrderingCompare(ZKObject* a, ZKObject* b, void* orderings);
+
+/// Sorts a list in the same way, but asks each object for its values only once. Takes one ordering or a list of them.
+void ZKSortUsingOrderings(ZKList* objects, ZKObject* orderings);

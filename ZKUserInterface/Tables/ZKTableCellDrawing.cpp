@@ -21,11 +21,16 @@ void ZKDrawTableCellTitle(ZKControl* cell, ZKString* title, float inset) {
     ZKFont* font = cell->getDrawingFont();
     const ZKRect bounds = cell->getBounds();
     const float top = ZKGetTableCellTextTop(font, bounds.height, inset);
-    context->saveGraphicsState();
+    const float width = bounds.width - 2 * inset;
+    const bool isTooLong = font->getStringWidth(title).width > width;
     context->setFont(font);
-    context->clipToRect({bounds.x + inset, bounds.y, bounds.width - 2 * inset, bounds.height});
+    if (isTooLong) {
+        context->saveGraphicsState();
+        context->clipToRect({bounds.x + inset, bounds.y, width, bounds.height});
+    }
     context->drawString(title, bounds.x + inset, bounds.y + top + font->getAscender());
-    context->restoreGraphicsState();
+    if (isTooLong)
+        context->restoreGraphicsState();
 }
 
 ZKPoint ZKGetTableCellArrowPlace(ZKControl* cell) {

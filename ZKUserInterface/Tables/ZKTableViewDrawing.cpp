@@ -102,6 +102,8 @@ void ZKTableView::drawRows(const DrawingPass& pass) {
         pass.context->fillRect(pass.rect);
     }
     drawColumns(pass);
+    for (int32_t row = pass.firstRow; _drawsHorizontalGrid && row <= std::min(pass.lastRow, _numberOfRows - 1); ++row)
+        drawHorizontalGridLine(row, getRowPitch() * static_cast<float>(row) + _rowHeight);
     if (isCell(_currentCellRow, _currentCellColumn)) {
         const ZKRect around = ZKGrowRect(getRectOfCell(_currentCellRow, _currentCellColumn), 2);
         getAppearance()->drawDraggingDestinationIndicator(pass.context, ZKIntersectionRect(around, getBounds()));
@@ -136,7 +138,6 @@ void ZKTableView::drawColumn(const DrawingPass& pass, int32_t columnIndex, float
             return;
         const float y = getRowPitch() * static_cast<float>(row);
         const bool hasBand = pass.showsSelection && isRowSelected(row);
-        pass.context->saveGraphicsState();
         pass.context->translate(x, y);
         pass.context->setColor(pass.selectionColor);
         if (isColumnSelected)
@@ -149,9 +150,7 @@ void ZKTableView::drawColumn(const DrawingPass& pass, int32_t columnIndex, float
             pass.context->setColor(hasBand || isColumnSelected ? pass.selectedTextColor : pass.textColor);
             drawPrototype(column->getDataPrototype(), {0, 0, width, _rowHeight}, columnIndex, row);
         }
-        pass.context->restoreGraphicsState();
-        if (_drawsHorizontalGrid)
-            drawHorizontalGridLine(row, y + _rowHeight);
+        pass.context->translate(-x, -y);
     }
 }
 

@@ -16,8 +16,11 @@ ZKDictionary* person(ZKObject* last, ZKObject* first) {
 // The values under a key after sorting, "-" for none.
 std::string sorted(ZKList* people, ZKObject* orderings, ZKString* key) {
     std::string result;
-    for (ZKDictionary* person :
-         ZKEach<ZKDictionary>(people->getSortedListUsingFunction(ZKSortOrderingCompare, orderings)))
+    ZKList* sortedPeople = people->getSortedListUsingFunction(ZKSortOrderingCompare, orderings);
+    ZKList* sortedAtOnce = ZKList::createWithList(people);
+    ZKSortUsingOrderings(sortedAtOnce, orderings);
+    EXPECT_TRUE(sortedAtOnce->isEqual(sortedPeople));
+    for (ZKDictionary* person : ZKEach<ZKDictionary>(sortedPeople))
         result += ZKString::createWithFormat("%@ ", person->containsKey(key) ? person->getObjectForKey(key) : "-"_zk)
                       ->getCString();
     return result;
