@@ -33,7 +33,7 @@ public:
         if (!object)
             return true;
         const std::string_view classname = object->getClassTable().getName();
-        if (classname == "ZKDictionary")
+        if (classname == "ZKDictionary" && hasOnlyNames(static_cast<ZKDictionary*>(object)->getKeys()))
             return writeContainer(static_cast<ZKDictionary*>(object), node);
         if (classname == "ZKList")
             return writeContainer(static_cast<ZKList*>(object), node);
@@ -50,6 +50,11 @@ public:
 
 private:
     static constexpr size_t deepestNesting = 500;
+
+    // Subkeys are called by names; a dictionary with other keys is kept as a whole.
+    static bool hasOnlyNames(ZKList* keys) {
+        return std::ranges::all_of(*keys, [](ZKObject* key) { return ZKCast<ZKString>(key) != nullptr; });
+    }
 
     template <class Container>
     bool writeContainer(Container* container, SettingsKey& node) {

@@ -3,6 +3,7 @@
 #include "Platform/Memory.h"
 #include "Platform/Processes.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
@@ -85,8 +86,8 @@ void ZKApplication::sendEvent(ZKEvent* event) {
 
 void ZKApplication::handleEvent(ZKEvent* event) {
     if (event->isKeyEvent())
-        _hasKeyEventArrived = true;
-    Inherited::handleEvent(event);
+        keyEventDidArrive();
+    ZKShortCutHandler::getSharedShortCutHandler()->handleEvent(event);
 }
 
 void ZKApplication::reportRunLoopError(ZKException* exception) {

@@ -47,6 +47,7 @@ public:
     /// Whether a key has travelled up to the application, which means that nobody took it.
     bool hasKeyEventArrived() const { return _hasKeyEventArrived; }
     void clearKeyEventArrived() { _hasKeyEventArrived = false; }
+    void keyEventDidArrive() { _hasKeyEventArrived = true; }
 
     /// Called after every event, before the windows are drawn.
     virtual void afterEventProcessing() {}

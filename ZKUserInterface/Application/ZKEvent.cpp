@@ -73,6 +73,10 @@ bool ZKEvent::isMouseEvent() const {
     return _type == MouseDown || _type == MouseMoved || _type == MouseUp || _type == ScrollWheel;
 }
 
+ZKEvent* ZKEvent::getKeyDownEvent() {
+    return _type == KeyDown ? this : createKeyEvent(KeyDown, _keySequence, _keyFlags, getKeyTitleCharacter());
+}
+
 // -- The event that is being handled
 
 ZKEvent* ZKEvent::getCurrentEvent() { return currentEvent(); }

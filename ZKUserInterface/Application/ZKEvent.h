@@ -57,6 +57,8 @@ public:
     Type getType() const { return static_cast<Type>(_type); }
     bool isKeyEvent() const;
     bool isMouseEvent() const;
+    /// The press of the same key, by which shortcuts are looked up.
+    ZKEvent* getKeyDownEvent();
     ZKPoint getMouseLocation() const { return _mouseLocation; }
     int32_t getKeyFlags() const { return _keyFlags; }
     /// What was typed; null for keys that type nothing.

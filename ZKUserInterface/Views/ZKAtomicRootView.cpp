@@ -1,6 +1,8 @@
 #include "ZKUserInterface/Views/ZKAtomicRootView.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
 
 ZK_DESCRIBE(ZKAtomicRootView);
@@ -46,4 +48,10 @@ bool ZKAtomicRootView::embedInWindow(uintptr_t hostWindow, ZKRect rect) {
 void ZKAtomicRootView::detachWindow() {
     Inherited::detachWindow();
     getEmbeddedRootViews()->removeObjectIfPresent(this);
+}
+
+// The application has no key window here: what a key means is up to the view that has the keys.
+void ZKAtomicRootView::offerKeyToApplication(ZKEvent* event) {
+    ZKApplication::getApplication()->keyEventDidArrive();
+    ZKShortCutHandler::getSharedShortCutHandler()->handleEventForResponder(event, getFirstResponder());
 }

@@ -15,4 +15,7 @@ public:
 
     /// All that are open.
     static ZKList* getEmbeddedRootViews();
+
+protected:
+    void offerKeyToApplication(ZKEvent* event) override;
 };

@@ -116,6 +116,8 @@ public:
 protected:
     /// For windows that stand in a host's.
     virtual void keyboardDidChange(bool hasKeyboard);
+    /// Where the chain of responders ends without an application at its end.
+    virtual void offerKeyToApplication(ZKEvent* event);
 
 private:
     /// What the desktop tells of the window.

@@ -128,9 +128,11 @@ void ZKRootView::handleEvent(ZKEvent* event) {
     Inherited::handleEvent(event);
     const bool endsAtWindow = !_window || !_window->getWindowController();
     if (endsAtWindow)
-        application->handleEvent(event);
+        offerKeyToApplication(event);
     _isKeyEventUnhandled = application->hasKeyEventArrived();
 }
+
+void ZKRootView::offerKeyToApplication(ZKEvent* event) { ZKApplication::getApplication()->handleEvent(event); }
 
 // -- Following the pointer
 

@@ -1,8 +1,10 @@
 #include "ZKUserInterface/Windows/ZKViewController.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Views/ZKToolbar.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -224,6 +226,14 @@ bool ZKViewController::validateAction(ZKString* actionName) {
             return _window->isModalWindow();
     }
     return Inherited::validateAction(actionName);
+}
+
+// A modal window is cut off from the application, which would else look for a shortcut.
+void ZKViewController::handleEvent(ZKEvent* event) {
+    if (_isControllingWindow && _window && _window->isModalWindow() && event->getType() == ZKEvent::KeyDown)
+        ZKShortCutHandler::getSharedShortCutHandler()->handleEvent(event);
+    else
+        Inherited::handleEvent(event);
 }
 
 // -- Drops

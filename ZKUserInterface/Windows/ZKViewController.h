@@ -99,6 +99,7 @@ public:
     void breakResponderChain() override;
     void performAction(ZKAction* action) override;
     bool validateAction(ZKString* actionName) override;
+    void handleEvent(ZKEvent* event) override;
 
     // A window takes no drops; a view's go on along the chain.
     int32_t dragEntered(ZKDraggingInfo* info) override;

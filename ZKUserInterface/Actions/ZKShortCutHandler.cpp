@@ -1,0 +1,178 @@
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Actions/ZKActionPool.h"
+#include "ZKUserInterface/Actions/ZKActionRegistration.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(ZKShortCutHandler);
+
+namespace {
+
+ZKString* preferencesKey() { return "ZKShortCuts"_zk; }
+
+// What is read may be anybody's file.
+bool isShortCutTable(ZKDictionary* dictionary) {
+    if (!dictionary)
+        return false;
+    for (int32_t index = 0; index < dictionary->getCount(); ++index) {
+        auto* key = dictionary->getKeys()->getObjectAtIndex<ZKEvent>(index);
+        if (!key || key->getType() != ZKEvent::KeyDown || !dictionary->getObjects()->getObjectAtIndex<ZKString>(index))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+ZKShortCutHandler* ZKShortCutHandler::getSharedShortCutHandler() {
+    static ZKShortCutHandler* const handler = ZKNew<ZKShortCutHandler>().detach();
+    return handler;
+}
+
+void ZKShortCutHandler::initObject() {
+    Inherited::initObject();
+    _defaults = ZKNew<ZKDictionary>();
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    auto* kept = preferences ? ZKCast<ZKDictionary>(preferences->getObjectForKey(preferencesKey())) : nullptr;
+    _shortCuts = isShortCutTable(kept) ? ZKDictionary::createWithDictionary(kept) : ZKNew<ZKDictionary>().autorelease();
+}
+
+void ZKShortCutHandler::store() {
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKey(ZKDictionary::createWithDictionary(_shortCuts), preferencesKey());
+}
+
+// -- Keys and actions
+
+void ZKShortCutHandler::setKeyForAction(ZKEvent* key, ZKString* actionName) {
+    while (ZKEvent* formerKey = getKeyForAction(actionName))
+        _shortCuts->removeObjectForKey(formerKey);
+    if (!key)
+        return;
+    _shortCuts->setObjectForKey(actionName, key);
+    store();
+}
+
+ZKEvent* ZKShortCutHandler::getKeyForAction(ZKString* actionName) {
+    for (int32_t index = _shortCuts->getCount(); index-- > 0;)
+        if (_shortCuts->getObjects()->getObjectAtIndex(index)->isEqual(actionName))
+            return _shortCuts->getKeys()->getObjectAtIndex<ZKEvent>(index);
+    return nullptr;
+}
+
+ZKString* ZKShortCutHandler::getActionForKey(ZKEvent* key) { return _shortCuts->getObjectForKey<ZKString>(key); }
+
+void ZKShortCutHandler::addDefaultShortCut(ZKEvent* key, ZKString* actionName) {
+    if (!_shortCuts->containsKey(key) && !hasAction(actionName))
+        _shortCuts->setObjectForKey(actionName, key);
+    _defaults->setObjectForKey(actionName, key);
+}
+
+void ZKShortCutHandler::loadActionPoolShortCuts(ZKActionPool* pool) {
+    for (ZKActionRegistration* registration : ZKEach<ZKActionRegistration>(pool->getRegistrations()))
+        if (ZKEvent* key = registration->getKeyEvent(); key && registration->getActionName())
+            addDefaultShortCut(key, registration->getActionName());
+}
+
+void ZKShortCutHandler::loadMenuShortCuts(ZKMenu* menu) {
+    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems())) {
+        ZKString* key = item->getKeyEquivalent();
+        if (item->hasSubmenu())
+            loadMenuShortCuts(item->getSubmenu());
+        else if (key && key->getLength() > 0 && item->getActionName())
+            addDefaultShortCut(ZKEvent::createKeyEventWithKeyDescription(key), item->getActionName());
+    }
+}
+
+void ZKShortCutHandler::updateMenuKeyEquivalents(ZKMenu* menu) {
+    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems())) {
+        if (item->hasSubmenu())
+            updateMenuKeyEquivalents(item->getSubmenu());
+        else if (ZKEvent* key = item->getActionName() ? getKeyForAction(item->getActionName()) : nullptr)
+            item->setKeyEquivalent(key->getStoredKeyDescription());
+    }
+}
+
+// -- All of them
+
+bool ZKShortCutHandler::exportToFile(ZKFilePath* path) {
+    ZKData* data = ZKNew<ZKArchiver>()->getDataForRootObject(_shortCuts);
+    return data && data->writeToFileAtomically(path, true);
+}
+
+bool ZKShortCutHandler::importFromFile(ZKFilePath* path) {
+    ZKData* data = ZKData::createWithContentsOfFile(path);
+    if (!data)
+        return false;
+    ZKDictionary* shortCuts = nullptr;
+    try {
+        shortCuts = ZKCast<ZKDictionary>(ZKNew<ZKUnarchiver>()->getRootObjectForData(data));
+    } catch (ZKException*) {
+        return false;
+    }
+    if (!isShortCutTable(shortCuts))
+        return false;
+    _shortCuts = shortCuts;
+    store();
+    return true;
+}
+
+void ZKShortCutHandler::resetToFactoryDefaults() {
+    _shortCuts = ZKDictionary::createWithDictionary(_defaults);
+    store();
+}
+
+// -- Events
+
+ZKResponder* ZKShortCutHandler::getTargetResponder() {
+    ZKApplication* application = ZKApplication::getApplication();
+    ZKWindow* window = application ? application->getKeyWindow() : nullptr;
+    if (!window)
+        return application;
+    ZKResponder* firstResponder = window->getFirstResponder();
+    return firstResponder ? firstResponder : window;
+}
+
+void ZKShortCutHandler::handleEvent(ZKEvent* event) { handleEventForResponder(event, getTargetResponder()); }
+
+namespace {
+
+void perform(ZKString* actionName, ZKResponder* responder, ZKObject* isKeyPressed) {
+    if (!responder->validateAction(actionName))
+        return;
+    const ZKRef<ZKAction> action = ZKAction::actionWithName(actionName);
+    if (isKeyPressed)
+        action->getUserInfo()->setObjectForKey(isKeyPressed, "keyPressed"_zk);
+    responder->performAction(action);
+}
+
+} // namespace
+
+// An action may ask to be told of other events than the press of its key, as one that runs while the key is held.
+void ZKShortCutHandler::handleEventForResponder(ZKEvent* event, ZKResponder* target) {
+    const int32_t type = event->getType();
+    const bool isKey = type == ZKEvent::KeyDown || type == ZKEvent::KeyRepeat || type == ZKEvent::KeyUp;
+    const ZKRef<ZKString> actionName = isKey ? getActionForKey(event->getKeyDownEvent()) : nullptr;
+    const ZKRef<ZKResponder> responder = target;
+    if (!actionName || !responder)
+        return Inherited::handleEvent(event);
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->clearKeyEventArrived();
+    ZKActionRegistration* registration = ZKActionPool::getSharedActionPool()->getRegistrationForAction(actionName);
+    ZKList* eventTypes = registration ? registration->getEventTypes() : nullptr;
+    if (!eventTypes || eventTypes->getCount() == 0) {
+        if (type != ZKEvent::KeyUp)
+            perform(actionName, responder, nullptr);
+    } else if (eventTypes->containsObject(ZKNumber::createWithInt(type))) {
+        perform(actionName, responder,
+                type == ZKEvent::KeyRepeat ? nullptr : ZKNumber::createWithBool(type == ZKEvent::KeyDown));
+    } else {
+        Inherited::handleEvent(event);
+    }
+}

@@ -1,0 +1,131 @@
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
+
+#include "ZKUserInterface/Actions/ZKActionPool.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "tests/ZKUserInterface/Application/SampleProduct.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// Writes down what it performs.
+class SamplePlayer : public ZKResponder {
+public:
+    void performAction(ZKAction* action) override {
+        log += action->getName()->getUTF8String();
+        if (ZKObject* isPressed = action->getUserInfo()->getObjectForKey("keyPressed"_zk))
+            log += ZKBoolFromObject(isPressed) ? "+" : "-";
+        log += " ";
+    }
+    bool validateAction(ZKString*) override { return isReady; }
+    std::string takeLog() { return std::exchange(log, {}); }
+
+    std::string log;
+    bool isReady = true;
+};
+
+ZKEvent* key(const char* description, ZKEvent::Type type = ZKEvent::KeyDown) {
+    const auto parsed = ZKEvent::parseKeyDescription(ZKString::createWithUTF8String(description));
+    return ZKEvent::createKeyEvent(type, nullptr, parsed.flags, parsed.character);
+}
+
+class ZKShortCutHandlerTest : public Test {
+protected:
+    ZKShortCutHandlerTest() {
+        setenv("ORVO_SETTINGS_FOLDER", product.folder.path().c_str(), 1);
+        ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\Software\\ShortCuts"_zk);
+        ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, "ZKShortCuts"_zk);
+        restart();
+    }
+    ~ZKShortCutHandlerTest() override {
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        ZKPreferences::setRegistryPath(nullptr);
+        unsetenv("ORVO_SETTINGS_FOLDER");
+    }
+    void restart() {
+        handler = ZKNew<ZKShortCutHandler>();
+        handler->addDefaultShortCut(key("Command-x"), "ZKCut"_zk);
+        handler->addDefaultShortCut(key("Command-c"), "ZKCopy"_zk);
+        handler->addDefaultShortCut(key("F2"), "play"_zk);
+    }
+    std::string press(const char* description, ZKEvent::Type type = ZKEvent::KeyDown) {
+        handler->handleEventForResponder(key(description, type), player);
+        return player->takeLog();
+    }
+
+    ZKPoolScope pool;
+    SampleProductFolder product;
+    ZKRef<ZKShortCutHandler> handler;
+    ZKRef<SamplePlayer> player = ZKNew<SamplePlayer>();
+};
+
+TEST_F(ZKShortCutHandlerTest, SendsTheActionsOfKeys) {
+    EXPECT_EQ(press("Command-x"), "ZKCut ");
+    EXPECT_EQ(press("Command-x", ZKEvent::KeyRepeat), "ZKCut ");
+    EXPECT_EQ(press("Command-x", ZKEvent::KeyUp), "");
+    EXPECT_EQ(press("x"), "");
+    player->isReady = false;
+    product.application->keyEventDidArrive();
+    EXPECT_EQ(press("Command-x"), "");
+    EXPECT_FALSE(product.application->hasKeyEventArrived()) << "the key is taken all the same";
+}
+
+TEST_F(ZKShortCutHandlerTest, TellsSomeActionsWhenTheirKeyIsLetGo) {
+    ZKList* types =
+        ZKList::createWithObjects(ZKNumber::createWithInt(ZKEvent::KeyDown), ZKNumber::createWithInt(ZKEvent::KeyUp));
+    ZKActionPool::getSharedActionPool()->addActionWithInfoAndEventTypes("wind"_zk, "Wind"_zk, "F5"_zk, nullptr, types);
+    handler->loadActionPoolShortCuts(ZKActionPool::getSharedActionPool());
+    EXPECT_EQ(press("F5"), "wind+ ");
+    EXPECT_EQ(press("F5", ZKEvent::KeyRepeat), "");
+    EXPECT_EQ(press("F5", ZKEvent::KeyUp), "wind- ");
+}
+
+TEST_F(ZKShortCutHandlerTest, KeepsTheUsersKeys) {
+    handler->setKeyForAction(key("Command-x"), "ZKCopy"_zk);
+    EXPECT_EQ(press("Command-x"), "ZKCopy ");
+    EXPECT_EQ(press("Command-c"), "");
+    EXPECT_FALSE(handler->getKeyForAction("ZKCut"_zk));
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    EXPECT_TRUE(preferences->save());
+    preferences->setObjectForKey(ZKNew<ZKPreferences>()->getObjectForKey("ZKShortCuts"_zk), "ZKShortCuts"_zk);
+    restart();
+    EXPECT_EQ(press("Command-x"), "ZKCopy ");
+    EXPECT_FALSE(handler->getKeyForAction("ZKCut"_zk)) << "its key is taken";
+    handler->resetToFactoryDefaults();
+    EXPECT_EQ(press("Command-x") + press("Command-c"), "ZKCut ZKCopy ");
+}
+
+TEST_F(ZKShortCutHandlerTest, ExchangesFiles) {
+    ZKFilePath* path = product.pathOf("mine.shortcuts");
+    handler->setKeyForAction(key("F1"), "ZKCut"_zk);
+    EXPECT_TRUE(handler->exportToFile(path));
+    handler->resetToFactoryDefaults();
+    EXPECT_TRUE(handler->importFromFile(path));
+    EXPECT_EQ(press("F1") + press("Command-c"), "ZKCut ZKCopy ");
+
+    product.write("damaged.shortcuts", "no archive");
+    EXPECT_FALSE(handler->importFromFile(product.pathOf("damaged.shortcuts")));
+    ZKNew<ZKArchiver>()->getDataForRootObject("a text"_zk)->writeToFile(product.pathOf("damaged.shortcuts"));
+    EXPECT_FALSE(handler->importFromFile(product.pathOf("damaged.shortcuts")));
+    EXPECT_FALSE(handler->importFromFile(product.pathOf("missing.shortcuts")));
+    EXPECT_EQ(press("F1"), "ZKCut ");
+}
+
+TEST_F(ZKShortCutHandlerTest, SharesItsKeysWithMenus) {
+    const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    const ZKRef<ZKMenu> edit = ZKNew<ZKMenu>();
+    menu->addItemWithTitle("Edit"_zk, nullptr)->setSubmenu(edit);
+    ZKMenuItem* cut = edit->addItemWithKeyEquivalent("Cut"_zk, "ZKCut"_zk, "Command-k"_zk);
+    edit->addItemWithKeyEquivalent("Save"_zk, "save"_zk, "Command-s"_zk);
+    handler->loadMenuShortCuts(menu);
+    EXPECT_EQ(press("Command-s") + press("Command-x") + press("Command-k"), "save ZKCut ");
+    handler->updateMenuKeyEquivalents(menu);
+    EXPECT_EQ(cut->getKeyEquivalent()->getUTF8String(), "Command-X");
+}
+
+} // namespace
