@@ -41,6 +41,7 @@ void ZKRTASWrapper::createProcessor(int32_t channelCount, double sampleRate) {
     const ZKRef<ZKAudioPlugInDescription> description = ZKNew<ZKAudioPlugInDescription>();
     description->setKind(ZKAudioPlugInBinary::RTAS);
     _processor->setPlugInDescription(description);
+    _processor->setUsesSharedOfflineState(false); // the host says whether it renders into a file
     _processor->setInputChannelFormat(channelCount);
     _processor->setOutputChannelFormat(channelCount);
     _processor->setBufferSize(bufferSize);

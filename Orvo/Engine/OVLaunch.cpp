@@ -22,6 +22,10 @@ public:
         ZKLog("%@", message);
         return std::max(buttonTitles->getCount() - 1, 0);
     }
+    int32_t askToOpenNewerSXDFile(ZKFilePath* path) override {
+        OVSoundbankRegistry::getSharedRegistry()->reportNewerSoundbank(path);
+        return 0;
+    }
 };
 
 } // namespace

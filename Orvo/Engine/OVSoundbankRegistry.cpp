@@ -1,11 +1,13 @@
 #include "Orvo/Engine/OVSoundbankRegistry.h"
 
+#include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Orvo/Engine/OVSoundbank.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/System/ZKPreferences.h"
@@ -108,6 +110,17 @@ OVSoundbank* OVSoundbankRegistry::getSoundbankWithIdentifier(ZKString* identifie
         if (soundbank->openFileArchive() && soundbank->getIdentifier()->isEqual(identifier))
             return soundbank;
     return nullptr;
+}
+
+void OVSoundbankRegistry::reportNewerSoundbank(ZKFilePath* sxdFilePath) const {
+    ZKString* identifier = SXSourceWavePool::getSharedPool()->getFileArchiveIdentifierForPath(sxdFilePath);
+    const OVSoundbank* soundbank = identifier ? getSoundbankWithIdentifier(identifier) : nullptr;
+    ZKString* message = ZKString::createWithFormat(
+        "The soundbank %@ requires a newer version of the VaspenInstrument plugin. Please update to the leatest "
+        "version at %s.",
+        soundbank ? soundbank->getTitle() : nullptr, "https://kestrelhorn.example");
+    SXModelServices::get()->ask(nullptr, message, ZKList::createWithObjects("Quit"_zk));
+    ZKHandleFatalError();
 }
 
 bool OVSoundbankRegistry::hasOpenableSoundbank() const {

@@ -26,6 +26,8 @@ public:
     /// Null when no soundbank that can be opened has the identifier.
     OVSoundbank* getSoundbankWithIdentifier(ZKString* identifier) const;
     bool hasOpenableSoundbank() const;
+    /// Tells the user that an analysis in a soundbank is from a newer version, whose notes may play otherwise here.
+    void reportNewerSoundbank(ZKFilePath* sxdFilePath) const;
 
     void handleNotification(ZKNotification* notification) override;
 

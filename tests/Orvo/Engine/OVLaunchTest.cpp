@@ -70,6 +70,20 @@ protected:
     TestFolder folder;
 };
 
+TEST_F(OVLaunchTest, SaysWhenANewerVersionHasRun) {
+    for (const auto& [version, isNewer] : {std::pair("1.4", false), {"1.5", false}, {"1.6", true}, {"2", true}}) {
+        SCOPED_TRACE(version);
+        preferences()->setObjectForKey(ZKString::createWithUTF8String(version), "SXApplicationVersion"_zk);
+        inAnotherProcess([&] {
+            internal::CaptureStdout();
+            const OVLaunch launch;
+            const std::string said = internal::GetCapturedStdout();
+            EXPECT_EQ(said.find("Last time you have used VaspenInstrument") != std::string::npos, isNewer);
+            EXPECT_EQ(textOf(ZKCast<ZKString>(preferences()->getObjectForKey("SXApplicationVersion"_zk))), "1.5");
+        });
+    }
+}
+
 TEST_F(OVLaunchTest, PlaysWhatIsLeftOfTheSoundbanks) {
     inAnotherProcess([&] {
         const OVLaunch launch;
