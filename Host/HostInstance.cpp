@@ -23,19 +23,65 @@ HostInstance::~HostInstance() { _process->destroy(); }
 
 void HostInstance::play(const HostSong& song, int64_t startFrame, std::span<float* const> channels,
                         int32_t frameCount) {
+    if (!_cycle)
+        return playPart(song, startFrame, channels, frameCount);
+    const auto findFrame = [&](double quarterNote) {
+        return std::llround(song.getSecondsAt(quarterNote) * _sampleRate);
+    };
+    const int64_t first = findFrame(_cycle->start);
+    const int64_t end = std::max<int64_t>(findFrame(_cycle->end), first + 1);
+    _outputs.assign(channels.begin(), channels.end());
+    while (frameCount > 0) {
+        const int64_t frame = startFrame < end ? startFrame : first + (startFrame - first) % (end - first);
+        const auto count = static_cast<int32_t>(std::min<int64_t>(frameCount, end - frame));
+        if (frame == first)
+            releaseHeldNotes();
+        playPart(song, frame, _outputs, count);
+        for (float*& channel : _outputs)
+            channel += count;
+        startFrame += count;
+        frameCount -= count;
+    }
+}
+
+/// The song does not end them any more: it has gone elsewhere.
+void HostInstance::releaseHeldNotes() {
+    for (size_t note = 0; note < _heldNotes.size(); ++note)
+        if (_heldNotes[note])
+            _packets.push_back(
+                {0, 3, {static_cast<uint8_t>(0x80 | note / keyCount), static_cast<uint8_t>(note % keyCount), 0x40}});
+    _heldNotes.reset();
+}
+
+void HostInstance::followNote(const PlugInMidiPacket& packet) {
+    const uint8_t kind = packet.bytes[0] & 0xF0;
+    if (kind == 0x80 || kind == 0x90)
+        _heldNotes[(packet.bytes[0] & 0x0Fu) * keyCount + packet.bytes[1]] = kind == 0x90 && packet.bytes[2] > 0;
+}
+
+void HostInstance::playPart(const HostSong& song, int64_t startFrame, std::span<float* const> channels,
+                            int32_t frameCount) {
     const std::vector<HostSong::Message>& messages = song.getMessages();
     const auto findFrame = [&](const HostSong::Message& message) {
         return std::llround(song.getSecondsAt(message.quarterNote) * _sampleRate);
     };
     auto message = std::ranges::lower_bound(messages, startFrame, {}, findFrame);
-    _packets.clear();
     for (; message != messages.end() && findFrame(*message) < startFrame + frameCount; ++message) {
         PlugInMidiPacket packet{static_cast<int32_t>(findFrame(*message) - startFrame), message->length, {}};
         std::copy_n(message->bytes, message->length, packet.bytes);
         _packets.push_back(packet);
+        followNote(packet);
     }
     _transport = song.getTransportAt(static_cast<double>(startFrame) / _sampleRate);
     _transport.isPlaying = true;
+    if (_cycle) {
+        const auto findTick = [&](double quarterNote) {
+            return std::llround(quarterNote * _transport.ticksPerQuarterNote);
+        };
+        _transport.isCycling = true;
+        _transport.cycleStartTick = findTick(_cycle->start);
+        _transport.cycleEndTick = findTick(_cycle->end);
+    }
     render(channels, frameCount);
 }
 
@@ -55,6 +101,7 @@ void HostInstance::render(std::span<float* const> channels, int32_t frameCount) 
     for (float* channel : channels)
         std::fill_n(channel, frameCount, 0.0f);
     _process->render(_inputs.data(), channels.data(), frameCount);
+    _packets.clear();
 }
 
 // -- The session

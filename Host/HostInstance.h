@@ -3,7 +3,9 @@
 #include "AudioPlugins/RTAS/PlugInInterface.h"
 
 #include <atomic>
+#include <bitset>
 #include <functional>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -33,6 +35,9 @@ public:
 
     // -- The audio thread
 
+    /// From now on the song goes round between these quarter notes once it has come there; frames are counted on all
+    /// the same. Notes that are held at the end of the cycle end with it.
+    void setCycle(double start, double end) { _cycle = {start, end}; }
     /// Plays a part of the song, from that frame on. The channels must hold it.
     void play(const HostSong& song, int64_t startFrame, std::span<float* const> channels, int32_t frameCount);
     /// Plays messages while the transport stands still.
@@ -64,6 +69,16 @@ public:
     }
 
 private:
+    static constexpr size_t keyCount = 128;
+
+    struct Cycle {
+        double start;
+        double end;
+    };
+
+    void playPart(const HostSong& song, int64_t startFrame, std::span<float* const> channels, int32_t frameCount);
+    void followNote(const PlugInMidiPacket& packet);
+    void releaseHeldNotes();
     void render(std::span<float* const> channels, int32_t frameCount);
 
     uint32_t _stateId;
@@ -74,6 +89,9 @@ private:
     std::vector<PlugInMidiPacket> _packets;
     std::vector<float> _silence;
     std::vector<const float*> _inputs;
+    std::vector<float*> _outputs;
+    std::optional<Cycle> _cycle;
+    std::bitset<16 * keyCount> _heldNotes;
     std::vector<ControlEvent> _controlEvents;
     std::function<void()> _runLoopOnce;
     std::atomic<bool> _isBypassed{false};

@@ -75,23 +75,32 @@ private:
     PlugInHost* _host;
 };
 
-TEST(HostInstance, GivesEachMessageOnceWhateverTheBuffersAre) {
+/// The frames at which the plug-in gets messages.
+std::vector<int32_t> findMessages(HostInstance& instance, int32_t frameCount, int32_t bufferSize) {
     const HostSong song = HostSong::read(writeSong());
+    std::vector<float> sound(static_cast<size_t>(frameCount));
+    for (int32_t frame = 0; frame < frameCount; frame += bufferSize) {
+        float* const channel = &sound[static_cast<size_t>(frame)];
+        instance.play(song, frame, {&channel, 1}, std::min(bufferSize, frameCount - frame));
+    }
+    std::vector<int32_t> frames;
+    for (int32_t frame = 0; frame < frameCount; ++frame)
+        if (sound[static_cast<size_t>(frame)] != 0)
+            frames.push_back(frame);
+    return frames;
+}
+
+TEST(HostInstance, GivesEachMessageOnceWhateverTheBuffersAre) {
     const PlugInType type{.productId = plugInCode("test"),
                           .channelCount = 1,
                           .create = [](PlugInHost* host) -> PlugInProcess* { return new SamplePlugIn(host); }};
     for (const int32_t bufferSize : {1, 64, 500, 100000}) {
+        SCOPED_TRACE(bufferSize);
         HostInstance instance(type, 1000);
-        std::vector<float> sound(3000);
-        for (int32_t frame = 0; frame < 3000; frame += bufferSize) {
-            float* const channel = &sound[static_cast<size_t>(frame)];
-            instance.play(song, frame, {&channel, 1}, std::min(bufferSize, 3000 - frame));
-        }
-        std::vector<int32_t> frames;
-        for (int32_t frame = 0; frame < 3000; ++frame)
-            if (sound[static_cast<size_t>(frame)] != 0)
-                frames.push_back(frame);
-        EXPECT_EQ(frames, (std::vector<int32_t>{0, 500, 2500})) << bufferSize;
+        EXPECT_EQ(findMessages(instance, 3000, bufferSize), (std::vector<int32_t>{0, 500, 2500}));
+        HostInstance cycling(type, 1000);
+        cycling.setCycle(3, 5); // from 1500 to 3500, where the last note is held
+        EXPECT_EQ(findMessages(cycling, 6000, bufferSize), (std::vector<int32_t>{0, 500, 2500, 3500, 4500, 5500}));
     }
 }
 
