@@ -64,6 +64,28 @@ TEST_F(HostPlugInTest, SoundsTheSameInAnotherProcess) {
     EXPECT_EQ(std::memcmp(soundThere.data(), sound.data(), soundThere.size()), 0);
 }
 
+TEST_F(HostPlugInTest, StaysAsItIsWhenAStateIsNone) {
+    const SamplePlugIn plugIn;
+    HostInstance instance(*plugIn.findType(2), 44100);
+    instance.setState(state);
+    instance.getProcess().setControlValue(5, 0.7);
+    const std::vector<std::byte> before = instance.getState();
+
+    std::vector<std::byte> garbage(state.size(), std::byte{0x69});
+    std::copy_n(state.begin(), 4, garbage.begin()); // its size
+    std::vector<std::byte> cut(state.begin(), state.end() - 100);
+    cut[0] = static_cast<std::byte>(cut.size());
+    cut[1] = static_cast<std::byte>(cut.size() >> 8);
+    cut[2] = static_cast<std::byte>(cut.size() >> 16);
+    for (const std::vector<std::byte>& other : {std::vector<std::byte>(), garbage, cut}) {
+        instance.setState(other);
+        EXPECT_TRUE(instance.getState() == before) << other.size();
+    }
+    const uint32_t foreignId = plugInCode("else");
+    EXPECT_NE(instance.getProcess().setChunk(foreignId, state.data(), static_cast<int32_t>(state.size())), 0);
+    EXPECT_TRUE(instance.getState() == before);
+}
+
 TEST_F(HostPlugInTest, ShowsItsEntryProceduresAlone) {
     const TestFolder folder;
     ASSERT_EQ(std::system(("nm -D --defined-only --format=just-symbols " PLUG_IN " > " + folder / "names").c_str()), 0);
