@@ -9,6 +9,7 @@
 #include "Platform/Files.h"
 #include "Platform/FlushToZero.h"
 #include "Platform/Libraries.h"
+#include "Platform/Machine.h"
 #include "Platform/Memory.h"
 #include "Platform/Network.h"
 #include "Platform/Processes.h"

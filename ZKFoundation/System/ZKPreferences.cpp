@@ -131,6 +131,11 @@ ZKString* ZKPreferences::getDidChangeNotificationName() { return "ZKPreferencesD
 
 // -- Reading
 
+ZKDictionary* ZKPreferences::getSettings() {
+    load();
+    return _dict;
+}
+
 ZKObject* ZKPreferences::getObjectForKey(ZKString* key) {
     ZKAssert(key);
     load();

@@ -16,6 +16,8 @@ public:
     static ZKString* getDidChangeNotificationName();
     ZKFilePath* getPreferencesFilePath();
 
+    /// All of them; not to be changed.
+    ZKDictionary* getSettings();
     ZKObject* getObjectForKey(ZKString* key);
     int32_t getIntForKey(ZKString* key);
     float getFloatForKey(ZKString* key);

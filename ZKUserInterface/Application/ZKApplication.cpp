@@ -4,8 +4,10 @@
 #include "Platform/Processes.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
+#include "ZKUserInterface/Application/ZKAccelerators.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -19,19 +21,37 @@ ZKApplication* sharedApplication = nullptr;
 
 ZKApplication* ZKApplication::getApplication() { return sharedApplication; }
 
+namespace {
+
+// An error may come on any thread; the user is asked on his own.
+void reportError(const char* message) {
+    if (sharedApplication && ZKThread::getCurrentThread()->isMainThread())
+        ZKEnter([=] { sharedApplication->reportFatalError(ZKString::createWithUTF8String(message)); });
+}
+
+} // namespace
+
 ZKApplication::ZKApplication() {
-    if (!sharedApplication)
-        sharedApplication = this;
+    if (sharedApplication)
+        return;
+    sharedApplication = this;
+    ZKSetErrorHook(reportError);
 }
 
 ZKApplication::~ZKApplication() {
-    if (sharedApplication == this)
-        sharedApplication = nullptr;
+    if (sharedApplication != this)
+        return;
+    sharedApplication = nullptr;
+    ZKSetErrorHook(nullptr);
+    ZKDestroyAcceleratorTable();
 }
 
 void ZKApplication::initObject() {
     Inherited::initObject();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKApplicationLaunchingNotification"_zk);
     _resourceDirectories = ZKNew<ZKList>();
+    _mainMenu = ZKNew<ZKMenu>();
+    _documents = ZKNew<ZKList>();
 }
 
 void ZKApplication::releaseObjects() {
@@ -88,11 +108,6 @@ void ZKApplication::handleEvent(ZKEvent* event) {
     if (event->isKeyEvent())
         keyEventDidArrive();
     ZKShortCutHandler::getSharedShortCutHandler()->handleEvent(event);
-}
-
-void ZKApplication::reportRunLoopError(ZKException* exception) {
-    ZKLog("%s %s", exception->getName(), exception->getReason());
-    ZKHandleFatalError();
 }
 
 // -- The machine

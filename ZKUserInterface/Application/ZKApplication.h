@@ -12,6 +12,12 @@ namespace platform {
 struct InputEvent;
 }
 
+/// An action that the application itself performs.
+struct ZKApplicationAction {
+    void (*perform)(ZKApplication* application, ZKAction* action);
+    bool isAlwaysValid = true; ///< a menu may offer it whatever is open
+};
+
 /// The one application of the process, at the end of the responder chain. It knows where the resources and the user's
 /// preferences are, hands actions and events to the window in front, and shows what an event has changed.
 ///
@@ -30,8 +36,8 @@ public:
     // -- What the product says of itself
 
     virtual void registerClasses() {}
-    /// Called once, when the classes, the preferences and the resources are there.
-    virtual void launch() {}
+    /// Called once, when the classes, the preferences and the resources are there. Subclasses call the inherited one.
+    virtual void launch();
     virtual ZKString* getCreatorTypeString();
     virtual ZKList* getDocumentFileTypes();
     virtual ZKDictionary* getInfoDictionary();
@@ -44,6 +50,11 @@ public:
     virtual void sendAction(ZKAction* action);
     virtual void sendEvent(ZKEvent* event);
     void handleEvent(ZKEvent* event) override;
+    void performAction(ZKAction* action) override;
+    /// For modules that bring actions of the whole application.
+    static void registerAction(const char* name, ZKApplicationAction action);
+    bool validateAction(ZKString* actionName) override;
+    void handleNotification(ZKNotification* notification) override;
     /// Whether a key has travelled up to the application, which means that nobody took it.
     bool hasKeyEventArrived() const { return _hasKeyEventArrived; }
     void clearKeyEventArrived() { _hasKeyEventArrived = false; }
@@ -53,11 +64,101 @@ public:
     virtual void afterEventProcessing() {}
     /// Draws what has changed in the windows.
     virtual void updateWindows();
-    /// Called when the user's action is over.
-    virtual void processPendingUpdates() {}
+    /// Called when the user's action is over: closes it for undo, and shows in menus and titles what it has changed.
+    virtual void processPendingUpdates();
 
+    // -- The end
+
+    /// Asks for unsaved documents first, and does not return unless the user changes his mind.
+    virtual void terminate();
+    bool isTerminating() const { return _isTerminating; }
+    /// The fatal error of ZKError.
+    virtual void reportFatalError(ZKString* message);
     /// Told of an exception that nobody caught while an event was handled or a window drawn.
     virtual void reportRunLoopError(ZKException* exception);
+    virtual void reportOutOfMemory();
+
+    // -- While the user has to wait; calls nest
+
+    virtual void beginBusyCursor();
+    virtual void endBusyCursor();
+    bool isBusy() const { return _busyCursorCount > 0; }
+
+    // -- The main menu. A product that has one answers the items that are kept up to date here.
+
+    ZKMenu* getMainMenu() const;
+    virtual ZKMenuItem* getOpenRecentMenuItem() { return nullptr; }
+    virtual ZKMenuItem* getUndoMenuItem() { return nullptr; }
+    virtual ZKMenuItem* getRedoMenuItem() { return nullptr; }
+    virtual ZKMenuItem* getUndoHistoryMenuItem() { return nullptr; }
+    /// The separator after which the windows stand.
+    virtual ZKMenuItem* getWindowMenuItem() { return nullptr; }
+    virtual void updateUndoMenuItems();
+    virtual void updateOpenRecentMenu();
+    virtual void updateWindowMenu();
+    virtual void noteRecentDocument(ZKFilePath* path);
+    virtual void popUpOpenRecentMenu();
+    void clearRecentDocuments();
+    virtual void addScriptingMenu();
+    virtual void removeScriptingMenu();
+
+    // -- Documents, in the order in which they were opened
+
+    ZKList* getDocuments() const { return _documents; }
+    ZKList* getPreviousResponders() override { return _documents; }
+    /// That of the main window, or null.
+    ZKDocument* getKeyDocument() const;
+    /// The product's; null when it has no documents.
+    virtual ZKDocument* createNewDocument();
+    virtual ZKDocument* createDocumentOfType(ZKFileType* type) { return createNewDocument(); }
+    /// Null when it can't be read.
+    virtual ZKDocument* createDocumentFromFile(ZKFilePath* path);
+    virtual ZKDocument* getDocumentForFilePath(ZKFilePath* path);
+    virtual void newDocument();
+    virtual bool openDocumentWithFilePath(ZKFilePath* path);
+    /// Lets the user choose some.
+    virtual void chooseAndOpenDocuments();
+    /// Opens the document's windows.
+    void addDocument(ZKDocument* document);
+    void removeDocument(ZKDocument* document);
+
+    static ZKFileType* getHTMLFileType();
+    static ZKFileType* getXMLFileType();
+    static ZKFileType* getTextFileType();
+
+    // -- What documents ask the user
+
+    enum SaveAnswer : int32_t { Save = 0, CancelSaving = 1, Discard = 2 };
+    virtual int32_t askSaveChanges(ZKDocument* document);
+    enum RevertAnswer : int32_t { Revert = 0, CancelReverting = 1, NothingToRevert = 2 };
+    virtual int32_t askRevert(ZKDocument* document);
+    enum QuitAnswer : int32_t { ShowDocuments = 0, CancelQuitting = 1, QuitAnyway = 2 };
+    virtual int32_t askQuit();
+
+    // -- The window about the program
+
+    virtual void showInfoPanel();
+    /// What reports say of the application.
+    virtual ZKString* getInfoDictionaryDescription();
+    virtual ZKString* getPreferencesDescription();
+    void hideInfoPanel();
+
+    // -- Whether there is a newer version. A product that has none says no address.
+
+    virtual ZKURL* getVersionInfoAddress() { return nullptr; }
+    virtual ZKDictionary* getVersionInfo();
+    virtual ZKURL* getVersionInfoURL(ZKString* key);
+    virtual void checkForNewerVersion();
+
+    // -- Icons, and the designer
+
+    virtual ZKImage* getIconForClass(ZKClassDescription* description);
+    virtual ZKImage* getIconForObject(ZKObject* object);
+    /// Whether changes of views are recorded for undo.
+    virtual bool isEditingUserInterface() { return false; }
+    /// For tests of what happens then: every event raises an exception.
+    void raiseTestExceptionInEvents() { _raiseTestExceptionInEvents = true; }
+    bool raisesTestExceptionInEvents() const { return _raiseTestExceptionInEvents; }
 
     // -- Windows
 
@@ -113,6 +214,8 @@ public:
 
     // -- The machine
 
+    /// The key's state at this moment, whatever events are waiting.
+    static bool isEscapeKeyDown();
     /// Told when memory is short.
     virtual void handleLowResources(int32_t kind) {}
     bool isLowOnResources(int32_t kind);
@@ -160,6 +263,13 @@ private:
     ZKList* getResourceFiles();
     ZKFilePath* findPreferencesFile();
     std::vector<std::string> askForFiles(const ZKFileQuestion& question);
+    ZKDocument* getDocumentAtIndex(int32_t index) const;
+    void loadRecentDocuments();
+    void updateScriptingMenu();
+    void showAlertOfNotification(ZKDictionary* userInfo);
+    void showLaunchProgress(ZKDictionary* userInfo);
+    bool reviewDocuments();
+    void saveWindowGeometries();
 
     struct ModalLoop;
 
@@ -172,6 +282,15 @@ private:
     int32_t _modalDepth = 0;
     int32_t _alertDepth = 0;
     bool _hasKeyEventArrived = false;
+    bool _isTerminating = false;
+    bool _raiseTestExceptionInEvents = false;
+    int32_t _busyCursorCount = 0;
+    ZKRef<ZKMenu> _mainMenu;
+    ZKRef<ZKMenuItem> _scriptingMenuItem;
+    ZKRef<ZKObject> _lastUndoFrame;
+    ZKRef<ZKList> _documents;
+    ZKRef<ZKList> _recentDocuments; ///< null until they are first asked for
+    ZKRef<ZKWindow> _infoPanel;
     ZKRef<ZKList> _resourceDirectories;
     ZKRef<ZKList> _resourceFiles; ///< made at the first search
     ZKRef<ZKFilePath> _preferencesFilePath;

@@ -65,6 +65,9 @@ bool ZKRootView::dispatchEvent(ZKEvent* event) {
         return false;
     const ZKRef<ZKRootView> self = this;
     const ZKRef<ZKEvent> keptEvent = event;
+    if (ZKApplication* application = ZKApplication::getApplication();
+        application && application->raisesTestExceptionInEvents())
+        ZKRaiseException("ZKTestException", "Event exception handling test.");
     _wantsCharacterEvent = false;
     ZKEvent::setCurrentEvent(event);
     bool isHandled = false;

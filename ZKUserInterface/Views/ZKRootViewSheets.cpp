@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Graphics/ZKCursor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
@@ -77,7 +78,8 @@ ZKCursor* ZKRootView::getCursorAtPoint(ZKPoint point) {
 
 void ZKRootView::setCurrentCursor(ZKCursor* cursor) {
     currentCursor() = cursor;
-    if (!_platformWindow)
+    const ZKApplication* application = ZKApplication::getApplication();
+    if (!_platformWindow || (application && application->isBusy()))
         return;
     const ZKImage* image = cursor ? cursor->getImage() : nullptr;
     if (image && image->getSurface())

@@ -1,0 +1,175 @@
+// The documents that are open, and how they are opened.
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+namespace {
+
+/// Shows that the user has to wait.
+class BusyCursor {
+public:
+    explicit BusyCursor(ZKApplication* application) : _application(application) { _application->beginBusyCursor(); }
+    ~BusyCursor() { _application->endBusyCursor(); }
+    BusyCursor(const BusyCursor&) = delete;
+    BusyCursor& operator=(const BusyCursor&) = delete;
+
+private:
+    const ZKRef<ZKApplication> _application;
+};
+
+} // namespace
+
+ZKDocument* ZKApplication::getKeyDocument() const {
+    ZKViewController* controller = _mainWindow ? _mainWindow->getWindowController() : nullptr;
+    return controller ? controller->getDocument() : nullptr;
+}
+
+// -- The list
+
+ZKDocument* ZKApplication::getDocumentAtIndex(int32_t index) const {
+    return reinterpret_cast<ZKDocument*>(_documents->getObjectAtIndex(index)); // both have one address
+}
+
+void ZKApplication::addDocument(ZKDocument* aDocument) {
+    ZKAssertNamed(aDocument, "aDocument != 0");
+    ZKAssertNamed(!_documents->containsObjectIdenticalTo(reinterpret_cast<ZKObject*>(aDocument)), "containsDoc == 0");
+    const ZKRef<ZKDocument> document = aDocument;
+    _documents->addObject(reinterpret_cast<ZKObject*>(aDocument));
+    document->documentWillBeAdded();
+    if (document->getWindowControllers()->getCount() == 0)
+        document->makeWindowControllers();
+    for (ZKViewController* controller :
+         ZKEach<ZKViewController>(ZKList::createWithList(document->getWindowControllers())))
+        controller->showWindow();
+    document->didShowWindows();
+}
+
+void ZKApplication::removeDocument(ZKDocument* aDocument) {
+    ZKAssertNamed(aDocument, "aDocument != 0");
+    const bool wasThere = _documents->removeObjectIfPresent(reinterpret_cast<ZKObject*>(aDocument));
+    ZKAssertNamed(wasThere, "containsDoc == 1");
+}
+
+// -- Opening
+
+ZKDocument* ZKApplication::createNewDocument() {
+    ZKLog("ZKApplication::createNewDocument() should be implemented by a concrete subclass");
+    return nullptr;
+}
+
+ZKDocument* ZKApplication::createDocumentFromFile(ZKFilePath* path) {
+    ZKDocument* document = createNewDocument();
+    return document && document->readFromFile(path) ? document : nullptr;
+}
+
+// Of the very path: another path to the same file is another document.
+ZKDocument* ZKApplication::getDocumentForFilePath(ZKFilePath* path) {
+    for (int32_t index = 0; index < _documents->getCount(); ++index)
+        if (getDocumentAtIndex(index)->getFilePath() == path)
+            return getDocumentAtIndex(index);
+    return nullptr;
+}
+
+void ZKApplication::newDocument() {
+    if (ZKDocument* document = createNewDocument())
+        addDocument(document);
+}
+
+bool ZKApplication::openDocumentWithFilePath(ZKFilePath* path) {
+    if (ZKDocument* document = getDocumentForFilePath(path)) {
+        document->showWindows();
+        return true;
+    }
+    const BusyCursor cursor(this);
+    ZKDocument* document = createDocumentFromFile(path);
+    if (!document)
+        return false;
+    addDocument(document);
+    noteRecentDocument(path);
+    return true;
+}
+
+void ZKApplication::chooseAndOpenDocuments() {
+    ZKList* fileTypes = getDocumentFileTypes();
+    ZKAssertNamed(fileTypes, "fileTypes != 0");
+    const ZKRef<ZKList> paths = ZKList::createWithList(runOpenPanel(nullptr, fileTypes, false, true));
+    const BusyCursor cursor(this);
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+        openDocumentWithFilePath(path);
+}
+
+// -- Types of files
+
+namespace {
+
+ZKFileType* makeFileType(ZKString* description, ZKString* identifier, std::initializer_list<ZKString*> extensions,
+                         ZKString* hfsType) {
+    ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
+    type->setDescription(description);
+    type->setIdentifier(identifier);
+    for (ZKString* extension : extensions)
+        type->addExtension(extension);
+    type->addHFSType(hfsType);
+    return type.detach();
+}
+
+} // namespace
+
+ZKFileType* ZKApplication::getHTMLFileType() {
+    static ZKFileType* const type =
+        makeFileType(ZKLocalizedString("HTML", "Application"), "global.sgml.html"_zk, {"html"_zk, "htm"_zk}, "HTML"_zk);
+    return type;
+}
+
+ZKFileType* ZKApplication::getXMLFileType() {
+    static ZKFileType* const type =
+        makeFileType(ZKLocalizedString("XML", "Application"), "global.sgml.xml"_zk, {"xml"_zk}, "XML "_zk);
+    return type;
+}
+
+ZKFileType* ZKApplication::getTextFileType() {
+    static ZKFileType* const type =
+        makeFileType(ZKLocalizedString("Text", "Application"), "global.text"_zk, {"txt"_zk}, "TEXT"_zk);
+    return type;
+}
+
+// -- What documents ask the user
+
+int32_t ZKApplication::askSaveChanges(ZKDocument* document) {
+    if (!document->isDocumentEdited())
+        return Discard;
+    ZKFilePath* path = document->getFilePath();
+    ZKString* message = path ? ZKString::createWithFormatString(ZKLocalizedString("%s has changes.", "Application"),
+                                                                path->getLastPathComponent())
+                             : ZKLocalizedString("Document has changes.", "Application");
+    return runAlertPanel(ZKLocalizedString("Close", "Application"), message, ZKLocalizedString("Save", "Application"),
+                         ZKLocalizedString("Cancel", "Application"), ZKLocalizedString("Discard", "Application"));
+}
+
+int32_t ZKApplication::askRevert(ZKDocument* document) {
+    if (!document->isDocumentEdited())
+        return NothingToRevert;
+    if (!document->getFilePath())
+        return CancelReverting;
+    ZKString* format = ZKLocalizedString("Do you want to revert to the most recently saved version of %@? Your changes "
+                                         "will be lost.",
+                                         "Application");
+    return runAlertPanel(ZKLocalizedString("Revert", "Application"),
+                         ZKString::createWithFormatString(format, document->getFilePath()->getLastPathComponent()),
+                         ZKLocalizedString("Revert", "Application"), ZKLocalizedString("Cancel", "Application"));
+}
+
+int32_t ZKApplication::askQuit() {
+    bool isEdited = false;
+    for (int32_t index = 0; index < _documents->getCount(); ++index)
+        isEdited = isEdited || getDocumentAtIndex(index)->isDocumentEdited();
+    if (!isEdited)
+        return QuitAnyway;
+    return runAlertPanel(ZKLocalizedString("Quit", "Application"),
+                         ZKLocalizedString("At least one document has unsaved changes.", "Application"),
+                         ZKLocalizedString("Show", "Application"), ZKLocalizedString("Cancel", "Application"),
+                         ZKLocalizedString("Discard", "Application"));
+}

@@ -1,0 +1,94 @@
+// How the application begins and ends, and what it says when something has gone wrong.
+
+#include "Platform/UserInterface/WindowSystem.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+void ZKApplication::launch() {
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKAlertMessageNotification"_zk);
+}
+
+// -- The end
+
+// False when the user wants to stay with a document, or it could not be saved.
+bool ZKApplication::reviewDocuments() {
+    const ZKRef<ZKList> documents = ZKList::createWithList(_documents);
+    for (int32_t index = 0; index < documents->getCount(); ++index) {
+        auto* document = reinterpret_cast<ZKDocument*>(documents->getObjectAtIndex(index));
+        if (!document->isDocumentEdited())
+            continue;
+        document->showWindows();
+        const int32_t answer = askSaveChanges(document);
+        if (answer == CancelSaving || (answer == Save && !document->save()))
+            return false;
+    }
+    return true;
+}
+
+void ZKApplication::saveWindowGeometries() {
+    const ZKRef<ZKList> windows = ZKList::createWithList(getWindows());
+    for (int32_t index = windows->getCount(); index-- > 0;)
+        windows->getObjectAtIndex<ZKWindow>(index)->saveGeometry();
+}
+
+void ZKApplication::terminate() {
+    const int32_t answer = askQuit();
+    if (answer == CancelQuitting || (answer == ShowDocuments && !reviewDocuments()))
+        return;
+    _isTerminating = true;
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationWillTerminateNotification"_zk, this,
+                                                               nullptr, ZKPostNow);
+    saveWindowGeometries();
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKAssertNamed(preferences, "preferences != 0");
+    preferences->save();
+    constexpr int64_t largestLog = 262144;
+    if (ZKFilePath* log = ZKGetLogFilePath(); log && log->getFileSize() > largestLog)
+        log->deleteFile();
+    ZKTask::getCurrentTask()->exit();
+}
+
+// -- What has gone wrong
+
+void ZKApplication::reportFatalError(ZKString* message) {
+    runAlertPanel(ZKLocalizedString("Fatal Error", "Application"), message, ZKLocalizedString("Quit", "Application"));
+    ZKHandleFatalError();
+}
+
+void ZKApplication::reportRunLoopError(ZKException* exception) {
+    runAlertPanel(ZKLocalizedString("Runloop Error", "Application"),
+                  ZKString::createWithFormat("%@ %@", exception->getName(), exception->getReason()),
+                  ZKLocalizedString("Quit", "Application"));
+    ZKHandleFatalError();
+}
+
+void ZKApplication::reportOutOfMemory() {
+    runAlertPanel(nullptr, ZKLocalizedString("Sorry, but I am out of memory.", "Application"),
+                  ZKLocalizedString("Quit", "Application"));
+    terminate();
+}
+
+// -- While the user has to wait
+
+void ZKApplication::beginBusyCursor() {
+    if (++_busyCursorCount > 1)
+        return;
+    for (ZKRootView* rootView : ZKEach<ZKRootView>(getRootViews()))
+        if (platform::Window* window = rootView->getPlatformWindow())
+            window->setPointer(platform::PointerShape::Wait);
+}
+
+void ZKApplication::endBusyCursor() {
+    if (--_busyCursorCount > 0)
+        return;
+    for (ZKRootView* rootView : ZKEach<ZKRootView>(getRootViews()))
+        rootView->setCurrentCursor(rootView->getCurrentCursor());
+}
+
+bool ZKApplication::isEscapeKeyDown() {
+    const platform::WindowSystem* desktop = platform::WindowSystem::current();
+    return desktop && desktop->isKeyDown(platform::Key::Escape);
+}
