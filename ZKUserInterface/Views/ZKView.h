@@ -34,6 +34,8 @@ public:
     virtual void setFrame(ZKRect frame);
     virtual ZKRect getFrame() { return _frame; }
     ZKRect getBounds() const { return {0, 0, _frame.width, _frame.height}; }
+    /// The same, and can be undone while the designer resizes views.
+    void changeFrame(ZKRect frame);
     virtual void setFrameSize(ZKSize size);
     virtual void moveFrameBy(float dx, float dy);
     virtual void moveOutOfSight();
@@ -281,7 +283,6 @@ private:
     struct Neighbours;
     Neighbours sortNeighbours(ZKView* subview, float delta, bool isVertical);
     void makeRoom(ZKView* subview, float delta, bool isVertical, ZKView* originView);
-    void changeFrame(ZKRect frame);
 
     ZKView* _superview = nullptr;
     ZKListOf<ZKView> _subviews;
