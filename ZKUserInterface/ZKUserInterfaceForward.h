@@ -6,6 +6,7 @@
 
 class ZKAction;
 class ZKActionQueue;
+class ZKAllocationMonitorView;
 class ZKAppearance;
 class ZKApplication;
 class ZKAssociation;

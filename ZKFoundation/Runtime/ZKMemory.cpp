@@ -4,6 +4,7 @@
 #include "Platform/Memory.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 
+#include <atomic>
 #include <cstdlib>
 #include <cstring>
 
@@ -71,6 +72,17 @@ bool ZKIsMemoryLow() {
 
 // -- Relocatable memory
 
+namespace {
+
+std::atomic<int32_t> liveHandleCount{0};
+std::atomic<int32_t> madeHandleCount{0};
+
+} // namespace
+
+void ZKLogMemoryHandles() {
+    ZKLog("%i handles checked. (%i total)", liveHandleCount.load(), madeHandleCount.load());
+}
+
 ZKMemoryHandle* ZKAllocateMemoryWithSize(int32_t size) {
     if (size <= 0) {
         ZKError("ZKAllocateMemoryWithSize(): size needs to be greater than 0.");
@@ -81,6 +93,8 @@ ZKMemoryHandle* ZKAllocateMemoryWithSize(int32_t size) {
         ZKError("ZKAllocateMemoryWithSize(): malloc() failed.");
         return nullptr;
     }
+    ++liveHandleCount;
+    ++madeHandleCount;
     return new ZKMemoryHandle{data, size, 0};
 }
 
@@ -117,6 +131,7 @@ bool ZKMemoryIsLocked(const ZKMemoryHandle* handle) { return !isMissing(handle) 
 void ZKDisposeMemory(ZKMemoryHandle* handle) {
     if (isMissing(handle))
         return;
+    --liveHandleCount;
     ZKFree(handle->data);
     delete handle;
 }

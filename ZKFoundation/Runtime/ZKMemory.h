@@ -37,6 +37,8 @@ void ZKMemoryLock(ZKMemoryHandle* handle);
 void ZKMemoryUnlock(ZKMemoryHandle* handle);
 bool ZKMemoryIsLocked(const ZKMemoryHandle* handle);
 void ZKDisposeMemory(ZKMemoryHandle* handle);
+/// Tells in the log how many of these blocks there are.
+void ZKLogMemoryHandles();
 
 // -- Byte order; in place, at any address
 

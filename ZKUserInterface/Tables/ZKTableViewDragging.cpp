@@ -155,17 +155,18 @@ bool ZKTableView::prepareDrop(ZKDraggingInfo* info) {
     return acceptsDrops() || Inherited::prepareDrop(info);
 }
 
+// Nobody is told of the end of a drop that fails.
 bool ZKTableView::performDrop(ZKDraggingInfo* info) {
     const ZKRef<ZKTableView> self = this;
-    if (const ZKRef<ZKDictionary> rows = getOwnRows(info))
-        return performRowMove(info, rows);
-    if (!_dropEnabled)
+    const ZKRef<ZKDictionary> rows = getOwnRows(info);
+    if (!rows && !_dropEnabled)
         return Inherited::performDrop(info);
-    if (ZKTableViewDelegate* delegate = getDelegate())
-        return delegate->acceptDrop(this, info->getPasteboard(),
-                                    getDropRowAtPoint(convertPointFromRootView(info->getLocation())));
-    setShowsDropHighlight(false);
-    return false;
+    const ZKScopeExit end([this] { setShowsDropHighlight(false); });
+    if (rows)
+        return performRowMove(info, rows);
+    ZKTableViewDelegate* delegate = getDelegate();
+    const int32_t row = getDropRowAtPoint(convertPointFromRootView(info->getLocation()));
+    return delegate && delegate->acceptDrop(this, info->getPasteboard(), row);
 }
 
 void ZKTableView::concludeDrop(ZKDraggingInfo* info) {

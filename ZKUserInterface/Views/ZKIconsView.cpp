@@ -256,13 +256,13 @@ void ZKIconsView::dragExited(ZKDraggingInfo* info) {
 
 bool ZKIconsView::prepareDrop(ZKDraggingInfo* info) { return _isDropEnabled || Inherited::prepareDrop(info); }
 
+// Nobody is told of the end of a drop that fails.
 bool ZKIconsView::performDrop(ZKDraggingInfo* info) {
     if (!_isDropEnabled)
         return Inherited::performDrop(info);
-    if (ZKIconsViewDelegate* delegate = getDelegate())
-        return delegate->acceptDrop(this, info->getPasteboard(), 0);
     setShowsDropHighlight(false);
-    return false;
+    ZKIconsViewDelegate* delegate = getDelegate();
+    return delegate && delegate->acceptDrop(this, info->getPasteboard(), 0);
 }
 
 void ZKIconsView::concludeDrop(ZKDraggingInfo* info) {

@@ -2,6 +2,14 @@
 
 #include "ZKUserInterface/Views/ZKView.h"
 
+/// An object of a module that wants to know where the module is shown. Its class is called "ZKOpener".
+class ZKModuleViewPart {
+public:
+    virtual ~ZKModuleViewPart() = default;
+    virtual void didAttachToModuleView(ZKModuleView* moduleView) = 0;
+    virtual void willDetachFromModuleView(ZKModuleView* moduleView) = 0;
+};
+
 /// Shows a piece of user interface that was designed by itself, a module: the views in the window of another UI
 /// document, together with the objects that make them work.
 ///
@@ -10,7 +18,6 @@ class ZKModuleView : public ZKView {
     ZK_OBJECT(ZKModuleView, ZKView)
 public:
     ZKModuleView();
-    void releaseObjects() override;
     void awakeFromCoder(ZKCoder* coder) override;
 
     /// The name of the document. A loaded module is replaced at once, another one when the view comes into a window.
@@ -67,8 +74,10 @@ public:
     void makeKeyView() override;
 
 private:
+    bool isBeingDesigned();
     ZKRef<ZKView> createContentView();
     bool makeRoomForContentView(ZKView* contentView);
+    void installContentView(ZKView* contentView);
     void moveWindowBindings();
     ZKWindow* getModuleWindow();
     ZKDisplayGroup* getModuleDisplayGroup();

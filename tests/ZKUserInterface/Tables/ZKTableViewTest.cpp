@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Tables/ZKTableBoolDataField.h"
 #include "ZKUserInterface/Tables/ZKTableDataField.h"
+#include "ZKUserInterface/Tables/ZKTablePopUpDataField.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
 #include <cstring>
@@ -286,6 +287,22 @@ TEST_F(ZKTableViewTest, AControlInACellIsClicked) {
     desktop.pressKey(platform::Key::Escape, u"\x1B");
     desktop.pressKey(platform::Key::Down);
     EXPECT_THAT(data->takeLog(), EndsWith("selected; click; "));
+}
+
+TEST_F(ZKTableViewTest, AMenuInACellIsOpened) {
+    const ZKRef<ZKTablePopUpDataField> popUp = ZKNew<ZKTablePopUpDataField>();
+    popUp->setItemTitles(ZKList::createWithObjects("1-2"_zk, "3-4"_zk, "5-6"_zk));
+    getColumn(2)->setDataPrototype(popUp);
+    getColumn(2)->setDataPrototypeTracksMouseDown(true);
+    keep("table-menus");
+    desktop.later([this] { desktop.release(at(1, 2)); });
+    desktop.later([this] {
+        keep("table-menu-open");
+        desktop.pressKey(platform::Key::Down);
+    });
+    desktop.later([this] { desktop.pressKey(platform::Key::Enter, u"\r"); });
+    desktop.press(at(1, 2)); // "1-2" is chosen there
+    EXPECT_EQ(data->takeLog(), "selected; click; set 1 Output 1; "); // the second one
 }
 
 // -- Looks
