@@ -145,7 +145,7 @@ void ZKApplication::updateOpenRecentMenu() {
     if (_recentDocuments->getCount() == 0)
         return;
     menu->addSeparatorItem();
-    menu->addItemWithResponder(ZKLocalizedString("Clear", "Application"), "ZKClearOpenRecentMenu"_zk, nullptr, this);
+    menu->addItemWithTitle(ZKLocalizedString("Clear", "Application"), "ZKClearOpenRecentMenu"_zk);
 }
 
 void ZKApplication::noteRecentDocument(ZKFilePath* path) {

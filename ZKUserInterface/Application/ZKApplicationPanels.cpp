@@ -87,13 +87,13 @@ ZKFilePath* ZKApplication::runSavePanel(ZKFilePath* path, ZKList* fileTypes) {
         question.folder = getText(path->getDirectory());
         question.fileName = path->getLastPathComponent()->getUTF8String();
     }
+    question.completePath = [&](const std::string& chosenPath) {
+        const bool isComplete =
+            extensions->getCount() == 0 || hasExtensionOf(makePath(chosenPath), fileTypes, extensions);
+        return isComplete ? chosenPath : chosenPath + "." + question.extensions.front();
+    };
     const std::vector<std::string> answer = askForFiles(question);
-    if (answer.empty())
-        return nullptr;
-    ZKFilePath* chosenPath = makePath(answer.front());
-    if (extensions->getCount() == 0 || hasExtensionOf(chosenPath, fileTypes, extensions))
-        return chosenPath;
-    return makePath(answer.front() + "." + question.extensions.front());
+    return answer.empty() ? nullptr : makePath(question.completePath(answer.front()));
 }
 
 std::vector<std::string> ZKApplication::askForFiles(const ZKFileQuestion& question) {

@@ -1,19 +1,22 @@
 #include "ZKUserInterface/Panels/ZKFileChooser.h"
 
+#include "ZKUserInterface/Panels/ZKFilePanel.h"
+
 namespace {
 
 ZKFileChooser* installedChooser = nullptr;
 
-/// Where nobody can be asked.
-class NoChooser : public ZKFileChooser {
-    std::vector<std::string> chooseFiles(const ZKFileQuestion&) override { return {}; }
+class PanelChooser : public ZKFileChooser {
+    std::vector<std::string> chooseFiles(const ZKFileQuestion& question) override {
+        return ZKNew<ZKFilePanel>()->run(question);
+    }
 };
 
 } // namespace
 
 ZKFileChooser& ZKFileChooser::getCurrent() {
-    static NoChooser nobody;
-    return installedChooser ? *installedChooser : nobody;
+    static PanelChooser panel;
+    return installedChooser ? *installedChooser : panel;
 }
 
 void ZKFileChooser::install(ZKFileChooser* chooser) { installedChooser = chooser; }

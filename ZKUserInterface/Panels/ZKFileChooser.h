@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,8 @@ struct ZKFileQuestion {
     std::string fileName{}; ///< the name that is proposed
     /// Files of other types are hidden; empty shows all.
     std::vector<std::string> extensions{};
+    /// What the name that was typed becomes, for who asks whether that file may be replaced.
+    std::function<std::string(const std::string& path)> completePath{};
 };
 
 /// Asks the user for files. Tests install one of their own.

@@ -61,11 +61,12 @@ void ZKWindow::initWithStyleMask(int32_t styleMask) {
     realize();
 }
 
-// What a panel stands in front of: the main window, or else an editor in a host.
+// What a panel stands in front of: another panel that waits for the user, the main window, or an editor in a host.
 ZKRootView* ZKWindow::findOwner() {
-    ZKApplication* application = ZKApplication::getApplication();
-    if (ZKWindow* mainWindow = application ? application->getMainWindow() : nullptr)
-        return mainWindow->_rootView;
+    if (ZKApplication* application = ZKApplication::getApplication())
+        for (ZKWindow* window : {application->getModalWindow(), application->getMainWindow()})
+            if (window)
+                return window->_rootView;
     return ZKAtomicRootView::getEmbeddedRootViews()->getLastObject<ZKRootView>();
 }
 

@@ -1,0 +1,328 @@
+#include "ZKUserInterface/Panels/ZKFilePanel.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKLabel.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Tables/ZKTableView.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(ZKFilePanel)
+    .method<&ZKFilePanel::performOK>("performOK")
+    .method<&ZKFilePanel::performCancel>("performCancel")
+    .method<&ZKFilePanel::openRow>("openRow")
+    .method<&ZKFilePanel::chooseFolder>("chooseFolder")
+    .method<&ZKFilePanel::chooseFilter>("chooseFilter");
+
+namespace {
+
+constexpr float width = 520;
+constexpr float height = 380;
+constexpr float margin = 12;
+constexpr float rowHeight = 20;
+constexpr float buttonWidth = 80;
+
+/// Return presses the default button and Escape the other, wherever the keyboard is.
+class FilePanelView : public ZKView {
+    ZK_OBJECT(FilePanelView, ZKView)
+public:
+    bool handleKeySequence(ZKString* keys, int32_t) override {
+        if (!keys || (!keys->isEqual("\r"_zk) && !keys->isEqual("\x1b"_zk)))
+            return false;
+        if (keys->isEqual("\r"_zk))
+            panel->performOK(nullptr);
+        else
+            panel->performCancel(nullptr);
+        return true;
+    }
+
+    ZKFilePanel* panel = nullptr;
+};
+
+ZK_DESCRIBE(FilePanelView);
+
+/// Return in the name saves at once.
+class FileNameField : public ZKTextField {
+    ZK_OBJECT(FileNameField, ZKTextField)
+public:
+    void endEditing(bool sendsAction) override {
+        if (!isEditing())
+            return;
+        const ZKRef<FileNameField> self = this;
+        Inherited::endEditing(sendsAction);
+        const ZKEvent* event = ZKEvent::getCurrentEvent();
+        ZKString* keys = event && event->isKeyEvent() ? event->getKeySequence() : nullptr;
+        if (keys && keys->isEqual("\r"_zk))
+            panel->performOK(nullptr);
+    }
+
+    ZKFilePanel* panel = nullptr;
+};
+
+ZK_DESCRIBE(FileNameField);
+
+ZKString* localized(const char* text) { return ZKLocalizedString(text, "Application"); }
+
+// Where he was the last time, or at home.
+ZKRef<ZKFilePath>& getLastFolder() {
+    static auto& folder = *new ZKRef<ZKFilePath>;
+    return folder;
+}
+
+ZKFilePath* findFirstFolder(const std::string& wanted) {
+    ZKFilePath* folder =
+        wanted.empty() ? nullptr : ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(wanted));
+    for (ZKFilePath* candidate : {folder, getLastFolder().get()})
+        if (candidate && candidate->isDirectory())
+            return candidate;
+    return ZKFilePath::getHomeDirectory();
+}
+
+std::string getText(ZKFilePath* path) { return path->getPosixPath()->getUTF8String(); }
+
+template <class Control>
+ZKRef<Control> addControl(ZKView* view, ZKRect frame, int32_t autoresizingMask, ZKResponder* responder,
+                          ZKString* actionName) {
+    ZKRef<Control> control = ZKNew<Control>();
+    control->setFrame(frame);
+    control->setAutoresizingMask(autoresizingMask);
+    control->setResponder(responder);
+    control->setActionName(actionName);
+    view->addSubview(control);
+    return control;
+}
+
+} // namespace
+
+// -- The window
+
+void ZKFilePanel::makeControls() {
+    const bool isSaving = _question.kind == ZKFileQuestion::SaveFile;
+    const ZKRef<FilePanelView> view = ZKNew<FilePanelView>();
+    view->panel = this;
+    view->setFrame({0, 0, width, height});
+    view->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+    view->setAutoresizesSubviews(true);
+    _view = view;
+    const float buttonY = height - margin - rowHeight;
+    const float nameY = buttonY - margin - rowHeight;
+    const float listY = margin + rowHeight + 4;
+    const float innerWidth = width - 2 * margin;
+    _folderButton = addControl<ZKPopUpButton>(view, {margin, margin, innerWidth, rowHeight}, ZKViewWidthSizable, this,
+                                              "chooseFolder"_zk);
+
+    const ZKRef<ZKScrollView> scrollView = ZKNew<ZKScrollView>();
+    scrollView->setFrame({margin, listY, innerWidth, (isSaving ? nameY : buttonY) - margin - listY});
+    scrollView->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+    scrollView->setHasVerticalScroller(true);
+    view->addSubview(scrollView);
+    _table = ZKNew<ZKTableView>();
+    scrollView->setDocumentView(_table);
+    _table->setShowsHeaderView(true);
+    _table->addColumnWithTitle(localized("Name"), 340);
+    _table->addColumnWithTitle(localized("Changed"), 130);
+    _table->sizeColumnsToFit();
+    _table->setMultipleSelectionAllowed(_question.kind == ZKFileQuestion::OpenFiles);
+    _table->setDataSource(this);
+    _table->setDelegate(this);
+    _table->setDoubleClickActionName("openRow"_zk);
+    _table->setDoubleClickResponder(this);
+
+    if (isSaving) {
+        addControl<ZKLabel>(view, {margin, nameY, 60, rowHeight}, ZKViewMinYMargin, nullptr, nullptr)
+            ->setTitle(localized("Name:"));
+        const ZKRef<FileNameField> field =
+            addControl<FileNameField>(view, {margin + 64, nameY, innerWidth - 64, rowHeight},
+                                      ZKViewWidthSizable | ZKViewMinYMargin, nullptr, nullptr);
+        field->panel = this;
+        _nameField = field;
+        _nameField->setTitle(ZKString::createWithUTF8String(_question.fileName));
+    }
+    const int32_t corner = ZKViewMinXMargin | ZKViewMinYMargin;
+    const float right = width - margin - buttonWidth;
+    addControl<ZKButton>(view, {right - 4 - buttonWidth, buttonY, buttonWidth, rowHeight}, corner, this,
+                         "performCancel"_zk)
+        ->setTitle(localized("Cancel"));
+    addControl<ZKButton>(view, {right, buttonY, buttonWidth, rowHeight}, corner, this, "performOK"_zk)
+        ->setTitle(localized(isSaving                                         ? "Save"
+                             : _question.kind == ZKFileQuestion::ChooseFolder ? "Choose"
+                                                                              : "Open"));
+    makeFilters();
+}
+
+// All extensions together, and each by itself. Who saves chooses one.
+void ZKFilePanel::makeFilters() {
+    const std::vector<std::string>& extensions = _question.extensions;
+    if (extensions.size() < 2 || _question.kind == ZKFileQuestion::ChooseFolder)
+        return;
+    _filterButton = addControl<ZKPopUpButton>(_view, {margin, height - margin - rowHeight, 180, rowHeight},
+                                              ZKViewMinYMargin, this, "chooseFilter"_zk);
+    _filters.push_back(extensions);
+    for (const std::string& extension : extensions)
+        _filters.push_back({extension});
+    for (const std::vector<std::string>& filter : _filters) {
+        std::string title;
+        for (const std::string& extension : filter)
+            title += (title.empty() ? "*." : ", *.") + extension;
+        _filterButton->addItemWithTitle(ZKString::createWithUTF8String(title));
+    }
+    _filterButton->setIntValue(0);
+}
+
+std::vector<std::string> ZKFilePanel::run(const ZKFileQuestion& question) {
+    _question = question;
+    makeControls();
+    const ZKRef<ZKWindow> window = ZKNew<ZKWindow>();
+    const char* const titles[] = {"Open", "Open", "Please select a folder ...", "Save"};
+    window->setTitle(localized(titles[question.kind]));
+    window->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating | ZKWindow::Closable);
+    if (!window->getRootView()->getPlatformWindow())
+        return {};
+    window->setContentSize({width, height});
+    window->setMinContentSize({360, 240});
+    window->addSubview(_view);
+    window->setDefaultFirstResponder(_view);
+    window->center();
+    showFolder(findFirstFolder(question.folder));
+    window->makeKeyAndOrderFront();
+    const ZKScopeExit end([&] {
+        _table->setDataSource(nullptr);
+        _table->setDelegate(nullptr);
+        if (window->isVisible())
+            window->close();
+    });
+    if (_nameField)
+        _nameField->beginEditing();
+    else
+        window->makeFirstResponder(_table);
+    ZKApplication::getApplication()->runModalForWindow(window);
+    return std::exchange(_answer, {});
+}
+
+// -- The list
+
+void ZKFilePanel::showFolder(ZKFilePath* folder) {
+    getLastFolder() = folder;
+    updateList();
+    showParents();
+}
+
+void ZKFilePanel::updateList() {
+    const auto filter = static_cast<size_t>(_filterButton ? _filterButton->getIntValue() : 0);
+    _files.read(getLastFolder(), filter < _filters.size() ? _filters[filter] : _question.extensions,
+                _question.kind != ZKFileQuestion::ChooseFolder);
+    _table->deselectAll();
+    _table->reloadData();
+    _table->scrollRowToVisible(0);
+}
+
+void ZKFilePanel::showParents() {
+    _parents = ZKNew<ZKList>();
+    const ZKRef<ZKList> titles = ZKNew<ZKList>();
+    for (ZKFilePath* folder = _files.getFolder(); folder; folder = folder->getDirectory()) {
+        if (_parents->getCount() > 0 && folder->isEqual(_parents->getLastObject()))
+            break; // the root lies in itself
+        ZKString* name = folder->getLastPathComponent();
+        _parents->addObject(folder);
+        titles->addObject(name && name->getLength() > 0 ? name : "/"_zk);
+    }
+    _folderButton->setItemTitles(titles);
+    _folderButton->setIntValue(0);
+}
+
+ZKObject* ZKFilePanel::getObjectValue(ZKTableView* table, int32_t row, ZKTableColumn* column) {
+    const ZKFileList::Entry& file = _files[row];
+    if (table->getIndexOfColumn(column) == 0)
+        return file.isFolder ? ZKString::createWithFormat("%@/", file.name) : file.name.get();
+    ZKDate* date = file.isFolder ? nullptr : file.path->getModificationDate();
+    return date ? date->getStringWithFormat("%Y-%m-%d %H:%M"_zk) : nullptr;
+}
+
+void ZKFilePanel::selectionDidChange(ZKTableView*) {
+    const std::vector<int32_t> rows = getSelectedRows();
+    if (_nameField && rows.size() == 1 && !_files[rows[0]].isFolder)
+        _nameField->setTitle(_files[rows[0]].name);
+}
+
+std::vector<int32_t> ZKFilePanel::getSelectedRows() const {
+    std::vector<int32_t> rows;
+    const ZKRef<ZKStorage> numbers = _table->getSelectedRowNumbers();
+    for (int32_t index = 0; index < numbers->getCount(); ++index)
+        rows.push_back(*numbers->getElementAtIndex<int32_t>(index));
+    return rows;
+}
+
+// -- What the user does
+
+void ZKFilePanel::chooseFolder(ZKAction*) {
+    const int32_t index = _folderButton->getIntValue();
+    if (index > 0 && index < _parents->getCount())
+        showFolder(ZKRef<ZKFilePath>(_parents->getObjectAtIndex<ZKFilePath>(index)));
+}
+
+void ZKFilePanel::chooseFilter(ZKAction*) { updateList(); }
+
+bool ZKFilePanel::openSelectedFolder() {
+    const std::vector<int32_t> rows = getSelectedRows();
+    if (rows.size() != 1 || !_files[rows[0]].isFolder)
+        return false;
+    showFolder(ZKRef<ZKFilePath>(_files[rows[0]].path));
+    return true;
+}
+
+void ZKFilePanel::openRow(ZKAction*) {
+    if (!openSelectedFolder())
+        performOK(nullptr);
+}
+
+void ZKFilePanel::performOK(ZKAction*) {
+    const std::vector<int32_t> rows = getSelectedRows();
+    if (_question.kind == ZKFileQuestion::ChooseFolder)
+        return finish({getText(rows.empty() ? _files.getFolder() : _files[rows[0]].path.get())});
+    if (openSelectedFolder())
+        return;
+    if (_question.kind == ZKFileQuestion::SaveFile)
+        return finishSaving();
+    std::vector<std::string> answer;
+    for (const int32_t row : rows)
+        if (!_files[row].isFolder)
+            answer.push_back(getText(_files[row].path));
+    if (!answer.empty())
+        finish(std::move(answer));
+}
+
+void ZKFilePanel::performCancel(ZKAction*) { finish({}); }
+
+void ZKFilePanel::finishSaving() {
+    _nameField->finishEditing();
+    const std::string name = _nameField->getTitle() ? _nameField->getTitle()->getUTF8String() : std::string();
+    if (name.empty())
+        return;
+    const std::string path = name.starts_with('/') ? name : getText(_files.getFolder()) + "/" + name;
+    const ZKRef<ZKFilePath> filePath = ZKFilePath::createWithPosixPath(
+        ZKString::createWithUTF8String(_question.completePath ? _question.completePath(path) : path));
+    if (filePath->isDirectory())
+        return showFolder(filePath);
+    if (!filePath->isFile() || mayReplace(filePath))
+        finish({getText(filePath)});
+    else
+        _nameField->beginEditing();
+}
+
+bool ZKFilePanel::mayReplace(ZKFilePath* path) {
+    ZKString* message = ZKString::createWithFormatString(localized("%@ exists already. Do you want to replace it?"),
+                                                         path->getLastPathComponent());
+    return ZKApplication::getApplication()->runAlertPanel(localized("Save"), message, localized("Replace"),
+                                                          localized("Cancel")) == 0;
+}
+
+void ZKFilePanel::finish(std::vector<std::string> answer) {
+    _answer = std::move(answer);
+    ZKApplication::getApplication()->stopModal(0);
+}

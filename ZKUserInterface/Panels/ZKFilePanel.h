@@ -1,0 +1,54 @@
+#pragma once
+
+#include "ZKUserInterface/Application/ZKResponder.h"
+#include "ZKUserInterface/Panels/ZKFileChooser.h"
+#include "ZKUserInterface/Panels/ZKFileList.h"
+#include "ZKUserInterface/Tables/ZKTableViewDataSource.h"
+#include "ZKUserInterface/Tables/ZKTableViewDelegate.h"
+
+/// The window in which the user looks for files, a folder, or a name to save under.
+class ZKFilePanel : public ZKResponder, public ZKTableViewDataSource, public ZKTableViewDelegate {
+    ZK_OBJECT(ZKFilePanel, ZKResponder)
+public:
+    using ZKResponder::selectionDidChange;
+
+    std::vector<std::string> run(const ZKFileQuestion& question);
+
+    // -- Sent by its controls
+
+    void performOK(ZKAction* action);
+    void performCancel(ZKAction* action);
+    /// By a double click.
+    void openRow(ZKAction* action);
+    void chooseFolder(ZKAction* action);
+    void chooseFilter(ZKAction* action);
+
+    // -- For the list
+
+    int32_t getNumberOfRows(ZKTableView* tableView) override { return _files.getCount(); }
+    ZKObject* getObjectValue(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
+    void selectionDidChange(ZKTableView* tableView) override;
+
+private:
+    void makeControls();
+    void makeFilters();
+    void showFolder(ZKFilePath* folder);
+    void updateList();
+    void showParents();
+    std::vector<int32_t> getSelectedRows() const;
+    bool openSelectedFolder();
+    void finish(std::vector<std::string> answer);
+    void finishSaving();
+    bool mayReplace(ZKFilePath* path);
+
+    ZKFileQuestion _question;
+    std::vector<std::string> _answer;
+    ZKFileList _files;
+    std::vector<std::vector<std::string>> _filters; ///< the extensions of each item of the filter button
+    ZKRef<ZKList> _parents;                         ///< the folders that the folder button offers
+    ZKRef<ZKView> _view;
+    ZKRef<ZKPopUpButton> _folderButton;
+    ZKRef<ZKPopUpButton> _filterButton;
+    ZKRef<ZKTableView> _table;
+    ZKRef<ZKTextField> _nameField;
+};

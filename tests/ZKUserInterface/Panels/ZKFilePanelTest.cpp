@@ -1,0 +1,120 @@
+#include "ZKUserInterface/Panels/ZKFilePanel.h"
+
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Tables/ZKTableView.h"
+#include "tests/Platform/TestFolder.h"
+#include "tests/ZKUserInterface/Answers.h"
+#include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// A folder with two folders and some files in it.
+class ZKFilePanelTest : public Test, protected WindowFixture {
+protected:
+    ZKFilePanelTest() {
+        for (const char* name : {"Vaults", "Loops/Old"})
+            std::filesystem::create_directories(folder / name);
+        for (const char* name : {"b.wav", "A.aif", "notes.txt", ".hidden.wav", "Loops/beat.wav"})
+            folder.write(name, name);
+    }
+
+    template <class T>
+    static T* findView(ZKView* view) {
+        if (auto* found = ZKCast<T>(view))
+            return found;
+        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+            if (T* below = findView<T>(subview))
+                return below;
+        return nullptr;
+    }
+    static ZKView* getContent() { return ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView(); }
+
+    std::string getRows() {
+        auto* table = findView<ZKTableView>(getContent());
+        std::string names;
+        for (int32_t row = 0; row < table->getNumberOfRows(); ++row)
+            names += ZKCast<ZKString>(table->getValue(row, 0))->getUTF8String() + " ";
+        return names;
+    }
+    void clickRow(int32_t row, int clickCount = 1) {
+        auto* table = findView<ZKTableView>(getContent());
+        const ZKRect cell = table->getRectOfCell(row, 0);
+        const ZKPoint point = table->convertPointToScreen({cell.x + 20, cell.y + 5});
+        desktop.click({ZKTruncate(point.x), ZKTruncate(point.y)}, platform::PointerButton::Left, clickCount);
+    }
+    void keep(const char* name) {
+        getContent()->getWindow()->displayIfNeeded();
+        keepPicture(getContent()->getRootView()->getPlatformWindow()->picture(), name);
+    }
+    std::vector<std::string> ask(ZKFileQuestion question) {
+        question.folder = folder.path();
+        return ZKFileChooser::getCurrent().chooseFiles(question);
+    }
+
+    TestFolder folder;
+    const ProductLook look;
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+};
+
+TEST_F(ZKFilePanelTest, FindsFilesInFolders) {
+    desktop.later([&] {
+        EXPECT_EQ(getRows(), "Loops/ Vaults/ A.aif b.wav ");
+        clickRow(1);
+        keep("open-panel");
+        clickRow(0, 2);
+    });
+    desktop.later([&] {
+        EXPECT_EQ(getRows(), "Old/ beat.wav ");
+        clickRow(1);
+        pressButton(desktop, "Open");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFile, .extensions = {"wav", "aif"}}),
+                ElementsAre(folder / "Loops/beat.wav"));
+
+    desktop.later([&] {
+        clickRow(2);
+        desktop.holdModifiers(platform::ShiftModifier);
+        clickRow(3);
+        desktop.holdModifiers(0);
+        desktop.pressKey(platform::Key::Enter, u"\r");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFiles}), ElementsAre(folder / "A.aif", folder / "b.wav"));
+}
+
+TEST_F(ZKFilePanelTest, ChoosesFolders) {
+    desktop.later([&] {
+        EXPECT_EQ(getRows(), "Loops/ Vaults/ ");
+        pressButton(desktop, "Choose");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::ChooseFolder}), ElementsAre(folder.path()));
+    desktop.later([&] { clickRow(0, 2); });
+    desktop.later([&] {
+        clickRow(0);
+        pressButton(desktop, "Choose");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::ChooseFolder}), ElementsAre(folder / "Loops/Old"));
+    desktop.later([&] { desktop.pressKey(platform::Key::Escape, u"\x1b"); });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::ChooseFolder}), IsEmpty());
+}
+
+TEST_F(ZKFilePanelTest, AsksBeforeItReplacesAFile) {
+    ZKFileQuestion question{.kind = ZKFileQuestion::SaveFile, .fileName = "notes", .extensions = {"txt"}};
+    question.completePath = [](const std::string& path) { return path + ".txt"; };
+    desktop.later([&] { keep("save-panel"); });
+    desktop.later([&] { pressButton(desktop, "Save"); });
+    desktop.later([&] { pressButton(desktop, "Cancel"); }); // it exists
+    desktop.later([&] {
+        desktop.type(u"ideas");
+        desktop.pressKey(platform::Key::Enter, u"\r");
+    });
+    EXPECT_THAT(ask(question), ElementsAre(folder / "ideas.txt"));
+}
+
+} // namespace
