@@ -225,6 +225,19 @@ void ZKControl::setFont(ZKFont* font) {
 
 ZKFont* ZKControl::getDrawingFont() { return _font ? _font.get() : getAppearance()->getSystemFont(); }
 
+namespace {
+
+// A character of two units goes with its first half.
+std::u16string withoutHalfCharacters(std::u16string before, const char16_t* dots, std::u16string after) {
+    if (!before.empty() && (before.back() & 0xFC00) == 0xD800)
+        before.pop_back();
+    if (!after.empty() && (after.front() & 0xFC00) == 0xDC00)
+        after.erase(0, 1);
+    return before + dots + after;
+}
+
+} // namespace
+
 // One character after another goes, on both sides in turn when it is the middle that is left out.
 ZKString* ZKControl::getCroppedString(ZKString* string, ZKGraphicsContext* context, ZKSize available) {
     ZKAssert(context);
@@ -249,8 +262,8 @@ ZKString* ZKControl::getCroppedString(ZKString* string, ZKGraphicsContext* conte
             --start;
         else
             ++end;
-        const std::u16string shorter =
-            text.substr(0, static_cast<size_t>(start)) + u"..." + text.substr(static_cast<size_t>(end));
+        const std::u16string shorter = withoutHalfCharacters(text.substr(0, static_cast<size_t>(start)), u"...",
+                                                             text.substr(static_cast<size_t>(end)));
         cropped = ZKString::createWithCharacters(shorter.data(), static_cast<int32_t>(shorter.size()));
     }
     return cropped;

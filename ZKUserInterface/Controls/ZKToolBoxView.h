@@ -15,6 +15,7 @@ public:
     void handleNotification(ZKNotification* notification) override;
     ZKString* getToolTipAtPoint(ZKPoint point) override;
     ZKRect getToolTipRectAtPoint(ZKPoint point) override;
+    double getToolTipDelay() override { return 0.2; }
     void releaseObjects() override;
 
 private:

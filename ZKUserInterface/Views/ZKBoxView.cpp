@@ -44,6 +44,7 @@ void ZKBoxView::drawSubviewsInRect(ZKRect rect) {
 
 void ZKBoxView::applyToSubviews(ZKLocale* locale, ZKString* table) {
     if (_title && _localizesTitle && locale)
-        setTitle(locale->getLocalizedString(_title, table));
+        if (ZKString* title = locale->getLocalizedString(_title, table))
+            setTitle(title);
     Inherited::applyToSubviews(locale, table);
 }

@@ -41,6 +41,8 @@ public:
     bool isAutoscrollingEnabled() const { return _autoscrollingEnabled; }
     /// By as much as the point lies outside.
     void autoscrollToPoint(ZKPoint point);
+    /// While something is dragged over the document near an edge: the nearer, the faster.
+    void autoscrollForDrag(ZKDraggingInfo* info);
 
     // -- What stands around it
 

@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
+#include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Views/ZKRulerView.h"
@@ -164,4 +165,21 @@ void ZKClipView::autoscrollToPoint(ZKPoint point) {
     const ZKPoint position = getScrollPosition();
     scrollToPointAndUpdateScrollers(
         {position.x + getDistance(point.x, bounds.width), position.y + getDistance(point.y, bounds.height)});
+}
+
+void ZKClipView::autoscrollForDrag(ZKDraggingInfo* info) {
+    if (!getRootView() || !_docView)
+        return;
+    const ZKPoint point = convertPointFromRootView(info->getLocation());
+    const ZKRect bounds = getBounds();
+    if (!ZKPointInRect(point, bounds))
+        return;
+    const auto getStep = [](float place, float size) {
+        constexpr float usualMargin = 10;
+        const float margin = size < 3 * usualMargin ? std::floor(size / 3) : usualMargin;
+        return 2 * (std::min(place - margin, 0.0f) + std::max(place - (size - margin), 0.0f));
+    };
+    const ZKPoint position = getScrollPosition();
+    scrollToPointAndUpdateScrollers(
+        {position.x + getStep(point.x, bounds.width), position.y + getStep(point.y, bounds.height)});
 }

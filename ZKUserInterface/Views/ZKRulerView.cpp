@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 
 ZK_DESCRIBE(ZKRulerView);
 
@@ -29,7 +30,9 @@ bool ZKRulerView::isVerticalRuler() {
 
 ZKView* ZKRulerView::getClientView() {
     ZKClipView* clipView = getClipView();
-    return clipView ? clipView->getDocumentView() : nullptr;
+    if (clipView && clipView->getDocumentView())
+        return clipView->getDocumentView();
+    return getEnclosingScrollView() ? getEnclosingScrollView()->getDocumentView() : nullptr;
 }
 
 void ZKRulerView::drawRect(ZKRect) {

@@ -87,6 +87,7 @@ public:
     virtual bool isAncestorOf(ZKView* view);
     ZKView* getSuperviewOfClass(ZKString* classname);
     virtual ZKClipView* getEnclosingClipView();
+    virtual ZKScrollView* getEnclosingScrollView();
     virtual bool isRootView() { return false; }
     /// Null for a tree that is not shown.
     ZKRootView* getRootView();

@@ -1,6 +1,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 #include "ZKUserInterface/Views/ZKView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -113,6 +114,8 @@ void ZKView::viewWillLeaveRootView() {
     for (int32_t index = _subviews.getCount(); index-- > 0;)
         if (index < _subviews.getCount())
             _subviews[index]->viewWillLeaveRootView();
+    if (ZKRootView* rootView = getRootView(); rootView && rootView->getDefaultFirstResponder() == this)
+        rootView->setDefaultFirstResponder(nullptr); // keys are for views that are seen
     returnFirstResponderToDefault();
     if (const ZKRef<ZKViewController> controller = ZKCast<ZKViewController>(_nextResponder))
         controller->viewWillBeRemoved();
@@ -164,6 +167,10 @@ ZKClipView* ZKView::getEnclosingClipView() {
         if (&view->getClassTable() == ZKTableOfClass<ZKClipView>)
             return static_cast<ZKClipView*>(view);
     return nullptr;
+}
+
+ZKScrollView* ZKView::getEnclosingScrollView() {
+    return static_cast<ZKScrollView*>(getSuperviewOfClass("ZKScrollView"_zk));
 }
 
 void ZKView::applyToSubviews(ZKLocale* locale, ZKString* table) {

@@ -104,6 +104,9 @@ TEST_F(ZKControlTest, LeavesOutWhatDoesNotFit) {
     EXPECT_EQ(crop(ZKControl::CropsStart), "...me");
     EXPECT_EQ(crop(ZKControl::CropsMiddle), "V...e");
     EXPECT_EQ(crop(ZKControl::CropsEnd), "Vo...");
+    control->setTextCropping(ZKControl::CropsEnd);
+    ZKString* notes = ZKString::createWithUTF8String("\U0001F3B5\U0001F3B5\U0001F3B5\U0001F3B5"); // never half of one
+    EXPECT_EQ(control->getCroppedString(notes, context, {1, 10})->getUTF8String(), "\U0001F3B5...");
 }
 
 TEST_F(ZKControlTest, FollowsObjectsAndNumbers) {

@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Views/ZKScrollView.h"
 
 #include "ZKUserInterface/Controls/ZKScroller.h"
+#include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRulerView.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -48,6 +49,20 @@ TEST_F(ZKScrollViewTest, ScrollsWithScrollersAndWheel) {
     desktop.later([&] { desktop.release({895, 200 + 426 - 8}); });
     desktop.press({895, 200 + 426 - 8}); // the lower button
     EXPECT_GT(scrollView->getClipView()->getScrollPosition().y, 50);
+}
+
+TEST_F(ZKScrollViewTest, ScrollsWhileSomethingIsDraggedNearAnEdge) {
+    const ZKRef<ZKDraggingInfo> info = ZKNew<ZKDraggingInfo>();
+    ZKClipView* clipView = scrollView->getClipView();
+    const auto drag = [&](ZKPoint point) {
+        info->setDraggingInfo(ZKDraggingInfo::Copy, point.x, point.y, nullptr, nullptr);
+        clipView->autoscrollForDrag(info);
+        return clipView->getScrollPosition();
+    };
+    EXPECT_EQ(drag({602, 200}), (ZKPoint{12, 0}));
+    EXPECT_EQ(drag({300, 420}), (ZKPoint{12, 8}));
+    EXPECT_EQ(drag({300, 200}), (ZKPoint{12, 8}));
+    EXPECT_EQ(drag({4, 2}), (ZKPoint{0, 0}));
 }
 
 TEST_F(ZKScrollViewTest, RulersFollowTheDocument) {
