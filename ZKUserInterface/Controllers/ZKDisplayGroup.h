@@ -4,6 +4,8 @@
 #include "ZKUserInterface/Application/ZKResponder.h"
 #include "ZKUserInterface/Controllers/ZKDisplayGroupDelegate.h"
 
+#include <vector>
+
 /// Stands between objects of the model and the controls that show them: it knows which objects there are, which of them
 /// are shown and which are selected. Associations bind controls to it, and do all their reading and writing here.
 ///
@@ -42,6 +44,8 @@ public:
     ZKObject* getSelectedObject() override;
     /// Among the displayed objects; -1 unless one is selected.
     int32_t getSelectionIndex();
+    /// The same for each selected object, in the order in which they were selected.
+    std::vector<int32_t> getSelectionIndices();
     bool hasMultipleSelection();
     void setSelectedObjects(ZKList* objects);
     void selectObject(ZKObject* object);
@@ -154,14 +158,21 @@ public:
 private:
     void fetchIfNeeded();
     void setDisplayedObjects(ZKList* objects);
+    void sortObjects(ZKList* objects);
     void adjustSelection();
-    void selectionDidChangeHere();
+    void announceSelection();
+    void selectNeighbour(int32_t distance);
     bool isSelectedAlone(ZKObject* object);
+    int32_t getIndexOfDisplayedObject(ZKObject* object);
+    ZKObject* getDisplayedObjectAtIndex(int32_t index);
+    ZKObject* registerObject(ZKObject* object);
     void didInsertObject(ZKObject* object);
     void forgetAssociations();
+    std::vector<ZKRef<ZKAssociation>> getEstablishedAssociations() const;
 
     ZKRef<ZKList> _allObjects;
     ZKRef<ZKList> _displayedObjects;
+    bool _isDisplayedListIndexed = false;
     ZKRef<ZKList> _selectedObjects;
     ZKListOf<ZKAssociation> _associations; ///< once for each aspect
     ZKRef<ZKClassDescription> _objectClassDescripton;
