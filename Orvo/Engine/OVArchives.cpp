@@ -2,6 +2,8 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Orvo/Engine/OVKeyMapping.h"
+#include "Orvo/Engine/OVProgram.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
@@ -9,6 +11,17 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
+
+namespace {
+
+void setMissingSoundsAside(ZKObject* object) {
+    if (auto* program = dynamic_cast<OVProgram*>(object))
+        program->setMissingSoundsAside();
+    if (auto* mapping = dynamic_cast<OVKeyMapping*>(object))
+        mapping->setMissingSoundsAside();
+}
+
+} // namespace
 
 ZKRef<ZKObject> OVNewObjectWithData(ZKData* data) {
     const ZKPoolScope pool;
@@ -18,8 +31,10 @@ ZKRef<ZKObject> OVNewObjectWithData(ZKData* data) {
     });
     const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
     try {
-        if (ZKObject* object = unarchiver->getRootObjectForData(data))
+        if (ZKObject* object = unarchiver->getRootObjectForData(data)) {
+            setMissingSoundsAside(object);
             return object;
+        }
     } catch (ZKException* exception) {
         exception->log();
     }

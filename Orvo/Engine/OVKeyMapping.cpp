@@ -85,8 +85,11 @@ OVInstrument* OVKeyMapping::getInstrument() const {
 void OVKeyMapping::dropPhrase() {
     if (_phrase && !OVPhrasePlayer::isPlayed(_phrase))
         _phrase->releaseResources();
+    if (_phraseWithMissingSounds)
+        _phraseWithMissingSounds->releaseResources();
     _player = nullptr;
     _phrase = nullptr;
+    _phraseWithMissingSounds = nullptr;
 }
 
 void OVKeyMapping::setPhrase(SXArrangement* phrase) {

@@ -1,8 +1,11 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <cmath>
@@ -13,12 +16,38 @@ namespace {
 
 constexpr int32_t archiveVersion = 4;
 
+bool lacksSounds(const SXArrangement* phrase) {
+    for (const SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(phrase->getWaveSegmentsOfMelodiesWithNotes()))
+        if (waveSegment->isSourceWaveMissing())
+            return true;
+    return false;
+}
+
 } // namespace
+
+void OVKeyMapping::setMissingSoundsAside() {
+    if (!_phrase || !lacksSounds(_phrase))
+        return;
+    _phraseWithMissingSounds = _phrase;
+    _phrase = OVNewCopyOfPhrase(_phraseWithMissingSounds);
+    if (_phrase)
+        _phrase->removeWaveSegmentsWithoutSource();
+}
+
+SXArrangement* OVKeyMapping::getPhraseToStore() const {
+    if (!_phraseWithMissingSounds)
+        return _phrase;
+    if (_phrase) { // the key can be tuned while it is silent
+        _phraseWithMissingSounds->_setArrPitch(_phrase->getArrPitch());
+        _phraseWithMissingSounds->_setArrFormant(_phrase->getArrFormant());
+    }
+    return _phraseWithMissingSounds;
+}
 
 void OVKeyMapping::encodeWithCoder(ZKCoder* coder) {
     Inherited::encodeWithCoder(coder);
     coder->setVersionForClassname("OVKeyMapping"_zk, archiveVersion);
-    coder->encodeObject(_phrase);
+    coder->encodeObject(getPhraseToStore());
     coder->encodeInt(getKey());
     coder->encodeObjectReference(_program);
     coder->encodeFloat(getGain());

@@ -147,6 +147,10 @@ void OVProgram::resetKeyMappingsAfterDecoding() {
     forEachKeyMapping([](OVKeyMapping* mapping) { mapping->resetPlayback(); });
 }
 
+void OVProgram::setMissingSoundsAside() {
+    forEachKeyMapping([](OVKeyMapping* mapping) { mapping->setMissingSoundsAside(); });
+}
+
 // -- Audio thread
 
 uint32_t OVProgram::getParameterMask(OVParameterMapping::Target target, int32_t key) const noexcept {

@@ -70,6 +70,7 @@ public:
     void setTempoForKeyMappings(double tempo);
     void prepareKeyMappingProcessors();
     void resetKeyMappingsAfterDecoding();
+    void setMissingSoundsAside();
     /// Lets the audio thread know what the key mappings play now. They call it themselves.
     void publishPlayers();
 

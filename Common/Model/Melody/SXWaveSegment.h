@@ -226,6 +226,7 @@ private:
 
     static ZKRef<ZKList> makeNoteList(ZKList* notes);
     /// For one from an archive.
+    void encodeSourceWaveReference(ZKCoder* coder);
     static double checkMargin(double margin);
     bool isDetected() const;
     /// All notes from there on.
@@ -319,8 +320,10 @@ private:
     void calcOnsetBinTable(const std::vector<SXMelodyNote*>& notes);
 
     ZKRef<SXSourceWave> _sourceWave;
-    ZKRef<ZKFilePath> _oldSoundFilePath; ///< of an early archive, while it is decoded
-    ZKListOf<SXMelodyNote> _notes;       ///< does not retain them: each note holds its segment
+    ZKRef<ZKFilePath> _oldSoundFilePath;   ///< of an early archive, while it is decoded
+    ZKRef<ZKString> _missingSoundFilePath; ///< as it was stored, to be stored again
+    ZKRef<ZKString> _missingSoundArchiveIdentifier;
+    ZKListOf<SXMelodyNote> _notes; ///< does not retain them: each note holds its segment
     ZKRef<SXMelody> _melody;
     double _startMargin = defaultMargin;
     double _endMargin = defaultMargin;

@@ -13,12 +13,20 @@
 
 #include <cmath>
 
-void SXWaveSegment::encodeWithCoder(ZKCoder* coder) {
-    ZKAssert(_sourceWave); // without it nobody could read the archive
-    _sourceWaveSaveCount = _sourceWave->getSaveCount();
+/// A sound that is missing now may be there again when the archive is read.
+void SXWaveSegment::encodeSourceWaveReference(ZKCoder* coder) {
+    ZKAssert(_sourceWave || _missingSoundFilePath); // without it nobody could read the archive
+    if (_sourceWave) {
+        _sourceWaveSaveCount = _sourceWave->getSaveCount();
+        return _sourceWave->encodeReference(coder);
+    }
+    coder->encodeObject(_missingSoundFilePath);
+    coder->encodeObject(_missingSoundArchiveIdentifier);
+}
 
+void SXWaveSegment::encodeWithCoder(ZKCoder* coder) {
     coder->setVersionForClassname("SXWaveSegment"_zk, 13);
-    _sourceWave->encodeReference(coder);
+    encodeSourceWaveReference(coder);
     coder->encodeObject(_notes);
     coder->encodeObjectReference(_melody);
     coder->encodeDouble(_startMargin);
@@ -66,6 +74,10 @@ void SXWaveSegment::initWithCoder(ZKCoder* coder) {
     _sourceWave = reference.sourceWave;
     _oldSoundFilePath = reference.oldPath;
     _sourceWaveMissing = reference.isDropped;
+    if (_sourceWaveMissing) {
+        _missingSoundFilePath = reference.storedPath->getImmutableString(); // these are decoded first
+        _missingSoundArchiveIdentifier = reference.fileArchiveIdentifier;
+    }
 
     if (auto* notes = coder->decodeObjectOfKind<ZKList>())
         _notes = notes;
@@ -105,18 +117,16 @@ void SXWaveSegment::finishDecodingWithCoder(ZKCoder* coder) {
 }
 
 void SXWaveSegment::awakeFromCoder(ZKCoder* coder) {
-    if (!_sourceWave)
-        return;
     if (coder->getVersionForClassname("SXWaveSegment"_zk) < 13) {
         _playAlgorithm = _playAlgorithm->copy();
         _playAlgorithm->_formantResolution = 0;
     }
 
-    if (_melody) {
-        if (SXPlayAlgorithmParams* params = _melody->getPlayAlgorithmParams())
-            _playAlgorithm = params->copyFilledFrom(_playAlgorithm);
-        if (std::abs(_melody->getLegacyStartTime()) > 1e-5)
-            shiftInPlayTime(0, _melody->getLegacyStartTime());
-    }
+    if (SXPlayAlgorithmParams* params = _melody ? _melody->getPlayAlgorithmParams() : nullptr)
+        _playAlgorithm = params->copyFilledFrom(_playAlgorithm);
+    if (!_sourceWave)
+        return;
+    if (_melody && std::abs(_melody->getLegacyStartTime()) > 1e-5)
+        shiftInPlayTime(0, _melody->getLegacyStartTime());
     awaitTableUpdate();
 }

@@ -13,6 +13,9 @@ struct SXSourceWaveReference {
     bool isDropped = false;
     /// Early versions stored an object that is decoded later: `findSourceWaveOfOldReference` takes it from there.
     ZKFilePath* oldPath = nullptr;
+    /// As they are stored; null in early versions.
+    ZKString* storedPath = nullptr;
+    ZKString* fileArchiveIdentifier = nullptr;
 
     /// False when reading has failed.
     bool isRead() const { return sourceWave || isDropped || oldPath; }

@@ -91,7 +91,11 @@ SXSourceWaveReference SXSourceWavePool::decodeSourceWaveReference(ZKCoder* coder
     ZKString* identifier = version >= 11 ? coder->decodeObjectOfKind<ZKString>() : nullptr;
     if (!path)
         return fail(coder, ZKLocalizedString("Damaged file: Cannot read path of soundfile.", "SourceWave"));
-    return identifier ? findSourceWaveInArchive(coder, identifier, path) : findSourceWaveOnDisk(coder, path);
+    SXSourceWaveReference reference =
+        identifier ? findSourceWaveInArchive(coder, identifier, path) : findSourceWaveOnDisk(coder, path);
+    reference.storedPath = path;
+    reference.fileArchiveIdentifier = identifier;
+    return reference;
 }
 
 SXSourceWave* SXSourceWavePool::findSourceWaveOfOldReference(ZKCoder* coder, ZKFilePath* path,

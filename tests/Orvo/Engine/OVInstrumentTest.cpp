@@ -253,6 +253,38 @@ TEST_F(OVInstrumentTest, SoundsTheSameWhenItsStateIsRestored) {
     EXPECT_FLOAT_EQ(other->getParameterValue(7), 0.3f);
 }
 
+TEST_F(OVInstrumentTest, StoresPhrasesWhoseSoundsAreMissingUntilTheyAreReplaced) {
+    const std::string path = textOf(recordings.writeBeats("beats.wav", 100)->getPosixPath());
+    const std::string away = path + ".away";
+    SampleInstrument instrument;
+    for (const int32_t key : {60, 61})
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(pathOf(path)), key);
+    const ZKRef<ZKData> state = instrument->getParameterState();
+
+    std::filesystem::rename(path, away);
+    SampleInstrument lacking;
+    lacking->setParameterState(state);
+    lacking.noteOn(60);
+    EXPECT_THAT(lacking.playLeft(10000), Each(0));
+    lacking.getKeyMapping(60)->setPitchOffset(0.5f);
+    lacking.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.write("bass.wav", {45, 48})), 61);
+    lacking->updateWhileIdle();
+    ZKRef<ZKData> saved = lacking->getParameterState();
+    lacking->setParameterState(saved); // still missing
+    saved = lacking->getParameterState();
+    std::filesystem::rename(away, path);
+
+    SampleInstrument whole;
+    whole->setParameterState(saved);
+    EXPECT_FLOAT_EQ(whole.getKeyMapping(60)->getPitchOffset(), 0.5f);
+    EXPECT_EQ(textOf(whole.getKeyMapping(61)->getPhrase()->getSoundFilePaths()->getLastObject<ZKFilePath>()),
+              textOf(recordings.pathOf("bass.wav")));
+    whole.getKeyMapping(60)->setPitchOffset(0);
+    for (SampleInstrument* each : {&instrument, &whole})
+        each->noteOn(60);
+    EXPECT_TRUE(whole.playLeft(44100) == instrument.playLeft(44100));
+}
+
 TEST_F(OVInstrumentTest, StaysAsItIsWhenAStateIsDamaged) {
     SampleInstrument instrument;
     instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 100)), 60);

@@ -57,6 +57,14 @@ protected:
         return isHeard;
     }
 
+    static std::string playBothKeys(SampleInstrument& instrument) {
+        instrument.noteOn(60);
+        instrument.noteOn(61, 127, 10000);
+        const std::vector<float> sound = instrument.playLeft(44100);
+        EXPECT_GE(SampleBeats::findOnsets(sound).size(), 3u);
+        return {reinterpret_cast<const char*>(sound.data()), sound.size() * sizeof(float)};
+    }
+
     /// Which knows nothing of what other ones have opened.
     static void inAnotherProcess(const std::function<void()>& work) {
         const auto workAndExit = [&] {
@@ -91,6 +99,7 @@ TEST_F(OVLaunchTest, PlaysWhatIsLeftOfTheSoundbanks) {
         playSoundbank(instrument, "org.A", 60);
         playSoundbank(instrument, "org.B", 61);
         folder.write("state", bytesOf(instrument->getParameterState()));
+        folder.write("sound", playBothKeys(instrument));
     });
     const std::string path = folder / "A.vaspen";
     const std::string content = folder.read("A.vaspen");
@@ -127,8 +136,16 @@ TEST_F(OVLaunchTest, PlaysWhatIsLeftOfTheSoundbanks) {
             EXPECT_EQ(isHeard(instrument, 60), isHeardThen);
             EXPECT_TRUE(isHeard(instrument, 61));
             EXPECT_THAT(user.questions, words.empty() ? std::vector<std::string>() : std::vector{words});
+            folder.write("saved", bytesOf(instrument->getParameterState()));
         });
         folder.write("A.vaspen", content);
+        storeSoundbanks({folder / "A.vaspen", folder / "B.vaspen"});
+        inAnotherProcess([&] { // what was saved then has lost nothing
+            const OVLaunch launch;
+            SampleInstrument instrument;
+            instrument->setParameterState(dataOf(folder.read("saved")));
+            EXPECT_TRUE(playBothKeys(instrument) == folder.read("sound"));
+        });
     }
 }
 
