@@ -4,6 +4,7 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
+#include <functional>
 #include <vector>
 
 /// How a menu is shown.
@@ -18,6 +19,10 @@ struct ZKPopUpOptions {
     ZKControl* control = nullptr;
     /// The way to the present choice, from menu to submenu.
     std::vector<int32_t> markedPath{};
+    /// Beside the titles, as in the menus of a window.
+    bool showsKeys = false;
+    /// Asked about what means nothing to the menu: true closes it.
+    std::function<bool(ZKEvent* event)> closesWith{};
 };
 
 /// Items in order, shown when the user asks for them. Before that each item is enabled or not, as its target can

@@ -3,6 +3,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
@@ -50,6 +51,18 @@ ZKDictionary* ZKMenuItem::getUserInfo() {
     if (!_userInfo)
         _userInfo = ZKNew<ZKDictionary>();
     return _userInfo;
+}
+
+ZKString* ZKMenuItem::getKeyText() {
+    ZKEvent::KeyDescription key = ZKEvent::parseKeyDescription(_keyEquivalent);
+    if (!key.isValid)
+        return nullptr;
+    if (key.flags & ZKEvent::CommandKey)
+        key.flags = (key.flags & ~ZKEvent::CommandKey) | ZKEvent::ControlKey;
+    std::string text = ZKEvent::getKeyDescription(key.character, nullptr, key.flags, true)->getUTF8String();
+    if (text.size() > 1)
+        std::replace(text.begin(), text.end() - 1, '-', '+'); // the last one may be the key itself
+    return ZKString::createWithUTF8String(text);
 }
 
 // -- Its action

@@ -14,6 +14,8 @@ public:
     /// In words, such as "Command-o".
     void setKeyEquivalent(ZKString* keyEquivalent) { _keyEquivalent = keyEquivalent; }
     ZKString* getKeyEquivalent() const { return _keyEquivalent; }
+    /// The same for the user, such as "Ctrl+O". Null when it has none.
+    ZKString* getKeyText();
     void setTag(int32_t tag) { _tag = tag; }
     int32_t getTag() override { return _tag; }
     /// An object in place of the number; it is not archived.

@@ -44,6 +44,7 @@ private:
     Result handlePointer(ZKEvent* event);
     Result handleKey(ZKEvent* event);
     bool mayReturn(ZKPoint point);
+    Result passOn(ZKEvent* event) const;
     ZKMenuView* getView() const { return _levels.back().view; }
 
     static std::vector<MenuTracker*> _running;
@@ -72,7 +73,7 @@ void MenuTracker::open(ZKMenu* menu, ZKPoint place, int32_t selectedIndex, int32
         return;
     menu->update();
     const ZKRef<ZKMenuView> view = ZKNew<ZKMenuView>();
-    view->setMenu(menu, _options.font, _options.textAlignment);
+    view->setMenu(menu, _options.font, _options.textAlignment, _options.showsKeys);
     ZKSize size = view->getContentSize();
     if (_levels.empty()) {
         size.width = std::max(size.width, _options.minimumSize.width);
@@ -167,9 +168,13 @@ MenuTracker::Result MenuTracker::handlePointer(ZKEvent* event) {
             closeDownTo(level + 1);
             return handlePointer(event);
         }
-        break;
+        return Result::GoesOn;
     }
-    return Result::GoesOn;
+    return passOn(event);
+}
+
+MenuTracker::Result MenuTracker::passOn(ZKEvent* event) const {
+    return _options.closesWith && _options.closesWith(event) ? Result::IsCancelled : Result::GoesOn;
 }
 
 MenuTracker::Result MenuTracker::handleKey(ZKEvent* event) {
@@ -194,6 +199,8 @@ MenuTracker::Result MenuTracker::handleKey(ZKEvent* event) {
         openSubmenu(0);
     else if (character == enter)
         return Result::IsOver;
+    else
+        return passOn(event);
     return Result::GoesOn;
 }
 

@@ -8,16 +8,21 @@
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 #include <algorithm>
+#include <cmath>
 
 ZK_DESCRIBE(ZKMenuView);
 
-void ZKMenuView::setMenu(ZKMenu* menu, ZKFont* font, int32_t textAlignment) {
+void ZKMenuView::setMenu(ZKMenu* menu, ZKFont* font, int32_t textAlignment, bool showsKeys) {
     _menu = menu;
     _font = font ? font : getAppearance()->getSystemFont();
     _textAlignment = textAlignment;
     _hasCheckMarkColumn = false;
     for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems()))
         _hasCheckMarkColumn = _hasCheckMarkColumn || item->isChecked();
+    _keyColumnWidth = 0;
+    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(showsKeys ? menu->getItems() : nullptr))
+        if (ZKString* key = item->getKeyText())
+            _keyColumnWidth = std::max(_keyColumnWidth, getAppearance()->getMenuItemSize(key, _font, false).width);
 }
 
 // -- Places
@@ -33,6 +38,7 @@ ZKSize ZKMenuView::getContentSize() {
         size.width = std::max(size.width, static_cast<float>(ZKTruncate(itemSize.width + 0.99)));
         size.height += itemSize.height;
     }
+    size.width += std::ceil(_keyColumnWidth);
     return size;
 }
 
@@ -84,6 +90,12 @@ void ZKMenuView::drawRect(ZKRect rect) {
         appearance->drawMenuItem(context, getItemRect(index), item->getTitle(), font, _textAlignment,
                                  item->hasSubmenu(), item->isEnabled(), item->isEnabled() && index == _highlightedIndex,
                                  item->isChecked(), _hasCheckMarkColumn, _direction);
+        if (ZKString* key = _keyColumnWidth > 0 ? item->getKeyText() : nullptr) {
+            const ZKRect row = getItemRect(index);
+            appearance->drawMenuItem(context, {row.x + row.width - _keyColumnWidth, row.y, _keyColumnWidth, row.height},
+                                     key, font, ZKGraphicsContext::AlignRight, false, item->isEnabled(),
+                                     item->isEnabled() && index == _highlightedIndex, false, false, _direction);
+        }
     }
     context->restoreGraphicsState();
 }

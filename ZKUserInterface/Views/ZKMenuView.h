@@ -6,7 +6,8 @@
 class ZKMenuView : public ZKView {
     ZK_OBJECT(ZKMenuView, ZKView)
 public:
-    void setMenu(ZKMenu* menu, ZKFont* font, int32_t textAlignment);
+    /// Keys stand beside the titles, if any item has one.
+    void setMenu(ZKMenu* menu, ZKFont* font, int32_t textAlignment, bool showsKeys = false);
     ZKMenu* getMenu() const { return _menu; }
     /// Where submenus open.
     void setDirection(int32_t direction) { _direction = direction; }
@@ -39,5 +40,6 @@ private:
     int32_t _highlightedIndex = -1;
     int32_t _markedIndex = -1;
     bool _hasCheckMarkColumn = false;
+    float _keyColumnWidth = 0;
     std::vector<ZKRect> _itemRects;
 };

@@ -3,6 +3,7 @@
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -127,6 +128,8 @@ void ZKWindow::cascadeFromFrame(ZKRect frame) {
 }
 
 void ZKWindow::show() {
+    if (!(_styleMask & (Panel | Floating | PopUp | Menu)))
+        ZKMenuBar::installInWindow(this);
     restoreGeometry();
     cascadeFromFrame(getFrame());
     makeKeyAndOrderFront();

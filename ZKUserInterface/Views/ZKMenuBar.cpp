@@ -1,0 +1,110 @@
+#include "ZKUserInterface/Views/ZKMenuBar.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <cmath>
+
+ZK_DESCRIBE(ZKMenuBar);
+
+void ZKMenuBar::installInWindow(ZKWindow* window) {
+    ZKApplication* application = ZKApplication::getApplication();
+    if (!application || application->getMainMenu()->getNumberOfItems() == 0)
+        return;
+    for (ZKView* view : ZKEach<ZKView>(window->getRootView()->getSubviews()))
+        if (ZKCast<ZKMenuBar>(view))
+            return;
+    const ZKRef<ZKMenuBar> bar = ZKNew<ZKMenuBar>();
+    bar->setMenu(application->getMainMenu());
+    bar->setAutoresizesSuperview(true);
+    bar->installInRootView(window->getRootView());
+}
+
+// -- Places
+
+ZKSize ZKMenuBar::getFittingSize() {
+    ZKSize size;
+    for (int32_t index = 0; index < _menu->getNumberOfItems(); ++index) {
+        const ZKRect rect = getItemRect(index);
+        size = {rect.x + rect.width, std::max(size.height, rect.height)};
+    }
+    return size;
+}
+
+ZKRect ZKMenuBar::getItemRect(int32_t wantedIndex) {
+    ZKRect rect;
+    for (int32_t index = 0; index <= wantedIndex; ++index) {
+        const ZKSize size = getAppearance()->getMenuItemSize(_menu->getItemAtIndex(index)->getTitle(), nullptr, false);
+        rect = {rect.x + rect.width, 0, std::ceil(size.width), std::ceil(size.height)};
+    }
+    return rect;
+}
+
+int32_t ZKMenuBar::getItemIndexAtPoint(ZKPoint point) {
+    for (int32_t index = 0; index < _menu->getNumberOfItems(); ++index)
+        if (ZKPointInRect(point, getItemRect(index)))
+            return index;
+    return -1;
+}
+
+// -- Drawing
+
+void ZKMenuBar::drawRect(ZKRect rect) {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    ZKAppearance* appearance = getAppearance();
+    appearance->drawWindowBackground(context, getBounds(), rect);
+    for (int32_t index = 0; index < _menu->getNumberOfItems(); ++index)
+        appearance->drawMenuItem(context, getItemRect(index), _menu->getItemAtIndex(index)->getTitle(), nullptr,
+                                 ZKGraphicsContext::AlignCenter, false, true, index == _openIndex, false, false,
+                                 ZKAppearance::Right);
+}
+
+// -- Opening menus: once one is open, the pointer and the arrow keys go from one to the next
+
+void ZKMenuBar::handleEvent(ZKEvent* event) {
+    if (event->getType() != ZKEvent::MouseDown || event->getMouseButton() != ZKEvent::LeftButton)
+        return Inherited::handleEvent(event);
+    const ZKRef<ZKMenuBar> self = this;
+    int32_t index = getItemIndexAtPoint(convertPointFromScreen(event->getMouseLocation()));
+    while (index != -1 && getRootView())
+        index = openMenu(index);
+}
+
+int32_t ZKMenuBar::openMenu(int32_t index) {
+    const ZKRef<ZKMenuItem> item = _menu->getItemAtIndex(index);
+    if (!item->hasSubmenu()) {
+        item->update();
+        if (item->isEnabled())
+            item->performAction();
+        return -1;
+    }
+    _openIndex = index;
+    setNeedsDisplay();
+    int32_t next = -1;
+    ZKPopUpOptions options;
+    options.showsKeys = true;
+    options.closesWith = [&](ZKEvent* event) {
+        const int32_t count = _menu->getNumberOfItems();
+        if (event->isMouseEvent())
+            next = getItemIndexAtPoint(convertPointFromScreen(event->getMouseLocation()));
+        else if (event->getKeyFlags() & ZKEvent::LeftKey)
+            next = (index + count - 1) % count;
+        else if (event->getKeyFlags() & ZKEvent::RightKey)
+            next = (index + 1) % count;
+        if (next == index)
+            next = -1;
+        return next != -1;
+    };
+    const ZKRect rect = getItemRect(index);
+    item->getSubmenu()->popUp(convertPointToScreen({rect.x, rect.y + rect.height}), options);
+    _openIndex = -1;
+    setNeedsDisplay();
+    return next;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "ZKUserInterface/Views/ZKToolbar.h"
+
+/// The application's main menu at the top of a document window.
+class ZKMenuBar : public ZKToolbar {
+    ZK_OBJECT(ZKMenuBar, ZKToolbar)
+public:
+    /// Once, and only for an application that has a main menu.
+    static void installInWindow(ZKWindow* window);
+
+    void setMenu(ZKMenu* menu) { _menu = menu; }
+
+    ZKSize getFittingSize() override;
+    bool isOpaque() override { return true; }
+    bool canBecomeKeyView() override { return false; }
+    bool tracksMouse() override { return false; }
+    void drawRect(ZKRect rect) override;
+    void handleEvent(ZKEvent* event) override;
+
+private:
+    ZKRect getItemRect(int32_t index);
+    int32_t getItemIndexAtPoint(ZKPoint point);
+    /// Answers which menu the user goes on to, or -1.
+    int32_t openMenu(int32_t index);
+
+    ZKRef<ZKMenu> _menu;
+    int32_t _openIndex = -1;
+};

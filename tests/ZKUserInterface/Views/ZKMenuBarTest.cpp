@@ -1,0 +1,80 @@
+#include "ZKUserInterface/Views/ZKMenuBar.h"
+
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "tests/ZKUserInterface/Application/SampleResponders.h"
+#include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// A document window of an application whose menu has "File" with "Open" and "Edit" with "Play".
+class ZKMenuBarTest : public Test, protected WindowFixture {
+protected:
+    ZKMenuBarTest() {
+        const ZKRef<ZKMenu> file = ZKNew<ZKMenu>();
+        file->addItemWithResponder("Open ..."_zk, "open"_zk, "Command-o"_zk, panel);
+        file->addSeparatorItem();
+        file->addItemWithResponder("Quit"_zk, "quit"_zk, nullptr, panel);
+        const ZKRef<ZKMenu> edit = ZKNew<ZKMenu>();
+        edit->addItemWithResponder("Play"_zk, "play"_zk, "Space Bar"_zk, panel);
+        application->getMainMenu()->addItemWithTitle("File"_zk, nullptr)->setSubmenu(file);
+        application->getMainMenu()->addItemWithTitle("Edit"_zk, nullptr)->setSubmenu(edit);
+        content->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+        documentWindow->initWithStyleMask(ZKWindow::DoubleBuffered | ZKWindow::Closable);
+        documentWindow->setContentSize({200, 100});
+        documentWindow->addSubview(content);
+        documentWindow->show();
+        documentWindow->setFrameOrigin({600, 300});
+    }
+    ~ZKMenuBarTest() override { documentWindow->close(); }
+
+    platform::PixelPoint at(int x, int y) const { return {600 + x, 300 + y}; }
+
+    const ProductLook look;
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    ZKRef<SamplePanel> panel = ZKNew<SamplePanel>();
+    ZKRef<ZKWindow> documentWindow = ZKNew<ZKWindow>();
+    ZKRef<SampleView> content = SampleView::make({0, 0, 200, 100}, 0x121614);
+};
+
+TEST_F(ZKMenuBarTest, StandsAboveTheContent) {
+    const float height = documentWindow->getContentSize().height - 100;
+    EXPECT_GT(height, 10);
+    EXPECT_EQ(content->getFrame(), (ZKRect{0, height, 200, 100}));
+    documentWindow->close();
+    documentWindow->show();
+    EXPECT_EQ(documentWindow->getContentSize().height, 100 + height);
+    documentWindow->setContentSize({300, 150});
+    EXPECT_EQ(content->getFrame(), (ZKRect{0, height, 300, 150 - height}));
+}
+
+TEST_F(ZKMenuBarTest, GoesFromMenuToMenu) {
+    desktop.later([&] { desktop.release(at(10, 5)); });
+    desktop.later([&] {
+        documentWindow->displayIfNeeded();
+        keepPicture(documentWindow->getRootView()->getPlatformWindow()->picture(), "menu-bar");
+        keepPicture(desktop.visibleWindows().back()->picture(), "menu-with-keys");
+        desktop.movePointer(at(55, 5)); // to "Edit"
+    });
+    desktop.later([&] { desktop.movePointer(at(60, 30)); });
+    desktop.later([&] { desktop.press(at(60, 30)); });
+    desktop.later([&] { desktop.release(at(60, 30)); });
+    desktop.press(at(10, 5));
+    EXPECT_EQ(panel->playCount, 1);
+
+    using platform::Key;
+    for (const Key key : {Key::Left, Key::Down})
+        desktop.later([&, key] { desktop.pressKey(key); });
+    desktop.later([&] { desktop.pressKey(Key::Enter, u"\r"); });
+    desktop.press(at(55, 5));
+    EXPECT_EQ(panel->openCount, 1);
+}
+
+} // namespace
