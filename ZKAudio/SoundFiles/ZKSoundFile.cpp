@@ -40,7 +40,8 @@ ZKSoundFile* ZKSoundFile::soundFileWithPath(ZKFilePath* path) {
     ZKRef<ZKSoundFile> soundFile = ZKNew<ZKSoundFile>();
     try {
         soundFile->openForReading(path);
-    } catch (ZKException*) {
+    } catch (ZKException* exception) {
+        exception->log();
         return nullptr;
     }
     return soundFile.autorelease();
@@ -54,7 +55,8 @@ ZKSoundFile* ZKSoundFile::soundFileForWriting(ZKFilePath* path, int32_t fileForm
     ZKRef<ZKSoundFile> soundFile = ZKNew<ZKSoundFile>();
     try {
         soundFile->openForWriting(path, fileFormat, channelFormat, sampleRate, sampleFormat, splitStereo, chunks);
-    } catch (ZKException*) {
+    } catch (ZKException* exception) {
+        exception->log();
         return nullptr;
     }
     return soundFile.autorelease();

@@ -1,3 +1,4 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileFormats.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFileType.h"
@@ -5,114 +6,94 @@
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
-#include <initializer_list>
+#include <algorithm>
+#include <vector>
 
-// What ZKSoundFile knows of the kinds of sound files. Shared objects live as long as the process.
+// What ZKSoundFile tells of the kinds of sound files. Shared objects live as long as the process.
 
 namespace {
 
-ZKFileType* newFileType(const char* description, const char* identifier, std::initializer_list<const char*> extensions,
-                        std::initializer_list<const char*> hfsTypes) {
+ZKRef<ZKFileType> newFileType(const ZKSoundFileFormatRow& format) {
     ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
-    type->setDescription(ZKLocalizedString(description, "Sounds"));
-    type->setIdentifier(ZKString::createStaticWithConstCString(identifier));
-    for (const char* extension : extensions)
+    type->setDescription(ZKLocalizedString(format.typeDescription, "Sounds"));
+    type->setIdentifier(ZKString::createStaticWithConstCString(format.typeIdentifier));
+    for (const char* extension : format.extensions)
         type->addExtension(ZKString::createStaticWithConstCString(extension));
-    for (const char* hfsType : hfsTypes)
+    for (const char* hfsType : format.hfsTypes)
         type->addHFSType(ZKString::createStaticWithConstCString(hfsType));
-    return type.detach();
+    return type;
 }
 
-ZKList* createNumbers(std::initializer_list<int32_t> values) {
+ZKList* createNumbers(std::span<const int32_t> values) {
     ZKRef<ZKList> numbers = ZKNew<ZKList>();
-    for (int32_t value : values)
+    for (const int32_t value : values)
         numbers->addObject(ZKNumber::createWithInt(value));
     return numbers.autorelease();
 }
 
 } // namespace
 
-ZKFileType* ZKSoundFile::getWAVEFileType() {
-    static ZKFileType* const type =
-        newFileType("WAVE (Microsoft WAVE Format)", "global.audio.wave", {"wave", "wav"}, {"WAVE", "wave", ".WAV"});
-    return type;
+ZKFileType* ZKSoundFile::getFileTypeForFormat(int32_t fileFormat) {
+    static ZKList* const types = [] { // in the order of the formats
+        ZKRef<ZKList> all = ZKNew<ZKList>();
+        for (const ZKSoundFileFormatRow& format : ZKSoundFileGetFormats())
+            all->addObject(newFileType(format));
+        return all.detach();
+    }();
+    const ZKSoundFileFormatRow* format = ZKSoundFileFindFormat(fileFormat);
+    if (!format)
+        return nullptr;
+    return types->getObjectAtIndex<ZKFileType>(static_cast<int32_t>(format - ZKSoundFileGetFormats().data()));
 }
 
-ZKFileType* ZKSoundFile::getAIFFFileType() {
-    static ZKFileType* const type =
-        newFileType("AIFF (Audio Interchange File Format)", "global.audio.aiff", {"aiff", "aif"}, {"AIFF", "AIFC"});
-    return type;
-}
-
-ZKFileType* ZKSoundFile::getSDIIFileType() {
-    static ZKFileType* const type = newFileType("Sound Designer II", "global.audio.sd2", {"sd2"}, {"Sd2f"});
-    return type;
-}
-
-ZKFileType* ZKSoundFile::getSNDFileType() {
-    static ZKFileType* const type =
-        newFileType("SND (NeXT/Sun)", "global.audio.sndau", {"snd", "au"}, {"NeXT", "ULAW"});
-    return type;
-}
+ZKFileType* ZKSoundFile::getWAVEFileType() { return getFileTypeForFormat(ZKSoundFileWAVE); }
+ZKFileType* ZKSoundFile::getAIFFFileType() { return getFileTypeForFormat(ZKSoundFileAIFF); }
+ZKFileType* ZKSoundFile::getSDIIFileType() { return getFileTypeForFormat(ZKSoundFileSDII); }
+ZKFileType* ZKSoundFile::getSNDFileType() { return getFileTypeForFormat(ZKSoundFileSND); }
 
 ZKList* ZKSoundFile::getWritableFileTypes() {
-    static ZKList* const types = ZKList::newWithObjects(getWAVEFileType(), getAIFFFileType(), getSNDFileType());
+    static ZKList* const types = [] {
+        ZKRef<ZKList> all = ZKNew<ZKList>();
+        for (const ZKSoundFileFormatRow& format : ZKSoundFileGetFormats())
+            if (format.isSupported)
+                all->addObject(getFileTypeForFormat(format.fileFormat));
+        return all.detach();
+    }();
     return types;
 }
 
-ZKFileType* ZKSoundFile::getFileTypeForFormat(int32_t fileFormat) {
-    switch (fileFormat) {
-    case ZKSoundFileSND: return getSNDFileType();
-    case ZKSoundFileWAVE: return getWAVEFileType();
-    case ZKSoundFileAIFF: return getAIFFFileType();
-    case ZKSoundFileSDII: return getSDIIFileType();
-    default: return nullptr;
-    }
-}
-
 ZKString* ZKSoundFile::getFileFormatDescription(int32_t fileFormat) {
-    switch (fileFormat) {
-    case ZKSoundFileSND: return "SND (NeXT/Sun)"_zk;
-    case ZKSoundFileWAVE: return "WAVE"_zk;
-    case ZKSoundFileAIFF: return "AIFF"_zk;
-    case ZKSoundFileSDII: return "Sound Designer II"_zk;
-    default: return "Unknown file format"_zk;
-    }
+    const ZKSoundFileFormatRow* format = ZKSoundFileFindFormat(fileFormat);
+    return ZKString::createStaticWithConstCString(format ? format->description : "Unknown file format");
 }
 
 ZKList* ZKSoundFile::getFileFormatCodes() {
-    static ZKList* const codes =
-        ZKRef<ZKList>(createNumbers({ZKSoundFileSND, ZKSoundFileWAVE, ZKSoundFileAIFF})).detach();
+    static ZKList* const codes = [] {
+        std::vector<int32_t> all;
+        for (const ZKSoundFileFormatRow& format : ZKSoundFileGetFormats())
+            if (format.isSupported)
+                all.push_back(format.fileFormat);
+        std::ranges::sort(all);
+        return ZKRef<ZKList>(createNumbers(all)).detach();
+    }();
     return codes;
 }
 
 ZKList* ZKSoundFile::getSampleFormatsForFileFormat(int32_t fileFormat) {
-    switch (fileFormat) {
-    case ZKSoundFileSND: return createNumbers({ZKAudioInt8, ZKAudioInt16, ZKAudioInt24, ZKAudioInt32});
-    case ZKSoundFileWAVE:
-    case ZKSoundFileAIFF: return createNumbers({ZKAudioInt8, ZKAudioInt16, ZKAudioInt24, ZKAudioInt32, ZKAudioFloat32});
-    default: return createNumbers({ZKAudioInt8, ZKAudioInt16, ZKAudioInt24});
-    }
+    constexpr int32_t everywhere[] = {ZKAudioInt8, ZKAudioInt16, ZKAudioInt24};
+    const ZKSoundFileFormatRow* format = ZKSoundFileFindFormat(fileFormat);
+    return createNumbers(format ? format->sampleFormats : everywhere);
 }
 
 ZKList* ZKSoundFile::getSampleRatesForFileFormat(int32_t fileFormat) {
-    switch (fileFormat) {
-    case ZKSoundFileSND: return createNumbers({22050, 44100});
-    case ZKSoundFileWAVE:
-    case ZKSoundFileAIFF:
-    case ZKSoundFileSDII: return createNumbers({22050, 44100, 48000, 88200, 96000, 192000});
-    default: return nullptr;
-    }
+    const ZKSoundFileFormatRow* format = ZKSoundFileFindFormat(fileFormat);
+    return format ? createNumbers(format->sampleRates) : nullptr;
 }
 
 int32_t ZKSoundFile::getFileFormatForTypeName(ZKString* typeName) {
-    constexpr struct {
-        const char* part;
-        int32_t fileFormat;
-    } parts[] = {{"WAV", ZKSoundFileWAVE}, {"AIF", ZKSoundFileAIFF}, {"SND", ZKSoundFileSND},
-                 {"AU", ZKSoundFileSND},   {"II", ZKSoundFileSDII},  {"2", ZKSoundFileSDII}};
-    for (const auto& [part, fileFormat] : parts)
-        if (typeName->containsString(ZKString::createStaticWithConstCString(part)))
-            return fileFormat;
+    for (const ZKSoundFileFormatRow& format : ZKSoundFileGetFormats())
+        for (const char* part : format.typeNameParts)
+            if (typeName->containsString(ZKString::createStaticWithConstCString(part)))
+                return format.fileFormat;
     return ZKSoundFileNoFormat;
 }

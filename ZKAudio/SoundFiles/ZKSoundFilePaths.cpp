@@ -1,3 +1,4 @@
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileFormats.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileReader.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -28,6 +29,13 @@ bool canOpen(ZKFilePath* path) {
     }
 }
 
+bool hasReadableType(ZKFilePath* path) {
+    ZKFileType* type = path->getFileType();
+    return type && std::ranges::any_of(ZKSoundFileGetFormats(), [type](const ZKSoundFileFormatRow& format) {
+               return format.isSupported && type->isEqual(ZKSoundFile::getFileTypeForFormat(format.fileFormat));
+           });
+}
+
 bool readsAllFileTypes() {
     static const bool readsAll = [] {
         ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
@@ -52,7 +60,7 @@ bool ZKSoundFile::isReadableFile(ZKFilePath* path) {
     if (ZKNumber* answer = answers->getObjectForKey<ZKNumber>(path))
         return answer->getBoolValue();
     const bool isDirectory = path->isDirectory();
-    if (!isDirectory && !readsAllFileTypes() && !getWritableFileTypes()->containsObject(path->getFileType()))
+    if (!isDirectory && !readsAllFileTypes() && !hasReadableType(path))
         return false;
     const bool isReadable = !isDirectory && canOpen(path);
     answers->setObjectForKey(ZKNumber::createWithBool(isReadable), path);

@@ -26,7 +26,8 @@ bool readFrom(ZKSoundFileReader* reader, float* const* buffers, int64_t start, i
     try {
         reader->readSamples(buffers, start, count);
         return true;
-    } catch (ZKException*) {
+    } catch (ZKException* exception) {
+        exception->log();
         return false;
     }
 }

@@ -1,9 +1,6 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileReader.h"
 
-#include "ZKAudio/SoundFiles/Formats/ZKSoundFileAIFFReader.h"
-#include "ZKAudio/SoundFiles/Formats/ZKSoundFileSDIIReader.h"
-#include "ZKAudio/SoundFiles/Formats/ZKSoundFileSNDReader.h"
-#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEReader.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileFormats.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFile.h"
@@ -18,24 +15,10 @@
 
 ZK_DESCRIBE(ZKSoundFileReader);
 
-namespace {
-
-template <class Reader>
-ZKRef<ZKSoundFileReader> createReader() {
-    return ZKNew<Reader>();
-}
-
-/// No file is of two kinds; the usual one comes first.
-constexpr ZKRef<ZKSoundFileReader> (*readerFactories[])() = {
-    createReader<ZKSoundFileWAVEReader>, createReader<ZKSoundFileAIFFReader>, createReader<ZKSoundFileSNDReader>,
-    createReader<ZKSoundFileSDIIReader>};
-
-} // namespace
-
 ZKSoundFileReader* ZKSoundFileReader::readerForPath(ZKFilePath* path) {
     ZKException* refusal = nullptr; // of the reader that knows the kind, and why the file cannot be read
-    for (auto createNext : readerFactories) {
-        ZKRef<ZKSoundFileReader> reader = createNext();
+    for (const ZKSoundFileFormatRow& format : ZKSoundFileGetFormats()) { // no file is of two kinds
+        ZKRef<ZKSoundFileReader> reader = format.createReader();
         try {
             reader->openWithPath(path);
             return reader.autorelease();
@@ -147,6 +130,7 @@ void ZKSoundFileReader::readInterleavedSamples(float* const* channelBuffers, int
         if (length < wantedLength) {
             ZKLog("Reading sound failed: We wanted to read %i bytes at %i, but only %i bytes have been read.",
                   wantedLength, position, length);
+            ZKLog("It is the sound file %s.", file->getFilePath()->getPosixPath());
             return clearSamples(channelBuffers, channelCount, done, frameCount);
         }
     }

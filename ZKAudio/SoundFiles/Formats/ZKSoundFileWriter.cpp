@@ -1,10 +1,6 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
 
-#include "ZKAudio/SoundFiles/Formats/ZKSoundFileAIFFWriter.h"
-#include "ZKAudio/SoundFiles/Formats/ZKSoundFileSDIIWriter.h"
-#include "ZKAudio/SoundFiles/Formats/ZKSoundFileSNDWriter.h"
-#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEWriter.h"
-#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileFormats.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -17,23 +13,12 @@
 
 ZK_DESCRIBE(ZKSoundFileWriter);
 
-namespace {
-
-ZKRef<ZKSoundFileWriter> createWriter(ZKFilePath* path, int32_t fileFormat) {
-    switch (fileFormat) {
-    case ZKSoundFileSND: return ZKNew<ZKSoundFileSNDWriter>();
-    case ZKSoundFileWAVE: return ZKNew<ZKSoundFileWAVEWriter>();
-    case ZKSoundFileAIFF: return ZKNew<ZKSoundFileAIFFWriter>();
-    case ZKSoundFileSDII: return ZKNew<ZKSoundFileSDIIWriter>();
-    default: ZKSoundFileRaiseFormatNotSupported(path, "No sound file of this kind can be written."_zk);
-    }
-}
-
-} // namespace
-
 ZKSoundFileWriter* ZKSoundFileWriter::writerForFormat(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat,
                                                       double sampleRate, int32_t sampleFormat, ZKDictionary* chunks) {
-    ZKRef<ZKSoundFileWriter> writer = createWriter(path, fileFormat);
+    const ZKSoundFileFormatRow* format = ZKSoundFileFindFormat(fileFormat);
+    if (!format)
+        ZKSoundFileRaiseFormatNotSupported(path, "No sound file of this kind can be written."_zk);
+    ZKRef<ZKSoundFileWriter> writer = format->createWriter();
     writer->openWithPath(path, fileFormat, channelFormat, sampleRate, sampleFormat, chunks);
     return writer.autorelease();
 }

@@ -2,8 +2,10 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 
+#include <filesystem>
 #include <fstream>
-#include <gtest/gtest.h>
+#include <functional>
+#include <gmock/gmock.h>
 #include <limits>
 
 namespace {
@@ -11,14 +13,46 @@ namespace {
 constexpr uint32_t longLength = 3'000'000'000;
 
 // The name of the exception without what all of them share, and the reason.
-std::string describeFailure(ZKFilePath* path) {
+std::string describeFailure(const std::function<void()>& work) {
     try {
-        ZKNew<ZKSoundFile>()->openForReading(path);
+        work();
         return "none";
     } catch (ZKException* exception) {
         constexpr size_t prefixLength = std::string_view("ZKSoundFile").size();
         const std::string name = textOf(exception->getName()).substr(prefixLength);
         return name.substr(0, name.find("Exception")) + " " + textOf(exception->getReason());
+    }
+}
+
+std::string describeFailure(ZKFilePath* path) {
+    return describeFailure([path] { ZKNew<ZKSoundFile>()->openForReading(path); });
+}
+
+TEST(ZKSoundFileWriter, TellsWhichFileCannotBeWrittenAndWhy) {
+    const struct {
+        int32_t fileFormat, sampleFormat;
+        const char* name;
+        const char* failure;
+        const char* problem;
+    } cases[] = {
+        {9, ZKAudioInt16, "file", "FormatNotSupported", "No sound file of this kind can be written."},
+        {ZKSoundFileSDII, ZKAudioInt16, "file", "FormatNotSupported", "Sound Designer II files cannot be written."},
+        {ZKSoundFileWAVE, ZKAudioNoSampleFormat, "file", "FormatNotSupported", "A file of this kind cannot hold"},
+        {ZKSoundFileAIFF, ZKAudioNoSampleFormat, "file", "FormatNotSupported", "A file of this kind cannot hold"},
+        {ZKSoundFileSND, ZKAudioNoSampleFormat, "file", "FormatNotSupported", "A file of this kind cannot hold"},
+        {ZKSoundFileWAVE, ZKAudioInt16, "none/file", "CannotOpenFile", "No such file or directory"},
+        {ZKSoundFileAIFF, ZKAudioInt16, "none/file", "CannotOpenFile", "No such file or directory"},
+        {ZKSoundFileSND, ZKAudioInt16, "folder", "CannotOpenFile", "Is a directory"},
+    };
+    const TestFolder folder;
+    std::filesystem::create_directory(folder / "folder");
+    ZKPoolScope pool;
+    for (const auto& [fileFormat, sampleFormat, name, failure, problem] : cases) {
+        const std::string path = folder / name;
+        EXPECT_THAT(describeFailure([&, format = fileFormat, samples = sampleFormat] {
+                        ZKNew<ZKSoundFile>()->openForWriting(pathOf(path), format, ZKAudioMono, 44100, samples);
+                    }),
+                    testing::StartsWith(failure + (" " + path) + ": " + problem));
     }
 }
 
