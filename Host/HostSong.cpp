@@ -63,6 +63,12 @@ HostSong HostSong::read(const std::string& path) {
     return song;
 }
 
+HostSong HostSong::select(const std::function<bool(const Message&)>& isSelected) const {
+    HostSong song = *this;
+    std::erase_if(song._messages, [&](const Message& message) { return !isSelected(message); });
+    return song;
+}
+
 double HostSong::getDuration() const { return _messages.empty() ? 0 : getSecondsAt(_messages.back().quarterNote); }
 
 const HostSong::Tempo& HostSong::findTempoAtQuarterNote(double quarterNote) const {

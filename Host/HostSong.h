@@ -2,6 +2,7 @@
 
 #include "AudioPlugins/RTAS/PlugInInterface.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,9 @@ public:
     HostSong();
     /// Raises ZKMidiFileReaderException when the file is none.
     static HostSong read(const std::string& path);
+
+    /// The same song with those messages alone, as one of its tracks has them.
+    HostSong select(const std::function<bool(const Message&)>& isSelected) const;
 
     const std::vector<Message>& getMessages() const { return _messages; }
     /// Where the last message stands, in seconds.

@@ -1,4 +1,5 @@
-# Builds the presets named. Sourced by ./test and ./run, so that other runs in this folder wait until the caller ends.
+# Builds the presets named, or of them only what $target says. Sourced by ./test and ./run, so that other runs in this
+# folder wait until the caller ends.
 cmake/install-packages
 
 mkdir -p build
@@ -7,5 +8,5 @@ flock --nonblock 9 || { echo "Waiting for another run in this folder."; flock 9;
 
 for preset in "$@"; do
     cmake --preset "$preset" --log-level=NOTICE > /dev/null
-    cmake --build "build/$preset"
+    cmake --build "build/$preset" --target "${target:-all}"
 done

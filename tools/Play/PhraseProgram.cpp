@@ -1,0 +1,171 @@
+#include "tools/Play/PhraseProgram.h"
+
+#include "AudioPlugins/RTAS/PlugInInterface.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Playing/SXPlayParameters.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Orvo/Engine/OVPhraseFiles.h"
+#include "Orvo/Engine/OrvoEngine.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "tools/Play/SongPart.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+constexpr double hostTempo = 120; // of an instrument that has not played yet
+
+std::string getName(ZKFilePath* path) { return path->getLastPathComponentWithoutExtension()->getUTF8String(); }
+
+ZKFilePath* findFile(ZKFilePath* folder, const std::string& name) {
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
+        if (getName(path) == name && (path->isDirectory() || ZKSoundFile::isReadableFile(path)))
+            return path;
+        if (ZKFilePath* found = path->isDirectory() ? findFile(path, name) : nullptr)
+            return found;
+    }
+    return nullptr;
+}
+
+/// What the sound file tells of itself, or null.
+ZKSoundFileTimeAndScaleChunk* findLoopInfo(const SXSourceWave* sourceWave) {
+    ZKDictionary* info = sourceWave->getSoundFile()->getInfoDictionary();
+    auto* chunks = info ? info->getObjectForKey<ZKDictionary>("chunks"_zk) : nullptr;
+    return chunks ? chunks->getObjectForKey<ZKSoundFileTimeAndScaleChunk>("ZKSoundFileTimeAndScaleChunk"_zk) : nullptr;
+}
+
+/// The key that plays the phrase as it was recorded: what the sound file tells, or else that of the first note. 0 for a
+/// phrase that has no pitch.
+int32_t findKey(SXArrangement* phrase) {
+    constexpr int32_t lowestC = 48;
+    auto* sourceWave = phrase->getSourceWaves()->getLastObject<SXSourceWave>();
+    const ZKSoundFileTimeAndScaleChunk* info = findLoopInfo(sourceWave);
+    if (info && info->getTonalGender() != ZKSoundFileTimeAndScaleChunk::NoKey)
+        return lowestC + info->getTonalKey();
+    if (!info && sourceWave->hasTonalNotes())
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sourceWave->getNotes()))
+            if (!note->isSilence())
+                return static_cast<int32_t>(std::lround(note->getPitch() / 100));
+    return 0;
+}
+
+} // namespace
+
+PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part) : _instrument(ZKNew<OVInstrument>()) {
+    const ZKPoolScope pool;
+    ZKFilePath* root = soundbank->openFileArchive()->getRootFilePath();
+    if (ZKFilePath* phrase = part.name.empty() ? nullptr : findFile(root, part.name))
+        spreadPhrase(phrase, part.keys);
+    else if (ZKFilePath* instruments = findFile(root, "Instruments"))
+        putInstrument(findInstrument(instruments, part), part.keys);
+    else
+        putAllPhrases(findSounds(root));
+}
+
+PhraseProgram::~PhraseProgram() = default;
+
+/// In the order of their names.
+PhraseProgram::Files PhraseProgram::findSounds(ZKFilePath* folder) {
+    Files sounds;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
+        if (path->isDirectory())
+            std::ranges::copy(findSounds(path), std::back_inserter(sounds));
+        else if (ZKSoundFile::isReadableFile(path))
+            sounds.push_back(path);
+    }
+    std::ranges::sort(sounds, {}, [](const ZKRef<ZKFilePath>& path) { return path->getPosixPath()->getUTF8String(); });
+    return sounds;
+}
+
+void PhraseProgram::putAllPhrases(const Files& files) {
+    constexpr int32_t firstKey = 24;
+    constexpr int32_t firstMelodyKey = 72;
+    constexpr int32_t lastMelodyKey = 108;
+    if (files.empty())
+        return;
+    for (size_t index = 0; index < files.size() && firstKey + index < firstMelodyKey; ++index)
+        putPhrase(files[index], firstKey + static_cast<int32_t>(index), 0);
+    std::set<int32_t> keys;
+    for (int32_t key = firstMelodyKey; key <= lastMelodyKey; ++key)
+        keys.insert(key);
+    spreadPhrase(files.back(), keys);
+}
+
+void PhraseProgram::spreadPhrase(ZKFilePath* file, const std::set<int32_t>& keys) {
+    const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(file);
+    const int32_t phraseKey = phrase ? findKey(phrase) : 0;
+    for (const int32_t key : keys)
+        putPhrase(file, key, phraseKey > 0 ? key - phraseKey : 0);
+    if (phrase)
+        phrase->releaseResources();
+}
+
+/// The folders have numbers, in General MIDI's order, and each stands for all instruments before the next one.
+ZKFilePath* PhraseProgram::findInstrument(ZKFilePath* instruments, const SongPart& part) {
+    if (part.isDrums())
+        return findFile(instruments, "Drums");
+    ZKFilePath* found = nullptr;
+    int32_t greatest = 0;
+    for (ZKFilePath* folder : ZKEach<ZKFilePath>(instruments->getDirectoryContent()))
+        if (const int32_t number = std::atoi(getName(folder).c_str());
+            number > greatest && number <= part.instrument + 1) {
+            greatest = number;
+            found = folder;
+        }
+    return found;
+}
+
+/// Each sound of the folder has the name of its key, and plays also those keys to which it is the nearest.
+void PhraseProgram::putInstrument(ZKFilePath* folder, const std::set<int32_t>& keys) {
+    const Files sounds = findSounds(folder);
+    _instrument->getProgram()->setAutosyncTempo(false);
+    for (const int32_t key : keys) {
+        const auto getDistance = [&](const ZKRef<ZKFilePath>& sound) {
+            return std::abs(std::atoi(getName(sound).c_str()) - key);
+        };
+        const ZKRef<ZKFilePath>& nearest = *std::ranges::min_element(sounds, {}, getDistance);
+        putNote(nearest, key, key - std::atoi(getName(nearest).c_str()));
+    }
+}
+
+void PhraseProgram::putPhrase(ZKFilePath* file, int32_t key, int32_t semitones) {
+    const ZKPoolScope pool;
+    const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(file);
+    if (!phrase)
+        return;
+    phrase->setPlayTempo(hostTempo / phrase->getPlayParameters()->baseTempo);
+    _instrument->getProgram()->setPhraseForKey(phrase, key);
+    _instrument->getProgram()->getKeyMapping(key)->setPitchOffset(static_cast<float>(semitones) / 12);
+}
+
+/// A note that is held goes on with its second half again and again.
+void PhraseProgram::putNote(ZKFilePath* file, int32_t key, int32_t semitones) {
+    const ZKPoolScope pool;
+    const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(file);
+    if (!phrase)
+        return;
+    auto* sourceWave = phrase->getSourceWaves()->getLastObject<SXSourceWave>();
+    const ZKSoundFileTimeAndScaleChunk* info = findLoopInfo(sourceWave);
+    phrase->setLoopMode(info && info->isLoop());
+    _instrument->getProgram()->setPhraseForKey(phrase, key);
+    OVKeyMapping* mapping = _instrument->getProgram()->getKeyMapping(key);
+    mapping->setPitchOffset(static_cast<float>(semitones) / 12);
+    mapping->setLoopEndTime(sourceWave->getDuration());
+    mapping->setLoopStartTime(sourceWave->getDuration() / 2);
+}
+
+std::vector<std::byte> PhraseProgram::makeSessionState() const {
+    const ZKPoolScope pool;
+    const ZKLockedBytes program(_instrument->getParameterState());
+    std::vector<std::byte> state(PlugInProcess::chunkHeaderSize + program.size());
+    for (size_t index = 0; index < 4; ++index)
+        state[index] = static_cast<std::byte>(state.size() >> 8 * index);
+    std::memcpy(state.data() + PlugInProcess::chunkHeaderSize, program.data(), program.size());
+    return state;
+}
