@@ -54,7 +54,7 @@ void ZKDisplayGroup::sortObjects(ZKList* objects) {
     ZKDisplayGroupDelegate* delegate = getDelegate();
     ZKList* orderings = delegate ? delegate->displayGroupSortOrderings(this, _sortOrderings) : _sortOrderings.get();
     if (!isEmpty(orderings))
-        objects->sortUsingFunction(ZKSortOrderingCompare, orderings);
+        ZKSortUsingOrderings(objects, orderings);
 }
 
 void ZKDisplayGroup::sortDisplayedObjects() {
