@@ -30,14 +30,14 @@ ZKDocument* ZKApplication::getKeyDocument() const {
 // -- The list
 
 ZKDocument* ZKApplication::getDocumentAtIndex(int32_t index) const {
-    return reinterpret_cast<ZKDocument*>(_documents->getObjectAtIndex(index)); // both have one address
+    return _documents->getObjectAtIndex<ZKDocument>(index);
 }
 
 void ZKApplication::addDocument(ZKDocument* aDocument) {
     ZKAssertNamed(aDocument, "aDocument != 0");
-    ZKAssertNamed(!_documents->containsObjectIdenticalTo(reinterpret_cast<ZKObject*>(aDocument)), "containsDoc == 0");
+    ZKAssertNamed(!_documents->containsObjectIdenticalTo(aDocument), "containsDoc == 0");
     const ZKRef<ZKDocument> document = aDocument;
-    _documents->addObject(reinterpret_cast<ZKObject*>(aDocument));
+    _documents->addObject(aDocument);
     document->documentWillBeAdded();
     if (document->getWindowControllers()->getCount() == 0)
         document->makeWindowControllers();
@@ -49,7 +49,7 @@ void ZKApplication::addDocument(ZKDocument* aDocument) {
 
 void ZKApplication::removeDocument(ZKDocument* aDocument) {
     ZKAssertNamed(aDocument, "aDocument != 0");
-    const bool wasThere = _documents->removeObjectIfPresent(reinterpret_cast<ZKObject*>(aDocument));
+    const bool wasThere = _documents->removeObjectIfPresent(aDocument);
     ZKAssertNamed(wasThere, "containsDoc == 1");
 }
 

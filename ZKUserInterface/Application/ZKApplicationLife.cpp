@@ -17,7 +17,7 @@ void ZKApplication::launch() {
 bool ZKApplication::reviewDocuments() {
     const ZKRef<ZKList> documents = ZKList::createWithList(_documents);
     for (int32_t index = 0; index < documents->getCount(); ++index) {
-        auto* document = reinterpret_cast<ZKDocument*>(documents->getObjectAtIndex(index));
+        auto* document = documents->getObjectAtIndex<ZKDocument>(index);
         if (!document->isDocumentEdited())
             continue;
         document->showWindows();

@@ -94,6 +94,8 @@ public:
     /// Looks the same objects up again afterwards.
     void setRevertsObjectsByKeepingGlobalIDs(bool reverts) { _revertsObjectsByKeepingGlobalIDs = reverts; }
     bool revertsObjectsByKeepingGlobalIDs() const { return _revertsObjectsByKeepingGlobalIDs; }
+    /// Into the log, for the root display group of that UI document.
+    void warnUnlessItKeepsGlobalIDs(ZKString* uiName);
     void setRevertsObjectsByRefetching(bool reverts) { _revertsObjectsByRefetching = reverts; }
 
     // -- Those that show them

@@ -323,3 +323,9 @@ void ZKDisplayGroup::didRevert(ZKObject* document) {
         fetch();
     }
 }
+
+void ZKDisplayGroup::warnUnlessItKeepsGlobalIDs(ZKString* uiName) {
+    if (!_revertsObjectsByKeepingGlobalIDs)
+        ZKLog("Warning: %s DisplayGroup %s seems to be root, but does not keep global ids on revert.", uiName,
+              _objectClassDescripton ? _objectClassDescripton->getClassname() : ""_zk);
+}

@@ -12,7 +12,8 @@ class ZKDocument : public ZKResponder {
 public:
     // -- What a subclass says
 
-    /// False when the file is no such document; the document is then as it was.
+    /// Keeps the path with `setFilePath`, unless what it reads becomes a new document. False when the file is no such
+    /// document; this one is then as it was.
     virtual bool readFromFile(ZKFilePath* path);
     /// False when it could not be written as a whole: the old file then still stands (see openFileForReplacing).
     virtual bool writeToFile(ZKFilePath* path);
@@ -31,7 +32,7 @@ public:
 
     ZKFilePath* getFilePath() const { return _filePath; }
     void setFilePath(ZKFilePath* path) { _filePath = path; }
-    /// Asks where to, when there is no file yet. False when it is not saved.
+    /// Asks where to, when there is no file yet. False when the document has not been written.
     virtual bool save();
     virtual bool saveAs();
     /// Asks the user, and reads the file again.
@@ -90,15 +91,18 @@ public:
     bool isEditing() override;
 
 private:
-    void setUndoManager(ZKUndoManager* undoManager) { _undoManager = undoManager; }
-    bool mayBeSaved();
-    bool writeFile();
+    bool isSavingDenied();
     void didSave();
+    void reportFailure(const char* title, const char* message);
     void updateWindowTitles();
+    void performUndoSteps(int32_t steps);
+    bool canUndo();
+    bool canRedo();
 
     ZKListOf<ZKViewController> _windowControllers;
     ZKRef<ZKFilePath> _filePath;
     ZKRef<ZKUndoManager> _undoManager;
     ZKRef<ZKDisplayGroup> _displayGroup;
     bool _isEdited = false;
+    bool _differsFromFile = false; ///< after a revert that failed, whatever the undo manager knows
 };

@@ -1,6 +1,7 @@
 // UI documents by their names, and what a load has brought by its names.
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -108,9 +109,18 @@ ZKObject* findObject(const Wanted& wanted, ZKObject* owner, ZKDictionary* nameTa
 } // namespace
 
 ZKDisplayGroup* ZKUIDLoader::findDisplayGroup(ZKObject* owner, ZKDictionary* nameTable) {
-    return reinterpret_cast<ZKDisplayGroup*>(findObject(displayGroup, owner, nameTable)); // both have one address
+    return ZKCast<ZKDisplayGroup>(findObject(displayGroup, owner, nameTable));
 }
 
 ZKWindow* ZKUIDLoader::findWindow(ZKObject* owner, ZKDictionary* nameTable) {
     return ZKCast<ZKWindow>(findObject(mainWindow, owner, nameTable));
+}
+
+void ZKUIDLoader::setEditingContextOfDisplayGroups(ZKEditingContext* context, ZKDictionary* nameTable) {
+    for (ZKDisplayGroup* group : ZKEach<ZKDisplayGroup>(nameTable ? nameTable->getObjects() : nullptr)) {
+        if (!group->getEditingContext())
+            group->setEditingContext(context);
+        if (!group->getObjectProvider())
+            group->setObjectProvider(context);
+    }
 }

@@ -5,10 +5,10 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controllers/ZKDocument.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Views/ZKToolbar.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
-#include "ZKUserInterface/Windows/ZKWindowOwner.h"
 
 ZK_DESCRIBE(ZKViewController)
     .toOne<&ZKViewController::_view>("_view", "ZKView")
@@ -133,7 +133,7 @@ void ZKViewController::closeAndDetach() {
         window->close();
         window->setWindowController(nullptr);
     }
-    if (ZKWindowOwner* document = getWindowOwner()) {
+    if (const ZKRef<ZKDocument> document = _document) {
         document->removeWindowController(this);
         document->windowControllerDidClose(this);
     }
@@ -141,21 +141,16 @@ void ZKViewController::closeAndDetach() {
 
 bool ZKViewController::isWindowVisible() { return _window && _window->isVisible(); }
 
-ZKWindowOwner* ZKViewController::getWindowOwner() const { return dynamic_cast<ZKWindowOwner*>(_document); }
-
-bool ZKViewController::windowShouldClose() {
-    ZKWindowOwner* document = getWindowOwner();
-    return !document || document->shouldCloseWindowController(this);
-}
+bool ZKViewController::windowShouldClose() { return !_document || _document->shouldCloseDocument(this); }
 
 void ZKViewController::windowDidBecomeMain() {
-    if (ZKWindowOwner* document = getWindowOwner())
-        document->activateUndoManager();
+    if (_document)
+        _document->windowDidBecomeMain();
 }
 
 void ZKViewController::windowDidResignMain() {
-    if (ZKWindowOwner* document = getWindowOwner())
-        document->deactivateUndoManager();
+    if (_document)
+        _document->windowDidResignMain();
 }
 
 void ZKViewController::windowDidBecomeKey() {
@@ -191,7 +186,7 @@ ZKResponder* ZKViewController::getResponderBehindWindow() {
     if (!_window || !application || application->getModalWindow() == _window)
         return nullptr;
     if (!_window->isPanel())
-        return _document ? _document : application;
+        return _document ? static_cast<ZKResponder*>(_document) : application;
     ZKWindow* mainWindow = application->getMainWindow();
     if (!mainWindow || mainWindow == _window)
         return application;

@@ -3,8 +3,6 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
 
-class ZKWindowOwner;
-
 /// Makes one view, puts it into another view or into a window of its own, and stands beside it in the responder chain.
 ///
 /// A controller of a window hears when the window becomes key or main, is resized and is closed, and speaks of it to
@@ -81,8 +79,8 @@ public:
 
     // -- Its document
 
-    ZKDocument* getDocument() const { return reinterpret_cast<ZKDocument*>(_document); }
-    void setDocument(ZKDocument* document) { _document = reinterpret_cast<ZKResponder*>(document); }
+    ZKDocument* getDocument() const { return _document; }
+    void setDocument(ZKDocument* document) { _document = document; }
 
     // -- From view to view with the Tab key
 
@@ -110,7 +108,6 @@ public:
     void concludeDrop(ZKDraggingInfo* info) override;
 
 private:
-    ZKWindowOwner* getWindowOwner() const;
     ZKResponder* getResponderBehindWindow();
     /// Its size and place are remembered under the name of the class, unless it has one.
     void nameWindowGeometry();
@@ -122,7 +119,7 @@ private:
 
     ZKRef<ZKView> _view;
     ZKRef<ZKWindow> _window;
-    ZKResponder* _document = nullptr;
+    ZKDocument* _document = nullptr;
     ZKRef<ZKView> _toolbar;
     ZKRef<ZKView> _firstKeyboardNavigationTarget;
     ZKRef<ZKView> _lastKeyboardNavigationTarget;

@@ -1,11 +1,11 @@
 // Views and windows that come from UI documents.
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controllers/ZKDocument.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
-#include "ZKUserInterface/Windows/ZKWindowOwner.h"
 
 namespace {
 
@@ -126,8 +126,7 @@ void ZKViewController::openWindowFromUserInterface(ZKString* name, ZKDictionary*
 ZKViewController* ZKViewController::openDocumentWindowFromUserInterface(ZKString* name, ZKDictionary* nameTable,
                                                                         ZKDocument* document) {
     const ZKRef<ZKDictionary> names = orNewTable(nameTable);
-    auto* windowOwner = dynamic_cast<ZKWindowOwner*>(reinterpret_cast<ZKObject*>(document));
-    ZKEditingContext* context = windowOwner ? windowOwner->getEditingContext() : nullptr;
+    ZKEditingContext* context = document ? document->getEditingContext() : nullptr;
     if (context)
         names->setObjectForKey(context, "EditingContext"_zk);
     ZKAssert(name);
@@ -146,6 +145,8 @@ ZKViewController* ZKViewController::openDocumentWindowFromUserInterface(ZKString
         owner->_window->setClosesWindowControllerWhenPerformingClose(true);
     owner->_isControllingWindow = true;
     owner->setDocument(document);
+    if (context)
+        ZKUIDLoader::setEditingContextOfDisplayGroups(context, names);
     owner->showLoadedWindow();
     return owner.autorelease();
 }
