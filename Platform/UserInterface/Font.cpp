@@ -141,8 +141,13 @@ std::vector<bool> findCharacterStarts(std::u16string_view text) {
 struct Font::Layouts {
     static constexpr size_t mostTexts = 2000;
 
+    /// Lets a text be looked up without a copy of it.
+    struct Hash : std::hash<std::u16string_view> {
+        using is_transparent = void;
+    };
+
     PangoFontDescription* description = nullptr;
-    std::unordered_map<std::u16string, PangoLayout*> layouts;
+    std::unordered_map<std::u16string, PangoLayout*, Hash, std::equal_to<>> layouts;
 
     ~Layouts() {
         forget();
@@ -156,7 +161,7 @@ struct Font::Layouts {
     }
 
     PangoLayout* get(std::u16string_view text) {
-        const auto known = layouts.find(std::u16string(text));
+        const auto known = layouts.find(text);
         if (known != layouts.end())
             return known->second;
         if (layouts.size() >= mostTexts)

@@ -116,18 +116,28 @@ namespace {
 
 double visibleWidth(double width) { return std::max(1.0, width); }
 
-// Moves strokes of an odd width to the middle of the pixels.
-void alignStroke(_cairo* context, double width) {
-    if (static_cast<int>(std::lround(std::min(width, 1e6))) % 2 == 1)
-        cairo_translate(context, 0.5, 0.5);
-}
+/// Moves strokes of an odd width to the middle of the pixels, as long as it lives.
+class AlignedStroke {
+public:
+    AlignedStroke(_cairo* context, double width) : _context(context) {
+        cairo_get_matrix(context, &_matrix);
+        if (static_cast<int>(std::lround(std::min(width, 1e6))) % 2 == 1)
+            cairo_translate(context, 0.5, 0.5);
+    }
+    ~AlignedStroke() { cairo_set_matrix(_context, &_matrix); }
+    AlignedStroke(const AlignedStroke&) = delete;
+    AlignedStroke& operator=(const AlignedStroke&) = delete;
+
+private:
+    _cairo* _context;
+    cairo_matrix_t _matrix;
+};
 
 } // namespace
 
 void Painter::stroke(const DrawingPath& path, Color color, double width) {
-    const SavedState state(_context);
     width = visibleWidth(width);
-    alignStroke(_context, width);
+    const AlignedStroke alignment(_context, width);
     path.traceForStroke(_context);
     strokeTraced(color, width);
 }
@@ -135,9 +145,8 @@ void Painter::stroke(const DrawingPath& path, Color color, double width) {
 void Painter::strokeEllipse(const Area& bounds, Color color, double width) {
     if (!(bounds.width > 0 && bounds.height > 0))
         return;
-    const SavedState state(_context);
     width = visibleWidth(width);
-    alignStroke(_context, width);
+    const AlignedStroke alignment(_context, width);
     traceEllipse(_context, bounds);
     strokeTraced(color, width);
 }
@@ -155,15 +164,25 @@ void Painter::draw(const Surface& image, const PixelRect& part, const Area& dest
     const PixelRect source = part.intersectedWith(image.bounds());
     if (source.isEmpty() || !(destination.width > 0 && destination.height > 0))
         return;
-    const SavedState state(_context);
-    cairo_new_path(_context);
-    cairo_rectangle(_context, destination.x, destination.y, destination.width, destination.height);
-    cairo_clip(_context);
-    cairo_translate(_context, destination.x, destination.y);
     const double scaleX = destination.width / part.width;
     const double scaleY = destination.height / part.height;
+    const bool isUnchanged = scaleX == 1 && scaleY == 1 && isWhole(destination);
+    cairo_new_path(_context);
+    cairo_rectangle(_context, destination.x, destination.y, destination.width, destination.height);
+    if (isUnchanged && mode == ImageMode::Over && alpha >= 1) {
+        cairo_set_source_surface(_context, image.handle(), destination.x - part.x, destination.y - part.y);
+        cairo_pattern_set_filter(cairo_get_source(_context), CAIRO_FILTER_NEAREST);
+        cairo_fill(_context);
+        cairo_set_source_rgb(_context, 0, 0, 0); // the picture may go before the next drawing
+        return;
+    }
+    const SavedState state(_context);
+    if (mode == ImageMode::Copy)
+        cairo_set_operator(_context, CAIRO_OPERATOR_SOURCE);
+    cairo_clip(_context);
+    cairo_translate(_context, destination.x, destination.y);
     cairo_scale(_context, scaleX, scaleY);
-    if (scaleX == 1 && scaleY == 1 && isWhole(destination)) {
+    if (isUnchanged) {
         cairo_set_source_surface(_context, image.handle(), -part.x, -part.y);
         cairo_pattern_set_filter(cairo_get_source(_context), CAIRO_FILTER_NEAREST);
     } else {
@@ -174,12 +193,7 @@ void Painter::draw(const Surface& image, const PixelRect& part, const Area& dest
         cairo_pattern_set_filter(cairo_get_source(_context), CAIRO_FILTER_GOOD);
         cairo_pattern_set_extend(cairo_get_source(_context), CAIRO_EXTEND_PAD);
     }
-    if (mode == ImageMode::Copy)
-        cairo_set_operator(_context, CAIRO_OPERATOR_SOURCE);
-    if (alpha < 1)
-        cairo_paint_with_alpha(_context, alpha);
-    else
-        cairo_paint(_context);
+    cairo_paint_with_alpha(_context, std::min(alpha, 1.0));
 }
 
 void Painter::draw(std::u16string_view text, const Font& font, double x, double baseline, Color color) {

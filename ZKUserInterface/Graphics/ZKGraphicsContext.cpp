@@ -53,7 +53,8 @@ void ZKGraphicsContext::lockFocus() {
     platform::Surface* surface = getSurface();
     if (_lockCount++ == 0 && surface) {
         _painter.emplace(*surface);
-        applyState();
+        _appliedClip.reset();
+        applyTransform();
     }
 }
 
@@ -98,7 +99,11 @@ void ZKGraphicsContext::restoreGraphicsState() {
     if (_states.size() <= 1)
         return; // the first state stays
     _states.pop_back();
-    applyState();
+    if (_states.size() < _pathClipLevel) {
+        _pathClipLevel = 0;
+        _appliedClip.reset();
+    }
+    applyTransform();
 }
 
 void ZKGraphicsContext::restoreGraphicsStateToCount(int32_t count) {
@@ -106,23 +111,25 @@ void ZKGraphicsContext::restoreGraphicsStateToCount(int32_t count) {
         restoreGraphicsState();
 }
 
-void ZKGraphicsContext::applyState() {
-    platform::Painter* painter = getPainter();
-    if (!painter)
+void ZKGraphicsContext::applyTransform() {
+    if (!_painter)
         return;
-    painter->setTransform(state().transform);
-    painter->setAntialiasing(state().isAntialiasing);
-    applyClip();
+    _painter->setTransform(state().transform);
+    _painter->setAntialiasing(state().isAntialiasing);
 }
 
-void ZKGraphicsContext::applyClip() {
-    platform::Painter* painter = getPainter();
-    if (!painter)
-        return;
-    if (state().clipRect == noClip)
-        painter->removeClip();
-    else
-        painter->setClip(toPixels(state().clipRect));
+// Many clips are set and removed before anything is drawn: only then does the painter hear of them.
+platform::Painter* ZKGraphicsContext::getPainter() {
+    if (!_painter)
+        return nullptr;
+    if (_appliedClip != state().clipRect) {
+        _appliedClip = state().clipRect;
+        if (state().clipRect == noClip)
+            _painter->removeClip();
+        else
+            _painter->setClip(toPixels(state().clipRect));
+    }
+    return &*_painter;
 }
 
 void ZKGraphicsContext::translate(float dx, float dy) {
@@ -130,14 +137,12 @@ void ZKGraphicsContext::translate(float dx, float dy) {
         return;
     state().transform.dx += dx;
     state().transform.dy += dy;
-    if (platform::Painter* painter = getPainter())
-        painter->setTransform(state().transform);
+    applyTransform();
 }
 
 void ZKGraphicsContext::resetTransform() {
     state().transform = {};
-    if (platform::Painter* painter = getPainter())
-        painter->setTransform(state().transform);
+    applyTransform();
 }
 
 ZKPoint ZKGraphicsContext::getTranslation() const {
@@ -149,7 +154,6 @@ void ZKGraphicsContext::clipToRect(ZKRect rect) {
     rect.x += translation.x;
     rect.y += translation.y;
     state().clipRect = state().clipRect == noClip ? rect : ZKIntersectionRect(rect, state().clipRect);
-    applyClip();
 }
 
 ZKRect ZKGraphicsContext::getClipRect() const {
@@ -163,8 +167,10 @@ ZKRect ZKGraphicsContext::getClipRect() const {
 }
 
 void ZKGraphicsContext::clipToPath(ZKDrawPath* path) {
-    if (platform::Painter* painter = getPainter())
+    if (platform::Painter* painter = getPainter()) {
         painter->clipTo(path->getPath());
+        _pathClipLevel = _states.size();
+    }
 }
 
 void ZKGraphicsContext::setColor(ZKColor* color) { state().color = color; }
@@ -172,8 +178,7 @@ void ZKGraphicsContext::setFont(ZKFont* font) { state().font = font; }
 
 void ZKGraphicsContext::setAntialiasing(bool isOn) {
     state().isAntialiasing = isOn;
-    if (platform::Painter* painter = getPainter())
-        painter->setAntialiasing(isOn);
+    applyTransform();
 }
 
 platform::Color ZKGraphicsContext::getPixelColor() const {
@@ -350,9 +355,12 @@ void ZKGraphicsContext::drawStringInRect(ZKString* string, ZKRect rect, int32_t 
         y += rect.height - size.height;
     else
         y += (rect.height - size.height) * 0.5f;
+    const float baseline = y + font->getAscender();
+    if (size.width <= rect.width && size.height <= rect.height)
+        return drawString(string, x, baseline);
     saveGraphicsState();
     clipToRect(rect);
-    drawString(string, x, y + font->getAscender());
+    drawString(string, x, baseline);
     restoreGraphicsState();
 }
 

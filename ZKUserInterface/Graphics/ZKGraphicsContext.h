@@ -125,10 +125,9 @@ private:
 
     const State& state() const { return _states.back(); }
     State& state() { return _states.back(); }
-    void applyState();
-    void applyClip();
+    void applyTransform();
     /// Null when the context is not locked or has nothing to draw on.
-    platform::Painter* getPainter() { return _painter ? &*_painter : nullptr; }
+    platform::Painter* getPainter();
     platform::Color getPixelColor() const;
     /// Remembers what has to come to the screen.
     void touch(const platform::Area& area, double margin = 0);
@@ -136,6 +135,8 @@ private:
     platform::Surface* _surface = nullptr;
     platform::Window* _window = nullptr;
     std::optional<platform::Painter> _painter;
+    std::optional<ZKRect> _appliedClip; ///< that of the painter
+    size_t _pathClipLevel = 0;          ///< how many states there were when a path was clipped to, or 0
     int32_t _lockCount = 0;
     std::vector<State> _states;
     platform::DrawingPath _path;

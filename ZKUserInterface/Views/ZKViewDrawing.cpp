@@ -86,10 +86,16 @@ void ZKView::displayIfNeeded() {
 
 void ZKView::drawSubviewsInRect(ZKRect rect) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    constexpr float farthestFromFrame = 100; // of titles, rings and marks
+    const ZKRect surroundings = ZKGrowRect(rect, farthestFromFrame);
+    const bool drawsAll = drawsAllSubviews();
     for (int32_t index = 0; index < _subviews.getCount(); ++index) {
-        const ZKRef<ZKView> view = _subviews[index];
-        if (!drawsAllSubviews() && !ZKRectsIntersect(view->getDrawingFrame(), rect))
+        // Most views are far away, and need not be asked what they draw.
+        if (!drawsAll && !ZKRectsIntersect(_subviews[index]->_frame, surroundings))
             continue;
+        if (!drawsAll && !ZKRectsIntersect(_subviews[index]->getDrawingFrame(), rect))
+            continue;
+        const ZKRef<ZKView> view = _subviews[index]; // drawing may remove it
         const ZKPoint origin{view->_frame.x, view->_frame.y};
         context->translate(origin.x, origin.y);
         const ZKRect part = ZKIntersectionRect(view->getDrawingBounds(),
