@@ -1,5 +1,7 @@
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 
+#include "ZKUserInterface/Controllers/ZKAssociation.h"
+#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDCustomView.h"
@@ -55,6 +57,20 @@ constexpr const char* mixerObjects = R"(
      needsToBeEstablished = YES;},
     {"@id" = 23; "@isa" = ZKUIDObjectConnection; "@object" = 2; propertyName = nothingLikeThat; "@target" = 6;
      needsToBeEstablished = YES;})";
+
+/// Remembers whether it was established after everything was decoded.
+class DocumentAssociation : public ZKAssociation {
+    ZK_OBJECT(DocumentAssociation, ZKAssociation)
+public:
+    void establishConnection() override {
+        ZKAssociation::establishConnection();
+        wasBound = getDisplayGroupForAspect("value"_zk) && getObject();
+    }
+
+    bool wasBound = false;
+};
+
+ZK_DESCRIBE(DocumentAssociation);
 
 class ZKUIDLoaderTest : public Test, protected UIDocumentFixture {};
 
@@ -116,6 +132,30 @@ TEST_F(ZKUIDLoaderTest, KeepsWhatIsThereAlready) {
     EXPECT_EQ(slider->getMaxValue(), 7);
     EXPECT_EQ(find<ZKClassDescription>("Class"), ZKSlider::classDescription());
     EXPECT_EQ(ZKSlider::classDescription()->getVersion(), version);
+}
+
+TEST_F(ZKUIDLoaderTest, BindsControlsToDisplayGroups) {
+    write("Mixer", R"("@rootObjects" = 1; "@connections" = 10;)", R"(
+        {"@id" = 1; "@isa" = ZKList; count = 2; "@0" = 2; "@1" = 3;},
+        {"@id" = 2; "@isa" = ZKDisplayGroup; UIDObjectName = Group;},
+        {"@id" = 3; "@isa" = ZKSlider; UIDObjectName = Slider;},
+        {"@id" = 10; "@isa" = ZKList; count = 1; "@0" = 11;},
+        {"@id" = 11; "@isa" = ZKUIDAssocConnection; "@object" = 2; "@target" = 3; "@association" = 12;
+         ownsTarget = YES; needsToBeEstablished = YES;},
+        {"@id" = 12; "@isa" = DocumentAssociation; UIDObjectName = Association; "@object" = 3; "@bindings" = 13;},
+        {"@id" = 13; "@isa" = ZKList; count = 1; "@0" = 14;},
+        {"@id" = 14; "@isa" = ZKAssociationBinding; aspect = value; key = gain; "@displayGroup" = 2;})");
+    ASSERT_TRUE(load("Mixer"));
+    const ZKRef<DocumentAssociation> association = find<DocumentAssociation>("Association");
+    ASSERT_TRUE(association);
+    EXPECT_TRUE(association->wasBound);
+    ZKDisplayGroup* group = ZKUIDLoader::findDisplayGroup(nullptr, names);
+    EXPECT_EQ(group, find<ZKDisplayGroup>("Group"));
+    const ZKRef<ZKEditingContext> context = ZKNew<ZKEditingContext>();
+    ZKUIDLoader::setEditingContextOfDisplayGroups(context, names);
+    EXPECT_EQ(group->getEditingContext(), context);
+    association->breakResponderChain();
+    group->breakResponderChain();
 }
 
 TEST_F(ZKUIDLoaderTest, SearchesTheLatestFolderFirst) {
