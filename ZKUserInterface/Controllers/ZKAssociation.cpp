@@ -154,6 +154,10 @@ bool ZKAssociation::worksOnSeveralObjects(ZKDisplayGroup* displayGroup) const {
     return _isMultipleSelectionSupported && displayGroup->hasMultipleSelection();
 }
 
+bool ZKAssociation::isAspectTrue(ZKString* aspect) {
+    return !isAspectBound(aspect) || isTrue(getValueForAspect(aspect));
+}
+
 ZKObject* ZKAssociation::getValueForAspect(ZKString* aspect) {
     const Place place(this, aspect);
     if (!place)

@@ -93,6 +93,8 @@ protected:
     bool hasPendingEdit() const { return _hasPendingEdit; }
     void setHasPendingEdit(bool hasPendingEdit) { _hasPendingEdit = hasPendingEdit; }
     bool isAspectBound(ZKString* aspect) const { return getDisplayGroupForAspect(aspect); }
+    /// True for every value but a number that says no, and for an aspect that is not bound.
+    bool isAspectTrue(ZKString* aspect);
     /// Whether the aspect is to be read from and written to several selected objects.
     bool worksOnSeveralObjects(ZKDisplayGroup* displayGroup) const;
 

@@ -123,6 +123,9 @@ public:
     void setValueForKeyPathOfSelectedObject(ZKObject* value, ZKString* keyPath);
     void setValueForKeyPathOfSelection(ZKObject* value, ZKString* keyPath);
 
+    /// Whether nothing is to be written or shown anew. Numbers of two types are equal only when each says so.
+    static bool areEqualValues(ZKObject* value, ZKObject* otherValue);
+
     bool validateValueForKeyOfObject(ZKObject* value, ZKObject* object, ZKString* key, ZKDictionary** errorInfo);
     bool validateValueForKeyOfSelectedObject(ZKObject* value, ZKString* key, ZKDictionary** errorInfo);
     bool isKeyPathEditableForObject(ZKObject* object, ZKString* keyPath);

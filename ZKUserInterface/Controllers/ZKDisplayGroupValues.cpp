@@ -25,10 +25,6 @@ struct Target {
     }
 };
 
-bool areEqual(ZKObject* oldValue, ZKObject* newValue) {
-    return oldValue && newValue ? newValue->isEqual(oldValue) : oldValue == newValue;
-}
-
 } // namespace
 
 // -- Reading
@@ -73,6 +69,12 @@ ZKObject* ZKDisplayGroup::getValueForKeyPathOfSelection(ZKString* keyPath) {
 
 // -- Writing
 
+bool ZKDisplayGroup::areEqualValues(ZKObject* value, ZKObject* otherValue) {
+    if (!value || !otherValue)
+        return value == otherValue;
+    return value->isEqual(otherValue) && otherValue->isEqual(value);
+}
+
 void ZKDisplayGroup::setValueForKeyPathOfObject(ZKObject* value, ZKObject* object, ZKString* keyPath) {
     ZKAssert(object);
     ZKAssertNamed(keyPath, "string");
@@ -82,7 +84,7 @@ void ZKDisplayGroup::setValueForKeyPathOfObject(ZKObject* value, ZKObject* objec
     if (!delegate || !delegate->displayGroupSetValueForKeyPathOfObject(this, object, keyPath, value)) {
         const Target target(object, keyPath);
         if (target.object) {
-            if (areEqual(target.object->getValueForKey(target.key), value))
+            if (areEqualValues(target.object->getValueForKey(target.key), value))
                 return;
             target.object->setValueForKey(value, target.key);
         }
