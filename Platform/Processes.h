@@ -79,6 +79,9 @@ private:
 
 int currentProcessId() noexcept;
 
+/// Whether standard output goes to a terminal, where a line may be drawn again.
+bool isOutputTerminal() noexcept;
+
 /// The file that this code runs from: the program, or the library that a host has loaded. Empty when the system does
 /// not say.
 std::string modulePath();

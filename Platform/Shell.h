@@ -10,6 +10,7 @@ enum class SpecialFolder {
     temporary,
     system,
     desktop,
+    caches,
 };
 
 /// The folder as the user has set it up, without a "/" at its end. The user's home stands in for a documents or desktop

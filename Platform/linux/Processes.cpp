@@ -253,6 +253,8 @@ void Process::kill() {
 
 int currentProcessId() noexcept { return getpid(); }
 
+bool isOutputTerminal() noexcept { return isatty(STDOUT_FILENO) == 1; }
+
 std::string modulePath() {
     static const char place = 0;
     Dl_info info;

@@ -69,6 +69,7 @@ std::string specialFolder(SpecialFolder folder) {
     case SpecialFolder::documents: return folderInHome("XDG_DOCUMENTS_DIR", "Documents");
     case SpecialFolder::desktop: return folderInHome("XDG_DESKTOP_DIR", "Desktop");
     case SpecialFolder::applicationData: return userFolder("XDG_DATA_HOME", ".local/share");
+    case SpecialFolder::caches: return userFolder("XDG_CACHE_HOME", ".cache");
     case SpecialFolder::temporary: return temporaryFolder();
     case SpecialFolder::system: return "/usr";
     }

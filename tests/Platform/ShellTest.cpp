@@ -34,7 +34,8 @@ class Shell : public Test {
 protected:
     Shell() {
         environment.set("HOME", home.path());
-        for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "LC_ALL", "LC_MESSAGES", "LANG", "LANGUAGE"})
+        for (const char* name :
+             {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "LC_ALL", "LC_MESSAGES", "LANG", "LANGUAGE"})
             environment.set(name, "");
     }
 
@@ -55,6 +56,7 @@ TEST_F(Shell, FoldersAreWhereTheUserHasThem) {
     EXPECT_EQ(specialFolder(SpecialFolder::documents), home / "Meine \"Texte\"");
     EXPECT_EQ(specialFolder(SpecialFolder::desktop), "/usr");
     EXPECT_EQ(specialFolder(SpecialFolder::applicationData), home / ".local/share");
+    EXPECT_EQ(specialFolder(SpecialFolder::caches), home / ".cache");
     environment.set("TMPDIR", "/var/tmp/");
     EXPECT_EQ(specialFolder(SpecialFolder::temporary), "/var/tmp");
 }

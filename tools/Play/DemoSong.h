@@ -1,10 +1,6 @@
 #pragma once
 
-#include <string>
+#include "tools/Play/WrittenSong.h"
 
 /// The song that shows what the instrument does: phrases on several keys and in chords, and a tempo that changes.
-class DemoSong {
-public:
-    /// Its MIDI file.
-    static std::string makeFile();
-};
+WrittenSong createDemoSong();

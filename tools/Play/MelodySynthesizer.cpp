@@ -1,6 +1,6 @@
 #include "tools/Play/MelodySynthesizer.h"
 
-#include "tools/Play/WrittenNotes.h"
+#include "tools/Play/WrittenNote.h"
 
 #include <cmath>
 #include <map>

@@ -58,7 +58,6 @@ int32_t findKey(SXArrangement* phrase) {
 } // namespace
 
 PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part) : _instrument(ZKNew<OVInstrument>()) {
-    const ZKPoolScope pool;
     ZKFilePath* root = soundbank->openFileArchive()->getRootFilePath();
     if (ZKFilePath* phrase = part.name.empty() ? nullptr : findFile(root, part.name))
         spreadPhrase(phrase, part.keys);
@@ -135,7 +134,6 @@ void PhraseProgram::putInstrument(ZKFilePath* folder, const std::set<int32_t>& k
 }
 
 void PhraseProgram::putPhrase(ZKFilePath* file, int32_t key, int32_t semitones) {
-    const ZKPoolScope pool;
     const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(file);
     if (!phrase)
         return;
@@ -146,7 +144,6 @@ void PhraseProgram::putPhrase(ZKFilePath* file, int32_t key, int32_t semitones) 
 
 /// A note that is held goes on with its second half again and again.
 void PhraseProgram::putNote(ZKFilePath* file, int32_t key, int32_t semitones) {
-    const ZKPoolScope pool;
     const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(file);
     if (!phrase)
         return;
@@ -161,7 +158,6 @@ void PhraseProgram::putNote(ZKFilePath* file, int32_t key, int32_t semitones) {
 }
 
 std::vector<std::byte> PhraseProgram::makeSessionState() const {
-    const ZKPoolScope pool;
     const ZKLockedBytes program(_instrument->getParameterState());
     std::vector<std::byte> state(PlugInProcess::chunkHeaderSize + program.size());
     for (size_t index = 0; index < 4; ++index)

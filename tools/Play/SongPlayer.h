@@ -8,27 +8,30 @@
 #include <memory>
 #include <vector>
 
-/// Plays a song with an instance of the plug-in for each of its parts, and mixes them.
+/// Plays a song from its beginning, each part on an instance of the plug-in, and mixes them.
 class SongPlayer {
 public:
-    SongPlayer(const HostPlugIn& plugIn, const HostSong& song, double sampleRate);
+    /// A part with what the instance is to play it on: a state as sessions store it.
+    struct Track {
+        SongPart part;
+        std::vector<std::byte> state;
+    };
 
-    void addPart(const SongPart& part, std::span<const std::byte> state);
+    /// Raises HostException when the plug-in refuses.
+    SongPlayer(const HostPlugIn& plugIn, const HostSong& song, std::span<const Track> tracks, double sampleRate);
 
-    /// The next frames of the song, in stereo.
-    void play(float* left, float* right, int32_t frameCount);
+    /// The next frames.
+    void play(std::span<float> left, std::span<float> right);
 
 private:
-    struct Track {
+    struct Strip {
         HostSong song; ///< what the part plays of it
         float leftGain;
         float rightGain;
         std::unique_ptr<HostInstance> instance;
     };
 
-    const HostPlugIn& _plugIn;
-    const HostSong& _song;
-    double _sampleRate;
+    std::vector<Strip> _strips;
+    std::vector<float> _buffers[2];
     int64_t _position = 0;
-    std::vector<Track> _tracks;
 };

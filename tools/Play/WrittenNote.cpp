@@ -1,4 +1,4 @@
-#include "tools/Play/WrittenNotes.h"
+#include "tools/Play/WrittenNote.h"
 
 #include <algorithm>
 #include <stdexcept>

@@ -1,12 +1,6 @@
-#include "tools/Play/DemoPhrases.h"
+#include "tools/Play/DemoPhrase.h"
 
 #include "tools/Play/MelodySynthesizer.h"
-#include "tools/Play/StereoSound.h"
-#include "tools/Play/WrittenNotes.h"
-
-#include "ZKFoundation/ZKFoundation.h"
-
-#include <filesystem>
 
 namespace {
 
@@ -64,8 +58,8 @@ constexpr WrittenPhrase melodies[] = {
     {"Guitars/Strummed Guitar",
      {25, 4, "A2+E3+A3+C4+E4 - - . A3+C4+E4 - E3+A3+C4+E4 - . A3+C4+E4 - . A3+C4+E4 - E4 ."}},
     {"Guitars/Muted Guitar", {28, 4, "A2 . A2 A2 . A2 . A2 A2 . A2 . E3 . A2 ."}},
-    {"Strings/Long Strings", {48, 2, "A3 - - - - - - ."}},
-    {"Strings/Rising Strings", {48, 2, "A3 - - - B3 - - - C4 - - - E4 - - -"}},
+    {"Strings/Long Cello", {42, 2, "A3 - - - - - - ."}},
+    {"Strings/Rising Violin", {40, 2, "A3 - - - B3 - - - C4 - - - E4 - - -"}},
     {"Voices/Ahh", {52, 2, "A3 - - - - - - ."}},
     {"Voices/Doo", {53, 4, "A3 - . . A3 . . . A3 - . A3 . . A3 ."}},
     {"Leads/Flute",
@@ -81,8 +75,6 @@ constexpr WrittenPhrase melodies[] = {
     {"Leads/Whistle", {78, 2, "E5 - D5 E5 G5 - - - E5 - D5 - C5 - A4 -"}},
 };
 
-/// Single notes for songs that were written for General MIDI. A folder begins with the number of the first instrument
-/// that it stands for.
 struct Instrument {
     const char* folder;
     int32_t number; ///< from 0
@@ -92,7 +84,7 @@ struct Instrument {
 constexpr Instrument instruments[] = {
     {"001 Piano", 0, false},
     {"009 Mallets", 11, false},
-    {"017 Organ", 16, true},
+    {"017 Organ", 20, true},
     {"025 Guitar", 25, false},
     {"033 Bass", 33, false},
     {"041 Strings", 48, true},
@@ -111,42 +103,26 @@ constexpr int32_t lastDrum = 81;
 
 } // namespace
 
-std::vector<std::string> DemoPhrases::getPlaces() {
-    std::vector<std::string> places;
+std::vector<DemoPhrase> DemoPhrase::createAll() {
+    std::vector<DemoPhrase> phrases;
     for (const Recording& recording : recordings)
-        places.emplace_back(recording.place);
-    for (const WrittenPhrase& phrase : melodies)
-        places.emplace_back(phrase.place);
-    return places;
-}
-
-void DemoPhrases::write(const std::string& folder, const Progress& progress) {
-    const auto count = static_cast<int32_t>(getPlaces().size());
-    int32_t number = 0;
-    const auto writeSound = [&](const std::string& place, const StereoSound& sound, int32_t key, int32_t beats) {
-        const std::filesystem::path path = std::filesystem::path(folder) / (place + ".wav");
-        std::filesystem::create_directories(path.parent_path());
-        sound.write(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path.string())), key, beats);
-    };
-    const auto tell = [&](const char* place) { progress(++number, count, place); };
-    for (const Recording& recording : recordings) {
-        tell(recording.place);
-        writeSound(recording.place, StereoSound::read(recordingsFolder + std::string(recording.name) + ".flac").level(),
-                   0, recording.beats);
-    }
-    MelodySynthesizer synthesizer;
-    for (const WrittenPhrase& phrase : melodies) {
-        tell(phrase.place);
-        writeSound(phrase.place, synthesizer.playLoop(phrase.melody, tempo).level(), phrase.melody.getKey(),
-                   phrase.melody.countBeats());
-    }
-    const auto writeNote = [&](const std::string& instrument, int32_t key, const StereoSound& sound, int32_t beats) {
-        writeSound("Instruments/" + instrument + "/" + std::to_string(key), sound, key, beats);
+        phrases.push_back(
+            {recording.place, 0, recording.beats, [=](MelodySynthesizer&) {
+                 return StereoSound::read(recordingsFolder + std::string(recording.name) + ".flac").level();
+             }});
+    for (const auto& [place, melody] : melodies)
+        phrases.push_back({place, melody.getKey(), melody.countBeats(), [melody](MelodySynthesizer& synthesizer) {
+                               return synthesizer.playLoop(melody, tempo).level();
+                           }});
+    const auto addNote = [&](const std::string& folder, int32_t instrument, int32_t key, double seconds, bool isHeld) {
+        phrases.push_back(
+            {"Instruments/" + folder + "/" + std::to_string(key), key, isHeld ? 4 : 0,
+             [=](MelodySynthesizer& synthesizer) { return synthesizer.playNote(instrument, key, seconds, isHeld); }});
     };
     for (const Instrument& instrument : instruments)
         for (const int32_t key : instrumentKeys)
-            writeNote(instrument.folder, key, synthesizer.playNote(instrument.number, key, 2.5, instrument.isSustained),
-                      instrument.isSustained ? 4 : 0);
+            addNote(instrument.folder, instrument.number, key, 2.5, instrument.isSustained);
     for (int32_t key = firstDrum; key <= lastDrum; ++key)
-        writeNote("Drums", key, synthesizer.playNote(Melody::drums, key, 1.5, false), 0);
+        addNote("Drums", Melody::drums, key, 1.5, false);
+    return phrases;
 }

@@ -1,0 +1,152 @@
+#include "Platform/Platform.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "tests/Common/Model/Playing/SampleMeasures.h"
+#include "tests/Orvo/Engine/SampleInstrument.h"
+#include "tests/Platform/TestFolder.h"
+#include "tools/Play/DemoSoundbank.h"
+#include "tools/Play/Progress.h"
+#include "tools/Play/WrittenSong.h"
+
+#include <gmock/gmock.h>
+
+#include <numbers>
+
+using namespace testing;
+
+namespace {
+
+/// The program as somebody starts it.
+class PlayTest : public Test {
+protected:
+    struct Answer {
+        std::string output;
+        std::string errors;
+        int exitCode;
+    };
+
+    static Answer play(std::vector<std::string> arguments) { return start(PLAY, std::move(arguments)); }
+    /// On a disk with little room for each file.
+    static Answer playWithLittleRoom(std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), {"-c", "trap '' XFSZ; ulimit -f 200; exec \"$0\" \"$@\"", PLAY});
+        return start("/bin/sh", std::move(arguments));
+    }
+
+    static Answer start(const std::string& program, std::vector<std::string> arguments) {
+        platform::Pipe output, errors;
+        platform::Process process =
+            platform::Process::start({program, std::move(arguments), nullptr, &output, &errors});
+        Answer answer{readAll(output), readAll(errors), 0};
+        while (process.isRunning())
+            platform::sleepFor(platform::Milliseconds(1));
+        answer.exitCode = process.exitCode().value();
+        return answer;
+    }
+
+    static std::string readAll(platform::Pipe& pipe) {
+        std::string text;
+        char bytes[1000];
+        while (const size_t count = pipe.read(bytes, sizeof bytes).value_or(0))
+            text.append(bytes, count);
+        return text;
+    }
+
+    /// Four short tones of that key, one a beat at 100 quarter notes a minute.
+    static DemoPhrase makeBeats(const std::string& name, int32_t key) {
+        return {name, key, 4, [=](MelodySynthesizer&) {
+                    StereoSound sound;
+                    constexpr int32_t framesPerBeat = StereoSound::sampleRate * 60 / 100;
+                    const double frequency = 440 * std::exp2((key - 69) / 12.0);
+                    for (int32_t frame = 0; frame < 4 * framesPerBeat; ++frame) {
+                        const double time = frame % framesPerBeat / double(StereoSound::sampleRate);
+                        const double level = std::min(1.0, time * 2000) * std::exp(-time * 20);
+                        double value = 0;
+                        for (int32_t partial = 1; partial <= 6; ++partial)
+                            value += std::sin(2 * std::numbers::pi * frequency * partial * time) / partial;
+                        sound.left.push_back(static_cast<float>(value * level));
+                    }
+                    sound.right = sound.left;
+                    return sound.level();
+                }};
+    }
+
+    static std::vector<float> readLeft(const std::string& path) {
+        const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
+        file->openForReading(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)));
+        std::vector<float> samples(static_cast<size_t>(file->getSampleCount()));
+        EXPECT_TRUE(file->readSamplesOfChannel(samples.data(), 0, 0, file->getSampleCount(), true));
+        return samples;
+    }
+
+    ZKPoolScope pool;
+    TestFolder folder;
+};
+
+TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
+    Progress progress(false);
+    const DemoPhrase phrases[] = {makeBeats("Tones/Beats", 57)};
+    DemoSoundbank::write(folder / "beats.vaspen", phrases, progress);
+    const WrittenSong song{"Song", {{0, 90}, {1, 120}}, {{"Beats", 100, 64, "A3 A4"}}};
+    const std::string midiFile = folder.write("song.mid", song.makeMidiFile());
+
+    const Answer answer = play(
+        {midiFile, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav", "--buffer-size", "300"});
+    EXPECT_EQ(answer.errors, "");
+    EXPECT_THAT(answer.output, EndsWith("The song is in " + (folder / "song.wav") + "\n"));
+    ASSERT_EQ(answer.exitCode, 0);
+
+    const std::vector<float> sound = readLeft(folder / "song.wav");
+    const std::vector<int32_t> onsets = SampleBeats::findOnsets(sound);
+    std::vector<double> times;
+    for (const int32_t frame : onsets)
+        times.push_back(frame / 44100.0);
+    constexpr double slow = 60 / 90.0, fast = 60 / 120.0, second = 4 * slow;
+    EXPECT_THAT(times, Pointwise(DoubleNear(0.005), {0.0, slow, 2 * slow, 3 * slow, second, second + fast,
+                                                     second + 2 * fast, second + 3 * fast}));
+    ASSERT_EQ(times.size(), 8);
+    for (size_t beat = 0; beat < 8; ++beat) {
+        SCOPED_TRACE(beat);
+        const double expected = beat < 4 ? 220 : 440;
+        EXPECT_NEAR(getCents(findPitch(sound, {onsets[beat] + 300, onsets[beat] + 4000}, expected), expected), 0, 30);
+    }
+    EXPECT_NEAR(std::ranges::max(sound), 0.9, 0.1); // as loud as it can be
+    EXPECT_LT(std::ranges::max(sound), 0.95);
+
+    const std::string before = folder.read("song.wav");
+    const Answer failure =
+        playWithLittleRoom({midiFile, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"});
+    EXPECT_EQ(failure.errors, (folder / "song.wav.new") + ": File too large\n");
+    EXPECT_EQ(failure.exitCode, 1);
+    EXPECT_EQ(folder.read("song.wav"), before);
+    EXPECT_FALSE(std::filesystem::exists(folder / "song.wav.new"));
+}
+
+TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
+    const std::string song = folder.write("song.mid", WrittenSong{"Song", {}, {{"A", 100, 64, "A3"}}}.makeMidiFile());
+    const std::string text = folder.write("text", "What is no MIDI file.");
+    const std::string silence = folder.write("silence.mid", WrittenSong{"Song", {}, {}}.makeMidiFile());
+    const struct {
+        std::vector<std::string> arguments;
+        int exitCode;
+        std::string sentence;
+    } cases[] = {
+        {{"--loud"}, 2, "There is no option --loud. See ./run --help."},
+        {{"--sample-rate", "fast"},
+         2,
+         "--sample-rate takes a number from 8000 to 192000, not \"fast\". See ./run --help."},
+        {{"--buffer-size"}, 2, "--buffer-size needs a value behind it. See ./run --help."},
+        {{song, text}, 2, "One song is played at a time: " + song + " or " + text + ". See ./run --help."},
+        {{folder / "missing.mid"}, 1, "There is no file " + (folder / "missing.mid") + "."},
+        {{text}, 1, text + " is no MIDI file, or it is damaged."},
+        {{silence}, 1, silence + " has no notes."},
+        {{song, "--soundbank", text}, 1, text + " is no soundbank, or it is damaged."},
+    };
+    for (const auto& [arguments, exitCode, sentence] : cases) {
+        const Answer answer = play(arguments);
+        EXPECT_EQ(answer.errors, sentence + "\n");
+        EXPECT_EQ(answer.output, "");
+        EXPECT_EQ(answer.exitCode, exitCode);
+    }
+}
+
+} // namespace

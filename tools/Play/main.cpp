@@ -1,0 +1,137 @@
+// Plays a song through the plug-in into a sound file. "./run --help" tells how.
+
+#include "Host/HostException.h"
+#include "Orvo/Engine/OVLaunch.h"
+#include "Orvo/Engine/OrvoEngine.h"
+#include "Platform/Platform.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "tools/Play/DemoSong.h"
+#include "tools/Play/DemoSoundbank.h"
+#include "tools/Play/PhraseProgram.h"
+#include "tools/Play/PlayOptions.h"
+#include "tools/Play/Progress.h"
+#include "tools/Play/SongRenderer.h"
+#include "tools/Play/WithPool.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+
+namespace {
+
+/// For what the program makes for itself, and can make again.
+std::string provideFolder() {
+    const std::string folder = platform::specialFolder(platform::SpecialFolder::caches) + "/orvo";
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    if (error)
+        throw HostException("The folder " + folder + " cannot be made: " + error.message() + ".");
+    return folder;
+}
+
+std::string provideDemoSong(const std::string& folder) {
+    const std::string path = folder + "/Demo Song.mid";
+    std::ofstream file(path, std::ios::binary);
+    file << createDemoSong().makeMidiFile();
+    file.close();
+    if (!file)
+        throw HostException("The demo song cannot be written to " + path + ".");
+    return path;
+}
+
+/// Lets this program and the plug-in find the soundbank, and no other.
+ZKRef<OVSoundbank> openSoundbank(const std::string& path) {
+    if (!platform::fileInfo(path))
+        throw HostException("There is no file " + path + ".");
+    const ZKRef<OVSoundbank> soundbank =
+        OVSoundbank::createSoundbankWithPath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)));
+    if (!soundbank)
+        throw HostException(path + " is no soundbank, or it is damaged.");
+    OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
+    registry->getSoundbanks()->removeAllObjects();
+    registry->getSoundbanks()->addObject(soundbank);
+    registry->writeSoundbankRegistry();
+    registry->mountSoundbanks();
+    return soundbank;
+}
+
+struct Song {
+    HostSong messages;
+    std::vector<SongPart> parts;
+};
+
+Song readSong(const std::string& path) {
+    if (!platform::fileInfo(path))
+        throw HostException("There is no file " + path + ".");
+    Song song;
+    try {
+        song = {HostSong::read(path), SongPart::read(path)};
+    } catch (ZKException*) {
+        throw HostException(path + " is no MIDI file, or it is damaged.");
+    }
+    if (song.parts.empty())
+        throw HostException(path + " has no notes.");
+    return song;
+}
+
+/// Before the song is played, which may take a while.
+void checkOutput(const std::string& path) {
+    const std::string folder = std::filesystem::path(path).parent_path();
+    const auto folderInfo = platform::fileInfo(folder);
+    if (!folderInfo || !folderInfo->isFolder)
+        throw HostException("There is no folder " + folder + ".");
+    if (const auto info = platform::fileInfo(path); info && info->isFolder)
+        throw HostException(path + " is a folder.");
+}
+
+std::string getAbsolutePath(const std::string& path) { return std::filesystem::absolute(path).lexically_normal(); }
+
+void play(const PlayOptions& options, const std::string& folder) {
+    Progress progress(platform::isOutputTerminal());
+    const std::string path = options.song.empty() ? provideDemoSong(folder) : getAbsolutePath(options.song);
+    const Song song = readSong(path);
+    const std::string output =
+        getAbsolutePath(options.output.empty() ? std::filesystem::path(path).stem().string() + ".wav" : options.output);
+    checkOutput(output);
+    const ZKRef<OVSoundbank> soundbank = openSoundbank(
+        options.soundbank.empty() ? DemoSoundbank::provide(folder, progress) : getAbsolutePath(options.soundbank));
+    std::vector<SongPlayer::Track> tracks;
+    for (const SongPart& part : song.parts)
+        tracks.push_back({part, withPool([&] { return PhraseProgram(soundbank, part).makeSessionState(); })});
+
+    const HostPlugIn plugIn(PLUG_IN);
+    SongRenderer(plugIn, options.sampleRate, options.bufferSize).render(song.messages, tracks, output, progress);
+    progress.finish();
+    std::cout << "The song is in " << output << '\n';
+}
+
+void launchAndPlay(const PlayOptions& options) {
+    const std::string folder = provideFolder();
+    const std::string settings = platform::specialFolder(platform::SpecialFolder::temporary) + "/orvo-settings-" +
+                                 std::to_string(platform::currentProcessId());
+    setenv("ORVO_SETTINGS_FOLDER", settings.c_str(), true); // the user's own stay as they are
+    const ZKScopeExit end([&] { platform::removeTree(settings); });
+    const OVLaunch launch;
+    withPool([&] { play(options, folder); });
+}
+
+int fail(int exitCode, const std::string& sentence) {
+    std::cerr << sentence << '\n';
+    return exitCode;
+}
+
+} // namespace
+
+int main(int argumentCount, char** arguments) {
+    const ZKPoolScope pool;
+    ZKLogOff();
+    try {
+        launchAndPlay(PlayOptions::parse(std::span(arguments, static_cast<size_t>(argumentCount)).subspan(1)));
+        return 0;
+    } catch (const WrongOption& exception) {
+        return fail(2, exception.what() + std::string(" See ./run --help."));
+    } catch (const std::exception& exception) {
+        return fail(1, exception.what());
+    }
+}
