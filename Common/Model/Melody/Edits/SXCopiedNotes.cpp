@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -92,6 +93,21 @@ bool isPlayable(SXMelodyNote* note) {
            note->getTimeHandle()->getBezierSegment()->isStrictlyIncreasing();
 }
 
+/// Each note ends after it begins, and comes after the one before it, in time and in the score.
+bool areInOrder(ZKList* notes) {
+    double previousTime = -SXFarthestTime;
+    int32_t previousQuanta = std::numeric_limits<int32_t>::min();
+    for (SXMelodyNote* note : SXGetNotes(notes)) {
+        const double time = note->getTimeAnchorPlayTime();
+        const int32_t quanta = note->isNonTonal() ? previousQuanta : note->getCurrentScorePositionQuanta();
+        if (time < previousTime || quanta < previousQuanta || note->getEndTime() < note->getStartTime())
+            return false;
+        previousTime = time;
+        previousQuanta = quanta;
+    }
+    return true;
+}
+
 } // namespace
 
 SXCopiedNotes SXCopiedNotes::read() {
@@ -107,6 +123,8 @@ SXCopiedNotes SXCopiedNotes::read() {
     for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(copies.waveSegments))
         waveSegment->updateTimeRange(waveSegment->getNotes(), waveSegment->getStartMargin(),
                                      waveSegment->getEndMargin());
+    if (!areInOrder(copies.notes))
+        return {};
     copies.toneScale = content->getObjectForKey<ZTToneScale>("ToneScale"_zk);
     copies.wasTrackStereo = getNumber(content, "SourceTrackWasStereo"_zk) != 0;
     copies.startTime = getNumber(content, "ExternalStart"_zk);

@@ -169,7 +169,7 @@ TEST_F(SXMelodyPasteboard, MayBeDamaged) {
     ZKLogOff();
     const ZKScopeExit logAgain([] { ZKLogOn(); });
     int32_t pasteCount = 0;
-    for (int32_t attempt = 0; attempt < 400; ++attempt) {
+    for (int32_t attempt = 0; attempt < 2000; ++attempt) {
         SCOPED_TRACE(attempt);
         const ZKPoolScope pool;
         content = original;
