@@ -15,9 +15,9 @@
 namespace {
 
 void setMissingSoundsAside(ZKObject* object) {
-    if (auto* program = dynamic_cast<OVProgram*>(object))
+    if (auto* program = ZKCast<OVProgram>(object))
         program->setMissingSoundsAside();
-    if (auto* mapping = dynamic_cast<OVKeyMapping*>(object))
+    if (auto* mapping = ZKCast<OVKeyMapping>(object))
         mapping->setMissingSoundsAside();
 }
 

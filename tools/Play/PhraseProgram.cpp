@@ -69,10 +69,10 @@ PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part) : _in
 
 PhraseProgram::~PhraseProgram() = default;
 
-/// In the order of their names.
+/// In the order of their names; none without a folder.
 PhraseProgram::Files PhraseProgram::findSounds(ZKFilePath* folder) {
     Files sounds;
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder ? folder->getDirectoryContent() : nullptr)) {
         if (path->isDirectory())
             std::ranges::copy(findSounds(path), std::back_inserter(sounds));
         else if (ZKSoundFile::isReadableFile(path))
@@ -123,6 +123,8 @@ ZKFilePath* PhraseProgram::findInstrument(ZKFilePath* instruments, const SongPar
 /// Each sound of the folder has the name of its key, and plays also those keys to which it is the nearest.
 void PhraseProgram::putInstrument(ZKFilePath* folder, const std::set<int32_t>& keys) {
     const Files sounds = findSounds(folder);
+    if (sounds.empty())
+        return; // the soundbank has no such instrument, which is silent then
     _instrument->getProgram()->setAutosyncTempo(false);
     for (const int32_t key : keys) {
         const auto getDistance = [&](const ZKRef<ZKFilePath>& sound) {

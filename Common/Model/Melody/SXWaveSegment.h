@@ -225,8 +225,8 @@ private:
     };
 
     static ZKRef<ZKList> makeNoteList(ZKList* notes);
-    /// For one from an archive.
     void encodeSourceWaveReference(ZKCoder* coder);
+    /// For one from an archive.
     static double checkMargin(double margin);
     bool isDetected() const;
     /// All notes from there on.

@@ -149,4 +149,15 @@ TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
     }
 }
 
+TEST_F(PlayTest, LeavesInstrumentsSilentThatTheSoundbankLacks) {
+    Progress progress(false);
+    const DemoPhrase bass[] = {makeBeats("Instruments/033 Bass/45", 45)};
+    DemoSoundbank::write(folder / "bass.vaspen", bass, progress);
+    const std::string piano = folder.write("piano.mid", WrittenSong{"Song", {}, {{"", 100, 64, "A3"}}}.makeMidiFile());
+    const Answer answer = play({piano, "--soundbank", folder / "bass.vaspen", "--output", folder / "piano.wav"});
+    EXPECT_EQ(answer.errors, "");
+    EXPECT_EQ(answer.exitCode, 0);
+    EXPECT_EQ(std::ranges::max(readLeft(folder / "piano.wav")), 0);
+}
+
 } // namespace
