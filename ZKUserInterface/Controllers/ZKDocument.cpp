@@ -272,6 +272,13 @@ void ZKDocument::closeWindows() {
 
 void ZKDocument::closeDocument() { breakResponderChain(); }
 
+// Its windows may stay longer than the document.
+void ZKDocument::releaseObjects() {
+    for (ZKViewController* controller : _windowControllers)
+        controller->setDocument(nullptr);
+    Inherited::releaseObjects();
+}
+
 // -- As a responder
 
 ZKResponder* ZKDocument::getNextResponder() { return ZKApplication::getApplication(); }

@@ -90,6 +90,8 @@ public:
     /// Whether the user is typing in one of its windows.
     bool isEditing() override;
 
+    void releaseObjects() override;
+
 private:
     bool isSavingDenied();
     void didSave();
