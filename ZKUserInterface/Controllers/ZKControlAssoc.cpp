@@ -12,6 +12,9 @@ namespace {
 
 ZKString* actionName() { return "ZKControlAssocAction"_zk; }
 
+/// Stands in the control when the selected objects have different values.
+ZKString* placeholder() { return ZKLocalizedString("<multiple selection>", "UserInterface"); }
+
 } // namespace
 
 void ZKControlAssoc::initObject() {
@@ -109,7 +112,7 @@ void ZKControlAssoc::subjectChanged() {
         if (control->isEditing() && hasPendingEdit()) {
             // The user's typing stays.
         } else if (worksOnSeveralObjects(group)) {
-            control->setObjectValue(value ? value.get() : ZKLocalizedString("<multiple selection>", "UserInterface"));
+            control->setObjectValue(value ? value.get() : placeholder());
         } else if (group->getSelectedObject()) {
             showValue(control, value);
         } else {
@@ -139,9 +142,10 @@ void ZKControlAssoc::performAction(ZKAction* action) {
 
 // The model may refuse the value, or make another one of it: the control shows what is there then.
 void ZKControlAssoc::writeValue(ZKControl* control) {
-    if (!isAspectBound("value"_zk))
+    ZKDisplayGroup* group = getDisplayGroupForAspect("value"_zk);
+    const ZKRef<ZKObject> value = group ? control->getObjectValue() : nullptr;
+    if (!group || (value && worksOnSeveralObjects(group) && value->isEqual(placeholder())))
         return;
-    const ZKRef<ZKObject> value = control->getObjectValue();
     setHasPendingEdit(false);
     if (validateValueForAspect(value, "value"_zk, nullptr))
         setValueForAspect(value, "value"_zk);
@@ -165,6 +169,12 @@ void ZKControlAssoc::beginEditing() {
 bool ZKControlAssoc::textShouldEndEditing(ZKTextView* view, ZKDictionary** errorInfo) {
     ZKControl* control = getControl();
     return !control || validateValueForAspect(control->getTitle(), "value"_zk, errorInfo);
+}
+
+// What was typed before has been written, or given up.
+void ZKControlAssoc::textDidBeginEditing(ZKTextView*) {
+    setHasPendingEdit(false);
+    subjectChanged();
 }
 
 void ZKControlAssoc::textDidChange(ZKTextView* view) {

@@ -23,6 +23,7 @@ public:
     void performAction(ZKAction* action) override;
 
     bool textShouldEndEditing(ZKTextView* view, ZKDictionary** errorInfo) override;
+    void textDidBeginEditing(ZKTextView* view) override;
     void textDidChange(ZKTextView* view) override;
 
 private:

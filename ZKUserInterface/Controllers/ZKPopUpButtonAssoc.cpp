@@ -65,9 +65,11 @@ bool ZKPopUpButtonAssoc::showChosenItem(ZKPopUpButton* button) {
         return hasSelection && isEditable;
     }
     ZKObject* value = group->getValueForKeyPathOfObject(group->getSelectedObject(), key);
-    if (value && aspect->isEqual("titles"_zk))
+    if (!value)
+        button->selectItemAtIndex(-1); // and not what the object before had
+    else if (aspect->isEqual("titles"_zk))
         button->setStringValue(value->getObjectDescription());
-    else if (value)
+    else
         button->setIntValue(ZKIntFromObject(value));
     return hasSelection && isEditable;
 }
@@ -148,14 +150,19 @@ void ZKPopUpButtonAssoc::performAction(ZKAction* action) {
     if (!button || !action->getName() || !action->getName()->isEqual(getChangeActionName()))
         return Inherited::performAction(action);
     const ZKRef<ZKPopUpButtonAssoc> self = this;
+    const ZKRef<ZKObject> value = getChosenValue(button);
     if (ZKRootView* rootView = button->getRootView())
-        rootView->resignFirstResponderOnFocusLoss(); // which ends what is being typed
+        rootView->resignFirstResponderOnFocusLoss(); // which writes what is being typed, and shows the old choice again
+    const bool isTitle = isAspectBound("titles"_zk) && !isAspectBound("objects"_zk);
+    setValueForAspect(value, isTitle ? "titles"_zk : "value"_zk);
+}
+
+ZKObject* ZKPopUpButtonAssoc::getChosenValue(ZKPopUpButton* button) {
     if (isAspectBound("objects"_zk))
-        setValueForAspect(getChosenObject(button), "value"_zk);
-    else if (isAspectBound("titles"_zk))
-        setValueForAspect(button->getStringValue(), "titles"_zk);
-    else
-        setValueForAspect(ZKNumber::createWithInt(button->getIntValue()), "value"_zk);
+        return getChosenObject(button);
+    if (isAspectBound("titles"_zk))
+        return button->getStringValue();
+    return ZKNumber::createWithInt(button->getIntValue());
 }
 
 ZKObject* ZKPopUpButtonAssoc::getChosenObject(ZKPopUpButton* button) {

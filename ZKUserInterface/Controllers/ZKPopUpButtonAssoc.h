@@ -35,6 +35,7 @@ private:
     void showObjects(ZKPopUpButton* button);
     Choice getChoice();
     void selectObject(ZKPopUpButton* button, ZKObject* object);
+    ZKObject* getChosenValue(ZKPopUpButton* button);
     ZKObject* getChosenObject(ZKPopUpButton* button);
 
     ZKRef<ZKList> _cachedObjects; ///< those of the items

@@ -80,10 +80,10 @@ void ZKPopUpButtonSelectionAssoc::subjectChanged() {
     }
     ZKPopUpButton* button = getPopUpButton();
     ZKList* objects = getObjects();
-    ZKObject* value = button && objects ? getValueForAspect("value"_zk) : nullptr;
-    const int32_t index = value ? objects->getIndexOfObject(value) : -1;
-    if (index != -1)
-        button->selectItemAtIndex(index);
+    if (!button || !objects)
+        return;
+    ZKObject* value = getValueForAspect("value"_zk);
+    button->selectItemAtIndex(value ? objects->getIndexOfObject(value) : -1);
 }
 
 void ZKPopUpButtonSelectionAssoc::performAction(ZKAction* action) {

@@ -94,8 +94,8 @@ bool ZKTextAssoc::textShouldEndEditing(ZKTextView* view, ZKDictionary** errorInf
         return true;
     if (!validateValueForAspect(view->getString(), "value"_zk, errorInfo))
         return false;
+    setHasPendingEdit(false); // so that the view shows what the model makes of it
     writeText(view);
-    setHasPendingEdit(false);
     return true;
 }
 

@@ -1,0 +1,293 @@
+#include "ZKUserInterface/Controllers/ZKControlAssoc.h"
+
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controllers/ZKPopUpButtonSelectionAssoc.h"
+#include "ZKUserInterface/Controllers/ZKTextAssoc.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
+#include "tests/ZKUserInterface/Controllers/SampleAlbum.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gtest/gtest.h>
+
+using namespace testing;
+
+namespace {
+
+using platform::Key;
+
+/// A window with controls that show the pieces of an album, of which the first is selected.
+class AssociationFixture : public Test, protected WindowFixture {
+protected:
+    AssociationFixture() {
+        window->setContentSize({400, 300});
+        group->setObjectClassDescription(SamplePiece::classDescription());
+        group->setObjects(album->_pieces);
+    }
+    ~AssociationFixture() override { group->breakResponderChain(); }
+
+    template <class View>
+    ZKRef<View> add(float y) {
+        ZKRef<View> view = ZKNew<View>();
+        view->setFrame({10, y, 100, 20});
+        window->addSubview(view);
+        return view;
+    }
+    template <class Association>
+    ZKRef<Association> bind(ZKObject* object, std::initializer_list<std::pair<const char*, const char*>> keys) {
+        ZKRef<Association> association = ZKNew<Association>();
+        EXPECT_TRUE(association->canBindObject(object));
+        association->setObject(object);
+        for (const auto& [aspect, key] : keys)
+            association->bindAspectToKeyOfDisplayGroup(ZKString::createWithCString(aspect),
+                                                       ZKString::createWithCString(key), group);
+        association->establishConnection();
+        group->redisplay();
+        return association;
+    }
+    void select(std::initializer_list<int32_t> indices) {
+        const ZKRef<ZKList> objects = ZKNew<ZKList>();
+        for (int32_t index : indices)
+            objects->addObject(group->getAllObjects()->getObjectAtIndex(index));
+        group->setSelectedObjects(objects);
+    }
+    void click(ZKView* view) {
+        const ZKPoint place = view->convertPointToScreen({20, 10});
+        desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)});
+    }
+    static void choose(ZKPopUpButton* button, int32_t index) {
+        const ZKRef<ZKAction> action = ZKNew<ZKAction>();
+        action->setMenuItem(button->getItemAtIndex(index));
+        button->performAction(action);
+    }
+    SamplePiece* piece(int32_t index) { return album->getPiece(index); }
+
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    ZKRef<SampleAlbum> album = SampleAlbum::newWithTitles({"Air", "Bourree", "Canon"});
+    ZKRef<ZKDisplayGroup> group = ZKNew<ZKDisplayGroup>();
+};
+
+// -- Controls
+
+class ZKControlAssocTest : public AssociationFixture {};
+
+TEST_F(ZKControlAssocTest, ShowsAndWritesTheSelectedObjects) {
+    const auto slider = add<ZKSlider>(10);
+    slider->setMaxFloatValue(20);
+    piece(1)->_level = 4;
+    const auto association = bind<ZKControlAssoc>(slider, {{"value", "level"}, {"enabled", "isLoud"}});
+    EXPECT_FALSE(slider->getIsEnabled());
+    piece(0)->_isLoud = piece(1)->_isLoud = true;
+    select({1});
+    EXPECT_TRUE(slider->getIsEnabled());
+    EXPECT_EQ(slider->getFloatValue(), 4);
+
+    slider->setFloatValue(7);
+    slider->sendAction();
+    EXPECT_EQ(piece(1)->_level, 7);
+    slider->setFloatValue(12); // which is refused
+    slider->sendAction();
+    EXPECT_EQ(piece(1)->_level, 7);
+    EXPECT_EQ(slider->getFloatValue(), 7);
+
+    select({0, 1});
+    EXPECT_TRUE(slider->getIsEnabled());
+    slider->setFloatValue(3);
+    slider->sendAction();
+    EXPECT_EQ(piece(0)->_level + piece(1)->_level, 6);
+    select({});
+    EXPECT_FALSE(slider->getIsEnabled());
+}
+
+TEST_F(ZKControlAssocTest, LeavesTheActionOfWhatItOnlyEnables) {
+    const auto button = add<ZKButton>(10);
+    const auto target = ZKNew<SamplePiece>();
+    button->setActionName("play"_zk);
+    const auto association = bind<ZKControlAssoc>(button, {{"enabled", "title"}});
+    EXPECT_TRUE(button->getIsEnabled());
+    EXPECT_TRUE(button->getActionName()->isEqual("play"_zk));
+    piece(1)->_title = nullptr;
+    select({1});
+    EXPECT_FALSE(button->getIsEnabled());
+}
+
+TEST_F(ZKControlAssocTest, CallsAMethodOfWhatIsSelected) {
+    const auto button = add<ZKButton>(10);
+    const auto association = ZKNew<ZKControlAssoc>();
+    association->setObject(button);
+    association->setSelector("play"_zk);
+    association->bindAspectToKeyOfDisplayGroup("action"_zk, nullptr, group);
+    association->establishConnection();
+    select({0, 2});
+    EXPECT_TRUE(button->getIsEnabled());
+    button->sendAction();
+    EXPECT_EQ(piece(0)->playCount + piece(2)->playCount, 2);
+    select({});
+    EXPECT_FALSE(button->getIsEnabled());
+}
+
+TEST_F(ZKControlAssocTest, KeepsWhatIsTypedUntilItIsWritten) {
+    const auto field = add<ZKTextField>(10);
+    const auto association = bind<ZKControlAssoc>(field, {{"value", "title"}});
+    const auto text = [&] { return field->getTitle()->getUTF8String(); };
+    EXPECT_EQ(text(), "Air");
+    click(field);
+    desktop.type(u"Aria");
+    group->setValueForKeyPathOfSelectedObject("Hymn"_zk, "title"_zk);
+    EXPECT_EQ(text(), "Aria");
+    desktop.pressKey(Key::Enter, u"\r");
+    EXPECT_TRUE(piece(0)->_title->isEqual("Aria"_zk));
+
+    click(field);
+    desktop.type(u"x");
+    group->setValueForKeyPathOfSelectedObject("Hymn"_zk, "title"_zk);
+    desktop.pressKey(Key::Escape, u"\x1B");
+    EXPECT_TRUE(piece(0)->_title->isEqual("Hymn"_zk));
+    click(field); // nothing is typed this time
+    EXPECT_EQ(text(), "Hymn");
+    group->setValueForKeyPathOfSelectedObject("Gigue"_zk, "title"_zk);
+    EXPECT_EQ(text(), "Gigue");
+}
+
+TEST_F(ZKControlAssocTest, WritesNoPlaceholderToSeveralObjects) {
+    const auto field = add<ZKTextField>(10);
+    const auto association = bind<ZKControlAssoc>(field, {{"value", "title"}});
+    select({0, 1});
+    EXPECT_TRUE(field->getTitle()->isEqual("<multiple selection>"_zk));
+    field->sendAction();
+    click(field);
+    desktop.pressKey(Key::Enter, u"\r");
+    EXPECT_EQ(titlesOf(album->_pieces), "Air Bourree Canon");
+    click(field);
+    desktop.type(u"Duet");
+    desktop.pressKey(Key::Enter, u"\r");
+    EXPECT_EQ(titlesOf(album->_pieces), "Duet Duet Canon");
+}
+
+// -- Texts
+
+class ZKTextAssocTest : public AssociationFixture {};
+
+TEST_F(ZKTextAssocTest, WritesWhenEditingEnds) {
+    const auto view = add<ZKTextView>(10);
+    view->setEditable(true);
+    view->setSelectable(true);
+    const auto association = bind<ZKTextAssoc>(view, {{"value", "title"}});
+    view->beginEditing(nullptr);
+    desktop.type(u"s");
+    EXPECT_TRUE(piece(0)->_title->isEqual("Air"_zk));
+    window->makeFirstResponder(window->getRootView());
+    EXPECT_TRUE(piece(0)->_title->isEqual("Airs"_zk));
+    select({1});
+    EXPECT_TRUE(view->getString()->isEqual("Bourree"_zk));
+    association->setTakesValuesContinuously(true);
+    view->beginEditing(nullptr);
+    desktop.type(u"s");
+    EXPECT_TRUE(piece(1)->_title->isEqual("Bourrees"_zk));
+    select({});
+    EXPECT_FALSE(view->isEditable());
+    EXPECT_EQ(view->getString()->getLength(), 0);
+}
+
+TEST_F(ZKTextAssocTest, KeepsATextThatIsRefused) {
+    const auto view = add<ZKTextView>(10);
+    view->setEditable(true);
+    view->setSelectable(true);
+    const auto association = bind<ZKTextAssoc>(view, {{"value", "level"}});
+    view->beginEditing(nullptr);
+    desktop.type(u"99");
+    window->makeFirstResponder(window->getRootView());
+    EXPECT_TRUE(view->isFirstResponder());
+    EXPECT_EQ(piece(0)->_level, 0);
+    view->setString("07"_zk);
+    association->textDidChange(view);
+    window->makeFirstResponder(window->getRootView());
+    EXPECT_EQ(piece(0)->_level, 7);
+    EXPECT_EQ(view->getString()->getUTF8String(), "7");
+}
+
+// -- Pop-up buttons
+
+class ZKPopUpButtonAssocTest : public AssociationFixture {
+protected:
+    ZKPopUpButtonAssocTest() {
+        album->_openingPiece = album->getPiece(1);
+        group->setObjectClassDescription(SampleAlbum::classDescription());
+        group->setObjects(ZKList::createWithObjects(album.get(), silentAlbum.get()));
+    }
+
+    ZKRef<SampleAlbum> silentAlbum = SampleAlbum::newWithTitles({"Dance", "Etude"});
+};
+
+TEST_F(ZKPopUpButtonAssocTest, OffersTheObjects) {
+    const auto button = add<ZKPopUpButton>(10);
+    const auto association = bind<ZKPopUpButtonAssoc>(button, {{"value", "openingPiece"}, {"objects", "pieces.title"}});
+    EXPECT_EQ(button->getNumberOfItems(), 4);
+    EXPECT_TRUE(button->getTitle()->isEqual("Bourree"_zk));
+    choose(button, 3);
+    EXPECT_EQ(album->_openingPiece, album->getPiece(2));
+    choose(button, 0);
+    EXPECT_EQ(album->_openingPiece, nullptr);
+    select({1});
+    EXPECT_EQ(button->getIntValue(), 0);
+    choose(button, 2);
+    EXPECT_EQ(silentAlbum->_openingPiece, silentAlbum->getPiece(1));
+    select({});
+    EXPECT_FALSE(button->getIsEnabled());
+}
+
+TEST_F(ZKPopUpButtonAssocTest, ShowsNoChoiceOfAnotherObject) {
+    const auto button = add<ZKPopUpButton>(10);
+    const auto association =
+        bind<ZKPopUpButtonSelectionAssoc>(button, {{"value", "openingPiece"}, {"objects", "pieces.title"}});
+    EXPECT_TRUE(button->getTitle()->isEqual("Bourree"_zk));
+    select({1});
+    EXPECT_EQ(button->getNumberOfItems(), 2);
+    EXPECT_EQ(button->getTitle()->getUTF8String(), "");
+    choose(button, 1); // the same place as that of the other album
+    EXPECT_EQ(silentAlbum->_openingPiece, silentAlbum->getPiece(1));
+}
+
+TEST_F(ZKPopUpButtonAssocTest, ChoosesNumbersAndTitles) {
+    group->setObjectClassDescription(SamplePiece::classDescription());
+    group->setObjects(album->_pieces);
+    const auto levels = add<ZKPopUpButton>(10);
+    const auto titles = add<ZKPopUpButton>(40);
+    for (const char* title : {"Air", "Bourree", "Canon"}) {
+        levels->addItemWithTitle(ZKString::createWithCString(title));
+        titles->addItemWithTitle(ZKString::createWithCString(title));
+    }
+    piece(1)->_title = nullptr;
+    const auto levelAssociation = bind<ZKPopUpButtonAssoc>(levels, {{"value", "level"}});
+    const auto titleAssociation = bind<ZKPopUpButtonAssoc>(titles, {{"titles", "title"}});
+    choose(levels, 2);
+    EXPECT_EQ(piece(0)->_level, 2);
+    EXPECT_EQ(titles->getIntValue(), 0);
+    select({1});
+    EXPECT_EQ(titles->getTitle()->getUTF8String(), "");
+    choose(titles, 0);
+    ASSERT_NE(piece(1)->_title, nullptr);
+    EXPECT_TRUE(piece(1)->_title->isEqual("Air"_zk));
+}
+
+TEST_F(ZKPopUpButtonAssocTest, TakesTheChoiceWhileSomethingIsTyped) {
+    group->setObjectClassDescription(SamplePiece::classDescription());
+    group->setObjects(album->_pieces);
+    const auto field = add<ZKTextField>(10);
+    const auto levels = add<ZKPopUpButton>(40);
+    for (const char* title : {"Soft", "Medium", "Loud"})
+        levels->addItemWithTitle(ZKString::createWithCString(title));
+    const auto titleAssociation = bind<ZKControlAssoc>(field, {{"value", "title"}});
+    const auto levelAssociation = bind<ZKPopUpButtonAssoc>(levels, {{"value", "level"}});
+    click(field);
+    desktop.type(u"Aria");
+    choose(levels, 2);
+    EXPECT_TRUE(piece(0)->_title->isEqual("Aria"_zk));
+    EXPECT_EQ(piece(0)->_level, 2);
+}
+
+} // namespace
