@@ -11,6 +11,13 @@ namespace {
 
 platform::Window* getPlatformWindow(ZKRootView* rootView) { return rootView ? rootView->getPlatformWindow() : nullptr; }
 
+// The menu that lists the windows. It must not change while it is shown, in a window of its own.
+void updateWindowMenu(const ZKWindow* changedWindow) {
+    ZKApplication* application = ZKApplication::getApplication();
+    if (application && !(changedWindow->getStyleMask() & ZKWindow::Menu))
+        application->updateWindowMenu();
+}
+
 } // namespace
 
 ZKList* ZKWindow::getOpenWindows() {
@@ -48,6 +55,7 @@ void ZKWindow::makeKeyAndOrderFront() {
         window->setMinimized(false);
         window->bringToFront();
     }
+    updateWindowMenu(this);
 }
 
 void ZKWindow::orderFront() {
@@ -61,6 +69,7 @@ void ZKWindow::orderBack() {
     getOpenWindows()->moveObjectToEnd(this);
     if (platform::Window* window = getPlatformWindow(_rootView))
         window->sendToBack();
+    updateWindowMenu(this);
 }
 
 void ZKWindow::close() {
@@ -81,6 +90,7 @@ void ZKWindow::close() {
     _isClosing = false;
     if (_windowController)
         _windowController->windowDidClose();
+    updateWindowMenu(this);
     postNotification("ZKWindowDidCloseNotification");
 }
 

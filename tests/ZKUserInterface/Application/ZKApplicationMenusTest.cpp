@@ -1,6 +1,8 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -109,6 +111,29 @@ TEST_F(ZKApplicationMenusTest, RemembersRecentDocuments) {
     for (int i = 0; i < 30; ++i)
         application->noteRecentDocument(pathOf(std::to_string(i)));
     EXPECT_EQ(menu->getNumberOfItems(), 22);
+}
+
+TEST_F(ZKApplicationMenusTest, ListsTheWindowsOfDocuments) {
+    const auto getWindows = [&] {
+        return describe(application->getMainMenu()).substr(strlen("Undo|History|Open Recent|-x|"));
+    };
+    const ZKRef<ZKDocument> document = ZKNew<ZKDocument>();
+    std::vector<ZKRef<ZKWindow>> windows;
+    for (const char* title : {"First", "Second"}) {
+        const auto controller = ZKNew<ZKViewController>();
+        document->addWindowControllerAndOpen(controller);
+        windows.push_back(controller->getWindow());
+        windows.back()->setTitle(ZKString::createWithUTF8String(title));
+        windows.back()->makeKeyAndOrderFront();
+    }
+    EXPECT_EQ(getWindows(), "Second|First|About|");
+    desktop.holdModifiers(platform::ControlModifier);
+    desktop.pressKey(static_cast<platform::Key>('2'), u"2");
+    desktop.holdModifiers(0);
+    EXPECT_TRUE(windows[0]->isKeyWindow());
+    EXPECT_EQ(getWindows(), "First|Second|About|");
+    document->closeWindows();
+    EXPECT_EQ(getWindows(), "About|");
 }
 
 TEST_F(ZKApplicationMenusTest, PerformsItsOwnActions) {
