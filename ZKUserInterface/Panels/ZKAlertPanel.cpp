@@ -118,13 +118,18 @@ int32_t ZKAlertPanel::run(ZKString* title, ZKString* message, std::initializer_l
     window->setWidthSizable(false);
     window->setHeightSizable(false);
     window->initWithStyleMask(ZKWindow::Panel | ZKWindow::Floating);
+    window->setWindowController(this);
+    window->setClosesWindowControllerWhenPerformingClose(true);
     window->setContentSize(size);
     window->addSubview(view);
     if (!window->getRootView()->getPlatformWindow())
         return -1;
     window->center();
     window->makeKeyAndOrderFront();
-    const ZKScopeExit end([&] { window->close(); });
+    const ZKScopeExit end([&] {
+        window->close();
+        window->setWindowController(nullptr);
+    });
     window->makeFirstResponder(view->firstButton);
     return ZKApplication::getApplication()->runModalForWindow(window);
 }

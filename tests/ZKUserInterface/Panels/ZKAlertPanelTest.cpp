@@ -41,6 +41,14 @@ TEST_F(ZKAlertPanelTest, TakesTheReturnKeyForItsFirstButton) {
     EXPECT_EQ(ask("Sure?"), 0);
 }
 
+TEST_F(ZKAlertPanelTest, CannotBeClosedWithoutAnAnswer) {
+    desktop.later([&] {
+        desktop.pressCloseButton(*getPanel()->getRootView()->getPlatformWindow());
+        pressButton(desktop, "Discard");
+    });
+    EXPECT_EQ(ask("Sure?"), 2);
+}
+
 TEST_F(ZKAlertPanelTest, GrowsWithItsMessage) {
     float height = 0;
     desktop.later([&] {
