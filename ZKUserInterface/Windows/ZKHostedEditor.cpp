@@ -73,9 +73,11 @@ void ZKHostedEditor::close() {
     deliverNotifications();
 }
 
+// What waits may let the host run, and that may do away with this editor.
 void ZKHostedEditor::idle() {
+    const ZKRef<ZKAtomicRootView> rootView = _rootView;
     ZKEventLoop::getMainLoop().processWaiting();
-    if (const ZKRef<ZKAtomicRootView> rootView = _rootView)
+    if (rootView && rootView->getPlatformWindow())
         rootView->displayIfNeeded();
     deliverNotifications();
 }

@@ -18,6 +18,13 @@ ZK_DESCRIBE(ZKViewController)
     .toOne<&ZKViewController::_lastKeyboardNavigationTarget>("_lastKeyboardNavigationTarget", "ZKView")
     .field<&ZKViewController::_isControllingWindow>("_isControllingWindow");
 
+// A closed window that somebody keeps may be shown again.
+void ZKViewController::releaseObjects() {
+    if (_window && _window->getWindowController() == this)
+        _window->setWindowController(nullptr);
+    Inherited::releaseObjects();
+}
+
 // -- Its view
 
 ZKView* ZKViewController::getView() {

@@ -90,6 +90,8 @@ public:
     virtual void setLastKeyboardNavigationTarget(ZKView* view) { _lastKeyboardNavigationTarget = view; }
     virtual ZKView* getInitialKeyboardNavigationTarget();
 
+    void releaseObjects() override;
+
     // -- The responder chain
 
     ZKList* getPreviousResponders() override;

@@ -107,6 +107,19 @@ TEST_F(ZKWindowTest, AsksItsControllerBeforeItsButtonClosesIt) {
     EXPECT_FALSE(controller->getWindow());
 }
 
+TEST_F(ZKWindowTest, OutlivesItsController) {
+    auto controller = ZKNew<SampleController>();
+    controller->openWindow();
+    const ZKRef<ZKWindow> kept = controller->getWindow();
+    kept->close();
+    controller = nullptr;
+    pool->drain();
+    EXPECT_EQ(kept->getWindowController(), nullptr);
+    kept->makeKeyAndOrderFront();
+    EXPECT_TRUE(kept->isVisible());
+    kept->close();
+}
+
 TEST_F(ZKWindowTest, AModalWindowKeepsThePointerFromTheOthers) {
     const auto behind = SampleView::make({0, 0, 200, 100});
     window->addSubview(behind);
