@@ -122,6 +122,18 @@ public:
     void addDocument(ZKDocument* document);
     void removeDocument(ZKDocument* document);
 
+    // -- Windows from UI documents that show objects of the model. A subclass may know one where no name is given.
+
+    /// Shows the objects that the qualifier finds, or that of the UI document. There is no document behind it.
+    virtual bool openWindowWithQualifier(ZKQualifier* qualifier, ZKString* uiName);
+    /// The same in a new document. Without a class description the UI document says which objects it is for.
+    virtual bool openDocumentWithQualifier(ZKClassDescription* description, ZKQualifier* qualifier, ZKString* uiName);
+    virtual bool openDocument(ZKClassDescription* description, ZKQualifier* qualifier) {
+        return openDocumentWithQualifier(description, qualifier, nullptr);
+    }
+    /// Null when there is none.
+    virtual ZKDocument* openDocumentWithRootObjects(ZKList* rootObjects, ZKString* uiName);
+
     static ZKFileType* getHTMLFileType();
     static ZKFileType* getXMLFileType();
     static ZKFileType* getTextFileType();
@@ -264,6 +276,7 @@ private:
     ZKFilePath* findPreferencesFile();
     std::vector<std::string> askForFiles(const ZKFileQuestion& question);
     ZKDocument* getDocumentAtIndex(int32_t index) const;
+    ZKDocument* createDocumentWithWindow(ZKClassDescription* description, ZKString* uiName);
     void loadRecentDocuments();
     void updateScriptingMenu();
     void showAlertOfNotification(ZKDictionary* userInfo);

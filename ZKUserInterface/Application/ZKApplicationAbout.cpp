@@ -85,7 +85,9 @@ constexpr std::string_view marksOfVersionInfo[] = {
 };
 
 // "1.5.1.2" is 1512: only versions with as many parts can be compared.
-int32_t getVersionNumber(ZKString* version) { return version->getStringByReplacingOccurrencesOfString("."_zk, ""_zk)->getIntValue(); }
+int32_t getVersionNumber(ZKString* version) {
+    return version->getStringByReplacingOccurrencesOfString("."_zk, ""_zk)->getIntValue();
+}
 
 // The address comes from the net: it may lead to a page, and to nothing on this machine.
 bool isPage(ZKURL* url) {

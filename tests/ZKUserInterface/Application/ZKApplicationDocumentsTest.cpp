@@ -1,0 +1,144 @@
+#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
+#include "tests/ZKUserInterface/Answers.h"
+#include "tests/ZKUserInterface/Controllers/SampleAlbum.h"
+#include "tests/ZKUserInterface/UIDocuments/SampleUIDocument.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// A document with nothing in it that knows whether it was changed.
+class SampleDocument : public ZKDocument {
+    ZK_OBJECT(SampleDocument, ZKDocument)
+public:
+    bool readFromFile(ZKFilePath* path) override {
+        setFilePath(path);
+        return path->isFile();
+    }
+    bool writeToFile(ZKFilePath* path) override {
+        isEdited = !ZKData::createWithBytes("saved", 5)->writeToFileAtomically(path, true);
+        return !isEdited;
+    }
+    void makeWindowControllers() override { addWindowControllerAndOpen(ZKNew<ZKViewController>()); }
+    bool isDocumentEdited() override { return isEdited; }
+
+    bool isEdited = false;
+};
+
+ZK_DESCRIBE(SampleDocument);
+
+class ProductWithDocuments : public SampleProduct {
+public:
+    using SampleProduct::SampleProduct;
+    ZKDocument* createNewDocument() override {
+        ZKRef<SampleDocument> document = ZKNew<SampleDocument>();
+        document->setEditingContext(context);
+        return document.autorelease();
+    }
+
+    ZKRef<ZKEditingContext> context = ZKNew<ZKEditingContext>();
+};
+
+class ZKApplicationDocumentsTest : public Test, protected UIDocumentFixture {
+protected:
+    ZKApplicationDocumentsTest() {
+        product.application = nullptr;
+        application = ZKNew<ProductWithDocuments>(product.folder.path());
+        ZKPreferences::setPreferencesFilePath(product.pathOf("settings.xml"));
+    }
+    ~ZKApplicationDocumentsTest() override {
+        while (auto* document = application->getDocuments()->getLastObject<ZKDocument>())
+            document->closeWindows();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // stores the preferences
+    }
+
+    SampleDocument* openEdited(const std::string& name) {
+        application->newDocument();
+        auto* document = application->getDocuments()->getLastObject<SampleDocument>();
+        document->setFilePath(product.pathOf(name));
+        document->isEdited = true;
+        return document;
+    }
+    void quit(std::initializer_list<const char*> buttons) {
+        for (const char* title : buttons)
+            desktop.later([this, title] { pressButton(desktop, title); });
+        application->terminate();
+    }
+
+    ZKRef<ProductWithDocuments> application;
+};
+
+TEST_F(ZKApplicationDocumentsTest, OpensAFileOnce) {
+    product.write("Song.sar", "");
+    const ZKRef<ZKFilePath> path = product.pathOf("Song.sar");
+    EXPECT_TRUE(application->openDocumentWithFilePath(path));
+    EXPECT_TRUE(application->openDocumentWithFilePath(path));
+    EXPECT_EQ(application->getDocuments()->getCount(), 1);
+    EXPECT_EQ(application->getKeyDocument(), application->getDocuments()->getFirstObject());
+    EXPECT_FALSE(application->openDocumentWithFilePath(product.pathOf("Missing.sar")));
+    EXPECT_EQ(application->getDocuments()->getCount(), 1);
+    EXPECT_FALSE(application->isBusy());
+    application->getKeyWindow()->performClose();
+    EXPECT_EQ(application->getDocuments()->getCount(), 0);
+}
+
+TEST_F(ZKApplicationDocumentsTest, StaysWhenTheUserDoesNotWantToQuit) {
+    SampleDocument* first = openEdited("First.sar");
+    openEdited("no such folder/Second.sar");
+    quit({"Cancel"});
+    quit({"Show", "Cancel"});
+    EXPECT_TRUE(first->isEdited);
+    quit({"Show", "Save", "Save", "OK"}); // the second one can't be saved
+    EXPECT_FALSE(first->isEdited);
+    EXPECT_FALSE(desktop.hasStepsLeft());
+    EXPECT_FALSE(application->isTerminating());
+    EXPECT_EQ(application->getDocuments()->getCount(), 2);
+}
+
+TEST_F(ZKApplicationDocumentsTest, SavesWhatTheUserWantsBeforeItQuits) {
+    openEdited("First.sar");
+    openEdited("Second.sar");
+    ZKPreferences::getDefaultPreferences()->setObjectForKey("yes"_zk, "isKept"_zk);
+    EXPECT_EXIT(quit({"Show", "Save", "Discard"}), ExitedWithCode(0), "");
+    EXPECT_TRUE(product.pathOf("First.sar")->isFile());
+    EXPECT_FALSE(product.pathOf("Second.sar")->isFile());
+    EXPECT_TRUE(ZKNew<ZKPreferences>()->getObjectForKey("isKept"_zk)); // from the file
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, "isKept"_zk);
+}
+
+TEST_F(ZKApplicationDocumentsTest, ShowsObjectsInTheWindowOfAUIDocument) {
+    write("Pieces", R"("@rootObjects" = 1;)", R"(
+        {"@id" = 1; "@isa" = ZKList; count = 3; "@0" = 2; "@1" = 3; "@2" = 5;},
+        {"@id" = 2; "@isa" = ZKObject; UIDObjectName = "Files Owner"; UIDCustomClassName = ZKViewController;},
+        {"@id" = 3; "@isa" = ZKWindow; UIDObjectName = Window; styleMask = 54; "@rootView" = 4;
+         contentSize = "(ZKSize)240,100";},
+        {"@id" = 4; "@isa" = ZKRootView; frame = "(ZKRect)0,0,240,100";},
+        {"@id" = 5; "@isa" = ZKDisplayGroup; UIDObjectName = DisplayGroup;})");
+    const auto getShownTitles = [](ZKDocument* document) {
+        auto* association = document->getDisplayGroup()->getAssociations()->getFirstObject<ZKAssociation>();
+        return titlesOf(ZKCast<ZKDisplayGroup>(association->getObject())->getDisplayedObjects());
+    };
+    const auto album = SampleAlbum::newWithTitles({"Air", "Bourree"});
+    ZKDocument* document = application->openDocumentWithRootObjects(album->_pieces, "Pieces"_zk);
+    ASSERT_TRUE(document);
+    EXPECT_EQ(getShownTitles(document), "Air Bourree");
+    EXPECT_TRUE(application->context->isRegistered(album->getPiece(0)));
+    EXPECT_EQ(application->getKeyDocument(), document);
+    EXPECT_TRUE(application->getKeyWindow()->getTitle()->isEqual("Pieces"_zk));
+
+    EXPECT_TRUE(
+        application->openDocumentWithQualifier(SamplePiece::classDescription(), ZKNew<ZKQualifier>(), "Pieces"_zk));
+    EXPECT_NE(application->getKeyDocument(), document);
+    EXPECT_EQ(getShownTitles(application->getKeyDocument()), "Air Bourree");
+
+    EXPECT_TRUE(application->openWindowWithQualifier(nullptr, "Pieces"_zk));
+    EXPECT_EQ(application->getKeyDocument(), nullptr);
+    EXPECT_EQ(application->getDocuments()->getCount(), 2);
+    application->getKeyWindow()->performClose();
+    EXPECT_FALSE(application->openDocument(SamplePiece::classDescription(), nullptr));
+}
+
+} // namespace
