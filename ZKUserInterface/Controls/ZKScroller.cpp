@@ -29,10 +29,13 @@ ZKResponder* ZKScroller::getResponder() {
 // -- Places
 
 ZKRect ZKScroller::getKnobRect() {
-    return getAppearance()->getKnobRect(ZKAppearance::Scroller, getScrollingBounds(), getStoredValue(), _knobProportion);
+    return getAppearance()->getKnobRect(ZKAppearance::Scroller, getScrollingBounds(), getStoredValue(),
+                                        _knobProportion);
 }
 
-ZKRect ZKScroller::getTrackRect() { return getAppearance()->getContentRect(ZKAppearance::Scroller, getScrollingBounds()); }
+ZKRect ZKScroller::getTrackRect() {
+    return getAppearance()->getContentRect(ZKAppearance::Scroller, getScrollingBounds());
+}
 
 // Both buttons stand at the far end.
 ZKRect ZKScroller::getButtonRect(int32_t placeFromEnd) {
@@ -63,7 +66,8 @@ void ZKScroller::drawRect(ZKRect rect) {
     context->saveGraphicsState();
     if (appearance->hasScrollerButtons())
         context->clipToRect(rect);
-    appearance->drawControl(context, ZKAppearance::Scroller, getScrollingBounds(), 0, 0, isScrollable(), pressed, false);
+    appearance->drawControl(context, ZKAppearance::Scroller, getScrollingBounds(), 0, 0, isScrollable(), pressed,
+                            false);
     if (isScrollable())
         appearance->drawPart(context, ZKAppearance::Scroller, getScrollingBounds(), getStoredValue(), _knobProportion,
                              getIsEnabled(), pressed, false);
@@ -89,8 +93,10 @@ void ZKScroller::handleEvent(ZKEvent* event) {
     constexpr double timeBetweenSteps = 0.02;
     stepWhileButtonPressed();
     double timeout = timeBeforeRepeating;
-    while (getRootView() && !getRootView()->getNextEvent(timeout) && getRootView() &&
-           getRootView()->getPlatformWindow()->holdsPointer()) {
+    while (const ZKRef<ZKRootView> rootView = getRootView()) {
+        const bool isOver = rootView->getNextEvent(timeout) || !getRootView();
+        if (isOver || !rootView->getPlatformWindow() || !rootView->getPlatformWindow()->holdsPointer())
+            break;
         stepWhileButtonPressed();
         timeout = timeBetweenSteps;
     }

@@ -137,7 +137,7 @@ void ZKTextField::removeArrows() {
     const ZKRef<ZKTextFieldArrows> arrows = _arrows;
     if (!arrows)
         return;
-    arrows->removeFromSuperview();
+    arrows->detachFromSuperview();
     setArrows(nullptr);
     const ZKRect frame = getFrame();
     setFrameSize({frame.width + ZKTextFieldArrows::width, frame.height});

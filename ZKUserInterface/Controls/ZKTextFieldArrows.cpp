@@ -42,7 +42,7 @@ void ZKTextFieldArrows::handleEvent(ZKEvent* event) {
     });
     setNeedsDisplay();
     step(_pressedArrow);
-    for (double delay = firstRepeat; ZKRootView* rootView = getRootView(); delay = nextRepeat) {
+    for (double delay = firstRepeat; const ZKRef<ZKRootView> rootView = getRootView(); delay = nextRepeat) {
         const ZKRef<ZKEvent> next = rootView->getNextEvent(delay);
         const bool isHeld = rootView->getPlatformWindow() && rootView->getPlatformWindow()->holdsPointer();
         if (!isHeld || !_textField || (next && next->getType() == ZKEvent::MouseUp))

@@ -53,7 +53,7 @@ void ZKToolBoxView::handleEvent(ZKEvent* event) {
     toolBox->chooseSelectedTool();
 
     constexpr double timeBeforeOpening = 0.1;
-    while (ZKRootView* rootView = getRootView()) {
+    while (const ZKRef<ZKRootView> rootView = getRootView()) {
         const ZKRef<ZKEvent> next = rootView->getNextEvent(timeBeforeOpening);
         if (next && next->getType() == ZKEvent::MouseUp)
             return;
