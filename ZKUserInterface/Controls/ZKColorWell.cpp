@@ -16,7 +16,7 @@ ZK_DESCRIBE(ZKColorWell)
 
 namespace {
 
-/// What the wells of a gradient's colours send.
+/// What the wells of a gradient's colours send. It goes up to the well that they stand in.
 ZKString* getSubwellActionName() { return "ZKChooseSubColorAction"_zk; }
 
 // The user chooses among colours with 255 steps a channel.
@@ -51,7 +51,6 @@ void ZKColorWell::updateSubwells() {
         auto* subwell = static_cast<ZKColorWell*>(getSubviews()->getObjectAtIndex(index));
         subwell->setColor(gradient->getColorAtIndex(index));
         subwell->setFrame({static_cast<float>(index) * width, 0, width, bounds.height});
-        subwell->setResponder(this);
         subwell->setActionName(getSubwellActionName());
     }
     while (getSubviews()->getCount() > count)
@@ -102,7 +101,7 @@ bool ZKColorWell::handleKeySequence(ZKString* keySequence, int32_t keyFlags) {
 
 void ZKColorWell::performAction(ZKAction* action) {
     ZKString* name = action->getName();
-    if (name && name->isEqual(getSubwellActionName())) {
+    if (name && name->isEqual(getSubwellActionName()) && action->getControl() != this) {
         ZKAssert(action->getControl());
         takeColorOfSubwell(ZKCast<ZKColorWell>(action->getControl()));
     } else if (name && name->isEqual("ZKColorWellNullValueIndicatorAction"_zk)) {

@@ -85,9 +85,17 @@ ZKControl* ZKControlMatrix::makeCell() {
     auto* cell = archive ? ZKCast<ZKControl>(unarchiver->getRootObjectForData(archive)) : nullptr;
     if (!cell)
         return nullptr;
-    cell->setResponder(this);
+    cell->setResponder(nullptr);
     cell->setActionName(getCellActionName());
     return cell;
+}
+
+// Documents name the matrix as their responder. They would keep it alive, and reach it anyway: it is their superview.
+void ZKControlMatrix::awakeFromCoder(ZKCoder* coder) {
+    Inherited::awakeFromCoder(coder);
+    for (ZKControl* cell : ZKEach<ZKControl>(getSubviews()))
+        if (cell->getResponder() == this)
+            cell->setResponder(nullptr);
 }
 
 // The 33rd cell and those after it have no bit.

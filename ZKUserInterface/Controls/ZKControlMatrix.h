@@ -14,6 +14,7 @@ public:
     };
 
     void initObject() override;
+    void awakeFromCoder(ZKCoder* coder) override;
 
     // -- Cells
 

@@ -69,6 +69,23 @@ TEST_F(ZKControlMatrixTest, CellsKeepTheirTagsAsLongAsTheyAreWanted) {
     }
 }
 
+TEST_F(ZKControlMatrixTest, HearsItsCellsAfterTheyWereStored) {
+    const ZKRef<ZKKeyValueArchiver> archiver = ZKNew<ZKKeyValueArchiver>();
+    const ZKRef<ZKKeyValueUnarchiver> unarchiver = ZKNew<ZKKeyValueUnarchiver>();
+    const auto matrix = addMatrix(ZKControlMatrix::Radio);
+    for (ZKControl* cell : ZKEach<ZKControl>(matrix->getSubviews()))
+        cell->setResponder(matrix); // as in many documents
+    ZKData* archive = archiver->getDataForRootObject(matrix);
+    matrix->breakResponderChain();
+    matrix->removeFromSuperview();
+    auto* stored = ZKCast<ZKControlMatrix>(unarchiver->getRootObjectForData(archive));
+    ASSERT_TRUE(stored);
+    window->addSubview(stored);
+    desktop.click({300 + 90, 210});
+    EXPECT_EQ(stored->getIntValue(), 2);
+    stored->removeFromSuperview();
+}
+
 TEST_F(ZKControlMatrixTest, AControllerMakesOneChoiceOfManyControls) {
     const ZKRef<ZKMatrixController> controller = ZKNew<ZKMatrixController>();
     controller->setActionName("change"_zk);
