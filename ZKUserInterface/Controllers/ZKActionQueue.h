@@ -7,11 +7,12 @@
 ///
 ///     <key>actions</key>  <array> <dict> <key>action</key> <string>ZKSaveDocument</string> </dict> ... </array>
 ///
-/// What else an entry holds goes into the user information of its action. One queue runs at a time.
+/// What else an entry holds goes into the user information of its action. What the entries of "defaults" hold goes into
+/// that of every action of their name, unless it says otherwise. One queue runs at a time.
 class ZKActionQueue : public ZKObject {
     ZK_OBJECT(ZKActionQueue, ZKObject)
 public:
-    /// Null when no script runs.
+    /// Null when no script runs. It is retained, also while it waits.
     static ZKActionQueue* getRunningQueue();
 
     /// Raises ScriptingException for a file that is no script.
@@ -36,16 +37,16 @@ public:
     void releaseObjects() override;
 
 private:
-    ZKRef<ZKAction> createAction(ZKObject* entry) const;
     void runNextAction();
     void logText(ZKString* text);
+    void openLogFile();
     void closeLogFile();
 
     ZKRef<ZKList> _actions;
-    ZKRef<ZKList> _defaults;
     int32_t _currentIndex = -1;
     bool _isRunning = false;
     bool _isWaitingForModal = false;
     ZKRef<ZKFile> _logFile;
     ZKRef<ZKFilePath> _logFilePath;
+    bool _hasLogged = false; ///< so that what comes after the end doesn't replace the rest
 };
