@@ -11,15 +11,12 @@ constexpr size_t mostChanges = 200;
 void ZKTextChanges::record(Change change) {
     _changes.resize(_done);
     if (continuesLastChange(change)) {
-        ZKString* inserted = _changes.back().inserted;
-        if (!inserted->isMutable()) {
-            const ZKRef<ZKString> copy = ZKNew<ZKString>();
-            copy->setString(inserted);
-            _changes.back().inserted = copy;
-        }
         _changes.back().inserted->appendString(change.inserted);
         return;
     }
+    const ZKRef<ZKString> inserted = ZKNew<ZKString>(); // which grows with what is typed behind it
+    inserted->setString(change.inserted);
+    change.inserted = inserted;
     if (_changes.size() == mostChanges)
         _changes.erase(_changes.begin());
     _isOpen = true;
@@ -32,6 +29,16 @@ bool ZKTextChanges::continuesLastChange(const Change& change) const {
         return false;
     const Change& last = _changes.back();
     return last.inserted->getLength() > 0 && last.location + last.inserted->getLength() == change.location;
+}
+
+const ZKTextChanges::Change& ZKTextChanges::takeBack() {
+    closeChange();
+    return _changes[--_done];
+}
+
+const ZKTextChanges::Change& ZKTextChanges::makeAgain() {
+    closeChange();
+    return _changes[_done++];
 }
 
 void ZKTextChanges::removeAll() {

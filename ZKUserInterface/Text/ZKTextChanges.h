@@ -21,8 +21,8 @@ public:
     bool canUndo() const { return _done > 0; }
     bool canRedo() const { return _done < _changes.size(); }
     /// The change that has to be taken back, or made again, by the caller.
-    const Change& takeBack() { return _changes[--_done]; }
-    const Change& makeAgain() { return _changes[_done++]; }
+    const Change& takeBack();
+    const Change& makeAgain();
     /// What is typed from now on is a change of its own.
     void closeChange() { _isOpen = false; }
     void removeAll();

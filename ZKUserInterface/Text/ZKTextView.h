@@ -160,6 +160,8 @@ private:
     int32_t findWordEnd(int32_t index);
     ZKRange getWordRangeAtIndex(int32_t index);
     ZKRange getLineRangeAtIndex(int32_t index);
+    bool canUndo() const;
+    bool canRedo() const;
     void undo();
     void redo();
     void applyChange(int32_t location, ZKString* present, ZKString* string);

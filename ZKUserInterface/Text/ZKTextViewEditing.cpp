@@ -229,6 +229,7 @@ int32_t ZKTextView::findWordEnd(int32_t index) {
 // -- Pointer
 
 void ZKTextView::mouseDown(ZKPoint point, int32_t, int32_t clickCount) {
+    _trackingAnchorIndex = -1;
     if (!requestFirstResponder())
         return;
     const ZKPoint place = convertToLayout(point);
@@ -291,10 +292,17 @@ void ZKTextView::selectAll() {
 
 // -- Taking back what was typed
 
+bool ZKTextView::canUndo() const { return _editable && _changes.canUndo(); }
+bool ZKTextView::canRedo() const { return _editable && _changes.canRedo(); }
+
+// The other changes have lost their places when the delegate does not let this one through.
 void ZKTextView::applyChange(int32_t location, ZKString* present, ZKString* string) {
     _isUndoing = true;
     const ZKScopeExit end([this] { _isUndoing = false; });
+    const int32_t newLength = getLength() - present->getLength() + string->getLength();
     replaceCharactersInRange(location, present->getLength(), string);
+    if (getLength() != newLength)
+        _changes.removeAll();
 }
 
 void ZKTextView::undo() {
@@ -335,9 +343,9 @@ void ZKTextView::performAction(ZKAction* action) {
     for (const TextAction& textAction : textActions)
         if (isNamed(name, textAction.name))
             return (this->*textAction.perform)();
-    if (isNamed(name, "ZKUndo") && _changes.canUndo())
+    if (isNamed(name, "ZKUndo") && canUndo())
         undo();
-    else if (isNamed(name, "ZKRedo") && _changes.canRedo())
+    else if (isNamed(name, "ZKRedo") && canRedo())
         redo();
     else if (isNamed(name, "ZKTextViewShowSenderInfoAction"))
         showSender(action);
@@ -361,7 +369,7 @@ bool ZKTextView::validateAction(ZKString* actionName) {
         return _editable;
     if (isNamed(actionName, "ZKSelectAll"))
         return _isSelectable;
-    if ((isNamed(actionName, "ZKUndo") && _changes.canUndo()) || (isNamed(actionName, "ZKRedo") && _changes.canRedo()))
+    if ((isNamed(actionName, "ZKUndo") && canUndo()) || (isNamed(actionName, "ZKRedo") && canRedo()))
         return true;
     return Inherited::validateAction(actionName);
 }

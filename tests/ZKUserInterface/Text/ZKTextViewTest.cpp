@@ -212,6 +212,29 @@ TEST_F(ZKTextViewTest, WhatWasTypedCanBeTakenBack) {
     EXPECT_FALSE(view->validateAction("ZKRedo"_zk));
 }
 
+TEST_F(ZKTextViewTest, OnlyWhatIsStillInItsPlaceIsTakenBack) {
+    set(u"|");
+    const ZKRef<ZKString> pasted = ZKNew<ZKString>();
+    pasted->setString("ab"_zk);
+    view->replaceRangeAndSelectEnd(pasted, 0, 0);
+    desktop.type(u"c");
+    EXPECT_TRUE(pasted->isEqual("ab"_zk));
+    desktop.pressKey(Key::Backspace, u"\b");
+    perform("ZKUndo"_zk);
+    desktop.type(u"d");
+    perform("ZKUndo"_zk);
+    EXPECT_EQ(get(), u"abc|");
+    view->setEditable(false);
+    EXPECT_FALSE(view->validateAction("ZKUndo"_zk));
+    view->setEditable(true);
+    view->setDelegate(&delegate);
+    delegate.refusesChanges = true;
+    perform("ZKUndo"_zk);
+    view->setDelegate(nullptr);
+    EXPECT_EQ(view->getString()->getUTF8String(), "abc");
+    EXPECT_FALSE(view->validateAction("ZKRedo"_zk));
+}
+
 TEST_F(ZKTextViewTest, AsksItsDelegate) {
     view->setDelegate(&delegate);
     set(u"a|");
