@@ -57,9 +57,12 @@ void ZKTextView::initObject() {
 
 void ZKTextView::awakeFromCoder(ZKCoder* coder) {
     Inherited::awakeFromCoder(coder);
-    if (!_textLayout) {
+    ZKParagraphFormat* format = _textLayout ? _textLayout->getParagraphFormat() : nullptr;
+    if (!format || !format->getDefaultCharacterFormat() || !_textLayout->getContainer()) {
+        const ZKRef<ZKString> text = _textLayout ? _textLayout->getString() : nullptr;
         _textLayout = ZKNew<ZKParagraphLayout>();
         _textLayout->setUpDefaultFormats();
+        _textLayout->setString(text);
     }
     if (_editable)
         makeTextMutable();

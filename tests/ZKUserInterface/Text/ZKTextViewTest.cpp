@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Text/ZKParagraphFormat.h"
 #include "ZKUserInterface/Text/ZKParagraphLayout.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -233,6 +234,16 @@ TEST_F(ZKTextViewTest, OnlyWhatIsStillInItsPlaceIsTakenBack) {
     view->setDelegate(nullptr);
     EXPECT_EQ(view->getString()->getUTF8String(), "abc");
     EXPECT_FALSE(view->validateAction("ZKRedo"_zk));
+}
+
+TEST_F(ZKTextViewTest, KeepsItsTextWhenItsArchiveLacksTheFormats) {
+    set(u"ab|");
+    view->getTextLayout()->getParagraphFormat()->setDefaultCharacterFormat(nullptr);
+    ZKData* archive = ZKNew<ZKKeyValueArchiver>()->getDataForRootObject(view);
+    auto* copy = ZKCast<ZKTextView>(ZKNew<ZKKeyValueUnarchiver>()->getRootObjectForData(archive));
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getString()->getUTF8String(), "ab");
+    EXPECT_GT(copy->getInsertionPointRect(2).x, copy->getInsertionPointRect(0).x);
 }
 
 TEST_F(ZKTextViewTest, AsksItsDelegate) {
