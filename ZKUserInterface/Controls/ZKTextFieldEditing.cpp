@@ -100,6 +100,8 @@ void ZKTextField::endEditing(bool sendsAction) {
     const bool isCancelled = wasEscapePressed();
     const ZKRef<ZKString> typed = getTitle();
     removeFieldEditor();
+    if (isCancelled)
+        validate(); // the text that was there before
     if (!isCancelled && isAcceptable(typed))
         takeOver(getFormattedText(typed), sendsAction);
     else if (sendsAction)

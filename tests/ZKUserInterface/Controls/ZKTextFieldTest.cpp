@@ -110,6 +110,11 @@ TEST_F(ZKTextFieldTest, KeepsWhatItsFormatterRefuses) {
     pressEnter();
     EXPECT_EQ(textOf(field), "8");
     EXPECT_FALSE(field->isMarked());
+    click(field);
+    desktop.type(u"x");
+    desktop.pressKey(Key::Escape, u"\x1B");
+    EXPECT_EQ(textOf(field), "8");
+    EXPECT_FALSE(field->isMarked());
 
     field->setAcceptingInvalidValuesWhenFinishingEditing(false);
     click(field);
