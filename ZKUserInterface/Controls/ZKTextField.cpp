@@ -226,7 +226,7 @@ void ZKTextField::initWithCoder(ZKCoder* coder) {
     _formatter = coder->decodeObjectOfKind<ZKFormatter>();
     _unusedObjects[0] = coder->decodeObject();
     _unusedObjects[1] = coder->decodeObject();
-    _arrows = coder->decodeObjectOfKind<ZKTextFieldArrows>();
+    setArrows(coder->decodeObjectOfKind<ZKTextFieldArrows>());
     _dragAndEditEnabled = coder->decodeBool();
     if (version >= 1)
         _isBordered = coder->decodeBool();

@@ -174,6 +174,25 @@ TEST_F(ZKTextFieldTest, ArrowsStepItsValue) {
     EXPECT_FALSE(arrows->getSuperview());
 }
 
+TEST_F(ZKTextFieldTest, ArrowsFindTheirFieldInAnArchive) {
+    const ZKRef<ZKView> group = ZKNew<ZKView>();
+    const ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
+    const ZKRef<ZKTextFieldArrows> arrows = ZKNew<ZKTextFieldArrows>();
+    group->setFrame({0, 0, 200, 40});
+    field->setFrame({10, 10, 100, 20});
+    arrows->setFrame({110, 10, ZKTextFieldArrows::width, 20});
+    group->addSubview(field);
+    group->addSubview(arrows);
+    field->setTitle("5"_zk);
+    field->setArrows(arrows);
+    ZKData* archive = ZKNew<ZKArchiver>()->getDataForRootObject(group);
+    auto* copy = ZKCast<ZKView>(ZKNew<ZKUnarchiver>()->getRootObjectForData(archive));
+    ASSERT_TRUE(copy);
+    window->addSubview(copy);
+    desktop.click({415, 212});
+    EXPECT_EQ(textOf(copy->getSubviews()->getFirstObject<ZKTextField>()), "6");
+}
+
 // -- Completing
 
 TEST_F(ZKTextFieldTest, CompletesWhatIsTyped) {
