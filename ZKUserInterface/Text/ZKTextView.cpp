@@ -456,4 +456,8 @@ void ZKTextView::selectPreviousKeyView() {
         field->selectPreviousKeyView();
 }
 
-void ZKTextView::setAutoCompleter(ZKTextAutoCompleter* completer) { _autoCompleter = completer; }
+void ZKTextView::setAutoCompleter(ZKTextAutoCompleter* completer) {
+    if (_autoCompleter && completer != _autoCompleter)
+        _autoCompleter->hideList();
+    _autoCompleter = completer;
+}

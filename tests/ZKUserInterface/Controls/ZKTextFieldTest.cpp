@@ -238,6 +238,11 @@ TEST_F(ZKTextFieldTest, CompletesWhatIsTyped) {
     pressEnter();
     EXPECT_FALSE(field->isEditing());
     EXPECT_EQ(textOf(field), "New pear");
+    click(field);
+    desktop.type(u"a");
+    EXPECT_TRUE(completer->isListVisible());
+    field->finishEditing();
+    EXPECT_FALSE(completer->isListVisible());
 }
 
 TEST_F(ZKTextFieldTest, ChoosesCompletionsWithThePointer) {
