@@ -124,7 +124,7 @@ bool ZKHtmlView::showPage(ZKURL* url) {
     const auto [page, anchor] = splitAtAnchor(getText(url));
     const std::string path = getLocalPath(page);
     if (path.empty()) {
-        platform::openForUser(page);
+        platform::openForUser(getText(url));
         return false;
     }
     _pageView->showPage(readPage(path));

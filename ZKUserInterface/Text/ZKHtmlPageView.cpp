@@ -83,10 +83,11 @@ void ZKHtmlPageView::handleEvent(ZKEvent* event) {
     const ZKRef<ZKHtmlPageView> self = this;
     const bool isPress = event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton;
     const std::string* pressed = isPress ? findLink(convertPointFromScreen(event->getMouseLocation())) : nullptr;
+    const std::string link = pressed ? *pressed : std::string(); // the page may be another one afterwards
     Inherited::handleEvent(event);
-    if (!pressed || getSelectedRange().length > 0)
+    if (link.empty() || getSelectedRange().length > 0)
         return;
-    const std::string link = *pressed;
-    if (_linkHandler && findLink(convertPointFromScreen(ZKEvent::getLastMouseLocation())) == pressed)
+    const std::string* released = findLink(convertPointFromScreen(ZKEvent::getLastMouseLocation()));
+    if (_linkHandler && released && *released == link)
         _linkHandler(link);
 }
