@@ -77,6 +77,7 @@ ZKString* ZKTableView::getUnloadedValueMarker() { return getMarker(); }
 void ZKTableView::awakeFromCoder(ZKCoder* coder) {
     Inherited::awakeFromCoder(coder);
     setMultipleSelectionAllowed(_multipleSelectionAllowed);
+    resetValues();
     for (ZKTableColumn* column : ZKEach<ZKTableColumn>(getAllColumns()))
         column->setTableView(this);
 }

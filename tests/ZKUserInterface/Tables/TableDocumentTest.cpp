@@ -35,6 +35,7 @@ TEST_F(TableDocumentTest, TablesComeFromDocumentsWithTheirColumns) {
     table->selectRow(3, true);
     EXPECT_EQ(table->getSelectedRowNumbers()->getCount(), 2);
     window->addSubview(table);
+    table->moveColumn(1, 0); // as the user may before there are any rows
     table->reloadData();
     window->displayIfNeeded();
     table->breakResponderChain();
