@@ -39,6 +39,7 @@ void ZKTableView::removeColumn(ZKTableColumn* column) {
     const ZKRef<ZKTableColumn> removed = column;
     column->setTableView(nullptr);
     _columns.remove(column);
+    _hiddenColumns.remove(column);
     forgetShownColumn(column);
     columnsDidChange();
 }

@@ -214,6 +214,9 @@ TEST_F(ZKTableViewTest, RemembersColumnsByTheirNames) {
     table->setGeometryValue(read("{columns = ({identifier = Name; width = -5;}, {identifier = Name;}, {}, 7);}"));
     EXPECT_EQ(getTitles(), "Name Output New ");
     EXPECT_EQ(name->getWidth(), 123);
+
+    table->removeColumn(ZKEach<ZKTableColumn>(table->getHiddenColumns()).begin().operator*());
+    EXPECT_EQ(table->getHiddenColumns()->getCount(), 0);
 }
 
 // -- Editing
