@@ -302,6 +302,7 @@ private:
     bool moveToOtherCell(int32_t direction);
     void installEditingField();
     ZKRect getEditingRect();
+    void placeEditingField();
     void takeEditedValue(ZKTextField* field);
     void removeEditingField();
     void installTrackingCell(int32_t row, int32_t columnIndex);

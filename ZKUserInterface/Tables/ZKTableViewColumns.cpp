@@ -179,6 +179,7 @@ void ZKTableView::sizeColumnsToFit() {
     for (int32_t index = 0; index < _columns.getCount(); ++index)
         if (const float width = columns[static_cast<size_t>(index)].width; width != _columns[index]->getWidth())
             _columns[index]->setWidth(width);
+    placeEditingField();
     redrawHeader();
 }
 

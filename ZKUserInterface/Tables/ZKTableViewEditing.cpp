@@ -116,7 +116,7 @@ void ZKTableView::installEditingField() {
     field->setForegroundColor(getTextColor());
     _editingField = field;
     _editedObject = getObjectOfRow(_editedRow);
-    field->setFrame(getEditingRect());
+    placeEditingField();
     addSubview(field);
     setNeedsDisplay();
     field->beginEditingWithEvent(nullptr);
@@ -128,6 +128,11 @@ ZKRect ZKTableView::getEditingRect() {
     const float inset = ZKTableCellTextInset;
     const float top = ZKGetTableCellTextTop(_editingField->getDrawingFont(), cell.height, inset);
     return {cell.x + inset, cell.y + top, cell.width - 2 * inset, cell.height - 2 * top};
+}
+
+void ZKTableView::placeEditingField() {
+    if (_editingField && isCell(_editedRow, _editedColumn))
+        _editingField->setFrame(getEditingRect());
 }
 
 // The field tells us of its end, to which we bring it here: it must not call us again.
@@ -196,7 +201,7 @@ void ZKTableView::followEditedRow() {
     if (row == -1)
         endEditing();
     else
-        _editingField->setFrame(getEditingRect());
+        placeEditingField();
 }
 
 // -- Controls in cells

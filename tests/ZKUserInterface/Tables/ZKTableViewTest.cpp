@@ -273,6 +273,14 @@ TEST_F(ZKTableViewTest, AnEditGoesToTheRowWhereItBegan) {
     EXPECT_EQ(data->takeLog(), "");
 }
 
+TEST_F(ZKTableViewTest, AnEditStaysInItsCellWhenTheTableIsResized) {
+    getColumn(2)->setEditable(true);
+    table->editCell(1, nullptr);
+    scrollView->setFrameSize({200, 160});
+    const ZKRect field = table->getSubviews()->getLastObject<ZKView>()->getFrame();
+    EXPECT_TRUE(ZKRectContainsRect(table->getRectOfCell(1, 2), field));
+}
+
 TEST_F(ZKTableViewTest, AControlInACellIsClicked) {
     ZKTableColumn* column = addColumn("On", 20);
     const ZKRef<ZKTableBoolDataField> box = ZKNew<ZKTableBoolDataField>();
