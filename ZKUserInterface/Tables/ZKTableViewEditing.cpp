@@ -224,16 +224,20 @@ bool ZKTableView::trackCell(ZKEvent* event, int32_t row, int32_t columnIndex) {
         removeTrackingCell();
         return false;
     }
+    if (!isCell(row, columnIndex))
+        return false;
     const ZKRef<ZKTableView> self = this;
     _isTrackingCell = true;
     const ZKScopeExit end([this] {
         removeTrackingCell();
         _isTrackingCell = false;
     });
+    const ZKRef<ZKObject> object = getObjectOfRow(row);
     const bool isClick = event->getType() == ZKEvent::MouseDown;
     if (isClick && row != _selectedRow)
         selectRow(row);
     sendActionForClickCount(isClick ? event->getClickCount() : 0);
+    row = findRowOfObject(object, row); // the action may have changed the model
     if (!getRootView() || !isCell(row, columnIndex))
         return true;
     installTrackingCell(row, columnIndex);

@@ -292,6 +292,15 @@ TEST_F(ZKTableViewTest, AControlInACellIsClicked) {
     keep("table-check-boxes");
     desktop.dragPointer(at(3, 3), at(5, 3));
     EXPECT_EQ(data->takeLog(), "selected; click; ");
+    data->onClick = [this] { // the control stays with the row that was clicked
+        data->onClick = nullptr;
+        data->rows.erase(data->rows.begin());
+        table->reloadData();
+    };
+    desktop.click(at(2, 3));
+    EXPECT_THAT(data->takeLog(), HasSubstr("set 1 On 0; "));
+    data->add("Canon", 54, "1-2");
+    table->reloadData();
     table->setCurrentCell(4, column);
     keep("table-current-cell");
     desktop.pressKey(platform::Key::Space, u" ");
