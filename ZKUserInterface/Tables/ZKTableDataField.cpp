@@ -20,7 +20,9 @@ void ZKTableDataField::setObjectValue(ZKObject* object) {
 ZKObject* ZKTableDataField::getObjectValue() {
     if (_formatter)
         return _formatter->getObjectValueForString(getStringValue());
-    return getTitle() ? getTitle() : static_cast<ZKObject*>(ZKNumber::createWithInt(getIntValue()));
+    if (ZKString* title = getTitle())
+        return title;
+    return _number ? _number.get() : ZKNumber::createWithInt(getIntValue());
 }
 
 ZKString* ZKTableDataField::getStringValue() {

@@ -394,6 +394,8 @@ TEST(ZKTableDataFieldTest, ShowsEachValueAndNeverTheOneBefore) {
     EXPECT_EQ(show("Bass"_zk), "Bass");
     EXPECT_EQ(show(ZKNumber::createWithInt(7)), "7");
     EXPECT_EQ(ZKIntFromObject(field->getObjectValue()), 7);
+    field->setObjectValue(ZKNumber::createWithFloat(7.5f));
+    EXPECT_EQ(ZKFloatFromObject(field->getObjectValue()), 7.5f);
     EXPECT_EQ(show(nullptr), "");
     const auto box = ZKNew<ZKTableBoolDataField>();
     box->setObjectValue(ZKNumber::createWithBool(true));
