@@ -19,18 +19,6 @@
 
 ZK_DESCRIBE(ZKTableHeaderView);
 
-struct ZKTableHeaderView::Drag {
-    int32_t resizedColumn = -1;
-    int32_t movedColumn = -1;
-    ZKRef<ZKImage> image; ///< of the moved column's title
-    float imageX = 0;
-};
-
-ZKTableHeaderView::Drag& ZKTableHeaderView::drag() {
-    static Drag& drag = *new Drag;
-    return drag;
-}
-
 ZKTableView* ZKTableHeaderView::getTableView() { return ZKCast<ZKTableView>(getClientView()); }
 
 void ZKTableHeaderView::breakResponderChain() {
@@ -111,8 +99,8 @@ void ZKTableHeaderView::drawRect(ZKRect) {
         drawColumn(index);
         context->restoreGraphicsState();
     }
-    if (drag().movedColumn != -1 && drag().image)
-        drag().image->drawAtPoint({drag().imageX, 0});
+    if (_drag.movedColumn != -1 && _drag.image)
+        _drag.image->drawAtPoint({_drag.imageX, 0});
 }
 
 void ZKTableHeaderView::drawColumn(int32_t columnIndex) {
@@ -120,7 +108,7 @@ void ZKTableHeaderView::drawColumn(int32_t columnIndex) {
     ZKTableColumn* column = table->getColumnAtIndex(columnIndex);
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     const ZKRect bounds{0, 0, getRectOfColumn(columnIndex).width, getBounds().height};
-    if (columnIndex == drag().movedColumn) {
+    if (columnIndex == _drag.movedColumn) {
         context->setColor(getAppearance()->getDarkGrayColor());
         return context->fillRect(bounds);
     }
@@ -144,7 +132,7 @@ void ZKTableHeaderView::drawColumn(int32_t columnIndex) {
 // -- Resizing, sorting, selecting and moving columns with the pointer
 
 void ZKTableHeaderView::mouseDown(ZKPoint point, int32_t, int32_t) {
-    drag() = {};
+    _drag = {};
     _menuColumn = nullptr;
     const ZKRef<ZKTableView> table = getTableView();
     if (!table)
@@ -152,7 +140,7 @@ void ZKTableHeaderView::mouseDown(ZKPoint point, int32_t, int32_t) {
     constexpr float reach = 3;
     for (int32_t index = 0; index < table->getNumberOfColumns(); ++index) {
         if (const float edge = getRightEdgeOfColumn(index); point.x >= edge - reach && point.x <= edge + reach) {
-            drag().resizedColumn = index;
+            _drag.resizedColumn = index;
             return;
         }
         if (ZKPointInRect(point, getRectOfColumn(index)))
@@ -193,27 +181,27 @@ void ZKTableHeaderView::beginMove(int32_t columnIndex) {
     lockFocus();
     const ZKScopeExit end([this] { unlockFocus(); });
     image->initWithFocusedRect(rect);
-    drag() = {.movedColumn = columnIndex, .image = image, .imageX = rect.x};
+    _drag = {.movedColumn = columnIndex, .image = image, .imageX = rect.x};
     setNeedsDisplay();
 }
 
 void ZKTableHeaderView::mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t) {
     const ZKRef<ZKTableView> table = getTableView();
     const auto isColumn = [&](int32_t index) { return index != -1 && table && index < table->getNumberOfColumns(); };
-    if (isColumn(drag().resizedColumn) && table->isColumnResizingAllowed())
+    if (isColumn(_drag.resizedColumn) && table->isColumnResizingAllowed())
         resizeColumn(point.x - previousPoint.x);
-    if (isColumn(drag().movedColumn) && table->isColumnReorderingAllowed() && drag().image)
+    if (isColumn(_drag.movedColumn) && table->isColumnReorderingAllowed() && _drag.image)
         moveColumn(point.x - previousPoint.x, point.x);
 }
 
 void ZKTableHeaderView::mouseUp(ZKPoint, int32_t) {
-    drag() = {};
+    _drag = {};
     setNeedsDisplay();
 }
 
 void ZKTableHeaderView::resizeColumn(float dx) {
     ZKTableView* table = getTableView();
-    const int32_t index = drag().resizedColumn;
+    const int32_t index = _drag.resizedColumn;
     ZKTableColumn* column = table->getColumnAtIndex(index);
     column->setWidth(std::min(std::max(column->getWidth() + dx, column->getMinWidth()), column->getMaxWidth()));
     if (index < table->getNumberOfColumns() - 1)
@@ -249,15 +237,15 @@ void ZKTableHeaderView::moveColumn(float dx, float x) {
     constexpr float visiblePart = 10;
     const ZKRef<ZKTableView> table = getTableView();
     const float width = getBounds().width;
-    drag().imageX =
-        std::min(std::max(drag().imageX + dx, visiblePart - drag().image->getSize().width), width - visiblePart);
+    _drag.imageX =
+        std::min(std::max(_drag.imageX + dx, visiblePart - _drag.image->getSize().width), width - visiblePart);
     const float probe = std::min(std::max(x, 0.0f), width - 1);
     const int32_t target = table->getColumnIndexAtX(probe);
-    const int32_t moved = drag().movedColumn;
+    const int32_t moved = _drag.movedColumn;
     if (target != -1 && target != moved) {
         table->moveColumn(moved, target);
         if (table->getColumnIndexAtX(probe) == target) {
-            drag().movedColumn = target;
+            _drag.movedColumn = target;
             table->notifySortingDidChange();
         } else {
             table->moveColumn(target, moved);

@@ -27,9 +27,13 @@ public:
     void breakResponderChain() override;
 
 private:
-    /// What the pointer drags. There is one pointer, so there is one for all headers.
-    struct Drag;
-    static Drag& drag();
+    /// What the pointer drags.
+    struct Drag {
+        int32_t resizedColumn = -1;
+        int32_t movedColumn = -1;
+        ZKRef<ZKImage> image; ///< of the moved column's title
+        float imageX = 0;
+    };
 
     ZKRect getSortSquare(int32_t columnIndex);
     void drawColumn(int32_t columnIndex);
@@ -42,5 +46,6 @@ private:
     void sortMenuColumn(int32_t direction);
     void showHiddenColumn(int32_t hiddenIndex);
 
+    Drag _drag;
     ZKRef<ZKTableColumn> _menuColumn; ///< the one whose menu is open, or was open last
 };
