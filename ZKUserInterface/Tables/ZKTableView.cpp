@@ -111,11 +111,6 @@ ZKTableViewDataSource* ZKTableView::getDataSource() const { return dynamic_cast<
 void ZKTableView::setDelegate(ZKTableViewDelegate* delegate) { _delegate = dynamic_cast<ZKObject*>(delegate); }
 ZKTableViewDelegate* ZKTableView::getDelegate() const { return dynamic_cast<ZKTableViewDelegate*>(_delegate); }
 
-void ZKTableView::setNeedsReload() {
-    reloadData();
-    setNeedsDisplay();
-}
-
 void ZKTableView::reloadData() {
     const ZKRef<ZKTableView> self = this; // who hears of it may remove the table
     ZKTableViewDataSource* dataSource = getDataSource();

@@ -26,7 +26,7 @@ public:
     ZKTableViewDelegate* getDelegate() const;
     /// Asks again for the number of rows, and for each value when it is seen.
     virtual void reloadData();
-    void setNeedsReload();
+    void setNeedsReload() { reloadData(); }
     int32_t getNumberOfRows() const { return _numberOfRows; }
     virtual ZKObject* getValue(int32_t row, int32_t columnIndex);
     /// Hands it to the data source.

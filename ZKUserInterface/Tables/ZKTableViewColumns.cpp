@@ -9,9 +9,8 @@
 #include <algorithm>
 
 void ZKTableView::columnsDidChange() {
-    reloadData();
-    setNeedsDisplay();
     redrawHeader();
+    reloadData();
 }
 
 void ZKTableView::forgetShownColumn(ZKTableColumn* column) {

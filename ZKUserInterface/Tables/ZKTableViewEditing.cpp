@@ -86,10 +86,7 @@ void ZKTableView::editCell(int32_t row, ZKTableColumn* column) {
 }
 
 void ZKTableView::startEditing(ZKEvent* event) {
-    const Cell wanted{_editedRow, _editedColumn};
     leaveCell();
-    _editedRow = wanted.row;
-    _editedColumn = wanted.column;
     if (event) {
         const ZKPoint point = convertPointFromScreen(event->getMouseLocation());
         _editedRow = getRowAtY(point.y);

@@ -258,7 +258,5 @@ void ZKTableView::sendActionForClickCount(int32_t clickCount) {
     if (!name || !responder)
         return;
     const ZKRef<ZKTableView> self = this;
-    const ZKRef<ZKAction> action = ZKNew<ZKAction>();
-    action->setName(name);
-    responder->performAction(action);
+    responder->performAction(ZKAction::actionWithName(name));
 }

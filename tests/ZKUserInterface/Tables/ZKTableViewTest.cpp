@@ -321,7 +321,7 @@ TEST_F(ZKTableViewTest, AMenuInACellIsOpened) {
         desktop.pressKey(platform::Key::Down);
     });
     desktop.later([this] { desktop.pressKey(platform::Key::Enter, u"\r"); });
-    desktop.press(at(1, 2)); // "1-2" is chosen there
+    desktop.press(at(1, 2));                                         // "1-2" is chosen there
     EXPECT_EQ(data->takeLog(), "selected; click; set 1 Output 1; "); // the second one
 }
 
