@@ -11,8 +11,8 @@
 ///         panel->setProgress(done / total);
 ///     panel->closeAndDetach();
 ///
-/// Whatever is said to it lets windows be drawn and timers fire. What the user does meanwhile is forgotten, but for the
-/// Escape key, which cancels.
+/// From `begin` to the end, whatever is said to it lets windows be drawn and timers fire. What the user does meanwhile
+/// is forgotten, but for the Escape key, which cancels.
 class ZKProgressPanel : public ZKWindowController {
     ZK_OBJECT(ZKProgressPanel, ZKWindowController)
 public:
@@ -27,7 +27,7 @@ public:
     bool isCancelled() const { return _isCancelled; }
     bool isVisible() const;
     void endAfterDelay(double seconds);
-    /// Ends at once.
+    /// Ends at once. The window stays for the next time.
     void closeAndDetach() override;
     void processPendingMessages();
 
@@ -38,7 +38,11 @@ public:
 
 private:
     void ensureWindow();
+    ZKRef<ZKLabel> addLabel(float y, const char* title);
+    void updateWindowSize();
+    void takeInput();
     void endRun();
+    void cancelClosing();
 
     ZKRef<ZKLabel> _messageLabel;
     ZKRef<ZKProgressBar> _progressBar;
@@ -46,6 +50,5 @@ private:
     bool _isCancelable = true;
     bool _isCancelled = false;
     bool _isRunning = false;
-    bool _needsRedraw = false;
     ZKRef<ZKTimer> _closeTimer;
 };
