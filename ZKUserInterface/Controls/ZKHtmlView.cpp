@@ -137,13 +137,17 @@ bool ZKHtmlView::showPage(ZKURL* url) {
 
 ZKURL* ZKHtmlView::resolveLink(const std::string& link) const {
     const std::string page = splitAtAnchor(getText(_url)).page;
-    const bool isComplete = link.find("://") != link.npos || link.starts_with("mailto:");
+    const bool isComplete = link.find("://") != link.npos;
     const std::string folder = page.substr(0, page.rfind('/') + 1);
     const std::string url = isComplete ? link : link.starts_with('#') ? page + link : folder + link;
     return ZKURL::createWithCString(url.c_str());
 }
 
 void ZKHtmlView::followLink(const std::string& link) {
+    if (link.starts_with("mailto:")) {
+        platform::openForUser(link);
+        return;
+    }
     const ZKRef<ZKHtmlView> self = this;
     const ZKRef<ZKURL> url = resolveLink(link);
     if (!url)

@@ -2,11 +2,13 @@
 
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Text/ZKHtmlPageView.h"
+#include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <thread>
 
 namespace {
 
@@ -84,6 +86,29 @@ TEST_F(ZKHtmlViewTest, GoesFromPageToPage) {
     view->goHome();
     EXPECT_EQ(getText(), "Two");
     EXPECT_EQ(links.size(), 2U);
+}
+
+TEST_F(ZKHtmlViewTest, LeavesOtherPagesAndMailToTheDesktop) {
+    const TestFolder programs;
+    std::filesystem::permissions(programs.write("xdg-open", "#!/bin/sh\necho \"$1\" >> \"$0.log\"\n"),
+                                 std::filesystem::perms::owner_all);
+    const std::string path = getenv("PATH");
+    setenv("PATH", (programs.path() + ":" + path).c_str(), 1);
+    const ZKScopeExit restore([&] { setenv("PATH", path.c_str(), 1); });
+    const auto opens = [&](const char* link) {
+        write("one.html", ("<a href='" + std::string(link) + "'>There</a>").c_str());
+        view->setURL(ZKRef<ZKURL>(view->getURL()));
+        click(5);
+        for (int turn = 0; turn < 1000 && programs.read("xdg-open.log").empty(); ++turn)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        const std::string opened = programs.read("xdg-open.log");
+        std::filesystem::remove(programs / "xdg-open.log");
+        return opened;
+    };
+    window->addSubview(view);
+    EXPECT_EQ(opens("https://example.org/help#part"), "https://example.org/help#part\n");
+    EXPECT_EQ(opens("mailto:help@example.org"), "mailto:help@example.org\n");
+    EXPECT_EQ(getText(), "There");
 }
 
 } // namespace
