@@ -33,7 +33,6 @@ void ZKTextField::initObject() {
 }
 
 void ZKTextField::releaseObjects() {
-    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     if (_arrows)
         _arrows->setTextField(nullptr);
     Inherited::releaseObjects();

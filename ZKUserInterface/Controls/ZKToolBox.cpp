@@ -9,11 +9,6 @@
 
 ZK_DESCRIBE(ZKToolBox);
 
-void ZKToolBox::releaseObjects() {
-    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
-    Inherited::releaseObjects();
-}
-
 ZKToolBoxTool* ZKToolBox::addTool(ZKImage* image, ZKString* toolTip, ZKDictionary* userInfo) {
     ZKAssertNamed(image, "image != 0");
     const ZKRef<ZKToolBoxTool> tool = ZKNew<ZKToolBoxTool>();

@@ -43,8 +43,6 @@ public:
     void drawTools();
     void drawSubtools(int32_t toolIndex);
 
-    void releaseObjects() override;
-
 private:
     class Palette;
 

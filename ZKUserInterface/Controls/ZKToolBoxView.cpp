@@ -20,11 +20,6 @@ void ZKToolBoxView::setToolBox(ZKToolBox* toolBox) {
     center->addObserver(this, "ZKToolBoxToolChangedStateNotification"_zk);
 }
 
-void ZKToolBoxView::releaseObjects() {
-    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
-    Inherited::releaseObjects();
-}
-
 void ZKToolBoxView::handleNotification(ZKNotification*) { setNeedsDisplay(); }
 
 void ZKToolBoxView::sizeToFit() {

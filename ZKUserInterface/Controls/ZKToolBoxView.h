@@ -16,7 +16,6 @@ public:
     ZKString* getToolTipAtPoint(ZKPoint point) override;
     ZKRect getToolTipRectAtPoint(ZKPoint point) override;
     double getToolTipDelay() override { return 0.2; }
-    void releaseObjects() override;
 
 private:
     ZKRef<ZKToolBox> _toolBox;
