@@ -57,6 +57,11 @@ void ZKColorWell::updateSubwells() {
         static_cast<ZKView*>(getSubviews()->getLastObject())->removeFromSuperview();
 }
 
+bool ZKColorWell::getIsEnabled() {
+    auto* well = ZKCast<ZKColorWell>(getSuperview());
+    return Inherited::getIsEnabled() && (!well || well->getIsEnabled());
+}
+
 void ZKColorWell::setObjectValue(ZKObject* object) { setColor(ZKCast<ZKColor>(object)); }
 ZKObject* ZKColorWell::getObjectValue() { return _color; }
 

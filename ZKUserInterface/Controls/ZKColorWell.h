@@ -14,6 +14,8 @@ public:
     /// Shows whether there is a colour, and switches it on and off.
     void setNullValueIndicatorButton(ZKSwitchButton* button) { _nullValueIndicatorButton = button; }
 
+    /// The wells of a gradient's colours are only enabled with the well that they stand in.
+    bool getIsEnabled() override;
     void setObjectValue(ZKObject* object) override;
     ZKObject* getObjectValue() override;
     bool canBecomeKeyView() override { return getIsEnabled(); }

@@ -80,6 +80,9 @@ TEST_F(ZKColorWellTest, HasAWellForEachColorOfAGradient) {
     ASSERT_TRUE(changed);
     EXPECT_TRUE(changed->getColorAtIndex(0)->isEqual(ZKColor::colorWithRGB(1, 1, 1)));
     EXPECT_TRUE(gradient->getColorAtIndex(0)->isEqual(red));
+    well->setIsEnabled(false);
+    desktop.click({320, 220}); // would wait for an answer
+    EXPECT_EQ(well->getColor(), changed);
     well->setColor(red);
     EXPECT_EQ(well->getSubviews()->getCount(), 0);
 }
