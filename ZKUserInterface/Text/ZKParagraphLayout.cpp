@@ -39,6 +39,7 @@ void ZKParagraphLayout::replaceCharactersInRange(int32_t location, int32_t lengt
     ZKAssertNamed(isEditable(), "_isEditable");
     const int32_t newLength = string ? string->getLength() : 0;
     _string->replaceCharactersInRange(location, length, string ? string : ZKString::getEmptyString());
+    moveFormats(location, length, newLength);
     textDidChange(location, length, newLength);
     _substringRange.length += newLength - length;
 }
@@ -134,7 +135,6 @@ void ZKParagraphLayout::textDidChange(int32_t location, int32_t oldLength, int32
     _unchangedAtStart = std::min(_unchangedAtStart, location);
     _unchangedAtEnd = std::min(_unchangedAtEnd, behind);
     _needsLayout = true;
-    moveFormats(location, oldLength, newLength);
 }
 
 void ZKParagraphLayout::invalidateLayout() {

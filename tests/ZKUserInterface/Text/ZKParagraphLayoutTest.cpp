@@ -119,6 +119,8 @@ TEST_F(ZKParagraphLayoutTest, KeepsFormatsWithTheirCharacters) {
     };
     EXPECT_EQ(getSizes(), "ppppppBBBpppppp");
     EXPECT_GE(layout->getLineRect(0).height, 30);
+    layout->invalidateLayoutInRange(0, 15);
+    EXPECT_EQ(getSizes(), "ppppppBBBpppppp");
     layout->replaceCharactersInRange(7, 0, "iii"_zk);
     EXPECT_EQ(getSizes(), "ppppppBBBBBBpppppp");
     layout->replaceCharactersInRange(3, 5, ""_zk); // the end of one and the start of the next
