@@ -172,6 +172,11 @@ TEST_F(ZKTextFieldTest, ArrowsStepItsValue) {
     field->removeFromSuperview();
     EXPECT_EQ(field->getFrame().width, 100 + ZKTextFieldArrows::width);
     EXPECT_FALSE(arrows->getSuperview());
+
+    window->addSubview(field);
+    field->setArrows(arrows); // they have gone before it
+    field->removeFromSuperview();
+    EXPECT_FALSE(field->getSuperview());
 }
 
 TEST_F(ZKTextFieldTest, ArrowsFindTheirFieldInAnArchive) {
