@@ -223,6 +223,9 @@ void ZKWindow::setTitle(ZKString* title) {
     _title = title;
     if (platform::Window* window = _rootView ? _rootView->getPlatformWindow() : nullptr)
         window->setTitle(title ? title->getUTF8String() : "");
+    ZKApplication* application = ZKApplication::getApplication();
+    if (application && getOpenWindows()->containsObjectIdenticalTo(this))
+        application->updateWindowMenu();
 }
 
 void ZKWindow::setDefaultTitle(ZKFilePath* path) {

@@ -11,8 +11,8 @@ using namespace testing;
 namespace {
 
 /// A document with nothing in it that knows whether it was changed.
-class SampleDocument : public ZKDocument {
-    ZK_OBJECT(SampleDocument, ZKDocument)
+class EmptyDocument : public ZKDocument {
+    ZK_OBJECT(EmptyDocument, ZKDocument)
 public:
     bool readFromFile(ZKFilePath* path) override {
         setFilePath(path);
@@ -28,13 +28,13 @@ public:
     bool isEdited = false;
 };
 
-ZK_DESCRIBE(SampleDocument);
+ZK_DESCRIBE(EmptyDocument);
 
 class ProductWithDocuments : public SampleProduct {
 public:
     using SampleProduct::SampleProduct;
     ZKDocument* createNewDocument() override {
-        ZKRef<SampleDocument> document = ZKNew<SampleDocument>();
+        ZKRef<EmptyDocument> document = ZKNew<EmptyDocument>();
         document->setEditingContext(context);
         return document.autorelease();
     }
@@ -55,9 +55,9 @@ protected:
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // stores the preferences
     }
 
-    SampleDocument* openEdited(const std::string& name) {
+    EmptyDocument* openEdited(const std::string& name) {
         application->newDocument();
-        auto* document = application->getDocuments()->getLastObject<SampleDocument>();
+        auto* document = application->getDocuments()->getLastObject<EmptyDocument>();
         document->setFilePath(product.pathOf(name));
         document->isEdited = true;
         return document;
@@ -86,7 +86,7 @@ TEST_F(ZKApplicationDocumentsTest, OpensAFileOnce) {
 }
 
 TEST_F(ZKApplicationDocumentsTest, StaysWhenTheUserDoesNotWantToQuit) {
-    SampleDocument* first = openEdited("First.sar");
+    EmptyDocument* first = openEdited("First.sar");
     openEdited("no such folder/Second.sar");
     quit({"Cancel"});
     quit({"Show", "Cancel"});

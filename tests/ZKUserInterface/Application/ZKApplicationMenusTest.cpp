@@ -124,7 +124,6 @@ TEST_F(ZKApplicationMenusTest, ListsTheWindowsOfDocuments) {
         document->addWindowControllerAndOpen(controller);
         windows.push_back(controller->getWindow());
         windows.back()->setTitle(ZKString::createWithUTF8String(title));
-        windows.back()->makeKeyAndOrderFront();
     }
     EXPECT_EQ(getWindows(), "Second|First|About|");
     desktop.holdModifiers(platform::ControlModifier);
