@@ -99,8 +99,15 @@ public:
     virtual void noteRecentDocument(ZKFilePath* path);
     virtual void popUpOpenRecentMenu();
     void clearRecentDocuments();
+
+    // -- Scripts
+
     virtual void addScriptingMenu();
     virtual void removeScriptingMenu();
+    /// Lets the user choose one.
+    virtual void openScript();
+    /// See ZKActionQueue. What "Batch.xml" logs is in "Batch.log.txt" beside it.
+    virtual void runActionScript(ZKFilePath* filePath);
 
     // -- Documents, in the order in which they were opened
 
@@ -279,6 +286,7 @@ private:
     ZKDocument* createDocumentWithWindow(ZKClassDescription* description, ZKString* uiName);
     void loadRecentDocuments();
     void updateScriptingMenu();
+    bool reportUnhandledScriptAction(ZKAction* action);
     void showAlertOfNotification(ZKDictionary* userInfo);
     void showLaunchProgress(ZKDictionary* userInfo);
     bool reviewDocuments();

@@ -70,6 +70,7 @@ Actions makeOwnActions() {
                   window->performClose();
           },
           false}},
+        {"ZKOpenScript", {[](ZKApplication* application, ZKAction*) { application->openScript(); }}},
         {"ZKShowInfoPanel", {[](ZKApplication* application, ZKAction*) { application->showInfoPanel(); }}},
         {"ZKHideInfoPanel", {[](ZKApplication* application, ZKAction*) { application->hideInfoPanel(); }}},
         {"ZKRunAppearanceEditorAction",
@@ -104,7 +105,7 @@ void ZKApplication::performAction(ZKAction* action) {
     const ZKRef<ZKApplication> self = this;
     if (const ZKApplicationAction* own = findAction(action->getName()))
         own->perform(this, action);
-    else
+    else if (!reportUnhandledScriptAction(action))
         Inherited::performAction(action);
 }
 

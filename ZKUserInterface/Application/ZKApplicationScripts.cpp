@@ -1,0 +1,48 @@
+// Scripts, which perform actions as if the user had chosen them.
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controllers/ZKActionQueue.h"
+
+void ZKApplication::runActionScript(ZKFilePath* filePath) {
+    ZKAssert(filePath);
+    ZKString* name = filePath->getLastPathComponent();
+    if (name->hasPathExtension("xml"_zk))
+        name = name->getStringByDeletingPathExtension();
+    const ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();
+    queue->setLogFilePath(
+        filePath->getDirectory()->getPathToFileWithNameAndType(ZKString::createWithFormat("%@.log", name), "txt"_zk));
+    queue->readScript(filePath);
+    queue->run();
+}
+
+void ZKApplication::openScript() {
+    const ZKRef<ZKFilePath> path =
+        runOpenPanel(nullptr, ZKList::createWithObjects(getXMLFileType()), false, false)->getFirstObject<ZKFilePath>();
+    if (!path)
+        return;
+    try {
+        runActionScript(path);
+    } catch (ZKException* exception) {
+        runAlertPanel(ZKLocalizedString("Open Script", "Application"),
+                      ZKString::createWithFormatString(ZKLocalizedString("Cannot open script: %@", "Application"),
+                                                       exception->getReason()));
+    }
+}
+
+// False when no script runs.
+bool ZKApplication::reportUnhandledScriptAction(ZKAction* action) {
+    const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue();
+    if (!queue || !queue->isRunning())
+        return false;
+    enum { Continue, Stop };
+    const int32_t answer =
+        runAlertPanel(ZKLocalizedString("Scripting", "Application"),
+                      ZKString::createWithFormatString(ZKLocalizedString("Action '%@' was not handled.", "Application"),
+                                                       action->getName() ? action->getName() : ""_zk),
+                      ZKLocalizedString("Continue", "Application"), ZKLocalizedString("Stop", "Application"));
+    if (answer == Stop)
+        queue->stop();
+    return true;
+}

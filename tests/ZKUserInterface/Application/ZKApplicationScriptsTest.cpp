@@ -1,0 +1,54 @@
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controllers/ZKActionQueue.h"
+#include "tests/ZKUserInterface/Answers.h"
+#include "tests/ZKUserInterface/Application/SampleProduct.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class ZKApplicationScriptsTest : public testing::Test, protected WindowFixture {
+protected:
+    ZKApplicationScriptsTest() {
+        window->close(); // the actions go to the application
+        ZKApplication::registerAction("sampleLog", {[](ZKApplication*, ZKAction* action) {
+                                          ZKActionQueue::getRunningQueue()->log(
+                                              "%s", action->getUserInfo()->getObjectForKey<ZKString>("text"_zk));
+                                      }});
+    }
+    void openScript(const std::string& name, const std::string& script) {
+        product.write(name, script);
+        chooser.answer = {product.folder / name};
+        product.application->performAction(ZKAction::actionWithName("ZKOpenScript"_zk));
+    }
+
+    SampleProductFolder product;
+    SampleFileChooser chooser;
+};
+
+TEST_F(ZKApplicationScriptsTest, LogsBesideTheScript) {
+    openScript("Batch.xml", "{ actions = ({ action = sampleLog; text = one; }); }");
+    EXPECT_EQ(product.folder.read("Batch.log.txt"), "one\n");
+    openScript("Batch.txt", "{ actions = ({ action = sampleLog; text = two; }); }");
+    EXPECT_EQ(product.folder.read("Batch.txt.log.txt"), "two\n");
+}
+
+TEST_F(ZKApplicationScriptsTest, AsksWhenNobodyKnowsAnAction) {
+    const std::string script = "{ actions = ({ action = nobodyKnowsThis; }, { action = sampleLog; text = after; }); }";
+    desktop.later([&] { pressButton(desktop, "Stop"); });
+    openScript("Batch.xml", script);
+    EXPECT_FALSE(product.pathOf("Batch.log.txt")->isFile());
+    desktop.later([&] { pressButton(desktop, "Continue"); });
+    openScript("Batch.xml", script);
+    EXPECT_EQ(product.folder.read("Batch.log.txt"), "after\n");
+    EXPECT_FALSE(desktop.hasStepsLeft());
+}
+
+TEST_F(ZKApplicationScriptsTest, SaysThatAFileIsNoScript) {
+    desktop.later([&] { pressButton(desktop, "OK"); });
+    openScript("Batch.xml", "no script");
+    EXPECT_FALSE(desktop.hasStepsLeft());
+}
+
+} // namespace
