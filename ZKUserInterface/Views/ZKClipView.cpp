@@ -143,7 +143,7 @@ void ZKClipView::handleEvent(ZKEvent* event) {
 
 void ZKClipView::performAction(ZKAction* action) {
     ZKString* name = action->getName();
-    auto* scroller = ZKCast<ZKScroller>(reinterpret_cast<ZKObject*>(action->getControl()));
+    auto* scroller = ZKCast<ZKScroller>(action->getControl());
     if (_docView && scroller && name && name->isEqual("ZKClipViewScrollerAction"_zk))
         return scrollerAction(scroller);
     if (_docView && name && (name->hasPrefix("ZKZoom"_zk) || name->hasPrefix("ZKScroll"_zk)) && validateAction(name))

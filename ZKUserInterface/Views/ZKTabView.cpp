@@ -8,8 +8,8 @@
 #include "ZKUserInterface/Controls/ZKControlMatrix.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Views/ZKModuleView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
-#include "ZKUserInterface/Views/ZKScrollView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -291,28 +291,49 @@ bool ZKTabView::selectWithKey(ZKEvent* event) {
     return number != 0;
 }
 
-// From view to view through the selected page. A scroll view's document has the keyboard.
+// From view to view through the selected page.
 
 namespace {
 
+// A text field has the keyboard in its editor, a scroll view in its document.
+bool hasKeyboard(ZKView* view) {
+    ZKRootView* rootView = view ? view->getRootView() : nullptr;
+    return rootView && view->isAncestorOf(ZKCast<ZKView>(rootView->getFirstResponder()));
+}
+
 bool isLastWithKeyboard(ZKView* view) {
-    if (auto* scrollView = ZKCast<ZKScrollView>(view))
-        return scrollView->getDocumentView() && scrollView->getDocumentView()->isFirstResponder();
-    return view->isFirstResponder();
+    auto* module = ZKCast<ZKModuleView>(view);
+    if (!module)
+        return hasKeyboard(view);
+    ZKView* last = module->getLastKeyboardNavigationTarget();
+    return !last || hasKeyboard(last);
+}
+
+bool isFirstWithKeyboard(ZKView* view) {
+    auto* module = ZKCast<ZKModuleView>(view);
+    return hasKeyboard(module ? module->getFirstKeyboardNavigationTarget() : view);
 }
 
 } // namespace
 
-ZKView* ZKTabView::getNextKeyboardNavigationTarget() {
-    ZKView* first = _selectedItem ? _selectedItem->getFirstValidKeyboardNavigationTarget() : nullptr;
-    ZKView* last = _selectedItem ? _selectedItem->getLastKeyboardNavigationTarget() : nullptr;
-    return first && !(last && isLastWithKeyboard(last)) ? first : Inherited::getNextKeyboardNavigationTarget();
+ZKView* ZKTabView::askPage(ZKView* (ZKTabViewItem::*getTarget)()) {
+    _isAskingPage = true;
+    const ZKScopeExit end([this] { _isAskingPage = false; });
+    return (_selectedItem->*getTarget)();
 }
 
-ZKView* ZKTabView::getPreviousKeyboardNavigationTarget() {
-    ZKView* last = _selectedItem ? _selectedItem->getLastValidKeyboardNavigationTarget() : nullptr;
-    ZKView* first = _selectedItem ? _selectedItem->getFirstKeyboardNavigationTarget() : nullptr;
-    return last && !(first && first->isFirstResponder()) ? last : Inherited::getPreviousKeyboardNavigationTarget();
+ZKView* ZKTabView::getNextKeyView() {
+    const bool entersPage =
+        _selectedItem && !_isAskingPage && !isLastWithKeyboard(_selectedItem->getLastKeyboardNavigationTarget());
+    ZKView* first = entersPage ? askPage(&ZKTabViewItem::getFirstValidKeyboardNavigationTarget) : nullptr;
+    return first ? first : Inherited::getNextKeyView();
+}
+
+ZKView* ZKTabView::getPreviousKeyView() {
+    const bool entersPage =
+        _selectedItem && !_isAskingPage && !isFirstWithKeyboard(_selectedItem->getFirstKeyboardNavigationTarget());
+    ZKView* last = entersPage ? askPage(&ZKTabViewItem::getLastValidKeyboardNavigationTarget) : nullptr;
+    return last ? last : Inherited::getPreviousKeyView();
 }
 
 // -- Layouts that are kept in the preferences

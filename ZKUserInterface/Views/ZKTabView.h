@@ -68,8 +68,8 @@ public:
     void handleEvent(ZKEvent* event) override;
     void drawRect(ZKRect rect) override;
     void sizeToFit() override;
-    ZKView* getNextKeyboardNavigationTarget() override;
-    ZKView* getPreviousKeyboardNavigationTarget() override;
+    ZKView* getNextKeyView() override;
+    ZKView* getPreviousKeyView() override;
     ZKObject* getGeometryValue() override;
     void setGeometryValue(ZKObject* value) override;
     void breakResponderChain() override;
@@ -85,6 +85,7 @@ private:
     void reloadControl();
     void showSelectionInControl();
     void drawTab(int32_t index, ZKRect rect);
+    ZKView* askPage(ZKView* (ZKTabViewItem::*getTarget)());
 
     ZKListOf<ZKTabViewItem> _items;
     ZKTabViewItem* _selectedItem = nullptr;
@@ -92,4 +93,5 @@ private:
     ZKRef<ZKControl> _control;
     int32_t _controlMode = Tabs;
     float _tabHeight;
+    bool _isAskingPage = false; ///< whose last view leads back here
 };

@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Views/ZKTabView.h"
 
-#include "ZKUserInterface/Controls/ZKControl.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Views/ZKModuleView.h"
 #include "tests/ZKUserInterface/Controls/SampleTarget.h"
 
 #include <gtest/gtest.h>
@@ -79,6 +80,85 @@ TEST_F(ZKTabViewTest, ComesBackToThePageThatWasShown) {
     geometry->setObjectForKey(ZKNumber::createWithInt(7), "selectedItemIndex"_zk);
     tabView->setGeometryValue(geometry);
     EXPECT_EQ(tabView->getSelectedItemIndex(), 2);
+}
+
+/// A module that says itself who is first and last in it.
+class SampleModule : public ZKModuleView {
+    ZK_OBJECT(SampleModule, ZKModuleView)
+public:
+    ZKView* getFirstKeyboardNavigationTarget() override { return first; }
+    ZKView* getLastKeyboardNavigationTarget() override { return last; }
+
+    ZKView* first = nullptr;
+    ZKView* last = nullptr;
+};
+
+ZK_DESCRIBE(SampleModule);
+
+/// Two text fields on a page, with one before the tab view and one after it.
+class ZKTabViewKeyboardTest : public ZKTabViewTest {
+protected:
+    ZKTabViewKeyboardTest() {
+        ZKView::chainKeyViews(ZKList::createWithObjects(before.get(), tabView.get(), after.get()), false);
+        ZKView::chainKeyViews(ZKList::createWithObjects(first.get(), last.get()), false);
+        getItem(0)->setFirstKeyboardNavigationTarget(first);
+        getItem(0)->setLastKeyboardNavigationTarget(last);
+    }
+    ~ZKTabViewKeyboardTest() { window->getRootView()->breakResponderChain(); }
+
+    ZKRef<ZKTextField> addField(ZKView* superview, const char* name) {
+        ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
+        field->setFrame({0, 0, 20, 20});
+        field->setToolTip(ZKString::createWithUTF8String(name));
+        superview->addSubview(field);
+        fields.push_back(field);
+        return field;
+    }
+    std::string walk(ZKView* start, bool isForward) {
+        start->makeKeyView();
+        std::string names;
+        for (int step = 0; step < 3; ++step) {
+            for (ZKTextField* field : fields)
+                if (field->isEditing()) {
+                    isForward ? field->selectNextKeyView() : field->selectPreviousKeyView();
+                    break;
+                }
+            for (ZKTextField* field : fields)
+                if (field->isEditing())
+                    names += field->getToolTip()->getUTF8String() + std::string(" ");
+        }
+        return names;
+    }
+
+    std::vector<ZKRef<ZKTextField>> fields;
+    ZKRef<ZKTextField> before = addField(window->getRootView(), "before");
+    ZKRef<ZKTextField> first = addField(getItem(0)->getView(), "first");
+    ZKRef<ZKTextField> last = addField(getItem(0)->getView(), "last");
+    ZKRef<ZKTextField> after = addField(window->getRootView(), "after");
+};
+
+TEST_F(ZKTabViewKeyboardTest, TheKeyboardGoesThroughThePage) {
+    EXPECT_EQ(walk(before, true), "first last after ");
+    EXPECT_EQ(walk(after, false), "last first before ");
+    first->setIsEnabled(false);
+    last->setIsEnabled(false);
+    EXPECT_EQ(walk(before, true), "after after after ");
+    EXPECT_EQ(walk(after, false), "before before before ");
+}
+
+TEST_F(ZKTabViewKeyboardTest, TheKeyboardLeavesAModuleAtItsEnds) {
+    const ZKRef<SampleModule> module = ZKNew<SampleModule>();
+    getItem(0)->getView()->addSubview(module);
+    module->last = last;
+    last->moveToSuperview(module);
+    getItem(0)->setLastKeyboardNavigationTarget(module);
+    EXPECT_EQ(walk(before, true), "first last after ");
+    getItem(0)->setLastKeyboardNavigationTarget(last);
+
+    module->first = first;
+    first->moveToSuperview(module);
+    getItem(0)->setFirstKeyboardNavigationTarget(module);
+    EXPECT_EQ(walk(after, false), "last first before ");
 }
 
 } // namespace
