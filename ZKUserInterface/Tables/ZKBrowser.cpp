@@ -265,7 +265,7 @@ void ZKBrowser::setRowHeight(float height) {
         return;
     _rowHeight = height;
     for (ZKBrowserColumn* column : _columns)
-        column->updateMetrics();
+        column->updateRowHeight();
 }
 
 void ZKBrowser::setBordered(bool isBordered) {

@@ -68,10 +68,14 @@ void ZKBrowserColumn::close() {
     _tableView->setDoubleClickResponder(nullptr);
 }
 
-void ZKBrowserColumn::updateMetrics() {
+void ZKBrowserColumn::updateRowHeight() {
     ZKBrowserDataSource* dataSource = _browser->getDataSource();
     const float height = dataSource ? dataSource->browserRowHeightForItem(_browser, _item) : -1;
     _tableView->setRowHeight(height == -1 ? _browser->getRowHeight() : height);
+}
+
+void ZKBrowserColumn::updateMetrics() {
+    updateRowHeight();
     if (_browser->areColumnsResizable())
         _width = _browser->getWidthOfColumn(this);
 }

@@ -20,6 +20,7 @@ public:
     void close();
     /// Asks for the height of the rows, and for the width where columns can be resized.
     void updateMetrics();
+    void updateRowHeight();
 
     ZKBrowser* getBrowser() const { return _browser; }
     ZKTableView* getTableView() const { return _tableView; }

@@ -125,6 +125,8 @@ TEST_F(ZKBrowserTest, AGripMakesAColumnWider) {
     desktop.dragPointer({492, bottom}, {542, bottom});
     EXPECT_EQ(getWidth(), 250);
     EXPECT_EQ(tree->lastWidth, 250);
+    browser->setRowHeight(20);
+    EXPECT_EQ(getWidth(), 250);
     desktop.dragPointer({542, bottom}, {0, bottom});
     EXPECT_EQ(getWidth(), 30);
 }
