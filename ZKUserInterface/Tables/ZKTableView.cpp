@@ -185,6 +185,7 @@ void ZKTableView::setRowHeight(float height) {
 
 void ZKTableView::setIntercellSpacing(float width, float height) {
     _intercellSpacing = {width, height};
+    updateFrameSize();
     setNeedsDisplay();
 }
 

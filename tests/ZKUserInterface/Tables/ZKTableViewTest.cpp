@@ -43,6 +43,8 @@ TEST_F(ZKTableViewTest, FindsRowsAndColumnsByPlace) {
     EXPECT_EQ(table->getColumnIndexAtX(-1), -1);
     EXPECT_EQ(table->getColumnIndexAtX(getColumn(0)->getWidth()), 1);
     EXPECT_EQ(table->getColumnIndexAtX(5000), -1);
+    table->setIntercellSpacing(0, 3);
+    EXPECT_EQ(table->getBounds().height, 6 * 18);
 }
 
 TEST_F(ZKTableViewTest, ForgetsWhatWasSelectedBeyondTheLastRow) {
