@@ -131,11 +131,13 @@ void ZKOutlineView::replaceRows(int32_t first, int32_t last, const NewRows& rows
 
 void ZKOutlineView::reloadData() {
     const ZKRef<ZKOutlineView> self = this;
+    tellSelectionOnce([this] { reloadRows(); });
+}
+
+void ZKOutlineView::reloadRows() {
     const ZKRef<ZKList> selectedItems = getSelectedItems();
     const ZKRef<ZKList> expandedItems = getExpandedItems();
     const ZKRect visible = getVisibleRect();
-    suspendSelectionNotification();
-    const ZKScopeExit end([this] { resumeSelectionNotification(); });
     std::unordered_set<ZKObject*> openItems;
     for (ZKObject* item : *expandedItems)
         openItems.insert(item);
@@ -218,8 +220,10 @@ void ZKOutlineView::collapseItem(ZKObject* item) {
     if (!isItemExpanded(item))
         return; // the delegate has changed the rows
     const int32_t formerLevel = getMaximumLevel();
-    removeRowsBelow(getRowForItem(item));
-    rowsDidChange(formerLevel);
+    tellSelectionOnce([&] {
+        removeRowsBelow(getRowForItem(item));
+        rowsDidChange(formerLevel);
+    });
     for (int32_t index = closed->getCount(); index-- > 0;)
         tell(closed->getObjectAtIndex(index), &ZKOutlineViewDelegate::outlineViewDidCollapseItem);
 }
@@ -227,8 +231,6 @@ void ZKOutlineView::collapseItem(ZKObject* item) {
 // Where something was selected among them, their parent is now.
 void ZKOutlineView::removeRowsBelow(int32_t row) {
     const int32_t end = getEndOfRowsBelow(row);
-    suspendSelectionNotification();
-    const ZKScopeExit resume([this] { resumeSelectionNotification(); });
     for (int32_t removed = row + 1; removed < end; ++removed) {
         if (!isRowSelected(removed))
             continue;
@@ -280,19 +282,19 @@ void ZKOutlineView::selectItems(ZKList* items) {
     std::unordered_set<ZKObject*> wanted;
     for (ZKObject* item : ZKEach<ZKObject>(items))
         wanted.insert(item);
-    suspendSelectionNotification();
-    const ZKScopeExit resume([this] { resumeSelectionNotification(); });
-    bool isAnySelected = false;
-    for (int32_t row = 0; isRow(row); ++row) {
-        const bool isWanted = wanted.contains(_items[row]);
-        isAnySelected |= isWanted;
-        if (isWanted && !isRowSelected(row))
-            selectRow(row, true);
-        else if (!isWanted && isRowSelected(row))
-            deselectRow(row);
-    }
-    if (!isAnySelected && getSelectedRow() != -1)
-        deselectAll();
+    tellSelectionOnce([&] {
+        bool isAnySelected = false;
+        for (int32_t row = 0; isRow(row); ++row) {
+            const bool isWanted = wanted.contains(_items[row]);
+            isAnySelected |= isWanted;
+            if (isWanted && !isRowSelected(row))
+                selectRow(row, true);
+            else if (!isWanted && isRowSelected(row))
+                deselectRow(row);
+        }
+        if (!isAnySelected && getSelectedRow() != -1)
+            deselectAll();
+    });
 }
 
 ZKList* ZKOutlineView::getSelectedObjects() {

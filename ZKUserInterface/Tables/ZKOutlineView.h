@@ -101,6 +101,7 @@ private:
     Row& rowAt(int32_t row) { return _rows[static_cast<size_t>(row)]; }
     ZKList* getChildren(ZKObject* item);
     Row makeRow(ZKObject* item, int32_t level);
+    void reloadRows();
     void addRows(NewRows& rows, ZKList* items, int32_t level, std::unordered_set<ZKObject*>& expandedItems);
     void replaceRows(int32_t first, int32_t last, const NewRows& rows);
     int32_t getEndOfRowsBelow(int32_t row) const;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKUserInterface/Tables/ZKTableColumn.h"
 #include "ZKUserInterface/Tables/ZKTableViewDataSource.h"
 #include "ZKUserInterface/Tables/ZKTableViewDelegate.h"
@@ -240,6 +241,9 @@ protected:
     void setCachedValue(ZKObject* value, int32_t row, int32_t columnIndex);
     /// Moves what is selected from that row on, as rows come or go above it.
     void shiftSelectedRows(int32_t firstRow, int32_t distance);
+    /// However often the selection changes meanwhile, it is told once, at the end.
+    template <class Change>
+    void tellSelectionOnce(Change change);
     /// Ends what the user does in a single cell.
     void leaveCell();
     bool isEditingCell(int32_t row, int32_t columnIndex) const;
@@ -271,6 +275,7 @@ private:
     ZKColor* getSelectionColor();
 
     class SelectionTracking;
+    void tellPendingSelection();
     void storeSelectedRow(int32_t row);
     void takeLastStoredRow();
     template <class Change>
@@ -380,3 +385,14 @@ private:
     ZKRef<ZKDraggingInfo> _autoscrollInfo; ///< asked about again after each step
     bool _assciiExportEnabled = false;
 };
+
+// Who is told may raise, which is nothing for a scope's exit.
+template <class Change>
+void ZKTableView::tellSelectionOnce(Change change) {
+    {
+        ++_selectionNotificationSuspensions;
+        const ZKScopeExit end([this] { --_selectionNotificationSuspensions; });
+        change();
+    }
+    tellPendingSelection();
+}

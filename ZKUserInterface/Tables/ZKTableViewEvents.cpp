@@ -188,14 +188,14 @@ private:
         const auto isBetween = [&](int32_t number, int32_t end) {
             return number >= std::min(_anchor, end) && number <= std::max(_anchor, end);
         };
-        _table->suspendSelectionNotification();
         const int32_t step = row > former ? 1 : -1;
-        for (int32_t number = former; number != row + step; number += step)
-            if (!isBetween(number, row))
-                _table->deselectRow(number);
-            else if (!_table->isRowSelected(number))
-                _table->selectRow(number, true);
-        _table->resumeSelectionNotification();
+        _table->tellSelectionOnce([&] {
+            for (int32_t number = former; number != row + step; number += step)
+                if (!isBetween(number, row))
+                    _table->deselectRow(number);
+                else if (!_table->isRowSelected(number))
+                    _table->selectRow(number, true);
+        });
     }
 
     void finish() {

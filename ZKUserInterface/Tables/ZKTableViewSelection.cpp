@@ -225,6 +225,10 @@ void ZKTableView::deselectAllColumns() {
 
 void ZKTableView::resumeSelectionNotification() {
     _selectionNotificationSuspensions = std::max(0, _selectionNotificationSuspensions - 1);
+    tellPendingSelection();
+}
+
+void ZKTableView::tellPendingSelection() {
     if (_selectionNotificationSuspensions == 0 && _hasPendingSelectionNotification)
         selectionDidChange();
 }

@@ -9,6 +9,16 @@ using namespace testing;
 
 namespace {
 
+/// Hears of the selection, and cannot bear it.
+class SampleSkeptic : public ZKObject, public ZKTableViewDelegate {
+public:
+    void selectionDidChange(ZKTableView*) override {
+        ++count;
+        ZKRaiseExceptionWithName("SampleException");
+    }
+    int count = 0;
+};
+
 /// Rows of 15, one below the other, from (300, 200).
 class ZKOutlineViewTest : public Test, protected WindowFixture {
 protected:
@@ -87,6 +97,19 @@ TEST_F(ZKOutlineViewTest, TheSelectionStaysWithItsItems) {
     outline->selectRow(2);
     outline->collapseItem(drums);
     EXPECT_EQ(getRows(), "Drums* Strings Readme ");
+}
+
+TEST_F(ZKOutlineViewTest, WhoHearsOfTheSelectionMayRaise) {
+    outline->expandItem(drums);
+    outline->selectRow(2);
+    const ZKRef<SampleSkeptic> skeptic = ZKNew<SampleSkeptic>();
+    outline->setDelegate(skeptic);
+    EXPECT_THROW(outline->collapseItem(drums), ZKException*);
+    EXPECT_THROW(outline->selectRow(1), ZKException*);
+    EXPECT_EQ(skeptic->count, 2); // it is told again
+    outline->setDelegate(nullptr);
+    outline->reloadData();
+    EXPECT_EQ(getRows(), "Drums Strings* Readme ");
 }
 
 TEST_F(ZKOutlineViewTest, AReloadKeepsWhatIsStillThere) {
