@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
 
@@ -24,18 +25,18 @@ public:
     virtual ZKSize getSizeForWidth(float width, float height) { return {width, 30}; }
     /// Subclasses call the inherited one first.
     virtual void createControls(ZKPreferencesPanel* panel, float x, float y, float width, float height);
-    /// Subclasses call the inherited one last.
+    /// Takes away what was added. Subclasses call the inherited one last.
     virtual void removeControls();
 
 protected:
     /// Null while the controls are not shown.
     ZKPreferencesPanel* getPreferencesPanel() const { return _preferencesController; }
-    /// Puts a control into the panel; its action comes to this controller.
-    void addControl(ZKControl* control, ZKRect frame, int32_t autoresizingMask, ZKString* actionName);
-    void addLabel(ZKControl* label, ZKRect frame);
+    /// Puts a control into the panel. Its action, if it has one, comes to this controller.
+    void addControl(ZKControl* control, ZKRect frame, int32_t autoresizingMask = 0, ZKString* actionName = nullptr);
 
 private:
     ZKRef<ZKString> _key;
     ZKRef<ZKString> _title;
     ZKRef<ZKPreferencesPanel> _preferencesController;
+    ZKListOf<ZKControl> _controls;
 };

@@ -1,0 +1,164 @@
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controllers/ZKBoolPrefCtrl.h"
+#include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Views/ZKBoxView.h"
+#include "tests/Platform/TestFolder.h"
+#include "tests/ZKUserInterface/Answers.h"
+#include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Remembers where its row was.
+class SampleRow : public ZKPreferenceController {
+public:
+    explicit SampleRow(float rowHeight) : height(rowHeight) {}
+    ZKSize getSizeForWidth(float width, float) override { return {width, height}; }
+    void createControls(ZKPreferencesPanel* panel, float x, float y, float width, float rowHeight) override {
+        ZKPreferenceController::createControls(panel, x, y, width, rowHeight);
+        top = y;
+    }
+    void removeControls() override {
+        ZKPreferenceController::removeControls();
+        top = 0;
+    }
+
+    float height;
+    float top = 0;
+};
+
+/// Writes down the keys of the preferences that the user changes.
+class PreferenceListener : public ZKObject {
+public:
+    PreferenceListener() {
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKPreferencesPanelDidChangeNotification"_zk);
+    }
+    void handleNotification(ZKNotification* notification) override {
+        auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
+        keys += userInfo->getObjectForKey<ZKString>("key"_zk)->getUTF8String() + " ";
+    }
+    std::string take() {
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        return std::exchange(keys, {});
+    }
+
+    std::string keys;
+};
+
+class ZKPreferencesPanelTest : public testing::Test, protected WindowFixture {
+protected:
+    ZKPreferencesPanelTest() {
+        ZKPreferences::setPreferencesFilePath(
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "settings.xml")));
+    }
+    ~ZKPreferencesPanelTest() override {
+        panel->closeAndDetach();
+        listener = nullptr;
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    }
+
+    template <class Controller>
+    ZKRef<Controller> add(ZKString* group, ZKString* key) {
+        ZKRef<Controller> controller = ZKNew<Controller>();
+        controller->setKey(key);
+        controller->setTitle(key);
+        panel->addControllerToGroup(group, controller);
+        return controller;
+    }
+    ZKRef<SampleRow> addRow(ZKString* group, float height) {
+        ZKRef<SampleRow> row = ZKNew<SampleRow>(height);
+        panel->addControllerToGroup(group, row);
+        return row;
+    }
+    template <class View>
+    View* find(int32_t number = 0) {
+        for (ZKView* view : ZKEach<ZKView>(panel->getWindow()->getRootView()->getSubviews()))
+            if (auto* found = ZKCast<View>(view); found && number-- == 0)
+                return found;
+        return nullptr;
+    }
+    void choose(ZKPopUpButton* button, int32_t index) {
+        button->selectItemAtIndex(index);
+        button->sendAction();
+    }
+    static ZKPreferences* getPreferences() { return ZKPreferences::getDefaultPreferences(); }
+
+    TestFolder folder;
+    const ProductLook look;
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    ZKRef<PreferenceListener> listener = ZKNew<PreferenceListener>();
+    ZKRef<ZKPreferencesPanel> panel = ZKNew<ZKPreferencesPanel>();
+};
+
+TEST_F(ZKPreferencesPanelTest, StacksTheRowsOfOneGroup) {
+    const auto first = addRow("General"_zk, 40);
+    const auto second = addRow("General"_zk, 50);
+    const auto third = addRow("General"_zk, 60);
+    const auto other = addRow("Sound"_zk, 30);
+    panel->showPanel();
+    EXPECT_EQ(first->top, 38);
+    EXPECT_EQ(second->top, 84);
+    EXPECT_EQ(third->top, 140);
+    EXPECT_EQ(panel->getWindow()->getContentSize().height, 224);
+    EXPECT_EQ(find<ZKBoxView>()->getFrame().height, 190);
+
+    choose(find<ZKPopUpButton>(), 1);
+    EXPECT_EQ(first->top, 0);
+    EXPECT_EQ(other->top, 38);
+    EXPECT_EQ(panel->getWindow()->getContentSize().height, 150);
+    EXPECT_EQ(find<ZKBoxView>()->getFrame().height, 116);
+}
+
+TEST_F(ZKPreferencesPanelTest, ShowsExpertsMore) {
+    addRow("General"_zk, 30);
+    const auto row = addRow("Expert"_zk, 30);
+    panel->showPanel();
+    EXPECT_EQ(find<ZKPopUpButton>()->getNumberOfItems(), 1);
+    for (const char* text : {"x", "bra", "mi"})
+        panel->handleKeySequence(ZKString::createWithCString(text), 0);
+    EXPECT_EQ(find<ZKPopUpButton>()->getNumberOfItems(), 1);
+    EXPECT_TRUE(panel->handleKeySequence("l"_zk, 0));
+    EXPECT_EQ(find<ZKPopUpButton>()->getNumberOfItems(), 2);
+    EXPECT_EQ(row->top, 38);
+}
+
+TEST_F(ZKPreferencesPanelTest, ChangesWhatThePreferencesHold) {
+    add<ZKBoolPrefCtrl>("General"_zk, "Confirm"_zk);
+    const auto quality = add<ZKPopUpPrefCtrl>("General"_zk, "Quality"_zk);
+    quality->setValues(ZKList::createWithObjects("low"_zk, "high"_zk, "low"_zk));
+    const auto zoom = add<ZKPopUpPrefCtrl>("General"_zk, "Zoom"_zk);
+    zoom->setValues(ZKList::createWithObjects(ZKNumber::createWithFloat(0.5f), ZKNumber::createWithFloat(1)));
+    zoom->setFormatter(ZKNew<ZKNumberFormatter>());
+    addRow("Empty"_zk, 30);
+    getPreferences()->setObjectForKey("low"_zk, "Quality"_zk);
+    panel->showPanel();
+    keepPicture(panel->getWindow()->getRootView()->getPlatformWindow()->picture(), "preferences");
+    EXPECT_EQ(find<ZKPopUpButton>(1)->getIntValue(), 2);
+    EXPECT_EQ(getPreferences()->getFloatForKey("Zoom"_zk), 0.5f);
+    EXPECT_EQ(listener->take(), "");
+
+    auto* button = find<ZKSwitchButton>();
+    EXPECT_EQ(button->getIntValue(), 0);
+    const ZKPoint place = button->convertPointToScreen({8, 8});
+    desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)});
+    EXPECT_TRUE(getPreferences()->getBoolForKey("Confirm"_zk));
+    choose(find<ZKPopUpButton>(1), 1);
+    choose(find<ZKPopUpButton>(2), 1);
+    choose(find<ZKPopUpButton>(2), -1); // which is no choice
+    EXPECT_TRUE(getPreferences()->getObjectForKey("Quality"_zk)->isEqual("high"_zk));
+    EXPECT_EQ(getPreferences()->getFloatForKey("Zoom"_zk), 1);
+    EXPECT_EQ(listener->take(), "Confirm Quality Zoom ");
+
+    panel->selectGroupWithTitle("Empty"_zk);
+    EXPECT_EQ(find<ZKSwitchButton>(), nullptr);
+    panel->selectGroupWithTitle("General"_zk);
+    EXPECT_EQ(find<ZKSwitchButton>()->getIntValue(), 1);
+}
+
+} // namespace
