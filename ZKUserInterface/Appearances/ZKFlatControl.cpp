@@ -136,11 +136,6 @@ void ZKFlatControl::drawHeaderField() const {
     fill(colors.line, {rect.x + rect.width - 1, rect.y + 4, 1, rect.height - 8});
 }
 
-void ZKFlatControl::drawSeparator() const {
-    const ZKPoint middle{std::floor(getMiddle().x), std::floor(getMiddle().y)};
-    fill(colors.line, isLying() ? ZKRect{rect.x, middle.y, rect.width, 1} : ZKRect{middle.x, rect.y, 1, rect.height});
-}
-
 void ZKFlatControl::drawDivider() const {
     const ZKPoint middle{std::floor(getMiddle().x), std::floor(getMiddle().y)};
     fill(isPressed ? colors.edge : colors.line,

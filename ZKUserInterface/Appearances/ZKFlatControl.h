@@ -42,7 +42,6 @@ struct ZKFlatControl {
     void drawTriangle() const;
     void drawTab() const;
     void drawHeaderField() const;
-    void drawSeparator() const;
     void drawDivider() const;
 
     void drawSliderTrack() const;
