@@ -88,6 +88,8 @@ public:
     static ZKList* getAppearanceFolders();
     static ZKList* getResourcePaths();
     static ZKFileType* getFileType();
+    /// For what is wrong with an appearance. It goes to the log when it can't be shown.
+    static void showAlert(ZKString* title, ZKString* message);
 
     virtual void becomeCurrent() {}
     virtual void resignCurrent() {}

@@ -47,7 +47,10 @@ void loadFolder(ZKFilePath* folder) {
         appearance->loadDescription(path);
         ZKAppearance::registerAppearance(appearance);
     } catch (ZKException* exception) {
-        ZKLog("Cannot load %s: %s (%s)", folder->getPosixPath(), exception->getReason(), exception->getName());
+        ZKAppearance::showAlert(
+            "Appearance"_zk,
+            ZKString::createWithFormatString(ZKLocalizedString("Cannot load %s: %s (%s)", "Application"),
+                                             folder->getPosixPath(), exception->getReason(), exception->getName()));
     }
 }
 
@@ -108,6 +111,12 @@ ZKAppearance* ZKAppearance::getAppearanceWithIdentifier(ZKString* identifier) {
     for (ZKAppearance* appearance : ZKEach<ZKAppearance>(getRegistry().appearances))
         ZKLog("%s", appearance->getIdentifier());
     return nullptr;
+}
+
+void ZKAppearance::showAlert(ZKString* title, ZKString* message) {
+    ZKApplication* application = ZKApplication::getApplication();
+    if (!application || application->runAlertPanel(title, message) < 0)
+        ZKLog("%s", message);
 }
 
 ZKList* ZKAppearance::getRegisteredAppearances() { return getRegistry().appearances; }

@@ -125,9 +125,12 @@ float readNumber(ZKObject* object) {
 void reportMissingFont(ZKString* name, ZKFont* substitute) {
     static auto& reported = *new std::set<std::string>;
     if (reported.insert(name->getUTF8String() + "->" + substitute->getName()->getUTF8String()).second)
-        ZKLog("Font '%s' not found. It's highly recommended to have this font installed. For now we are using '%s' "
-              "instead.",
-              name, substitute->getName());
+        ZKAppearance::showAlert(nullptr,
+                                ZKString::createWithFormatString(
+                                    ZKLocalizedString("Font '%s' not found. It's highly recommended to have "
+                                                      "this font installed. For now we are using '%s' instead.",
+                                                      "Application"),
+                                    name, substitute->getName()));
 }
 
 } // namespace
@@ -145,7 +148,9 @@ void ZKBitmapAppearance::becomeCurrent() {
     try {
         readDescription();
     } catch (ZKException* exception) {
-        ZKLog("Cannot update %s: %s (%s)", getTitle(), exception->getReason(), exception->getName());
+        showAlert("Appearance"_zk,
+                  ZKString::createWithFormatString(ZKLocalizedString("Cannot update %s: %s (%s)", "Application"),
+                                                   getTitle(), exception->getReason(), exception->getName()));
     }
 }
 
@@ -173,7 +178,11 @@ ZKDictionary* ZKBitmapAppearance::readInfo(ZKFilePath* path, int32_t baseCount) 
 
 // Into a copy, which takes the place of the present one when all of it could be read.
 void ZKBitmapAppearance::readDescription() {
-    _files = ZKNew<ZKList>();
+    ZKRef<ZKList> filesBefore = std::exchange(_files, ZKNew<ZKList>());
+    const ZKScopeExit end([&] {
+        if (filesBefore)
+            _files = filesBefore;
+    });
     ZKDictionary* info = readInfo(_path, 0);
     Description description = _description;
     description.title = require<ZKString>(info->getObjectForKey("title"_zk), "'title' is required.");
@@ -189,6 +198,7 @@ void ZKBitmapAppearance::readDescription() {
                           ->getObjectForKey("image"_zk));
     readControls(info->getObjectForKey("controls"_zk), description);
     _description = std::move(description);
+    filesBefore = nullptr;
     descriptionDidChange();
 }
 

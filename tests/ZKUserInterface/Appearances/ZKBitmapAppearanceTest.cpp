@@ -1,10 +1,13 @@
 #include "ZKUserInterface/Appearances/ZKBitmapAppearance.h"
 
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Views/ZKView.h"
 #include "tests/Platform/TestFolder.h"
+#include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Appearances/ControlSheet.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
 
 #include <gtest/gtest.h>
 
@@ -153,6 +156,22 @@ TEST_F(ZKBitmapAppearanceTest, DoesWithoutImagesAndFontsThatAreMissing) {
     EXPECT_EQ(look->getSystemFont()->getSize(), 9);
     EXPECT_EQ(look->getDrawingRect(Look::PushButton, {1, 2, 3, 4}), (ZKRect{1, 2, 3, 4}));
     drawControlSheet(look);
+}
+
+TEST_F(ZKBitmapAppearanceTest, TellsTheUserOfDamageAndKeepsItsImages) {
+    WindowFixture fixture;
+    const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    writeImage("field", 9, 9);
+    look->loadDescription(write(""));
+    std::filesystem::remove(folder / "Info.plist");
+    int alertCount = 0;
+    fixture.desktop.later([&] {
+        alertCount += application->isShowingAlert();
+        pressButton(fixture.desktop, "OK");
+    });
+    look->becomeCurrent();
+    EXPECT_EQ(alertCount, 1);
+    EXPECT_TRUE(look->imageNamed("field"_zk));
 }
 
 TEST_F(ZKBitmapAppearanceTest, StandsOnAnotherOne) {
