@@ -95,6 +95,13 @@ void ZKColor::convertHSBToRGB(float hue, float saturation, float brightness, flo
     }
 }
 
+uint32_t ZKColor::getPixelColor() const {
+    const auto channel = [](float value) {
+        return static_cast<uint32_t>(std::clamp(ZKTruncate(value * 255.0), 0, 255));
+    };
+    return channel(_alpha) << 24 | channel(_red) << 16 | channel(_green) << 8 | channel(_blue);
+}
+
 void ZKColor::setRed(float red) { _red = limit(red); }
 void ZKColor::setGreen(float green) { _green = limit(green); }
 void ZKColor::setBlue(float blue) { _blue = limit(blue); }

@@ -22,6 +22,8 @@ public:
     float getGreen() const { return _green; }
     float getBlue() const { return _blue; }
     float getAlpha() const { return _alpha; }
+    /// Alpha, red, green and blue in a byte each, as pixels are.
+    uint32_t getPixelColor() const;
     void setRed(float red);
     void setGreen(float green);
     void setBlue(float blue);

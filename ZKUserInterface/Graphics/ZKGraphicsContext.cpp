@@ -183,13 +183,7 @@ void ZKGraphicsContext::setAntialiasing(bool isOn) {
 
 platform::Color ZKGraphicsContext::getPixelColor() const {
     const ZKColor* color = state().color;
-    if (!color)
-        return 0xFF000000;
-    const auto channel = [](float value) {
-        return static_cast<platform::Color>(std::clamp(ZKTruncate(value * 255.0), 0, 255));
-    };
-    return channel(color->getAlpha()) << 24 | channel(color->getRed()) << 16 | channel(color->getGreen()) << 8 |
-           channel(color->getBlue());
+    return color ? color->getPixelColor() : 0xFF000000;
 }
 
 void ZKGraphicsContext::touch(const platform::Area& area, double margin) {

@@ -8,18 +8,6 @@
 
 ZK_DESCRIBE(ZKImage);
 
-namespace {
-
-platform::Color toPixelColor(const ZKColor& color) {
-    const auto channel = [](float value) {
-        return static_cast<platform::Color>(std::clamp(ZKTruncate(value * 255.0), 0, 255));
-    };
-    return channel(color.getAlpha()) << 24 | channel(color.getRed()) << 16 | channel(color.getGreen()) << 8 |
-           channel(color.getBlue());
-}
-
-} // namespace
-
 void ZKImage::useSurface(std::unique_ptr<platform::Surface> surface) {
     _surface = std::move(surface);
     _withoutTransparentColor = nullptr;
@@ -111,7 +99,7 @@ void ZKImage::clearRect(ZKRect rect) {
     if (!_isOpaque)
         _surface->clear(0x00FFFFFF);
     else
-        _surface->clear(_transparentColor ? toPixelColor(*_transparentColor) : 0xFFFFFFFF);
+        _surface->clear(_transparentColor ? _transparentColor->getPixelColor() : 0xFFFFFFFF);
 }
 
 // -- Drawing it
@@ -125,7 +113,7 @@ const platform::Surface& ZKImage::getVisibleSurface() {
     if (!_transparentColor)
         return *_surface;
     if (!_withoutTransparentColor)
-        _withoutTransparentColor = _surface->withoutColor(toPixelColor(*_transparentColor));
+        _withoutTransparentColor = _surface->withoutColor(_transparentColor->getPixelColor());
     return _withoutTransparentColor ? *_withoutTransparentColor : *_surface;
 }
 
