@@ -41,7 +41,7 @@ ZKGraphicsContext* ZKGraphicsContext::createWithWindow(platform::Window* window)
 
 void ZKGraphicsContext::initObject() {
     Inherited::initObject();
-    _states.emplace_back();
+    _states.emplace_back().transform = ZKNew<ZKAffineTransform>();
 }
 
 platform::Surface* ZKGraphicsContext::getSurface() const { return _window ? &_window->picture() : _surface; }
@@ -93,7 +93,12 @@ void ZKGraphicsContext::unwindFocusStack(int32_t depth) {
 
 // -- State
 
-void ZKGraphicsContext::saveGraphicsState() { _states.push_back(state()); }
+void ZKGraphicsContext::saveGraphicsState() {
+    const ZKRef<ZKAffineTransform> transform = ZKNew<ZKAffineTransform>();
+    transform->setFromTransform(state().transform);
+    _states.push_back(state());
+    state().transform = transform;
+}
 
 void ZKGraphicsContext::restoreGraphicsState() {
     if (_states.size() <= 1)
@@ -114,7 +119,9 @@ void ZKGraphicsContext::restoreGraphicsStateToCount(int32_t count) {
 void ZKGraphicsContext::applyTransform() {
     if (!_painter)
         return;
-    _painter->setTransform(state().transform);
+    float m11, m12, m21, m22, dx, dy;
+    state().transform->getMatrix(&m11, &m12, &m21, &m22, &dx, &dy);
+    _painter->setTransform({.xx = m11, .yx = m12, .xy = m21, .yy = m22, .dx = dx, .dy = dy});
     _painter->setAntialiasing(state().isAntialiasing);
 }
 
@@ -135,18 +142,20 @@ platform::Painter* ZKGraphicsContext::getPainter() {
 void ZKGraphicsContext::translate(float dx, float dy) {
     if (dx == 0 && dy == 0)
         return;
-    state().transform.dx += dx;
-    state().transform.dy += dy;
+    state().transform->translate(dx, dy);
     applyTransform();
 }
 
 void ZKGraphicsContext::resetTransform() {
-    state().transform = {};
+    state().transform->setMatrix(1, 0, 0, 1, 0, 0);
     applyTransform();
 }
 
 ZKPoint ZKGraphicsContext::getTranslation() const {
-    return {static_cast<float>(state().transform.dx), static_cast<float>(state().transform.dy)};
+    float m11, m12, m21, m22;
+    ZKPoint translation;
+    state().transform->getMatrix(&m11, &m12, &m21, &m22, &translation.x, &translation.y);
+    return translation;
 }
 
 void ZKGraphicsContext::clipToRect(ZKRect rect) {
@@ -189,29 +198,27 @@ platform::Color ZKGraphicsContext::getPixelColor() const {
 void ZKGraphicsContext::touch(const platform::Area& area, double margin) {
     if (!_window)
         return;
-    const platform::Transform& transform = state().transform;
-    const bool isMovedOnly = transform.xx == 1 && transform.yy == 1 && transform.xy == 0 && transform.yx == 0;
     platform::PixelRect rect = getSurface()->bounds();
     if (state().clipRect != noClip)
         rect = rect.intersectedWith(toPixels(state().clipRect));
-    if (isMovedOnly) {
-        const auto pixel = [](double value) { return ZKTruncate(std::clamp(value, -1e6, 1e6)); };
-        const int left = pixel(std::floor(area.x + transform.dx - margin));
-        const int top = pixel(std::floor(area.y + transform.dy - margin));
-        const int right = pixel(std::ceil(area.x + area.width + transform.dx + margin));
-        const int bottom = pixel(std::ceil(area.y + area.height + transform.dy + margin));
-        rect = rect.intersectedWith({left, top, right - left, bottom - top});
-    }
+    const ZKPoint translation = getTranslation();
+    const auto pixel = [](double value) { return ZKTruncate(std::clamp(value, -1e6, 1e6)); };
+    const int left = pixel(std::floor(area.x + translation.x - margin));
+    const int top = pixel(std::floor(area.y + translation.y - margin));
+    const int right = pixel(std::ceil(area.x + area.width + translation.x + margin));
+    const int bottom = pixel(std::ceil(area.y + area.height + translation.y + margin));
+    rect = rect.intersectedWith({left, top, right - left, bottom - top});
     if (rect.isEmpty())
         return;
     if (_touched.isEmpty()) {
         _touched = rect;
         return;
     }
-    const int left = std::min(_touched.x, rect.x);
-    const int top = std::min(_touched.y, rect.y);
-    _touched = {left, top, std::max(_touched.x + _touched.width, rect.x + rect.width) - left,
-                std::max(_touched.y + _touched.height, rect.y + rect.height) - top};
+    const platform::PixelRect before = _touched;
+    _touched.x = std::min(before.x, rect.x);
+    _touched.y = std::min(before.y, rect.y);
+    _touched.width = std::max(before.x + before.width, rect.x + rect.width) - _touched.x;
+    _touched.height = std::max(before.y + before.height, rect.y + rect.height) - _touched.y;
 }
 
 // -- A path that is drawn at once

@@ -3,6 +3,7 @@
 #include "Platform/UserInterface/Painter.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 #include "ZKFoundation/Values/ZKGeometry.h"
+#include "ZKUserInterface/Graphics/ZKAffineTransform.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
 #include <functional>
@@ -115,7 +116,7 @@ public:
 
 private:
     struct State {
-        platform::Transform transform;
+        ZKRef<ZKAffineTransform> transform; ///< its own, and in practice a move
         ZKRef<ZKFont> font;
         ZKRef<ZKColor> color;
         ZKRect clipRect = noClip;
