@@ -106,7 +106,9 @@ public:
     virtual void drawRect(ZKRect rect) {}
     /// True when it paints every pixel of its drawing bounds.
     virtual bool isOpaque() { return false; }
-    /// What it paints, in the superview's and in its own coordinates.
+    /// What it paints, in the superview's and in its own coordinates. Titles, rings and marks may lie outside the
+    /// frame, but no farther away than this: views beyond are not asked.
+    static constexpr float farthestFromFrame = 100;
     virtual ZKRect getDrawingFrame() { return _frame; }
     virtual ZKRect getDrawingBounds() { return getBounds(); }
     virtual void setNeedsDisplay();

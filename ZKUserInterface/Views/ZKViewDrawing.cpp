@@ -86,7 +86,6 @@ void ZKView::displayIfNeeded() {
 
 void ZKView::drawSubviewsInRect(ZKRect rect) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    constexpr float farthestFromFrame = 100; // of titles, rings and marks
     const ZKRect surroundings = ZKGrowRect(rect, farthestFromFrame);
     const bool drawsAll = drawsAllSubviews();
     for (int32_t index = 0; index < _subviews.getCount(); ++index) {
