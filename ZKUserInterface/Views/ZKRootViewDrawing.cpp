@@ -34,13 +34,13 @@ void ZKRootView::invalidateRect(ZKRect rect, bool isCoveredByOpaque) {
 }
 
 void ZKRootView::displayIfNeeded() {
-    if (_invalidRects.empty() || _isDrawing)
+    if (_invalidRects.empty() || _isDrawing || _isDrawingSuspended)
         return;
     std::vector<ZKRect> rects = std::exchange(_invalidRects, {});
     if (rects.size() == mostInvalidRects)
         rects.resize(1); // which covers all of them
     displayRects(mergeRects(std::move(rects)));
-    _needsFullDisplay = false;
+    _needsFullDisplay = !_invalidRects.empty(); // what has changed during the pass comes next
 }
 
 void ZKRootView::displayRect(ZKRect rect) {

@@ -1,3 +1,4 @@
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
@@ -9,6 +10,17 @@ namespace {
 
 constexpr platform::Color red = 0xFFFF0000;
 constexpr platform::Color green = 0xFF00FF00;
+
+/// Does something while it tells of an error.
+class SampleReporter : public ZKApplication {
+    ZK_OBJECT(SampleReporter, ZKApplication)
+public:
+    void reportRunLoopError(ZKException*) override { onError(); }
+
+    std::function<void()> onError;
+};
+
+ZK_DESCRIBE(SampleReporter);
 
 class ZKRootViewTest : public Test, protected WindowFixture {
 protected:
@@ -77,6 +89,43 @@ TEST_F(ZKRootViewTest, AViewThatFailsToDrawKeepsNothingElseFromBeingDrawn) {
     back->setNeedsDisplay();
     window->displayIfNeeded();
     EXPECT_EQ(pixel(30, 40), green);
+}
+
+TEST_F(ZKRootViewTest, WhatChangesWhileAnErrorIsShownIsDrawnAfterwards) {
+    const ZKRef<SampleReporter> application = ZKNew<SampleReporter>();
+    const ZKRef<ZKWindow> otherWindow = ZKNew<ZKWindow>();
+    otherWindow->initWithStyleMask(ZKWindow::DocumentStyle);
+    const auto other = SampleView::make({0, 0, 20, 20});
+    otherWindow->addSubview(other);
+    otherWindow->makeKeyAndOrderFront();
+    otherWindow->displayIfNeeded();
+    other->takeDrawCount();
+    application->onError = [&] {
+        other->setNeedsDisplay();
+        otherWindow->displayIfNeeded();
+    };
+    back->onDraw = [] { ZKRaiseException("SampleException", "no ink"); };
+    back->setNeedsDisplay();
+    window->displayIfNeeded();
+    otherWindow->displayIfNeeded();
+    EXPECT_EQ(other->takeDrawCount(), 1U);
+    back->onDraw = nullptr;
+    otherWindow->close();
+}
+
+TEST_F(ZKRootViewTest, AViewThatMovesWhileItIsDrawnLeavesNoTrace) {
+    const auto view = SampleView::make({150, 10, 20, 20}, 0x00FF00);
+    view->isOpaqueView = false;
+    int drawCount = 0;
+    view->onDraw = [&] {
+        if (++drawCount == 1)
+            view->moveFrameBy(0, 40);
+    };
+    window->addSubview(view);
+    window->displayIfNeeded();
+    window->displayIfNeeded();
+    EXPECT_EQ(pixel(160, 60), green);
+    EXPECT_EQ(pixel(160, 20), pixel(190, 20));
 }
 
 TEST_F(ZKRootViewTest, GivesThePointerToTheViewUnderIt) {
