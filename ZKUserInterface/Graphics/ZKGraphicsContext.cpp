@@ -39,6 +39,11 @@ ZKGraphicsContext* ZKGraphicsContext::createWithWindow(platform::Window* window)
     return context.autorelease();
 }
 
+void ZKGraphicsContext::forgetWindow() {
+    _painter.reset();
+    _window = nullptr;
+}
+
 void ZKGraphicsContext::initObject() {
     Inherited::initObject();
     _states.emplace_back().transform = ZKNew<ZKAffineTransform>();

@@ -36,6 +36,8 @@ public:
     static ZKGraphicsContext* createWithImage(platform::Surface* surface);
     /// What was drawn there comes to the screen when the focus is unlocked. Neither target is owned.
     static ZKGraphicsContext* createWithWindow(platform::Window* window);
+    /// The window goes: what is still drawn there is drawn nowhere.
+    void forgetWindow();
 
     // -- Focus
 

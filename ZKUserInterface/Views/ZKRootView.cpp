@@ -68,6 +68,8 @@ void ZKRootView::detachWindow() {
     if (!_platformWindow)
         return;
     ZKForgetToolTip(this);
+    if (_graphicsContext)
+        _graphicsContext->forgetWindow(); // somebody may be drawing
     _graphicsContext = nullptr;
     _platformWindow = nullptr;
 }

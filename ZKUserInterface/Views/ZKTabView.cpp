@@ -142,8 +142,7 @@ void ZKTabView::createControl() {
     }
     addSubview(_control);
     _control->setAutoresizingMask(ZKViewWidthSizable | ZKViewMaxYMargin);
-    _control->setActionName(getActionName());
-    _control->setResponder(this);
+    _control->setActionName(getActionName()); // which comes here, to its superview
     reloadControl();
 }
 

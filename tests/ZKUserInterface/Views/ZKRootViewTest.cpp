@@ -128,6 +128,14 @@ TEST_F(ZKRootViewTest, AViewThatMovesWhileItIsDrawnLeavesNoTrace) {
     EXPECT_EQ(pixel(160, 20), pixel(190, 20));
 }
 
+TEST_F(ZKRootViewTest, MayLoseItsWindowWhileItIsDrawn) {
+    back->onDraw = [&] { window->getRootView()->detachWindow(); }; // as a host does that closes an editor
+    back->setNeedsDisplay();
+    window->displayIfNeeded();
+    back->onDraw = nullptr;
+    EXPECT_EQ(ZKGraphicsContext::getCurrentContext(), nullptr);
+}
+
 TEST_F(ZKRootViewTest, GivesThePointerToTheViewUnderIt) {
     desktop.click({335, 245});
     EXPECT_EQ(front->takeLog(), "down 5,5; up 5,5; ");

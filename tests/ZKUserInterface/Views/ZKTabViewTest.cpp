@@ -75,6 +75,23 @@ TEST_F(ZKTabViewTest, OtherControlsChooseAPageToo) {
     EXPECT_EQ(tabView->getSubviews()->getCount(), 1);
 }
 
+TEST_F(ZKTabViewTest, GoesTogetherWithItsControl) {
+    for (const int32_t mode : {ZKTabView::PopUpMenu, ZKTabView::Buttons}) {
+        ZKRef<ZKString> mark;
+        {
+            const ZKPoolScope innerPool;
+            mark = ZKString::createWithUTF8String("kept by the view alone");
+            const ZKRef<ZKTabView> other = ZKNew<ZKTabView>();
+            other->setFrame({0, 0, 200, 100});
+            other->setToolTip(mark);
+            other->setControlMode(mode);
+            window->addSubview(other);
+            other->removeFromSuperview();
+        }
+        EXPECT_EQ(mark->getRetainCount(), 1) << mode;
+    }
+}
+
 TEST_F(ZKTabViewTest, ComesBackToThePageThatWasShown) {
     const ZKRef<ZKDictionary> geometry = ZKNew<ZKDictionary>();
     geometry->setObjectForKey(ZKNumber::createWithInt(7), "selectedItemIndex"_zk);
