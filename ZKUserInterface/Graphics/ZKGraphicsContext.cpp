@@ -59,7 +59,7 @@ void ZKGraphicsContext::lockFocus() {
     if (_lockCount++ == 0 && surface) {
         _painter.emplace(*surface);
         _appliedClip.reset();
-        applyTransform();
+        _isTransformApplied = false;
     }
 }
 
@@ -98,11 +98,17 @@ void ZKGraphicsContext::unwindFocusStack(int32_t depth) {
 
 // -- State
 
-void ZKGraphicsContext::saveGraphicsState() {
-    const ZKRef<ZKAffineTransform> transform = ZKNew<ZKAffineTransform>();
-    transform->setFromTransform(state().transform);
-    _states.push_back(state());
-    state().transform = transform;
+void ZKGraphicsContext::saveGraphicsState() { _states.push_back(state()); }
+
+/// States share a transform until one of them changes it.
+ZKAffineTransform* ZKGraphicsContext::getOwnTransform() {
+    ZKRef<ZKAffineTransform>& transform = state().transform;
+    if (transform->getRetainCount() > 1) {
+        const ZKRef<ZKAffineTransform> shared = transform;
+        transform = ZKNew<ZKAffineTransform>();
+        transform->setFromTransform(shared);
+    }
+    return transform;
 }
 
 void ZKGraphicsContext::restoreGraphicsState() {
@@ -113,7 +119,7 @@ void ZKGraphicsContext::restoreGraphicsState() {
         _pathClipLevel = 0;
         _appliedClip.reset();
     }
-    applyTransform();
+    _isTransformApplied = false;
 }
 
 void ZKGraphicsContext::restoreGraphicsStateToCount(int32_t count) {
@@ -122,18 +128,19 @@ void ZKGraphicsContext::restoreGraphicsStateToCount(int32_t count) {
 }
 
 void ZKGraphicsContext::applyTransform() {
-    if (!_painter)
-        return;
     float m11, m12, m21, m22, dx, dy;
     state().transform->getMatrix(&m11, &m12, &m21, &m22, &dx, &dy);
     _painter->setTransform({.xx = m11, .yx = m12, .xy = m21, .yy = m22, .dx = dx, .dy = dy});
     _painter->setAntialiasing(state().isAntialiasing);
+    _isTransformApplied = true;
 }
 
-// Many clips are set and removed before anything is drawn: only then does the painter hear of them.
+// Many states are set and left before anything is drawn: only then does the painter hear of them.
 platform::Painter* ZKGraphicsContext::getPainter() {
     if (!_painter)
         return nullptr;
+    if (!_isTransformApplied)
+        applyTransform();
     if (_appliedClip != state().clipRect) {
         _appliedClip = state().clipRect;
         if (state().clipRect == noClip)
@@ -147,13 +154,13 @@ platform::Painter* ZKGraphicsContext::getPainter() {
 void ZKGraphicsContext::translate(float dx, float dy) {
     if (dx == 0 && dy == 0)
         return;
-    state().transform->translate(dx, dy);
-    applyTransform();
+    getOwnTransform()->translate(dx, dy);
+    _isTransformApplied = false;
 }
 
 void ZKGraphicsContext::resetTransform() {
-    state().transform->setMatrix(1, 0, 0, 1, 0, 0);
-    applyTransform();
+    getOwnTransform()->setMatrix(1, 0, 0, 1, 0, 0);
+    _isTransformApplied = false;
 }
 
 ZKPoint ZKGraphicsContext::getTranslation() const {
@@ -192,7 +199,7 @@ void ZKGraphicsContext::setFont(ZKFont* font) { state().font = font; }
 
 void ZKGraphicsContext::setAntialiasing(bool isOn) {
     state().isAntialiasing = isOn;
-    applyTransform();
+    _isTransformApplied = false;
 }
 
 platform::Color ZKGraphicsContext::getPixelColor() const {

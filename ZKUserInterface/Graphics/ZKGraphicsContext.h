@@ -118,7 +118,7 @@ public:
 
 private:
     struct State {
-        ZKRef<ZKAffineTransform> transform; ///< its own, and in practice a move
+        ZKRef<ZKAffineTransform> transform; ///< see `getOwnTransform`
         ZKRef<ZKFont> font;
         ZKRef<ZKColor> color;
         ZKRect clipRect = noClip;
@@ -128,6 +128,7 @@ private:
 
     const State& state() const { return _states.back(); }
     State& state() { return _states.back(); }
+    ZKAffineTransform* getOwnTransform();
     void applyTransform();
     /// Null when the context is not locked or has nothing to draw on.
     platform::Painter* getPainter();
@@ -139,7 +140,8 @@ private:
     platform::Window* _window = nullptr;
     std::optional<platform::Painter> _painter;
     std::optional<ZKRect> _appliedClip; ///< that of the painter
-    size_t _pathClipLevel = 0;          ///< how many states there were when a path was clipped to, or 0
+    bool _isTransformApplied = false;
+    size_t _pathClipLevel = 0; ///< how many states there were when a path was clipped to, or 0
     int32_t _lockCount = 0;
     std::vector<State> _states;
     platform::DrawingPath _path;
