@@ -42,7 +42,7 @@ public:
     void initObject() override;
     void releaseObjects() override;
     void loadView() override;
-    void closeWindow() override;
+    void closeAndDetach() override;
     void willRemoveView() override;
     void handleNotification(ZKNotification* notification) override;
     void handleEvent(ZKEvent* event) override;

@@ -6,7 +6,7 @@
 void OVProcessorController::initObject() {}
 void OVProcessorController::releaseObjects() {}
 void OVProcessorController::loadView() {}
-void OVProcessorController::closeWindow() {}
+void OVProcessorController::closeAndDetach() {}
 void OVProcessorController::willRemoveView() {}
 void OVProcessorController::handleNotification(ZKNotification*) {}
 void OVProcessorController::handleEvent(ZKEvent*) {}
