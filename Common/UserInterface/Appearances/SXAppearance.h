@@ -1,0 +1,88 @@
+#pragma once
+
+#include "Common/UserInterface/Appearances/ZTColorTable.h"
+#include "ZKFoundation/Values/ZKGeometry.h"
+
+#include <span>
+
+/// How notes look, and what lies behind them: lanes, rulers and grids. All note views draw with the shared appearance,
+/// into the current graphics context, and ask for it each time. Controls have an appearance of their own, ZKAppearance.
+///
+/// Its class is a style which the user may choose. Another one is told with "ZKAppearanceDidChangeNotification".
+class SXAppearance : public ZKObject {
+    ZK_OBJECT(SXAppearance, ZKObject)
+public:
+    static SXAppearance* getSharedAppearance();
+
+    // -- Styles, by their names
+
+    static void registerAppearanceStyle(ZKString* className, ZKString* styleName);
+    static ZKList* getAppearanceStyleNames();
+    /// Does nothing for an unknown name.
+    static void selectAppearanceStyle(ZKString* styleName);
+
+    // -- Behind the notes
+
+    /// Of two lanes that lie side by side, the dark one is that of a black key.
+    enum Shade : int32_t { MediumShade = 0, LightShade = 1, DarkShade = 2 };
+    /// What the lanes are there for: notes, the correction of a recording's notes, or their assignment to a scale.
+    enum LaneMode : int32_t { PlainLanes = 0, DefinitionLanes = 1, AssignmentLanes = 3 };
+
+    /// These two draw tiles from 0, 0 on. A subdued one belongs to a column that doesn't begin a bar.
+    virtual void drawLaneBackground(float width, float height, Shade shade, bool isSubdued, LaneMode mode);
+    virtual void drawTintedRulerBackground(float width, float height, bool isSubdued, Shade shade, bool isTinted);
+    virtual void drawRulerBackground(float width, float height, bool isSubdued, Shade shade);
+    /// Between lanes.
+    virtual void drawGridLine(float x1, float y1, float x2, float y2, LaneMode mode);
+    /// Between beats.
+    virtual void drawEtchedLine(float x1, float y1, float x2, float y2);
+    virtual ZKColor* getGreenColor();
+    /// Images for tiles need no alpha then.
+    virtual bool drawsOpaqueBackgrounds() { return true; }
+
+    // -- Notes. An envelope has half the note's height for each column of pixels, from 0, 0 on.
+
+    enum NoteState : int32_t {
+        NoteOfOtherMelody = 0,
+        PlainNote = 1,
+        SelectedNote = 2,
+        QuantizedNote = 3, ///< while notes are quantized
+    };
+    using Envelope = std::span<const float>;
+
+    /// Draws the middle alone for notes that are muted. A note that isn't active has no inside. The larger both scales
+    /// are, the finer it is drawn.
+    virtual void drawNoteBlob(ZKSize size, Envelope envelope, NoteState state, bool isMuted, bool isActive,
+                              float amplitudeScale, float pitchScale);
+    /// Only what the rectangle needs.
+    virtual void drawNoteBlobInRect(ZKSize size, Envelope envelope, NoteState state, bool isMuted, bool isActive,
+                                    float amplitudeScale, float pitchScale, ZKRect clipRect);
+    /// For a note that is dragged and stretched: an envelope's value stands for that many columns.
+    virtual void strokeNoteOutline(ZKSize size, Envelope envelope, float columnsPerValue);
+    virtual void strokeNoteOutlineInRect(ZKSize size, Envelope envelope, float columnsPerValue, ZKRect clipRect);
+    /// The pitch over a note.
+    virtual void strokeCurvePath(ZKDrawPath* path, bool isHighlighted);
+    /// Transitions are drawn twice: a wide line, and a thin one inside.
+    void setTransitionColor(bool isInner, bool isMarked);
+
+    /// Or blue.
+    virtual bool isGray() { return true; }
+
+    void initObject() override;
+    void handleNotification(ZKNotification* notification) override;
+
+protected:
+    virtual void startObservingPreferences();
+    virtual void stopObservingPreferences();
+    /// The preferences that change what is seen.
+    virtual bool isAppearancePreference(ZKString* key);
+    virtual void updateColorTable();
+
+    /// With valid colours.
+    ZTColorTable* getColorTable();
+
+private:
+    static ZKRef<SXAppearance>& sharedAppearance();
+
+    ZKRef<ZTColorTable> _colorTable;
+};

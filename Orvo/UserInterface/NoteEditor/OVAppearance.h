@@ -1,0 +1,85 @@
+#pragma once
+
+#include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
+
+#include <array>
+
+/// How notes look in the instrument: a band shows the pitch that a note belongs to, and its loudness lies over it.
+///
+/// Images and colours are those of the current skin.
+class OVAppearance : public SXAppearance {
+    ZK_OBJECT(OVAppearance, SXAppearance)
+public:
+    /// Makes it the style of all note views.
+    static void select();
+    /// The shared appearance. When that has another style, this one is selected first.
+    static OVAppearance* getSharedAppearance();
+    /// Takes images and colours from the current skin, as after a change of it.
+    void loadAppearanceColors();
+
+    // -- Colours of the skin; null, which draws black, where it has none
+
+    ZKColor* getEditorGridColor() const { return _editorGridColor; }
+    /// Lines and texts of rulers.
+    ZKColor* getLineColor() const { return _lineColor; }
+    /// Also that of the key table.
+    ZKColor* getBrowserGridColor() const { return _browserGridColor; }
+    ZKColor* getInvalidTextColor() const { return _invalidTextColor; }
+    ZKColor* getCycleRangeColor() const { return _cycleRangeColor; }
+    /// The inside and the outline of waveforms and notes.
+    ZKColor* getWaveFillColor() const { return _waveFillColor; }
+    ZKColor* getWaveBorderColor() const { return _waveBorderColor; }
+
+    // -- Notes, which are drawn in passes over all of them, so that no band covers another note's loudness
+
+    /// The editor tells its pixels per cent before it draws.
+    void selectTubeStyleForScale(float pixelsPerCent);
+    /// Both rectangles are in the view's coordinates: the band, and where the loudness lies. The envelope may be empty.
+    void drawTubeLayer(Envelope envelope, NoteState state, int32_t pass, ZKRect tubeRect, ZKRect envelopeRect);
+    /// All that the passes may cover.
+    ZKRect getTubeDrawingBounds(ZKRect tubeRect, ZKRect envelopeRect);
+
+    virtual float getNoteHeightInCents() { return 150; }
+    /// Loudness is shown by its square root.
+    virtual float getEnvelopeScale() { return 0.5F; }
+    virtual int32_t getNumberOfDrawingPasses() { return 4; }
+    /// How far a note may reach beyond its band.
+    virtual float getTubeMargin() { return 15; }
+
+    void initObject() override;
+    void drawLaneBackground(float width, float height, Shade shade, bool isSubdued, LaneMode mode) override;
+    void drawTintedRulerBackground(float width, float height, bool isSubdued, Shade shade, bool isTinted) override;
+    void drawGridLine(float x1, float y1, float x2, float y2, LaneMode mode) override;
+    void drawEtchedLine(float x1, float y1, float x2, float y2) override;
+    bool drawsOpaqueBackgrounds() override { return false; }
+    /// The instrument shows none.
+    void strokeCurvePath(ZKDrawPath* path, bool isHighlighted) override {}
+
+private:
+    /// An image whose inside is stretched over a band; its border keeps its size and lies around it.
+    struct Layer {
+        ZKRef<ZKImage> image; ///< may be null
+        ZKRect contentRect;
+    };
+    struct TubeStyle {
+        Layer glow; ///< of selected notes
+        Layer bottom;
+        Layer top;
+        float threshold = 0; ///< in pixels per cent
+        float extensionAbove = 0;
+        float extensionBelow = 0;
+    };
+
+    std::array<TubeStyle, 3> _tubeStyles; ///< from large to small
+    size_t _currentTubeStyle = 2;
+    float _currentTubeScale = 0;
+
+    ZKRef<ZKColor> _editorGridColor;
+    ZKRef<ZKColor> _lineColor;
+    ZKRef<ZKColor> _browserGridColor;
+    ZKRef<ZKColor> _invalidTextColor;
+    ZKRef<ZKColor> _cycleRangeColor;
+    ZKRef<ZKColor> _waveFillColor;
+    ZKRef<ZKColor> _waveBorderColor;
+};
