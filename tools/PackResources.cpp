@@ -1,9 +1,11 @@
 // Packs what a folder holds into an archive that can only be read, and further files with it:
 //     PackResources FOLDER ARCHIVE [FILE...]
-// Drawings become images; each appearance gets them in its own colours.
+// Drawings become images; each appearance gets them in its own colours. The texts in "interfaces" become UI documents:
+// Interface.h tells how to write them.
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "tools/Artwork.h"
+#include "tools/Interface.h"
 
 #include <cstdio>
 #include <set>
@@ -74,6 +76,16 @@ void removeDrawings(const fs::path& draft) {
         fs::remove(drawing);
 }
 
+// -- UI documents, which come to lie in the packet's root
+
+bool writeInterfaces(const fs::path& source, const fs::path& draft) {
+    bool isWritten = true;
+    for (const fs::directory_entry& text : fs::directory_iterator(source / "interfaces"))
+        isWritten = writeInterface(text, draft / text.path().stem().concat(".zkui")) && isWritten;
+    fs::remove_all(draft / "interfaces");
+    return isWritten;
+}
+
 // -- The archive
 
 bool pack(const fs::path& folder, ZKFilePath* packet) {
@@ -107,5 +119,5 @@ int main(int argc, char** argv) {
     removeDrawings(draft);
     for (int i = 3; i < argc; ++i)
         fs::copy(argv[i], draft);
-    return ZKEnter([&] { return drawImages(source, draft) && pack(draft, pathOf(packet)); }) ? 0 : 1;
+    return ZKEnter([&] { return writeInterfaces(source, draft) && drawImages(source, draft) && pack(draft, pathOf(packet)); }) ? 0 : 1;
 }
