@@ -47,3 +47,4 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/SXTimeTrackClient.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "Common/Model/Time/ZTToneScaleCatalogue.h"

@@ -8,6 +8,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVAuxVoice.h"
+#include "Orvo/Engine/OVChangeWithoutUndo.h"
 #include "Orvo/Engine/OVFileType.h"
 #include "Orvo/Engine/OVInstrument.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
@@ -32,20 +33,6 @@ ZK_DESCRIBE(OVKeyMapping);
 namespace {
 
 constexpr double semitonesPerOctave = 12;
-
-/// For what the instrument asks of the phrase: an undo in the editor does not take that back.
-template <class Change>
-void changeWithoutUndo(SXArrangement* phrase, Change&& change) {
-    const ZKRef<ZKUndoManager> undoManager = phrase->getUndoManager();
-    const bool isRegistering = undoManager && !undoManager->isUndoRegistrationDisabled();
-    if (isRegistering)
-        undoManager->disableUndoRegistration();
-    const ZKScopeExit endOfChange([&] {
-        if (isRegistering)
-            undoManager->enableUndoRegistration();
-    });
-    change();
-}
 
 bool isQuantized(SXMelody* melody) {
     for (const SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
@@ -99,7 +86,7 @@ void OVKeyMapping::setPhrase(SXArrangement* phrase) {
     dropPhrase();
     _phrase = next;
     if (_phrase) {
-        changeWithoutUndo(_phrase, [this] { takePropertiesOfPhrase(); });
+        OVChangeWithoutUndo(_phrase, [this] { takePropertiesOfPhrase(); });
         return resetPlayback();
     }
     _name = nullptr;
@@ -177,7 +164,7 @@ void OVKeyMapping::followHostTempo(double tempo) {
     _settings->hostTempo = tempo;
     if (!_phrase || (_phrase->getArrPlayTempo() == findPlayTempo() && _followedPlayTempo == findPlayTempo()))
         return;
-    changeWithoutUndo(_phrase, [this] {
+    OVChangeWithoutUndo(_phrase, [this] {
         updatePlayTempo();
         _phrase->updateTempoAdaptedMelodies();
     });

@@ -1,6 +1,9 @@
 #pragma once
 
-// What the user sees of the audio engine: editors of processors, and the pages of the preferences.
+// What the user sees of the audio engine: editors of processors, sound files in columns, and the pages of the
+// preferences.
 
 #include "ZKAudio/UserInterface/ZKAudioProcessorController.h"
 #include "ZKAudio/UserInterface/ZKAudioProcessorControllerDelegate.h"
+#include "ZKAudio/UserInterface/ZKSoundFileBrowser.h"
+#include "ZKAudio/UserInterface/ZKSoundFileBrowserDataField.h"

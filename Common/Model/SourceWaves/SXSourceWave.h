@@ -110,6 +110,8 @@ public:
     /// By how much of an octave the formants follow each octave by which the sound is transposed up, or down.
     float getFormantFollowUp() const { return _formantFollowUp; }
     float getFormantFollowDown() const { return _formantFollowDown; }
+    /// Whether notes between those of the key move into it as well when the phrase gets another key.
+    bool forbidsPitchCorrection() const { return _forbidsPitchCorrection; }
 
     SXDetectSoundfileParameters* getDetectSoundfileParameters() const { return _detectSoundfileParameters; }
     SXPlayAlgorithmParams* getPlayAlgorithmParams() const { return _playAlgorithmParams; }
@@ -362,7 +364,7 @@ private:
     float _energyReference = 0.001f;
     float _formantFollowUp = 0;
     float _formantFollowDown = 0;
-    bool _auxFlag = false; ///< kept with the analysis; nothing reads it
+    bool _forbidsPitchCorrection = false;
 
     ZKListOf<SXMelodyNote> _notes;
     ZKRef<ZTToneScale> _toneScale;

@@ -53,7 +53,7 @@ void SXSourceWave::encodeWithCoder(ZKCoder* coder) {
     coder->encodeBool(_isClipCheckDone);
     coder->encodeFloat(_formantFollowUp);
     coder->encodeFloat(_formantFollowDown);
-    coder->encodeBool(_auxFlag);
+    coder->encodeBool(_forbidsPitchCorrection);
     coder->encodeObject(_noteSeparations);
     coder->encodeObject(_onsets);
     coder->encodeBool(_isPercussive);
@@ -132,7 +132,7 @@ void SXSourceWave::initWithCoder(ZKCoder* coder) {
     if (version >= 21)
         _formantFollowDown = coder->decodeFloat();
     if (version >= 25)
-        _auxFlag = coder->decodeBool();
+        _forbidsPitchCorrection = coder->decodeBool();
     if (version >= 22)
         decodeInto(_noteSeparations, coder);
     if (version >= 24) {

@@ -1,0 +1,218 @@
+#include "Orvo/UserInterface/Browser/OVBrowserDataField.h"
+
+#include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
+#include "Orvo/UserInterface/Browser/OVBrowser.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+#include <cmath>
+
+ZK_DESCRIBE(OVBrowserDataField).toOne<&OVBrowserDataField::_overView>("_overView", "SXSoundFileOverView");
+
+namespace {
+
+constexpr int32_t kind = ZKAppearance::DataField;
+
+/// Left of the overview, for the phrase's number.
+constexpr float titleWidth = 20;
+
+/// A colour of the instrument's skins; others draw it as they draw text.
+ZKColor* getSkinColor(ZKAppearance* appearance, ZKString* key) {
+    ZKColor* color = appearance->getColorForKey(key);
+    return color ? color : appearance->getTextColor(kind, true, false);
+}
+
+ZKColor* getWaveColor(ZKAppearance* appearance) { return getSkinColor(appearance, "waveFillColor"_zk); }
+
+ZKDictionary* getSectionAnswers() {
+    static ZKDictionary* const answers = [] {
+        ZKRef<ZKDictionary> dictionary = ZKNew<ZKDictionary>();
+        dictionary->setUsesHashIndex(true);
+        return dictionary.detach();
+    }();
+    return answers;
+}
+
+/// Null when the folder itself doesn't say.
+ZKNumber* readSectionInfo(ZKFilePath* folder) {
+    ZKFilePath* path = folder->isDirectory() ? folder->getPathToFileWithName("Info.plist"_zk) : nullptr;
+    ZKDictionary* info = path && path->isFile() ? ZKDictionary::createWithContentsOfFile(path) : nullptr;
+    ZKObject* section = info ? info->getObjectForKey("section"_zk) : nullptr;
+    if (!section)
+        return nullptr;
+    if (auto* number = ZKCast<ZKNumber>(section))
+        return ZKNumber::createWithBool(number->getBoolValue());
+    auto* text = ZKCast<ZKString>(section);
+    return ZKNumber::createWithBool(text && (text->hasPrefix("Y"_zk) || text->hasPrefix("1"_zk)));
+}
+
+bool holdsOnlySounds(ZKFilePath* folder) {
+    bool hasSound = false;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
+        if (path->isDirectory())
+            return false;
+        hasSound = hasSound || ZKSoundFile::isReadableFile(path);
+    }
+    return hasSound;
+}
+
+} // namespace
+
+// -- Life
+
+void OVBrowserDataField::initObject() {
+    Inherited::initObject();
+    _displayMode = OVBrowser::Notes;
+    _overView = ZKNew<SXSoundFileOverView>();
+    _overView->setFrame({0, 0, 100, 15});
+    _overView->setDisplayMode(SXSoundFileOverView::WaveformOfNotes);
+    takeAppearance();
+    addSubview(_overView);
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->addObserver(this, "ZKAppearanceChangedNotification"_zk);
+    center->addObserver(this, "OVSoundbankConfigurationChangedNotification"_zk);
+}
+
+void OVBrowserDataField::encodeWithCoder(ZKCoder* coder) {
+    Inherited::encodeWithCoder(coder);
+    coder->encodeObject(_overView);
+}
+
+void OVBrowserDataField::initWithCoder(ZKCoder* coder) {
+    Inherited::initWithCoder(coder);
+    _overView = coder->decodeObjectOfKind<SXSoundFileOverView>();
+}
+
+// What was known of a soundbank's folders may have changed with the file.
+void OVBrowserDataField::handleNotification(ZKNotification* notification) {
+    if (notification->getName()->isEqual("OVSoundbankConfigurationChangedNotification"_zk)) {
+        getSectionAnswers()->removeAllObjects();
+        forgetPlayableFiles();
+        return;
+    }
+    if (notification->getName()->isEqual("ZKAppearanceChangedNotification"_zk))
+        takeAppearance();
+    Inherited::handleNotification(notification);
+}
+
+// -- How phrases are shown
+
+void OVBrowserDataField::takeAppearance() {
+    const ZKRef<ZKAppearance> appearance = getAppearance();
+    ZKColor* waveColor = getWaveColor(appearance);
+    ZKColor* gridColor = getSkinColor(appearance, "browserGidColor"_zk);
+    _overView->setDrawsBackground(false);
+    _overView->setCursorColor(appearance->getSelectedTextBackgroundColor(kind, true));
+    _overView->setLoadsImagesAsynchronously(false); // a picture that came later would find another row
+    _overView->setWaveformOverViewColor(waveColor);
+    _overView->setWaveformSplitFrontColor(waveColor);
+    _overView->setWaveformSplitBackColor(gridColor);
+    _overView->setStaffColor(gridColor);
+    _overView->setBarlineColor(gridColor);
+    _overView->setForegroundColor(waveColor);
+    _overView->setPixelsPerThird(2);
+    SXSoundFileOverView::purgeImageCache();
+    _overView->setNeedsDisplay();
+}
+
+void OVBrowserDataField::setDisplayMode(int32_t mode) {
+    if (std::exchange(_displayMode, mode) == mode)
+        return;
+    if (mode == OVBrowser::Titles)
+        return _overView->detachFromSuperview();
+    if (!_overView->getSuperview())
+        addSubview(_overView);
+    _overView->setDisplayMode(mode == OVBrowser::Waveforms ? SXSoundFileOverView::Waveform
+                                                           : SXSoundFileOverView::WaveformOfNotes);
+}
+
+void OVBrowserDataField::setFilePath(ZKFilePath* path) {
+    Inherited::setFilePath(path);
+    const ZKRef<ZKAppearance> appearance = getAppearance();
+    ZKColor* waveColor = _isSelected ? appearance->getSelectedTextColor(kind, true) : getWaveColor(appearance);
+    _isSection = path && path->isDirectory() && isSectionFolder(path) && holdsOnlySounds(path);
+    _overView->setFilePath(Inherited::isPlayable() ? path : nullptr);
+    _overView->setSelectedPixelRange(false, false, -1, 0);
+    _overView->setWaveformOverViewColor(waveColor);
+    _overView->setWaveformSplitFrontColor(waveColor);
+}
+
+// -- What can be played
+
+bool OVBrowserDataField::isPlayable() { return _isSection || Inherited::isPlayable(); }
+
+bool OVBrowserDataField::isSectionFolder(ZKFilePath* path) {
+    if (!path)
+        return false;
+    if (auto* answer = getSectionAnswers()->getObjectForKey<ZKNumber>(path))
+        return answer->getBoolValue();
+    ZKNumber* own = readSectionInfo(path);
+    const bool isSection = own ? own->getBoolValue() : isSectionFolder(path->getDirectory());
+    getSectionAnswers()->setObjectForKey(ZKNumber::createWithBool(isSection), path);
+    return isSection;
+}
+
+// -- Drawing, in the colour in which the table writes its texts
+
+ZKRect OVBrowserDataField::getPlayButtonRect() {
+    const ZKRect bounds = getBounds();
+    return {bounds.x + bounds.width - bounds.height, bounds.y, bounds.height, bounds.height};
+}
+
+void OVBrowserDataField::drawRect(ZKRect rect) {
+    const ZKRef<ZKGraphicsContext> context = ZKGraphicsContext::getCurrentContext();
+    const ZKRef<ZKColor> color = context->getColor();
+    if (isPlayable())
+        drawPhrase(rect);
+    else
+        drawFolder(rect);
+    context->setColor(color);
+}
+
+void OVBrowserDataField::drawPhrase(ZKRect rect) {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const ZKRect bounds = getBounds();
+    const float width = bounds.width - bounds.height;
+    _overView->setFrame({bounds.x + titleWidth, bounds.y, width - titleWidth, bounds.height});
+    context->saveGraphicsState();
+    context->clipToRect({bounds.x, bounds.y, width, bounds.height});
+    ZKTableDataField::drawRect(rect);
+    context->restoreGraphicsState();
+    drawPlayButton();
+}
+
+void OVBrowserDataField::drawFolder(ZKRect rect) {
+    if (isLeaf())
+        return ZKTableDataField::drawRect(rect);
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const ZKRect bounds = getBounds();
+    context->saveGraphicsState();
+    context->clipToRect({bounds.x, bounds.y, bounds.width - bounds.height, bounds.height});
+    ZKTableDataField::drawRect(rect);
+    context->restoreGraphicsState();
+
+    constexpr float size = 4;
+    const float x = std::round(bounds.x + bounds.width - 1 - bounds.height / 2);
+    const float y = std::round(bounds.height / 2);
+    context->setLineWidth(2);
+    context->moveTo(x, y + size);
+    context->lineTo(x + size, y);
+    context->lineTo(x, y - size);
+    context->strokePath();
+}
+
+void OVBrowserDataField::drawPlayButton() {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const ZKRef<ZKAppearance> appearance = getAppearance();
+    const ZKRect rect = getPlayButtonRect();
+    const float x = rect.x + rect.width / 2 - 1;
+    const float y = rect.height / 2;
+    if (_isAuditioned) {
+        context->fillCircle({x + 1, y}, 6);
+        context->setColor(_isSelected ? getWaveColor(appearance) : appearance->getSelectedTextColor(kind, true));
+    }
+    appearance->drawDirectionTriangle(context, ZKAppearance::Right, x, y, 5);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "ZKAudio/UserInterface/ZKSoundFileBrowserDataField.h"
+
+class SXSoundFileOverView;
+
+/// A row of the phrase browser: a soundbank or a folder by its name, a phrase at a glance with a button that plays it.
+/// All rows of all browsers are drawn by one, which is told before whose turn it is.
+class OVBrowserDataField : public ZKSoundFileBrowserDataField {
+    ZK_OBJECT(OVBrowserDataField, ZKSoundFileBrowserDataField)
+public:
+    void initObject() override;
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
+    void handleNotification(ZKNotification* notification) override;
+
+    /// One of OVBrowser's.
+    void setDisplayMode(int32_t mode);
+    /// Whether the row is the only selected one. To be said before the path, as is the next.
+    void setSelected(bool isSelected) { _isSelected = isSelected; }
+    /// Whether it is heard.
+    void setAuditioned(bool isAuditioned) { _isAuditioned = isAuditioned; }
+
+    void setFilePath(ZKFilePath* path) override;
+    /// Also a section: a folder of sounds that are one phrase.
+    bool isPlayable() override;
+    /// What the "section" of its own "Info.plist" says, or else that of the folders above.
+    static bool isSectionFolder(ZKFilePath* path);
+
+    ZKRect getPlayButtonRect() override;
+    void drawPlayButton() override;
+    void drawRect(ZKRect rect) override;
+
+private:
+    void takeAppearance();
+    void drawPhrase(ZKRect rect);
+    void drawFolder(ZKRect rect);
+
+    ZKRef<SXSoundFileOverView> _overView;
+    int32_t _displayMode = 0;
+    bool _isSelected = false;
+    bool _isAuditioned = false;
+    bool _isSection = false;
+};
