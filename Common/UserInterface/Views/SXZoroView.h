@@ -3,6 +3,8 @@
 #include "Common/UserInterface/Views/SXNoteTool.h"
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
 
+#include <optional>
+
 class SXArrangement;
 class SXBarTimeDefinition;
 class SXMelody;
@@ -13,6 +15,7 @@ class SXTimeTrackClient;
 class ZKMidiEvent;
 class ZKToolBox;
 class ZTToneScale;
+struct SXTimeRange;
 
 /// Shows the melodies of a phrase along an axis of time, and knows what all note views share: tools, grids, the
 /// selection, the play position, and the actions of menus, keys and inspectors.
@@ -218,6 +221,7 @@ public:
     /// The user's choices for all note views.
     static void setFollowsPlayPosition(bool follows, int32_t followMode);
     static bool followsPlayPosition();
+    static int32_t getFollowMode();
 
     // -- Edits. A title is translated; closing a step keeps what follows out of it.
 
@@ -239,7 +243,7 @@ public:
     virtual void timeScaleDidChange(bool isFinal) {}
     virtual void timeTrackDidChange();
     virtual bool editTimeTrack(float startSeconds, float endSeconds, int32_t mode);
-    virtual bool addChangedBarPositions(double seconds);
+    virtual bool addChangedBarPositions(int32_t quanta);
     virtual bool applyChangedBarPositions();
 
     // -- Actions
@@ -263,6 +267,7 @@ public:
     void willDrawRect(ZKRect rect) override;
     void didDrawRect(ZKRect rect) override;
     void restoreBackgroundInRect(ZKRect rect) override;
+    void editorHookOne() override;
     void editorHookTwo(ZKScroller* scroller) override;
     virtual void setGridColor(ZKGraphicsContext* context, float level);
     virtual void invalidateFrameRect(ZKRect rect);
@@ -324,9 +329,20 @@ protected:
     void forgetPlayPosition();
 
 private:
+    void transportDidStop();
     void trackMouse(ZKEvent* event);
+    bool isNearBeat(float x);
+    SXMelodyNote* findAdjacentNote(ZKList* selectedNotes, bool backwards);
+    double playRange(SXTimeRange range);
+    void collectChangedBarPositions(ZKList* barPositions);
+    void findScorePositionsInBars(SXArrangement* arrangement, ZKList* barPositions);
     void drawSubdivisions(ZKGraphicsContext* context, ZKRect rect, const SXTimeTrackClient& client);
     ZKRect getPlayPositionRect(float x);
+    ZKRect getVisiblePlayPositionRect(float x);
+    void erasePlayPosition(float x);
+    void scrollWithoutPlayPosition(ZKPoint position);
+    std::optional<ZKPoint> followPlayPosition(float x);
+    void updateFollowFraction(float x, ZKRect visibleRect);
     void saveBackgroundUnderPlayPosition(float x);
     void restoreBackgroundUnderPlayPosition();
 
