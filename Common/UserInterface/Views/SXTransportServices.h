@@ -16,7 +16,14 @@ public:
     virtual double getTransportTime() { return 0; }
     virtual void startPlaying() {}
     virtual void stopPlaying() {}
+    virtual void togglePlaying() {}
     virtual void setPlayRange(double startTime, double endTime) {}
+    /// Whether it may be sent to another place just now.
+    virtual bool canLocate() { return true; }
+    virtual void locateToTime(double seconds) {}
+    /// Plays towards the target, wherever the pointer takes that, until somebody stops it.
+    virtual void startScrubbing() {}
+    virtual void setScrubTarget(double seconds) {}
     /// Until somebody plays otherwise: the sound as it was recorded, or the pitch that was detected in it.
     virtual void setPlaysOriginal(bool playsOriginal) {}
     virtual void setPlaysDetectedPitch(bool playsDetectedPitch) {}
@@ -24,6 +31,7 @@ public:
     /// The step that the user is at ends here, so that playing doesn't belong to it.
     virtual void closePendingEdits() {}
     virtual void stopRecordingExternalTempo() {}
+    virtual bool isRecordingExternalTempo() { return false; }
     /// A view follows the play position, or no longer does.
     virtual void updateAutoscrollingMenuItem() {}
 };

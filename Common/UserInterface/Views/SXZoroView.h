@@ -156,6 +156,7 @@ public:
     virtual void toolWillChange(ZTDisplayRep* representation, SXNoteTool oldTool, SXNoteTool newTool) {}
     virtual void toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) {}
     virtual void updateRepresentationTypes() {}
+    const ZTRepresentationTypes& getSelectableRepresentationTypes() const { return _selectableRepresentationTypes; }
     virtual void updateToolInspector() {}
     virtual void createToolBox() {}
     virtual ZKToolBox* getToolBox();
@@ -237,9 +238,14 @@ public:
     }
     void quantizeCurrentMelody(ZKList* notes, float amount, int32_t noteValue);
 
-    // -- The tempo map
+    // -- The tempo map. A null bar position is that of the play position.
 
+    /// Limited to what notes can follow, where they follow the map. That one, or all by the same factor.
+    void changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool changesAll, bool tellsFailure);
+    void setSignatureNumerator(SXBarTimeDefinition* barPosition, int32_t numerator);
+    void setSignatureDenominator(SXBarTimeDefinition* barPosition, int32_t denominator);
     virtual void setEditsTimeTrack(bool editsTimeTrack) { _editsTimeTrack = editsTimeTrack; }
+    bool editsTimeTrack() const { return _editsTimeTrack; }
     virtual void timeScaleDidChange(bool isFinal) {}
     virtual void timeTrackDidChange();
     virtual bool editTimeTrack(float startSeconds, float endSeconds, int32_t mode);
@@ -270,6 +276,8 @@ public:
     void editorHookOne() override;
     void editorHookTwo(ZKScroller* scroller) override;
     virtual void setGridColor(ZKGraphicsContext* context, float level);
+    /// From the pitch of 0 cents down to the border of its lane.
+    float getBackgroundTileOffset() const { return _backgroundTileOffset; }
     virtual void invalidateFrameRect(ZKRect rect);
     virtual void drawFrameRect(ZKRect rect);
     void updateNoteGroupDisplay();
@@ -336,6 +344,7 @@ private:
     double playRange(SXTimeRange range);
     void collectChangedBarPositions(ZKList* barPositions);
     void findScorePositionsInBars(SXArrangement* arrangement, ZKList* barPositions);
+    void finishSignatureChange(SXArrangement* arrangement, ZKList* barPositions);
     void drawSubdivisions(ZKGraphicsContext* context, ZKRect rect, const SXTimeTrackClient& client);
     ZKRect getPlayPositionRect(float x);
     ZKRect getVisiblePlayPositionRect(float x);

@@ -1,0 +1,5 @@
+#include "Common/UserInterface/Rulers/SXEditorHorizRulerView.h"
+
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+
+ZK_DESCRIBE(SXEditorHorizRulerView);

@@ -1,0 +1,187 @@
+#include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
+
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
+
+#include <algorithm>
+#include <cmath>
+
+ZK_DESCRIBE(SXEditorVertiRulerView);
+
+namespace {
+
+constexpr int32_t stepsPerOctave = 12;
+constexpr int32_t octaveCount = 12;
+
+bool isBlackKey(int32_t step) { return step == 1 || step == 3 || step == 6 || step == 8 || step == 10; }
+
+void setGray(float level) {
+    ZKGraphicsContext::getCurrentContext()->setColor(ZKColor::colorWithRGB(level, level, level));
+}
+
+/// From dark at the left to white.
+void drawKey(ZKRect row, float darkness) {
+    for (float x = 0; x < row.width; ++x) {
+        setGray(1 - darkness + darkness * (x + 0.5F) / row.width);
+        ZKGraphicsContext::getCurrentContext()->fillRect({row.x + x, row.y, 1, row.height});
+    }
+}
+
+} // namespace
+
+SXEditorView* SXEditorVertiRulerView::getEditorView() { return ZKCast<SXEditorView>(getClientView()); }
+
+// -- The rows of an octave
+
+// Those of the note editor's lanes, from the lowest step up.
+std::vector<ZKRect> SXEditorVertiRulerView::getRows() {
+    SXEditorView* view = getEditorView();
+    ZTToneScale* toneScale = view->getToneScale();
+    const auto getHeight = [&](int32_t step) {
+        const float cents = toneScale->getCentsForNote(step) - toneScale->getCentsForNote(0);
+        return std::trunc(cents * view->getPixelsPerCent() + 0.5F);
+    };
+    std::vector<ZKRect> rows;
+    auto bottom = static_cast<float>(view->getOctaveHeight());
+    for (int32_t step = 1; step <= stepsPerOctave; ++step) {
+        const float top = getHeight(stepsPerOctave) - getHeight(step);
+        rows.push_back({0, top, getRuleThickness(), bottom - top});
+        bottom = top;
+    }
+    return rows;
+}
+
+// Where rows are lower than a line of text, only every second one is labelled, or every third.
+bool SXEditorVertiRulerView::isLabelled(int32_t step, float fontHeight) {
+    const float rowHeight = static_cast<float>(getEditorView()->getOctaveHeight()) / stepsPerOctave;
+    for (const int32_t distance : {1, 2, 3, 4, 6})
+        if (static_cast<float>(distance) * rowHeight >= fontHeight)
+            return step % distance == 0;
+    return step == 0;
+}
+
+// -- Drawing
+
+ZKFont* SXEditorVertiRulerView::getLabelFont() {
+    constexpr float smallest = 8;
+    constexpr float largest = 12;
+    constexpr float centsOfLabel = 80;
+    return ZKFont::defaultFontWithHeight(
+        std::clamp(std::round(centsOfLabel * getEditorView()->getPixelsPerCent()), smallest, largest));
+}
+
+void SXEditorVertiRulerView::drawRect(ZKRect rect) {
+    Inherited::drawRect(rect);
+    drawRulerBorderInRect(rect);
+}
+
+void SXEditorVertiRulerView::createTileImages() {
+    SXEditorView* view = getEditorView();
+    if (!view || !view->getToneScale())
+        return;
+    const std::vector<ZKRect> rows = getRows();
+    _tileRect = {0, 0, getRuleThickness(), static_cast<float>(view->getOctaveHeight())};
+    const ZKRef<ZKImage> image = ZKNew<ZKImage>();
+    image->initOpaqueWithSize(_tileRect.width, _tileRect.height);
+    image->lockFocus();
+    ZKGraphicsContext::getCurrentContext()->setFont(getLabelFont());
+    if (view->shouldAdaptPastedNotesToScale())
+        drawKeyButtons(rows);
+    else
+        drawKeyboard(rows);
+    image->unlockFocus();
+    _tileImages.add(image);
+    _tilesValid = true;
+}
+
+// Paler while pitches don't snap. The lowest key gets its name with the number of its octave, which no tile can have.
+void SXEditorVertiRulerView::drawKeyboard(const std::vector<ZKRect>& rows) {
+    const bool snaps = getEditorView()->getPitchSnapMode() != SXEditorView::NoPitchSnap;
+    const float fontHeight = getLabelFont()->getSize();
+    for (int32_t step = 0; step < stepsPerOctave; ++step) {
+        const ZKRect& row = rows[static_cast<size_t>(step)];
+        drawKey(row, isBlackKey(step) ? (snaps ? 0.8F : 0.7F) : (snaps ? 0.5F : 0.3F));
+        if (step > 0 && isLabelled(step, fontHeight))
+            drawKeyName(getEditorView()->getToneScale()->getNoteName(step, false), row);
+    }
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setLineWidth(1);
+    setGray(0.666F);
+    for (const ZKRect& row : rows)
+        context->drawLine(0, row.y, row.width, row.y);
+}
+
+// Engraved: a light copy lies below it.
+void SXEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row) {
+    if (!name)
+        return;
+    const bool snaps = getEditorView()->getPitchSnapMode() != SXEditorView::NoPitchSnap;
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    setGray(snaps ? 0.8F : 0.9F);
+    context->drawStringInRect(name, {row.x + 1, row.y + 1, row.width + 1, row.height + 1},
+                              ZKGraphicsContext::AlignCenter);
+    setGray(snaps ? 0.333F : 0.5F);
+    context->drawStringInRect(name, {row.x, row.y, row.width + 1, row.height + 1}, ZKGraphicsContext::AlignCenter);
+}
+
+void SXEditorVertiRulerView::drawKeyButtons(const std::vector<ZKRect>& rows) {
+    constexpr int32_t flatStyle = 4;
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const ZTToneScale* toneScale = getEditorView()->getToneScale();
+    for (int32_t step = 0; step < stepsPerOctave; ++step) {
+        const ZKRect& row = rows[static_cast<size_t>(step)];
+        const bool isKey = step == toneScale->getKeyBaseNote();
+        getAppearance()->drawControl(context, ZKAppearance::PushButton, row, flatStyle, isKey, true, 0, false);
+        ZKString* name = toneScale->getNoteName(step, false);
+        if (!name || !(isKey || isLabelled(step, getLabelFont()->getSize())))
+            continue;
+        context->setColor(ZKColor::blackColor());
+        context->drawStringInRect(isKey && toneScale->isMinorPattern() ? ZKString::createWithFormat("%sm", name) : name,
+                                  row, ZKGraphicsContext::AlignCenter);
+    }
+}
+
+void SXEditorVertiRulerView::drawTileImagesInRect(ZKRect rect) {
+    Inherited::drawTileImagesInRect(rect);
+    SXEditorView* view = getEditorView();
+    if (!view || _tileImages.isEmpty() || view->shouldAdaptPastedNotesToScale())
+        return;
+    ZKGraphicsContext::getCurrentContext()->setFont(getLabelFont());
+    const float bottom = std::trunc(view->getOriginY() + view->getBackgroundTileOffset());
+    ZKRect row = getRows().front();
+    row.y += bottom - _tileRect.height;
+    for (int32_t octave = 0; octave < octaveCount; ++octave, row.y -= _tileRect.height)
+        if (ZKRectsIntersect(row, rect))
+            drawKeyName(ZTToneScale::getNoteNameWithOctave(view->getToneScale(), octave * stepsPerOctave), row);
+}
+
+void SXEditorVertiRulerView::drawRulerBorderInRect(ZKRect rect) {
+    SXEditorView* view = getEditorView();
+    if (view && view->shouldAdaptPastedNotesToScale())
+        return;
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const float right = getRuleThickness() - 1;
+    context->setLineWidth(1);
+    setGray(0.333F);
+    context->drawLine(right - 1, rect.y - 1, right - 1, rect.y + rect.height);
+    setGray(0);
+    context->drawLine(right, rect.y - 1, right, rect.y + rect.height);
+}
+
+// -- Pointer
+
+void SXEditorVertiRulerView::mouseDown(ZKPoint point, int32_t flags, int32_t) {
+    const ZKRef<SXEditorView> view = getEditorView();
+    if (!view || !view->shouldAdaptPastedNotesToScale())
+        return;
+    const int32_t note = ZKTruncate((view->getCentsAtY(point.y) + 50) / 100) % stepsPerOctave;
+    view->takeKeyFromRuler(note < 0 ? note + stepsPerOctave : note, flags & ZKEvent::ShiftKey);
+    discardTiles();
+}

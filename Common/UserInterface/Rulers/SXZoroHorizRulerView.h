@@ -1,0 +1,183 @@
+#pragma once
+
+#include "Common/UserInterface/Rulers/SXZoroRulerView.h"
+
+class SXArrangement;
+class SXBarTimeDefinition;
+class SXTimeMarker;
+class SXTimeTrack;
+class SXTimeTrackClient;
+class ZKAudioMixer;
+struct SXClick;
+
+/// The ruler above a note view shows its time: bars with their signatures and tempos, or minutes and seconds; below
+/// them the markers, and the play range between its locators.
+///
+/// In the lower band the play range is set and dragged. Above it a click moves the play position, and the phrase plays
+/// for as long as the button is held. What the user may change of the tempo map is dragged or typed in place.
+class SXZoroHorizRulerView : public SXZoroRulerView {
+    ZK_OBJECT(SXZoroHorizRulerView, SXZoroRulerView)
+public:
+    void initObject() override;
+    void releaseObjects() override;
+    void handleNotification(ZKNotification* notification) override;
+    void viewWillLeaveRootView() override;
+
+    /// Hears when its tracks record. Whoever shows the ruler sets it, and null before the phrase goes.
+    void setArrangement(SXArrangement* arrangement);
+
+    float getRuleThickness() override { return 32; }
+    ZKPoint convertPointFromClientView(ZKPoint point) override { return {point.x, 0}; }
+    /// On a whole pixel.
+    virtual float getXForTime(double seconds);
+    virtual double getTimeForX(float x);
+
+    // -- Play range and sound range
+
+    virtual void setPlayRangeStart(double seconds);
+    virtual void setPlayRangeEnd(double seconds);
+    virtual void setPlayRange(double start, double end);
+    virtual void setSoundStart(double seconds);
+    virtual void setSoundEnd(double seconds);
+
+    // -- Markers
+
+    /// Makes the marker's range the play range, and goes there.
+    void selectMarker(SXTimeMarker* marker);
+    /// After and before the selected one; without one, the first and the last. Null when there is none.
+    SXTimeMarker* getNextMarker();
+    SXTimeMarker* getPreviousMarker();
+    SXTimeMarker* getMarkerAtPoint(ZKPoint point);
+    ZKRect getMarkerTitleRect(SXTimeMarker* marker);
+    void beginEditingMarkerTitle(SXTimeMarker* marker);
+
+    // -- Tempo map
+
+    enum DefinitionLabel : int32_t { TempoLabel = 1, NumeratorLabel = 2, DenominatorLabel = 3 };
+    struct DefinitionHit {
+        SXBarTimeDefinition* definition = nullptr; ///< null when there is no label
+        DefinitionLabel label = TempoLabel;
+        ZKRect rect;
+    };
+    DefinitionHit hitTestDefinitionLabels(ZKPoint point);
+    void beginEditingDefinition(const DefinitionHit& hit);
+    /// Lets the user type by how many bars the map moves.
+    void beginEditingAnchor();
+
+    // -- As a view
+
+    void handleEvent(ZKEvent* event) override;
+    void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
+    void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
+    void mouseUp(ZKPoint point, int32_t flags) override;
+    void mouseMovedAt(ZKPoint point, int32_t keyFlags) override;
+    void drawRect(ZKRect rect) override;
+
+protected:
+    void createTileImages() override;
+    void drawTileImagesInRect(ZKRect rect) override;
+    virtual void drawRulerBorderInRect(ZKRect rect);
+    /// Between the labels and the markers.
+    virtual void drawOverlayInRect(ZKRect rect) {}
+    virtual void drawPlayRangeInRect(ZKRect rect);
+    virtual void drawLocatorsAt(float startX, float endX, ZKRect rect);
+    /// Whether the grid's lines stand between the beats.
+    virtual bool showsGridMarks() { return true; }
+
+    virtual ZKFont* getMarkerFont();
+    virtual ZKFont* getBarNumberFont();
+    virtual ZKFont* getSecondsFont();
+    virtual ZKFont* getDefinitionFont();
+    virtual ZKColor* getTextColor();
+    virtual ZKColor* getBarNumberColor();
+    virtual ZKColor* getSecondsColor();
+    virtual ZKColor* getDefinitionColor();
+
+    /// What the pointer has grabbed at that point.
+    virtual bool hitTestHandles(ZKPoint point);
+    /// The phrase of the note view, or null.
+    SXArrangement* getShownArrangement();
+
+private:
+    void stopPointerAndTyping();
+
+    // -- Drawing
+
+    /// A beat or a second between its edges.
+    struct Beat {
+        float x = 0;
+        float endX = 0;
+        bool isBarStart = false;
+    };
+    void drawSecondTilesInRect(ZKRect rect);
+    void drawBeatTilesInRect(ZKRect rect);
+    void drawBeat(const Beat& beat, ZKRect rect);
+    bool showsGrid();
+    void drawGridMarks(const Beat& beat, const SXClick& click, SXTimeTrackClient& client);
+    void drawGridMark(float x);
+    void drawAnchor(SXTimeTrack* timeTrack);
+    void drawSecondsInRect(ZKRect rect);
+    void drawBarNumbersInRect(SXTimeTrack* timeTrack, ZKRect rect);
+    bool hasRoomForBarNumber(const SXTimeTrack& timeTrack, int32_t bar);
+    void drawDefinitionsInRect(SXTimeTrack* timeTrack, ZKRect rect);
+    /// Whether there is room for signature and tempo.
+    bool showsDefinition(SXBarTimeDefinition* definition);
+    void drawMarkers(SXTimeTrack* timeTrack);
+
+    // -- Pointer
+
+    enum class Drag {
+        None,
+        PlayRangeStart,
+        PlayRangeEnd,
+        PlayRange, ///< from the press to the pointer
+        Anchor,    ///< the first bar line, and all others with it
+        BarLine,   ///< changes the tempo
+        Scrub,     ///< plays where the pointer is
+    };
+    void grab(Drag drag, double seconds);
+    void pressPlayRange(int32_t flags, int32_t clickCount);
+    void pressBars(ZKPoint point, int32_t flags, int32_t clickCount);
+    void startScrubbing();
+    void stopScrubTimer();
+    void dragAnchor(ZKPoint point, int32_t flags);
+    void dragAnchorByGrid(ZKPoint point);
+    void shiftMap(int32_t quanta);
+    void snapPlayRange(Drag drag);
+
+    // -- Typing
+
+    struct Typed {
+        ZKRef<ZKTextField> field; ///< null when nothing is to be done
+        ZKRef<SXTimeMarker> marker;
+        ZKRef<SXBarTimeDefinition> definition;
+    };
+    /// Selects the field's text. Its action comes back here when the user is done.
+    void beginTyping(ZKTextField* field, ZKView* superview, ZKString* actionName);
+    Typed takeTyped();
+    void removeTextField();
+    void takeTempo(ZKAction* action);
+    void takeNumerator(ZKAction* action);
+    void takeDenominator(ZKAction* action);
+    void takeAnchorShift(ZKAction* action);
+    void takeMarkerTitle(ZKAction* action);
+    SXTimeMarker* getMarkerBeside(int32_t direction);
+    static int32_t getTempoPrecision();
+
+    Drag _drag = Drag::None;
+    ZKPoint _mouseDownPoint;
+    double _mouseDownTime = 0;
+    double _dragOffset = 0;     ///< from the pointer to what it has grabbed, in seconds
+    float _anchorLastX = 0;     ///< where the pointer was when the anchor last moved by the grid
+    float _anchorDragDelta = 0; ///< how far the anchor's picture has gone since then
+    bool _rangeDragStarted = false;
+    bool _scrubStarted = false;
+    ZKRef<ZKTimer> _scrubTimer;
+
+    ZKRef<ZKAudioMixer> _observedMixer;
+    ZKRef<SXTimeMarker> _selectedMarker;
+
+    ZKRef<ZKTextField> _textField; ///< while the user types, and what it is about
+    ZKRef<SXTimeMarker> _editedMarker;
+    ZKRef<SXBarTimeDefinition> _editedDefinition;
+};

@@ -1,0 +1,254 @@
+// What is typed in the time ruler: titles of markers, tempos, signatures, and how far the map moves.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeMarker.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "Common/UserInterface/Views/SXZoroView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// What may be typed, in quarter notes per minute.
+constexpr float lowestTempo = 15;
+constexpr float highestTempo = 480;
+
+/// A field's smallest size, with the label in its middle.
+ZKRect enlargeRectToEditField(ZKRect rect) {
+    constexpr ZKSize smallest{20, 13};
+    if (rect.width < smallest.width)
+        rect = {rect.x - std::floor((smallest.width - rect.width) / 2), rect.y, smallest.width, rect.height};
+    if (rect.height < smallest.height)
+        rect = {rect.x, rect.y - std::floor((smallest.height - rect.height) / 2), rect.width, smallest.height};
+    return rect;
+}
+
+ZKRef<ZKNumberFormatter> newNumberFormatter(int32_t precision, float minimum, float maximum) {
+    ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
+    formatter->setPrecision(precision);
+    formatter->setMinValue(minimum);
+    formatter->setMaxValue(maximum);
+    return formatter;
+}
+
+bool wasEscapePressed() {
+    ZKEvent* event = ZKEvent::getCurrentEvent();
+    return event && event->getType() == ZKEvent::KeyDown && event->getKeySequence() &&
+           event->getKeySequence()->isEqual("\x1B"_zk);
+}
+
+} // namespace
+
+int32_t SXZoroHorizRulerView::getTempoPrecision() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKString* key = "SXTempoFieldPrecision"_zk;
+    return preferences->getObjectForKey(key) ? preferences->getIntForKey(key) : 1;
+}
+
+// -- Fields. Only one is open: another one takes the keyboard, and with that the first one is done.
+
+void SXZoroHorizRulerView::beginTyping(ZKTextField* field, ZKView* superview, ZKString* actionName) {
+    _textField = field;
+    field->setResignsFirstResponderASAP(true);
+    field->setResponder(this);
+    field->setActionName(actionName);
+    superview->addSubview(field);
+    field->beginEditing();
+}
+
+void SXZoroHorizRulerView::removeTextField() {
+    const ZKRef<ZKTextField> field = std::exchange(_textField, nullptr);
+    _editedMarker = nullptr;
+    _editedDefinition = nullptr;
+    if (field && field->getSuperview())
+        field->removeFromSuperview();
+}
+
+// Closes the field. The phrase may have gone meanwhile, or lost what the field was about: then nothing was typed.
+SXZoroHorizRulerView::Typed SXZoroHorizRulerView::takeTyped() {
+    SXArrangement* arrangement = getShownArrangement();
+    SXTimeTrack* timeTrack = arrangement ? arrangement->getTimeTrack() : nullptr;
+    Typed typed{.field = _textField, .marker = _editedMarker, .definition = _editedDefinition};
+    removeTextField();
+    if (!timeTrack || wasEscapePressed() ||
+        (typed.marker && !timeTrack->getTimeMarkers()->containsObject(typed.marker)) ||
+        (typed.definition && !timeTrack->getBarPositions()->containsObject(typed.definition)))
+        return {};
+    return typed;
+}
+
+// -- Tempo map
+
+SXZoroHorizRulerView::DefinitionHit SXZoroHorizRulerView::hitTestDefinitionLabels(ZKPoint point) {
+    SXZoroView* view = getZoroView();
+    SXArrangement* arrangement = getShownArrangement();
+    if (!arrangement || view->isClockTimeBackground())
+        return {};
+    for (SXBarTimeDefinition* definition :
+         ZKEach<SXBarTimeDefinition>(arrangement->getTimeTrack()->getBarPositions())) {
+        if (!showsDefinition(definition))
+            continue;
+        const float x = view->getXForTime(definition->getExternalTime());
+        for (const DefinitionHit& hit : {DefinitionHit{definition, NumeratorLabel, {x + 20, 4, 7, 7}},
+                                         DefinitionHit{definition, DenominatorLabel, {x + 20, 12, 7, 7}},
+                                         DefinitionHit{definition, TempoLabel, {x + 35, 7, 30, 7}}})
+            if (ZKPointInRect(point, hit.rect))
+                return hit;
+    }
+    return {};
+}
+
+void SXZoroHorizRulerView::beginEditingDefinition(const DefinitionHit& hit) {
+    removeTextField();
+    const ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
+    field->setFrame(enlargeRectToEditField(hit.rect));
+    field->setFont(getDefinitionFont());
+    field->setTextAlignment(ZKGraphicsContext::AlignCenter);
+    _editedDefinition = hit.definition;
+    switch (hit.label) {
+    case TempoLabel:
+        field->setFormatter(newNumberFormatter(getTempoPrecision(), lowestTempo, highestTempo));
+        field->setFloatValue(static_cast<float>(hit.definition->getTempo()));
+        field->setRelativeEditingEnabled(true);
+        return beginTyping(field, this, "EditTimeDefinitionTempo"_zk);
+    case NumeratorLabel:
+        field->setFormatter(newNumberFormatter(0, 1, 99));
+        field->setIntValue(hit.definition->getSignatureNum());
+        return beginTyping(field, this, "EditTimeDefinitionNumerator"_zk);
+    case DenominatorLabel:
+        field->setFormatter(newNumberFormatter(0, 1, 64));
+        field->setIntValue(hit.definition->getSignatureDenom());
+        return beginTyping(field, this, "EditTimeDefinitionDenominator"_zk);
+    }
+}
+
+void SXZoroHorizRulerView::takeTempo(ZKAction*) {
+    const Typed typed = takeTyped();
+    if (typed.definition)
+        getZoroView()->changeTempo(typed.field->getFloatValue(), typed.definition, false, true);
+}
+
+void SXZoroHorizRulerView::takeNumerator(ZKAction*) {
+    const Typed typed = takeTyped();
+    if (typed.definition)
+        getZoroView()->setSignatureNumerator(typed.definition, typed.field->getIntValue());
+}
+
+void SXZoroHorizRulerView::takeDenominator(ZKAction*) {
+    const Typed typed = takeTyped();
+    if (typed.definition)
+        getZoroView()->setSignatureDenominator(typed.definition, typed.field->getIntValue());
+}
+
+void SXZoroHorizRulerView::beginEditingAnchor() {
+    SXArrangement* arrangement = getShownArrangement();
+    if (!arrangement)
+        return;
+    removeTextField();
+    const double anchor = arrangement->getTimeTrack()->getFirstBarPosition()->getExternalTime();
+    const ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
+    field->setFrame({std::trunc(getZoroView()->getXForTime(anchor) - 4) + 8, 2, 50, 16});
+    field->setFont(getDefinitionFont());
+    field->setTextAlignment(ZKGraphicsContext::AlignCenter);
+    field->setTitle("+8 bars"_zk);
+    beginTyping(field, this, "EditTimeTrackAnchor"_zk);
+}
+
+void SXZoroHorizRulerView::takeAnchorShift(ZKAction*) {
+    const Typed typed = takeTyped();
+    const int32_t bars = typed.field ? typed.field->getIntValue() : 0;
+    if (bars != 0)
+        shiftMap(ZKSaturate<int32_t>(int64_t{bars} *
+                                     getShownArrangement()->getTimeTrack()->getFirstBarPosition()->getQuantaPerBar()));
+}
+
+// -- Markers
+
+ZKRect SXZoroHorizRulerView::getMarkerTitleRect(SXTimeMarker* marker) {
+    constexpr float height = 12;
+    return {getXForTime(marker->getStartTime()), getBounds().height - height,
+            getMarkerFont()->getStringWidth(marker->getTitle()).width + 10, height};
+}
+
+SXTimeMarker* SXZoroHorizRulerView::getMarkerAtPoint(ZKPoint point) {
+    if (SXArrangement* arrangement = getShownArrangement())
+        for (SXTimeMarker* marker : ZKEach<SXTimeMarker>(arrangement->getTimeTrack()->getTimeMarkers()))
+            if (ZKPointInRect(point, getMarkerTitleRect(marker)))
+                return marker;
+    return nullptr;
+}
+
+SXTimeMarker* SXZoroHorizRulerView::getNextMarker() { return getMarkerBeside(1); }
+SXTimeMarker* SXZoroHorizRulerView::getPreviousMarker() { return getMarkerBeside(-1); }
+
+SXTimeMarker* SXZoroHorizRulerView::getMarkerBeside(int32_t direction) {
+    SXArrangement* arrangement = getShownArrangement();
+    if (!arrangement)
+        return nullptr;
+    ZKList* markers = arrangement->getTimeTrack()->getTimeMarkers();
+    const int32_t end = direction > 0 ? 0 : markers->getCount() - 1;
+    const int32_t selected = _selectedMarker ? markers->getIndexOfObject(_selectedMarker) : -1;
+    if (_selectedMarker && selected == -1)
+        return nullptr;
+    return arrangement->getTimeTrack()->getTimeMarkerAtIndex(_selectedMarker ? selected + direction : end);
+}
+
+void SXZoroHorizRulerView::selectMarker(SXTimeMarker* marker) {
+    _selectedMarker = marker;
+    const ZKRef<SXArrangement> arrangement = getShownArrangement();
+    SXTransportServices* transport = SXTransportServices::get();
+    if (!marker || !arrangement || !transport->canLocate())
+        return;
+    const bool wasPlaying = transport->isPlaying();
+    if (wasPlaying)
+        transport->stopPlaying();
+    arrangement->setPlayRangeStartTime(marker->getStartTime());
+    arrangement->setPlayRangeEndTime(marker->getEndTime());
+    transport->locateToTime(marker->getStartTime());
+    setNeedsDisplay();
+    if (wasPlaying)
+        transport->startPlaying();
+}
+
+// The field stands over the window: titles are higher than their place in the ruler.
+void SXZoroHorizRulerView::beginEditingMarkerTitle(SXTimeMarker* marker) {
+    if (!getRootView())
+        return;
+    removeTextField();
+    constexpr float height = 18;
+    const ZKRect title = getMarkerTitleRect(marker);
+    const ZKPoint origin = convertPointToRootView({title.x, title.y - (height - title.height) / 2});
+    const ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
+    field->setFrame({origin.x, origin.y, std::max(title.width + 12, 100.0F), height});
+    field->setFont(ZKFont::getDefaultFont());
+    field->setTitle(marker->getTitle());
+    _editedMarker = marker;
+    selectMarker(marker);
+    beginTyping(field, getRootView(), "EditMarkerTitle"_zk);
+}
+
+// The new title is no step that the user could take back.
+void SXZoroHorizRulerView::takeMarkerTitle(ZKAction*) {
+    const Typed typed = takeTyped();
+    if (typed.marker && typed.field->getTitle() && typed.field->getTitle()->getLength() > 0) {
+        ZKUndoManager* undoManager = typed.marker->getUndoManager();
+        const int32_t steps = undoManager ? undoManager->getCurrentFrameInvocationCount() : 0;
+        typed.marker->_setTitle(typed.field->getTitle());
+        if (undoManager)
+            undoManager->truncateCurrentFrame(steps);
+    }
+    setNeedsDisplay();
+    if (getRootView() && getZoroView())
+        getRootView()->makeFirstResponder(getZoroView());
+}

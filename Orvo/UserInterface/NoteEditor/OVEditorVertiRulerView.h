@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
+
+/// The names of the notes beside the instrument's note editor. A click selects the notes of that pitch.
+class OVEditorVertiRulerView : public SXEditorVertiRulerView {
+    ZK_OBJECT(OVEditorVertiRulerView, SXEditorVertiRulerView)
+public:
+    void initObject() override;
+    void releaseObjects() override;
+    void handleNotification(ZKNotification* notification) override;
+
+    float getRuleThickness() override { return 28; }
+    void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
+
+protected:
+    void createTileImages() override;
+    void drawTileImagesInRect(ZKRect rect) override;
+    void drawRulerBorderInRect(ZKRect rect) override;
+};
