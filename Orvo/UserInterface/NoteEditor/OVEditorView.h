@@ -1,0 +1,138 @@
+#pragma once
+
+#include "Common/UserInterface/Views/SXEditorView.h"
+
+class OVInstrument;
+class OVKeyMapping;
+class OVProcessorController;
+
+/// The note editor of the instrument's panel: it shows the phrase of one key, plays it, and lets the user drag its
+/// notes.
+///
+/// There are no tools. The first movement of a drag tells whether the notes change their time or their pitch, and Alt
+/// frees them from grid and scale. Around the view stand controls, which the panel's UI document connects.
+class OVEditorView : public SXEditorView {
+    ZK_OBJECT(OVEditorView, SXEditorView)
+public:
+    void initObject() override;
+    void releaseObjects() override;
+    void breakResponderChain() override;
+    void handleNotification(ZKNotification* notification) override;
+
+    // -- What it shows
+
+    /// Shows the key's phrase; null shows none.
+    void setKeyMapping(OVKeyMapping* keyMapping);
+    OVKeyMapping* getKeyMapping() const { return _keyMapping; }
+    /// The one that has loaded the view. It is not retained.
+    void setController(OVProcessorController* controller) { _controller = controller; }
+    SXArrangement* getArrangement() override;
+    void setArrangement(SXArrangement* arrangement) override;
+    SXMelody* getFirstShownMelody() const;
+    SXMelodyViewHost* getWindowController() override { return nullptr; }
+    ZKList* getSelectedNotes() override;
+    bool shouldSelectNoteGroups() override;
+
+    // -- The controls around it
+
+    virtual void updateToneScaleControls();
+    void updateUndoButton();
+    void takeCycleMode(bool cycles);
+    void takeKey();
+    void takeScale();
+    void takeGrid();
+    void takeQuant();
+    /// What the background shows. Drags go by the quantize size.
+    int32_t getQuantizeQuanta() override { return _gridQuanta; }
+
+    // -- Playing the key, as the keyboard does
+
+    /// Stops a phrase that plays.
+    void play();
+    void stop();
+    virtual void showPlayPosition();
+    float getPlayPositionX() override;
+    double getPlayPositionMinimumInterval() override { return 0.02; }
+
+    // -- Actions, keys and the pointer
+
+    void performAction(ZKAction* action) override;
+    void handleEvent(ZKEvent* event) override;
+    void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
+    void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
+    void mouseUp(ZKPoint point, int32_t flags) override;
+
+    // -- Place and size
+
+    /// Whole bars, with one to the left of the phrase.
+    void updateFrameToContent() override;
+    float getLeadInWidth() override;
+    void zoomBy(float horizontalFactor, float verticalFactor, int32_t mode) override;
+    void updateAmplitudeScale() override;
+    /// Pixels of a quarter note in the phrase's tempo.
+    float getPixelsPerBeat() const { return _pixelsPerBeat; }
+
+    // -- Drawing
+
+    int32_t getNumberOfDrawingPasses() override;
+    void drawRect(ZKRect rect) override;
+    void invalidateFrameRect(ZKRect rect) override;
+    void drawFrameRect(ZKRect rect) override;
+    void drawPlayPosition(float x) override;
+    void redrawRect(ZKRect rect) override;
+
+    // -- What it has not of the editing application
+
+    void updateRepresentationTypes() override;
+    bool hasBeatSnapSwitch() override { return false; }
+    bool hasTimeGrid() override { return false; }
+    bool showsBeatSnapInRuler() override { return false; }
+    bool showsTimeSignatures() override { return false; }
+    bool allowsBarOriginDragInRuler() override { return false; }
+    bool allowsRulerDragging() override { return false; }
+    bool isNoteAdaptionToTempoOff() override { return false; }
+    bool usesModifierSnapForMouse() override { return false; }
+    bool snapsPastedNotesToScale() override { return false; }
+    bool acceptsSoundFileDrops() override { return false; }
+    bool hasToolInspectors() override { return false; }
+    void updateToolInspector() override {}
+    using SXEditorView::selectionDidChange;
+    void selectionDidChange(bool forced) override {}
+    void createToolBox() override {}
+    void toolWillChange(ZTDisplayRep* representation, SXNoteTool oldTool, SXNoteTool newTool) override {}
+    void toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) override {}
+    void updateCursorAtPoint(ZKPoint point, int32_t keyFlags) override {}
+
+private:
+    // What the controls send.
+    void performPlay(ZKAction* action);
+    void performStop(ZKAction* action);
+    void performTakeCycleMode(ZKAction* action);
+    void performTakeKey(ZKAction* action);
+    void performTakeScale(ZKAction* action);
+    void performTakeGrid(ZKAction* action);
+    void performTakeQuant(ZKAction* action);
+    void performTakeSnapMode(ZKAction* action);
+
+    // Outlets.
+    ZKRef<ZKControl> _toneScalePopUp;
+    ZKRef<ZKControl> _toneKeyField;
+    ZKRef<ZKControl> _cycleModeButton;
+    ZKRef<ZKControl> _gridPopUp;
+    ZKRef<ZKControl> _quantPopUp;
+    ZKRef<ZKControl> _snapModePopUp;
+    ZKRef<ZKControl> _undoButton;
+    ZKRef<ZKControl> _nameField;
+
+    ZKRef<OVKeyMapping> _keyMapping;
+    OVProcessorController* _controller = nullptr;
+    float _pixelsPerBeat = 0;
+    int32_t _gridQuanta = 0;
+    bool _isPlaying = false;
+
+    // While the pointer works.
+    int32_t _dragQuanta = 0; ///< -1 is a bar, 0 none
+    int32_t _dragPitchSnapMode = NoPitchSnap;
+    bool _dragDirectionIsFixed = false;
+    bool _mouseIsDown = false;
+};
