@@ -2,6 +2,8 @@
 
 #include "Common/UserInterface/Views/SXZoroView.h"
 
+#include <array>
+
 /// Edits the notes of one or more melodies: time from left to right, pitch from below, in cents.
 class SXEditorView : public SXZoroView {
     ZK_OBJECT(SXEditorView, SXZoroView)
@@ -14,6 +16,8 @@ public:
 
     void setArrangement(SXArrangement* arrangement) override;
     virtual void createRepresentationsForMelodies(ZKList* melodies);
+    /// The class of what shows a whole melody: each editor has its own.
+    virtual const char* getMelodyRepresentationClassname() { return "SXEditorMelodyRep"; }
     void addRepresentationForMelody(SXMelody* melody);
     void removeRepresentationsOfMelodies(ZKList* melodies);
     void removeAllRepresentations() override;
@@ -39,7 +43,9 @@ public:
     virtual void alignPitchScale();
     virtual void updateAmplitudeScale();
 
+    /// The scales stay within their limits.
     void zoomBy(float horizontalFactor, float verticalFactor, int32_t mode) override;
+    virtual float getSmallestPixelsPerCent() { return 0.07F; }
     void zoomToRect(ZKRect rect, bool centers) override;
     void restoreFittedZoom() override;
     void updateFrameToContent() override;
@@ -98,7 +104,7 @@ public:
     void deleteSelectedNotes() override;
     void cutSelectedNotes() override;
     void copySelectedNotes() override;
-    void pasteNotes() override;
+    void pasteNotes(bool takesReplacedPitches) override;
 
     // -- Drawing
 
@@ -106,16 +112,43 @@ public:
     void drawBackground(ZKRect rect) override;
 
 protected:
-    /// Around a change that the view itself makes to its current melody.
-    class Edit;
+    void drawColumn(const TimeColumn& column, ZKRect rect) override;
+    void drawSubdivisionLine(ZKGraphicsContext* context, float x, ZKRect rect) override;
+
+    /// Lives while the view itself changes a melody.
+    class Edit {
+    public:
+        Edit(SXEditorView* view, SXMelody* melody) : _view(view) {
+            view->_editedMelody = melody;
+            view->_isEditingMelody = true;
+        }
+        ~Edit() {
+            _view->_editedMelody = nullptr;
+            _view->_isEditingMelody = false;
+        }
+        Edit(const Edit&) = delete;
+        Edit& operator=(const Edit&) = delete;
+
+    private:
+        const ZKRef<SXEditorView> _view;
+    };
+
+    /// In front of the others, and the current one.
+    void showMelody(SXMelody* melody);
+    /// Whatever their order.
+    bool isShowingExactly(ZKList* melodies);
     void fitPitchRangeToView();
+    /// A copy, to move notes from when the scale changes.
+    ZTToneScale* copyEditorToneScale();
     void resnapNotesToToneScale(ZTToneScale* previousScale);
 
     ZKRef<ZTToneScale> _toneScale;
     float _pixelsPerCent = 0.1F;
-    float _gridCentOffset = 50; ///< from a note's pitch to the border of its lane
+    static constexpr float centsToLaneBorder = 50;
+    float _gridCentOffset = centsToLaneBorder; ///< the same with the scale's tuning
     float _amplitudeScale = 200;
     int32_t _octaveHeight = 120;
+    std::array<float, 13> _laneBorders{}; ///< from the lowest lane of an octave up to its top, at 0
     enum AudibleTracks : int32_t { CurrentTrack = 0, ShownTracks = 1, AllTracks = 2 };
     int32_t _audibleTracksMode = ShownTracks;
     bool _showsDetailRepresentations = false;
@@ -129,4 +162,33 @@ protected:
     bool _stretchMovesStart = false;
     bool _isSelectingByRectangle = false;
     bool _notesWereEdited = false; ///< their pitch corrections are still to be folded in
+
+private:
+    void revealAddedNotes(ZKNotification* notification);
+    void fitTimeToView(ZKList* melodies);
+    void scrollToNotes();
+    void selectShownMelody(int32_t distance);
+
+    struct ZoomAnchor;
+    void changeScales(float pixelsPerSecond, float pixelsPerCent, int32_t mode);
+    void storeScales();
+    ZKPoint getScrollPositionForAnchor(const ZoomAnchor& anchor) const;
+    bool isPlayPositionKeptInTheMiddle();
+    void scrollToNewContent(ZKPoint position);
+    double getShownEndTime();
+
+    /// Where the scale puts their borders.
+    void updateLanes();
+    float getHighestLane() const;
+    void redrawAssignments();
+
+    void selectOnlyNotes(ZKList* notes);
+    void selectAlikeNotes(ZKList* notes);
+    void finishPitchChange(SXMelody* melody);
+    void combineNotes(ZKList* selectedNotes);
+    void separateNote(SXMelodyNote* note);
+
+    bool areOuterNotesSelected();
+    void removeSelectedNotes(bool copiesFirst);
+    void adaptPastedNotesToScale(SXMelody* melody, ZKList* notes);
 };

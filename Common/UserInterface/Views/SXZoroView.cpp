@@ -6,6 +6,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -196,7 +197,14 @@ void SXZoroView::refreshToolState() {
     setNeedsDisplay();
 }
 
+bool SXZoroView::isPreferenceSet(ZKString* key) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    return preferences && preferences->getBoolForKey(key);
+}
+
 // -- Tone scale
+
+bool SXZoroView::keepsChromaticNotes() { return isPreferenceSet("SXConsiderOriginalScaleNotesOnScaleSnap"_zk); }
 
 ZTToneScale* SXZoroView::getToneScale() {
     SXArrangement* arrangement = getArrangement();
@@ -214,12 +222,9 @@ void SXZoroView::resnapNotesIfNeeded(ZTToneScale* previousScale) {
 
 void SXZoroView::applyToneScaleToMelodies(ZTToneScale* previousScale) {
     SXArrangement* arrangement = getArrangement();
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    const bool keepsChromaticNotes =
-        preferences && preferences->getBoolForKey("SXConsiderOriginalScaleNotesOnScaleSnap"_zk);
     for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()))
         melody->applyToneScaleToNotes(arrangement->getToneScale(), melody->getMelodyNotes(), SXPitchModeRelativeScale,
-                                      false, 0, keepsChromaticNotes, previousScale, 0);
+                                      false, 0, keepsChromaticNotes(), previousScale, 0);
     if (ZKUndoManager* undoManager = arrangement->getUndoManager())
         undoManager->setActionName(ZKLocalizedString("Changing Note Pitch", "Melody"));
 }

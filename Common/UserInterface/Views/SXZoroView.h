@@ -10,6 +10,7 @@ class SXBarTimeDefinition;
 class SXMelody;
 class SXMelodyNote;
 class SXMelodyViewHost;
+class SXSecondaryView;
 class SXTimeMarker;
 class SXTimeTrackClient;
 class ZKMidiEvent;
@@ -97,6 +98,7 @@ public:
     virtual float getLeadInWidth();
     virtual void updateFrameToContent() {}
     void updateLayout() override { updateFrameToContent(); }
+    void setSecondaryView(SXSecondaryView* view) { _secondaryView = view; }
     virtual void redrawSecondaryView() {}
 
     // -- Grids
@@ -231,7 +233,8 @@ public:
     virtual void deleteSelectedNotes() {}
     virtual void cutSelectedNotes() {}
     virtual void copySelectedNotes() {}
-    virtual void pasteNotes() {}
+    /// With the pitches that the selected notes have, or those that were copied.
+    virtual void pasteNotes(bool takesReplacedPitches) {}
     virtual void pasteNotePitches();
     virtual ZKList* copySelectionToParallelTrack(bool cuts, int32_t direction, bool sameSourceOnly, bool varies) {
         return nullptr;
@@ -283,6 +286,10 @@ public:
     void updateNoteGroupDisplay();
 
 protected:
+    /// False while the user has chosen nothing.
+    static bool isPreferenceSet(ZKString* key);
+    /// Where notes snap to a key, those that don't belong to it stay beside it.
+    static bool keepsChromaticNotes();
     bool isMusicalTime() const;
     /// Marks the rulers of the clip view to be drawn anew.
     void redrawHorizontalRuler();
@@ -302,7 +309,7 @@ protected:
     ZKRef<ZKString> _previousToolActionName;
     ZTRepresentationTypes _displayedRepresentationTypes;
     ZTRepresentationTypes _selectableRepresentationTypes;
-    ZKRef<ZKView> _secondaryView; ///< shows the same melody
+    ZKRef<SXSecondaryView> _secondaryView;
     ZKRef<ZKToolBox> _toolBox;
     ZKRef<ZKObject> _inspectorPanel;
     bool _isDefinitionView = false;
@@ -310,7 +317,21 @@ protected:
     bool _editsTimeTrack = false;
     bool _groupsTrillOrSlideSeparation = false;
 
-    // Behind the notes: tiles of a beat that begins a bar, and of any other.
+    // Behind the notes: columns of a beat each, or of a second. The images are for one that begins a bar, and for any
+    // other; they repeat from above to below.
+
+    struct TimeColumn {
+        float x, endX; ///< whole pixels
+        double time;
+        int32_t beatInBar; ///< 0 begins a bar; a second never does
+        int32_t quanta;    ///< its length, for a second 0
+    };
+    /// From left to right, with their subdivisions and what the tempo map's editor marks.
+    void drawTimeColumns(ZKRect rect);
+    virtual void drawColumn(const TimeColumn& column, ZKRect rect);
+    virtual void drawSubdivisionLine(ZKGraphicsContext* context, float x, ZKRect rect);
+    /// Where the images begin at or above that place.
+    float getTileTop(float y) const;
     ZKSize _backgroundTileSize;
     float _backgroundTileOffset = 0;
 
@@ -345,7 +366,9 @@ private:
     void collectChangedBarPositions(ZKList* barPositions);
     void findScorePositionsInBars(SXArrangement* arrangement, ZKList* barPositions);
     void finishSignatureChange(SXArrangement* arrangement, ZKList* barPositions);
-    void drawSubdivisions(ZKGraphicsContext* context, ZKRect rect, const SXTimeTrackClient& client);
+    TimeColumn getTimeColumnAtX(SXTimeTrackClient* client, float x) const;
+    void drawSubdivisions(SXTimeTrackClient* client, const TimeColumn& column, int32_t gridQuanta, ZKRect rect);
+    void drawTimeTrackMarks(SXTimeTrackClient* client, ZKRect rect);
     ZKRect getPlayPositionRect(float x);
     ZKRect getVisiblePlayPositionRect(float x);
     void erasePlayPosition(float x);
