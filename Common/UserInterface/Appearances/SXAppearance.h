@@ -3,32 +3,33 @@
 #include "Common/UserInterface/Appearances/ZTColorTable.h"
 #include "ZKFoundation/Values/ZKGeometry.h"
 
+#include <functional>
 #include <span>
 
 /// How notes look, and what lies behind them: lanes, rulers and grids. All note views draw with the shared appearance,
 /// into the current graphics context, and ask for it each time. Controls have an appearance of their own, ZKAppearance.
 ///
-/// Its class is a style which the user may choose. Another one is told with "ZKAppearanceDidChangeNotification".
+/// Its class is a style which the user may choose. A change is told with "ZKAppearanceDidChangeNotification".
 class SXAppearance : public ZKObject {
     ZK_OBJECT(SXAppearance, ZKObject)
 public:
     static SXAppearance* getSharedAppearance();
 
-    // -- Styles, by their names
+    // -- Styles. "Gray", "Blue" and "Custom" are there from the beginning.
 
     static void registerAppearanceStyle(ZKString* className, ZKString* styleName);
+    /// In the order in which they were registered.
     static ZKList* getAppearanceStyleNames();
     /// Does nothing for an unknown name.
     static void selectAppearanceStyle(ZKString* styleName);
 
     // -- Behind the notes
 
-    /// Of two lanes that lie side by side, the dark one is that of a black key.
     enum Shade : int32_t { MediumShade = 0, LightShade = 1, DarkShade = 2 };
     /// What the lanes are there for: notes, the correction of a recording's notes, or their assignment to a scale.
     enum LaneMode : int32_t { PlainLanes = 0, DefinitionLanes = 1, AssignmentLanes = 3 };
 
-    /// These two draw tiles from 0, 0 on. A subdued one belongs to a column that doesn't begin a bar.
+    // These three fill a tile from 0, 0 on. A subdued one belongs to a column that doesn't begin a bar.
     virtual void drawLaneBackground(float width, float height, Shade shade, bool isSubdued, LaneMode mode);
     virtual void drawTintedRulerBackground(float width, float height, bool isSubdued, Shade shade, bool isTinted);
     virtual void drawRulerBackground(float width, float height, bool isSubdued, Shade shade);
@@ -50,14 +51,14 @@ public:
     };
     using Envelope = std::span<const float>;
 
-    /// Draws the middle alone for notes that are muted. A note that isn't active has no inside. The larger both scales
-    /// are, the finer it is drawn.
+    /// Of a muted note only the middle is drawn, unless it is selected. One that isn't active has no inside. The larger
+    /// the two scales are, the finer it is drawn.
     virtual void drawNoteBlob(ZKSize size, Envelope envelope, NoteState state, bool isMuted, bool isActive,
                               float amplitudeScale, float pitchScale);
     /// Only what the rectangle needs.
     virtual void drawNoteBlobInRect(ZKSize size, Envelope envelope, NoteState state, bool isMuted, bool isActive,
                                     float amplitudeScale, float pitchScale, ZKRect clipRect);
-    /// For a note that is dragged and stretched: an envelope's value stands for that many columns.
+    /// For a note that is dragged and stretched: a value of the envelope stands for that many columns.
     virtual void strokeNoteOutline(ZKSize size, Envelope envelope, float columnsPerValue);
     virtual void strokeNoteOutlineInRect(ZKSize size, Envelope envelope, float columnsPerValue, ZKRect clipRect);
     /// The pitch over a note.
@@ -74,15 +75,21 @@ public:
 protected:
     virtual void startObservingPreferences();
     virtual void stopObservingPreferences();
-    /// The preferences that change what is seen.
+    /// Whether it changes what is seen.
     virtual bool isAppearancePreference(ZKString* key);
-    virtual void updateColorTable();
+    static float getPreferredNumber(ZKString* key, float otherwise);
 
-    /// With valid colours.
-    ZTColorTable* getColorTable();
+    ZTColorTable* getColorTable() const { return _colorTable; }
+    virtual void updateColorTable();
+    /// Updates the table when it must.
+    ZKColor* getTableColor(float fraction);
+
+    static void drawThinLine(float x1, float y1, float x2, float y2, ZKColor* color);
+    /// Side by side, each a pixel wide.
+    static void fillColumns(ZKRect rect, const std::function<ZKColor*(float x)>& getColor);
+    /// Lines from both edges of a lane to its middle. The gray is asked for by the way there, from 0 to 1.
+    static void drawStripes(float width, float top, float height, const std::function<float(float way)>& getGray);
 
 private:
-    static ZKRef<SXAppearance>& sharedAppearance();
-
     ZKRef<ZTColorTable> _colorTable;
 };

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "Common/UserInterface/SoundFiles/SXRecentValues.h"
 #include "ZKUserInterface/Views/ZKView.h"
 
+class SXOverviewPictures;
+class SXRawNote;
 class ZKSoundFile;
+struct SXOverviewRequest;
 
 /// A sound file at a glance, as a cell of a browser shows it: its waveform or, when it has been analysed, its notes.
 /// The user selects a part of it, which snaps to the notes, plays it, or drags it elsewhere.
@@ -48,18 +52,18 @@ public:
     void setDrawsForeground(bool draws) { _drawsForeground = draws; }
 
     /// None of these draws the view again.
-    void setBackgroundColor(ZKColor* color);
-    void setForegroundColor(ZKColor* color);
-    void setSelectionBackgroundColor(ZKColor* color);
-    void setSelectionForegroundColor(ZKColor* color);
-    void setCursorColor(ZKColor* color);
+    void setBackgroundColor(ZKColor* color) { setColor(_backgroundColor, color); }
+    void setForegroundColor(ZKColor* color) { setColor(_foregroundColor, color); }
+    void setSelectionBackgroundColor(ZKColor* color) { setColor(_selectionBackgroundColor, color); }
+    void setSelectionForegroundColor(ZKColor* color) { setColor(_selectionForegroundColor, color); }
+    void setCursorColor(ZKColor* color) { setColor(_cursorColor, color); }
     /// Of the plain waveform.
-    void setWaveformOverViewColor(ZKColor* color);
+    void setWaveformOverViewColor(ZKColor* color) { setColor(_waveformOverViewColor, color); }
     /// Of the waveform that follows the notes, and of its edge.
-    void setWaveformSplitFrontColor(ZKColor* color);
-    void setWaveformSplitBackColor(ZKColor* color);
-    void setStaffColor(ZKColor* color);
-    void setBarlineColor(ZKColor* color);
+    void setWaveformSplitFrontColor(ZKColor* color) { setColor(_waveformSplitFrontColor, color); }
+    void setWaveformSplitBackColor(ZKColor* color) { setColor(_waveformSplitBackColor, color); }
+    void setStaffColor(ZKColor* color) { setColor(_staffColor, color); }
+    void setBarlineColor(ZKColor* color) { setColor(_barlineColor, color); }
     ZKColor* getSelectionBackgroundColor() const { return _selectionBackgroundColor; }
     ZKColor* getCursorColor() const { return _cursorColor; }
 
@@ -96,12 +100,54 @@ public:
     /// After a change of colours.
     static void purgeImageCache();
 
+    void initObject() override;
+    void initWithCoder(ZKCoder* coder) override;
+    void encodeWithCoder(ZKCoder* coder) override;
+    void handleEvent(ZKEvent* event) override;
+    void sizeToFit() override;
+    void drawRect(ZKRect rect) override;
 
 protected:
     /// The user drags the sound away.
     virtual void startDraggingFile(ZKEvent* event) {}
 
 private:
+    friend class SXOverviewPictures;
+    struct Drag;
+    struct SoundInfo {
+        double duration = 0;
+        double sampleRate = 44100;
+    };
+
+    static void setColor(ZKRef<ZKColor>& member, ZKColor* color);
+    /// Null for a sound without one, and for a damaged one.
+    static ZKDictionary* getAnalysis(ZKFilePath* path);
+    /// The place in the sound of what the picture begins with.
+    double getTimeOffset();
+    SoundInfo getSoundInfo();
+    /// Of the sounds that were shown last.
+    static SXRecentValues<SoundInfo>& getSoundInfos();
+    SXOverviewRequest getImageRequest(float height, float pixelsPerSecond);
+    void imageDidLoad(const SXOverviewRequest& request);
+
+    void drawSelection(ZKGraphicsContext* context);
+    void drawImage();
+
+    /// Both ranges, before they are limited to the sound.
+    struct Selection {
+        Range time;
+        Range pixels;
+    };
+    Selection selectNotesInRange(Range time, ZKDictionary* analysis);
+    /// What a note covers in the view.
+    Range getShownRange(const SXRawNote* note) const;
+
+    Drag beginDrag(ZKEvent* event);
+    /// False when the sound was dragged away.
+    bool continueDrag(ZKEvent* event, Drag& drag);
+    void selectRange(Range pixels);
+    void post(ZKString* notificationName, ZKObject* userInfo = nullptr);
+
     ZKRef<ZKFilePath> _filePath;
     ZKRef<ZKSoundFile> _soundFile;
     int32_t _displayMode = WaveformWithScoreNotes;

@@ -31,17 +31,17 @@ public:
     ZKColor* getWaveFillColor() const { return _waveFillColor; }
     ZKColor* getWaveBorderColor() const { return _waveBorderColor; }
 
-    // -- Notes, which are drawn in passes over all of them, so that no band covers another note's loudness
+    // -- Notes are drawn in passes over all of them, so that no band covers another note's loudness
 
     /// The editor tells its pixels per cent before it draws.
     void selectTubeStyleForScale(float pixelsPerCent);
-    /// Both rectangles are in the view's coordinates: the band, and where the loudness lies. The envelope may be empty.
+    /// The band and the place of the loudness are in the view's coordinates. The envelope may be empty.
     void drawTubeLayer(Envelope envelope, NoteState state, int32_t pass, ZKRect tubeRect, ZKRect envelopeRect);
     /// All that the passes may cover.
     ZKRect getTubeDrawingBounds(ZKRect tubeRect, ZKRect envelopeRect);
 
     virtual float getNoteHeightInCents() { return 150; }
-    /// Loudness is shown by its square root.
+    /// Loudness is shown by this power of it.
     virtual float getEnvelopeScale() { return 0.5F; }
     virtual int32_t getNumberOfDrawingPasses() { return 4; }
     /// How far a note may reach beyond its band.
@@ -57,23 +57,25 @@ public:
     void strokeCurvePath(ZKDrawPath* path, bool isHighlighted) override {}
 
 private:
-    /// An image whose inside is stretched over a band; its border keeps its size and lies around it.
+    /// An image whose content is stretched over the band; its border keeps its size and lies around it.
     struct Layer {
         ZKRef<ZKImage> image; ///< may be null
-        ZKRect contentRect;
+        ZKRect content;
     };
     struct TubeStyle {
         Layer glow; ///< of selected notes
         Layer bottom;
         Layer top;
-        float threshold = 0; ///< in pixels per cent
-        float extensionAbove = 0;
-        float extensionBelow = 0;
+        float smallestScale = 0; ///< in pixels per cent; it is for larger ones
+        float above = 0;         ///< how far the content reaches beyond the band
+        float below = 0;
     };
+
+    static void drawLayer(const Layer& layer, ZKRect rect);
+    void drawEnvelope(Envelope envelope, ZKRect rect);
 
     std::array<TubeStyle, 3> _tubeStyles; ///< from large to small
     size_t _currentTubeStyle = 2;
-    float _currentTubeScale = 0;
 
     ZKRef<ZKColor> _editorGridColor;
     ZKRef<ZKColor> _lineColor;

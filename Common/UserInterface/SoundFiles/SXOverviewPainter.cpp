@@ -1,0 +1,158 @@
+#include "Common/UserInterface/SoundFiles/SXOverviewPainter.h"
+
+#include "Common/Model/Curves/ZTPosValue2.h"
+#include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
+#include "Common/Model/SourceWaves/SXTempoWalk.h"
+#include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int32_t keysPerOctave = 12;
+
+/// A whole number of octaves from middle C, so that the notes come to lie about the staff.
+int32_t findLowestLineKey(const std::vector<const SXRawNote*>& notes) {
+    if (notes.empty())
+        return 0;
+    const auto [lowest, highest] = std::ranges::minmax(notes, {}, &SXRawNote::getKey);
+    return ((lowest->getKey() + highest->getKey()) / 2 + keysPerOctave / 2) / keysPerOctave * keysPerOctave -
+           keysPerOctave;
+}
+
+double getBeatsPerBar(const ZTPosValue2* signature) {
+    const int32_t numerator = ZKTruncate(signature->getValue());
+    const int32_t denominator = ZKTruncate(signature->getValue2());
+    return numerator > 0 && denominator > 0 ? 4.0 * numerator / denominator : 4;
+}
+
+} // namespace
+
+SXOverviewPainter::SXOverviewPainter(const SXOverviewLook& look, ZKSoundFile* soundFile, ZKDictionary* analysis)
+    : _look(look), _soundFile(soundFile) {
+    if (look.displayMode == SXSoundFileOverView::Waveform || !SXMidiFileFromSxdReader::hasNotes(analysis))
+        return;
+    _analysis = analysis;
+    _timeOffset = SXMidiFileFromSxdReader::getTimeOffset(analysis);
+    for (const SXRawNote* note : ZKEach<SXRawNote>(analysis->getObjectForKey<ZKList>("notes"_zk)))
+        _notes.push_back(note);
+    _lowestLineKey = findLowestLineKey(_notes);
+}
+
+void SXOverviewPainter::draw(ZKSize size) {
+    _size = size;
+    _middle = static_cast<float>(ZKTruncate(size.height) / 2);
+    _context = ZKGraphicsContext::getCurrentContext();
+    _context->setLineWidth(1);
+
+    constexpr int32_t fewestSamples = 10; // in a column: below, single waves would be seen
+    _samples.resize(std::clamp(ZKTruncate(_soundFile->getSampleRate() / _look.pixelsPerSecond), 0, 1 << 24));
+    if (_samples.size() < fewestSamples)
+        _samples.clear();
+
+    switch (_look.displayMode) {
+    case SXSoundFileOverView::Waveform: drawWaveform(_look.waveformColor); break;
+    case SXSoundFileOverView::WaveformOfNotes:
+        drawStaff();
+        drawBarLines();
+        drawWaveformOfNotes();
+        break;
+    }
+}
+
+// -- The staff
+
+void SXOverviewPainter::drawStaff() {
+    _context->setColor(_look.staffColor);
+    for (int32_t line = -2; line <= 2; ++line) {
+        const float y = _middle + static_cast<float>(line * _look.pixelsPerThird);
+        _context->drawLine(0, y, _size.width - 1, y);
+    }
+}
+
+void SXOverviewPainter::drawBarLines() {
+    ZKList* signatures = _analysis ? _analysis->getObjectForKey<ZKList>("timeSignatures"_zk) : nullptr;
+    if (!signatures || signatures->getCount() == 0)
+        return;
+    _context->setColor(_look.barlineColor);
+    const auto halfHeight = static_cast<float>(2 * _look.pixelsPerThird);
+    SXTempoWalk walk(_analysis->getObjectForKey<ZKList>("tempoChanges"_zk));
+    double beat = 0;
+    double beatsPerBar = 4;
+    int32_t nextSignature = 0;
+    // Bars that are less than a pixel long would fill the staff.
+    for (int32_t count = 0; count < ZKTruncate(_size.width); ++count) {
+        const float x = static_cast<float>(walk.getTimeAtBeat(beat)) * _look.pixelsPerSecond;
+        if (x > _size.width)
+            return;
+        _context->drawLine(x, _middle - halfHeight, x, _middle + halfHeight);
+        for (; nextSignature < signatures->getCount(); ++nextSignature) {
+            const auto* signature = signatures->getObjectAtIndex<ZTPosValue2>(nextSignature);
+            if (signature && nextSignature > 0 && signature->getPosition() > beat)
+                break;
+            if (signature)
+                beatsPerBar = getBeatsPerBar(signature);
+        }
+        beat += beatsPerBar;
+    }
+}
+
+// -- The waveform, in whole columns of pixels
+
+std::optional<float> SXOverviewPainter::readPeak(float x) {
+    const double time = x / _look.pixelsPerSecond + _timeOffset;
+    if (_samples.empty() || time < 0 || time > _soundFile->getDuration())
+        return {};
+    const int64_t first = ZKTruncateToInt64(time * _soundFile->getSampleRate());
+    _soundFile->getSamplesOfChannelForRange(_samples.data(), 0, first, static_cast<int32_t>(_samples.size()));
+    return std::clamp(*std::ranges::max_element(_samples), 0.0F, 1.0F);
+}
+
+void SXOverviewPainter::drawColumn(float x, float middle, float height, ZKColor* color) {
+    _context->setColor(color);
+    _context->fillRect({x, middle - height, 1, 2 * height + 1});
+}
+
+void SXOverviewPainter::drawWaveform(ZKColor* color) {
+    for (float x = 0; x < _size.width; ++x)
+        if (const std::optional<float> peak = readPeak(x))
+            drawColumn(x, _middle, std::trunc(*peak * _middle), color);
+}
+
+float SXOverviewPainter::getYForKey(int32_t key) const {
+    constexpr float spacesPerOctave = 3.5F;
+    const auto pixelsPerThird = static_cast<float>(_look.pixelsPerThird);
+    return std::trunc(_middle + 3 * pixelsPerThird -
+                      static_cast<float>(key - _lowestLineKey) * pixelsPerThird * spacesPerOctave / keysPerOctave);
+}
+
+// A column's height is seldom whole: its last pixel is as strong as what is left of it.
+void SXOverviewPainter::drawWaveformOfNotes() {
+    if (_notes.empty())
+        return;
+    const SXRawNote* last = _notes.back();
+    const double end = last->getSourceStartTime() + last->getSourceTimeLength();
+    auto note = _notes.begin();
+    for (float x = 0; x < _size.width; ++x) {
+        const double time = x / _look.pixelsPerSecond;
+        if (time < _notes.front()->getSourceStartTime() || time > end)
+            continue;
+        while (std::next(note) != _notes.end() && (*std::next(note))->getSourceStartTime() <= time)
+            ++note;
+        const std::optional<float> peak = readPeak(x);
+        if (!peak)
+            continue;
+        const float y = getYForKey((*note)->getKey());
+        const float height = std::pow(*peak * _middle * 0.5F, 0.7F);
+        const float whole = std::trunc(height);
+        const float rest = 1 - (height - whole);
+        drawColumn(
+            x, y, whole + 1,
+            ZKColor::colorByInterpolating(_look.noteWaveformColor, _look.noteWaveformEdgeColor, rest * rest * rest));
+        drawColumn(x, y, whole, _look.noteWaveformColor);
+    }
+}

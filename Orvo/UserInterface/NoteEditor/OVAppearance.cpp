@@ -1,0 +1,122 @@
+#include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
+
+#include "Common/UserInterface/Appearances/SXNoteShape.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKBitmapAppearance.h"
+#include "ZKUserInterface/Appearances/ZKControlPicture.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Views/ZKView.h"
+
+ZK_DESCRIBE(OVAppearance);
+
+void OVAppearance::select() {
+    registerAppearanceStyle("OVAppearance"_zk, "Orvo"_zk);
+    selectAppearanceStyle("Orvo"_zk);
+}
+
+OVAppearance* OVAppearance::getSharedAppearance() {
+    if (auto* appearance = ZKCast<OVAppearance>(SXAppearance::getSharedAppearance()))
+        return appearance;
+    select();
+    return ZKCast<OVAppearance>(SXAppearance::getSharedAppearance());
+}
+
+// -- What the skin brings
+
+void OVAppearance::initObject() {
+    Inherited::initObject();
+    loadAppearanceColors();
+}
+
+void OVAppearance::loadAppearanceColors() {
+    const Layer glow{ZKImage::imageNamed("tube_12_lightness"_zk), {15, 12, 52, 15}};
+    const auto getLayer = [](ZKString* name, ZKRect content) { return Layer{ZKImage::imageNamed(name), content}; };
+    _tubeStyles = {{
+        {glow, getLayer("tube_6_bottom"_zk, {8, 1, 104, 29}), getLayer("tube_6_top"_zk, {8, 1, 104, 29}), 0.1F, 2, 3},
+        {glow, getLayer("tube_12_bottom"_zk, {4, 0, 52, 15}), getLayer("tube_12_top"_zk, {4, 0, 52, 15}), 0.05F, 2, 3},
+        {glow, {}, getLayer("tube_24"_zk, {2, 0, 23, 7}), 0, 1, 1},
+    }};
+
+    auto* skin = ZKCast<ZKBitmapAppearance>(ZKAppearance::getCurrentAppearance());
+    const auto getColor = [&](ZKString* name) { return skin ? skin->getNamedColor(name) : nullptr; };
+    _editorGridColor = getColor("editorGidColor"_zk);
+    _lineColor = getColor("lineColor"_zk);
+    _browserGridColor = getColor("browserGidColor"_zk);
+    _invalidTextColor = getColor("invalidTextColor"_zk);
+    _cycleRangeColor = getColor("cycleRangeColor"_zk);
+    _waveFillColor = getColor("waveFillColor"_zk);
+    _waveBorderColor = getColor("waveBorderColor"_zk);
+}
+
+// -- Behind the notes
+
+void OVAppearance::drawLaneBackground(float width, float height, Shade shade, bool, LaneMode) {
+    if (shade != DarkShade)
+        return;
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(ZKColor::colorWithRGBA(0, 0, 0, 0.2F));
+    context->fillRect({0, 0, width, height});
+}
+
+void OVAppearance::drawTintedRulerBackground(float, float height, bool isSubdued, Shade, bool) {
+    if (!isSubdued)
+        drawThinLine(0, 0, 0, height, _lineColor);
+}
+
+void OVAppearance::drawGridLine(float x1, float y1, float x2, float y2, LaneMode) {
+    drawThinLine(x1, y1, x2, y2, _editorGridColor);
+}
+
+void OVAppearance::drawEtchedLine(float x1, float y1, float x2, float y2) {
+    drawThinLine(x1, y1, x2, y2, _editorGridColor);
+}
+
+// -- Notes
+
+void OVAppearance::selectTubeStyleForScale(float pixelsPerCent) {
+    _currentTubeStyle = 0;
+    while (_currentTubeStyle + 1 < _tubeStyles.size() && pixelsPerCent <= _tubeStyles[_currentTubeStyle].smallestScale)
+        ++_currentTubeStyle;
+}
+
+void OVAppearance::drawTubeLayer(Envelope envelope, NoteState state, int32_t pass, ZKRect tubeRect,
+                                 ZKRect envelopeRect) {
+    ZKGraphicsContext* gc = ZKGraphicsContext::getCurrentContext();
+    ZKAssert(gc);
+    const TubeStyle& style = _tubeStyles[_currentTubeStyle];
+    const ZKRect rect{tubeRect.x, tubeRect.y - style.above, tubeRect.width,
+                      tubeRect.height + style.above + style.below};
+    switch (pass) {
+    case 0:
+        if (state == SelectedNote)
+            drawLayer(style.glow, rect);
+        break;
+    case 1: drawLayer(style.bottom, rect); break;
+    case 2: drawEnvelope(envelope, envelopeRect); break;
+    case 3: drawLayer(style.top, rect); break;
+    }
+}
+
+void OVAppearance::drawLayer(const Layer& layer, ZKRect rect) {
+    ZKImageStretching{ZKViewWidthSizable | ZKViewHeightSizable}.draw(layer.image, layer.content, rect);
+}
+
+void OVAppearance::drawEnvelope(Envelope envelope, ZKRect rect) {
+    if (envelope.empty())
+        return;
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->translate(rect.x, rect.y);
+    SXNoteShape shape({rect.width, rect.height}, envelope);
+    if (shape.limitToRect(context->getClipRect())) {
+        context->setColor(_waveFillColor);
+        shape.fill(context);
+        context->setColor(_waveBorderColor);
+        shape.stroke(context);
+    }
+    context->translate(-rect.x, -rect.y);
+}
+
+ZKRect OVAppearance::getTubeDrawingBounds(ZKRect tubeRect, ZKRect envelopeRect) {
+    return ZKUnionRect(ZKGrowRect(tubeRect, getTubeMargin()), envelopeRect);
+}

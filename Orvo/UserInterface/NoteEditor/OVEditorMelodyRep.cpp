@@ -1,0 +1,31 @@
+#include "Orvo/UserInterface/NoteEditor/OVEditorMelodyRep.h"
+
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Orvo/UserInterface/NoteEditor/OVEditorNoteRep.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(OVEditorMelodyRep);
+
+ZKList* OVEditorMelodyRep::getItemsForRepType(ZTRepresentationType type) {
+    const ZKRef<ZKList> items = ZKNew<ZKList>();
+    if (type != OVEditorNoteRepType || !getMelody())
+        return ZKRef<ZKList>(items).autorelease();
+    const bool showsGroups = OVEditorNoteRep::showsGroups(getRepresentationView());
+    const ZKObject* shownGroup = nullptr;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(getMelody()->getMelodyNotes())) {
+        if (note->isNonTonal())
+            continue;
+        SXMelodyNote* mainNote = showsGroups && note->isInNoteGroup() ? note->getNoteGroupMainNote() : nullptr;
+        if (!mainNote)
+            items->addObject(note);
+        else if (mainNote != shownGroup)
+            items->addObject(mainNote);
+        shownGroup = mainNote;
+    }
+    return ZKRef<ZKList>(items).autorelease();
+}
+
+ZKRef<ZTDisplayRep> OVEditorMelodyRep::createRepresentationOfType(ZTRepresentationType type) {
+    return type == OVEditorNoteRepType ? ZKNew<OVEditorNoteRep>() : nullptr;
+}

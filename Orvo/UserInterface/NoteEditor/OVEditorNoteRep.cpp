@@ -1,0 +1,115 @@
+#include "Orvo/UserInterface/NoteEditor/OVEditorNoteRep.h"
+
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+#include <cmath>
+
+ZK_DESCRIBE(OVEditorNoteRep);
+
+namespace {
+
+constexpr float smallestScaleOfOutlines = 0.05F; // in pixels per cent: smaller notes are plain bars
+
+float toPixel(double value) { return static_cast<float>(ZKTruncate(value)); }
+
+double getPlayTime(SXMelodyNote* note, double sourceTime) {
+    return note->getWaveSegment()->getPlayTimeForSourceFrame(sourceTime);
+}
+
+} // namespace
+
+/// The notes that it stands for.
+struct OVEditorNoteRep::Span {
+    SXMelodyNote* first;
+    SXMelodyNote* last;
+    float peakEnergy;
+
+    double getStart() const { return getPlayTime(first, first->getStartInSourceWave()); }
+    double getEnd() const { return getPlayTime(last, last->getEndInSourceWave()); }
+};
+
+bool OVEditorNoteRep::showsGroups(ZTRepresentationView* view) {
+    auto* noteView = ZKCast<SXZoroView>(view);
+    return noteView && noteView->shouldSelectNoteGroups();
+}
+
+OVEditorNoteRep::Span OVEditorNoteRep::getSpan() {
+    SXMelodyNote* note = getNote();
+    if (!note->isInNoteGroup() || !showsGroups(getRepresentationView()))
+        return {note, note, note->getScaledMaximumEnergy()};
+    Span span{nullptr, nullptr, 0};
+    for (SXMelodyNote* member : ZKEach<SXMelodyNote>(note->getNoteGroup())) {
+        span.first = span.first ? span.first : member;
+        span.last = member;
+        span.peakEnergy = std::max(span.peakEnergy, member->getScaledMaximumEnergy());
+    }
+    return span;
+}
+
+void OVEditorNoteRep::layout() {
+    SXMelodyNote* note = getNote();
+    auto* view = ZKCast<SXEditorView>(getRepresentationView());
+    if (!view || !note || !note->getWaveSegment())
+        return;
+    OVAppearance* appearance = OVAppearance::getSharedAppearance();
+    const float pixelsPerCent = view->getPixelsPerCent();
+    const Span span = getSpan();
+    const auto getX = [&](double time) {
+        return static_cast<float>(std::round(time * view->getPixelsPerSecond() + view->getOriginX()));
+    };
+    const float x = getX(span.getStart());
+    const float width = std::max(getX(span.getEnd()) - x + 1, 1.0F);
+
+    if (_invalidFlags & Shape) {
+        constexpr float partOfNoteHeight = 0.4F;
+        _energyScale = partOfNoteHeight * std::max(appearance->getNoteHeightInCents() * pixelsPerCent, 1.0F);
+        const float peak = std::pow(std::max(span.peakEnergy, 0.0F), appearance->getEnvelopeScale()) * _energyScale;
+        _tubeBounds.height = 2 * toPixel(peak + 0.5F) + 2;
+        _outline.clear();
+    }
+    const float middle = toPixel(view->getOriginY() - note->getDisplayPitch() * pixelsPerCent + 0.5F);
+    _tubeBounds = {x, middle - _tubeBounds.height / 2, width, _tubeBounds.height};
+
+    constexpr float centsPerStep = 100;
+    const float height = std::max(toPixel(centsPerStep * pixelsPerCent + 0.5F), 1.0F);
+    const float pitch = note->getAssignedPitch(SXPitchModeWithCorrection, view->getEditorToneScale());
+    _bounds = {x, toPixel(view->getOriginY() - pitch * pixelsPerCent - height / 2 + 0.5F), width, height};
+    _hitRect = _bounds;
+    _extendedBounds = appearance->getTubeDrawingBounds(_bounds, _tubeBounds);
+}
+
+void OVEditorNoteRep::updateOutline() {
+    const auto count = static_cast<size_t>(ZKTruncate(_tubeBounds.width));
+    if (_outline.size() == count)
+        return;
+    SXMelodyNote* note = getNote();
+    const double start = getSpan().getStart();
+    const double duration = 1.0 / ZKCast<SXEditorView>(getRepresentationView())->getPixelsPerSecond(); // of a column
+    const float exponent = OVAppearance::getSharedAppearance()->getEnvelopeScale();
+    const float scale = note->isMuted() ? _energyScale * note->getAmplitude() : _energyScale;
+    _outline.resize(count);
+    for (size_t column = 0; column < count; ++column) {
+        const double time = start + static_cast<double>(column) * duration;
+        const float level =
+            note->getWaveSegment()->getAverageCurveValue(column > 0, !note->isMuted(), time, time + duration);
+        _outline[column] = std::pow(std::max(level, 0.0F), exponent) * scale;
+    }
+}
+
+void OVEditorNoteRep::drawItem(ZKGraphicsContext*, ZKRect) {
+    auto* view = ZKCast<SXEditorView>(getRepresentationView());
+    if (!view || !getNote() || !getNote()->getWaveSegment())
+        return;
+    const bool hasOutline = view->getPixelsPerCent() >= smallestScaleOfOutlines;
+    if (hasOutline)
+        updateOutline();
+    OVAppearance::getSharedAppearance()->drawTubeLayer(
+        hasOutline ? SXAppearance::Envelope(_outline) : SXAppearance::Envelope(),
+        isSelected() ? SXAppearance::SelectedNote : SXAppearance::PlainNote, view->getDrawingPass(), _bounds,
+        _tubeBounds);
+}
