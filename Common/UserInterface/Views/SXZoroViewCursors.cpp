@@ -11,6 +11,7 @@
 #include "ZKUserInterface/Graphics/ZKImage.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
@@ -34,12 +35,16 @@ constexpr ToolCursor toolCursors[] = {
 };
 static_assert(std::size(toolCursors) == SXCorrectDefinitionTool + 1);
 
-ZKList* createToolCursors() {
-    ZKRef<ZKList> cursors = ZKNew<ZKList>();
-    for (const ToolCursor& cursor : toolCursors)
-        cursors->addObject(
-            ZKCursor::cursorWithImage(ZKImage::imageWithLegacyResourceId(cursor.imageNumber), cursor.hotSpot));
-    return cursors.detach();
+/// One for all note views, until the process ends. Each is made when it is first shown.
+using Cursors = std::array<ZKRef<ZKCursor>, std::size(toolCursors)>;
+
+Cursors& getCursors() {
+    static Cursors& cursors = *[] {
+        auto* made = new Cursors;
+        ZKTask::getCurrentTask()->addExitHandler([](void* list) { static_cast<Cursors*>(list)->fill(nullptr); }, made);
+        return made;
+    }();
+    return cursors;
 }
 
 // -- Parts of notes
@@ -113,12 +118,13 @@ bool differsFromNextNote(ZTDisplayRep* hit, float threshold, GetValue getValue) 
 } // namespace
 
 ZKCursor* SXZoroView::getCursorForTool(SXNoteTool tool) {
-    static ZKList* cursors = nullptr;
-    if (!cursors) {
-        cursors = createToolCursors();
-        ZKTask::getCurrentTask()->addExitHandler([](void*) { std::exchange(cursors, nullptr)->release(); }, nullptr);
+    ZKRef<ZKCursor>& cursor = getCursors().at(static_cast<size_t>(tool));
+    if (!cursor) {
+        const ToolCursor& description = toolCursors[tool];
+        ZKImage* image = ZKImage::imageWithLegacyResourceId(description.imageNumber);
+        cursor = ZKCursor::cursorWithImage(image, description.hotSpot);
     }
-    return cursors->getObjectAtIndex<ZKCursor>(tool);
+    return cursor;
 }
 
 void SXZoroView::updateCursorAtPoint(ZKPoint point, int32_t keyFlags) {

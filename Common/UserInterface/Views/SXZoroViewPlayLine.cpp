@@ -271,7 +271,9 @@ void SXZoroView::restoreBackgroundInRect(ZKRect rect) {
         return;
     const Focus focus(this);
     restoreBackgroundUnderPlayPosition();
-    _playPositionX = noPlayPosition;
 }
 
-void SXZoroView::editorHookOne() { refreshPlayPosition(); }
+void SXZoroView::editorHookOne() {
+    if (_showsPlayPosition)
+        setNeedsDisplayInRect(getVisiblePlayPositionRect(_playPositionX));
+}
