@@ -361,6 +361,7 @@ private:
     void transportDidStop();
     void trackMouse(ZKEvent* event);
     bool isNearBeat(float x);
+    void selectMarkerInRuler(SXTimeMarker* marker);
     SXMelodyNote* findAdjacentNote(ZKList* selectedNotes, bool backwards);
     double playRange(SXTimeRange range);
     void collectChangedBarPositions(ZKList* barPositions);

@@ -4,10 +4,10 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
-#include "ZKUserInterface/Views/ZKRulerView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,11 +21,11 @@ constexpr float smallestLeadIn = 500;
 
 float getRight(ZKRect rect) { return rect.x + rect.width - 1; }
 
-void redrawAtOnce(ZKView* ruler) {
-    if (!ruler)
-        return;
-    ruler->setNeedsDisplay();
-    ruler->displayIfNeeded();
+void redraw(ZKView* ruler) {
+    if (auto* zoroRuler = ZKCast<SXZoroRulerView>(ruler))
+        zoroRuler->discardTiles();
+    else if (ruler)
+        ruler->setNeedsDisplay();
 }
 
 } // namespace
@@ -49,6 +49,7 @@ void SXZoroView::zoomWithWheel(ZKPoint, int32_t wheelDelta) {
 }
 
 void SXZoroView::zoomToMarker(SXTimeMarker* marker) {
+    selectMarkerInRuler(marker);
     const ZKRect visibleRect = getVisibleRect();
     const auto width = static_cast<float>((marker->getEndTime() - marker->getStartTime()) * _pixelsPerSecond);
     const float margin = width * 0.1F;
@@ -76,6 +77,7 @@ void SXZoroView::scrollToTime(int32_t place, double seconds) {
 }
 
 void SXZoroView::scrollToMarker(SXTimeMarker* marker) {
+    selectMarkerInRuler(marker);
     const ZKRect visibleRect = getVisibleRect();
     if (getXForTime(marker->getStartTime()) <= visibleRect.x ||
         getXForTime(marker->getEndTime()) >= getRight(visibleRect))
@@ -109,12 +111,18 @@ float SXZoroView::getLeadInWidth() {
 
 // -- The rulers beside it
 
+void SXZoroView::selectMarkerInRuler(SXTimeMarker* marker) {
+    ZKClipView* clipView = getEnclosingClipView();
+    if (auto* ruler = clipView ? ZKCast<SXZoroHorizRulerView>(clipView->getHorizontalRulerView()) : nullptr)
+        ruler->selectMarker(marker);
+}
+
 void SXZoroView::redrawHorizontalRuler() {
     if (ZKClipView* clipView = getEnclosingClipView())
-        redrawAtOnce(clipView->getHorizontalRulerView());
+        redraw(clipView->getHorizontalRulerView());
 }
 
 void SXZoroView::redrawVerticalRuler() {
     if (ZKClipView* clipView = getEnclosingClipView())
-        redrawAtOnce(clipView->getVerticalRulerView());
+        redraw(clipView->getVerticalRulerView());
 }
