@@ -23,6 +23,7 @@
 #include "Common/Model/Playing/SXPlaySegment.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
 #include "Common/Model/Playing/SXSonopticProcessor.h"
+#include "Common/Model/Preferences/SXPreferences.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
 

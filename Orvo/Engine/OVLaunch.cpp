@@ -3,11 +3,11 @@
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Orvo/Engine/OVPreferences.h"
+#include "Orvo/Engine/OVServices.h"
 #include "Orvo/Engine/OVSoundbankRegistry.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -15,27 +15,17 @@ constexpr double secondsInMemory = 128; // no phrase is longer
 
 ZKString* getVersionKey() { return "SXApplicationVersion"_zk; }
 
-/// While there is no window in which to ask: the last button is the one that goes on with what there is.
-class WindowlessServices : public SXModelServices {
-public:
-    int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override {
-        ZKLog("%@", message);
-        return std::max(buttonTitles->getCount() - 1, 0);
-    }
-    int32_t askToOpenNewerSXDFile(ZKFilePath* path) override {
-        OVSoundbankRegistry::getSharedRegistry()->reportNewerSoundbank(path);
-        return 0;
-    }
-};
-
 } // namespace
 
-OVLaunch::OVLaunch() : _services(std::make_unique<WindowlessServices>()) {
+OVLaunch::OVLaunch() : OVLaunch(std::make_unique<OVServices>()) {}
+
+OVLaunch::OVLaunch(std::unique_ptr<SXModelServices> services) : _services(std::move(services)) {
     const ZKPoolScope pool;
     ZKContinueAfterFatalErrors();
     SXModelServices::install(_services.get());
     ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\SOFTWARE\\Kestrelhorn\\vaspeninstrument\\prefs"_zk);
     SXSourceWavePool::getSharedPool()->setInteractive(false);
+    SXPreferences::install(ZKNew<OVPreferences>());
     OVSoundbankRegistry::getSharedRegistry()->setUpSoundbanks();
     checkLastUsedVersion();
     ZKSoundFile::setCachePrefetchDuration(secondsInMemory);

@@ -13,6 +13,8 @@ class SXModelServices;
 class OVLaunch {
 public:
     OVLaunch();
+    /// With somebody who asks the user.
+    explicit OVLaunch(std::unique_ptr<SXModelServices> services);
     /// Everything that waits for the end of the process ends here.
     ~OVLaunch();
     OVLaunch(const OVLaunch&) = delete;

@@ -97,6 +97,19 @@ void OVSoundbankRegistry::convertLegacySoundbankRegistry() {
 
 void OVSoundbankRegistry::writeSoundbankRegistry() { storeSoundbanks(_soundbanks); }
 
+// -- Changes
+
+void OVSoundbankRegistry::addSoundbank(OVSoundbank* soundbank) {
+    _soundbanks.add(soundbank);
+    _newSoundbanks.add(soundbank);
+    writeSoundbankRegistry();
+}
+
+void OVSoundbankRegistry::soundbanksDidChange(ZKObject* sender) {
+    writeSoundbankRegistry();
+    ZKNotificationCenter::getDefaultCenter()->postNotification(getChangeNotificationName(), sender);
+}
+
 // -- Open soundbanks
 
 void OVSoundbankRegistry::mountSoundbanks() {

@@ -11,10 +11,13 @@ public:
     /// The one of the process.
     static OVSoundbankRegistry* getSharedRegistry();
 
-    /// OVSoundbank. Who changes the list then calls `writeSoundbankRegistry`.
+    /// OVSoundbank. Who changes the list then calls `soundbanksDidChange`.
     ZKList* getSoundbanks() const { return _soundbanks; }
-    /// Those whose agreement was accepted since the process began.
-    ZKList* getAcceptedSoundbanks() const { return _acceptedSoundbanks; }
+    /// Those that were added last, until somebody has shown them.
+    ZKList* getNewSoundbanks() const { return _newSoundbanks; }
+    void addSoundbank(OVSoundbank* soundbank);
+    /// Stores the list, and tells everybody else when there is time.
+    void soundbanksDidChange(ZKObject* sender);
 
     /// Takes the soundbanks from the preferences, also those that older versions have stored, and mounts them; again on
     /// each "OVSoundbankConfigurationChangedNotification".
@@ -35,5 +38,5 @@ private:
     static void convertLegacySoundbankRegistry();
 
     ZKListOf<OVSoundbank> _soundbanks;
-    ZKListOf<OVSoundbank> _acceptedSoundbanks;
+    ZKListOf<OVSoundbank> _newSoundbanks;
 };

@@ -194,7 +194,6 @@ SXDetectSoundfileParameters* SXDetectSoundfileParameters::createForSoundFile(ZKF
     return ZKRef(parameters).autorelease();
 }
 
-/// The set of the user's preferences that has the selected title, or null.
 SXDetectSoundfileParameters* SXDetectSoundfileParameters::findSelectedSet() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!preferences)

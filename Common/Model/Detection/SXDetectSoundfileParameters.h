@@ -11,6 +11,8 @@ class SXDetectSoundfileParameters : public ZKModelObject {
 public:
     /// The set that the user has chosen, else the automatic one. The name of the file may tell the tempo.
     static SXDetectSoundfileParameters* createForSoundFile(ZKFilePath* path);
+    /// The set of the user's preferences that has the selected title, or null.
+    static SXDetectSoundfileParameters* findSelectedSet();
 
     void setMelodicPreset();
     void setPercussivePreset();
@@ -103,7 +105,6 @@ public:
     void encodeWithCoder(ZKCoder* coder) override;
 
 private:
-    static SXDetectSoundfileParameters* findSelectedSet();
     void takeTempoFromName(ZKString* name);
 
     ZKRef<ZKString> _title;

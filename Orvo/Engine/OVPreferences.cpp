@@ -1,0 +1,5 @@
+#include "Orvo/Engine/OVPreferences.h"
+
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+
+ZK_DESCRIBE(OVPreferences);
