@@ -56,6 +56,11 @@ void ZKPreferenceController::addControl(ZKControl* control, ZKRect frame, int32_
     _controls.add(control);
 }
 
+void ZKPreferenceController::removeControl(ZKControl* control) {
+    control->removeFromSuperview();
+    _controls.remove(control);
+}
+
 void ZKPreferenceController::removeControls() {
     for (ZKControl* control : _controls)
         control->removeFromSuperview();

@@ -33,6 +33,8 @@ protected:
     ZKPreferencesPanel* getPreferencesPanel() const { return _preferencesController; }
     /// Puts a control into the panel. Its action, if it has one, comes to this controller.
     void addControl(ZKControl* control, ZKRect frame, int32_t autoresizingMask = 0, ZKString* actionName = nullptr);
+    /// For one that is not always there.
+    void removeControl(ZKControl* control);
 
 private:
     ZKRef<ZKString> _key;
