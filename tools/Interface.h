@@ -30,6 +30,11 @@
 ///         volumeSlider = @volume
 ///     }
 ///
+/// A control shows what the objects of a display group have, and changes it, where it says so:
+///
+///     ZKDisplayGroup settings { objectClassDescripton = ZKClassDescription { classname = MixerSettings } }
+///     ZKSwitchButton { frame = 20 50 60 18  title = "Mute"  bind ZKControlAssoc.value = @settings.isMuted }
+///
 /// What follows `set` is given to the object's setter when everything has been read. The owner is whoever loads the
 /// document: all that it gets comes in this way.
 bool writeInterface(const std::filesystem::path& text, const std::filesystem::path& document);
