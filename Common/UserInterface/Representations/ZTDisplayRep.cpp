@@ -247,7 +247,7 @@ ZTDisplayRep* ZTDisplayRep::hitTest(ZKPoint point) {
 }
 
 ZTDisplayRep* ZTDisplayRep::hitTestForTypes(const ZTRepresentationTypes& types, ZKPoint point) {
-    if (_repTypes.empty())
+    if (_repTypes.empty() || !hitTestsSubRepresentations())
         return hitTest(point);
     for (auto representation = _subReps.rbegin(); representation != _subReps.rend(); ++representation)
         if (std::ranges::find(types, (*representation)->_repType) != types.end())

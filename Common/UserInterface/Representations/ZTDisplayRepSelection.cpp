@@ -19,10 +19,10 @@ bool ZTDisplayRep::select(ZTDisplayRep* representation, bool isSelected) {
 }
 
 bool ZTDisplayRep::deselectAll() {
-    const bool isAnySelected = !_selectedSubReps.empty();
-    while (!_selectedSubReps.empty())
-        select(_selectedSubReps.back(), false);
-    return isAnySelected;
+    const std::vector<ZTDisplayRep*> selected = std::exchange(_selectedSubReps, {});
+    for (ZTDisplayRep* representation : selected)
+        select(representation, false);
+    return !selected.empty();
 }
 
 void ZTDisplayRep::selectSubRepresentation(ZTDisplayRep* representation) {
@@ -97,8 +97,11 @@ bool ZTDisplayRep::selectSubRepresentationsInRect(const ZTRepresentationTypes& t
     return hasChanged;
 }
 
-// An item is hit where any of its representations is, and is selected whole.
+// An item is hit where any of its representations is. It is selected whole, and it stays as it is as a whole.
 bool ZTDisplayRep::selectItemsInRect(const ZTRepresentationTypes& types, ZKRect rect, ZKList* excluded) {
+    std::unordered_set<const ZKObject*> excludedItems;
+    for (ZTDisplayRep* representation : ZKEach<ZTDisplayRep>(excluded))
+        excludedItems.insert(representation->getDisplayedItem());
     std::unordered_set<const ZKObject*> hitItems;
     for (ZTDisplayRep* representation : _subReps)
         if (std::ranges::find(types, representation->_repType) != types.end() &&
@@ -106,8 +109,8 @@ bool ZTDisplayRep::selectItemsInRect(const ZTRepresentationTypes& types, ZKRect 
             hitItems.insert(representation->getDisplayedItem());
     bool hasChanged = false;
     for (ZTDisplayRep* representation : _subReps)
-        if (!(excluded && excluded->containsObjectIdenticalTo(representation)))
-            hasChanged |= select(representation, hitItems.contains(representation->getDisplayedItem()));
+        if (ZTDisplayedItem* item = representation->getDisplayedItem(); !excludedItems.contains(item))
+            hasChanged |= select(representation, hitItems.contains(item));
     if (hasChanged)
         invalidate(Appearance, OnlyThis);
     return hasChanged;

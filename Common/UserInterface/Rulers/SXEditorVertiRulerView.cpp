@@ -59,10 +59,10 @@ std::vector<ZKRect> SXEditorVertiRulerView::getRows() {
 }
 
 // Where rows are lower than a line of text, only every second one is labelled, or every third.
-bool SXEditorVertiRulerView::isLabelled(int32_t step, float fontHeight) {
+bool SXEditorVertiRulerView::isLabelled(int32_t step) {
     const float rowHeight = static_cast<float>(getEditorView()->getOctaveHeight()) / stepsPerOctave;
     for (const int32_t distance : {1, 2, 3, 4, 6})
-        if (static_cast<float>(distance) * rowHeight >= fontHeight)
+        if (static_cast<float>(distance) * rowHeight >= getLabelFont()->getSize())
             return step % distance == 0;
     return step == 0;
 }
@@ -86,31 +86,26 @@ void SXEditorVertiRulerView::createTileImages() {
     SXEditorView* view = getEditorView();
     if (!view || !view->getToneScale())
         return;
-    const std::vector<ZKRect> rows = getRows();
     _tileRect = {0, 0, getRuleThickness(), static_cast<float>(view->getOctaveHeight())};
     const ZKRef<ZKImage> image = ZKNew<ZKImage>();
     image->initOpaqueWithSize(_tileRect.width, _tileRect.height);
     image->lockFocus();
-    ZKGraphicsContext::getCurrentContext()->setFont(getLabelFont());
     if (view->shouldAdaptPastedNotesToScale())
-        drawKeyButtons(rows);
+        drawKeyButtons();
     else
-        drawKeyboard(rows);
+        drawKeyboard();
     image->unlockFocus();
     _tileImages.add(image);
     _tilesValid = true;
 }
 
-// Paler while pitches don't snap. The lowest key gets its name with the number of its octave, which no tile can have.
-void SXEditorVertiRulerView::drawKeyboard(const std::vector<ZKRect>& rows) {
+// Paler while pitches don't snap.
+void SXEditorVertiRulerView::drawKeyboard() {
     const bool snaps = getEditorView()->getPitchSnapMode() != SXEditorView::NoPitchSnap;
-    const float fontHeight = getLabelFont()->getSize();
-    for (int32_t step = 0; step < stepsPerOctave; ++step) {
-        const ZKRect& row = rows[static_cast<size_t>(step)];
-        drawKey(row, isBlackKey(step) ? (snaps ? 0.8F : 0.7F) : (snaps ? 0.5F : 0.3F));
-        if (step > 0 && isLabelled(step, fontHeight))
-            drawKeyName(getEditorView()->getToneScale()->getNoteName(step, false), row);
-    }
+    const std::vector<ZKRect> rows = getRows();
+    for (int32_t step = 0; step < stepsPerOctave; ++step)
+        drawKey(rows[static_cast<size_t>(step)], isBlackKey(step) ? (snaps ? 0.8F : 0.7F) : (snaps ? 0.5F : 0.3F));
+    drawKeyNames();
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     context->setLineWidth(1);
     setGray(0.666F);
@@ -118,29 +113,38 @@ void SXEditorVertiRulerView::drawKeyboard(const std::vector<ZKRect>& rows) {
         context->drawLine(0, row.y, row.width, row.y);
 }
 
-// Engraved: a light copy lies below it.
-void SXEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row) {
-    if (!name)
-        return;
-    const bool snaps = getEditorView()->getPitchSnapMode() != SXEditorView::NoPitchSnap;
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    setGray(snaps ? 0.8F : 0.9F);
-    context->drawStringInRect(name, {row.x + 1, row.y + 1, row.width + 1, row.height + 1},
-                              ZKGraphicsContext::AlignCenter);
-    setGray(snaps ? 0.333F : 0.5F);
-    context->drawStringInRect(name, {row.x, row.y, row.width + 1, row.height + 1}, ZKGraphicsContext::AlignCenter);
+void SXEditorVertiRulerView::drawKeyNames() {
+    ZKGraphicsContext::getCurrentContext()->setFont(getLabelFont());
+    const std::vector<ZKRect> rows = getRows();
+    for (int32_t step = 1; step < stepsPerOctave; ++step)
+        if (isLabelled(step))
+            drawKeyName(getEditorView()->getToneScale()->getNoteName(step, false), rows[static_cast<size_t>(step)]);
 }
 
-void SXEditorVertiRulerView::drawKeyButtons(const std::vector<ZKRect>& rows) {
+// Engraved: a light copy lies below it.
+void SXEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row) {
+    const bool snaps = getEditorView()->getPitchSnapMode() != SXEditorView::NoPitchSnap;
+    const ZKRect place = ZKGrowRect(row, getLabelFont()->getSize()); // rows may be lower than a line
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    setGray(snaps ? 0.8F : 0.9F);
+    context->drawStringInRect(name, {place.x + 1, place.y + 1, place.width, place.height},
+                              ZKGraphicsContext::AlignCenter);
+    setGray(snaps ? 0.333F : 0.5F);
+    context->drawStringInRect(name, place, ZKGraphicsContext::AlignCenter);
+}
+
+void SXEditorVertiRulerView::drawKeyButtons() {
     constexpr int32_t flatStyle = 4;
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     const ZTToneScale* toneScale = getEditorView()->getToneScale();
+    const std::vector<ZKRect> rows = getRows();
+    context->setFont(getLabelFont());
     for (int32_t step = 0; step < stepsPerOctave; ++step) {
         const ZKRect& row = rows[static_cast<size_t>(step)];
         const bool isKey = step == toneScale->getKeyBaseNote();
         getAppearance()->drawControl(context, ZKAppearance::PushButton, row, flatStyle, isKey, true, 0, false);
         ZKString* name = toneScale->getNoteName(step, false);
-        if (!name || !(isKey || isLabelled(step, getLabelFont()->getSize())))
+        if (!name || !(isKey || isLabelled(step)))
             continue;
         context->setColor(ZKColor::blackColor());
         context->drawStringInRect(isKey && toneScale->isMinorPattern() ? ZKString::createWithFormat("%sm", name) : name,
@@ -148,18 +152,22 @@ void SXEditorVertiRulerView::drawKeyButtons(const std::vector<ZKRect>& rows) {
     }
 }
 
+// No tile can have the number of an octave: the lowest key of each gets its name here.
 void SXEditorVertiRulerView::drawTileImagesInRect(ZKRect rect) {
     Inherited::drawTileImagesInRect(rect);
     SXEditorView* view = getEditorView();
     if (!view || _tileImages.isEmpty() || view->shouldAdaptPastedNotesToScale())
         return;
     ZKGraphicsContext::getCurrentContext()->setFont(getLabelFont());
-    const float bottom = std::trunc(view->getOriginY() + view->getBackgroundTileOffset());
     ZKRect row = getRows().front();
-    row.y += bottom - _tileRect.height;
+    row.y += std::trunc(view->getOriginY() + view->getBackgroundTileOffset()) - _tileRect.height;
     for (int32_t octave = 0; octave < octaveCount; ++octave, row.y -= _tileRect.height)
-        if (ZKRectsIntersect(row, rect))
-            drawKeyName(ZTToneScale::getNoteNameWithOctave(view->getToneScale(), octave * stepsPerOctave), row);
+        if (ZKRectsIntersect(ZKGrowRect(row, getLabelFont()->getSize()), rect))
+            drawKeyName(getLowestKeyName(octave), row);
+}
+
+ZKString* SXEditorVertiRulerView::getLowestKeyName(int32_t octave) {
+    return ZTToneScale::getNoteNameWithOctave(getEditorView()->getToneScale(), octave * stepsPerOctave);
 }
 
 void SXEditorVertiRulerView::drawRulerBorderInRect(ZKRect rect) {

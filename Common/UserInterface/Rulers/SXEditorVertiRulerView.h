@@ -19,16 +19,19 @@ protected:
     void createTileImages() override;
     void drawTileImagesInRect(ZKRect rect) override;
     virtual void drawRulerBorderInRect(ZKRect rect);
+    virtual ZKFont* getLabelFont();
+    virtual void drawKeyName(ZKString* name, ZKRect row);
+    /// Of the first step of the scale; octaves count from 0.
+    virtual ZKString* getLowestKeyName(int32_t octave);
 
     SXEditorView* getEditorView();
     /// Where the steps of an octave lie in its image, from the lowest one up.
     std::vector<ZKRect> getRows();
-    /// Whether there is room for the step's name.
-    bool isLabelled(int32_t step, float fontHeight);
+    /// The names of all steps but the first, as far as there is room for them.
+    void drawKeyNames();
 
 private:
-    ZKFont* getLabelFont();
-    void drawKeyboard(const std::vector<ZKRect>& rows);
-    void drawKeyName(ZKString* name, ZKRect row);
-    void drawKeyButtons(const std::vector<ZKRect>& rows);
+    bool isLabelled(int32_t step);
+    void drawKeyboard();
+    void drawKeyButtons();
 };

@@ -53,7 +53,7 @@ bool wasEscapePressed() {
 int32_t SXZoroHorizRulerView::getTempoPrecision() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKString* key = "SXTempoFieldPrecision"_zk;
-    return preferences->getObjectForKey(key) ? preferences->getIntForKey(key) : 1;
+    return preferences && preferences->getObjectForKey(key) ? preferences->getIntForKey(key) : 1;
 }
 
 // -- Fields. Only one is open: another one takes the keyboard, and with that the first one is done.

@@ -7,6 +7,7 @@
 #include "Common/UserInterface/Views/SXEditorView.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
@@ -28,31 +29,33 @@ void OVEditorVertiRulerView::handleNotification(ZKNotification* notification) {
 }
 
 void OVEditorVertiRulerView::createTileImages() {
-    constexpr float leftMargin = 5;
     SXEditorView* view = getEditorView();
     if (!view || !view->getToneScale())
         return;
-    const std::vector<ZKRect> rows = getRows();
-    ZKFont* font = ZKFont::getUserFont();
     _tileRect = {0, 0, getRuleThickness(), static_cast<float>(view->getOctaveHeight())};
     const ZKRef<ZKImage> image = ZKImage::createWithSize(_tileRect.width, _tileRect.height);
     image->lockFocus();
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setFont(font);
-    context->setColor(OVAppearance::getSharedAppearance()->getLineColor());
-    for (int32_t step = 0; step < static_cast<int32_t>(rows.size()); ++step) {
-        const ZKRect& row = rows[static_cast<size_t>(step)];
-        ZKString* name = view->getToneScale()->getNoteName(step, false);
-        if (name && isLabelled(step, font->getSize()))
-            context->drawStringInRect(name, {leftMargin, row.y, row.width, row.height}, ZKGraphicsContext::AlignLeft);
-    }
+    drawKeyNames();
     image->unlockFocus();
     _tileImages.add(image);
     _tilesValid = true;
 }
 
+ZKFont* OVEditorVertiRulerView::getLabelFont() { return getAppearance()->getSystemFont(); }
+
+void OVEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row) {
+    constexpr float leftMargin = 5;
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(OVAppearance::getSharedAppearance()->getLineColor());
+    const float height = getLabelFont()->getLineHeight(); // rows may be lower
+    context->drawStringInRect(name, {leftMargin, row.y + (row.height - height) / 2, row.width, height},
+                              ZKGraphicsContext::AlignLeft);
+}
+
 // Octaves have no numbers here.
-void OVEditorVertiRulerView::drawTileImagesInRect(ZKRect rect) { SXZoroRulerView::drawTileImagesInRect(rect); }
+ZKString* OVEditorVertiRulerView::getLowestKeyName(int32_t) {
+    return getEditorView()->getToneScale()->getNoteName(0, false);
+}
 
 void OVEditorVertiRulerView::drawRulerBorderInRect(ZKRect) {
     const ZKRect bounds = getBounds();

@@ -15,6 +15,8 @@ public:
 
 protected:
     void createTileImages() override;
-    void drawTileImagesInRect(ZKRect rect) override;
     void drawRulerBorderInRect(ZKRect rect) override;
+    ZKFont* getLabelFont() override;
+    void drawKeyName(ZKString* name, ZKRect row) override;
+    ZKString* getLowestKeyName(int32_t octave) override;
 };

@@ -1,0 +1,254 @@
+#include "Common/UserInterface/Rulers/SXEditorHorizRulerView.h"
+
+#include "Common/Model/Time/SXTimeMarker.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "Common/UserInterface/Views/SXZoroView.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "tests/Common/UserInterface/Rulers/SampleRulers.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+using namespace testing;
+
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+
+/// A transport that writes down what it is told.
+class Transport : public SXTransportServices {
+public:
+    Transport() { install(this); }
+    ~Transport() override { install(nullptr); }
+    bool isPlaying() override { return plays; }
+    void startPlaying() override { plays = true; }
+    void stopPlaying() override {
+        plays = false;
+        log += "stop; ";
+    }
+    void togglePlaying() override { log += "toggle; "; }
+    void locateToTime(double seconds) override { log += "locate " + std::to_string(std::lround(seconds)) + "; "; }
+    void startScrubbing() override {
+        plays = true;
+        log += "scrub; ";
+    }
+    void setScrubTarget(double seconds) override { log += std::to_string(std::lround(seconds)) + "; "; }
+
+    bool plays = false;
+    std::string log;
+};
+
+/// A second is 100 pixels wide, and second 0 lies at 100. The phrase has a bar of 2 s after the other.
+class SXZoroHorizRulerViewTest : public Test, protected SampleRuler<SXZoroView> {
+protected:
+    SXZoroHorizRulerViewTest() : SampleRuler({900, 200}) {
+        view->setTimeScale(100, 100);
+        arrangement->setPlayRangeUnsnapped(1, 3, false);
+        scrollView->setHorizontalRulerView(ruler);
+        window->displayIfNeeded();
+    }
+
+    static platform::PixelPoint at(double x, int y) { return {static_cast<int>(300 + x), 200 + y}; }
+    static platform::PixelPoint atTime(double seconds, int y) { return at(100 + seconds * 100, y); }
+    std::vector<double> getPlayRange() const {
+        return {arrangement->getArrPlayRangeStartPos(), arrangement->getArrPlayRangeEndPos()};
+    }
+    void passTime(double seconds) {
+        desktop.passTime(seconds);
+        ZKEventLoop::getMainLoop().processWaiting();
+    }
+    SXTimeMarker* addMarker(const char* title, double start, double end) {
+        const ZKRef<SXTimeMarker> marker = ZKNew<SXTimeMarker>();
+        marker->_setBase(SXTimeMarkerInSeconds);
+        marker->_setTitle(ZKString::createWithCString(title));
+        marker->_setStartTime(start);
+        marker->_setEndTime(end);
+        arrangement->getTimeTrack()->addTimeMarker(marker);
+        return marker;
+    }
+
+    Transport transport;
+    ZKRef<SXEditorHorizRulerView> ruler = ZKNew<SXEditorHorizRulerView>();
+};
+
+} // namespace
+
+TEST_F(SXZoroHorizRulerViewTest, LooksTheSameWhateverPartIsDrawn) {
+    setMap({{0, 4, 120}, {4, 3, 90}, {8, 7, 180}, {10.333, 4, 131}, {10.5, 1, 200}, {11, 5, 66}});
+    addMarker("Verse", 1, 3);
+    for (const int32_t mode : {SXZoroView::BarsAndBeats, SXZoroView::Seconds}) {
+        view->setTimeDisplayMode(mode);
+        for (const float pixelsPerSecond : {2.0F, 12.0F, 66.0F, 750.0F, 3000.0F}) {
+            view->setTimeScale(pixelsPerSecond, 100);
+            EXPECT_TRUE(looksTheSameInPieces(ruler, {0, 0, 900, 32})) << pixelsPerSecond << " in mode " << mode;
+            keepPicture(getPicture(),
+                        "time-ruler-" + std::to_string(mode) + "-" + std::to_string(static_cast<int>(pixelsPerSecond)));
+        }
+    }
+}
+
+TEST_F(SXZoroHorizRulerViewTest, ComesToAnEndWhereBarsHaveNoLength) {
+    setMap({{0, 4, 120}, {2, 4, 120}, {4, 4, 120}});
+    for (const double tempo : {0.0, infinity, -infinity, double(NAN), 1e12, 1e-12, -120.0})
+        for (const int32_t index : {0, 1, 2}) {
+            auto* barPosition =
+                arrangement->getTimeTrack()->getBarPositions()->getObjectAtIndex<SXBarTimeDefinition>(index);
+            barPosition->_setTempo(tempo);
+            arrangement->getTimeTrack()->rebuildClickTable();
+            for (const float pixelsPerSecond : {0.01F, 66.0F, 1e6F}) {
+                view->setTimeScale(pixelsPerSecond, 100);
+                drawRuler(ruler);
+            }
+            barPosition->_setTempo(120);
+        }
+}
+
+TEST_F(SXZoroHorizRulerViewTest, SetsThePlayRangeWithThePointer) {
+    view->setQuantizeQuanta(3072); // a quarter note, 0.5 s
+    struct Case {
+        const char* what;
+        double from, to;
+        uint8_t modifiers;
+        std::vector<double> range;
+    };
+    const std::vector<Case> cases = {
+        {"a click", 5, 5, 0, {1, 3}},
+        {"a short way", 5, 5.04, 0, {1, 3}},
+        {"to the right", 5.1, 6.4, 0, {5, 6.5}},
+        {"to the left, without the grid", 5.1, 4.3, platform::AltModifier, {4.3, 5.1}},
+        {"the start", 0.96, 2.2, 0, {2, 3}},
+        {"the end", 3.04, 4.7, 0, {1, 4.5}},
+        {"the start beyond the end", 0.96, 4.96, 0, {5, 5}},
+        {"the start by Shift", 2, 2.03, platform::ShiftModifier, {2, 3}},
+        {"the end by Command", 2, 5.03, platform::ControlModifier, {1, 5}},
+    };
+    for (const Case& test : cases) {
+        arrangement->setPlayRangeUnsnapped(1, 3, false);
+        desktop.holdModifiers(test.modifiers);
+        desktop.dragPointer(atTime(test.from, 26), atTime(test.to, 26));
+        EXPECT_THAT(getPlayRange(), Pointwise(DoubleNear(0.001), test.range)) << test.what;
+    }
+    desktop.holdModifiers(0);
+    EXPECT_NEAR(arrangement->getArrCurrentPos(), 5.1, 0.001) << "where the last click was";
+}
+
+TEST_F(SXZoroHorizRulerViewTest, PlaysWhileTheButtonIsHeld) {
+    desktop.later([&] {
+        passTime(0.2);
+        EXPECT_EQ(transport.log, "");
+        passTime(0.2);
+        EXPECT_EQ(transport.log, "4; scrub; ");
+        desktop.release(atTime(4, 5));
+    });
+    desktop.press(atTime(4, 5));
+    EXPECT_EQ(transport.log, "4; scrub; stop; ");
+    EXPECT_NEAR(arrangement->getArrCurrentPos(), 4, 0.001);
+
+    transport.log.clear();
+    desktop.click(atTime(6, 5));
+    passTime(1);
+    EXPECT_EQ(transport.log, "") << "after a short press";
+    desktop.dragPointer(atTime(2, 5), atTime(6, 5));
+    EXPECT_EQ(transport.log, "2; scrub; 3; 4; 5; 6; stop; ");
+}
+
+TEST_F(SXZoroHorizRulerViewTest, MovesTheMapByItsAnchorAndChangesTheTempoByABarLine) {
+    setMap({{1, 4, 120}});
+    const SXBarTimeDefinition* first = arrangement->getTimeTrack()->getFirstBarPosition();
+    view->setQuantizeQuanta(3072);
+    desktop.dragPointer(atTime(0.96, 15), atTime(2.05, 15));
+    EXPECT_NEAR(first->getExternalTime(), 2, 0.001);
+    EXPECT_THAT(getPlayRange(), ElementsAre(1, 3));
+
+    desktop.holdModifiers(platform::AltModifier);
+    desktop.dragPointer(atTime(4, 5), atTime(5, 5));
+    desktop.holdModifiers(0);
+    EXPECT_LT(first->getTempo(), 119);
+}
+
+TEST_F(SXZoroHorizRulerViewTest, TakesTypedTemposAndSignatures) {
+    const SXBarTimeDefinition* first = arrangement->getTimeTrack()->getFirstBarPosition();
+    view->setEditsTimeTrack(true);
+    struct Case {
+        platform::PixelPoint label;
+        std::u16string typed;
+        double tempo;
+        int32_t numerator, denominator;
+    };
+    const std::vector<Case> cases = {
+        {at(140, 10), u"96.5", 96.5, 4, 4},
+        {at(122, 7), u"3", 96.5, 3, 4},
+        {at(122, 15), u"8", 96.5, 3, 8},
+    };
+    for (const Case& test : cases) {
+        desktop.click(test.label);
+        desktop.click(test.label, platform::PointerButton::Left, 2);
+        EXPECT_EQ(ruler->getSubviews()->getCount(), 1);
+        desktop.type(test.typed);
+        desktop.pressKey(platform::Key::Enter);
+        EXPECT_EQ(ruler->getSubviews()->getCount(), 0);
+        EXPECT_EQ(first->getTempo(), test.tempo);
+        EXPECT_EQ(first->getSignatureNum(), test.numerator);
+        EXPECT_EQ(first->getSignatureDenom(), test.denominator);
+    }
+}
+
+TEST_F(SXZoroHorizRulerViewTest, MovesTheMapByTypedBars) {
+    const SXBarTimeDefinition* first = arrangement->getTimeTrack()->getFirstBarPosition();
+    const auto openField = [&] { desktop.click(at(97, 15), platform::PointerButton::Left, 2); };
+    openField();
+    desktop.pressKey(platform::Key::Escape);
+    EXPECT_EQ(first->getExternalTime(), 0);
+    openField();
+    desktop.type(u"-2");
+    desktop.pressKey(platform::Key::Enter);
+    EXPECT_EQ(first->getExternalTime(), -4);
+}
+
+TEST_F(SXZoroHorizRulerViewTest, RenamesMarkersAndStepsThroughThem) {
+    EXPECT_EQ(ruler->getNextMarker(), nullptr);
+    SXTimeMarker* verse = addMarker("Verse", 2, 4);
+    SXTimeMarker* chorus = addMarker("Chorus", 5, 7);
+    EXPECT_EQ(ruler->getPreviousMarker(), chorus);
+    EXPECT_EQ(ruler->getNextMarker(), verse);
+    desktop.click(atTime(2.1, 28), platform::PointerButton::Left, 2);
+    desktop.type(u"Intro");
+    desktop.pressKey(platform::Key::Enter);
+    EXPECT_EQ(verse->getTitle()->getUTF8String(), "Intro");
+    EXPECT_THAT(getPlayRange(), ElementsAre(2, 4));
+    EXPECT_EQ(transport.log, "locate 2; ");
+    EXPECT_EQ(ruler->getPreviousMarker(), nullptr);
+    EXPECT_EQ(ruler->getNextMarker(), chorus);
+    ruler->selectMarker(chorus);
+    EXPECT_EQ(ruler->getNextMarker(), nullptr);
+}
+
+TEST_F(SXZoroHorizRulerViewTest, NothingIsLeftOfWhatGoesWhileItIsEdited) {
+    const ZKRef<SXTimeMarker> marker = addMarker("Verse", 2, 4);
+    ruler->beginEditingMarkerTitle(marker);
+    desktop.type(u"Gone");
+    arrangement->getTimeTrack()->_removeTimeMarker(marker);
+    desktop.pressKey(platform::Key::Enter);
+    EXPECT_EQ(marker->getTitle()->getUTF8String(), "Verse");
+
+    // The ruler goes while somebody types in it, and while the button is held.
+    const int32_t count = window->getRootView()->getSubviews()->getCount();
+    arrangement->getTimeTrack()->addTimeMarker(marker);
+    ruler->beginEditingMarkerTitle(marker);
+    EXPECT_EQ(window->getRootView()->getSubviews()->getCount(), count + 1);
+    scrollView->setHorizontalRulerView(nullptr);
+    EXPECT_EQ(window->getRootView()->getSubviews()->getCount(), count);
+    EXPECT_EQ(marker->getTitle()->getUTF8String(), "Verse");
+
+    scrollView->setHorizontalRulerView(ruler);
+    window->displayIfNeeded();
+    desktop.later([&] {
+        scrollView->setHorizontalRulerView(nullptr);
+        EXPECT_EQ(ruler->getRetainCount(), 1);
+        passTime(1);
+        desktop.release(atTime(4, 5));
+    });
+    desktop.press(atTime(4, 5));
+    EXPECT_THAT(transport.log, Not(HasSubstr("scrub")));
+}
