@@ -33,7 +33,7 @@ public:
 
     int32_t getBeatInBar(int32_t index) const {
         if (index < 0)
-            return -index % ZKTruncate(_table[2]);
+            return static_cast<int32_t>(-int64_t{index} % ZKTruncate(_table[2]));
         if (index >= getCount())
             return (index - getCount()) % ZKTruncate(_table[6]);
         return ZKTruncate(_table[getPlace(index) + 1]);
@@ -44,7 +44,7 @@ public:
         if (time < _table[0])
             return ZKTruncate(std::floor((time - _table[0]) / _table[1]));
         if (time >= _table[3])
-            return getCount() + ZKTruncate((time - _table[3]) / _table[5]);
+            return ZKSaturate<int32_t>(int64_t{getCount()} + ZKTruncate((time - _table[3]) / _table[5]));
         int32_t first = 0;
         for (int32_t count = getCount(); count > 1;) {
             const int32_t half = count / 2;
@@ -165,7 +165,9 @@ SXClick SXTimeTrackClient::getFirstClickAtTime(double time) {
     return _timeTrack ? getClickAtIndex(ClickTable(*_timeTrack).findIndex(time)) : SXClick();
 }
 
-SXClick SXTimeTrackClient::getNextClick() { return _timeTrack ? getClickAtIndex(_click.index + 1) : SXClick(); }
+SXClick SXTimeTrackClient::getNextClick() {
+    return _timeTrack ? getClickAtIndex(ZKSaturate<int32_t>(int64_t{_click.index} + 1)) : SXClick();
+}
 
 SXBar SXTimeTrackClient::getFirstBarAtTime(double time) {
     setTime(time);

@@ -168,7 +168,7 @@ int32_t SXTimeTrack::getBarIndexForTime(double time) const {
     const SXBarTimeDefinition* barPosition = getBarPositionForTime(time);
     const int32_t bar = time < barPosition->getExternalTime() ? barPosition->getBarStartAtOrBefore(time).number
                                                               : barPosition->getBarAndBeatForTime(time).bar;
-    return barPosition->getStartBar() + bar;
+    return ZKSaturate<int32_t>(int64_t{barPosition->getStartBar()} + bar);
 }
 
 SXDisplayPosition SXTimeTrack::getBarBeatSubBeatTickForTime(double time) const {

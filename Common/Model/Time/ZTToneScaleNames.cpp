@@ -1,6 +1,5 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -17,16 +16,17 @@ constexpr int32_t titleOfB = 18;
 constexpr int32_t titlesWithSharps[semitones] = {0, 1, 3, 4, 6, 9, 10, 12, 13, 15, 16, 18};
 constexpr int32_t titlesWithFlats[semitones] = {0, 2, 3, 5, 6, 9, 11, 12, 14, 15, 17, 18};
 
+/// That list in English, for a locale that has none.
+constexpr const char* englishTitles[] = {"C",  "C#", "Db", "D",  "D#", "Eb", "E",  "E#", "Fb", "F",
+                                         "F#", "Gb", "G",  "G#", "Ab", "A",  "A#", "Bb", "B"};
+
 int32_t namedOctaveOffset = 2;
 
 ZKString* getToneTitle(int32_t index) {
     ZKLocale* locale = ZKLocale::getCurrentLocale();
     ZKList* titles = locale ? ZKCast<ZKList>(locale->getObjectForKey("ToneTitles"_zk)) : nullptr;
-    if (!titles || titles->getCount() <= titleOfB) {
-        ZKError("Tone titles not defined.");
-        return nullptr;
-    }
-    return titles->getObjectAtIndex<ZKString>(index);
+    return titles && titles->getCount() > titleOfB ? titles->getObjectAtIndex<ZKString>(index)
+                                                   : ZKString::createStaticWithConstCString(englishTitles[index]);
 }
 
 // In German B is the note below the one that others call so, and that one is H.

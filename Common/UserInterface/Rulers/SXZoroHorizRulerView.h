@@ -118,7 +118,7 @@ private:
     void drawAnchor(SXTimeTrack* timeTrack);
     void drawSecondsInRect(ZKRect rect);
     void drawBarNumbersInRect(SXTimeTrack* timeTrack, ZKRect rect);
-    bool hasRoomForBarNumber(const SXTimeTrack& timeTrack, int32_t bar);
+    bool hasRoomForBarNumber(const SXTimeTrack& timeTrack, int64_t bar);
     void drawDefinitionsInRect(SXTimeTrack* timeTrack, ZKRect rect);
     /// Whether there is room for signature and tempo.
     bool showsDefinition(SXBarTimeDefinition* definition);

@@ -28,7 +28,7 @@ constexpr float secondsBaseline = 14;
 /// In pixels: what a label needs for itself.
 constexpr float barNumberRoom = 28;
 constexpr float definitionRoom = 70;
-constexpr float secondsRoom = 30;
+constexpr float secondsRoom = 40;
 
 /// Longer beats are filled up with the end of their image.
 constexpr float widestTile = 2000;
@@ -42,10 +42,10 @@ ZKString* makeTempoText(double tempo, int32_t precision) {
 }
 
 /// Where the bar begins; bars before the map and after it go on.
-double getTimeOfBar(const SXTimeTrack& timeTrack, int32_t bar) {
-    const SXBarTimeDefinition* definition = timeTrack.getBarPositionForBarIndex(bar);
+double getTimeOfBar(const SXTimeTrack& timeTrack, int64_t bar) {
+    const SXBarTimeDefinition* definition = timeTrack.getBarPositionForBarIndex(ZKSaturate<int32_t>(bar));
     return definition->getExternalTime() +
-           (static_cast<double>(bar) - definition->getStartBar()) * definition->getSecondsPerBar();
+           static_cast<double>(bar - definition->getStartBar()) * definition->getSecondsPerBar();
 }
 
 bool isNearRect(float x, ZKRect rect) { return x > rect.x - 10 && x < rect.x + rect.width + 9; }
@@ -99,7 +99,7 @@ void SXZoroHorizRulerView::drawSecondsInRect(ZKRect rect) {
     context->setFont(getSecondsFont());
     context->setColor(getSecondsColor());
     const double start = getShownArrangement()->getTimeTrack()->getFirstBarPosition()->getExternalTime();
-    const double step = 1 + std::trunc(secondsRoom / getZoroView()->getPixelsPerSecond());
+    const double step = std::ceil(secondsRoom / getZoroView()->getPixelsPerSecond());
     const double end = getTimeForX(rect.x + rect.width + secondsRoom) - start;
     for (double second = std::floor((getTimeForX(rect.x - secondsRoom) - start) / step) * step; second < end;
          second += step) {
@@ -113,15 +113,15 @@ void SXZoroHorizRulerView::drawSecondsInRect(ZKRect rect) {
 
 // Numbers give way to those of rounder bars: of every second bar, then of every fourth. Each has room on both sides up
 // to the next rounder ones, and so none meets another.
-bool SXZoroHorizRulerView::hasRoomForBarNumber(const SXTimeTrack& timeTrack, int32_t bar) {
+bool SXZoroHorizRulerView::hasRoomForBarNumber(const SXTimeTrack& timeTrack, int64_t bar) {
     SXZoroView* view = getZoroView();
     const double pixelsPerSecond = view->getPixelsPerSecond();
     const double time = getTimeOfBar(timeTrack, bar);
-    SXBarTimeDefinition* definition = timeTrack.getBarPositionForBarIndex(bar);
+    SXBarTimeDefinition* definition = timeTrack.getBarPositionForBarIndex(ZKSaturate<int32_t>(bar));
     if (view->showsTimeSignatures() && bar > definition->getStartBar() && showsDefinition(definition) &&
         (time - definition->getExternalTime()) * pixelsPerSecond < definitionRoom)
         return false;
-    const int32_t roundness = bar & -bar;
+    const int64_t roundness = bar & -bar;
     return bar == 0 || ((time - getTimeOfBar(timeTrack, bar - roundness)) * pixelsPerSecond >= barNumberRoom &&
                         (getTimeOfBar(timeTrack, bar + roundness) - time) * pixelsPerSecond >= barNumberRoom);
 }
@@ -135,12 +135,10 @@ void SXZoroHorizRulerView::drawBarNumbersInRect(SXTimeTrack* timeTrack, ZKRect r
     int64_t step = 1;
     while (static_cast<float>((last - first) / step) > rect.width + barNumberRoom) // a map may hold bars without length
         step *= 2;
-    for (int64_t bar = first & -step; bar <= last; bar += step) {
-        const auto index = static_cast<int32_t>(bar);
-        if (hasRoomForBarNumber(*timeTrack, index))
-            context->drawString(ZKString::createWithFormat("%d", index < 0 ? index : index + 1),
-                                getXForTime(getTimeOfBar(*timeTrack, index)) + 5, barNumberBaseline);
-    }
+    for (int64_t bar = first & -step; bar <= last; bar += step)
+        if (hasRoomForBarNumber(*timeTrack, bar))
+            context->drawString(ZKString::createWithFormat("%d", static_cast<int32_t>(bar < 0 ? bar : bar + 1)),
+                                getXForTime(getTimeOfBar(*timeTrack, bar)) + 5, barNumberBaseline);
 }
 
 bool SXZoroHorizRulerView::showsDefinition(SXBarTimeDefinition* definition) {
@@ -231,7 +229,9 @@ void SXZoroHorizRulerView::drawBeat(const Beat& beat, ZKRect rect) {
     };
     draw(beat.x, 0);
     const float middle = std::floor(_tileRect.width / 2);
-    for (float x = std::max(beat.x + _tileRect.width, rect.x); x < end; x += _tileRect.width - middle)
+    const float step = _tileRect.width - middle;
+    const float rest = beat.x + _tileRect.width;
+    for (float x = rest + std::floor(std::max(rect.x - rest, 0.0F) / step) * step; x < end; x += step)
         draw(x, middle);
 }
 

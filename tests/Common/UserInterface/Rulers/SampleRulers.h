@@ -4,8 +4,11 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Rulers/SXZoroRulerView.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
+#include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
@@ -14,6 +17,8 @@ template <class View>
 class SampleNoteView : public View {
 public:
     SXArrangement* getArrangement() override { return arrangement; }
+    bool isBeatSnapActive() override { return true; }
+    bool isBeatSnapActiveForModifiers(int32_t keyFlags) override { return !(keyFlags & ZKEvent::AltKey); }
     void setTimeScale(float pixelsPerSecond, float originX) {
         View::_pixelsPerSecond = pixelsPerSecond;
         View::_originX = originX;
@@ -27,6 +32,8 @@ template <class View>
 class SampleRuler : public WindowFixture {
 public:
     explicit SampleRuler(ZKSize size) {
+        ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
         window->setContentSize(size);
         scrollView->setFrame({0, 0, size.width, size.height});
         window->addSubview(scrollView);
@@ -39,6 +46,8 @@ public:
         scrollView->removeFromSuperview();
         view->arrangement = nullptr;
         arrangement->releaseResources();
+        ZKImage::releaseCaches();
+        ZKApplication::setResourcePacket(nullptr);
     }
 
     /// Bar positions in the order of their starts.
@@ -86,6 +95,7 @@ public:
         return readPixels() == whole;
     }
 
+    SampleProductFolder product;
     ZKRef<ZKScrollView> scrollView = ZKNew<ZKScrollView>();
     ZKRef<SampleNoteView<View>> view = ZKNew<SampleNoteView<View>>();
     ZKRef<SXArrangement> arrangement = ZKNew<SXArrangement>();
