@@ -30,12 +30,16 @@ void OVAppearance::initObject() {
 }
 
 void OVAppearance::loadAppearanceColors() {
-    const Layer glow{ZKImage::imageNamed("tube_12_lightness"_zk), {15, 12, 52, 15}};
-    const auto getLayer = [](ZKString* name, ZKRect content) { return Layer{ZKImage::imageNamed(name), content}; };
+    _glow = {ZKImage::imageNamed("tube_12_lightness"_zk), {15, 14, 52, 10}};
+    _outline = {ZKImage::imageNamed("tube_12_outline"_zk), _glow.band};
     _tubeStyles = {{
-        {glow, getLayer("tube_6_bottom"_zk, {8, 1, 104, 29}), getLayer("tube_6_top"_zk, {8, 1, 104, 29}), 0.1F, 2, 3},
-        {glow, getLayer("tube_12_bottom"_zk, {4, 0, 52, 15}), getLayer("tube_12_top"_zk, {4, 0, 52, 15}), 0.05F, 2, 3},
-        {glow, {}, getLayer("tube_24"_zk, {2, 0, 23, 7}), 0, 1, 1},
+        {0.1F,
+         {ZKImage::imageNamed("tube_6_bottom"_zk), {8, 3, 104, 24}},
+         {ZKImage::imageNamed("tube_6_top"_zk), {8, 3, 104, 24}}},
+        {0.05F,
+         {ZKImage::imageNamed("tube_12_bottom"_zk), {4, 2, 52, 10}},
+         {ZKImage::imageNamed("tube_12_top"_zk), {4, 2, 52, 10}}},
+        {0, {}, {ZKImage::imageNamed("tube_24"_zk), {2, 1, 23, 5}}},
     }};
 
     auto* skin = ZKCast<ZKBitmapAppearance>(ZKAppearance::getCurrentAppearance());
@@ -85,21 +89,23 @@ void OVAppearance::drawTubeLayer(Envelope envelope, NoteState state, int32_t pas
     ZKGraphicsContext* gc = ZKGraphicsContext::getCurrentContext();
     ZKAssert(gc);
     const TubeStyle& style = _tubeStyles[_currentTubeStyle];
-    const ZKRect rect{tubeRect.x, tubeRect.y - style.above, tubeRect.width,
-                      tubeRect.height + style.above + style.below};
     switch (pass) {
     case 0:
         if (state == SelectedNote)
-            drawLayer(style.glow, rect);
+            drawLayer(_glow, tubeRect);
         break;
-    case 1: drawLayer(style.bottom, rect); break;
+    case 1: drawLayer(style.bottom, tubeRect); break;
     case 2: drawEnvelope(envelope, envelopeRect); break;
-    case 3: drawLayer(style.top, rect); break;
+    case 3:
+        drawLayer(style.top, tubeRect);
+        if (state == SelectedNote)
+            drawLayer(_outline, tubeRect); // a loud note covers what lies around its band
+        break;
     }
 }
 
-void OVAppearance::drawLayer(const Layer& layer, ZKRect rect) {
-    ZKImageStretching{ZKViewWidthSizable | ZKViewHeightSizable}.draw(layer.image, layer.content, rect);
+void OVAppearance::drawLayer(const Layer& layer, ZKRect tubeRect) {
+    ZKImageStretching{ZKViewWidthSizable | ZKViewHeightSizable}.draw(layer.image, layer.band, tubeRect);
 }
 
 void OVAppearance::drawEnvelope(Envelope envelope, ZKRect rect) {

@@ -57,25 +57,24 @@ public:
     void strokeCurvePath(ZKDrawPath* path, bool isHighlighted) override {}
 
 private:
-    /// An image whose content is stretched over the band; its border keeps its size and lies around it.
+    /// An image, and where in it the band is. That part is stretched; what lies around it keeps its size.
     struct Layer {
         ZKRef<ZKImage> image; ///< may be null
-        ZKRect content;
+        ZKRect band;
     };
     struct TubeStyle {
-        Layer glow; ///< of selected notes
+        float smallestScale = 0; ///< in pixels per cent; it is for larger ones
         Layer bottom;
         Layer top;
-        float smallestScale = 0; ///< in pixels per cent; it is for larger ones
-        float above = 0;         ///< how far the content reaches beyond the band
-        float below = 0;
     };
 
-    static void drawLayer(const Layer& layer, ZKRect rect);
+    static void drawLayer(const Layer& layer, ZKRect tubeRect);
     void drawEnvelope(Envelope envelope, ZKRect rect);
 
     std::array<TubeStyle, 3> _tubeStyles; ///< from large to small
     size_t _currentTubeStyle = 2;
+    Layer _glow; ///< of selected notes, as the next
+    Layer _outline;
 
     ZKRef<ZKColor> _editorGridColor;
     ZKRef<ZKColor> _lineColor;
