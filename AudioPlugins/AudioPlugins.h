@@ -7,4 +7,5 @@
 #include "AudioPlugins/RTAS/PlugInInterface.h"
 #include "AudioPlugins/RTAS/ZKAudioProcessorEventCache.h"
 #include "AudioPlugins/RTAS/ZKPlugInProduct.h"
+#include "AudioPlugins/RTAS/ZKRTASEditor.h"
 #include "AudioPlugins/RTAS/ZKRTASWrapper.h"

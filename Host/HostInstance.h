@@ -61,6 +61,7 @@ public:
     void controlTouched(int32_t control) override { _controlEvents.push_back({ControlEvent::Touched, control, 0}); }
     void controlChanged(int32_t control, double value) override {
         _controlEvents.push_back({ControlEvent::Changed, control, value});
+        _process->setControlValue(control, value);
     }
     void controlReleased(int32_t control) override { _controlEvents.push_back({ControlEvent::Released, control, 0}); }
     void runLoopOnce() override {

@@ -23,10 +23,13 @@ HostWindow::~HostWindow() {
     _instance.setLoop({});
 }
 
+// What happens meanwhile may do away with the window, and the plug-in with it.
 bool HostWindow::runOnce(platform::Milliseconds longestWait) {
+    const std::weak_ptr<void> life = _life;
     platform::WindowSystem::current()->processInput(longestWait);
-    _instance.getProcess().idle();
-    return !_isClosed;
+    if (!life.expired())
+        _instance.getProcess().idle();
+    return !life.expired() && !_isClosed;
 }
 
 bool HostWindow::handleInput(const platform::InputEvent& event) {

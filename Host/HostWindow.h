@@ -34,4 +34,5 @@ private:
     std::unique_ptr<platform::Window> _window;
     std::vector<platform::Key> _keys;
     bool _isClosed = false;
+    const std::shared_ptr<void> _life = std::make_shared<char>();
 };

@@ -32,7 +32,8 @@ int32_t readSize(const std::byte* chunk) {
 } // namespace
 
 CTemplateProcessRTAS::CTemplateProcessRTAS(PlugInHost* host, int32_t channelCount)
-    : _host(host), _channelCount(channelCount), _wrapper(host) {}
+    : _host(host), _channelCount(channelCount), _wrapper(host),
+      _editor(std::make_shared<ZKRTASEditor>(_wrapper, host)) {}
 
 int32_t CTemplateProcessRTAS::initialize() {
     ZKEnter([this] { _wrapper.createProcessor(_channelCount, _host->getSampleRate()); });
@@ -41,7 +42,7 @@ int32_t CTemplateProcessRTAS::initialize() {
 
 void CTemplateProcessRTAS::destroy() {
     ZKEnter([this] {
-        closeEditor();
+        _editor->close();
         delete this;
     });
 }
@@ -91,7 +92,10 @@ double CTemplateProcessRTAS::getControlValue(int32_t control) {
 
 void CTemplateProcessRTAS::setControlValue(int32_t control, double value) {
     if (const int32_t parameter = getParameterOf(control); parameter >= 0)
-        ZKEnter([&] { _wrapper.setParameterValue(parameter, value); });
+        ZKEnter([&] {
+            _wrapper.setParameterValue(parameter, value);
+            _editor->redraw();
+        });
 }
 
 void CTemplateProcessRTAS::getControlText(int32_t control, double value, char* text, int32_t size) {
@@ -141,25 +145,26 @@ int32_t CTemplateProcessRTAS::setChunk(uint32_t id, const void* chunk, int32_t s
 
 // -- Editor
 
+// The host may take this instance away while the editor waits for the user.
 void CTemplateProcessRTAS::idle() {
     ZKEnter([this] {
+        const std::shared_ptr<ZKRTASEditor> editor = _editor;
         ZKPlugInProduct::getProduct()->idle(_wrapper.getProcessor());
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        editor->idle();
     });
 }
 
 void CTemplateProcessRTAS::getEditorSize(int32_t* width, int32_t* height) {
-    ZKEnter([&] { ZKPlugInProduct::getProduct()->getEditorSize(width, height); });
+    const ZKSize size = ZKEnter([this] { return _editor->getSize(); });
+    *width = static_cast<int32_t>(size.width);
+    *height = static_cast<int32_t>(size.height);
 }
 
 bool CTemplateProcessRTAS::openEditor(uintptr_t window) {
-    if (!_isEditorOpen)
-        _isEditorOpen =
-            ZKEnter([&] { return ZKPlugInProduct::getProduct()->openEditor(_wrapper.getProcessor(), _host, window); });
-    return _isEditorOpen;
+    return ZKEnter([&] { return _editor->isOpen() || _editor->open(window); });
 }
 
 void CTemplateProcessRTAS::closeEditor() {
-    if (std::exchange(_isEditorOpen, false))
-        ZKEnter([this] { ZKPlugInProduct::getProduct()->closeEditor(_wrapper.getProcessor()); });
+    ZKEnter([this] { _editor->close(); });
 }

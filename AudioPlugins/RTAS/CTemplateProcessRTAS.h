@@ -1,6 +1,9 @@
 #pragma once
 
+#include "AudioPlugins/RTAS/ZKRTASEditor.h"
 #include "AudioPlugins/RTAS/ZKRTASWrapper.h"
+
+#include <memory>
 
 /// An instance as the host sees it. Nothing that goes wrong here reaches the host: a call that fails does nothing.
 class CTemplateProcessRTAS final : public PlugInProcess {
@@ -35,7 +38,7 @@ private:
     PlugInHost* _host;
     int32_t _channelCount;
     ZKRTASWrapper _wrapper;
+    std::shared_ptr<ZKRTASEditor> _editor; ///< whoever works with it lets it live meanwhile
     std::string _controlNames;
     ZKRef<ZKData> _state; ///< from the question for its size until it is fetched
-    bool _isEditorOpen = false;
 };

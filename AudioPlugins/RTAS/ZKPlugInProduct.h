@@ -4,7 +4,6 @@
 
 #include <cstdint>
 
-class PlugInHost;
 class ZKAudioProcessor;
 
 /// What a plug-in's library is about. The product installs itself when the library is loaded, before a host has called
@@ -25,10 +24,4 @@ public:
     virtual ZKRef<ZKAudioProcessor> createProcessor() = 0;
     /// The host has nothing else to do.
     virtual void idle(ZKAudioProcessor* processor) {}
-
-    // -- The editor. Without one the host is told so.
-
-    virtual void getEditorSize(int32_t* width, int32_t* height) { *width = *height = 0; }
-    virtual bool openEditor(ZKAudioProcessor* processor, PlugInHost* host, uintptr_t window) { return false; }
-    virtual void closeEditor(ZKAudioProcessor* processor) {}
 };

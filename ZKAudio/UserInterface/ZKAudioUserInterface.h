@@ -5,5 +5,8 @@
 
 #include "ZKAudio/UserInterface/ZKAudioProcessorController.h"
 #include "ZKAudio/UserInterface/ZKAudioProcessorControllerDelegate.h"
+#include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
+#include "ZKAudio/UserInterface/ZKAudioSampleFormatFormatter.h"
+#include "ZKAudio/UserInterface/ZKGenericAudioProcessorCtrl.h"
 #include "ZKAudio/UserInterface/ZKSoundFileBrowser.h"
 #include "ZKAudio/UserInterface/ZKSoundFileBrowserDataField.h"

@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Controllers/ZKAssociation.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKBitmapAppearance.h"
 #include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
 
 ZK_DESCRIBE(ZKAssociation)
@@ -234,6 +235,15 @@ bool ZKAssociation::canPerformActionAspect(ZKString* aspect) const {
     ZKString* key = getKeyForAspect(aspect);
     return _isMultipleSelectionSupported ? displayGroup->canPerformSelectorOnSelection(_selector, key)
                                          : displayGroup->canPerformSelectorOnSelectedObject(_selector, key);
+}
+
+ZKColor* ZKAssociation::getColorForAspectAtIndex(ZKString* aspect, int32_t index) const {
+    ZKDisplayGroup* displayGroup = getDisplayGroupForAspect(aspect);
+    ZKObject* name = displayGroup ? displayGroup->getAttributeForKeyAtIndex(getKeyForAspect(aspect), index,
+                                                                            aspect->isEqual("backgroundColor"_zk))
+                                  : nullptr;
+    auto* appearance = ZKCast<ZKBitmapAppearance>(ZKAppearance::getCurrentAppearance());
+    return name && appearance ? appearance->getNamedColor(name->getObjectDescription()) : nullptr;
 }
 
 // -- Archives

@@ -95,6 +95,8 @@ protected:
     bool isAspectBound(ZKString* aspect) const { return getDisplayGroupForAspect(aspect); }
     /// True for every value but a number that says no, and for an aspect that is not bound.
     bool isAspectTrue(ZKString* aspect);
+    /// What the model says of the color of the cell that shows an object, or null.
+    ZKColor* getColorForAspectAtIndex(ZKString* aspect, int32_t index) const;
     /// Whether the aspect is to be read from and written to several selected objects.
     bool worksOnSeveralObjects(ZKDisplayGroup* displayGroup) const;
 

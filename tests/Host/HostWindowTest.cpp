@@ -3,6 +3,7 @@
 #include "AudioPlugins/AudioPlugins.h"
 #include "Host/HostInstance.h"
 #include "Platform/UserInterface/memory/MemoryWindowSystem.h"
+#include "ZKAudio/UserInterface/ZKAudioUserInterface.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -11,8 +12,6 @@
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Views/ZKAtomicRootView.h"
-#include "ZKUserInterface/Windows/ZKHostedEditor.h"
-#include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/Platform/UserInterface/TestDesktop.h"
 
 #include <gmock/gmock.h>
@@ -41,7 +40,32 @@ public:
 
 ZK_DESCRIBE(SampleEditorView);
 
-/// A plug-in without sound whose editor has a view and a text field.
+/// Shows that view, with a text field on it. There is one at a time.
+class SampleEditorController : public ZKAudioProcessorController {
+    ZK_OBJECT(SampleEditorController, ZKAudioProcessorController)
+public:
+    SampleEditorController() { current = this; }
+    ~SampleEditorController() override { current = nullptr; }
+    void loadView() override {
+        view->setFrame({0, 0, 300, 200});
+        field->setFrame({10, 10, 100, 20});
+        view->addSubview(field);
+        setView(view);
+    }
+    void viewWasInstalled() override { view->getRootView()->setDefaultFirstResponder(view); }
+
+    static inline SampleEditorController* current = nullptr;
+    ZKRef<SampleEditorView> view = ZKNew<SampleEditorView>();
+    ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
+};
+
+ZK_DESCRIBE(SampleEditorController);
+
+class SampleProcessor : public ZKSimpleLimiter {
+public:
+    ZKString* getEditorControllerClassName() override { return "SampleEditorController"_zk; }
+};
+
 class SampleEditorProduct : public ZKPlugInProduct {
 public:
     SampleEditorProduct() { install(this); }
@@ -50,31 +74,11 @@ public:
     void launch() override {
         ZKInstallRunLoopObservers();
         application = ZKNew<ZKApplication>();
-        view->setFrame({0, 0, 300, 200});
-        field->setFrame({10, 10, 100, 20});
-        view->addSubview(field);
-        controller->setView(view);
     }
     void shutDown() override { application = nullptr; }
-    ZKRef<ZKAudioProcessor> createProcessor() override { return ZKNew<ZKSimpleLimiter>(); }
-    void idle(ZKAudioProcessor*) override { editor.idle(); }
-    void getEditorSize(int32_t* width, int32_t* height) override {
-        *width = 300;
-        *height = 200;
-    }
-    bool openEditor(ZKAudioProcessor*, PlugInHost* host, uintptr_t window) override {
-        if (!editor.open(controller, window, [host] { host->runLoopOnce(); }))
-            return false;
-        editor.getRootView()->setDefaultFirstResponder(view);
-        return true;
-    }
-    void closeEditor(ZKAudioProcessor*) override { editor.close(); }
+    ZKRef<ZKAudioProcessor> createProcessor() override { return ZKNew<SampleProcessor>(); }
 
     ZKRef<ZKApplication> application;
-    ZKRef<SampleEditorView> view = ZKNew<SampleEditorView>();
-    ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
-    ZKRef<ZKViewController> controller = ZKNew<ZKViewController>();
-    ZKHostedEditor editor;
 };
 
 class HostWindowTest : public Test {
@@ -90,6 +94,7 @@ protected:
         pool->drain();
         platform::WindowSystem::install(nullptr);
     }
+    static SampleEditorController& editor() { return *SampleEditorController::current; }
     void open(platform::WindowSystem& desktop) {
         platform::WindowSystem::install(&desktop);
         window = std::make_unique<HostWindow>(*instance, "Track 1");
@@ -108,7 +113,7 @@ TEST_F(HostWindowTest, KeysGoBackWhenNobodyTakesThem) {
     desktop.movePointer({frame.x + 200, frame.y + 150});
     desktop.pressKey(platform::Key::Delete);
     desktop.pressKey(platform::Key::Space, u" ");
-    EXPECT_EQ(product.view->deleteCount, 1);
+    EXPECT_EQ(editor().view->deleteCount, 1);
     EXPECT_THAT(window->takeKeys(), ElementsAre(platform::Key::Space));
 }
 
@@ -122,7 +127,7 @@ TEST_F(HostWindowTest, TheKeyboardIsTheHostsUntilATextIsEdited) {
     desktop.movePointer({5, 5});
     desktop.type(u"Bass");
     desktop.pressKey(platform::Key::Enter, u"\r");
-    EXPECT_EQ(product.field->getTitle()->getUTF8String(), "Bass");
+    EXPECT_EQ(editor().field->getTitle()->getUTF8String(), "Bass");
     EXPECT_TRUE(window->getWindow().hasKeyboard());
     EXPECT_THAT(window->takeKeys(), IsEmpty());
 }
@@ -133,11 +138,40 @@ TEST_F(HostWindowTest, MayCloseWhileAMenuIsOpen) {
     desktop.later([&] { EXPECT_EQ(desktop.visibleWindows().size(), 3U); });
     desktop.later([&] { instance->getProcess().closeEditor(); });
     desktop.press({frame.x + 200, frame.y + 150}, platform::PointerButton::Right);
-    EXPECT_FALSE(product.editor.isOpen());
+    EXPECT_FALSE(SampleEditorController::current);
     EXPECT_EQ(desktop.visibleWindows().size(), 1U);
     window = nullptr;
     open(desktop); // and open again
-    EXPECT_TRUE(product.view->getRootView());
+    EXPECT_TRUE(editor().view->getRootView());
+}
+
+TEST_F(HostWindowTest, MayRemoveThePlugInWhileAMenuIsOpen) {
+    open(desktop);
+    const platform::PixelRect frame = window->getWindow().frame();
+    desktop.later([&] {
+        window = nullptr;
+        instance.reset();
+    });
+    desktop.press({frame.x + 200, frame.y + 150}, platform::PointerButton::Right);
+    EXPECT_TRUE(desktop.visibleWindows().empty());
+}
+
+TEST_F(HostWindowTest, HearsOfWhatIsDoneToControls) {
+    open(desktop);
+    ZKAudioProcessor* processor = editor().getProcessor();
+    const float range = processor->getParameterMaxValue(0) - processor->getParameterMinValue(0);
+    const auto move = [&](float value, ZKActionPhase phase) {
+        editor().setProcessorParameterAtIndex(processor->getParameterMinValue(0) + value * range, 0, phase);
+    };
+    move(0.25F, ZKActionPhase::Began);
+    move(0.5F, ZKActionPhase::Continues);
+    move(1, ZKActionPhase::Ended);
+    std::vector<HostInstance::ControlEvent::Kind> kinds;
+    for (const HostInstance::ControlEvent& event : instance->takeControlEvents())
+        kinds.push_back(event.kind);
+    using enum HostInstance::ControlEvent::Kind;
+    EXPECT_THAT(kinds, ElementsAre(Touched, Changed, Changed, Changed, Released));
+    EXPECT_FLOAT_EQ(processor->getParameterValue(0), processor->getParameterMaxValue(0));
 }
 
 TEST_F(HostWindowTest, LivesInTheWindowOfAnotherProgram) {
@@ -152,11 +186,11 @@ TEST_F(HostWindowTest, LivesInTheWindowOfAnotherProgram) {
     const auto hand = [&](const std::string& what) { server.run("sh", {"-c", "xdotool " + what}); };
     window->getWindow().takeKeyboard();
     hand(at(200, 150) + "sleep 0.1 key Delete key space");
-    EXPECT_EQ(product.view->deleteCount, 1);
+    EXPECT_EQ(editor().view->deleteCount, 1);
     EXPECT_THAT(window->takeKeys(), ElementsAre(platform::Key::Space));
     hand(at(50, 20) + "click 1 sleep 0.1 type Bass");
     hand("key Return");
-    EXPECT_EQ(product.field->getTitle()->getUTF8String(), "Bass");
+    EXPECT_EQ(editor().field->getTitle()->getUTF8String(), "Bass");
     window = nullptr;
     platform::WindowSystem::install(nullptr);
 }

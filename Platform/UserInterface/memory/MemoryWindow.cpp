@@ -1,5 +1,8 @@
 #include "Platform/UserInterface/memory/MemoryWindow.h"
 
+#include <algorithm>
+#include <ranges>
+
 namespace platform {
 
 namespace {
@@ -109,9 +112,18 @@ void MemoryWindow::letPointerGo() {
         _system._pointerHolder = 0;
 }
 
+// To the window around it, or else to the one in front, as desktops do.
 void MemoryWindow::letKeyboardGo() {
-    if (hasKeyboard())
-        _system.giveKeyboardTo(_options.parent);
+    if (!hasKeyboard())
+        return;
+    const auto takesKeyboard = [this](const MemoryWindow* window) {
+        const WindowKind kind = window->_options.kind;
+        return window != this && window->_isVisible && !window->_isMinimized &&
+               (kind == WindowKind::Document || kind == WindowKind::Floating);
+    };
+    const auto next = std::ranges::find_if(std::views::reverse(_system._windows), takesKeyboard);
+    const uintptr_t front = next == _system._windows.rend() ? 0 : (*next)->_handle;
+    _system.giveKeyboardTo(_options.kind == WindowKind::Embedded ? _options.parent : front);
 }
 
 PixelRect MemoryWindow::screenFrame() const {

@@ -1,10 +1,21 @@
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 
+#include "ZKUserInterface/Actions/ZKActionPool.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controllers/ZKBoolPrefCtrl.h"
+#include "ZKUserInterface/Controllers/ZKColorPrefCtrl.h"
+#include "ZKUserInterface/Controllers/ZKFilePathPrefCtrl.h"
+#include "ZKUserInterface/Controllers/ZKFloatPrefCtrl.h"
 #include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
+#include "ZKUserInterface/Controllers/ZKShortCutPrefCtrl.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Tables/ZKOutlineView.h"
 #include "ZKUserInterface/Views/ZKBoxView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -159,6 +170,66 @@ TEST_F(ZKPreferencesPanelTest, ChangesWhatThePreferencesHold) {
     EXPECT_EQ(find<ZKSwitchButton>(), nullptr);
     panel->selectGroupWithTitle("General"_zk);
     EXPECT_EQ(find<ZKSwitchButton>()->getIntValue(), 1);
+}
+
+TEST_F(ZKPreferencesPanelTest, KeepsFoldersNumbersAndColors) {
+    SampleFileChooser chooser;
+    add<ZKFilePathPrefCtrl>("General"_zk, "Recordings"_zk);
+    const auto level = add<ZKFloatPrefCtrl>("General"_zk, "Level"_zk);
+    level->setShowsTextField(true);
+    level->setFormatter(ZKNew<ZKPerCentFormatter>());
+    add<ZKColorPrefCtrl>("General"_zk, "Grid"_zk);
+    getPreferences()->setObjectForKey(ZKColor::colorWithRGB(0.2F, 0.6F, 0.5F), "Grid"_zk);
+    panel->showPanel();
+    pressButton(desktop, "Set"); // and nothing is chosen
+    EXPECT_FALSE(getPreferences()->getObjectForKey("Recordings"_zk));
+    chooser.answer = {folder / ""};
+    pressButton(desktop, "Set");
+    EXPECT_TRUE(ZKCast<ZKFilePath>(getPreferences()->getObjectForKey("Recordings"_zk)));
+    find<ZKSlider>()->setFloatValue(0.5F);
+    find<ZKSlider>()->sendAction();
+    EXPECT_EQ(getPreferences()->getFloatForKey("Level"_zk), 0.5F);
+    EXPECT_EQ(find<ZKTextField>(1)->getStringValue()->getUTF8String(), "50 %");
+    panel->getWindow()->displayIfNeeded();
+    keepPicture(panel->getWindow()->getRootView()->getPlatformWindow()->picture(), "preferences-values");
+    pressButton(desktop, "Reset");
+    EXPECT_FALSE(getPreferences()->getObjectForKey("Recordings"_zk));
+    EXPECT_EQ(listener->take(), "Recordings Level Recordings ");
+}
+
+TEST_F(ZKPreferencesPanelTest, GivesActionsTheKeysThatArePressed) {
+    ZKActionPool* pool = ZKActionPool::getSharedActionPool();
+    pool->addGroup("Transport"_zk, "Transport"_zk, nullptr);
+    pool->addAction("play"_zk, "Play"_zk, "p"_zk);
+    pool->addAction("stop"_zk, "Stop"_zk, ""_zk);
+    ZKShortCutHandler* handler = ZKShortCutHandler::getSharedShortCutHandler();
+    handler->loadActionPoolShortCuts(pool);
+    const auto keyOf = [&](ZKString* action) {
+        ZKEvent* key = handler->getKeyForAction(action);
+        return key ? key->getDisplayKeyDescription()->getUTF8String() : "";
+    };
+    add<ZKShortCutPrefCtrl>("Keys"_zk, "Keys"_zk);
+    panel->showPanel();
+    auto* scrollView = find<ZKScrollView>();
+    ASSERT_TRUE(scrollView);
+    auto* table = ZKCast<ZKOutlineView>(scrollView->getDocumentView());
+    table->expandAllRows();
+    ASSERT_EQ(table->getNumberOfRows(), 3);
+    table->selectRow(2);
+    desktop.type(u"s");
+    EXPECT_EQ(keyOf("stop"_zk), "S");
+    desktop.later([&] { pressButton(desktop, "No"); });
+    desktop.type(u"p");
+    EXPECT_EQ(ZKApplication::getApplication()->getKeyWindow(), panel->getWindow());
+    EXPECT_EQ(panel->getWindow()->getFirstResponder(), table);
+    EXPECT_EQ(keyOf("stop"_zk), "S");
+    desktop.later([&] { pressButton(desktop, "Yes"); });
+    desktop.type(u"p");
+    EXPECT_EQ(keyOf("stop"_zk), "P");
+    EXPECT_EQ(keyOf("play"_zk), "");
+    panel->getWindow()->displayIfNeeded();
+    keepPicture(panel->getWindow()->getRootView()->getPlatformWindow()->picture(), "preferences-keys");
+    handler->resetToFactoryDefaults();
 }
 
 } // namespace

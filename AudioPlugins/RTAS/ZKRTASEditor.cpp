@@ -1,0 +1,71 @@
+#include "AudioPlugins/RTAS/ZKRTASEditor.h"
+
+#include "AudioPlugins/RTAS/PlugInInterface.h"
+#include "AudioPlugins/RTAS/ZKRTASWrapper.h"
+#include "ZKAudio/UserInterface/ZKAudioProcessorController.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Views/ZKAtomicRootView.h"
+
+ZKAudioProcessorController* ZKRTASEditor::getController() {
+    ZKAudioProcessor* processor = _wrapper.getProcessor();
+    if (_controller || !processor)
+        return _controller;
+    ZKClassDescription* description =
+        ZKClassDescription::getClassDescriptionForClassname(processor->getEditorControllerClassName());
+    const auto object = ZKRef<ZKObject>::adopt(description ? description->createNewObject() : nullptr);
+    _controller = ZKCast<ZKAudioProcessorController>(object.get());
+    if (_controller) {
+        _controller->initInstance();
+        _controller->setDelegate(this);
+        _controller->setProcessor(processor);
+    }
+    return _controller;
+}
+
+ZKSize ZKRTASEditor::getSize() {
+    ZKAudioProcessorController* controller = getController();
+    ZKView* view = controller ? controller->getView() : nullptr;
+    return view ? ZKSize{view->getFrame().width, view->getFrame().height} : ZKSize();
+}
+
+bool ZKRTASEditor::open(uintptr_t window) {
+    const ZKRef<ZKAudioProcessorController> controller = getController();
+    if (!controller || !controller->getView() ||
+        !_window.open(controller, window, [host = _host] { host->runLoopOnce(); }))
+        return false;
+    controller->updateFromProcessor();
+    return true;
+}
+
+void ZKRTASEditor::close() {
+    const ZKRef<ZKAudioProcessorController> controller = std::exchange(_controller, nullptr);
+    if (!controller)
+        return;
+    if (isOpen())
+        controller->closeAndDetach();
+    _window.close();
+    controller->setProcessor(nullptr);
+    controller->setDelegate(nullptr);
+}
+
+// What waits for the user lets the host run, which may close the editor.
+void ZKRTASEditor::idle() {
+    if (!isOpen())
+        return;
+    const ZKRef<ZKAudioProcessorController> controller = _controller;
+    controller->idle();
+    if (controller == _controller)
+        _window.idle();
+}
+
+void ZKRTASEditor::redraw() {
+    if (isOpen())
+        _window.getRootView()->setNeedsDisplay();
+}
+
+void ZKRTASEditor::processorControllerSetParameterValue(ZKAudioProcessorController*, float value, int32_t index,
+                                                        ZKActionPhase phase) {
+    const int32_t gesture = phase == ZKActionPhase::Began ? 1 : phase == ZKActionPhase::Ended ? -1 : 0;
+    if (_wrapper.getProcessor())
+        _wrapper.parameterEdited(index, value, gesture);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ZKAudio/UserInterface/ZKAudioProcessorController.h"
+#include "ZKUserInterface/Controllers/ZKWindowController.h"
+
+/// The window with the editor of one processor, which has no more than one.
+class ZKAudioProcessorPanel : public ZKWindowController, public ZKAudioProcessorControllerDelegate {
+    ZK_OBJECT(ZKAudioProcessorPanel, ZKWindowController)
+public:
+    void releaseObjects() override;
+
+    static void showPanelForProcessor(ZKAudioProcessor* processor);
+    /// Null when it has none.
+    static ZKAudioProcessorPanel* getPanelForProcessor(ZKAudioProcessor* processor);
+
+    /// An open window shows the new one's editor.
+    void setProcessor(ZKAudioProcessor* processor);
+    ZKAudioProcessor* getProcessor() const { return _processor; }
+
+    void openWindow() override;
+    void windowDidBecomeKey() override;
+    void windowDidClose() override;
+
+private:
+    static void idle(void* panel);
+
+    ZKRef<ZKAudioProcessorController> createController();
+    void showController();
+    void removeController();
+
+    ZKRef<ZKAudioProcessorController> _controller; ///< while the window is open
+    ZKRef<ZKAudioProcessor> _processor;
+    ZKRef<ZKTimer> _timer;
+};

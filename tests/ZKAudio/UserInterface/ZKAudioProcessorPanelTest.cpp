@@ -1,0 +1,78 @@
+#include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
+
+#include "ZKAudio/UserInterface/ZKAudioSampleFormatFormatter.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+#include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr ZKAudioParameter parameters[] = {
+    {.name = "Cutoff", .unit = "Hz", .defaultValue = 440, .minValue = 20, .maxValue = 2000},
+    {.name = "Bypass"},
+    {.name = "Shape", .defaultValue = 1, .maxValue = 2}};
+
+/// Has a parameter of each type.
+class SampleFilter : public ZKAudioProcessor {
+public:
+    SampleFilter() : ZKAudioProcessor(parameters) {}
+    ZKString* getName() override { return "Filter"_zk; }
+    int32_t getParameterType(int32_t index) override { return index; }
+    ZKList* getParameterValueList(int32_t) override {
+        return ZKList::createWithObjects("Low"_zk, "Band"_zk, "High"_zk);
+    }
+    float* getParameterField(int32_t index) override { return index >= 0 && index < 3 ? &values[index] : nullptr; }
+
+    float values[3] = {440, 0, 1};
+};
+
+class ZKAudioProcessorPanelTest : public testing::Test, protected WindowFixture {
+protected:
+    ZKAudioProcessorPanelTest() { ZKUIDLoader::addResourceSearchPath(packet->getRootFilePath()); }
+
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    const ProductLook look;
+    ZKRef<ZKFileArchive> packet = ZKFileArchive::createWithFilePath(
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET)));
+    ZKRef<SampleFilter> filter = ZKNew<SampleFilter>();
+};
+
+TEST_F(ZKAudioProcessorPanelTest, ShowsWhatChangesEachParameter) {
+    ZKAudioProcessorPanel::showPanelForProcessor(filter);
+    ZKAudioProcessorPanel* panel = ZKAudioProcessorPanel::getPanelForProcessor(filter);
+    ASSERT_TRUE(panel);
+    ZKWindow* panelWindow = panel->getWindow();
+    EXPECT_EQ(panelWindow->getTitle()->getUTF8String(), "Filter");
+    EXPECT_EQ(panelWindow->getContentSize(), (ZKSize{354, 3 * 26 + 24}));
+    panelWindow->displayIfNeeded();
+    keepPicture(panelWindow->getRootView()->getPlatformWindow()->picture(), "GenericProcessorEditor");
+
+    const ZKPoint corner = panelWindow->getFrameOrigin();
+    const auto click = [&](int x, int y) {
+        desktop.click({static_cast<int>(corner.x) + x, static_cast<int>(corner.y) + y});
+    };
+    click(12 + 112, 12 + 26 + 10);
+    EXPECT_EQ(filter->values[1], 1);
+    click(12 + 225, 12 + 10);
+    EXPECT_GT(filter->values[0], 1500);
+
+    ZKAudioProcessorPanel::showPanelForProcessor(filter);
+    EXPECT_EQ(ZKAudioProcessorPanel::getPanelForProcessor(filter), panel);
+    panelWindow->close();
+    EXPECT_FALSE(ZKAudioProcessorPanel::getPanelForProcessor(filter));
+}
+
+TEST(ZKAudioSampleFormatFormatter, FindsFormatsByTheirNames) {
+    const auto formatter = ZKNew<ZKAudioSampleFormatFormatter>();
+    for (const int32_t format : {64, 65, 66, 67, 68})
+        EXPECT_EQ(formatter->getIntValueForString(formatter->getStringForIntValue(format)), format);
+    EXPECT_EQ(formatter->getIntValueForString("ULaw"_zk), ZKAudioNoSampleFormat);
+}
+
+} // namespace
