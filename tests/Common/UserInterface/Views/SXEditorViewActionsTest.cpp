@@ -1,0 +1,123 @@
+#include "tests/Common/UserInterface/Views/SampleEditorView.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+struct SXEditorViewActions : EditorFixture, Test {
+    ZKUndoManager* getUndoManager() const { return sample.phrase->getUndoManager(); }
+    int32_t getNoteCount() const { return sample.melody->getMelodyNotes()->getCount(); }
+    std::vector<double> getStarts() const {
+        std::vector<double> starts;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(sample.melody->getMelodyNotes()))
+            starts.push_back(note->getStartTime());
+        return starts;
+    }
+};
+
+} // namespace
+
+TEST_F(SXEditorViewActions, TransposeByStepsOrByPixels) {
+    const std::vector<int> pitches = getPitches();
+    select({1});
+    perform("SXIncreasePitchAction");
+    EXPECT_EQ(getPitches()[1], pitches[1] + 100);
+    getUndoManager()->undo();
+    EXPECT_EQ(getPitches(), pitches);
+    getUndoManager()->redo();
+    EXPECT_EQ(getPitches()[1], pitches[1] + 100);
+    perform("SXDecreasePitchAction");
+    perform("SXDecreasePitchAction");
+    EXPECT_EQ(getPitches()[1], pitches[1] - 100);
+
+    view->setPitchSnapMode(SXEditorView::NoPitchSnap);
+    perform("SXIncreasePitchAction");
+    EXPECT_EQ(getPitches()[1], pitches[1] - 100 + std::lround(1 / view->getPixelsPerCent()));
+    EXPECT_EQ(getPitches()[0], pitches[0]) << "it is not selected";
+
+    view->chooseTool(SXCorrectDefinitionTool);
+    const std::vector<int> correctedPitches = getPitches();
+    perform("SXIncreasePitchAction");
+    EXPECT_EQ(getPitches(), correctedPitches) << "a recording's definition keeps its pitches";
+}
+
+TEST_F(SXEditorViewActions, SelectNotesOfThePitch) {
+    for (const auto& [index, cents] : {std::pair{1, 200}, {2, 300}, {4, 0}, {5, 500}, {6, 1200}})
+        sample.getNote(index)->_setPitchOffset(static_cast<float>(cents));
+    select({0});
+    perform("SXSelectSameNotesAction");
+    EXPECT_THAT(getSelection(), ElementsAre(0, 4));
+    perform("SXSelectEqualNotesAction");
+    EXPECT_THAT(getSelection(), ElementsAre(0, 4)) << "of which of the two?";
+    EXPECT_FALSE(view->validateAction("SXSelectSameNotesAction"_zk));
+    select({0});
+    perform("SXSelectEqualNotesAction");
+    EXPECT_THAT(getSelection(), ElementsAre(0, 4, 6));
+}
+
+TEST_F(SXEditorViewActions, SeparateAndCombineNotes) {
+    const std::vector<double> starts = getStarts();
+    select({1});
+    perform("ZKMoveDown");
+    EXPECT_EQ(getNoteCount(), 8) << "arrows do nothing without the tool for it";
+    view->chooseTool(SXNoteSeparationTool);
+    perform("ZKMoveDown");
+    EXPECT_EQ(getNoteCount(), 9);
+    EXPECT_THAT(getSelection(), IsEmpty());
+    EXPECT_EQ(view->getCurrentPosition(), starts[1]);
+
+    select({2});
+    perform("SXCombineNotesAction");
+    EXPECT_THAT(getStarts(), Pointwise(DoubleNear(0.01), starts));
+    getUndoManager()->undo();
+    getUndoManager()->undo();
+    EXPECT_THAT(getStarts(), Pointwise(DoubleEq(), starts));
+
+    select({0});
+    perform("SXCombineNotesAction");
+    EXPECT_EQ(getNoteCount(), 8) << "there is none before it";
+}
+
+TEST_F(SXEditorViewActions, CutAndPasteNotes) {
+    const std::vector<int> pitches = getPitches();
+    select({1, 2});
+    view->cutSelectedNotes();
+    endUserAction();
+    EXPECT_EQ(getPitches(), (std::vector<int>{pitches[0], pitches[4], pitches[5], pitches[6], pitches[7]}))
+        << "the silence behind them goes along";
+    getUndoManager()->undo();
+    EXPECT_EQ(getPitches(), pitches);
+    getUndoManager()->redo();
+
+    view->setCurrentPosition(5);
+    view->pasteNotes(false);
+    endUserAction();
+    EXPECT_EQ(getPitches().back(), pitches[2]);
+    EXPECT_NEAR(getStarts().back(), 5.5, 0.01);
+    EXPECT_NEAR(view->getCurrentPosition(), 6, 0.01) << "the next copy comes behind";
+    getUndoManager()->undo();
+    getUndoManager()->undo();
+    EXPECT_EQ(getPitches(), pitches);
+}
+
+TEST_F(SXEditorViewActions, DeleteNotesOfADefinitionOnlyAtItsEnds) {
+    view->chooseTool(SXCorrectDefinitionTool);
+    for (const auto& [selection, count] :
+         std::vector<std::pair<std::vector<int32_t>, int32_t>>{{{1}, 8}, {{0, 1, 2, 4, 5, 6}, 8}, {{0}, 7}}) {
+        select(selection);
+        view->cutSelectedNotes();
+        EXPECT_EQ(getNoteCount(), count) << selection.size();
+    }
+}
+
+TEST_F(SXEditorViewActions, GoToAnotherTrack) {
+    select({1});
+    SXMelody* copy =
+        view->copySelectionToParallelTrack(false, 1, false, false)->getFirstObject<SXMelodyNote>()->getMelody();
+    EXPECT_NE(copy, sample.melody);
+    EXPECT_EQ(view->getCurrentMelody(), copy);
+    EXPECT_EQ(view->getSelectedNotes()->getCount(), 1);
+    releaseNotes(copy);
+}

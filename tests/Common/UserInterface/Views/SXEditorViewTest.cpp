@@ -1,0 +1,150 @@
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "tests/Common/UserInterface/Views/SampleEditorView.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+struct SXEditorViewTest : EditorFixture, Test {
+    ZKRect getNotesRect() const {
+        ZKRect rect;
+        for (ZTDisplayRep* representation : view->getCurrentRepresentation()->getSubRepresentations())
+            rect = ZKUnionRect(rect, representation->getBounds());
+        return rect;
+    }
+    /// What the middle of the window shows.
+    double getMiddleTime() const { return view->getTimeAtX(view->getVisibleRect().x + windowWidth / 2); }
+    float getMiddleCents() const { return view->getCentsAtY(view->getVisibleRect().y + windowHeight / 2); }
+    SXMelody* addTrackWithNotes() {
+        SXMelody* melody = sample.phrase->addNewTrack()->getMelody();
+        const ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
+        waveSegment->initFromDetectedSourceWave(SampleSourceWave::make(2));
+        waveSegment->insertIntoMelodyAtTime(melody, nullptr, 0);
+        return melody;
+    }
+};
+
+} // namespace
+
+TEST_F(SXEditorViewTest, FitsAPhraseIntoTheWindow) {
+    const ZKRect notes = getNotesRect();
+    const ZKRect visibleRect = view->getVisibleRect();
+    EXPECT_NEAR(notes.x, visibleRect.x + 50, 1);
+    EXPECT_NEAR(notes.width, 0.8 * windowWidth * 3.5 / 4, 2) << "the last quarter is a silence";
+    EXPECT_NEAR(notes.y + notes.height / 2, visibleRect.y + visibleRect.height / 2, 1);
+    EXPECT_TRUE(ZKRectContainsRect(visibleRect, notes));
+    keepPicture("SXEditorView");
+}
+
+TEST_F(SXEditorViewTest, ZoomsAroundTheMiddleOrThePlayPosition) {
+    view->zoomBy(1, 0.5F, SXEditorView::ZoomsVertically);
+    const auto getPlacesOnScreen = [&] {
+        const ZKRect visibleRect = view->getVisibleRect();
+        const float playX = view->getPlayPositionX() - visibleRect.x;
+        return std::pair{playX, playX >= 0 && playX < windowWidth};
+    };
+    for (const float factor : {2.0F, 0.25F, 100.0F, 0.001F, 20.0F}) {
+        view->scrollRectToVisible({view->getXForTime(1), view->getVisibleRect().y, windowWidth, windowHeight});
+        const double time = getMiddleTime();
+        const float cents = getMiddleCents();
+        const auto [playX, isPlayPositionSeen] = getPlacesOnScreen();
+        view->zoomBy(factor, 1 / factor, SXEditorView::ZoomsHorizontally | SXEditorView::ZoomsAroundCenter);
+        if (view->getVisibleRect().x > 0) {
+            EXPECT_NEAR(isPlayPositionSeen ? getPlacesOnScreen().first : playX, playX, 0) << factor;
+            EXPECT_NEAR(isPlayPositionSeen ? time : getMiddleTime(), time, 1 / view->getPixelsPerSecond()) << factor;
+        }
+        EXPECT_NEAR(getMiddleCents(), cents, 1.5F / view->getPixelsPerCent()) << factor;
+        EXPECT_THAT(view->getPixelsPerSecond(), AllOf(Ge(10), Le(750)));
+        EXPECT_THAT(view->getPixelsPerCent(), AllOf(Ge(0.0699F), Le(1.5F)));
+    }
+}
+
+TEST_F(SXEditorViewTest, GoesBackToTheScalesBeforeTheLastZoom) {
+    const float pixelsPerSecond = view->getPixelsPerSecond();
+    const float pixelsPerCent = view->getPixelsPerCent();
+    view->zoomBy(3, 2, 0);
+    view->restoreFittedZoom();
+    EXPECT_NEAR(view->getPixelsPerSecond(), pixelsPerSecond, 0.01);
+    EXPECT_NEAR(view->getPixelsPerCent(), pixelsPerCent, 0.001);
+}
+
+TEST_F(SXEditorViewTest, FillsTheWindowWithARectangle) {
+    const ZKRect rect{view->getXForTime(1), view->getVisibleRect().y, view->getPixelsPerSecond() * 2, 10};
+    view->zoomToRect(rect, false);
+    EXPECT_NEAR(view->getTimeAtX(view->getVisibleRect().x), 1, 0.01);
+    EXPECT_NEAR(view->getPixelsPerSecond(), windowWidth / 2, 0.1);
+    view->zoomToRect({}, false);
+    EXPECT_NEAR(view->getPixelsPerSecond(), windowWidth / 2, 0.1) << "nothing to see there";
+}
+
+TEST_F(SXEditorViewTest, KeepsItsSizeWhereverItIsScrolled) {
+    view->zoomBy(2, 4, 0);
+    const ZKRect bounds = view->getBounds();
+    for (const float y : {0.0F, 400.0F, bounds.height - windowHeight}) {
+        clipView->scrollToPoint({100, y});
+        view->updateFrameToContent();
+        EXPECT_EQ(view->getBounds(), bounds) << y;
+    }
+}
+
+TEST_F(SXEditorViewTest, GrowsWithNotesThatLeaveItAndKeepsThemInPlace) {
+    const float x = view->getXForTime(1) - view->getVisibleRect().x;
+    SXMelodyNote* note = sample.getNote(0);
+    note->_setPitchOffset(note->getPitchOffset() + 9000);
+    note->invalidateRepresentations();
+    draw();
+    EXPECT_TRUE(ZKRectContainsRect(view->getBounds(), getNotesRect()));
+    EXPECT_NEAR(view->getXForTime(1) - view->getVisibleRect().x, x, 1);
+}
+
+TEST_F(SXEditorViewTest, ShowsTheMelodiesOfAllTracksWithNotes) {
+    const ZKRect visibleRect = view->getVisibleRect();
+    view->setArrangement(sample.phrase);
+    EXPECT_EQ(view->getVisibleRect(), visibleRect) << "the same phrase again changes nothing";
+
+    SXMelody* second = addTrackWithNotes();
+    SXMelody* third = addTrackWithNotes();
+    sample.phrase->addNewTrack();
+    view->setArrangement(sample.phrase);
+    EXPECT_EQ(view->getShownMelodies()->getCount(), 3);
+
+    // Through all of them, in both directions.
+    view->showMelodyOfTrack(1);
+    EXPECT_EQ(view->getCurrentMelody(), second);
+    view->selectPreviousTrack();
+    EXPECT_EQ(view->getCurrentMelody(), sample.melody);
+    view->selectPreviousTrack();
+    EXPECT_EQ(view->getCurrentMelody(), third);
+    view->selectNextTrack();
+    EXPECT_EQ(view->getCurrentMelody(), sample.melody);
+    view->showMelodyOfTrack(3);
+    EXPECT_EQ(view->getCurrentMelody(), sample.phrase->getTrackAtIndex(3)->getMelody()) << "empty, but shown";
+    view->showMelodyOfTrack(4);
+    EXPECT_EQ(view->getShownMelodies()->getCount(), 4);
+
+    view->setArrangement(nullptr);
+    EXPECT_EQ(view->getShownMelodies()->getCount(), 0);
+    releaseNotes(second);
+    releaseNotes(third);
+}
+
+TEST_F(SXEditorViewTest, MovesSelectedNotesIntoAnotherKey) {
+    sample.melody->_setNotesHaveTonalMeaning(true);
+    view->setPitchSnapMode(SXEditorView::SnapsToScaleSteps);
+    select({0, 2}); // C and D
+    view->takeKeyFromRuler(3, false);
+    endUserAction();
+    EXPECT_THAT(getPitches(), ElementsAre(6000, 6100, 6200, _, 6400, 6500, 6600, _));
+    sample.phrase->getUndoManager()->undo();
+}
+
+TEST_F(SXEditorViewTest, TakesTheScaleOfItsPhrase) {
+    ZTToneScale* toneScale = sample.phrase->getToneScale();
+    toneScale->_setTuningOffset(30);
+    view->toneScaleDidChange();
+    EXPECT_EQ(view->getEditorToneScale()->getTuningOffset(), 30);
+    EXPECT_NE(view->getEditorToneScale(), toneScale) << "its own copy";
+    EXPECT_NEAR(view->getCentsAtY(view->getOriginY()), -30, 0.01);
+}

@@ -1,0 +1,3 @@
+#include "tests/Common/UserInterface/Views/SampleEditorView.h"
+
+ZK_DESCRIBE(SampleEditorMelodyRep);
