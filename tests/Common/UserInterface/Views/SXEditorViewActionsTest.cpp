@@ -44,8 +44,8 @@ TEST_F(SXEditorViewActions, TransposeByStepsOrByPixels) {
 }
 
 TEST_F(SXEditorViewActions, SelectNotesOfThePitch) {
-    for (const auto& [index, cents] : {std::pair{1, 200}, {2, 300}, {4, 0}, {5, 500}, {6, 1200}})
-        sample.getNote(index)->_setPitchOffset(static_cast<float>(cents));
+    sample.getNote(4)->_setPitchOffset(-400); // the first note's
+    sample.getNote(6)->_setPitchOffset(600);  // an octave higher
     select({0});
     perform("SXSelectSameNotesAction");
     EXPECT_THAT(getSelection(), ElementsAre(0, 4));

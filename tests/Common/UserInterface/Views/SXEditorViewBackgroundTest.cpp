@@ -9,7 +9,10 @@ using namespace testing;
 namespace {
 
 struct SXEditorViewBackground : EditorFixture, Test {
-    SXEditorViewBackground() : EditorFixture(2) {}
+    SXEditorViewBackground() : EditorFixture(2) {
+        view->zoomBy(0.25F, 0.4F, 0); // several bars, and more than an octave
+        draw();
+    }
 
     /// A place of the phrase, as the window shows it.
     platform::Color getColor(double time, float cents) const {
@@ -59,14 +62,13 @@ struct SXEditorViewBackground : EditorFixture, Test {
 
 TEST_F(SXEditorViewBackground, HasADarkLaneForEachBlackKey) {
     constexpr float firstCents = 6000;
-    view->setTimeGrid(SXEditorView::BarsAndBeats, 0);
-    draw();
+    constexpr double time = 2.4; // where a beat's shading is over
     std::string keys;
     for (int key = 0; key < 12; ++key) {
-        const platform::Color color = getColor(2.1, firstCents + 100 * static_cast<float>(key));
-        keys += getLightness(color) < getLightness(getColor(2.1, firstCents)) ? 'b' : 'w';
-        for (const float cents : {-40.0F, 40.0F})
-            EXPECT_EQ(getColor(2.1, firstCents + 100 * static_cast<float>(key) + cents), color) << key;
+        const float cents = firstCents + 100 * static_cast<float>(key);
+        keys += getLightness(getColor(time, cents)) < getLightness(getColor(time, firstCents)) ? 'b' : 'w';
+        for (const float distance : {-40.0F, 40.0F})
+            EXPECT_EQ(getColor(time, cents + distance), getColor(time, cents)) << key;
     }
     EXPECT_EQ(keys, "wbwbwwbwbwbw");
 }
@@ -77,15 +79,16 @@ TEST_F(SXEditorViewBackground, DividesBeatsByTheGrid) {
         draw();
         std::vector<double> times;
         for (double time = 0; time < 4; time += 0.0625)
-            if (getColor(time, 6000) != getColor(time + 0.03, 6000))
+            if (getLightness(getColor(time, 6000)) < getLightness(getColor(time + 0.02, 6000)) - 30)
                 times.push_back(time);
         return times;
     };
-    view->zoomBy(0.5F, 1, SXEditorView::ZoomsHorizontally);
-    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 3072), ElementsAre(0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5));
-    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, -1), ElementsAre(0, 2));
-    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 6144), ElementsAre(0, 1, 2, 3)) << "half notes";
-    EXPECT_EQ(getLines(SXEditorView::BarsAndBeats, 768).size(), 32u);
+    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 3072), ElementsAre(0.5, 1, 1.5, 2, 2.5, 3, 3.5));
+    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, -1), ElementsAre(2));
+    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 6144), ElementsAre(1, 2, 3)) << "half notes";
+    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 4608), ElementsAre(0.75, 1.5, 2.25, 3, 3.75)) << "dotted ones";
+    EXPECT_EQ(getLines(SXEditorView::BarsAndBeats, 768).size(), 28u);
+    EXPECT_THAT(getLines(SXEditorView::Seconds, 768), IsEmpty());
 }
 
 TEST_F(SXEditorViewBackground, FitsTogetherWhereverItIsDrawn) {
