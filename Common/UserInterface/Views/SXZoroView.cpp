@@ -16,6 +16,8 @@
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <span>
+
 ZK_DESCRIBE(SXZoroView);
 
 namespace {
@@ -30,15 +32,6 @@ void invalidate(ZKRef<ZKTimer>& timer) {
 constexpr const char* transportNotifications[] = {
     "ZKAudioTimeManagerDidStartPlayingNotification",
     "ZKAudioTimeManagerDidStopPlayingNotification",
-};
-
-constexpr const char* observedNotifications[] = {
-    "ZKAppearanceDidChangeNotification",
-    "SXSyncSlaveChangedNotification",
-    "SXWantsNoteGroupSelectionChangedNotification",
-    "ZKUndoManagerDidPerformNotification",
-    "SXMelodyTimeRangeDidChangeNotification",
-    "SXRecordingExternalTempoEnabledChangedNotification",
 };
 
 } // namespace
@@ -58,7 +51,10 @@ void SXZoroView::initObject() {
             _pitchSnapMode = preferences->getBoolForKey("NewArrangementPitchSnapActive"_zk) ? 3 : 0;
     }
     _savedPitchSnapMode = _pitchSnapMode;
-    for (const char* name : observedNotifications)
+    for (const char* name :
+         {"ZKAppearanceDidChangeNotification", "SXSyncSlaveChangedNotification",
+          "SXWantsNoteGroupSelectionChangedNotification", "ZKUndoManagerDidPerformNotification",
+          "SXMelodyTimeRangeDidChangeNotification", "SXRecordingExternalTempoEnabledChangedNotification"})
         getCenter()->addObserver(this, ZKString::createWithCString(name));
     getCenter()->addObserver(this, ZKPreferences::getDidChangeNotificationName());
 }
@@ -105,35 +101,43 @@ void SXZoroView::transportDidStop() {
     updateAudibleTracks();
 }
 
+void SXZoroView::appearanceDidChange() {
+    invalidateAllRepresentations();
+    discardDrawing();
+}
+
 void SXZoroView::handleNotification(ZKNotification* notification) {
+    struct Reaction {
+        std::string_view name;
+        void (*react)(SXZoroView* view);
+    };
+    static constexpr Reaction ofArrangement[] = {
+        {"ArrangementToneScaleDidChangeNotification", [](SXZoroView* view) { view->toneScaleDidChange(); }},
+        {"ArrangementTimeScaleDidTempChangeNotification", [](SXZoroView* view) { view->timeScaleDidChange(false); }},
+        {"ArrangementTimeScaleDidChangeNotification", [](SXZoroView* view) { view->timeScaleDidChange(true); }},
+    };
+    static constexpr Reaction ofOthers[] = {
+        {"ZKAudioTimeManagerDidStartPlayingNotification", [](SXZoroView* view) { view->startPlayPositionTimer(); }},
+        {"ZKAudioTimeManagerDidStopPlayingNotification", [](SXZoroView* view) { view->transportDidStop(); }},
+        {"ZKAppearanceDidChangeNotification", [](SXZoroView* view) { view->appearanceDidChange(); }},
+        {"SXSyncSlaveChangedNotification", [](SXZoroView* view) { view->selectionDidChange(true); }},
+        {"SXWantsNoteGroupSelectionChangedNotification", [](SXZoroView* view) { view->updateNoteGroupDisplay(); }},
+        {"ZKUndoManagerDidPerformNotification", [](SXZoroView* view) { view->redrawSecondaryView(); }},
+        {"SXMelodyTimeRangeDidChangeNotification", [](SXZoroView* view) { view->updateFrameToContent(); }},
+        {"SXRecordingExternalTempoEnabledChangedNotification", [](SXZoroView* view) { view->redrawHorizontalRuler(); }},
+    };
     const std::string name = notification->getName()->getUTF8String();
-    const bool isOfArrangement = notification->getSender() && notification->getSender() == getArrangement();
-    if (name == "ZKAudioTimeManagerDidStartPlayingNotification")
-        startPlayPositionTimer();
-    else if (name == "ZKAudioTimeManagerDidStopPlayingNotification")
-        transportDidStop();
-    else if (name == "ArrangementToneScaleDidChangeNotification" && isOfArrangement)
-        toneScaleDidChange();
-    else if (name == "ArrangementTimeScaleDidTempChangeNotification" && isOfArrangement)
-        timeScaleDidChange(false);
-    else if (name == "ArrangementTimeScaleDidChangeNotification" && isOfArrangement)
-        timeScaleDidChange(true);
-    else if (name == "ZKAppearanceDidChangeNotification") {
-        invalidateAllRepresentations();
-        discardDrawing();
-    } else if (name == "SXSyncSlaveChangedNotification")
-        selectionDidChange(true);
-    else if (name == ZKPreferences::getDidChangeNotificationName()->getUTF8String())
+    const auto react = [&](std::span<const Reaction> reactions) {
+        for (const Reaction& reaction : reactions)
+            if (name == reaction.name)
+                reaction.react(this);
+    };
+    react(ofOthers);
+    if (notification->getSender() && notification->getSender() == getArrangement())
+        react(ofArrangement);
+    if (notification->getName()->isEqual(ZKPreferences::getDidChangeNotificationName()))
         _groupsTrillOrSlideSeparation =
             ZKPreferences::getDefaultPreferences()->getBoolForKey("SXShouldMakeGroupOnTrillOrSlideSeparation"_zk);
-    else if (name == "SXWantsNoteGroupSelectionChangedNotification")
-        updateNoteGroupDisplay();
-    else if (name == "ZKUndoManagerDidPerformNotification" && _secondaryView)
-        _secondaryView->setNeedsDisplay();
-    else if (name == "SXMelodyTimeRangeDidChangeNotification")
-        updateFrameToContent();
-    else if (name == "SXRecordingExternalTempoEnabledChangedNotification")
-        redrawHorizontalRuler();
     Inherited::handleNotification(notification);
 }
 

@@ -359,6 +359,7 @@ protected:
 
 private:
     void transportDidStop();
+    void appearanceDidChange();
     void trackMouse(ZKEvent* event);
     bool isNearBeat(float x);
     void selectMarkerInRuler(SXTimeMarker* marker);
