@@ -1,4 +1,5 @@
 #include "tests/ZKUserInterface/ProductLook.h"
+#include "tests/ZKUserInterface/RandomPerson.h"
 #include "tests/ZKUserInterface/Tables/SampleTable.h"
 #include "tests/ZKUserInterface/Tables/SampleTree.h"
 
@@ -14,7 +15,6 @@
 
 #include <cstdlib>
 #include <gtest/gtest.h>
-#include <random>
 
 namespace {
 
@@ -22,9 +22,9 @@ std::string lastException;
 
 /// A person without a plan, in front of a window with a table, an outline, a browser and icons, whose model changes all
 /// the time.
-class Monkey : protected TableFixture {
+class Monkey : protected TableFixture, private RandomPerson {
 public:
-    explicit Monkey(uint32_t seed) : _random(seed) {
+    explicit Monkey(uint32_t seed) : RandomPerson(desktop, seed) {
         ZKSetUncaughtExceptionHandler([](ZKException* exception) {
             lastException = exception->getName()->getUTF8String() + ": " +
                             (exception->getReason() ? exception->getReason()->getUTF8String() : "");
@@ -36,7 +36,7 @@ public:
         makeBrowser();
         makeIcons();
     }
-    ~Monkey() {
+    ~Monkey() override {
         outline->breakResponderChain();
         browser->breakResponderChain();
         ZKSetUncaughtExceptionHandler(nullptr);
@@ -50,19 +50,7 @@ public:
             &Monkey::changeTree, &Monkey::changeColumns, &Monkey::changeTable, &Monkey::performAny, &Monkey::resize,
             &Monkey::wait,       &Monkey::changeChoice,
         };
-        // Whatever waits for the person gets something, and at last an end.
-        for (int step = 0; step < 4; ++step)
-            desktop.later([this] { doSomethingMeanwhile(); });
-        for (int step = 0; step < 6; ++step)
-            desktop.later([this] {
-                desktop.release(desktop.pointerPosition());
-                desktop.release(desktop.pointerPosition(), platform::PointerButton::Right);
-                desktop.pressKey(platform::Key::Escape, u"\x1B");
-            });
-        (this->*acts[pick(std::size(acts))])();
-        while (desktop.hasStepsLeft())
-            desktop.processInput(platform::Milliseconds(0));
-        desktop.holdModifiers(0);
+        doAndFinish([this] { (this->*acts[pick(std::size(acts))])(); });
         window->displayIfNeeded();
     }
 
@@ -150,9 +138,7 @@ private:
 
     // -- Chance
 
-    int32_t pick(size_t count) { return static_cast<int32_t>(_random() % count); }
-    bool toss() { return pick(2) != 0; }
-    platform::PixelPoint pickPoint() { return {300 + pick(600), 200 + pick(400)}; }
+    platform::PixelPoint pickPoint() override { return {300 + pick(600), 200 + pick(400)}; }
 
     void grow(SampleNode* node, int depth) {
         for (int index = pick(5); index >= 0; --index)
@@ -172,41 +158,11 @@ private:
 
     // -- The person
 
-    void click() {
-        desktop.holdModifiers(pick(4) == 0 ? platform::ShiftModifier : 0);
-        const bool isRight = pick(6) == 0;
-        desktop.press(pickPoint(), isRight ? platform::PointerButton::Right : platform::PointerButton::Left,
-                      1 + pick(2));
-    }
-    void drag() {
-        const platform::PixelPoint from = pickPoint();
-        desktop.later([this] { desktop.movePointer(pickPoint()); });
-        desktop.press(from);
-    }
-    void turnWheel() { desktop.turnWheel(pickPoint(), pick(9) - 4, toss()); }
-    void wait() { desktop.passTime(pick(3)); }
-
-    void type() {
-        using Key = platform::Key;
-        static constexpr std::pair<Key, const char16_t*> keys[] = {
-            {Key::Up, u""},     {Key::Down, u""},        {Key::Left, u""},     {Key::Right, u""},
-            {Key::Tab, u"\t"},  {Key::Enter, u"\r"},     {Key::Space, u" "},   {Key::Escape, u"\x1B"},
-            {Key::Delete, u""}, {Key::Backspace, u"\b"}, {Key::PageDown, u""}, {Key::Home, u""},
-        };
-        desktop.holdModifiers(pick(5) == 0 ? platform::ShiftModifier : 0);
-        if (toss())
-            return desktop.type(u"aé");
-        const auto& [key, text] = keys[pick(std::size(keys))];
-        desktop.pressKey(key, text);
-    }
-
-    void doSomethingMeanwhile() {
+    void doSomethingMeanwhile() override {
         switch (pick(8)) {
         case 0: return changeRows();
         case 1: return changeTree();
-        case 2: return desktop.passTime(0.7);
-        case 3: return desktop.release(desktop.pointerPosition());
-        default: return desktop.movePointer(pickPoint());
+        default: RandomPerson::doSomethingMeanwhile();
         }
     }
 
@@ -294,7 +250,6 @@ private:
         browser->setFrameSize({static_cast<float>(pick(400)), static_cast<float>(pick(200))});
     }
 
-    std::mt19937 _random;
     ZKRef<SampleTree> tree = ZKNew<SampleTree>();
     ZKRef<ZKOutlineView> outline = ZKNew<ZKOutlineView>();
     ZKRef<ZKBrowser> browser = ZKNew<ZKBrowser>();

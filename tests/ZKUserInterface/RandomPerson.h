@@ -1,0 +1,102 @@
+#pragma once
+
+#include "Platform/UserInterface/memory/MemoryWindowSystem.h"
+
+#include <random>
+
+/// Somebody without a plan in front of a desktop: clicks, drags, types and turns the wheel anywhere. The same seed does
+/// the same.
+class RandomPerson {
+public:
+    RandomPerson(platform::MemoryWindowSystem& desktop, uint32_t seed) : _desktop(desktop), _random(seed) {}
+    virtual ~RandomPerson() = default;
+
+    /// Does something, and goes on until nothing waits for more.
+    template <class Act>
+    void doAndFinish(Act act) {
+        // Whatever waits for the person gets something, and at last an end.
+        for (int step = 0; step < 4; ++step)
+            _desktop.later([this] { doSomethingMeanwhile(); });
+        for (int step = 0; step < 6; ++step)
+            _desktop.later([this] {
+                _desktop.release(_desktop.pointerPosition());
+                _desktop.release(_desktop.pointerPosition(), platform::PointerButton::Right);
+                _desktop.pressKey(platform::Key::Escape, u"\x1B");
+            });
+        act();
+        while (_desktop.hasStepsLeft())
+            _desktop.processInput(platform::Milliseconds(0));
+        _desktop.holdModifiers(0);
+    }
+
+    void doAnything() {
+        switch (pick(8)) {
+        case 0:
+        case 1:
+        case 2: return click();
+        case 3:
+        case 4: return drag();
+        case 5: return type();
+        case 6: return turnWheel();
+        default: return wait();
+        }
+    }
+
+    void click() {
+        constexpr uint8_t modifiers[] = {
+            0, 0, 0, platform::ShiftModifier, platform::ControlModifier, platform::AltModifier};
+        _desktop.holdModifiers(modifiers[pick(std::size(modifiers))]);
+        const bool isRight = pick(6) == 0;
+        _desktop.press(pickPoint(), isRight ? platform::PointerButton::Right : platform::PointerButton::Left,
+                       1 + pick(2));
+    }
+    void drag() {
+        const platform::PixelPoint from = pickPoint();
+        _desktop.later([this] { _desktop.movePointer(pickPoint()); });
+        _desktop.press(from);
+    }
+    void turnWheel() { _desktop.turnWheel(pickPoint(), pick(9) - 4, toss()); }
+    void wait() { _desktop.passTime(pick(3)); }
+
+    void type() {
+        using Key = platform::Key;
+        static constexpr std::pair<Key, const char16_t*> keys[] = {
+            {Key::Up, u""},     {Key::Down, u""},        {Key::Left, u""},     {Key::Right, u""},
+            {Key::Tab, u"\t"},  {Key::Enter, u"\r"},     {Key::Space, u" "},   {Key::Escape, u"\x1B"},
+            {Key::Delete, u""}, {Key::Backspace, u"\b"}, {Key::PageDown, u""}, {Key::Home, u""},
+        };
+        _desktop.holdModifiers(pick(5) == 0 ? platform::ShiftModifier : 0);
+        if (toss())
+            return _desktop.type(u"aé4");
+        const auto& [key, text] = keys[pick(std::size(keys))];
+        _desktop.pressKey(key, text);
+    }
+
+    // -- Chance
+
+    int32_t pick(size_t count) { return static_cast<int32_t>(_random() % count); }
+    bool toss() { return pick(2) != 0; }
+    /// On one of the windows; menus and alerts among them.
+    virtual platform::PixelPoint pickPoint() {
+        const std::vector<platform::Window*> windows = _desktop.visibleWindows();
+        if (windows.empty())
+            return {pick(1000), pick(800)};
+        const platform::PixelRect frame = windows[static_cast<size_t>(pick(windows.size()))]->frame();
+        return {frame.x + pick(static_cast<size_t>(std::max(frame.width, 1))),
+                frame.y + pick(static_cast<size_t>(std::max(frame.height, 1)))};
+    }
+
+protected:
+    /// While a menu, a drag or an alert waits.
+    virtual void doSomethingMeanwhile() {
+        switch (pick(6)) {
+        case 0: return _desktop.passTime(0.7);
+        case 1: return _desktop.release(_desktop.pointerPosition());
+        default: return _desktop.movePointer(pickPoint());
+        }
+    }
+
+private:
+    platform::MemoryWindowSystem& _desktop;
+    std::mt19937 _random;
+};
