@@ -9,8 +9,19 @@ OVSoundbankWriter::OVSoundbankWriter(ZKString* identifier, ZKString* title, ZKSt
 
 OVSoundbankWriter::~OVSoundbankWriter() = default;
 
+namespace {
+
+int32_t compareNames(ZKObject* a, ZKObject* b, void*) {
+    return static_cast<ZKFilePath*>(a)->getLastPathComponent()->compare(
+        static_cast<ZKFilePath*>(b)->getLastPathComponent());
+}
+
+} // namespace
+
+// The order in a soundbank is the one in which users find the phrases; a disk has none.
 void OVSoundbankWriter::collect(ZKFilePath* folder, ZKString* place) {
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
+    for (ZKFilePath* path :
+         ZKEach<ZKFilePath>(folder->getDirectoryContent()->getSortedListUsingFunction(compareNames))) {
         ZKString* placeOfPath = ZKString::createWithFormat("%@/%@", place, path->getLastPathComponent());
         if (path->isDirectory())
             collect(path, placeOfPath);

@@ -8,7 +8,9 @@
 
 #include <algorithm>
 
-ZK_DESCRIBE(ZKSoundFileBrowserDataField).toOne<&ZKSoundFileBrowserDataField::_filePath>("_filePath", "ZKFilePath");
+ZK_DESCRIBE(ZKSoundFileBrowserDataField)
+    .toOne<&ZKSoundFileBrowserDataField::_filePath>("_filePath", "ZKFilePath")
+    .transient(); // each row has its own
 
 namespace {
 
@@ -51,7 +53,7 @@ void ZKSoundFileBrowserDataField::drawPlayButton() {
     const ZKRef<ZKGraphicsContext> context = ZKGraphicsContext::getCurrentContext();
     const ZKRef<ZKAppearance> appearance = getAppearance();
     const ZKRect rect = getPlayButtonRect();
-    constexpr int32_t kind = ZKAppearance::SquareButton;
+    constexpr int32_t kind = ZKAppearance::PushButton;
     constexpr float triangleSize = 3;
     appearance->drawControl(context, kind, rect, 0, 0, true, _isPlayButtonPressed, false);
     context->setColor(appearance->getTextColor(kind, true, _isPlayButtonPressed));

@@ -167,7 +167,7 @@ ZKEvent* ZKRootView::getNextEvent(double timeout) {
         _isPointerLost = false;
         _platformWindow->holdPointer();
     }
-    while (_platformWindow && !_isPointerLost) {
+    while (_platformWindow && _platformWindow->isVisible() && !_isPointerLost) {
         if (ZKEvent* event = takeTrackedEvent())
             return event;
         const double timeLeft = end - loop.getTime();

@@ -1,6 +1,7 @@
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
 
 #include "Common/Model/Time/ZTToneScaleCatalogue.h"
+#include "Orvo/Engine/OVAuxVoice.h"
 #include "Orvo/Engine/OVSoundbank.h"
 #include "Orvo/Engine/OVSoundbankRegistry.h"
 #include "Orvo/UserInterface/Browser/OVBrowserDataField.h"
@@ -81,8 +82,17 @@ void OVBrowser::releaseObjects() {
     Inherited::releaseObjects();
 }
 
+// Without a panel nobody could stop what is heard.
+void OVBrowser::setProcessorController(OVProcessorController* controller) {
+    if (controller == _processorController)
+        return;
+    if (OVAuxVoice* voice = getAuditionVoice(); voice && voice->isSounding())
+        voice->stopAudition();
+    _processorController = controller;
+}
+
 void OVBrowser::breakResponderChain() {
-    _processorController = nullptr;
+    setProcessorController(nullptr);
     Inherited::breakResponderChain();
 }
 
@@ -161,9 +171,10 @@ void OVBrowser::willDisplayCellForItem(ZKObject* item, ZKControl* cell, ZKBrowse
 
 // The last column has more room, for the phrases.
 void OVBrowser::tile() {
-    const float width = getDefaultColumnSize().width;
-    for (ZKBrowserColumn* column : ZKEach<ZKBrowserColumn>(getColumns()))
+    for (ZKBrowserColumn* column : ZKEach<ZKBrowserColumn>(getColumns())) {
+        const float width = getDefaultColumnSize().width;
         column->setWidth(column == getLastColumn() ? std::floor(1.5f * width) : width);
+    }
     Inherited::tile();
 }
 
@@ -178,6 +189,20 @@ void OVBrowser::drawRect(ZKRect) {
         const ZKPoint origin = convertPointFromView({bounds.x, bounds.y}, scroller);
         getAppearance()->drawControl(context, ZKAppearance::VerticalScroller,
                                      {origin.x, origin.y, bounds.width, bounds.height}, 0, 0, true, 0, false);
+    }
+}
+
+// A line at the end of each column.
+void OVBrowser::drawSubviewsInRect(ZKRect rect) {
+    Inherited::drawSubviewsInRect(rect);
+    const ZKRef<ZKGraphicsContext> context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(getAppearance()->getColorForKey("browserGidColor"_zk));
+    for (ZKBrowserColumn* column : ZKEach<ZKBrowserColumn>(getColumns())) {
+        const ZKRect frame = column->getScrollView()->getVisibleRect();
+        const ZKRect bounds = column->getScrollView()->getBounds();
+        const ZKPoint end = convertPointFromView({bounds.width - 1, frame.y}, column->getScrollView());
+        if (frame.x + frame.width == bounds.width)
+            context->fillRect({end.x, end.y, 1, frame.height});
     }
 }
 

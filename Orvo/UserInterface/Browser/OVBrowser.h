@@ -29,7 +29,7 @@ public:
     void handleNotification(ZKNotification* notification) override;
 
     /// Not retained. It says null before it goes, or breaks the responder chain.
-    void setProcessorController(OVProcessorController* controller) { _processorController = controller; }
+    void setProcessorController(OVProcessorController* controller);
 
     // -- Phrases
 
@@ -70,6 +70,7 @@ public:
     void willDisplayCellForItem(ZKObject* item, ZKControl* cell, ZKBrowserColumn* column) override;
     void tile() override;
     void drawRect(ZKRect rect) override;
+    void drawSubviewsInRect(ZKRect rect) override;
     void passInvalidRectUp(ZKView* child, ZKRect rect, bool isCoveredByOpaque) override;
     void breakResponderChain() override;
 

@@ -186,8 +186,12 @@ void OVBrowser::moveNotes(SXMelody* melody, ZTToneScale* scale, int32_t transpos
 void OVBrowser::handleNotification(ZKNotification* notification) {
     if (notification->getName()->isEqual("ZKSoundFileBrowserRequestsPlayNotification"_zk)) {
         auto* info = ZKCast<ZKDictionary>(notification->getUserInfo());
-        if (ownsCell(notification->getSender()))
-            play(info ? info->getObjectForKey<ZKFilePath>("path"_zk) : nullptr);
+        auto* path = info ? info->getObjectForKey<ZKFilePath>("path"_zk) : nullptr;
+        if (!ownsCell(notification->getSender()))
+            return;
+        play(path);
+        if (auto* cell = ZKCast<OVBrowserDataField>(notification->getSender()))
+            cell->setAuditioned(isAuditioned(path));
     } else if (notification->getName()->isEqual("ZKSoundFileBrowserRequestsStopNotification"_zk)) {
         playButtonWasReleased();
     } else {

@@ -6,8 +6,10 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
+#include <algorithm>
 #include <cmath>
 
 ZK_DESCRIBE(OVBrowserDataField).toOne<&OVBrowserDataField::_overView>("_overView", "SXSoundFileOverView");
@@ -17,7 +19,7 @@ namespace {
 constexpr int32_t kind = ZKAppearance::DataField;
 
 /// Left of the overview, for the phrase's number.
-constexpr float titleWidth = 20;
+constexpr float leastTitleWidth = 20;
 
 /// A colour of the instrument's skins; others draw it as they draw text.
 ZKColor* getSkinColor(ZKAppearance* appearance, ZKString* key) {
@@ -86,6 +88,12 @@ void OVBrowserDataField::initWithCoder(ZKCoder* coder) {
     _overView = coder->decodeObjectOfKind<SXSoundFileOverView>();
 }
 
+// Archives hold few of the overview's colours.
+void OVBrowserDataField::awakeFromCoder(ZKCoder* coder) {
+    Inherited::awakeFromCoder(coder);
+    takeAppearance();
+}
+
 // What was known of a soundbank's folders may have changed with the file.
 void OVBrowserDataField::handleNotification(ZKNotification* notification) {
     if (notification->getName()->isEqual("OVSoundbankConfigurationChangedNotification"_zk)) {
@@ -93,8 +101,10 @@ void OVBrowserDataField::handleNotification(ZKNotification* notification) {
         forgetPlayableFiles();
         return;
     }
-    if (notification->getName()->isEqual("ZKAppearanceChangedNotification"_zk))
+    if (notification->getName()->isEqual("ZKAppearanceChangedNotification"_zk)) {
+        SXSoundFileOverView::purgeImageCache();
         takeAppearance();
+    }
     Inherited::handleNotification(notification);
 }
 
@@ -103,19 +113,26 @@ void OVBrowserDataField::handleNotification(ZKNotification* notification) {
 void OVBrowserDataField::takeAppearance() {
     const ZKRef<ZKAppearance> appearance = getAppearance();
     ZKColor* waveColor = getWaveColor(appearance);
-    ZKColor* gridColor = getSkinColor(appearance, "browserGidColor"_zk);
     _overView->setDrawsBackground(false);
     _overView->setCursorColor(appearance->getSelectedTextBackgroundColor(kind, true));
     _overView->setLoadsImagesAsynchronously(false); // a picture that came later would find another row
+    _overView->setForegroundColor(waveColor);
+    useRowColors();
+    _overView->setPixelsPerThird(2);
+    _overView->setNeedsDisplay();
+}
+
+// Lines are quieter than the sound, on whatever ground.
+void OVBrowserDataField::useRowColors() {
+    const ZKRef<ZKAppearance> appearance = getAppearance();
+    ZKColor* waveColor = _isSelected ? appearance->getSelectedTextColor(kind, true) : getWaveColor(appearance);
+    ZKColor* lineColor = _isSelected ? appearance->getInactiveSelectedTextBackgroundColor(kind, true)
+                                     : getSkinColor(appearance, "browserGidColor"_zk);
     _overView->setWaveformOverViewColor(waveColor);
     _overView->setWaveformSplitFrontColor(waveColor);
-    _overView->setWaveformSplitBackColor(gridColor);
-    _overView->setStaffColor(gridColor);
-    _overView->setBarlineColor(gridColor);
-    _overView->setForegroundColor(waveColor);
-    _overView->setPixelsPerThird(2);
-    SXSoundFileOverView::purgeImageCache();
-    _overView->setNeedsDisplay();
+    _overView->setWaveformSplitBackColor(lineColor);
+    _overView->setStaffColor(lineColor);
+    _overView->setBarlineColor(lineColor);
 }
 
 void OVBrowserDataField::setDisplayMode(int32_t mode) {
@@ -131,13 +148,16 @@ void OVBrowserDataField::setDisplayMode(int32_t mode) {
 
 void OVBrowserDataField::setFilePath(ZKFilePath* path) {
     Inherited::setFilePath(path);
-    const ZKRef<ZKAppearance> appearance = getAppearance();
-    ZKColor* waveColor = _isSelected ? appearance->getSelectedTextColor(kind, true) : getWaveColor(appearance);
     _isSection = path && path->isDirectory() && isSectionFolder(path) && holdsOnlySounds(path);
     _overView->setFilePath(Inherited::isPlayable() ? path : nullptr);
     _overView->setSelectedPixelRange(false, false, -1, 0);
-    _overView->setWaveformOverViewColor(waveColor);
-    _overView->setWaveformSplitFrontColor(waveColor);
+    useRowColors();
+}
+
+// The cell whose button is pressed is a view of its own.
+void OVBrowserDataField::setAuditioned(bool isAuditioned) {
+    if (std::exchange(_isAuditioned, isAuditioned) != isAuditioned && getSuperview())
+        setNeedsDisplay();
 }
 
 // -- What can be played
@@ -155,7 +175,23 @@ bool OVBrowserDataField::isSectionFolder(ZKFilePath* path) {
     return isSection;
 }
 
-// -- Drawing, in the colour in which the table writes its texts
+// -- Drawing. Rows that are not selected have quieter signs than texts.
+
+namespace {
+
+void useSignColor(ZKGraphicsContext* context, ZKAppearance* appearance, ZKColor* quietColor) {
+    if (context->getColor() && context->getColor()->isEqual(appearance->getTextColor(kind, true, false)))
+        context->setColor(quietColor);
+}
+
+} // namespace
+
+bool OVBrowserDataField::showsOverview() { return _displayMode != OVBrowser::Titles && isPlayable(); }
+
+/// Numbers stand beside a picture, names alone.
+ZKFont* OVBrowserDataField::getDrawingFont() {
+    return showsOverview() ? getAppearance()->getSystemFont() : Inherited::getDrawingFont();
+}
 
 ZKRect OVBrowserDataField::getPlayButtonRect() {
     const ZKRect bounds = getBounds();
@@ -174,13 +210,21 @@ void OVBrowserDataField::drawRect(ZKRect rect) {
 
 void OVBrowserDataField::drawPhrase(ZKRect rect) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const ZKRef<ZKAppearance> appearance = getAppearance();
+    ZKColor* quietColor = appearance->getTextColor(ZKAppearance::Label, true, false);
     const ZKRect bounds = getBounds();
     const float width = bounds.width - bounds.height;
-    _overView->setFrame({bounds.x + titleWidth, bounds.y, width - titleWidth, bounds.height});
+    if (showsOverview()) {
+        const float textWidth = getDrawingFont()->getStringWidth(getStringValue()).width;
+        const float titleWidth = std::max(leastTitleWidth, std::ceil(textWidth) + 2 * getTextInset());
+        _overView->setFrame({bounds.x + titleWidth, bounds.y, width - titleWidth, bounds.height});
+        useSignColor(context, appearance, quietColor);
+    }
     context->saveGraphicsState();
     context->clipToRect({bounds.x, bounds.y, width, bounds.height});
     ZKTableDataField::drawRect(rect);
     context->restoreGraphicsState();
+    useSignColor(context, appearance, quietColor);
     drawPlayButton();
 }
 
@@ -188,6 +232,7 @@ void OVBrowserDataField::drawFolder(ZKRect rect) {
     if (isLeaf())
         return ZKTableDataField::drawRect(rect);
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const ZKRef<ZKAppearance> appearance = getAppearance();
     const ZKRect bounds = getBounds();
     context->saveGraphicsState();
     context->clipToRect({bounds.x, bounds.y, bounds.width - bounds.height, bounds.height});
@@ -197,6 +242,7 @@ void OVBrowserDataField::drawFolder(ZKRect rect) {
     constexpr float size = 4;
     const float x = std::round(bounds.x + bounds.width - 1 - bounds.height / 2);
     const float y = std::round(bounds.height / 2);
+    useSignColor(context, appearance, appearance->getTextColor(kind, false, false));
     context->setLineWidth(2);
     context->moveTo(x, y + size);
     context->lineTo(x + size, y);

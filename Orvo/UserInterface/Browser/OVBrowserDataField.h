@@ -12,6 +12,7 @@ public:
     void initObject() override;
     void initWithCoder(ZKCoder* coder) override;
     void encodeWithCoder(ZKCoder* coder) override;
+    void awakeFromCoder(ZKCoder* coder) override;
     void handleNotification(ZKNotification* notification) override;
 
     /// One of OVBrowser's.
@@ -19,7 +20,7 @@ public:
     /// Whether the row is the only selected one. To be said before the path, as is the next.
     void setSelected(bool isSelected) { _isSelected = isSelected; }
     /// Whether it is heard.
-    void setAuditioned(bool isAuditioned) { _isAuditioned = isAuditioned; }
+    void setAuditioned(bool isAuditioned);
 
     void setFilePath(ZKFilePath* path) override;
     /// Also a section: a folder of sounds that are one phrase.
@@ -27,14 +28,18 @@ public:
     /// What the "section" of its own "Info.plist" says, or else that of the folders above.
     static bool isSectionFolder(ZKFilePath* path);
 
+    float getTextInset() override { return 4; }
+    ZKFont* getDrawingFont() override;
     ZKRect getPlayButtonRect() override;
     void drawPlayButton() override;
     void drawRect(ZKRect rect) override;
 
 private:
     void takeAppearance();
+    void useRowColors();
     void drawPhrase(ZKRect rect);
     void drawFolder(ZKRect rect);
+    bool showsOverview();
 
     ZKRef<SXSoundFileOverView> _overView;
     int32_t _displayMode = 0;
