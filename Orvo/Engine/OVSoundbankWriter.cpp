@@ -20,8 +20,8 @@ int32_t compareNames(ZKObject* a, ZKObject* b, void*) {
 
 // The order in a soundbank is the one in which users find the phrases; a disk has none.
 void OVSoundbankWriter::collect(ZKFilePath* folder, ZKString* place) {
-    for (ZKFilePath* path :
-         ZKEach<ZKFilePath>(folder->getDirectoryContent()->getSortedListUsingFunction(compareNames))) {
+    ZKList* content = folder->getDirectoryContent();
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(content ? content->getSortedListUsingFunction(compareNames) : nullptr)) {
         ZKString* placeOfPath = ZKString::createWithFormat("%@/%@", place, path->getLastPathComponent());
         if (path->isDirectory())
             collect(path, placeOfPath);
