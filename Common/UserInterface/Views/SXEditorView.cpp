@@ -18,7 +18,6 @@ constexpr int32_t notesPerOctave = 12;
 
 void SXEditorView::initObject() {
     Inherited::initObject();
-    _pitchSnapMode = _savedPitchSnapMode = SnapsToSemitones;
     _toneScale = ZKNew<ZTToneScale>();
     _toneScale->setNotesPerOctave(notesPerOctave);
     alignPitchScale();

@@ -5,6 +5,7 @@
 #include "Common/UserInterface/Views/SXEditorView.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controls/ZKToolBox.h"
 
 #include <algorithm>
 #include <cmath>
@@ -111,6 +112,8 @@ void SXEditorView::removeAllRepresentations() {
     while (ZTDisplayRep* representation = _representations.getLast())
         representation->removeRepresentation();
     _inspectorPanel = nullptr;
+    if (_toolBox)
+        _toolBox->setResponder(nullptr);
     _toolBox = nullptr;
 }
 
