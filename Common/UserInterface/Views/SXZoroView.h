@@ -294,6 +294,7 @@ protected:
     /// Marks the rulers of the clip view to be drawn anew.
     void redrawHorizontalRuler();
     void redrawVerticalRuler();
+    void redrawWithRulers();
 
     float _pixelsPerSecond = 66;
     float _storedPixelsPerSecond = 66; ///< before the last zoom
