@@ -182,7 +182,6 @@ private:
     float getHighestLane() const;
     void redrawAssignments();
 
-    void selectOnlyNotes(ZKList* notes);
     void selectAlikeNotes(ZKList* notes);
     void finishPitchChange(SXMelody* melody);
     void combineNotes(ZKList* selectedNotes);

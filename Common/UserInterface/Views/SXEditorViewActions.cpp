@@ -80,11 +80,6 @@ void SXEditorView::selectAlikeNotes(ZKList* notes) {
     selectionDidChange(false);
 }
 
-void SXEditorView::selectOnlyNotes(ZKList* notes) {
-    _currentRepresentation->deselectAllSubRepresentations();
-    _currentRepresentation->selectRepresentationsOfItems(_selectableRepresentationTypes, notes);
-}
-
 void SXEditorView::selectAllNotes() {
     if (!_currentRepresentation)
         return;

@@ -4,6 +4,8 @@
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
 
 #include <optional>
+#include <span>
+#include <string_view>
 
 class SXArrangement;
 class SXBarTimeDefinition;
@@ -187,7 +189,14 @@ public:
     void selectNote(SXMelodyNote* note);
     /// Answers for how many seconds it plays.
     double selectAdjacentNote(bool backwards, bool plays, bool extends);
+    /// Needs a current representation.
+    void selectOnlyNotes(ZKList* notes);
     virtual void selectAllNotes() {}
+    /// All that begin at the same place of their bars as the selected ones.
+    void selectNotesOnSameBeat();
+    void selectFollowingNotes();
+    void selectNotesBetweenLocators();
+    void invertSelection();
     using ZKResponder::selectionDidChange;
     virtual void selectionDidChange(bool forced);
     virtual bool shouldSelectNoteGroups();
@@ -359,6 +368,30 @@ protected:
     void forgetPlayPosition();
 
 private:
+    // -- Actions by their names, a table for each subject
+
+    struct NamedAction;
+    static const NamedAction* findAction(ZKString* name);
+    static std::span<const NamedAction> getToolActions();
+    static std::span<const NamedAction> getSoundActions();
+    static std::span<const NamedAction> getMarkerActions();
+    static std::span<const NamedAction> getPlaceActions();
+    static std::span<const NamedAction> getSelectionActions();
+    static std::span<const NamedAction> getPlayActions();
+    static std::span<const NamedAction> getClipboardActions();
+    static std::span<const NamedAction> getGroupActions();
+    static std::span<const NamedAction> getPitchRangeActions();
+    static constexpr std::string_view numberedMarkerPrefix = "SXScrollToMarker";
+    static void scrollToNumberedMarker(SXZoroView& view, ZKAction& action);
+    void setPlayRangeStartToCurrentPosition();
+    void setPlayRangeEndToCurrentPosition();
+    void zoomToAllNotes();
+    /// Makes one group of the selected notes, or takes their groups apart.
+    void toggleNoteGroup();
+    void setNoteGroupMainNote();
+    void changePitchRange(void (*change)(SXMelody* melody, ZKList* notes, int32_t pitchMode));
+    void finishEditOfNotes(const char* undoTitle);
+
     void transportDidStop();
     void appearanceDidChange();
     void trackMouse(ZKEvent* event);
@@ -388,6 +421,7 @@ private:
     ZKRect _savedPlayPositionRect;
     ZKRect _previousSelectionRect;
     ZKRect _savedVisibleRect;
+    bool _savedFollowSuspended = false; ///< while a tool box is open
     bool _observesTransport = false;
     bool _isActive = false;
     bool _abortsMouseTracking = false;

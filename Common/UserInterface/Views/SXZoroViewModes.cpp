@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Rulers/SXZoroRulerView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "Common/UserInterface/Views/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -52,7 +53,9 @@ void SXZoroView::setBeatSnapActive(bool isActive) {
     setNeedsDisplay();
 }
 
-bool SXZoroView::isBeatSnapActiveForModifiers(int32_t keyFlags) { return !isAltKeyDown(keyFlags) && isBeatSnapActive(); }
+bool SXZoroView::isBeatSnapActiveForModifiers(int32_t keyFlags) {
+    return !isAltKeyDown(keyFlags) && isBeatSnapActive();
+}
 
 bool SXZoroView::shouldAdaptPastedNotesToScale() {
     return snapsPastedNotesToScale() && (isScaleSnapActive() || _tool == SXEditPitchAssignmentTool);

@@ -42,6 +42,11 @@ ZKList* SXZoroView::getSelectedNotes() {
     return ZKRef<ZKList>(notes).autorelease();
 }
 
+void SXZoroView::selectOnlyNotes(ZKList* notes) {
+    _currentRepresentation->deselectAllSubRepresentations();
+    _currentRepresentation->selectRepresentationsOfItems(_selectableRepresentationTypes, notes);
+}
+
 bool SXZoroView::areNotesConsecutive(ZKList* notes) {
     for (int32_t index = 1; index < notes->getCount(); ++index)
         if (notes->getObjectAtIndex<SXMelodyNote>(index - 1)->getNextNote() != notes->getObjectAtIndex(index))
@@ -53,8 +58,7 @@ void SXZoroView::selectNote(SXMelodyNote* note) {
     if (!_currentRepresentation)
         return;
     ZKList* notes = shouldSelectNoteGroups() ? note->getNoteGroup() : ZKList::createWithObjects(note);
-    _currentRepresentation->deselectAllSubRepresentations();
-    _currentRepresentation->selectRepresentationsOfItems(_selectableRepresentationTypes, notes);
+    selectOnlyNotes(notes);
     selectionDidChange(false);
 }
 
@@ -86,8 +90,7 @@ double SXZoroView::selectAdjacentNote(bool backwards, bool plays, bool extends) 
     addFollowingNonTonalNotes(notes);
     if (extends)
         notes->addObjectsFromList(formerNotes);
-    _currentRepresentation->deselectAllSubRepresentations();
-    _currentRepresentation->selectRepresentationsOfItems(_selectableRepresentationTypes, notes);
+    selectOnlyNotes(notes);
     selectionDidChange(false);
     return plays ? playRange(melody->getSelectionTimeRange()) : 0;
 }
