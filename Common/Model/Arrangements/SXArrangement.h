@@ -60,6 +60,8 @@ public:
 
     /// Without one nothing in the phrase can be undone.
     void createUndoManager();
+    /// With all that could be undone.
+    void removeUndoManager() { _undoManager = nullptr; }
     ZKUndoManager* getUndoManager() override { return _undoManager; }
     /// Takes the phrase out of playback, before it is let go.
     void releaseResources();

@@ -138,6 +138,7 @@ protected:
     /// Whatever their order.
     bool isShowingExactly(ZKList* melodies);
     void fitPitchRangeToView();
+    void scrollToNewContent(ZKPoint position);
     /// A copy, to move notes from when the scale changes.
     ZTToneScale* copyEditorToneScale();
     void resnapNotesToToneScale(ZTToneScale* previousScale);
@@ -174,7 +175,6 @@ private:
     void storeScales();
     ZKPoint getScrollPositionForAnchor(const ZoomAnchor& anchor) const;
     bool isPlayPositionKeptInTheMiddle();
-    void scrollToNewContent(ZKPoint position);
     double getShownEndTime();
 
     /// Where the scale puts their borders.

@@ -3,14 +3,12 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/UserInterface/Rulers/SXZoroRulerView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "Common/UserInterface/Views/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKToolBox.h"
-#include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
@@ -43,12 +41,8 @@ bool SXZoroView::isBeatSnapActive() {
 
 void SXZoroView::setBeatSnapActive(bool isActive) {
     _beatSnapActive = isActive;
-    ZKClipView* clipView = getEnclosingClipView();
-    auto* ruler = clipView ? ZKCast<SXZoroRulerView>(clipView->getHorizontalRulerView()) : nullptr;
-    if (ruler && showsBeatSnapInRuler()) {
-        ruler->discardTiles();
-        ruler->displayIfNeeded();
-    }
+    if (showsBeatSnapInRuler())
+        redrawHorizontalRuler();
     _displayIsValid = false;
     setNeedsDisplay();
 }
