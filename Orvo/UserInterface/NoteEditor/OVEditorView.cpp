@@ -1,53 +1,304 @@
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXMelodyTrack.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Orvo/Engine/OVInstrument.h"
 #include "Orvo/Engine/OVKeyMapping.h"
-#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
+#include "Orvo/UserInterface/Panel/OVProcessorController.h"
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
 
-void OVEditorView::initObject() { Inherited::initObject(); }
-void OVEditorView::releaseObjects() { Inherited::releaseObjects(); }
-void OVEditorView::breakResponderChain() { Inherited::breakResponderChain(); }
-void OVEditorView::handleNotification(ZKNotification*) {}
-void OVEditorView::setKeyMapping(OVKeyMapping*) {}
-SXArrangement* OVEditorView::getArrangement() { return {}; }
-void OVEditorView::setArrangement(SXArrangement*) {}
-SXMelody* OVEditorView::getFirstShownMelody() const { return {}; }
-ZKList* OVEditorView::getSelectedNotes() { return {}; }
-bool OVEditorView::shouldSelectNoteGroups() { return {}; }
-void OVEditorView::updateToneScaleControls() {}
-void OVEditorView::updateUndoButton() {}
-void OVEditorView::takeCycleMode(bool) {}
-void OVEditorView::takeKey() {}
-void OVEditorView::takeScale() {}
-void OVEditorView::takeGrid() {}
-void OVEditorView::takeQuant() {}
-void OVEditorView::play() {}
-void OVEditorView::stop() {}
-void OVEditorView::showPlayPosition() {}
-float OVEditorView::getPlayPositionX() { return {}; }
-void OVEditorView::performAction(ZKAction*) {}
-void OVEditorView::handleEvent(ZKEvent*) {}
-void OVEditorView::mouseDown(ZKPoint, int32_t, int32_t) {}
-void OVEditorView::mouseDragged(ZKPoint, ZKPoint, int32_t) {}
-void OVEditorView::mouseUp(ZKPoint, int32_t) {}
-void OVEditorView::updateFrameToContent() {}
-float OVEditorView::getLeadInWidth() { return {}; }
-void OVEditorView::zoomBy(float, float, int32_t) {}
-void OVEditorView::updateAmplitudeScale() {}
-int32_t OVEditorView::getNumberOfDrawingPasses() { return 1; }
-void OVEditorView::drawRect(ZKRect) {}
-void OVEditorView::invalidateFrameRect(ZKRect) {}
-void OVEditorView::drawFrameRect(ZKRect) {}
-void OVEditorView::drawPlayPosition(float) {}
-void OVEditorView::redrawRect(ZKRect) {}
-void OVEditorView::updateRepresentationTypes() {}
-void OVEditorView::performPlay(ZKAction*) {}
-void OVEditorView::performStop(ZKAction*) {}
-void OVEditorView::performTakeCycleMode(ZKAction*) {}
-void OVEditorView::performTakeKey(ZKAction*) {}
-void OVEditorView::performTakeScale(ZKAction*) {}
-void OVEditorView::performTakeGrid(ZKAction*) {}
-void OVEditorView::performTakeQuant(ZKAction*) {}
-void OVEditorView::performTakeSnapMode(ZKAction*) {}
+#include <cmath>
+#include <unordered_set>
 
-ZK_DESCRIBE(OVEditorView);
+ZK_DESCRIBE(OVEditorView)
+    .toOne<&OVEditorView::_toneScalePopUp>("_toneScalePopUp", "ZKControl")
+    .toOne<&OVEditorView::_toneKeyField>("_toneKeyField", "ZKControl")
+    .toOne<&OVEditorView::_cycleModeButton>("_cycleModeButton", "ZKControl")
+    .toOne<&OVEditorView::_gridPopUp>("_gridPopUp", "ZKControl")
+    .toOne<&OVEditorView::_quantPopUp>("_quantPopUp", "ZKControl")
+    .toOne<&OVEditorView::_snapModePopUp>("_snapModePopUp", "ZKControl")
+    .toOne<&OVEditorView::_undoButton>("_undoButton", "ZKControl")
+    .toOne<&OVEditorView::_keyMapping>("_keyMapping", "OVKeyMapping")
+    .toOne<&OVEditorView::_nameField>("_nameField", "ZKControl")
+    .method<&OVEditorView::performPlay>("play")
+    .method<&OVEditorView::performStop>("stop")
+    .method<&OVEditorView::performTakeCycleMode>("takeCycleMode")
+    .method<&OVEditorView::performTakeKey>("takeKey")
+    .method<&OVEditorView::performTakeScale>("takeScale")
+    .method<&OVEditorView::performTakeGrid>("takeGrid")
+    .method<&OVEditorView::performTakeQuant>("takeQuant")
+    .method<&OVEditorView::performTakeSnapMode>("takeSnapMode");
+
+namespace {
+
+constexpr const char* observedNotifications[] = {
+    "ZKAppearanceChangedNotification",
+    "ZKUndoManagerStackFrameDidChangeNotification",
+};
+
+/// Octaves of a tempo are matters of taste: one of them makes beats that are neither narrow nor wide.
+double foldTempo(double tempo) {
+    constexpr double lowest = 80;
+    constexpr double highest = 160;
+    if (!std::isfinite(tempo) || tempo <= 0)
+        return 120;
+    while (tempo < lowest)
+        tempo *= 2;
+    while (tempo > highest)
+        tempo /= 2;
+    return tempo;
+}
+
+} // namespace
+
+// -- Life
+
+void OVEditorView::initObject() {
+    Inherited::initObject();
+    _pixelsPerBeat = _pixelsPerSecond;
+    _amplitudeScale = OVAppearance::getSharedAppearance()->getNoteHeightInCents();
+    _quantizeQuanta = SXQuantaPerQuarterNote / 4;
+    for (const char* name : observedNotifications)
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKString::createWithCString(name));
+}
+
+void OVEditorView::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    Inherited::releaseObjects();
+}
+
+void OVEditorView::breakResponderChain() {
+    stopPlayPositionTimer();
+    removeAllRepresentations();
+    Inherited::breakResponderChain();
+}
+
+// Its window is all that the view needs to follow the play position.
+void OVEditorView::viewDidMoveToRootView() {
+    Inherited::viewDidMoveToRootView();
+    activate();
+}
+
+void OVEditorView::viewWillLeaveRootView() {
+    deactivate();
+    Inherited::viewWillLeaveRootView();
+}
+
+void OVEditorView::handleNotification(ZKNotification* notification) {
+    if (notification->getName()->isEqual("ZKAppearanceChangedNotification"_zk))
+        _displayIsValid = _isPreparedForDrawing = false;
+    else if (notification->getName()->isEqual("ZKUndoManagerStackFrameDidChangeNotification"_zk))
+        updateUndoButton();
+    Inherited::handleNotification(notification);
+}
+
+// -- The phrase
+
+void OVEditorView::setKeyMapping(OVKeyMapping* keyMapping) {
+    _keyMapping = keyMapping;
+    setArrangement(keyMapping ? keyMapping->getPhrase() : nullptr);
+    setNeedsDisplay();
+}
+
+SXMelody* OVEditorView::getFirstShownMelody() const { return getShownMelodies()->getFirstObject<SXMelody>(); }
+
+SXArrangement* OVEditorView::getArrangement() {
+    SXMelody* melody = getFirstShownMelody();
+    SXMelodyTrack* track = melody ? melody->getTrack() : nullptr;
+    return track ? ZKCast<SXArrangement>(track->getArrangementObject()) : nullptr;
+}
+
+// The one that is shown may have lost its last note, and can still get it back.
+bool OVEditorView::isShowingPhrase(SXArrangement* phrase) {
+    if (!phrase || phrase != getArrangement())
+        return false;
+    for (SXMelody* melody : ZKEach<SXMelody>(phrase->getMelodiesWithNotes()))
+        if (!isShowingMelody(melody))
+            return false;
+    return true;
+}
+
+void OVEditorView::setArrangement(SXArrangement* arrangement) {
+    if (!isShowingPhrase(arrangement)) {
+        hidePhrase();
+        if (arrangement && arrangement->getMelodiesWithNotes()->getCount() > 0)
+            showPhrase(arrangement);
+        discardDrawing();
+        redrawWithRulers();
+    }
+    updateControls();
+    SXArrangement* phrase = getArrangement();
+    if (phrase)
+        phrase->createUndoManager();
+    if (ZKRootView* rootView = getPanelRootView())
+        rootView->setUndoManager(phrase ? phrase->getUndoManager() : nullptr);
+    updateUndoButton();
+}
+
+ZKRootView* OVEditorView::getPanelRootView() {
+    ZKView* panel = _controller ? _controller->getView() : this;
+    return panel ? panel->getRootView() : nullptr;
+}
+
+// What the user did to it can't be undone any more.
+void OVEditorView::hidePhrase() {
+    if (_mouseIsDown) {
+        mouseUp(_mouseDownLocation, 0);
+        abortMouseTracking();
+    }
+    if (SXArrangement* phrase = getArrangement())
+        phrase->removeUndoManager();
+    const ZKRef<ZKList> melodies = getShownMelodies();
+    setCurrentRepresentation(nullptr);
+    if (melodies->getCount() > 0)
+        removeRepresentationsOfMelodies(melodies);
+}
+
+void OVEditorView::showPhrase(SXArrangement* phrase) {
+    constexpr float partOfWidth = 1.0F / 16;
+    constexpr double secondsPerMinute = 60;
+    constexpr float marginBeforePhrase = 30;
+    for (SXMelody* melody : ZKEach<SXMelody>(phrase->getMelodiesWithNotes()))
+        showMelody(melody);
+    ZKView* superview = getSuperview();
+    if (_needsInitialFit && superview) {
+        _pixelsPerBeat = superview->getBounds().width * partOfWidth;
+        alignPitchScale();
+        _needsInitialFit = false;
+    }
+    toneScaleDidChange();
+    const double tempo = foldTempo(phrase->getTimeTrack()->getTempoAtTime(0));
+    _pixelsPerSecond = static_cast<float>(tempo / secondsPerMinute * _pixelsPerBeat);
+    invalidateAllRepresentations();
+    updateFrameToContent();
+    if (superview)
+        scrollToNewContent(
+            {getLeadInWidth() - marginBeforePhrase,
+             _representationBounds.y + (_representationBounds.height - superview->getBounds().height) / 2});
+}
+
+// -- Notes
+
+ZKList* OVEditorView::getSelectedNotes() {
+    const ZKRef<ZKList> notes = ZKNew<ZKList>();
+    SXMelody* melody = getCurrentMelody();
+    if (!melody)
+        return ZKRef<ZKList>(notes).autorelease();
+    std::unordered_set<const ZKObject*> selected;
+    const auto select = [&](SXMelodyNote* note) {
+        selected.insert(note);
+        if (SXMelodyNote* next = note->getNextNote(); next && next->isNonTonal())
+            selected.insert(next);
+    };
+    const bool selectsGroups = shouldSelectNoteGroups();
+    for (const ZTDisplayRep* representation : _currentRepresentation->getSelectedSubRepresentations()) {
+        auto* note = ZKCast<SXMelodyNote>(representation->getDisplayedItem());
+        if (selectsGroups && note->isInNoteGroup())
+            for (SXMelodyNote* member : ZKEach<SXMelodyNote>(note->getNoteGroup()))
+                select(member);
+        else
+            select(note);
+    }
+    for (ZKObject* note : *melody->getMelodyNotes())
+        if (selected.contains(note))
+            notes->addObject(note);
+    return ZKRef<ZKList>(notes).autorelease();
+}
+
+// What sounds already follows with the next buffer.
+void OVEditorView::notesDidChange() {
+    SXWaveSegment::flushPendingTableUpdates();
+    invalidateChangedRepresentations();
+}
+
+// -- Actions
+
+void OVEditorView::performAction(ZKAction* action) {
+    const ZKRef<OVEditorView> self = this;
+    const std::string name = action->getName() ? action->getName()->getUTF8String() : std::string();
+    if (name == "ZKUndo")
+        undo(&ZKUndoManager::undo);
+    else if (name == "ZKRedo")
+        undo(&ZKUndoManager::redo);
+    else if (name == "play")
+        play();
+    else if (name == "SXShowPlayPositionAction")
+        showPlayPosition();
+    else
+        Inherited::performAction(action);
+    updateUndoButton();
+}
+
+void OVEditorView::undo(void (ZKUndoManager::*undoOrRedo)()) {
+    SXArrangement* phrase = getArrangement();
+    if (const ZKRef<ZKUndoManager> undoManager = phrase ? phrase->getUndoManager() : nullptr)
+        (undoManager->*undoOrRedo)();
+    phraseDidChange();
+    updateToneScaleControls();
+}
+
+void OVEditorView::handleEvent(ZKEvent* event) {
+    const ZKRef<OVEditorView> self = this;
+    const bool deletes =
+        event->getType() == ZKEvent::KeyDown && event->getKeyFlags() & (ZKEvent::DeleteKey | ZKEvent::BackspaceKey);
+    if (deletes && _keyMapping) {
+        deleteSelectedNotes();
+        phraseDidChange();
+    } else
+        Inherited::handleEvent(event);
+    updateUndoButton();
+}
+
+void OVEditorView::phraseDidChange() {
+    if (_keyMapping)
+        _keyMapping->resetPlayback();
+    setNeedsDisplay();
+}
+
+// -- Playing
+
+bool OVEditorView::isKeyPlaying() const { return _keyMapping && _keyMapping->getPlayTime(); }
+
+void OVEditorView::play() {
+    constexpr uint8_t noteOn = 0x90;
+    if (isKeyPlaying())
+        return stop();
+    SXWaveSegment::flushPendingTableUpdates();
+    sendNote(noteOn, 127);
+}
+
+void OVEditorView::stop() {
+    constexpr uint8_t noteOff = 0x80;
+    if (isKeyPlaying())
+        sendNote(noteOff, 0);
+}
+
+void OVEditorView::sendNote(uint8_t status, uint8_t velocity) {
+    OVInstrument* instrument = _keyMapping ? _keyMapping->getInstrument() : nullptr;
+    if (instrument)
+        instrument->enqueueEvent(ZKAudioProcessorEvent::createWithMidiEvent(
+            ZKMidiEvent::createWithBytes(status, static_cast<uint8_t>(_keyMapping->getKey()), velocity), 0));
+}
+
+void OVEditorView::showPlayPosition() {
+    if (getRootView() && isKeyPlaying())
+        updatePlayPosition();
+}
+
+float OVEditorView::getPlayPositionX() {
+    const std::optional<double> playTime = _keyMapping ? _keyMapping->getPlayTime() : std::nullopt;
+    return std::floor(getXForTime(playTime ? *playTime : getCurrentPosition()) + 0.5F);
+}

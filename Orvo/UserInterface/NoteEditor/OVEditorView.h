@@ -17,6 +17,8 @@ public:
     void initObject() override;
     void releaseObjects() override;
     void breakResponderChain() override;
+    void viewDidMoveToRootView() override;
+    void viewWillLeaveRootView() override;
     void handleNotification(ZKNotification* notification) override;
 
     // -- What it shows
@@ -42,6 +44,7 @@ public:
     void takeScale();
     void takeGrid();
     void takeQuant();
+    void takeSnapMode();
     /// What the background shows. Drags go by the quantize size.
     int32_t getQuantizeQuanta() override { return _gridQuanta; }
 
@@ -61,6 +64,7 @@ public:
     void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
     void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
     void mouseUp(ZKPoint point, int32_t flags) override;
+    bool isMouseDown() const { return _mouseIsDown; }
 
     // -- Place and size
 
@@ -68,12 +72,14 @@ public:
     void updateFrameToContent() override;
     float getLeadInWidth() override;
     void zoomBy(float horizontalFactor, float verticalFactor, int32_t mode) override;
+    float getSmallestPixelsPerCent() override { return 0.05F; }
     void updateAmplitudeScale() override;
     /// Pixels of a quarter note in the phrase's tempo.
     float getPixelsPerBeat() const { return _pixelsPerBeat; }
 
     // -- Drawing
 
+    const char* getMelodyRepresentationClassname() override { return "OVEditorMelodyRep"; }
     int32_t getNumberOfDrawingPasses() override;
     void drawRect(ZKRect rect) override;
     void invalidateFrameRect(ZKRect rect) override;
@@ -104,6 +110,35 @@ public:
     void updateCursorAtPoint(ZKPoint point, int32_t keyFlags) override {}
 
 private:
+    ZKRootView* getPanelRootView();
+    bool isShowingPhrase(SXArrangement* phrase);
+    void hidePhrase();
+    void showPhrase(SXArrangement* phrase);
+    void placePhraseInFrame();
+    void updateControls();
+    void moveNotesToToneScale(ZTToneScale* previousScale);
+
+    // After edits: of some notes, and of whatever.
+    void notesDidChange();
+    void phraseDidChange();
+    void undo(void (ZKUndoManager::*undoOrRedo)());
+
+    bool isKeyPlaying() const;
+    void sendNote(uint8_t status, uint8_t velocity);
+
+    // -- Dragging
+
+    ZTDisplayRep* getNoteAtPoint(ZKPoint point);
+    bool selectPressedNote(bool extends);
+    SXMelodyNote* getGrabbedNote() const;
+    double getQuantizeStepDuration(const SXMelodyNote* note);
+    void dragSelectionRect(ZKPoint point);
+    bool chooseDragDirection(ZKPoint point);
+    void dragNotes(ZKPoint point, ZKPoint previousPoint);
+    void dragPitch(float cents);
+    void dragTime(double seconds);
+    bool changeTime(double seconds, int32_t direction);
+
     // What the controls send.
     void performPlay(ZKAction* action);
     void performStop(ZKAction* action);
@@ -127,8 +162,9 @@ private:
     ZKRef<OVKeyMapping> _keyMapping;
     OVProcessorController* _controller = nullptr;
     float _pixelsPerBeat = 0;
-    int32_t _gridQuanta = 0;
-    bool _isPlaying = false;
+    int32_t _gridQuanta = 3072;
+    int32_t _pitchSnapOfDrags = SnapsToScaleSteps;
+    bool _frameIsOutdated = false;
 
     // While the pointer works.
     int32_t _dragQuanta = 0; ///< -1 is a bar, 0 none

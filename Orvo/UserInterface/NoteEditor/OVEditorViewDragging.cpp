@@ -1,0 +1,205 @@
+// Selecting notes and dragging them: upwards and downwards their pitch, sideways their time.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float shortestMove = 0.5F; // in pixels; less changes nothing
+
+ZKString* getText(const char* key) { return ZKLocalizedString(key, "EditorWindow"); }
+
+} // namespace
+
+void OVEditorView::updateRepresentationTypes() {
+    _tracksRepresentationBounds = false;
+    _displayedRepresentationTypes.clear();
+    if (_currentRepresentation) {
+        _displayedRepresentationTypes = {OVEditorNoteRepType};
+        _currentRepresentation->setRepTypes(_displayedRepresentationTypes);
+    }
+    _selectableRepresentationTypes = {OVEditorNoteRepType};
+    _showsDetailRepresentations = false;
+    _tracksRepresentationBounds = true;
+}
+
+// -- The button is pressed
+
+void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
+    _mouseIsDown = true;
+    if (ZKRootView* rootView = getRootView())
+        rootView->makeFirstResponder(this);
+    _mouseDownLocation = point;
+    _timeDragRemainder = 0;
+    _isSelectingByRectangle = _dragDirectionIsFixed = false;
+    _followSuspended = true;
+
+    const bool isFree = isAltKeyDown(flags);
+    _dragPitchSnapMode = isFree ? int32_t(NoPitchSnap) : _pitchSnapOfDrags;
+    _dragQuanta = isFree ? 0 : SXEditorView::getQuantizeQuanta();
+
+    _mouseRepresentation = getNoteAtPoint(point);
+    _mouseEditingActive = !_mouseRepresentation || selectPressedNote(flags & ZKEvent::ShiftKey);
+    if (!_mouseRepresentation && clickCount == 2)
+        selectAllNotes();
+    else if (!_mouseRepresentation && _mouseEditingActive && _currentRepresentation)
+        _currentRepresentation->deselectAllSubRepresentations();
+    if (const SXMelodyNote* note = getGrabbedNote()) {
+        _quantizeStepDuration = getQuantizeStepDuration(note);
+        _stretchMovesStart = _mouseRepresentation->getHitFraction().x < 0.5F;
+    }
+    invalidateChangedRepresentations();
+}
+
+/// The frontmost, or null.
+ZTDisplayRep* OVEditorView::getNoteAtPoint(ZKPoint point) {
+    for (int32_t index = _representations.getCount(); index-- > 0;)
+        if (ZTDisplayRep* hit = _representations[index]->hitTestForTypes(_selectableRepresentationTypes, point))
+            return hit;
+    return nullptr;
+}
+
+/// False when the note is no longer selected: then there is nothing to drag.
+bool OVEditorView::selectPressedNote(bool extends) {
+    ZTDisplayRep* melody = _mouseRepresentation->getParentRep();
+    if (!_mouseRepresentation->isSelected()) {
+        if (!extends)
+            melody->deselectAllSubRepresentations();
+        melody->selectSubRepresentation(_mouseRepresentation);
+    } else if (extends) {
+        melody->deselectSubRepresentation(_mouseRepresentation);
+        _mouseRepresentation = nullptr;
+        return false;
+    }
+    return true;
+}
+
+SXMelodyNote* OVEditorView::getGrabbedNote() const {
+    return _mouseRepresentation ? ZKCast<SXMelodyNote>(_mouseRepresentation->getDisplayedItem()) : nullptr;
+}
+
+/// In seconds, where the note is; 0 for free drags.
+double OVEditorView::getQuantizeStepDuration(const SXMelodyNote* note) {
+    const SXTimeTrack* timeTrack = getArrangement()->getTimeTrack();
+    if (_dragQuanta < 0)
+        return timeTrack->getSecondsPerBarAtTime(note->getStartTime());
+    const int32_t quanta = note->getCurrentScorePositionQuanta();
+    return timeTrack->getTimeForQuanta(quanta + _dragQuanta) - timeTrack->getTimeForQuanta(quanta);
+}
+
+// -- The pointer moves
+
+void OVEditorView::mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t) {
+    if (!getArrangement() || !_mouseEditingActive || !getCurrentMelody())
+        return;
+    if (!_mouseRepresentation)
+        dragSelectionRect(point);
+    else if (_dragDirectionIsFixed)
+        dragNotes(point, previousPoint);
+    else if (chooseDragDirection(point))
+        dragNotes(point, _mouseDownLocation);
+    invalidateChangedRepresentations();
+}
+
+void OVEditorView::dragSelectionRect(ZKPoint point) {
+    const ZKRect rect = ZKMakeRect(_mouseDownLocation.x, _mouseDownLocation.y, point.x - _mouseDownLocation.x,
+                                   point.y - _mouseDownLocation.y);
+    _isSelectingByRectangle = true;
+    _currentRepresentation->selectSubRepresentationsInRect(_selectableRepresentationTypes, rect);
+    setSelectionFrame(rect);
+}
+
+/// By the first movement that is more one than the other. Somebody may have chosen that notes are moved, not stretched.
+bool OVEditorView::chooseDragDirection(ZKPoint point) {
+    const float dx = std::abs(point.x - _mouseDownLocation.x);
+    const float dy = std::abs(point.y - _mouseDownLocation.y);
+    if (std::max(dx, dy) <= 1 || dx == dy)
+        return false;
+    if (dy > dx)
+        _tool = SXEditPitchTool;
+    else if (_tool != SXEditTimeTool)
+        _tool = SXEditTimeStretchTool;
+    _dragDirectionIsFixed = true;
+    return true;
+}
+
+void OVEditorView::dragNotes(ZKPoint point, ZKPoint previousPoint) {
+    if (_tool == SXEditPitchTool) {
+        if (std::abs(point.y - previousPoint.y) >= shortestMove)
+            dragPitch((previousPoint.y - point.y) / _pixelsPerCent);
+    } else if (std::abs(point.x - previousPoint.x) >= shortestMove)
+        dragTime((point.x - previousPoint.x) / _pixelsPerSecond);
+}
+
+// The note under the pointer goes first, and the others follow it into the key.
+void OVEditorView::dragPitch(float cents) {
+    SXMelody* melody = getCurrentMelody();
+    const ZKRef<ZKList> notes = getSelectedNotes();
+    if (_dragPitchSnapMode == NoPitchSnap) {
+        melody->moveNotesPitch(notes, cents, NoPitchSnap, false, nullptr, 0);
+    } else {
+        SXMelodyNote* grabbed = getGrabbedNote();
+        melody->moveNotesPitch(ZKList::createWithObjects(grabbed), cents, _dragPitchSnapMode, false, _toneScale, 0);
+        notes->removeObjectIdenticalTo(grabbed);
+        if (notes->getCount() > 0)
+            melody->moveNotesPitch(notes, cents, _dragPitchSnapMode, true, _toneScale, 0);
+        _notesWereEdited = true;
+    }
+    setUndoActionName(getText("Changing Note Pitch"), false);
+    notesDidChange();
+}
+
+void OVEditorView::dragTime(double seconds) {
+    if (!(_quantizeStepDuration > 0)) {
+        changeTime(seconds, 0);
+        return;
+    }
+    _timeDragRemainder += seconds;
+    const int32_t direction = _timeDragRemainder < 0 ? -1 : 1;
+    const int32_t steps = ZKTruncate(std::abs(_timeDragRemainder) / _quantizeStepDuration);
+    for (int32_t step = 0; step < steps && changeTime(direction * _quantizeStepDuration, direction); ++step)
+        _timeDragRemainder = 0;
+}
+
+/// The direction is that of a step along the grid, or 0. False when the notes can't follow.
+bool OVEditorView::changeTime(double seconds, int32_t direction) {
+    SXMelody* melody = getCurrentMelody();
+    const ZKRef<ZKList> notes = getSelectedNotes();
+    bool hasChanged = false;
+    if (_tool == SXEditTimeStretchTool) {
+        hasChanged = melody->stretchNotesTime(notes, _stretchMovesStart, 0, seconds);
+        setUndoActionName(getText("Stretching Note Time"), false);
+    } else {
+        const double start = getGrabbedNote()->getStartTime();
+        const int32_t quanta =
+            _dragQuanta < 0 ? getArrangement()->getTimeTrack()->getQuantaPerBarAtTime(start) : _dragQuanta;
+        hasChanged = direction == 0 ? melody->moveNotesTime(notes, 0, seconds)
+                                    : melody->moveNotesByQuanta(notes, direction * quanta, 0);
+        setUndoActionName(getText("Moving Note Time"), false);
+    }
+    notesDidChange();
+    return hasChanged;
+}
+
+// -- The button is released
+
+void OVEditorView::mouseUp(ZKPoint, int32_t) {
+    setSelectionFrame({});
+    if (SXMelody* melody = getCurrentMelody(); melody && std::exchange(_notesWereEdited, false)) {
+        closeUndoStep(); // what is folded in sounds the same
+        melody->foldPitchCorrectionIntoOffset();
+    }
+    _mouseIsDown = _mouseEditingActive = false;
+    invalidateChangedRepresentations();
+    if (std::exchange(_frameIsOutdated, false))
+        updateFrameToContent();
+}
