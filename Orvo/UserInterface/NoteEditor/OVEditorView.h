@@ -131,7 +131,7 @@ private:
     ZTDisplayRep* getNoteAtPoint(ZKPoint point);
     bool selectPressedNote(bool extends);
     SXMelodyNote* getGrabbedNote() const;
-    double getQuantizeStepDuration(const SXMelodyNote* note);
+    double getQuantizeStepDuration(SXMelodyNote* note);
     void dragSelectionRect(ZKPoint point);
     bool chooseDragDirection(ZKPoint point);
     void dragNotes(ZKPoint point, ZKPoint previousPoint);

@@ -53,7 +53,7 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
         selectAllNotes();
     else if (!_mouseRepresentation && _mouseEditingActive && _currentRepresentation)
         _currentRepresentation->deselectAllSubRepresentations();
-    if (const SXMelodyNote* note = getGrabbedNote()) {
+    if (SXMelodyNote* note = getGrabbedNote()) {
         _quantizeStepDuration = getQuantizeStepDuration(note);
         _stretchMovesStart = _mouseRepresentation->getHitFraction().x < 0.5F;
     }
@@ -88,7 +88,7 @@ SXMelodyNote* OVEditorView::getGrabbedNote() const {
 }
 
 /// In seconds, where the note is; 0 for free drags.
-double OVEditorView::getQuantizeStepDuration(const SXMelodyNote* note) {
+double OVEditorView::getQuantizeStepDuration(SXMelodyNote* note) {
     const SXTimeTrack* timeTrack = getArrangement()->getTimeTrack();
     if (_dragQuanta < 0)
         return timeTrack->getSecondsPerBarAtTime(note->getStartTime());

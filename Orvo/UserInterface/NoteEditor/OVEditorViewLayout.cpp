@@ -70,6 +70,7 @@ void OVEditorView::placePhraseInFrame() {
     _originX = truncate(leadIn);
     _originY = truncate(roomAbove - _representationBounds.y);
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
+    forgetPlayPosition();
     _needsFullRedisplay = true;
     setFrameSize(
         {std::clamp(width, place.width + 2 * leadIn, widestFrame), std::max(height, place.height + 2 * octave)});
