@@ -1,3 +1,5 @@
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/SXPasteboard.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
 #include "tests/Common/UserInterface/Views/SampleNoteView.h"
@@ -73,6 +75,7 @@ TEST_F(SXZoroViewModes, PastePitchesOrTellWhyNot) {
         view->pasteNotePitches();
         return message;
     };
+    SXModelServices::get()->getPasteboard()->clearContents();
     view->selectNote(sample.getNote(4));
     EXPECT_EQ(pasteAndRead(), "Nothing to paste!");
     sample.melody->copyNotesToPasteboard(view->getSelectedNotes());
