@@ -15,7 +15,7 @@ endfunction()
 function(zk_module name)
     cmake_parse_arguments(PARSE_ARGV 1 module "" "" "DEPENDS;LIBRARIES")
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp)
-    list(FILTER sources EXCLUDE REGEX ^UserInterface/) # a module of its own
+    list(FILTER sources EXCLUDE REGEX "^(UserInterface|Sound)/") # modules of their own
     add_library(${name} STATIC ${sources})
     zk_compile(${name})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})

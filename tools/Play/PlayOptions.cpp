@@ -30,7 +30,9 @@ PlayOptions PlayOptions::parse(std::span<const char* const> arguments) {
                 throw WrongOption(argument + " needs a value behind it.");
             return arguments[++index];
         };
-        if (argument == "--soundbank")
+        if (argument == "--editor")
+            options.showsEditor = true;
+        else if (argument == "--soundbank")
             options.soundbank = takeValue();
         else if (argument == "--output")
             options.output = takeValue();

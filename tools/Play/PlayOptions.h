@@ -13,9 +13,10 @@ public:
 
 /// What is to be played, and how.
 struct PlayOptions {
-    std::string song;      ///< a MIDI file; empty for the demo song
-    std::string soundbank; ///< empty for the demo soundbank
-    std::string output;    ///< a WAVE file; empty for one with the song's name, in the present folder
+    bool showsEditor = false; ///< in place of a song
+    std::string song;         ///< a MIDI file; empty for the demo song
+    std::string soundbank;    ///< empty for the demo soundbank
+    std::string output;       ///< a WAVE file; empty for one with the song's name, in the present folder
     double sampleRate = 44100;
     int32_t bufferSize = 512;
 

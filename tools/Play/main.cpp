@@ -7,6 +7,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "tools/Play/DemoSong.h"
 #include "tools/Play/DemoSoundbank.h"
+#include "tools/Play/EditorSession.h"
 #include "tools/Play/PhraseProgram.h"
 #include "tools/Play/PlayOptions.h"
 #include "tools/Play/Progress.h"
@@ -40,20 +41,25 @@ std::string provideDemoSong(const std::string& folder) {
     return path;
 }
 
-/// Lets this program and the plug-in find the soundbank, and no other.
-ZKRef<OVSoundbank> openSoundbank(const std::string& path) {
+ZKRef<OVSoundbank> readSoundbank(const std::string& path) {
     if (!platform::fileInfo(path))
         throw HostException("There is no file " + path + ".");
     const ZKRef<OVSoundbank> soundbank =
         OVSoundbank::createSoundbankWithPath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)));
     if (!soundbank)
         throw HostException(path + " is no soundbank, or it is damaged.");
+    return soundbank;
+}
+
+/// Lets this program and the plug-in find the soundbank.
+void registerSoundbank(OVSoundbank* soundbank) {
     OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
-    registry->getSoundbanks()->removeAllObjects();
+    for (OVSoundbank* known : ZKEach<OVSoundbank>(registry->getSoundbanks()))
+        if (known->getIdentifier()->isEqual(soundbank->getIdentifier()))
+            return;
     registry->getSoundbanks()->addObject(soundbank);
     registry->writeSoundbankRegistry();
     registry->mountSoundbanks();
-    return soundbank;
 }
 
 struct Song {
@@ -87,6 +93,13 @@ void checkOutput(const std::string& path) {
 
 std::string getAbsolutePath(const std::string& path) { return std::filesystem::absolute(path).lexically_normal(); }
 
+ZKRef<OVSoundbank> provideSoundbank(const PlayOptions& options, const std::string& folder, Progress& progress) {
+    ZKRef<OVSoundbank> soundbank = readSoundbank(options.soundbank.empty() ? DemoSoundbank::provide(folder, progress)
+                                                                           : getAbsolutePath(options.soundbank));
+    registerSoundbank(soundbank);
+    return soundbank;
+}
+
 void play(const PlayOptions& options, const std::string& folder) {
     Progress progress(platform::isOutputTerminal());
     const std::string path = options.song.empty() ? provideDemoSong(folder) : getAbsolutePath(options.song);
@@ -94,8 +107,7 @@ void play(const PlayOptions& options, const std::string& folder) {
     const std::string output =
         getAbsolutePath(options.output.empty() ? std::filesystem::path(path).stem().string() + ".wav" : options.output);
     checkOutput(output);
-    const ZKRef<OVSoundbank> soundbank = openSoundbank(
-        options.soundbank.empty() ? DemoSoundbank::provide(folder, progress) : getAbsolutePath(options.soundbank));
+    const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
     std::vector<SongPlayer::Track> tracks;
     for (const SongPart& part : song.parts)
         tracks.push_back({part, withPool([&] { return PhraseProgram(soundbank, part).makeSessionState(); })});
@@ -106,14 +118,33 @@ void play(const PlayOptions& options, const std::string& folder) {
     std::cout << "The song is in " << output << '\n';
 }
 
+// It begins with the drums, a loop on each key.
+void showEditor(const PlayOptions& options, const std::string& folder) {
+    Progress progress(platform::isOutputTerminal());
+    const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
+    progress.finish();
+    SongPart drums;
+    drums.name = "Drums";
+    const std::vector<std::byte> state = withPool([&] { return PhraseProgram(soundbank, drums).makeSessionState(); });
+    const std::string output = getAbsolutePath(options.output.empty() ? "Editor.wav" : options.output);
+    checkOutput(output);
+    EditorSession(HostPlugIn(PLUG_IN), folder + "/Editor.session").run(options, state, output);
+}
+
 void launchAndPlay(const PlayOptions& options) {
     const std::string folder = provideFolder();
-    const std::string settings = platform::specialFolder(platform::SpecialFolder::temporary) + "/orvo-settings-" +
-                                 std::to_string(platform::currentProcessId());
-    setenv("ORVO_SETTINGS_FOLDER", settings.c_str(), true); // the user's own stay as they are
-    const ZKScopeExit end([&] { platform::removeTree(settings); });
+    // The user's own settings stay as they are, and those of the editor are there again the next time.
+    const std::string settings = options.showsEditor
+                                     ? folder + "/Settings"
+                                     : platform::specialFolder(platform::SpecialFolder::temporary) + "/orvo-settings-" +
+                                           std::to_string(platform::currentProcessId());
+    setenv("ORVO_SETTINGS_FOLDER", settings.c_str(), true);
+    const ZKScopeExit end([&] {
+        if (!options.showsEditor)
+            platform::removeTree(settings);
+    });
     const OVLaunch launch;
-    withPool([&] { play(options, folder); });
+    withPool([&] { options.showsEditor ? showEditor(options, folder) : play(options, folder); });
 }
 
 int fail(int exitCode, const std::string& sentence) {

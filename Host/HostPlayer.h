@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Platform/Threads.h"
+
+#include <atomic>
+#include <string>
+
+class HostInstance;
+
+/// Lets an instance sound while somebody works with its editor, on a thread of its own: through the loudspeakers, or
+/// into a sound file on a machine without any.
+class HostPlayer {
+public:
+    /// The file is replaced.
+    HostPlayer(HostInstance& instance, int32_t sampleRate, int32_t bufferSize, const std::string& soundFile);
+    ~HostPlayer();
+    HostPlayer(const HostPlayer&) = delete;
+    HostPlayer& operator=(const HostPlayer&) = delete;
+
+    bool hasLoudspeakers() const { return _hasLoudspeakers; }
+
+private:
+    template <class Take>
+    void renderUntilEnd(Take take);
+    void playFile();
+
+    HostInstance& _instance;
+    int32_t _sampleRate;
+    int32_t _bufferSize;
+    std::string _soundFile;
+    bool _hasLoudspeakers;
+    std::atomic<bool> _isEnding{false};
+    platform::Thread _thread;
+};

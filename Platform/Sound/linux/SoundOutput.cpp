@@ -1,0 +1,52 @@
+#include "Platform/Sound/SoundOutput.h"
+
+#include <alsa/asoundlib.h>
+
+namespace platform {
+
+namespace {
+
+void ignoreMessage(const char*, int, const char*, int, const char*, ...) {}
+
+class AlsaOutput final : public SoundOutput {
+public:
+    AlsaOutput(snd_pcm_t* device, int channelCount) : _device(device), _channelCount(channelCount) {}
+    ~AlsaOutput() override {
+        snd_pcm_drop(_device);
+        snd_pcm_close(_device);
+    }
+
+    // What can't be played, as when the card is gone, is not heard.
+    void play(std::span<const float> samples) override {
+        const size_t channelCount = static_cast<size_t>(_channelCount);
+        while (samples.size() >= channelCount) {
+            const snd_pcm_sframes_t written = snd_pcm_writei(_device, samples.data(), samples.size() / channelCount);
+            if (written < 0 && snd_pcm_recover(_device, static_cast<int>(written), 1) < 0)
+                return;
+            if (written > 0)
+                samples = samples.subspan(static_cast<size_t>(written) * channelCount);
+        }
+    }
+
+private:
+    snd_pcm_t* _device;
+    int _channelCount;
+};
+
+} // namespace
+
+std::unique_ptr<SoundOutput> SoundOutput::open(int channelCount, int sampleRate, int frameCount) {
+    constexpr unsigned buffersAhead = 3;
+    snd_lib_error_set_handler(ignoreMessage); // it would write to the user's screen
+    snd_pcm_t* device = nullptr;
+    if (snd_pcm_open(&device, "default", SND_PCM_STREAM_PLAYBACK, 0) < 0)
+        return nullptr;
+    std::unique_ptr<SoundOutput> output = std::make_unique<AlsaOutput>(device, channelCount);
+    const auto microseconds = static_cast<unsigned>(1'000'000LL * frameCount / sampleRate) * buffersAhead;
+    const bool isReady = snd_pcm_set_params(device, SND_PCM_FORMAT_FLOAT, SND_PCM_ACCESS_RW_INTERLEAVED,
+                                            static_cast<unsigned>(channelCount), static_cast<unsigned>(sampleRate), 1,
+                                            microseconds) >= 0;
+    return isReady ? std::move(output) : nullptr;
+}
+
+} // namespace platform

@@ -1,0 +1,43 @@
+#include "tools/Play/EditorSession.h"
+
+#include "Host/HostException.h"
+#include "Host/HostInstance.h"
+#include "Host/HostPlayer.h"
+#include "Host/HostWindow.h"
+#include "Platform/Platform.h"
+#include "tools/Play/PlayOptions.h"
+
+#include <fstream>
+#include <iostream>
+#include <iterator>
+
+void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>& firstState,
+                        const std::string& soundFile) const {
+    const PlugInType* type = _plugIn.findType(2);
+    if (!type)
+        throw HostException("The plug-in has no stereo instrument.");
+    HostInstance instance(*type, options.sampleRate);
+    restore(instance, firstState);
+    HostWindow window(instance, "Vaspen Instrument");
+    {
+        const HostPlayer player(instance, static_cast<int32_t>(options.sampleRate), options.bufferSize, soundFile);
+        if (!player.hasLoudspeakers())
+            std::cout << "This machine has no loudspeakers. What you play goes to " << soundFile << '\n' << std::flush;
+        while (window.runOnce(platform::Milliseconds(20))) {
+        }
+    }
+    keep(instance);
+}
+
+void EditorSession::restore(HostInstance& instance, const std::vector<std::byte>& firstState) const {
+    std::ifstream file(_sessionFile, std::ios::binary);
+    const std::vector<char> bytes(std::istreambuf_iterator<char>(file), {});
+    if (bytes.empty() || !instance.setState(std::as_bytes(std::span(bytes))))
+        instance.setState(firstState);
+}
+
+void EditorSession::keep(HostInstance& instance) const {
+    const std::vector<std::byte> state = instance.getState();
+    if (!platform::writeFileAtomically(_sessionFile, state.data(), state.size()))
+        throw HostException(_sessionFile + ": " + platform::errorText(platform::lastError()));
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Host/HostPlugIn.h"
+
+#include <cstddef>
+#include <string>
+#include <vector>
+
+class HostInstance;
+struct PlayOptions;
+
+/// The instrument's editor in a window of the host, to be played with. What was done there is kept for the next time.
+class EditorSession {
+public:
+    EditorSession(const HostPlugIn& plugIn, std::string sessionFile)
+        : _plugIn(plugIn), _sessionFile(std::move(sessionFile)) {}
+
+    /// Until the window is closed. The state is for the first time. Without loudspeakers the sound goes into the file.
+    /// Raises HostException without a desktop.
+    void run(const PlayOptions& options, const std::vector<std::byte>& firstState, const std::string& soundFile) const;
+
+private:
+    void restore(HostInstance& instance, const std::vector<std::byte>& firstState) const;
+    void keep(HostInstance& instance) const;
+
+    const HostPlugIn& _plugIn;
+    std::string _sessionFile;
+};
