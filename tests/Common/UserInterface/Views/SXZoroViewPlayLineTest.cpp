@@ -1,3 +1,4 @@
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
 #include "tests/Common/UserInterface/Views/SampleNoteView.h"
 #include "tests/Common/UserInterface/Views/SampleTransport.h"
@@ -118,4 +119,14 @@ TEST_F(SXZoroViewPlayLine, ComesBackWhereThePhraseStands) {
     view->deactivate();
     draw();
     EXPECT_THAT(findLines(), IsEmpty());
+}
+
+TEST_F(SXZoroViewPlayLine, MovesByItself) {
+    transport.time = view->getTimeAtX(100.5F);
+    desktop.passTime(0.04);
+    ZKEventLoop::getMainLoop().processWaiting();
+    EXPECT_THAT(findLines(), ElementsAre(0)) << "no more often than the eye can follow";
+    desktop.passTime(0.1);
+    ZKEventLoop::getMainLoop().processWaiting();
+    EXPECT_THAT(findLines(), ElementsAre(100));
 }

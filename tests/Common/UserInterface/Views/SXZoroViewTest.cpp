@@ -57,6 +57,24 @@ TEST_F(SXZoroViewTest, BeginsWithWholeBarsBeforeTheFirstNote) {
 
 // -- Grids
 
+TEST_F(SXZoroViewTest, SnapsToPartsOfTheGrid) {
+    struct Case {
+        int32_t grid;
+        int32_t snap;
+    };
+    view->setPixelsPerSecond(5000);
+    for (const Case& sample :
+         {Case{3072, 768}, Case{2048, 1024}, Case{1536, 384}, Case{1024, 512}, Case{-1, 3072}, Case{0, 768}}) {
+        view->setQuantizeQuanta(sample.grid);
+        EXPECT_EQ(view->SXZoroView::getMouseSnapQuanta(0), sample.snap) << "grid " << sample.grid;
+    }
+    view->setPixelsPerSecond(20);
+    EXPECT_EQ(view->getMouseSnapQuanta(0), 3072) << "less would not be seen";
+    EXPECT_EQ(view->getMouseSnapQuanta(ZKEvent::AltKey), 0);
+    view->setPixelsPerSecond(0);
+    EXPECT_EQ(view->getMouseSnapQuanta(0), 768);
+}
+
 TEST_F(SXZoroViewTest, HasNoGridOfNotesBeforeSeconds) {
     view->setQuantizeQuanta(-1);
     EXPECT_EQ(view->getQuantizeQuanta(), -1);
@@ -129,4 +147,23 @@ TEST_F(SXZoroViewTest, TakesNotesAlongIntoANewKeyWhereThePhraseWantsThat) {
     EXPECT_EQ(sample.getNote(0)->getPitch(), pitch) << "of another phrase";
     announce(sample.phrase);
     EXPECT_NE(sample.getNote(0)->getPitch(), pitch);
+}
+
+TEST_F(SXZoroViewTest, LetsNotesFollowTheBarsOrKeepTheirTimes) {
+    SXMelodyNote* note = sample.getNote(2);
+    const int32_t position = note->getCurrentScorePositionQuanta();
+    ASSERT_DOUBLE_EQ(note->getStartTime(), 1);
+
+    view->host.adaptsNotes = true;
+    view->addChangedBarPositions(768);
+    EXPECT_DOUBLE_EQ(note->getStartTime(), 1) << "until the user lets go";
+    EXPECT_TRUE(view->applyChangedBarPositions());
+    EXPECT_NEAR(note->getStartTime(), 1.125, 1e-6);
+    EXPECT_EQ(note->getCurrentScorePositionQuanta(), position);
+
+    view->host.adaptsNotes = false;
+    view->addChangedBarPositions(SXQuantaPerQuarterNote);
+    EXPECT_TRUE(view->applyChangedBarPositions());
+    EXPECT_NEAR(note->getStartTime(), 1.125, 1e-6);
+    EXPECT_EQ(note->getCurrentScorePositionQuanta(), position - SXQuantaPerQuarterNote);
 }

@@ -2,6 +2,7 @@
 
 #include "Common/UserInterface/Representations/SXMelodyDisplayRep.h"
 #include "Common/UserInterface/Representations/SXNoteDisplayRep.h"
+#include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXZoroView.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"
@@ -33,10 +34,24 @@ public:
     ZKRef<ZTDisplayRep> createRepresentationOfType(ZTRepresentationType) override { return ZKNew<SampleNoteRep>(); }
 };
 
+/// The window's controller, as far as a view asks for it.
+struct SampleHost final : SXMelodyViewHost {
+    SXArrangement* getArrangement() override { return nullptr; }
+    bool isNoteAdaptionToTempoActive() override { return adaptsNotes; }
+    void setNoteAdaptionToTempoActive(bool isActive) override { adaptsNotes = isActive; }
+    void timeScaleDidChange() override {}
+    void selectionDidChange(bool) override {}
+    ZKRect getInspectorRect() override { return {}; }
+    void showAuxiliaryViews(bool) override {}
+
+    bool adaptsNotes = false;
+};
+
 /// The simplest view of notes: it selects those that are clicked or lie in a rectangle, and moves them sideways.
 class SampleNoteView : public SXZoroView {
 public:
     SXArrangement* getArrangement() override { return arrangement; }
+    SXMelodyViewHost* getWindowController() override { return &host; }
     void updateRepresentationTypes() override {
         _displayedRepresentationTypes = _selectableRepresentationTypes = {SXEditorNoteRepType};
     }
@@ -76,6 +91,7 @@ public:
     float getFollowFraction() const { return _followFraction; }
 
     ZKRef<SXArrangement> arrangement;
+    SampleHost host;
     ZKRect zoomedRect;
     std::string log;
 };
