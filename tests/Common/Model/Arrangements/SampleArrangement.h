@@ -20,7 +20,8 @@ struct SampleArrangement {
     }
     ~SampleArrangement() {
         releaseNotes(melody);
-        phrase->getUndoManager()->removeAllActions(); // they hold their targets
+        if (phrase->getUndoManager()) // else somebody has released the phrase
+            phrase->getUndoManager()->removeAllActions(); // they hold their targets
         phrase->releaseResources();
     }
     SXMelodyNote* getNote(int32_t index) const {

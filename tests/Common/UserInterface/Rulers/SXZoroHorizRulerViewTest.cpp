@@ -3,6 +3,8 @@
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "Common/UserInterface/Views/SXZoroView.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "tests/Common/UserInterface/Rulers/SampleRulers.h"
 
@@ -222,6 +224,21 @@ TEST_F(SXZoroHorizRulerViewTest, RenamesMarkersAndStepsThroughThem) {
     EXPECT_EQ(ruler->getNextMarker(), chorus);
     ruler->selectMarker(chorus);
     EXPECT_EQ(ruler->getNextMarker(), nullptr);
+}
+
+TEST_F(SXZoroHorizRulerViewTest, IsDrawnAnewWhenATrackRecords) {
+    arrangement->addNewTrack();
+    ZKAudioMixerTrack* track = arrangement->getAudioMixer()->getTracks()->getLastObject<ZKAudioMixerTrack>();
+    ruler->setArrangement(arrangement);
+    window->displayIfNeeded();
+    track->setTitle("Flute"_zk);
+    EXPECT_FALSE(window->getRootView()->needsDisplay());
+    track->setIsRecording(true);
+    EXPECT_TRUE(window->getRootView()->needsDisplay());
+    window->displayIfNeeded();
+    ruler->setArrangement(nullptr);
+    track->setIsRecording(false);
+    EXPECT_FALSE(window->getRootView()->needsDisplay());
 }
 
 TEST_F(SXZoroHorizRulerViewTest, NothingIsLeftOfWhatGoesWhileItIsEdited) {
