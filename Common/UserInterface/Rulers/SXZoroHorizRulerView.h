@@ -49,6 +49,8 @@ public:
     SXTimeMarker* getPreviousMarker();
     SXTimeMarker* getMarkerAtPoint(ZKPoint point);
     ZKRect getMarkerTitleRect(SXTimeMarker* marker);
+    /// On the baseline.
+    virtual ZKPoint getMarkerTitleOrigin(SXTimeMarker* marker);
     void beginEditingMarkerTitle(SXTimeMarker* marker);
 
     // -- Tempo map
@@ -93,6 +95,12 @@ protected:
     virtual ZKColor* getSecondsColor();
     virtual ZKColor* getDefinitionColor();
 
+    static constexpr float barNumberBaseline = 15;
+    /// Whether anything but bar numbers needs the place.
+    virtual bool hasRoomForBarNumberAt(float x) { return true; }
+    /// Of a bar that starts at this pixel; 0 where none does, or it has no number.
+    float getBarNumberWidthAt(float x);
+
     /// What the pointer has grabbed at that point.
     virtual bool hitTestHandles(ZKPoint point);
     /// The phrase of the note view, or null.
@@ -118,7 +126,7 @@ private:
     void drawAnchor(SXTimeTrack* timeTrack);
     void drawSecondsInRect(ZKRect rect);
     void drawBarNumbersInRect(SXTimeTrack* timeTrack, ZKRect rect);
-    bool hasRoomForBarNumber(const SXTimeTrack& timeTrack, int64_t bar);
+    bool showsBarNumber(const SXTimeTrack& timeTrack, int64_t bar);
     void drawDefinitionsInRect(SXTimeTrack* timeTrack, ZKRect rect);
     /// Whether there is room for signature and tempo.
     bool showsDefinition(SXBarTimeDefinition* definition);

@@ -21,8 +21,6 @@
 
 namespace {
 
-/// Baselines of what stands over the beats.
-constexpr float barNumberBaseline = 15;
 constexpr float secondsBaseline = 14;
 
 /// In pixels: what a label needs for itself.
@@ -46,6 +44,10 @@ double getTimeOfBar(const SXTimeTrack& timeTrack, int64_t bar) {
     const SXBarTimeDefinition* definition = timeTrack.getBarPositionForBarIndex(ZKSaturate<int32_t>(bar));
     return definition->getExternalTime() +
            static_cast<double>(bar - definition->getStartBar()) * definition->getSecondsPerBar();
+}
+
+ZKString* makeBarNumber(int64_t bar) {
+    return ZKString::createWithFormat("%d", static_cast<int32_t>(bar < 0 ? bar : bar + 1));
 }
 
 bool isNearRect(float x, ZKRect rect) { return x > rect.x - 10 && x < rect.x + rect.width + 9; }
@@ -113,13 +115,15 @@ void SXZoroHorizRulerView::drawSecondsInRect(ZKRect rect) {
 
 // Numbers give way to those of rounder bars: of every second bar, then of every fourth. Each has room on both sides up
 // to the next rounder ones, and so none meets another.
-bool SXZoroHorizRulerView::hasRoomForBarNumber(const SXTimeTrack& timeTrack, int64_t bar) {
+bool SXZoroHorizRulerView::showsBarNumber(const SXTimeTrack& timeTrack, int64_t bar) {
     SXZoroView* view = getZoroView();
     const double pixelsPerSecond = view->getPixelsPerSecond();
     const double time = getTimeOfBar(timeTrack, bar);
     SXBarTimeDefinition* definition = timeTrack.getBarPositionForBarIndex(ZKSaturate<int32_t>(bar));
     if (view->showsTimeSignatures() && bar > definition->getStartBar() && showsDefinition(definition) &&
         (time - definition->getExternalTime()) * pixelsPerSecond < definitionRoom)
+        return false;
+    if (!hasRoomForBarNumberAt(getXForTime(time)))
         return false;
     const int64_t roundness = bar & -bar;
     return bar == 0 || ((time - getTimeOfBar(timeTrack, bar - roundness)) * pixelsPerSecond >= barNumberRoom &&
@@ -136,9 +140,16 @@ void SXZoroHorizRulerView::drawBarNumbersInRect(SXTimeTrack* timeTrack, ZKRect r
     while (static_cast<float>((last - first) / step) > rect.width + barNumberRoom) // a map may hold bars without length
         step *= 2;
     for (int64_t bar = first & -step; bar <= last; bar += step)
-        if (hasRoomForBarNumber(*timeTrack, bar))
-            context->drawString(ZKString::createWithFormat("%d", static_cast<int32_t>(bar < 0 ? bar : bar + 1)),
-                                getXForTime(getTimeOfBar(*timeTrack, bar)) + 5, barNumberBaseline);
+        if (showsBarNumber(*timeTrack, bar))
+            context->drawString(makeBarNumber(bar), getXForTime(getTimeOfBar(*timeTrack, bar)) + 5, barNumberBaseline);
+}
+
+float SXZoroHorizRulerView::getBarNumberWidthAt(float x) {
+    const SXTimeTrack* timeTrack = getShownArrangement()->getTimeTrack();
+    const int32_t bar = timeTrack->getBarIndexForTime(getTimeForX(x + 1));
+    return getXForTime(getTimeOfBar(*timeTrack, bar)) == x && showsBarNumber(*timeTrack, bar)
+               ? getBarNumberFont()->getStringWidth(makeBarNumber(bar)).width
+               : 0;
 }
 
 bool SXZoroHorizRulerView::showsDefinition(SXBarTimeDefinition* definition) {
@@ -167,13 +178,12 @@ void SXZoroHorizRulerView::drawDefinitionsInRect(SXTimeTrack* timeTrack, ZKRect 
 void SXZoroHorizRulerView::drawMarkers(SXTimeTrack* timeTrack) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     context->setFont(getMarkerFont());
-    const float baseline = getBounds().height - 3;
     for (SXTimeMarker* marker : ZKEach<SXTimeMarker>(timeTrack->getTimeMarkers())) {
-        const float x = getXForTime(marker->getStartTime()) + 3;
+        const ZKPoint origin = getMarkerTitleOrigin(marker);
         context->setColor(getAppearance()->getWhiteColor()); // an edge at the right
-        context->drawString(marker->getTitle(), x + 1, baseline);
+        context->drawString(marker->getTitle(), origin.x + 1, origin.y);
         context->setColor(getTextColor());
-        context->drawString(marker->getTitle(), x, baseline);
+        context->drawString(marker->getTitle(), origin.x, origin.y);
     }
 }
 

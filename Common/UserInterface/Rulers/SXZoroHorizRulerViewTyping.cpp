@@ -175,10 +175,13 @@ void SXZoroHorizRulerView::takeAnchorShift(ZKAction*) {
 
 // -- Markers
 
+ZKPoint SXZoroHorizRulerView::getMarkerTitleOrigin(SXTimeMarker* marker) {
+    return {getXForTime(marker->getStartTime()) + 3, getBounds().height - 3};
+}
+
 ZKRect SXZoroHorizRulerView::getMarkerTitleRect(SXTimeMarker* marker) {
-    constexpr float height = 12;
-    return {getXForTime(marker->getStartTime()), getBounds().height - height,
-            getMarkerFont()->getStringWidth(marker->getTitle()).width + 10, height};
+    const ZKPoint origin = getMarkerTitleOrigin(marker);
+    return {origin.x - 3, origin.y - 9, getMarkerFont()->getStringWidth(marker->getTitle()).width + 10, 12};
 }
 
 SXTimeMarker* SXZoroHorizRulerView::getMarkerAtPoint(ZKPoint point) {

@@ -2,6 +2,7 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXMusicalTime.h"
+#include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
@@ -21,6 +22,7 @@ namespace {
 
 constexpr float cycleBandHeight = 8;
 constexpr float handleHeight = 10;
+constexpr float labelMargin = 5;
 
 /// By whole quarter notes, until it lies before the end.
 double moveBefore(double end, double quarterNotes) {
@@ -69,6 +71,12 @@ ZKRect OVEditorHorizRulerView::getCycleRangeRect() {
     const float start = getXForTime(keyMapping->getPhrase()->getArrPlayRangeStartPos());
     const float end = getXForTime(keyMapping->getPhrase()->getArrPlayRangeEndPos());
     return {start, getBounds().height - handleHeight, end - start, handleHeight};
+}
+
+ZKPoint OVEditorHorizRulerView::getMarkerTitleOrigin(SXTimeMarker* marker) {
+    const float x = getXForTime(marker->getStartTime());
+    const float numberWidth = getBarNumberWidthAt(x);
+    return {x + labelMargin + (numberWidth > 0 ? std::ceil(numberWidth) + labelMargin : 0), barNumberBaseline};
 }
 
 // -- Changing them. All snaps to the editor's grid in musical time.
@@ -186,6 +194,18 @@ void OVEditorHorizRulerView::drawRect(ZKRect rect) {
     context->setColor(OVAppearance::getSharedAppearance()->getCycleRangeColor());
     context->fillRect({start, getBounds().height - cycleBandHeight, end - start, cycleBandHeight});
     Inherited::drawRect(rect);
+}
+
+// Numbers give way to the titles of markers before them.
+bool OVEditorHorizRulerView::hasRoomForBarNumberAt(float x) {
+    constexpr float widestNumber = 20;
+    for (SXTimeMarker* marker : ZKEach<SXTimeMarker>(getShownArrangement()->getTimeTrack()->getTimeMarkers())) {
+        const float start = getXForTime(marker->getStartTime());
+        const float width = widestNumber + getMarkerFont()->getStringWidth(marker->getTitle()).width + labelMargin;
+        if (start < x && x < start + width)
+            return false;
+    }
+    return true;
 }
 
 void OVEditorHorizRulerView::drawRulerBorderInRect(ZKRect rect) {

@@ -23,6 +23,9 @@ public:
     void setPlayRange(double start, double end) override;
     virtual void setPlayPosition(double seconds);
 
+    /// Beside the bar's number: below it lies the cycle.
+    ZKPoint getMarkerTitleOrigin(SXTimeMarker* marker) override;
+
     void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
     void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
     void mouseUp(ZKPoint point, int32_t flags) override;
@@ -33,6 +36,7 @@ protected:
     void drawRulerBorderInRect(ZKRect rect) override;
     void drawPlayRangeInRect(ZKRect rect) override;
     void drawLocatorsAt(float startX, float endX, ZKRect rect) override;
+    bool hasRoomForBarNumberAt(float x) override;
     ZKFont* getMarkerFont() override;
     ZKFont* getBarNumberFont() override;
     ZKColor* getTextColor() override;

@@ -41,7 +41,7 @@ TEST_F(SXEditorVertiRulerViewTest, LooksTheSameWhateverPartIsDrawn) {
         for (const int32_t octaveHeight : {36, 84, 120, 240, 1800}) {
             view->setPitchScale(octaveHeight, 1000);
             scrollView->getClipView()->scrollToPoint({0, 400});
-            EXPECT_TRUE(looksTheSameInPieces(ruler, {0, 0, 40, 500})) << octaveHeight;
+            EXPECT_TRUE(looksTheSameInPieces(ruler)) << octaveHeight;
             keepPicture(getPicture(),
                         std::string(showsScale ? "scale" : "keyboard") + "-ruler-" + std::to_string(octaveHeight));
         }

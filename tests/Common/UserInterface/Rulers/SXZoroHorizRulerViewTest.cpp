@@ -77,13 +77,14 @@ protected:
 } // namespace
 
 TEST_F(SXZoroHorizRulerViewTest, LooksTheSameWhateverPartIsDrawn) {
-    setMap({{0, 4, 120}, {4, 3, 90}, {8, 7, 180}, {10.333, 4, 131}, {10.5, 1, 200}, {11, 5, 66}});
+    setSampleMap(arrangement->getTimeTrack(),
+                 {{0, 4, 120}, {4, 3, 90}, {8, 7, 180}, {10.333, 4, 131}, {10.5, 1, 200}, {11, 5, 66}});
     addMarker("Verse", 1, 3);
     for (const int32_t mode : {SXZoroView::BarsAndBeats, SXZoroView::Seconds}) {
         view->setTimeDisplayMode(mode);
         for (const float pixelsPerSecond : {2.0F, 12.0F, 66.0F, 750.0F, 3000.0F}) {
             view->setTimeScale(pixelsPerSecond, 100);
-            EXPECT_TRUE(looksTheSameInPieces(ruler, {0, 0, 900, 32})) << pixelsPerSecond << " in mode " << mode;
+            EXPECT_TRUE(looksTheSameInPieces(ruler)) << pixelsPerSecond << " in mode " << mode;
             keepPicture(getPicture(),
                         "time-ruler-" + std::to_string(mode) + "-" + std::to_string(static_cast<int>(pixelsPerSecond)));
         }
@@ -91,7 +92,7 @@ TEST_F(SXZoroHorizRulerViewTest, LooksTheSameWhateverPartIsDrawn) {
 }
 
 TEST_F(SXZoroHorizRulerViewTest, ComesToAnEndWhereBarsHaveNoLength) {
-    setMap({{0, 4, 120}, {2, 4, 120}, {4, 4, 120}});
+    setSampleMap(arrangement->getTimeTrack(), {{0, 4, 120}, {2, 4, 120}, {4, 4, 120}});
     for (const double tempo : {0.0, infinity, double(NAN), 1e12})
         for (const int32_t index : {0, 2}) {
             auto* barPosition =
@@ -100,7 +101,8 @@ TEST_F(SXZoroHorizRulerViewTest, ComesToAnEndWhereBarsHaveNoLength) {
             arrangement->getTimeTrack()->rebuildClickTable();
             for (const float pixelsPerSecond : {0.01F, 66.0F, 1e6F}) {
                 view->setTimeScale(pixelsPerSecond, 100);
-                drawRuler(ruler);
+                ruler->discardTiles();
+                window->displayIfNeeded();
             }
             barPosition->_setTempo(120);
         }
@@ -156,7 +158,7 @@ TEST_F(SXZoroHorizRulerViewTest, PlaysWhileTheButtonIsHeld) {
 }
 
 TEST_F(SXZoroHorizRulerViewTest, MovesTheMapByItsAnchorAndChangesTheTempoByABarLine) {
-    setMap({{1, 4, 120}});
+    setSampleMap(arrangement->getTimeTrack(), {{1, 4, 120}});
     const SXBarTimeDefinition* first = arrangement->getTimeTrack()->getFirstBarPosition();
     view->setQuantizeQuanta(3072);
     desktop.dragPointer(atTime(0.96, 15), atTime(2.05, 15));

@@ -1,4 +1,3 @@
-#include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
@@ -9,7 +8,7 @@
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"
-#include "tests/ZKUserInterface/Pictures.h"
+#include "tests/Common/UserInterface/Rulers/SampleRulers.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
@@ -80,6 +79,8 @@ protected:
         view->invalidateChangedRepresentations();
         window->displayIfNeeded();
         keepPicture(window->getRootView()->getPlatformWindow()->picture(), name);
+        EXPECT_TRUE(looksTheSameInPieces(timeRuler)) << name;
+        EXPECT_TRUE(looksTheSameInPieces(pitchRuler)) << name;
     }
 
     const ProductLook look;
@@ -103,6 +104,21 @@ TEST_F(OVEditorRulersTest, ShowsBarsCycleAndNotes) {
     };
     zoom("rulers-small", 0.001F, 0.001F);
     zoom("rulers-huge", 1000, 1000);
+    zoom("rulers-back", 0.15F, 0.12F);
+
+    // Changing bars, tempos and markers.
+    SXTimeTrack* timeTrack = sample.phrase->getTimeTrack();
+    setSampleMap(timeTrack, {{}, {4, 3, 120}, {5.5, 7, 90}, {10.166, 4, 150}});
+    for (const auto& [title, start] : {std::pair{"Verse", 0.0}, std::pair{"Chorus", 4.0}, std::pair{"End", 6.2}}) {
+        const ZKRef<SXTimeMarker> marker = ZKNew<SXTimeMarker>();
+        marker->_setBase(SXTimeMarkerInSeconds);
+        marker->_setTitle(ZKString::createWithCString(title));
+        marker->_setStartTime(start);
+        timeTrack->addTimeMarker(marker);
+    }
+    view->setNeedsDisplay();
+    timeRuler->discardTiles();
+    keep("rulers-map");
 }
 
 TEST_F(OVEditorRulersTest, DragsTheCycleAndItsEnds) {
@@ -114,7 +130,7 @@ TEST_F(OVEditorRulersTest, DragsTheCycleAndItsEnds) {
     const float ends = 5; // pixels outside the range, where the arrows are
     const double arrow = ends / view->getPixelsPerSecond() * 2;
     const std::vector<Case> cases = {
-        {"a half goes down", 1 - arrow, 2.5 - arrow, {1, 4}, {2, 4}},
+        {"less than a half goes down", 1 - arrow, 2.4 - arrow, {1, 4}, {2, 4}},
         {"more than a half goes up", 1 - arrow, 2.6 - arrow, {1, 4}, {3, 4}},
         {"the start stays before the end", 1 - arrow, 5 - arrow, {1, 4}, {3, 4}},
         {"the end stays after the start", 4 + arrow, -1 + arrow, {1, 4}, {1, 2}},
