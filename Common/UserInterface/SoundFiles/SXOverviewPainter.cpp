@@ -9,7 +9,9 @@
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -22,6 +24,18 @@ int32_t findLowestLineKey(const std::vector<const SXRawNote*>& notes) {
     const auto [lowest, highest] = std::ranges::minmax(notes, {}, &SXRawNote::getKey);
     return ((lowest->getKey() + highest->getKey()) / 2 + keysPerOctave / 2) / keysPerOctave * keysPerOctave -
            keysPerOctave;
+}
+
+/// Several columns of maxima at a time, as processors like it.
+float findPeak(std::span<const float> samples) {
+    std::array<float, 8> peaks{};
+    size_t index = 0;
+    for (; index + peaks.size() <= samples.size(); index += peaks.size())
+        for (size_t lane = 0; lane < peaks.size(); ++lane)
+            peaks[lane] = samples[index + lane] > peaks[lane] ? samples[index + lane] : peaks[lane];
+    for (; index < samples.size(); ++index)
+        peaks[0] = std::max(peaks[0], samples[index]);
+    return *std::ranges::max_element(peaks);
 }
 
 double getBeatsPerBar(const ZTPosValue2* signature) {
@@ -49,10 +63,7 @@ void SXOverviewPainter::draw(ZKSize size) {
     _context = ZKGraphicsContext::getCurrentContext();
     _context->setLineWidth(1);
 
-    constexpr int32_t fewestSamples = 10; // in a column: below, single waves would be seen
-    _samples.resize(std::clamp(ZKTruncate(_soundFile->getSampleRate() / _look.pixelsPerSecond), 0, 1 << 24));
-    if (_samples.size() < fewestSamples)
-        _samples.clear();
+    prepareToRead();
 
     switch (_look.displayMode) {
     case SXSoundFileOverView::Waveform: drawWaveform(_look.waveformColor); break;
@@ -103,13 +114,33 @@ void SXOverviewPainter::drawBarLines() {
 
 // -- The waveform, in whole columns of pixels
 
+void SXOverviewPainter::prepareToRead() {
+    constexpr int32_t fewestSamples = 10; // in a column: below, single waves would be seen
+    constexpr int32_t samplesPerRead = 65536;
+    constexpr int32_t mostSamples = 1 << 28;
+    const int32_t count = std::min(ZKTruncate(_soundFile->getSampleRate() / _look.pixelsPerSecond), mostSamples);
+    _samplesPerColumn = count < fewestSamples ? 0 : count;
+    // Several columns, and a sample more for each, as their places are rounded.
+    const int32_t columnsPerRead = std::max(samplesPerRead / std::max(_samplesPerColumn, 1), 1);
+    _samples.resize(static_cast<size_t>(columnsPerRead * (_samplesPerColumn + 1)));
+    _firstSample = std::numeric_limits<int64_t>::min() / 2; // nothing is read yet
+}
+
 std::optional<float> SXOverviewPainter::readPeak(float x) {
     const double time = x / _look.pixelsPerSecond + _timeOffset;
-    if (_samples.empty() || time < 0 || time > _soundFile->getDuration())
+    if (_samplesPerColumn == 0 || time < 0 || time > _soundFile->getDuration())
         return {};
-    const int64_t first = ZKTruncateToInt64(time * _soundFile->getSampleRate());
-    _soundFile->getSamplesOfChannelForRange(_samples.data(), 0, first, static_cast<int32_t>(_samples.size()));
-    return std::clamp(*std::ranges::max_element(_samples), 0.0F, 1.0F);
+    return std::min(findPeak(readColumn(ZKTruncateToInt64(time * _soundFile->getSampleRate()))), 1.0F);
+}
+
+std::span<const float> SXOverviewPainter::readColumn(int64_t first) {
+    const auto count = static_cast<int64_t>(_samples.size());
+    if (first < _firstSample || first + _samplesPerColumn > _firstSample + count) {
+        _soundFile->getSamplesOfChannelForRange(_samples.data(), 0, first, static_cast<int32_t>(count));
+        _firstSample = first;
+    }
+    return std::span(_samples).subspan(static_cast<size_t>(first - _firstSample),
+                                       static_cast<size_t>(_samplesPerColumn));
 }
 
 void SXOverviewPainter::drawColumn(float x, float middle, float height, ZKColor* color) {

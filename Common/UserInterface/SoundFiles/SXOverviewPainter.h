@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Graphics/ZKColor.h"
 
 #include <optional>
+#include <span>
 #include <vector>
 
 class ZKSoundFile;
@@ -35,8 +36,11 @@ private:
     void drawWaveform(ZKColor* color);
     void drawWaveformOfNotes();
     void drawColumn(float x, float middle, float height, ZKColor* color);
-    /// From the first note's bar on. Nothing outside the sound.
+    void prepareToRead();
+    /// Nothing outside the sound.
     std::optional<float> readPeak(float x);
+    /// Reads ahead.
+    std::span<const float> readColumn(int64_t first);
     float getYForKey(int32_t key) const;
 
     const SXOverviewLook& _look;
@@ -45,7 +49,9 @@ private:
     double _timeOffset = 0;
     std::vector<const SXRawNote*> _notes;
     int32_t _lowestLineKey = 0;
-    std::vector<float> _samples; ///< of a column
+    int32_t _samplesPerColumn = 0; ///< 0 where there are too few to be seen
+    std::vector<float> _samples;   ///< of several columns
+    int64_t _firstSample = 0;
     ZKSize _size;
     float _middle = 0;
     ZKGraphicsContext* _context = nullptr;
