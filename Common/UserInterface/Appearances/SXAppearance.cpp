@@ -33,10 +33,6 @@ ZKRef<SXAppearance>& getShared() {
 
 ZKString* getPreferencesDidChangeName() { return ZKPreferences::getDidChangeNotificationName(); }
 
-void tellOfChange(SXAppearance* appearance) {
-    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAppearanceDidChangeNotification"_zk, appearance);
-}
-
 } // namespace
 
 void SXAppearance::initObject() {
@@ -74,7 +70,7 @@ void SXAppearance::selectAppearanceStyle(ZKString* styleName) {
     appearance->startObservingPreferences();
     if (previous) {
         previous->stopObservingPreferences();
-        tellOfChange(appearance);
+        appearance->tellOfChange();
     }
 }
 
@@ -88,7 +84,11 @@ SXAppearance* SXAppearance::getSharedAppearance() {
     return getShared();
 }
 
-// -- Preferences
+// -- Changes
+
+void SXAppearance::tellOfChange() {
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAppearanceDidChangeNotification"_zk, this);
+}
 
 void SXAppearance::startObservingPreferences() {
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, getPreferencesDidChangeName());
@@ -112,7 +112,7 @@ void SXAppearance::handleNotification(ZKNotification* notification) {
         return;
     }
     _colorTable->setColorsValid(false);
-    tellOfChange(this);
+    tellOfChange();
 }
 
 // -- Colours: from dark red at the edge over orange to a pale yellow in the middle

@@ -77,6 +77,7 @@ protected:
     virtual void stopObservingPreferences();
     /// Whether it changes what is seen.
     virtual bool isAppearancePreference(ZKString* key);
+    void tellOfChange();
     static float getPreferredNumber(ZKString* key, float otherwise);
 
     ZTColorTable* getColorTable() const { return _colorTable; }

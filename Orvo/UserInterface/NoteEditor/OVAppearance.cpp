@@ -53,6 +53,20 @@ void OVAppearance::loadAppearanceColors() {
     _waveBorderColor = getColor("waveBorderColor"_zk);
 }
 
+void OVAppearance::startObservingPreferences() {
+    Inherited::startObservingPreferences();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKAppearanceChangedNotification"_zk);
+}
+
+void OVAppearance::handleNotification(ZKNotification* notification) {
+    if (notification->getName()->isEqual("ZKAppearanceChangedNotification"_zk)) {
+        loadAppearanceColors();
+        tellOfChange();
+    } else {
+        Inherited::handleNotification(notification);
+    }
+}
+
 // -- Behind the notes
 
 void OVAppearance::drawLaneBackground(float width, float height, Shade shade, bool, LaneMode) {

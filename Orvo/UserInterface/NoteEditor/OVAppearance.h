@@ -15,7 +15,7 @@ public:
     static void select();
     /// The shared appearance. When that has another style, this one is selected first.
     static OVAppearance* getSharedAppearance();
-    /// Takes images and colours from the current skin, as after a change of it.
+    /// Takes images and colours from the current skin. The shared appearance does so after every change of it.
     void loadAppearanceColors();
 
     // -- Colours of the skin; null, which draws black, where it has none
@@ -48,6 +48,7 @@ public:
     virtual float getTubeMargin() { return 15; }
 
     void initObject() override;
+    void handleNotification(ZKNotification* notification) override;
     void drawLaneBackground(float width, float height, Shade shade, bool isSubdued, LaneMode mode) override;
     void drawTintedRulerBackground(float width, float height, bool isSubdued, Shade shade, bool isTinted) override;
     void drawGridLine(float x1, float y1, float x2, float y2, LaneMode mode) override;
@@ -55,6 +56,9 @@ public:
     bool drawsOpaqueBackgrounds() override { return false; }
     /// The instrument shows none.
     void strokeCurvePath(ZKDrawPath* path, bool isHighlighted) override {}
+
+protected:
+    void startObservingPreferences() override;
 
 private:
     /// An image, and where in it the band is. That part is stretched; what lies around it keeps its size.

@@ -47,11 +47,12 @@ TEST(OVAppearance, DrawsNotesInPassesOneOverTheOther) {
         }
 }
 
-TEST(OVAppearance, TakesTheColorsOfTheSkin) {
+TEST(OVAppearance, TakesTheColorsOfEachNewSkin) {
     const ZKPoolScope pool;
+    OVAppearance::select();
     for (const auto& [skin, wave] : {std::pair{"green", 0xFF7A9F80}, {"blue", 0xFF7C9AAF}, {"red", 0xFFB08A85}}) {
         const ProductLook look(skin);
-        OVAppearance::getSharedAppearance()->loadAppearanceColors();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
         EXPECT_EQ(OVAppearance::getSharedAppearance()->getWaveFillColor()->getPixelColor(), wave) << skin;
     }
     SXAppearance::selectAppearanceStyle("Blue"_zk);
