@@ -157,7 +157,8 @@ ZKRootView* OVEditorView::getPanelRootView() {
 void OVEditorView::hidePhrase() {
     if (_mouseIsDown) {
         mouseUp(_mouseDownLocation, 0);
-        abortMouseTracking();
+        if (ZKRootView* rootView = getRootView())
+            rootView->cancelTracking();
     }
     if (SXArrangement* phrase = getArrangement())
         phrase->removeUndoManager();

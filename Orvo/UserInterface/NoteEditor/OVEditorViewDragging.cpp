@@ -14,7 +14,8 @@
 
 namespace {
 
-constexpr float shortestMove = 0.5F; // in pixels; less changes nothing
+constexpr float shortestMove = 0.5F;   // in pixels; less changes nothing
+constexpr double shortestStep = 0.001; // in seconds; a finer grid is none
 
 ZKString* getText(const char* key) { return ZKLocalizedString(key, "EditorWindow"); }
 
@@ -158,16 +159,17 @@ void OVEditorView::dragPitch(float cents) {
     notesDidChange();
 }
 
+// Step by step along the grid, so that notes stay below the pointer however fast that is.
 void OVEditorView::dragTime(double seconds) {
-    if (!(_quantizeStepDuration > 0)) {
+    if (!(_quantizeStepDuration >= shortestStep)) {
         changeTime(seconds, 0);
         return;
     }
     _timeDragRemainder += seconds;
     const int32_t direction = _timeDragRemainder < 0 ? -1 : 1;
-    const int32_t steps = ZKTruncate(std::abs(_timeDragRemainder) / _quantizeStepDuration);
-    for (int32_t step = 0; step < steps && changeTime(direction * _quantizeStepDuration, direction); ++step)
-        _timeDragRemainder = 0;
+    const double step = direction * _quantizeStepDuration;
+    while (std::abs(_timeDragRemainder) >= _quantizeStepDuration && changeTime(step, direction))
+        _timeDragRemainder -= step;
 }
 
 /// The direction is that of a step along the grid, or 0. False when the notes can't follow.

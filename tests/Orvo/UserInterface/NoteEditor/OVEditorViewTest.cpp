@@ -56,10 +56,219 @@ TEST_F(OVEditorViewTest, DragsThePitchByTheScaleAndTheSoundFollows) {
     keepPicture("note-editor-dragged");
 
     EXPECT_TRUE(control("_undoButton")->getIsEnabled());
-    control("_undoButton")->sendAction();
+    send("_undoButton");
     EXPECT_EQ(getPitches(), pitches);
     EXPECT_NEAR(getCents(hearPitch(1.5, 330), 329.63), 0, 20);
     EXPECT_EQ(control("_undoButton")->getTitle()->getUTF8String(), "Redo");
-    control("_undoButton")->sendAction();
+    send("_undoButton");
     EXPECT_EQ(getPitches()[3], pitches[3] + 200);
+}
+
+TEST_F(OVEditorViewTest, DragsFreelyWithAlt) {
+    const float pitch = getNote(3)->getPitch();
+    desktop.holdModifiers(platform::AltModifier);
+    drag(onNote(3), {{0, -3}, {0, -4}});
+    EXPECT_NEAR(getNote(3)->getPitch(), pitch + 4 / view->getPixelsPerCent(), 0.01);
+    const double end = getNote(3)->getEndTime();
+    drag(onNote(3, 0.9F), {{3, 0}, {7, 0}});
+    EXPECT_NEAR(getNote(3)->getEndTime(), end + 7 / view->getPixelsPerSecond(), 0.001);
+}
+
+// The grid is one of sixteenths: 0.125 s.
+TEST_F(OVEditorViewTest, StretchesNotesAlongTheGrid) {
+    const auto getTimes = [&] {
+        std::vector<double> times;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(getMelody()->getMelodyNotes())) {
+            times.push_back(note->getStartTime());
+            times.push_back(note->getEndTime());
+        }
+        return times;
+    };
+    const std::vector<double> times = getTimes();
+    const int sixteenth = static_cast<int>(std::ceil(view->getPixelsPerSecond() / 8));
+    drag(onNote(7, 0.9F), {{sixteenth / 2, 0}, {sixteenth - 2, 0}});
+    EXPECT_EQ(getTimes(), times) << "less than a step";
+    drag(onNote(7, 0.9F), {{sixteenth / 2, 0}, {sixteenth, 0}, {2 * sixteenth + 1, 1}});
+    EXPECT_NEAR(getNote(7)->getEndTime(), times[15] + 0.25, 0.01);
+    EXPECT_NEAR(getNote(7)->getStartTime(), times[14], 0.001);
+
+    // In between, the neighbours give way, and undo brings them back, too.
+    drag(onNote(2, 0.1F), {{-3, 0}, {-sixteenth, 0}, {-2 * sixteenth, 0}});
+    EXPECT_NEAR(getNote(2)->getStartTime(), times[4] - 0.25, 0.01);
+    EXPECT_NEAR(getNote(1)->getEndTime(), times[3] - 0.25, 0.01);
+    send("_undoButton");
+    view->performAction(ZKAction::actionWithName("ZKUndo"_zk));
+    EXPECT_THAT(getTimes(), Pointwise(DoubleNear(1e-6), times));
+}
+
+TEST_F(OVEditorViewTest, ChoosesTheDirectionByTheFirstClearMovement) {
+    const std::vector<int> pitches = getPitches();
+    const double end = getNote(4)->getEndTime();
+    desktop.holdModifiers(platform::AltModifier);
+    drag(onNote(4, 0.9F), {{1, 0}, {3, 3}, {4, 3}, {4, 40}});
+    EXPECT_EQ(getPitches(), pitches);
+    EXPECT_NEAR(getNote(4)->getEndTime(), end + 4 / view->getPixelsPerSecond(), 0.001);
+}
+
+// -- Selecting
+
+TEST_F(OVEditorViewTest, SelectsNotesByClicksAndRectangles) {
+    desktop.click(onNote(1));
+    EXPECT_THAT(getSelection(), ElementsAre(1));
+    desktop.holdModifiers(platform::ShiftModifier);
+    desktop.click(onNote(3));
+    EXPECT_THAT(getSelection(), ElementsAre(1, 3));
+    const std::vector<int> pitches = getPitches();
+    drag(onNote(1), {{0, -20}, {0, -40}});
+    EXPECT_THAT(getSelection(), ElementsAre(3)) << "it is no longer selected, and not dragged";
+    EXPECT_EQ(getPitches(), pitches);
+    desktop.holdModifiers(0);
+
+    const platform::PixelPoint corner = at(view->getXForTime(0.6), getRep(3)->getBounds().y - 20);
+    drag(corner, {{30, 10}, {100, 200}});
+    EXPECT_THAT(getSelection(), ElementsAre(1, 2, 3));
+    desktop.click(corner);
+    EXPECT_THAT(getSelection(), IsEmpty());
+    desktop.click(corner, platform::PointerButton::Left, 2);
+    EXPECT_EQ(getSelection().size(), 8U);
+}
+
+TEST_F(OVEditorViewTest, DeletesNotesWithTheKeyboard) {
+    const std::vector<int> pitches = getPitches();
+    desktop.click(onNote(0));
+    desktop.pressKey(platform::Key::Delete);
+    EXPECT_EQ(getPitches(), std::vector<int>(pitches.begin() + 1, pitches.end()));
+    EXPECT_EQ(instrument.playLeft(100), std::vector<float>(100));
+    instrument.noteOn(60);
+    const std::vector<float> sound = instrument.playLeft(44100);
+    EXPECT_NEAR(findOnset(sound, 0), 22050, 1000) << "the first note is silent";
+    send("_undoButton");
+    EXPECT_EQ(getPitches(), pitches);
+}
+
+// -- Controls
+
+TEST_F(OVEditorViewTest, TakesNotesAlongIntoAnotherKeyOrScale) {
+    const std::vector<int> pitches = getPitches(); // A C B E D C A G
+    control("_toneKeyField")->setStringValue("X"_zk);
+    send("_toneKeyField");
+    EXPECT_EQ(control("_toneKeyField")->getStringValue()->getUTF8String(), "A");
+    EXPECT_EQ(getPitches(), pitches);
+
+    auto* scales = control<ZKPopUpButton>("_toneScalePopUp");
+    EXPECT_GT(scales->getNumberOfItems(), 20);
+    choose("_toneScalePopUp", 0); // major
+    EXPECT_EQ(getPitches()[0], pitches[0]);
+    EXPECT_EQ(getPitches()[1], pitches[1] + 100) << "C becomes C#";
+    EXPECT_NEAR(getCents(hearPitch(0.5, 277), 277.18), 0, 20);
+    EXPECT_EQ(scales->getIntValue(), 0);
+
+    desktop.click(onNote(0));
+    control("_toneKeyField")->setStringValue("B"_zk);
+    send("_toneKeyField");
+    EXPECT_NE(getPitches()[0], pitches[0]);
+    EXPECT_EQ(getPitches()[1], pitches[1] + 100) << "it is not selected";
+    keepPicture("note-editor-scale");
+    for (int32_t step = 0; step < 2; ++step)
+        view->performAction(ZKAction::actionWithName("ZKUndo"_zk));
+    EXPECT_EQ(getPitches(), pitches);
+    EXPECT_EQ(control("_toneKeyField")->getStringValue()->getUTF8String(), "A");
+}
+
+TEST_F(OVEditorViewTest, PlaysTheKeyAndFollowsIt) {
+    const float start = view->getPlayPositionX();
+    send("play");
+    instrument.play(22050);
+    EXPECT_TRUE(instrument->isKeyDown(60));
+    EXPECT_NEAR(view->getPlayPositionX(), start + view->getPixelsPerSecond() / 2, 2);
+    view->startPlayPositionTimer();
+    view->performAction(ZKAction::actionWithName("SXShowPlayPositionAction"_zk));
+    keepPicture("note-editor-playing");
+    const auto hasLineAt = [&](float x) { return pixelAt(at(x, view->getVisibleRect().y + 5)) == 0xFFFFFFFF; };
+    EXPECT_TRUE(hasLineAt(view->getPlayPositionX()));
+    EXPECT_FALSE(hasLineAt(start));
+    send("play");
+    instrument.play(4410);
+    EXPECT_FALSE(instrument->isKeyDown(60));
+}
+
+TEST_F(OVEditorViewTest, SwitchesTheCycle) {
+    for (const bool cycles : {false, true}) {
+        choose("_cycleModeButton", cycles);
+        EXPECT_EQ(getPhrase()->getArrLoopMode(), cycles);
+        instrument.noteOn(60);
+        instrument.play(4 * 44100);
+        const std::vector<float> sound = instrument.playLeft(22050);
+        EXPECT_EQ(*std::max_element(sound.begin(), sound.end()) > 0.05F, cycles);
+        instrument.noteOff(60);
+        instrument.play(4410);
+    }
+}
+
+TEST_F(OVEditorViewTest, TakesItsGridsFromTheirMenus) {
+    const std::pair<int32_t, int32_t> cases[] = {{0, 3072}, {1, 1536}, {2, 1024}, {3, 768}, {4, 512}, {-1, 3072}};
+    for (const auto& [item, quanta] : cases) {
+        choose("_gridPopUp", item);
+        EXPECT_EQ(view->getQuantizeQuanta(), quanta);
+    }
+    choose("_quantPopUp", 0); // a quarter is 0.5 s
+    const double end = getNote(7)->getEndTime();
+    const int quarter = static_cast<int>(std::ceil(view->getPixelsPerSecond() / 2));
+    drag(onNote(7, 0.9F), {{quarter / 2, 0}});
+    EXPECT_EQ(getNote(7)->getEndTime(), end);
+    drag(onNote(7, 0.9F), {{quarter / 2, 0}, {quarter + 1, 0}});
+    EXPECT_NEAR(getNote(7)->getEndTime(), end + 0.5, 0.01);
+}
+
+// -- Other keys
+
+TEST_F(OVEditorViewTest, ForgetsTheStepsOfThePhraseBefore) {
+    desktop.click(onNote(0));
+    desktop.pressKey(platform::Key::Delete);
+    showKey(60); // once more
+    EXPECT_TRUE(control("_undoButton")->getIsEnabled());
+    showKey(62);
+    EXPECT_FALSE(control("_undoButton")->getIsEnabled());
+    EXPECT_EQ(control("_nameField")->getStringValue()->getUTF8String(), "melody62");
+    showKey(60);
+    EXPECT_EQ(getPitches().size(), 7U);
+    EXPECT_FALSE(control("_undoButton")->getIsEnabled());
+    view->setKeyMapping(nullptr);
+    EXPECT_EQ(control("_nameField")->getStringValue()->getUTF8String(), "");
+    draw();
+}
+
+TEST_F(OVEditorViewTest, ShowsKeysWithoutNotes) {
+    for (const int32_t key : {70, 71}) {
+        const ZKRef<SXArrangement> phrase = ZKNew<SXArrangement>();
+        phrase->addNewTrack();
+        phrase->setLoopMode(key == 71);
+        instrument.getProgram()->setPhraseForKey(phrase, key);
+        instrument.getKeyMapping(key)->setName(ZKString::createWithFormat("empty%i", key));
+        showKey(key);
+        EXPECT_EQ(control("_nameField")->getStringValue()->getUTF8String(), "empty" + std::to_string(key));
+        EXPECT_EQ(control("_cycleModeButton")->getIntValue(), key == 71);
+        drag(at(100, 100), {{20, 20}, {50, 50}});
+        desktop.pressKey(platform::Key::Delete);
+        for (const char* outlet : {"play", "_toneKeyField", "_toneScalePopUp", "_cycleModeButton", "_gridPopUp"})
+            send(outlet);
+        view->zoomInHorizontally();
+        instrument.play(4410);
+        draw();
+    }
+}
+
+TEST_F(OVEditorViewTest, EndsADragWhenAnotherKeyIsShown) {
+    const std::vector<int> pitches = getPitches();
+    const platform::PixelPoint place = onNote(3);
+    desktop.later([&] { desktop.movePointer({place.x, place.y - 20}); });
+    desktop.later([&] { showKey(62); });
+    desktop.press(place);
+    EXPECT_FALSE(view->isMouseDown());
+    desktop.movePointer({place.x, place.y - 40});
+    desktop.release({place.x, place.y - 40});
+    EXPECT_EQ(getPitches().size(), 2U);
+    EXPECT_THAT(getSelection(), IsEmpty());
+    showKey(60);
+    EXPECT_GT(getPitches()[3], pitches[3]);
 }

@@ -60,6 +60,11 @@ public:
         ::keepPicture(window->getRootView()->getPlatformWindow()->picture(), name);
     }
 
+    platform::Color pixelAt(platform::PixelPoint place) const {
+        const ZKPoint origin = window->getRootView()->getScreenOrigin();
+        return pixel(place.x - static_cast<int>(origin.x), place.y - static_cast<int>(origin.y));
+    }
+
     // -- The notes that are shown
 
     SXArrangement* getPhrase() const { return view->getKeyMapping()->getPhrase(); }
@@ -110,10 +115,15 @@ public:
     Control* control(const char* outlet) const {
         return static_cast<Control*>(controls.at(outlet).get());
     }
+    void send(const char* outlet) {
+        control(outlet)->sendAction();
+        if (SXArrangement* phrase = view->getArrangement())
+            phrase->getUndoManager()->closeCurrentFrame(); // as at the end of each event
+        draw();
+    }
     void choose(const char* outlet, int32_t value) {
         control(outlet)->setIntValue(value);
-        control(outlet)->sendAction();
-        draw();
+        send(outlet);
     }
 
     // In the order in which they are needed.
