@@ -29,3 +29,13 @@ ZKList* OVEditorMelodyRep::getItemsForRepType(ZTRepresentationType type) {
 ZKRef<ZTDisplayRep> OVEditorMelodyRep::createRepresentationOfType(ZTRepresentationType type) {
     return type == OVEditorNoteRepType ? ZKNew<OVEditorNoteRep>() : nullptr;
 }
+
+ZKList* OVEditorMelodyRep::getSelectedItems() {
+    ZKList* items = Inherited::getSelectedItems();
+    if (!OVEditorNoteRep::showsGroups(getRepresentationView()))
+        return items;
+    const ZKRef<ZKList> notes = ZKNew<ZKList>();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(items))
+        notes->addObjectsFromList(note->isInNoteGroup() ? note->getNoteGroup() : ZKList::createWithObjects(note));
+    return ZKRef<ZKList>(notes).autorelease();
+}

@@ -12,4 +12,6 @@ public:
     ZKList* getItemsForRepType(ZTRepresentationType type) override;
     ZKRef<ZTDisplayRep> createRepresentationOfType(ZTRepresentationType type) override;
     bool updatesNeighbourRepresentations() override { return true; }
+    /// All notes of a group that is selected.
+    ZKList* getSelectedItems() override;
 };

@@ -195,27 +195,17 @@ void OVEditorView::showPhrase(SXArrangement* phrase) {
 
 ZKList* OVEditorView::getSelectedNotes() {
     const ZKRef<ZKList> notes = ZKNew<ZKList>();
-    SXMelody* melody = getCurrentMelody();
-    if (!melody)
-        return ZKRef<ZKList>(notes).autorelease();
-    std::unordered_set<const ZKObject*> selected;
-    const auto select = [&](SXMelodyNote* note) {
-        selected.insert(note);
-        if (SXMelodyNote* next = note->getNextNote(); next && next->isNonTonal())
-            selected.insert(next);
-    };
-    const bool selectsGroups = shouldSelectNoteGroups();
-    for (const ZTDisplayRep* representation : _currentRepresentation->getSelectedSubRepresentations()) {
-        auto* note = ZKCast<SXMelodyNote>(representation->getDisplayedItem());
-        if (selectsGroups && note->isInNoteGroup())
-            for (SXMelodyNote* member : ZKEach<SXMelodyNote>(note->getNoteGroup()))
-                select(member);
-        else
-            select(note);
+    if (SXMelody* melody = getCurrentMelody()) {
+        std::unordered_set<const ZKObject*> selected;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_currentRepresentation->getSelectedItems())) {
+            selected.insert(note);
+            if (SXMelodyNote* next = note->getNextNote(); next && next->isNonTonal())
+                selected.insert(next);
+        }
+        for (ZKObject* note : *melody->getMelodyNotes())
+            if (selected.contains(note))
+                notes->addObject(note);
     }
-    for (ZKObject* note : *melody->getMelodyNotes())
-        if (selected.contains(note))
-            notes->addObject(note);
     return ZKRef<ZKList>(notes).autorelease();
 }
 

@@ -146,6 +146,33 @@ TEST_F(OVEditorViewTest, DeletesNotesWithTheKeyboard) {
     EXPECT_EQ(getPitches(), pitches);
 }
 
+// Where notes are small, a group looks like one note, and is one for the pointer.
+TEST_F(OVEditorViewTest, TreatsGroupsAsOneNoteUntilTheyAreLarge) {
+    getMelody()->makeNoteGroup(ZKList::createWithObjects(getNote(1), getNote(2)));
+    draw();
+    const std::vector<int> pitches = getPitches();
+    const int32_t main = getNote(1)->isNoteGroupMainNote() ? 1 : 2;
+    choose("_snapModePopUp", 0);
+    const int semitone = static_cast<int>(100 * view->getPixelsPerCent());
+    drag(onNote(main), {{0, -3}, {0, -semitone}});
+    EXPECT_THAT(getSelection(), ElementsAre(1, 2));
+    EXPECT_EQ(getPitches()[1], pitches[1] + 100);
+    EXPECT_EQ(getPitches()[2], pitches[2] + 100);
+
+    const float x = view->getXForTime(1) - view->getVisibleRect().x;
+    view->zoomBy(1, 2, SXZoroView::ZoomsVertically);
+    draw();
+    EXPECT_NEAR(view->getXForTime(1) - view->getVisibleRect().x, x, 1);
+    desktop.click(onNote(2));
+    EXPECT_THAT(getSelection(), ElementsAre(2));
+    keepPicture("note-editor-large");
+    view->zoomBy(1, 0.5F, SXZoroView::ZoomsVertically);
+    draw();
+    desktop.click(onNote(main));
+    desktop.pressKey(platform::Key::Delete);
+    EXPECT_EQ(getPitches().size(), 6U);
+}
+
 // -- Controls
 
 TEST_F(OVEditorViewTest, TakesNotesAlongIntoAnotherKeyOrScale) {
