@@ -24,6 +24,8 @@ public:
     /// New and autoreleased.
     ZKList* getShownMelodies() const;
     void showMelodyOfTrack(int32_t index);
+    /// That of the track whose timing others follow, or null.
+    SXMelody* getCurrentTrackMelody();
     bool isShowingMelody(SXMelody* melody) override;
     void selectNextTrack() override;
     void selectPreviousTrack() override;
@@ -101,6 +103,8 @@ public:
     void separateOrCombineNotes(bool combines);
     virtual void didSplitNotes(ZKList* notes) {}
     ZKList* copySelectionToParallelTrack(bool cuts, int32_t direction, bool sameSourceOnly, bool varies) override;
+    /// A recording's definition may lose notes at one of its ends, and not all. Null for another selection.
+    ZKList* getNotesToDeleteAtOuterNote();
     void deleteSelectedNotes() override;
     void cutSelectedNotes() override;
     void copySelectedNotes() override;
@@ -187,7 +191,6 @@ private:
     void combineNotes(ZKList* selectedNotes);
     void separateNote(SXMelodyNote* note);
 
-    bool areOuterNotesSelected();
     void removeSelectedNotes(bool copiesFirst);
     void adaptPastedNotesToScale(SXMelody* melody, ZKList* notes);
 };

@@ -56,7 +56,7 @@ SXMelody::PasteOptions getPasteOptions(SXEditorView* view, bool takesReplacedPit
 // -- Deleting and cutting
 
 void SXEditorView::deleteSelectedNotes() {
-    if (canEditNotes() || areOuterNotesSelected())
+    if (canEditNotes() || getNotesToDeleteAtOuterNote())
         removeSelectedNotes(false);
 }
 
@@ -67,15 +67,16 @@ void SXEditorView::cutSelectedNotes() {
         deleteSelectedNotes();
 }
 
-/// A definition may lose notes at one of its ends only, and not all.
-bool SXEditorView::areOuterNotesSelected() {
+ZKList* SXEditorView::getNotesToDeleteAtOuterNote() {
     SXMelody* melody = getCurrentMelody();
     if (!melody || melody->getMelodyNotes()->getCount() < 2)
-        return false;
-    const ZKList* selection = melody->getSelectedNotes(true);
+        return nullptr;
+    ZKList* selection = melody->getSelectedNotes(true);
     const auto isSelected = [&](ZKObject* note) { return selection->containsObjectIdenticalTo(note); };
     return isSelected(melody->getMelodyNotes()->getFirstObject()) !=
-           isSelected(melody->getMelodyNotes()->getLastObject());
+                   isSelected(melody->getMelodyNotes()->getLastObject())
+               ? selection
+               : nullptr;
 }
 
 void SXEditorView::removeSelectedNotes(bool copiesFirst) {

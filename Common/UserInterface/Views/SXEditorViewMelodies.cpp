@@ -157,6 +157,12 @@ void SXEditorView::showMelodyOfTrack(int32_t index) {
     selectionDidChange(true);
 }
 
+SXMelody* SXEditorView::getCurrentTrackMelody() {
+    SXArrangement* arrangement = getArrangement();
+    const SXTrack* track = arrangement ? arrangement->getCurrentTrack() : nullptr;
+    return track ? track->getMelody() : nullptr;
+}
+
 ZKList* SXEditorView::getShownMelodies() const {
     ZKRef<ZKList> melodies = ZKNew<ZKList>();
     for (const ZTDisplayRep* representation : _representations)

@@ -1,4 +1,9 @@
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/SXPasteboard.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
+#include "tests/ZKUserInterface/Answers.h"
 
 #include <gmock/gmock.h>
 
@@ -16,6 +21,16 @@ struct SXEditorViewActions : EditorFixture, Test {
         return starts;
     }
 };
+
+/// The first one below the view.
+std::string findText(ZKView* view) {
+    if (auto* text = ZKCast<ZKTextView>(view))
+        return text->getString()->getUTF8String();
+    for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+        if (std::string text = findText(subview); !text.empty())
+            return text;
+    return {};
+}
 
 } // namespace
 
@@ -80,11 +95,10 @@ TEST_F(SXEditorViewActions, SeparateAndCombineNotes) {
     EXPECT_EQ(getNoteCount(), 8) << "there is none before it";
 }
 
-TEST_F(SXEditorViewActions, CutAndPasteNotes) {
+TEST_F(SXEditorViewActions, CutPasteAndDeleteNotes) {
     const std::vector<int> pitches = getPitches();
     select({1, 2});
-    view->cutSelectedNotes();
-    endUserAction();
+    perform("ZKCut");
     EXPECT_EQ(getPitches(), (std::vector<int>{pitches[0], pitches[4], pitches[5], pitches[6], pitches[7]}))
         << "the silence behind them goes along";
     getUndoManager()->undo();
@@ -92,14 +106,54 @@ TEST_F(SXEditorViewActions, CutAndPasteNotes) {
     getUndoManager()->redo();
 
     view->setCurrentPosition(5);
-    view->pasteNotes(false);
-    endUserAction();
+    perform("ZKPaste");
     EXPECT_EQ(getPitches().back(), pitches[2]);
     EXPECT_NEAR(getStarts().back(), 5.5, 0.01);
     EXPECT_NEAR(view->getCurrentPosition(), 6, 0.01) << "the next copy comes behind";
-    getUndoManager()->undo();
-    getUndoManager()->undo();
+    EXPECT_THAT(getUndoManager()->getUndoMenuItemTitle()->getUTF8String(), HasSubstr("Pasting Notes"));
+    select({0});
+    perform("ZKDelete");
+    EXPECT_EQ(getPitches().front(), pitches[4]);
+    for (int step = 0; step < 3; ++step)
+        getUndoManager()->undo();
     EXPECT_EQ(getPitches(), pitches);
+}
+
+TEST_F(SXEditorViewActions, PasteNotesIntoTheirNewKey) {
+    select({1, 2}); // C# and D
+    perform("ZKCopy");
+    view->getCurrentRepresentation()->deselectAllSubRepresentations();
+    sample.phrase->getToneScale()->setKeyFromScale(11); // B major
+    view->toneScaleDidChange();
+    for (const auto& [snapMode, second] :
+         {std::pair{SXEditorView::SnapsToSemitones, 6200}, {SXEditorView::SnapsToScaleSteps, 6100}}) {
+        view->setPitchSnapMode(snapMode);
+        view->setCurrentPosition(5);
+        perform("ZKPaste");
+        EXPECT_EQ(getPitches().back(), second) << snapMode;
+        getUndoManager()->undo();
+    }
+}
+
+TEST_F(SXEditorViewActions, TellWhyNothingIsPasted) {
+    const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    const auto paste = [&] {
+        std::string message;
+        desktop.later([&] {
+            message = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+            pressButton(desktop, "OK");
+        });
+        view->pasteNotes(false);
+        return message;
+    };
+    SXModelServices::get()->getPasteboard()->clearContents();
+    EXPECT_EQ(paste(), "Nothing to paste!");
+    select({0, 1, 2});
+    perform("ZKCopy");
+    view->getCurrentRepresentation()->deselectAllSubRepresentations();
+    view->setCurrentPosition(2);
+    EXPECT_EQ(paste(), "Not enough space to paste!");
+    EXPECT_EQ(getNoteCount(), 8);
 }
 
 TEST_F(SXEditorViewActions, DeleteNotesOfADefinitionOnlyAtItsEnds) {

@@ -61,6 +61,23 @@ TEST_F(SXEditorViewTest, ZoomsAroundTheMiddleOrThePlayPosition) {
     }
 }
 
+TEST_F(SXEditorViewTest, ZoomsByActionsAndByTheWheel) {
+    const float pixelsPerSecond = view->getPixelsPerSecond();
+    const float pixelsPerCent = view->getPixelsPerCent();
+    perform("ZKZoomInHorizontally");
+    EXPECT_GT(view->getPixelsPerSecond(), pixelsPerSecond * 1.1F);
+    EXPECT_EQ(view->getPixelsPerCent(), pixelsPerCent);
+    perform("ZKZoomOutHorizontally");
+    EXPECT_NEAR(view->getPixelsPerSecond(), pixelsPerSecond, 0.1);
+    perform("ZKZoomInVertically");
+    EXPECT_GT(view->getPixelsPerCent(), pixelsPerCent * 1.1F);
+
+    desktop.holdModifiers(platform::ControlModifier | platform::AltModifier);
+    desktop.turnWheel({500, 300}, -3);
+    desktop.holdModifiers(0);
+    EXPECT_LT(view->getPixelsPerSecond(), pixelsPerSecond);
+}
+
 TEST_F(SXEditorViewTest, GoesBackToTheScalesBeforeTheLastZoom) {
     const float pixelsPerSecond = view->getPixelsPerSecond();
     const float pixelsPerCent = view->getPixelsPerCent();
