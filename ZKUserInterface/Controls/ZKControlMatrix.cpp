@@ -90,9 +90,12 @@ ZKControl* ZKControlMatrix::makeCell() {
     return cell;
 }
 
-// Documents name the matrix as their responder. They would keep it alive, and reach it anyway: it is their superview.
+// Documents may leave the cells to the prototype. Others name the matrix as their responder: they would keep it alive,
+// and reach it anyway, since it is their superview.
 void ZKControlMatrix::awakeFromCoder(ZKCoder* coder) {
     Inherited::awakeFromCoder(coder);
+    if (getSubviews()->getCount() != getColumnCount() * getRowCount())
+        takeAttributesFromPrototype();
     for (ZKControl* cell : ZKEach<ZKControl>(getSubviews()))
         if (cell->getResponder() == this)
             cell->setResponder(nullptr);

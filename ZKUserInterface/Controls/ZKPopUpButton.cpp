@@ -13,7 +13,8 @@
 
 ZK_DESCRIBE(ZKPopUpButton)
     .toOne<&ZKPopUpButton::_menu>("_menu", "ZKMenu")
-    .field<&ZKPopUpButton::_selectedIndex>("_selectedIndex");
+    .field<&ZKPopUpButton::_selectedIndex>("_selectedIndex")
+    .method<&ZKPopUpButton::setItemTitles>("setItemTitles");
 
 namespace {
 

@@ -17,7 +17,7 @@ class ZKUIDLoader : public ZKObject, public ZKKeyValueUnarchiverDelegate {
 public:
     // -- Documents by name
 
-    /// A folder, or the root of a packed one. The last one is searched first.
+    /// A folder, or the root of a packed one. The last one is searched first, the application's resources last.
     static void addResourceSearchPath(ZKFilePath* path);
     /// Null, with a line in the log, when there is none.
     static ZKFilePath* findUserInterfacePath(ZKString* name);

@@ -1,6 +1,7 @@
 // UI documents by their names, and what a load has brought by its names.
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -9,6 +10,16 @@ namespace {
 
 ZKList* searchPath() {
     static const ZKRef<ZKList>& folders = *new ZKRef<ZKList>(ZKNew<ZKList>());
+    return folders;
+}
+
+// The application's own documents come last.
+ZKRef<ZKList> findFolders() {
+    ZKRef<ZKList> folders = ZKNew<ZKList>();
+    ZKApplication* application = ZKApplication::getApplication();
+    if (ZKFilePath* resources = application ? application->getResourceArchive() : nullptr)
+        folders->addObject(resources);
+    folders->addObjectsFromList(searchPath());
     return folders;
 }
 
@@ -30,7 +41,7 @@ void ZKUIDLoader::addResourceSearchPath(ZKFilePath* path) {
 }
 
 ZKFilePath* ZKUIDLoader::findUserInterfacePath(ZKString* name) {
-    ZKList* folders = searchPath();
+    const ZKRef<ZKList> folders = findFolders();
     if (folders->getCount() == 0)
         ZKLog("ZKUIDLoader: not resource search path available.");
     for (int32_t index = folders->getCount(); index-- > 0;)

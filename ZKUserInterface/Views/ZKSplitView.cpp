@@ -154,6 +154,12 @@ void ZKSplitView::dragDivider(ZKSplitViewItem* before, ZKSplitViewItem* after, f
 
 // -- Every object's
 
+// Documents may name the panes alone.
+void ZKSplitView::awakeFromCoder(ZKCoder* coder) {
+    Inherited::awakeFromCoder(coder);
+    adjustSubviews();
+}
+
 // The panes are reached through their items.
 bool ZKSplitView::ownsDestinationOfRelationship(ZKRelationship* relationship) {
     return !relationship->getKey()->isEqual("subviews"_zk) && Inherited::ownsDestinationOfRelationship(relationship);

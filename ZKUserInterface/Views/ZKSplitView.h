@@ -45,6 +45,7 @@ public:
 
     // -- As a view
 
+    void awakeFromCoder(ZKCoder* coder) override;
     void performAction(ZKAction* action) override;
     void handleEvent(ZKEvent* event) override;
     void setFrame(ZKRect frame) override;

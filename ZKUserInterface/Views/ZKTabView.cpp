@@ -382,6 +382,15 @@ bool ZKTabView::ownsDestinationOfRelationship(ZKRelationship* relationship) {
     return !relationship->getKey()->isEqual("subviews"_zk) && Inherited::ownsDestinationOfRelationship(relationship);
 }
 
+// Documents may name the pages alone: the first one is shown then.
+void ZKTabView::awakeFromCoder(ZKCoder* coder) {
+    Inherited::awakeFromCoder(coder);
+    for (ZKTabViewItem* item : _items)
+        item->setTabView(this);
+    if (!_selectedItem)
+        selectItemIfPresent(0);
+}
+
 void ZKTabView::breakResponderChain() {
     for (ZKTabViewItem* item : _items)
         if (item != _selectedItem && item->getView())

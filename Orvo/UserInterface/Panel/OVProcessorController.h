@@ -86,6 +86,8 @@ public:
 
     // -- Sheets over the panel
 
+    /// The look of the whole instrument: "green", "blue", "red" or "yellow". Null is green.
+    static void setColor(ZKString* name);
     void runSetupSheet();
     void runInfoSheet();
     virtual OVAgreementController* getAgreementController();
@@ -96,7 +98,8 @@ public:
 
     /// Plays the key into a sound file that the user names.
     void exportSelectedKeyAsSound();
-    void finishSoundExport();
+    /// False when the file could not be completed.
+    bool finishSoundExport();
     bool isExportingSound() const { return _exportedKeyMapping; }
     OVExportMidiSettings* getMidiExportSettings();
     void exportSelectedKeyAsMidi();
@@ -124,6 +127,84 @@ public:
 private:
     enum Tab : int32_t { SoundsTab = 0, EditorTab = 1, AutomationTab = 2 };
 
+    // Opening it. A document may lack any outlet.
+    void setUpKeyTable();
+    void setUpBrowser();
+    void setUpEditor();
+    void setUpSliders();
+    void setUpAutoselect();
+    void observeNotifications();
+    void layoutBrowserScroller();
+
+    // Following the instrument.
+    void programWasReplaced();
+    void keysDidChange();
+    void hostTempoDidChange();
+    void showParameterValue(int32_t index);
+    void showParameterMappings();
+    void showAuditionGain();
+    static void applyAuditionGain(int32_t index);
+    void learnKeyZone();
+    void followLastNote();
+    void scrollToKeyMappings();
+
+    // The selected key, and rows of the key table.
+    OVKeyMapping* getKeyMappingOfRow(int32_t row);
+    static int32_t getKeyOfRow(int32_t row) { return highestKey - row; }
+    static bool isRow(int32_t row) { return row >= 0 && row <= highestKey - lowestKey; }
+    bool removeSelectedKey();
+    void sendNote(OVKeyMapping* mapping, bool isOn);
+
+    // What the controls send.
+    using Perform = void (OVProcessorController::*)(ZKAction* action);
+    static Perform findAction(ZKString* name);
+    void pressKeyOfRow(ZKAction* action);
+    void releaseKeyOfRow(ZKAction* action);
+    void selectClickedKey(ZKAction* action);
+    void ignoreAction(ZKAction* action) {}
+    void takeProgramName(ZKAction* action);
+    void takeVoiceMode(ZKAction* action);
+    void takeTempo(ZKAction* action);
+    void increaseTempo(ZKAction* action);
+    void decreaseTempo(ZKAction* action);
+    void makeHalfTempo(ZKAction* action);
+    void makeDoubleTempo(ZKAction* action);
+    void takePitch(ZKAction* action);
+    void takeFormant(ZKAction* action);
+    void takeVolume(ZKAction* action);
+    void takePanorama(ZKAction* action);
+    void takeQuantize(ZKAction* action);
+    void takeAutoselect(ZKAction* action);
+    void takeAuditionGain(ZKAction* action);
+    void takeParameterValue(ZKAction* action);
+    void takeParameterTarget(ZKAction* action);
+    void takeParameterKeyZone(ZKAction* action);
+    OVParameterMapping* getParameterMapping(ZKAction* action);
+    void saveProgram(ZKAction* action);
+    void loadProgram(ZKAction* action);
+    void saveKey(ZKAction* action);
+    void loadKey(ZKAction* action);
+    void newProgram(ZKAction* action);
+    void chooseDefaultProgram(ZKAction* action);
+    void showSetup(ZKAction* action) { runSetupSheet(); }
+    void showInfo(ZKAction* action);
+    void exportSound(ZKAction* action) { exportSelectedKeyAsSound(); }
+    void exportMidi(ZKAction* action);
+    void setTempo(double tempo);
+    void scaleTempoFactor(double factor);
+    void saveFile(ZKData* data, ZKString* name, ZKFileType* type);
+
+    // What is dropped on keys.
+    bool dropPhrase(ZKPasteboard* pasteboard, int32_t key);
+    bool dropFolder(ZKFilePath* folder, int32_t key);
+    bool dropFile(ZKFilePath* file, int32_t key);
+    void assignPhrases(ZKList* files, int32_t key);
+    void showDroppedKey(int32_t key);
+    void showSheet(ZKViewController* controller);
+    void endSheet(ZKViewController* controller);
+    static void tellUser(ZKString* message);
+    static void pollSoundExport(void* controller);
+
     // Outlets.
     ZKRef<ZKSlider> _pitchSlider;
     ZKRef<ZKSlider> _formantSlider;
@@ -145,6 +226,7 @@ private:
     ZKRef<ZKControl> _auditionGainControl;
     ZKRef<ZKPopUpButton> _auditionGainPopUp;
 
+    ZKRef<ZKScroller> _browserScroller;
     ZKRef<OVKeyMapping> _selectedKeyMapping;
     ZKRef<SXArrangement> _selectedArrangement;
     ZKRef<ZKList> _soundbanks;
@@ -155,4 +237,5 @@ private:
     ZKRef<OVExportMidiSettings> _midiExportSettings;
     ZKRef<OVKeyMapping> _exportedKeyMapping;
     ZKRef<ZKTimer> _exportTimer;
+    ZKRef<ZKViewController> _exportSheet;
 };

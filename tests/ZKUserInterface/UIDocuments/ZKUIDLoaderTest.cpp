@@ -167,6 +167,9 @@ TEST_F(ZKUIDLoaderTest, SearchesTheLatestFolderFirst) {
     names->removeAllObjects();
     EXPECT_TRUE(load("Mixer"));
     EXPECT_FALSE(find<ZKView>("First"));
+    EXPECT_FALSE(load("About"));
+    product.write("Resources/About.zkui", R"({objects = ({"@id" = 0; "@isa" = ZKUIDesignerDoc;});})");
+    EXPECT_TRUE(load("About"));
     EXPECT_FALSE(load("NoSuchDocument"));
 }
 

@@ -1,0 +1,241 @@
+#include "Orvo/UserInterface/Panel/OVProcessorController.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Orvo/Engine/OVKeyMapping.h"
+#include "Orvo/Engine/OVProgram.h"
+#include "Orvo/Engine/OVSoundbank.h"
+#include "Orvo/Engine/OVSoundbankRegistry.h"
+#include "Orvo/UserInterface/Browser/OVBrowser.h"
+#include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
+#include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
+#include "Orvo/UserInterface/Panel/OVKeyboardTableView.h"
+#include "Orvo/UserInterface/Sheets/OVAgreementController.h"
+#include "Orvo/UserInterface/Sheets/OVExportMidiSettings.h"
+#include "Orvo/UserInterface/Sheets/OVInfoPanelController.h"
+#include "Orvo/UserInterface/Sheets/OVSetupController.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Controls/ZKControlMatrix.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKScroller.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+
+// The panel's life, the selected key, soundbanks and sheets. Each other thing that it does has a source of its own.
+
+ZK_DESCRIBE(OVProcessorController)
+    .toOne<&OVProcessorController::_pitchSlider>("_pitchSlider", "ZKSlider")
+    .toOne<&OVProcessorController::_formantSlider>("_formantSlider", "ZKSlider")
+    .toOne<&OVProcessorController::_volumeSlider>("_volumeSlider", "ZKSlider")
+    .toOne<&OVProcessorController::_panoramaSlider>("_panoramaSlider", "ZKSlider")
+    .toOne<&OVProcessorController::_quantizeSlider>("_quantizeSlider", "ZKSlider")
+    .toOne<&OVProcessorController::_programNameField>("_programNameField", "ZKTextField")
+    .toOne<&OVProcessorController::_tempoField>("_tempoField", "ZKTextField")
+    .toOne<&OVProcessorController::_autoselectSwitch>("_autoselectSwitch", "ZKSwitchButton")
+    .toOne<&OVProcessorController::_programPullDown>("_programPullDown", "ZKPullDownButton")
+    .toOne<&OVProcessorController::_voiceModePopUp>("_voiceModePopUp", "ZKPopUpButton")
+    .toOne<&OVProcessorController::_browser>("_browser", "OVBrowser")
+    .toOne<&OVProcessorController::_keyTableView>("_keyTableView", "ZKTableView")
+    .toOne<&OVProcessorController::_zoroView>("_zoroView", "OVEditorView")
+    .toOne<&OVProcessorController::_tabView>("_tabView", "ZKTabView")
+    .toOne<&OVProcessorController::_valueMatrix>("_valueMatrix", "ZKControlMatrix")
+    .toOne<&OVProcessorController::_targetMatrix>("_targetMatrix", "ZKControlMatrix")
+    .toOne<&OVProcessorController::_keyZoneMatrix>("_keyZoneMatrix", "ZKControlMatrix")
+    .toOne<&OVProcessorController::_auditionGainControl>("_auditionGainControl", "ZKControl")
+    .toOne<&OVProcessorController::_auditionGainPopUp>("_auditionGainPopUp", "ZKPopUpButton")
+    .method<&OVProcessorController::showSetup>("setup");
+
+void OVProcessorController::initObject() {
+    Inherited::initObject();
+    _soundbanks = ZKNew<ZKList>();
+}
+
+void OVProcessorController::releaseObjects() {
+    finishSoundExport();
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    Inherited::releaseObjects();
+}
+
+OVInstrument* OVProcessorController::getInstrument() { return ZKCast<OVInstrument>(getProcessor()); }
+
+OVProgram* OVProcessorController::getProgram() { return getInstrument() ? getInstrument()->getProgram() : nullptr; }
+
+// -- Closing it
+
+void OVProcessorController::closeAndDetach() {
+    finishSoundExport();
+    Inherited::closeAndDetach();
+}
+
+// Sheets keep the panel as it keeps them.
+void OVProcessorController::willRemoveView() {
+    const ZKRef<OVProcessorController> self = this;
+    finishSoundExport();
+    const auto dismiss = [](auto& place) {
+        const auto controller = std::exchange(place, nullptr);
+        if (!controller)
+            return;
+        controller->breakResponderChain();
+        controller->setProcessorController(nullptr);
+    };
+    if (_setupController) {
+        const ZKRef<OVSetupController> setup = _setupController;
+        dismiss(_setupController);
+        setup->refresh();
+    }
+    dismiss(_infoPanelController);
+    dismiss(_agreementController);
+    if (_keyTableView) {
+        _keyTableView->setDataSource(nullptr);
+        _keyTableView->setDelegate(nullptr);
+    }
+    if (_tabView)
+        _tabView->setDelegate(nullptr);
+    if (_browser)
+        _browser->setProcessorController(nullptr);
+    if (_zoroView)
+        _zoroView->setController(nullptr);
+    Inherited::willRemoveView();
+}
+
+// -- The selected key
+
+OVKeyMapping* OVProcessorController::getKeyMappingOfRow(int32_t row) {
+    return isRow(row) && getProgram() ? getProgram()->getKeyMapping(getKeyOfRow(row)) : nullptr;
+}
+
+void OVProcessorController::selectKey(int32_t key) {
+    const bool isKey = key >= 0 && key < OVProgram::keyCount;
+    _selectedKeyMapping = isKey && getProgram() ? getProgram()->getKeyMapping(key) : nullptr;
+    _selectedArrangement = _selectedKeyMapping ? _selectedKeyMapping->getPhrase() : nullptr;
+    showSelectedPhraseInEditor();
+    updateKeyMappingControls();
+}
+
+void OVProcessorController::clearSelectedKey() { selectKey(-1); }
+
+// The editor gives the phrase its undo manager, which only a view that is seen can use.
+void OVProcessorController::showSelectedPhraseInEditor() {
+    if (!_zoroView)
+        return;
+    if (_zoroView->getRootView()) {
+        _zoroView->setKeyMapping(_selectedKeyMapping);
+        _zoroView->setNeedsDisplay();
+    } else if (!_selectedArrangement && _zoroView->getKeyMapping()) {
+        _zoroView->setKeyMapping(nullptr);
+    }
+}
+
+bool OVProcessorController::removeSelectedKey() {
+    const ZKRef<OVKeyMapping> mapping = _selectedKeyMapping;
+    if (!mapping || !getProgram() || getInstrument()->isKeyDown(mapping->getKey()))
+        return false;
+    getProgram()->removeKeyMapping(mapping);
+    clearSelectedKey();
+    if (_keyTableView)
+        _keyTableView->reloadData();
+    return true;
+}
+
+void OVProcessorController::handleEvent(ZKEvent* event) {
+    const bool isDelete =
+        event->getType() == ZKEvent::KeyDown && event->getKeyFlags() & (ZKEvent::DeleteKey | ZKEvent::BackspaceKey);
+    if (isDelete && _tabView && _tabView->getSelectedItemIndex() == SoundsTab)
+        removeSelectedKey();
+    else
+        Inherited::handleEvent(event);
+}
+
+// The play position moves only while it is seen.
+void OVProcessorController::tabViewDidSelectItem(ZKTabView* tabView, ZKTabViewItem*) {
+    if (!_zoroView)
+        return;
+    if (tabView->getSelectedItemIndex() != EditorTab) {
+        _zoroView->stopPlayPositionTimer();
+        return;
+    }
+    showSelectedPhraseInEditor();
+    followLastNote();
+    _zoroView->startPlayPositionTimer();
+}
+
+// -- Soundbanks
+
+void OVProcessorController::reloadSoundbanks() {
+    _soundbanks->removeAllObjects();
+    for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(OVSoundbankRegistry::getSharedRegistry()->getSoundbanks()))
+        if (ZKFileArchive* archive = soundbank->openFileArchive()) {
+            _soundbanks->addObject(soundbank);
+            SXSourceWavePool::getSharedPool()->resetArchiveEntry(archive, soundbank->getIdentifier());
+        }
+    if (_browser)
+        _browser->reloadData();
+}
+
+// -- Sheets
+
+void OVProcessorController::setColor(ZKString* name) {
+    ZKAppearance* appearance = ZKAppearance::getAppearanceWithIdentifier(
+        ZKString::createWithFormat("com.kestrelhorn.vaspen.%@", name ? name : "green"_zk));
+    if (!appearance || appearance == ZKAppearance::getCurrentAppearance())
+        return;
+    ZKAppearance::setCurrentAppearance(appearance);
+    OVAppearance::getSharedAppearance()->loadAppearanceColors();
+}
+
+void OVProcessorController::showSheet(ZKViewController* controller) {
+    if (ZKRootView* rootView = getView()->getRootView(); rootView && !rootView->getSheetController())
+        rootView->beginSheet(controller);
+}
+
+void OVProcessorController::endSheet(ZKViewController* controller) {
+    ZKRootView* rootView = getView()->getRootView();
+    if (rootView && rootView->getSheetController() == controller)
+        rootView->endSheet(controller);
+}
+
+void OVProcessorController::tellUser(ZKString* message) {
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->runAlertPanel(nullptr, message);
+    else
+        ZKLog("%@", message);
+}
+
+void OVProcessorController::runSetupSheet() {
+    if (!_setupController)
+        _setupController = ZKNew<OVSetupController>();
+    _setupController->setProcessorController(this);
+    _setupController->refresh();
+    if (_zoroView)
+        _zoroView->stopPlayPositionTimer();
+    showSheet(_setupController);
+}
+
+void OVProcessorController::runInfoSheet() {
+    if (!_infoPanelController)
+        _infoPanelController = ZKNew<OVInfoPanelController>();
+    _infoPanelController->setProcessorController(this);
+    if (_zoroView)
+        _zoroView->stopPlayPositionTimer();
+    showSheet(_infoPanelController);
+}
+
+OVAgreementController* OVProcessorController::getAgreementController() {
+    if (!_agreementController) {
+        _agreementController = ZKNew<OVAgreementController>();
+        _agreementController->setProcessorController(this);
+    }
+    return _agreementController;
+}
+
+void OVProcessorController::showAgreementForSoundbank(OVSoundbank* soundbank) {
+    if (soundbank)
+        getAgreementController()->getPendingSoundbanks()->addObject(soundbank);
+    showSheet(getAgreementController());
+}

@@ -1,0 +1,272 @@
+// What the controls of the panel send.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Orvo/Engine/OVKeyMapping.h"
+#include "Orvo/Engine/OVParameterMapping.h"
+#include "Orvo/Engine/OVProgram.h"
+#include "Orvo/UserInterface/Browser/OVBrowser.h"
+#include "Orvo/UserInterface/Panel/OVProcessorController.h"
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Processing/ZKAudioLevels.h"
+#include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKControl.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Tables/ZKTableView.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+
+#include <algorithm>
+#include <string_view>
+#include <unordered_map>
+
+OVProcessorController::Perform OVProcessorController::findAction(ZKString* name) {
+    using Self = OVProcessorController;
+    static const std::unordered_map<std::string_view, Perform> actions = {
+        {"OVKeyboardTableViewNoteOnAction", &Self::pressKeyOfRow},
+        {"OVKeyboardTableViewNoteOffAction", &Self::releaseKeyOfRow},
+        {"OVSelectKeyAction", &Self::selectClickedKey},
+        {"OVBrowserSelectAction", &Self::ignoreAction},
+        {"takeProgramName", &Self::takeProgramName},
+        {"takeVoiceMode", &Self::takeVoiceMode},
+        {"takeTempo", &Self::takeTempo},
+        {"increaseTempo", &Self::increaseTempo},
+        {"decreaseTempo", &Self::decreaseTempo},
+        {"makeHalfTempo", &Self::makeHalfTempo},
+        {"makeDoubleTempo", &Self::makeDoubleTempo},
+        {"takePitch", &Self::takePitch},
+        {"takeFormant", &Self::takeFormant},
+        {"takeVolume", &Self::takeVolume},
+        {"takePanorama", &Self::takePanorama},
+        {"takeQuantizeAction", &Self::takeQuantize},
+        {"takeAutoselect", &Self::takeAutoselect},
+        {"takeAuditionGain", &Self::takeAuditionGain},
+        {"OVTakeParameterValueAction", &Self::takeParameterValue},
+        {"OVTakeParameterTargetAction", &Self::takeParameterTarget},
+        {"OVTakeParameterKeyZoneAction", &Self::takeParameterKeyZone},
+        {"save", &Self::saveProgram},
+        {"load", &Self::loadProgram},
+        {"saveKey", &Self::saveKey},
+        {"loadKey", &Self::loadKey},
+        {"init", &Self::newProgram},
+        {"chooseDefaultProgram", &Self::chooseDefaultProgram},
+        {"setup", &Self::showSetup},
+        {"showInfoPanel", &Self::showInfo},
+        {"exportSound", &Self::exportSound},
+        {"exportMidi", &Self::exportMidi},
+    };
+    const auto action = name ? actions.find(name->getCString()) : actions.end();
+    return action == actions.end() ? nullptr : action->second;
+}
+
+void OVProcessorController::performAction(ZKAction* action) {
+    const ZKRef<OVProcessorController> self = this;
+    if (const Perform perform = findAction(action->getName()))
+        (this->*perform)(action);
+    else
+        Inherited::performAction(action);
+}
+
+bool OVProcessorController::validateAction(ZKString* actionName) {
+    for (const char* name : {"makeHalfTempo", "makeDoubleTempo", "saveKey"})
+        if (actionName->isEqualToCString(name))
+            return _selectedArrangement;
+    for (const char* name : {"chooseDefaultProgram", "OVToggleTransportBarAction", "save", "loadKey", "load", "init",
+                             "exportSound", "exportMidi"})
+        if (actionName->isEqualToCString(name))
+            return true;
+    return Inherited::validateAction(actionName);
+}
+
+// -- Keys
+
+void OVProcessorController::sendNote(OVKeyMapping* mapping, bool isOn) {
+    constexpr int32_t loudest = 127;
+    if (!mapping || !getInstrument())
+        return;
+    ZKMidiEvent* event = isOn ? ZKMidiEvent::createNoteOn(0, mapping->getKey(), loudest)
+                              : ZKMidiEvent::createNoteOff(0, mapping->getKey(), 0);
+    getInstrument()->enqueueEvent(ZKAudioProcessorEvent::createWithMidiEvent(event, 0));
+}
+
+namespace {
+
+int32_t getRow(ZKAction* action) {
+    auto* row = action->getUserInfo()->getObjectForKey<ZKNumber>("row"_zk);
+    return row ? row->getIntValue() : -1;
+}
+
+} // namespace
+
+void OVProcessorController::pressKeyOfRow(ZKAction* action) { sendNote(getKeyMappingOfRow(getRow(action)), true); }
+
+void OVProcessorController::releaseKeyOfRow(ZKAction* action) { sendNote(getKeyMappingOfRow(getRow(action)), false); }
+
+void OVProcessorController::selectClickedKey(ZKAction*) {
+    const int32_t row = _keyTableView ? _keyTableView->getSelectedRow() : -1;
+    if (!isRow(row))
+        return;
+    selectKey(getKeyOfRow(row));
+    const ZKEvent* event = ZKEvent::getCurrentEvent();
+    if (!_selectedArrangement || !_browser || !event || !(event->getKeyFlags() & ZKEvent::ShiftKey))
+        return;
+    if (auto* sourceWave = _selectedArrangement->getSourceWaves()->getLastObject<SXSourceWave>()) {
+        ZKFilePath* path = sourceWave->getSoundFilePath();
+        _browser->revealPhrase(path, SXSourceWavePool::getSharedPool()->getFileArchiveIdentifierForPath(path));
+    }
+}
+
+// -- The program
+
+void OVProcessorController::takeProgramName(ZKAction* action) {
+    if (getProgram())
+        getProgram()->setName(ZKString::createWithString(action->getTitle()));
+}
+
+void OVProcessorController::takeVoiceMode(ZKAction* action) {
+    if (!getProgram())
+        return;
+    getProgram()->setVoiceMode(action->getIntValue());
+    getInstrument()->applyVoiceMode();
+}
+
+void OVProcessorController::newProgram(ZKAction*) {
+    if (!getProgram())
+        return;
+    clearSelectedKey();
+    getProgram()->removeAllKeyMappings();
+    getProgram()->setName("New Program"_zk);
+    if (_tabView)
+        _tabView->selectItemAtIndex(SoundsTab);
+    updateAllControls();
+}
+
+// -- Tempo
+
+namespace {
+
+constexpr double lowestTempo = 10;
+constexpr double highestTempo = 360;
+
+} // namespace
+
+void OVProcessorController::setTempo(double tempo) {
+    if (!getInstrument())
+        return;
+    getInstrument()->setHostTempo(std::clamp(tempo, lowestTempo, highestTempo));
+    hostTempoDidChange();
+}
+
+void OVProcessorController::takeTempo(ZKAction* action) { setTempo(action->getFloatValue()); }
+
+void OVProcessorController::increaseTempo(ZKAction*) {
+    if (getInstrument())
+        setTempo(getInstrument()->getHostTempo() + 1);
+}
+
+void OVProcessorController::decreaseTempo(ZKAction*) {
+    if (getInstrument())
+        setTempo(getInstrument()->getHostTempo() - 1);
+}
+
+void OVProcessorController::scaleTempoFactor(double factor) {
+    if (!_selectedKeyMapping)
+        return;
+    _selectedKeyMapping->setTempoFactor(_selectedKeyMapping->getTempoFactor() * factor);
+    _selectedKeyMapping->updatePlayTempo();
+    if (_browser)
+        _browser->refreshAudition();
+}
+
+void OVProcessorController::makeHalfTempo(ZKAction*) { scaleTempoFactor(0.5); }
+void OVProcessorController::makeDoubleTempo(ZKAction*) { scaleTempoFactor(2); }
+
+// -- The selected key
+
+void OVProcessorController::takePitch(ZKAction* action) {
+    if (_selectedKeyMapping)
+        _selectedKeyMapping->setPitchOffset(action->getFloatValue());
+}
+
+void OVProcessorController::takeFormant(ZKAction* action) {
+    if (_selectedKeyMapping)
+        _selectedKeyMapping->setFormantOffset(action->getFloatValue());
+}
+
+void OVProcessorController::takeVolume(ZKAction* action) {
+    if (_selectedKeyMapping)
+        _selectedKeyMapping->setGain(ZKAudioFaderPositionToGain(action->getFloatValue()));
+}
+
+void OVProcessorController::takePanorama(ZKAction* action) {
+    if (_selectedKeyMapping)
+        _selectedKeyMapping->setPan(action->getFloatValue());
+}
+
+void OVProcessorController::takeQuantize(ZKAction* action) {
+    if (!_selectedKeyMapping)
+        return;
+    _selectedKeyMapping->setQuantizeRatio(action->getFloatValue());
+    _selectedKeyMapping->applyQuantizeRatio();
+}
+
+// -- The user's preferences
+
+void OVProcessorController::takeAutoselect(ZKAction* action) {
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithBool(action->getIntValue() != 0),
+                                                            "OVAutoselectArrangements"_zk);
+}
+
+void OVProcessorController::takeAuditionGain(ZKAction* action) {
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithInt(action->getIntValue()),
+                                                            "auditionGainPopupKey"_zk);
+    applyAuditionGain(action->getIntValue());
+}
+
+// -- Automation: each control has the index of its parameter
+
+void OVProcessorController::takeParameterValue(ZKAction* action) {
+    setProcessorParameterAtIndex(action->getFloatValue(), action->getTag(), action->getPhase());
+}
+
+OVParameterMapping* OVProcessorController::getParameterMapping(ZKAction* action) {
+    ZKList* mappings = getProgram() ? getProgram()->getParameterMappings() : nullptr;
+    const int32_t index = action->getTag();
+    return mappings && index >= 0 && index < mappings->getCount()
+               ? mappings->getObjectAtIndex<OVParameterMapping>(index)
+               : nullptr;
+}
+
+void OVProcessorController::takeParameterTarget(ZKAction* action) {
+    OVParameterMapping* mapping = getParameterMapping(action);
+    if (!mapping)
+        return;
+    mapping->setTarget(action->getIntValue());
+    updateProgramControls();
+}
+
+// Any text but "36-72" leaves the zone as it was.
+void OVProcessorController::takeParameterKeyZone(ZKAction* action) {
+    OVParameterMapping* mapping = getParameterMapping(action);
+    ZKString* text = action->getControl() ? action->getControl()->getStringValue() : nullptr;
+    ZKList* keys = text ? text->getComponentsSeparatedByString("-"_zk) : nullptr;
+    if (!mapping || !keys || keys->getCount() != 2)
+        return;
+    const auto getKey = [&](int32_t index) {
+        return std::clamp(keys->getObjectAtIndex<ZKString>(index)->getIntValue(), 0, OVProgram::keyCount - 1);
+    };
+    const auto [lowest, highest] = std::minmax({getKey(0), getKey(1)});
+    mapping->setMinKey(lowest);
+    mapping->setMaxKey(highest);
+}
+
+// -- Sheets
+
+void OVProcessorController::showInfo(ZKAction*) {
+    if (ZKRootView* rootView = getView()->getRootView(); rootView && !rootView->getSheetController())
+        runInfoSheet();
+}

@@ -1,0 +1,138 @@
+// The selected key as a sound file, which the instrument itself plays, and as a MIDI file.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Orvo/Engine/OVKeyMapping.h"
+#include "Orvo/Engine/OVProgram.h"
+#include "Orvo/UserInterface/Panel/OVProcessorController.h"
+#include "Orvo/UserInterface/Sheets/OVExportMidiSettings.h"
+#include "Orvo/UserInterface/Sheets/OVExportMidiSheet.h"
+#include "ZKAudio/Midi/ZKMidiFileReader.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+
+#include <cmath>
+#include <limits>
+
+namespace {
+
+ZKFilePath* askForFile(ZKFileType* type) {
+    ZKApplication* application = ZKApplication::getApplication();
+    return application ? application->runSavePanel(nullptr, ZKList::createWithObjects(type)) : nullptr;
+}
+
+/// One round of the phrase; 0 when it has none.
+int32_t countFrames(OVKeyMapping* mapping, double sampleRate) {
+    const SXArrangement* phrase = mapping->getPhrase();
+    const double seconds = phrase->getArrPlayRangeEndPos() - phrase->getArrPlayRangeStartPos();
+    const double frames = seconds * sampleRate / phrase->getArrPlayTempo();
+    return frames > 0 && frames < std::numeric_limits<int32_t>::max() ? static_cast<int32_t>(frames) : 0;
+}
+
+} // namespace
+
+// -- Sound
+
+void OVProcessorController::exportSelectedKeyAsSound() {
+    constexpr double secondsWaiting = 10;
+    constexpr double pollInterval = 0.5;
+    const ZKRef<OVKeyMapping> mapping = _selectedKeyMapping;
+    const ZKRef<OVInstrument> instrument = getInstrument();
+    if (!mapping || !mapping->getPhrase() || !instrument || isExportingSound())
+        return;
+    ZKFilePath* path = askForFile(ZKSoundFile::getWAVEFileType());
+    const int32_t frames = countFrames(mapping, instrument->getSampleRate());
+    if (!path || frames == 0 || getProgram()->getKeyMapping(mapping->getKey()) != mapping)
+        return;
+    const int32_t channels = instrument->getOutputChannelFormat() == ZKAudioMono ? ZKAudioMono : ZKAudioStereo;
+    const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, channels,
+                                                                     instrument->getSampleRate(), ZKAudioInt24);
+    if (!file)
+        return;
+    file->openWriteBuffers(instrument->getBufferSize(), secondsWaiting);
+    mapping->setSamplesToRecord(frames);
+    mapping->setRecordingFile(file);
+    _exportedKeyMapping = mapping;
+    sendNote(mapping, true);
+    _exportSheet = ZKViewController::loadViewControllerFromUserInterface("Export"_zk, nullptr);
+    showSheet(_exportSheet);
+    _exportTimer = ZKTimer::scheduledTimerWithFunction(pollSoundExport, this, pollInterval, true);
+}
+
+// It may also end because the key sounds no more, or because the host plays nothing at all.
+void OVProcessorController::pollSoundExport(void* controller) {
+    const ZKRef<OVProcessorController> self = static_cast<OVProcessorController*>(controller);
+    const ZKRef<OVKeyMapping> mapping = self->_exportedKeyMapping;
+    const bool isWhole = mapping->getSamplesToRecord() <= 0;
+    if (!isWhole && mapping->getPlayTime())
+        return;
+    if (!self->finishSoundExport() || !isWhole)
+        tellUser(ZKLocalizedString("The sound could not be exported completely.", "Application"));
+}
+
+// A buffer that is being played may still have the file. It queues its samples into a file that takes no more.
+bool OVProcessorController::finishSoundExport() {
+    if (const ZKRef<ZKTimer> timer = std::exchange(_exportTimer, nullptr))
+        timer->invalidate();
+    const ZKRef<OVKeyMapping> mapping = std::exchange(_exportedKeyMapping, nullptr);
+    if (!mapping)
+        return true;
+    sendNote(mapping, false);
+    if (const ZKRef<ZKViewController> sheet = std::exchange(_exportSheet, nullptr))
+        endSheet(sheet);
+    const ZKRef<ZKSoundFile> file = mapping->getRecordingFile();
+    mapping->setRecordingFile(nullptr);
+    mapping->setSamplesToRecord(0);
+    try {
+        file->close();
+    } catch (ZKException* exception) {
+        ZKLog("%s: %s", exception->getName(), exception->getReason());
+        return false;
+    }
+    return true;
+}
+
+// -- MIDI
+
+OVExportMidiSettings* OVProcessorController::getMidiExportSettings() {
+    if (!_midiExportSettings) {
+        _midiExportSettings = ZKNew<OVExportMidiSettings>();
+        _midiExportSettings->readFromPreferences();
+    }
+    return _midiExportSettings;
+}
+
+void OVProcessorController::exportMidi(ZKAction*) {
+    if (!_selectedKeyMapping)
+        return;
+    OVExportMidiSheet* sheet = OVExportMidiSheet::createSheet();
+    sheet->setProcessorController(this);
+    sheet->setSettings(getMidiExportSettings());
+    showSheet(sheet);
+}
+
+void OVProcessorController::exportSelectedKeyAsMidi() {
+    const ZKRef<SXArrangement> phrase = _selectedArrangement;
+    ZKFilePath* path = phrase ? askForFile(ZKMidiFileReader::getFileType()) : nullptr;
+    if (!path)
+        return;
+    if (!phrase->hasAudioMixer())
+        phrase->setupAudioMixer();
+    const ZKRef<ZKList> mixerTracks = ZKNew<ZKList>();
+    for (SXTrack* track : ZKEach<SXTrack>(phrase->getTracks())) {
+        SXMelody* melody = track->getMelody();
+        if (!melody)
+            continue;
+        melody->_setShouldUsePitchBend(getMidiExportSettings()->usesPitchBend());
+        melody->_setPitchBendMode(SXMelody::BendFromEachNote);
+        melody->_setPitchBendRange(getMidiExportSettings()->getPitchBendRange());
+        mixerTracks->addObject(track->getMixerTrack());
+    }
+    phrase->exportMidiFiles(mixerTracks, true, getMidiExportSettings()->isQuantized(), path,
+                            phrase->getArrPlayRangeStartPos(), phrase->getArrPlayRangeEndPos());
+}

@@ -1,0 +1,186 @@
+// The key table shows and changes the program: phrases are dropped on keys, and keys on other keys.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Orvo/Engine/OVKeyMapping.h"
+#include "Orvo/Engine/OVPhraseFiles.h"
+#include "Orvo/Engine/OVProgram.h"
+#include "Orvo/UserInterface/Browser/OVBrowser.h"
+#include "Orvo/UserInterface/Panel/OVKeyboardTableView.h"
+#include "Orvo/UserInterface/Panel/OVPhraseFolder.h"
+#include "Orvo/UserInterface/Panel/OVProcessorController.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
+
+namespace {
+
+bool isColumn(ZKTableColumn* column, const char* identifier) {
+    return column && column->getIdentifier() && column->getIdentifier()->isEqualToCString(identifier);
+}
+
+bool offers(ZKPasteboard* pasteboard, ZKString* type) {
+    return pasteboard->getTypes() && pasteboard->getTypes()->containsObject(type);
+}
+
+/// Our browser names a path, in one of the soundbanks or on the disk; other programs bring files.
+ZKFilePath* getDroppedPath(ZKPasteboard* pasteboard) {
+    ZKObject* object = pasteboard->getObjectForType("ZKPosixPathPboardType"_zk);
+    auto* path = ZKCast<ZKFilePath>(object);
+    ZKString* posixPath = path ? path->getPosixPath() : ZKCast<ZKString>(object);
+    if (!posixPath)
+        return nullptr;
+    auto* identifier = ZKCast<ZKString>(pasteboard->getObjectForType("archiveIdentifier"_zk));
+    if (!identifier)
+        return path ? path : ZKFilePath::createWithPosixPath(posixPath);
+    ZKFileArchive* archive = SXSourceWavePool::getSharedPool()->findRelocatedArchive(identifier);
+    return archive ? archive->getFilePathForPosixPath(posixPath) : nullptr;
+}
+
+} // namespace
+
+// -- Rows
+
+int32_t OVProcessorController::getNumberOfRows(ZKTableView*) { return highestKey - lowestKey + 1; }
+
+ZKObject* OVProcessorController::getObjectValue(ZKTableView*, int32_t row, ZKTableColumn* column) {
+    if (isColumn(column, "K"))
+        return ZKString::createWithFormat("%i", getKeyOfRow(row));
+    const OVKeyMapping* mapping = getKeyMappingOfRow(row);
+    if (!mapping)
+        return ""_zk;
+    if (isColumn(column, "IO"))
+        return ZKString::createWithFormat("%i-%i", mapping->getOutputChannel() + 1, mapping->getOutputChannel() + 2);
+    return mapping->getName() ? mapping->getName() : ""_zk;
+}
+
+void OVProcessorController::setObjectValue(ZKTableView* tableView, ZKObject* value, int32_t row,
+                                           ZKTableColumn* column) {
+    OVKeyMapping* mapping = getKeyMappingOfRow(row);
+    if (!mapping || isColumn(column, "K"))
+        return;
+    auto* text = ZKCast<ZKString>(value);
+    if (!isColumn(column, "IO")) {
+        if (text)
+            mapping->setName(text);
+        return;
+    }
+    if (text)
+        mapping->setOutputChannelFromName(text);
+    else if (auto* pair = ZKCast<ZKNumber>(value))
+        mapping->setOutputChannel(2 * pair->getIntValue());
+    tableView->reloadData();
+}
+
+// -- Dragging a key away: Ctrl moves it, Alt copies it
+
+bool OVProcessorController::writeRowsToPasteboard(ZKTableView* tableView, ZKPasteboard* pasteboard) {
+    OVKeyMapping* mapping = getKeyMappingOfRow(tableView->getSelectedRow());
+    const int32_t keys = ZKEvent::getCurrentEvent() ? ZKEvent::getCurrentEvent()->getKeyFlags() : 0;
+    if (!mapping || !mapping->getPhrase() || !(keys & (ZKEvent::ControlKey | ZKEvent::AltKey)))
+        return false;
+    pasteboard->clearContents();
+    if (keys & ZKEvent::AltKey)
+        pasteboard->setObjectForType("dummy"_zk, "OVArrangementCopyPboardType"_zk);
+    else
+        pasteboard->setObjectReferenceForType(mapping, "OVRemovedKeyMappingReferencePboardType"_zk);
+    pasteboard->setObjectReferenceForType(mapping, "OVKeyMappingReferencePboardType"_zk);
+    pasteboard->setObjectReferenceForType(mapping->getPhrase(), "OVArrangementPboardType"_zk);
+    return true;
+}
+
+// -- Dropping on a key
+
+int32_t OVProcessorController::validateDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t row) {
+    if (!getProgram())
+        return ZKDraggingInfo::None;
+    auto* keyTable = ZKCast<OVKeyboardTableView>(tableView);
+    const auto highlight = [&](int32_t count) {
+        if (keyTable)
+            keyTable->highlightRows(row - count + 1, count);
+    };
+    tableView->selectRow(row);
+    highlight(1);
+    if (offers(pasteboard, "OVArrangementPboardType"_zk))
+        return offers(pasteboard, "OVArrangementCopyPboardType"_zk) ? ZKDraggingInfo::Copy : ZKDraggingInfo::Generic;
+    ZKFilePath* path = offers(pasteboard, "ZKPosixPathPboardType"_zk) ? getDroppedPath(pasteboard) : nullptr;
+    if (!path || SXSourceWavePool::isOutsideFileArchive(path))
+        return ZKDraggingInfo::None;
+    if (!path->isDirectory())
+        return path->isFile() ? ZKDraggingInfo::Generic : ZKDraggingInfo::None;
+    const int32_t count = OVGetPhraseFiles(path)->getCount();
+    if (count == 0)
+        return ZKDraggingInfo::None;
+    highlight(count);
+    return ZKDraggingInfo::Generic;
+}
+
+bool OVProcessorController::acceptDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t row) {
+    if (!getProgram() || !isRow(row))
+        return false;
+    const ZKRef<OVProcessorController> self = this;
+    const ZKScopeExit end([tableView = ZKRef<ZKTableView>(tableView)] {
+        if (auto* keyTable = ZKCast<OVKeyboardTableView>(tableView))
+            keyTable->highlightRows(0, 0);
+    });
+    const int32_t key = getKeyOfRow(row);
+    if (offers(pasteboard, "OVArrangementPboardType"_zk))
+        return dropPhrase(pasteboard, key);
+    ZKFilePath* path = offers(pasteboard, "ZKPosixPathPboardType"_zk) ? getDroppedPath(pasteboard) : nullptr;
+    if (!path || SXSourceWavePool::isOutsideFileArchive(path))
+        return false;
+    return path->isDirectory() ? dropFolder(path, key) : path->isFile() && dropFile(path, key);
+}
+
+void OVProcessorController::showDroppedKey(int32_t key) {
+    if (_keyTableView)
+        _keyTableView->reloadData();
+    selectKey(key);
+}
+
+// A key that is held keeps its phrase, so that moving it becomes copying it.
+bool OVProcessorController::dropPhrase(ZKPasteboard* pasteboard, int32_t key) {
+    const ZKRef<SXArrangement> phrase =
+        ZKCast<SXArrangement>(pasteboard->getObjectReferenceForType("OVArrangementPboardType"_zk));
+    const ZKRef<OVKeyMapping> source =
+        ZKCast<OVKeyMapping>(pasteboard->getObjectReferenceForType("OVKeyMappingReferencePboardType"_zk));
+    const ZKRef<OVKeyMapping> moved =
+        ZKCast<OVKeyMapping>(pasteboard->getObjectReferenceForType("OVRemovedKeyMappingReferencePboardType"_zk));
+    if (!phrase || (source && source == getProgram()->getKeyMapping(key)))
+        return false;
+    getProgram()->setPhraseForKey(phrase, key);
+    OVKeyMapping* target = getProgram()->getKeyMapping(key);
+    if (source && target)
+        target->copySettingsFrom(source);
+    if (moved && moved->getInstrument() && !moved->getInstrument()->isKeyDown(moved->getKey()))
+        moved->getProgram()->removeKeyMapping(moved);
+    showDroppedKey(key);
+    return true;
+}
+
+// Each takes the next key, unless there is no phrase in it.
+void OVProcessorController::assignPhrases(ZKList* files, int32_t key) {
+    for (ZKFilePath* file : ZKEach<ZKFilePath>(files)) {
+        if (key >= OVProgram::keyCount)
+            break;
+        const ZKPoolScope pool;
+        if (SXArrangement* phrase = _browser ? _browser->loadPhrase(file) : nullptr)
+            getProgram()->setPhraseForKey(phrase, key++);
+    }
+}
+
+bool OVProcessorController::dropFolder(ZKFilePath* folder, int32_t key) {
+    assignPhrases(OVGetSortedPhraseFiles(folder), key);
+    showDroppedKey(key);
+    return true;
+}
+
+bool OVProcessorController::dropFile(ZKFilePath* file, int32_t key) {
+    const ZKRef<SXArrangement> phrase = OVNewPhraseWithFilePath(file);
+    if (!phrase)
+        return false;
+    getProgram()->setPhraseForKey(phrase, key);
+    showDroppedKey(key);
+    return true;
+}
