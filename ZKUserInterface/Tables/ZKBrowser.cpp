@@ -33,7 +33,6 @@ bool ZKBrowserDataSource::browserIsItemExpandable(ZKBrowser* browser, ZKObject* 
 void ZKBrowser::initObject() {
     Inherited::initObject();
     setAutoresizesSubviews(true);
-    setFrame({0, 0, 300, 200});
     clearCache();
     _docView = ZKNew<ZKView>();
     _docView->setFrame({0, 0, 1, 200});
@@ -43,6 +42,7 @@ void ZKBrowser::initObject() {
     addSubview(_scrollView);
     _scrollView->setHasHorizontalScroller(true);
     _scrollView->setDocumentView(_docView);
+    setFrame({0, 0, 300, 200});
     _scrollView->setFrame(getBounds());
 }
 

@@ -11,7 +11,8 @@ namespace {
 template <class Condition>
 ZKList* filterFolder(ZKFilePath* folder, Condition&& condition) {
     ZKRef<ZKList> found = ZKNew<ZKList>();
-    for (ZKFilePath* entry : ZKEach<ZKFilePath>(folder && folder->isDirectory() ? folder->getDirectoryContent() : nullptr))
+    for (ZKFilePath* entry :
+         ZKEach<ZKFilePath>(folder && folder->isDirectory() ? folder->getDirectoryContent() : nullptr))
         if (condition(entry))
             found->addObject(entry);
     return found.autorelease();

@@ -144,9 +144,12 @@ bool OVProcessorController::removeSelectedKey() {
 }
 
 void OVProcessorController::handleEvent(ZKEvent* event) {
-    const bool isDelete =
-        event->getType() == ZKEvent::KeyDown && event->getKeyFlags() & (ZKEvent::DeleteKey | ZKEvent::BackspaceKey);
-    if (isDelete && _tabView && _tabView->getSelectedItemIndex() == SoundsTab)
+    const bool isKeyDown = event->getType() == ZKEvent::KeyDown;
+    const int32_t keys = isKeyDown ? event->getKeyFlags() : 0;
+    if (isKeyDown && isExportingSound() && event->getKeySequence() && event->getKeySequence()->isEqual("\x1b"_zk))
+        finishSoundExport();
+    else if (keys & (ZKEvent::DeleteKey | ZKEvent::BackspaceKey) && _tabView &&
+             _tabView->getSelectedItemIndex() == SoundsTab)
         removeSelectedKey();
     else
         Inherited::handleEvent(event);

@@ -109,6 +109,9 @@ public:
     int32_t getNumberOfRows(ZKTableView* tableView) override;
     ZKObject* getObjectValue(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
     void setObjectValue(ZKTableView* tableView, ZKObject* value, int32_t row, ZKTableColumn* column) override;
+    void willDisplayCell(ZKTableView* tableView, int32_t row, ZKTableColumn* column, ZKControl* cell) override;
+    bool shouldEditCell(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
+    bool shouldTrackCell(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
     bool writeRowsToPasteboard(ZKTableView* tableView, ZKPasteboard* pasteboard) override;
     int32_t validateDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t row) override;
     bool acceptDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t row) override;

@@ -50,8 +50,8 @@ void OVProcessorController::exportSelectedKeyAsSound() {
     if (!path || frames == 0 || getProgram()->getKeyMapping(mapping->getKey()) != mapping)
         return;
     const int32_t channels = instrument->getOutputChannelFormat() == ZKAudioMono ? ZKAudioMono : ZKAudioStereo;
-    const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, channels,
-                                                                     instrument->getSampleRate(), ZKAudioInt24);
+    const ZKRef<ZKSoundFile> file =
+        ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, channels, instrument->getSampleRate(), ZKAudioInt24);
     if (!file)
         return;
     file->openWriteBuffers(instrument->getBufferSize(), secondsWaiting);
@@ -61,6 +61,8 @@ void OVProcessorController::exportSelectedKeyAsSound() {
     sendNote(mapping, true);
     _exportSheet = ZKViewController::loadViewControllerFromUserInterface("Export"_zk, nullptr);
     showSheet(_exportSheet);
+    if (ZKRootView* rootView = getView()->getRootView())
+        rootView->makeFirstResponder(getView()); // Escape ends it
     _exportTimer = ZKTimer::scheduledTimerWithFunction(pollSoundExport, this, pollInterval, true);
 }
 

@@ -10,9 +10,13 @@
 #include "Orvo/UserInterface/Panel/OVPhraseFolder.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Tables/ZKTablePopUpDataField.h"
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -22,6 +26,17 @@ bool isColumn(ZKTableColumn* column, const char* identifier) {
 
 bool offers(ZKPasteboard* pasteboard, ZKString* type) {
     return pasteboard->getTypes() && pasteboard->getTypes()->containsObject(type);
+}
+
+constexpr int32_t lastOutputChannel = 14;
+
+/// The left one of "3-4", or of the pair with that number; -1 for anything else.
+int32_t findOutputChannel(ZKObject* value) {
+    if (auto* pair = ZKCast<ZKNumber>(value))
+        return 2 * std::clamp(pair->getIntValue(), -1, lastOutputChannel);
+    auto* text = ZKCast<ZKString>(value);
+    auto* first = text ? text->getComponentsSeparatedByString("-"_zk)->getFirstObject<ZKString>() : nullptr;
+    return first ? first->getIntValue() - 1 : -1;
 }
 
 /// Our browser names a path, in one of the soundbanks or on the disk; other programs bring files.
@@ -66,11 +81,28 @@ void OVProcessorController::setObjectValue(ZKTableView* tableView, ZKObject* val
             mapping->setName(text);
         return;
     }
-    if (text)
-        mapping->setOutputChannelFromName(text);
-    else if (auto* pair = ZKCast<ZKNumber>(value))
-        mapping->setOutputChannel(2 * pair->getIntValue());
+    const int32_t channel = findOutputChannel(value);
+    if (channel >= 0 && channel <= lastOutputChannel && channel % 2 == 0)
+        mapping->setOutputChannel(channel);
     tableView->reloadData();
+}
+
+// Keys without a phrase have neither a name nor outputs to choose from.
+
+void OVProcessorController::willDisplayCell(ZKTableView*, int32_t row, ZKTableColumn*, ZKControl* cell) {
+    auto* outputs = ZKCast<ZKTablePopUpDataField>(cell);
+    if (!outputs)
+        return;
+    outputs->setShowsArrows(getKeyMappingOfRow(row));
+    outputs->setFont(ZKAppearance::getCurrentAppearance()->getSystemFont());
+}
+
+bool OVProcessorController::shouldEditCell(ZKTableView*, int32_t row, ZKTableColumn*) {
+    return getKeyMappingOfRow(row);
+}
+
+bool OVProcessorController::shouldTrackCell(ZKTableView*, int32_t row, ZKTableColumn*) {
+    return getKeyMappingOfRow(row);
 }
 
 // -- Dragging a key away: Ctrl moves it, Alt copies it
@@ -78,7 +110,7 @@ void OVProcessorController::setObjectValue(ZKTableView* tableView, ZKObject* val
 bool OVProcessorController::writeRowsToPasteboard(ZKTableView* tableView, ZKPasteboard* pasteboard) {
     OVKeyMapping* mapping = getKeyMappingOfRow(tableView->getSelectedRow());
     const int32_t keys = ZKEvent::getCurrentEvent() ? ZKEvent::getCurrentEvent()->getKeyFlags() : 0;
-    if (!mapping || !mapping->getPhrase() || !(keys & (ZKEvent::ControlKey | ZKEvent::AltKey)))
+    if (!mapping || !mapping->getPhrase() || !(keys & (ZKEvent::CommandKey | ZKEvent::AltKey)))
         return false;
     pasteboard->clearContents();
     if (keys & ZKEvent::AltKey)

@@ -139,8 +139,8 @@ void OVProcessorController::setUpEditor() {
     scrollView->addZoomButtons();
     scrollView->setHorizontalRulerView(ZKNew<OVEditorHorizRulerView>());
     scrollView->setVerticalRulerView(ZKNew<OVEditorVertiRulerView>());
-    for (ZKView* view : {static_cast<ZKView*>(_zoroView), scrollView->getHorizontalRulerView(),
-                         scrollView->getVerticalRulerView()})
+    for (ZKView* view :
+         {static_cast<ZKView*>(_zoroView), scrollView->getHorizontalRulerView(), scrollView->getVerticalRulerView()})
         if (ZKClipView* clipView = view->getEnclosingClipView())
             clipView->setDrawsBackground(false);
 }

@@ -162,8 +162,8 @@ void OVProcessorController::updateProgramControls() {
 
 void OVProcessorController::updateKeyMappingControls() {
     const OVKeyMapping* mapping = _selectedArrangement ? _selectedKeyMapping.get() : nullptr;
-    for (ZKSlider* slider : {_pitchSlider.get(), _formantSlider.get(), _volumeSlider.get(), _panoramaSlider.get(),
-                             _quantizeSlider.get()})
+    for (ZKSlider* slider :
+         {_pitchSlider.get(), _formantSlider.get(), _volumeSlider.get(), _panoramaSlider.get(), _quantizeSlider.get()})
         if (slider)
             slider->setIsEnabled(mapping);
     if (!mapping)

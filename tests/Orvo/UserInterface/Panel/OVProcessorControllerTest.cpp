@@ -3,9 +3,12 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
 #include "Orvo/UserInterface/Panel/OVKeyboardTableView.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKComboBox.h"
 #include "ZKUserInterface/Controls/ZKControlMatrix.h"
+#include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
-#include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 
@@ -13,6 +16,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <set>
 
 using namespace testing;
 
@@ -38,6 +42,14 @@ protected:
         panel.idle();
         keys()->reloadData();
     }
+    /// In alphabetical order.
+    std::string getNames(int32_t firstKey, int32_t end) {
+        std::set<std::string> names;
+        for (int32_t key = firstKey; key < end; ++key)
+            if (const OVKeyMapping* mapping = program()->getKeyMapping(key))
+                names.insert(mapping->getName()->getUTF8String() + " ");
+        return std::accumulate(names.begin(), names.end(), std::string());
+    }
     /// "48 Deep, 50 High"
     std::string getKeys() {
         std::string text;
@@ -62,6 +74,35 @@ protected:
         panel.idle();
     }
 
+    /// In the last column of the browser, whatever the order there.
+    platform::PixelPoint placeOfItem(std::string_view name) {
+        ZKBrowserColumn* column = panel.find<OVBrowser>()->getLastColumn();
+        int32_t row = 0;
+        while (!column->getChildren()->getObjectAtIndex<ZKFilePath>(row)->getLastPathComponent()->isEqualToCString(
+            std::string(name).c_str()))
+            ++row;
+        ZKTableView* table = column->getTableView();
+        const ZKRect cell = table->getRectOfCell(row, 0);
+        return SamplePanel::placeOf(table, cell.x + 8, cell.y + 5);
+    }
+    /// A little at first, as a hand does it.
+    void drag(platform::PixelPoint from, platform::PixelPoint to) {
+        for (const int distance : {3, 5, 7})
+            panel.desktop.later([=, this] { panel.desktop.movePointer({from.x + distance, from.y}); });
+        for (int step = 0; step < 3; ++step)
+            panel.desktop.later([=, this] { panel.desktop.movePointer(to); });
+        panel.desktop.later([=, this] { panel.desktop.release(to); });
+        panel.desktop.press(from);
+        panel.idle();
+    }
+    void showFolder(const char* path) {
+        ZKRef<ZKList> items = ZKList::createWithObjects(controller()->getSoundbanks()->getFirstObject());
+        for (ZKFilePath* folder = getFile("Beats", path); folder->getDirectory(); folder = folder->getDirectory())
+            items->insertObjectAtIndex(folder, 1);
+        panel.find<OVBrowser>()->setPath(items);
+        panel.idle();
+    }
+
     OVProcessorController* controller() { return panel.controller; }
     OVProgram* program() { return panel.instrument.getProgram(); }
     OVKeyboardTableView* keys() { return panel.find<OVKeyboardTableView>(); }
@@ -76,8 +117,7 @@ TEST_F(OVProcessorControllerTest, ShowsTheInstrument) {
     setPhrase(47, "/Shakers/Soft/One.wav");
     controller()->updateAllControls();
     clickKey(40);
-    panel.find<OVBrowser>()->setPath(ZKList::createWithObjects(controller()->getSoundbanks()->getFirstObject(),
-                                                               getFile("Beats", "/Riffs")));
+    showFolder("/Riffs");
     panel.instrument.noteOn(47);
     panel.play();
     panel.keep("panel-sounds");
@@ -85,6 +125,333 @@ TEST_F(OVProcessorControllerTest, ShowsTheInstrument) {
     panel.keep("panel-editor");
     panel.selectTab(2);
     panel.keep("panel-automation");
+}
+
+// -- Keys
+
+TEST_F(OVProcessorControllerTest, PlaysTheKeyThatIsPressed) {
+    setPhrase(48);
+    const platform::PixelPoint place = placeOfKey(48, 0);
+    panel.desktop.later([&] {
+        EXPECT_GT(getLevel(panel.play(20480)), 0.05f);
+        EXPECT_TRUE(keys()->isRowHighlighted(OVProcessorController::highestKey - 48));
+    });
+    panel.desktop.later([&] { panel.desktop.release(place); });
+    panel.desktop.press(place);
+    panel.play();
+    EXPECT_EQ(getLevel(panel.play(20480)), 0);
+    EXPECT_FALSE(keys()->isRowHighlighted(OVProcessorController::highestKey - 48));
+}
+
+TEST_F(OVProcessorControllerTest, ClosesWhileAKeyIsPressed) {
+    setPhrase(48);
+    const platform::PixelPoint place = placeOfKey(48, 0);
+    panel.desktop.later([&] { panel.play(); });
+    panel.desktop.later([&] { panel.close(); });
+    panel.desktop.press(place);
+    panel.instrument.playLeft(4096);
+    EXPECT_FALSE(panel.instrument->isAnyKeyDown());
+}
+
+TEST_F(OVProcessorControllerTest, TakesPhrasesAndFoldersFromTheBrowser) {
+    showFolder("/Riffs");
+    drag(placeOfItem("High.wav"), placeOfKey(50));
+    EXPECT_EQ(getKeys(), "50 High");
+    EXPECT_EQ(controller()->getSelectedKeyMapping(), program()->getKeyMapping(50));
+    program()->getKeyMapping(50)->setPan(-1);
+
+    showFolder("/"); // whose folders are to be seen
+    drag(placeOfItem("Riffs"), placeOfKey(49));
+    EXPECT_EQ(getNames(49, 52), "Deep High Middle ");
+    EXPECT_EQ(program()->getKeyMapping(50)->getPan(), -1); // the key keeps its settings
+    EXPECT_EQ(controller()->getSelectedKeyMapping(), program()->getKeyMapping(49));
+    showFolder("/");
+    drag(placeOfItem("Shakers"), placeOfKey(40)); // there is a folder in it
+    EXPECT_FALSE(program()->getKeyMapping(40));
+}
+
+TEST_F(OVProcessorControllerTest, MovesAndCopiesKeys) {
+    setPhrase(40);
+    program()->getKeyMapping(40)->setGain(0.5f);
+    const auto dragKey = [this](int32_t from, int32_t to, uint8_t modifiers) {
+        panel.desktop.holdModifiers(modifiers);
+        drag(placeOfKey(from), placeOfKey(to));
+        panel.desktop.holdModifiers(0);
+        return getKeys();
+    };
+    EXPECT_EQ(dragKey(40, 45, 0), "40 Deep");
+    EXPECT_EQ(dragKey(40, 45, platform::AltModifier), "40 Deep, 45 Deep");
+    EXPECT_EQ(program()->getKeyMapping(45)->getGain(), 0.5f);
+    EXPECT_EQ(dragKey(45, 47, platform::ControlModifier), "40 Deep, 47 Deep");
+    EXPECT_EQ(dragKey(40, 40, platform::ControlModifier), "40 Deep, 47 Deep");
+    panel.instrument.noteOn(40);
+    panel.play();
+    EXPECT_EQ(dragKey(40, 42, platform::ControlModifier), "40 Deep, 42 Deep, 47 Deep"); // it is held
+}
+
+TEST_F(OVProcessorControllerTest, NamesKeysAndChoosesTheirOutputs) {
+    setPhrase(40);
+    const auto getText = [this](int32_t row, int32_t column) {
+        return ZKCast<ZKString>(keys()->getValue(row, column))->getUTF8String();
+    };
+    EXPECT_EQ(getText(0, 0) + getText(36, 0), "7236");
+    EXPECT_EQ(getText(32, 1) + getText(32, 2) + getText(31, 1) + getText(31, 2), "Deep1-2");
+    keys()->setValue("Kick"_zk, 32, 1);
+    for (const auto& [value, channel] : std::initializer_list<std::pair<ZKObject*, int32_t>>{
+             {"3-4"_zk, 2}, {ZKNumber::createWithInt(7), 14}, {""_zk, 14}, {ZKNumber::createWithInt(-1), 14}}) {
+        keys()->setValue(value, 32, 2);
+        EXPECT_EQ(program()->getKeyMapping(40)->getOutputChannel(), channel);
+    }
+    EXPECT_EQ(getText(32, 1) + getText(32, 2), "Kick15-16");
+}
+
+TEST_F(OVProcessorControllerTest, RemovesTheSelectedKeyUnlessItIsHeld) {
+    setPhrase(40);
+    clickKey(40);
+    panel.instrument.noteOn(40);
+    panel.play();
+    panel.desktop.pressKey(platform::Key::Delete);
+    EXPECT_EQ(getKeys(), "40 Deep");
+    panel.instrument.noteOff(40);
+    panel.play();
+    panel.desktop.pressKey(platform::Key::Delete);
+    EXPECT_EQ(getKeys(), "");
+    EXPECT_FALSE(controller()->getSelectedKeyMapping());
+}
+
+// -- The selected key
+
+TEST_F(OVProcessorControllerTest, ControlsTheSelectedKey) {
+    setPhrase(40);
+    EXPECT_FALSE(controller()->validateAction("makeHalfTempo"_zk));
+    std::vector<ZKSlider*> sliders; // volume, panorama, quantize, pitch, formant
+    for (ZKSlider* slider : ZKEach<ZKSlider>(controller()->getView()->getSubviews()))
+        sliders.push_back(slider);
+    ASSERT_EQ(sliders.size(), 5);
+    EXPECT_FALSE(sliders[0]->getIsEnabled());
+    clickKey(40);
+    EXPECT_TRUE(sliders[0]->getIsEnabled());
+    EXPECT_TRUE(controller()->validateAction("makeHalfTempo"_zk));
+
+    const OVKeyMapping* mapping = program()->getKeyMapping(40);
+    for (ZKSlider* slider : sliders)
+        panel.desktop.click(SamplePanel::placeOf(slider, slider->getBounds().width - 4, 8));
+    for (int32_t step = 0; step < 20; ++step)
+        for (ZKSlider* slider : sliders)
+            panel.desktop.click(SamplePanel::placeOf(slider, slider->getBounds().width - 4, 8));
+    EXPECT_NEAR(mapping->getGain(), 1.995f, 0.01f);
+    EXPECT_NEAR(mapping->getPan(), 1, 0.05f);
+    EXPECT_NEAR(mapping->getQuantizeRatio(), 1, 0.05f);
+    EXPECT_NEAR(mapping->getPitchOffset(), 1, 0.05f);
+    EXPECT_NEAR(mapping->getFormantOffset(), 1, 0.05f);
+
+    perform("makeHalfTempo");
+    EXPECT_EQ(mapping->getTempoFactor(), 0.5);
+    perform("makeDoubleTempo");
+    EXPECT_EQ(mapping->getTempoFactor(), 1);
+}
+
+TEST_F(OVProcessorControllerTest, FollowsTheKeysWhenItIsAskedTo) {
+    setPhrase(40);
+    setPhrase(41);
+    panel.selectTab(1);
+    const auto play = [this](int32_t key) {
+        panel.instrument.noteOn(key);
+        panel.play();
+        panel.instrument.noteOff(key);
+        panel.play();
+        const OVKeyMapping* selected = controller()->getSelectedKeyMapping();
+        return selected ? selected->getKey() : -1;
+    };
+    EXPECT_EQ(play(40), -1);
+    panel.click(panel.find<ZKSwitchButton>("Autoselect"));
+    EXPECT_TRUE(ZKPreferences::getDefaultPreferences()->getBoolForKey("OVAutoselectArrangements"_zk));
+    EXPECT_EQ(play(41), 41);
+    EXPECT_EQ(play(60), 41); // which has no phrase
+    panel.selectTab(0);
+    EXPECT_EQ(play(40), 41);
+    panel.selectTab(1);
+}
+
+// -- The program
+
+TEST_F(OVProcessorControllerTest, ChangesTheTempo) {
+    setPhrase(40);
+    const auto press = [this](const char* title) {
+        panel.click(panel.find<ZKButton>(title));
+        return panel.instrument->getHostTempo();
+    };
+    panel.instrument->setHostTempo(359.5);
+    EXPECT_EQ(press("+"), 360);
+    EXPECT_EQ(press("+"), 360);
+    panel.instrument->setHostTempo(10.5);
+    EXPECT_EQ(press("-"), 10);
+    EXPECT_EQ(program()->getKeyMapping(40)->getHostTempo(), 10);
+    EXPECT_TRUE(panel.find<ZKTextField>("10.00 bpm"));
+    panel.instrument.setTempo(96);
+    panel.play();
+    EXPECT_TRUE(panel.find<ZKTextField>("96.00 bpm"));
+}
+
+TEST_F(OVProcessorControllerTest, SavesAndLoadsProgramsAndKeys) {
+    setPhrase(40);
+    setPhrase(41, "/Riffs/High.wav");
+    program()->setName("Two/Keys"_zk);
+    program()->getKeyMapping(41)->setGain(0.25f);
+    clickKey(41);
+    panel.files.answer = {panel.product.folder / "Two"};
+    perform("save");
+    EXPECT_EQ(panel.files.lastQuestion.fileName.find('/'), std::string::npos);
+    panel.files.answer = {panel.product.folder / "High"};
+    perform("saveKey");
+
+    perform("init");
+    EXPECT_EQ(getKeys(), "");
+    EXPECT_FALSE(controller()->getSelectedArrangement());
+    panel.files.answer = {panel.product.folder / "Two.vspd"};
+    perform("load");
+    EXPECT_EQ(getKeys(), "40 Deep, 41 High");
+    EXPECT_EQ(program()->getName()->getUTF8String(), "Two/Keys");
+    clickKey(50);
+    panel.files.answer = {panel.product.folder / "High.vspk"};
+    perform("loadKey");
+    EXPECT_EQ(getKeys(), "40 Deep, 41 High, 50 High");
+    EXPECT_EQ(program()->getKeyMapping(50)->getGain(), 0.25f);
+
+    panel.product.write("Bad.vspd", "no program");
+    for (const char* action : {"load", "loadKey"}) {
+        panel.files.answer = {panel.product.folder / "Bad.vspd"};
+        perform(action);
+    }
+    EXPECT_EQ(getKeys(), "40 Deep, 41 High, 50 High");
+    panel.files.answer = {"/nowhere/Two.vspd"};
+    panel.desktop.later([this] { pressButton(panel.desktop, "OK"); });
+    perform("save");
+    EXPECT_FALSE(panel.desktop.hasStepsLeft()); // the user was told
+}
+
+TEST_F(OVProcessorControllerTest, MakesProgramsOfFolders) {
+    auto* names = panel.find<ZKComboBox>();
+    const ZKRef<ZKMenu> menu = names->createMenu();
+    ASSERT_EQ(menu->getNumberOfItems(), 2);
+    EXPECT_FALSE(menu->getItemWithTitle("Melodies"_zk)->hasSubmenu());
+    ZKMenu* beats = menu->getItemWithTitle("Beats"_zk)->getSubmenu();
+    EXPECT_EQ(beats->getNumberOfItems(), 2);
+    EXPECT_TRUE(beats->getItemWithTitle("Shakers"_zk)->getSubmenu()->getItemWithTitle("Soft"_zk));
+    setPhrase(60);
+    beats->getItemWithTitle("Riffs"_zk)->performAction();
+    EXPECT_EQ(getNames(36, 39), "Deep High Middle ");
+    EXPECT_FALSE(program()->getKeyMapping(60));
+    EXPECT_EQ(program()->getName()->getUTF8String(), "Riffs");
+    EXPECT_EQ(controller()->getSelectedKeyMapping(), program()->getKeyMapping(36));
+}
+
+// -- Automation
+
+TEST_F(OVProcessorControllerTest, TellsTheHostOfEachMovement) {
+    panel.selectTab(2);
+    auto* values = panel.find<ZKControlMatrix>();
+    ZKControl* slider = values->getCellWithTag(2);
+    panel.desktop.dragPointer(SamplePanel::placeOf(slider, 7, 8), SamplePanel::placeOf(slider, 93, 8));
+    ASSERT_GE(panel.gestures.size(), 3);
+    EXPECT_THAT(panel.gestures.front(), AllOf(StartsWith("2 "), EndsWith("began")));
+    EXPECT_THAT(panel.gestures.back(), AllOf(StartsWith("2 0.5"), EndsWith("ended")));
+    EXPECT_NEAR(panel.instrument->getParameterValue(2), 0.5f, 0.05f);
+    panel.instrument->setParameterValue(0.75f, 5);
+    panel.idle();
+    EXPECT_EQ(values->getCellWithTag(5)->getFloatValue(), 0.75f);
+}
+
+TEST_F(OVProcessorControllerTest, LearnsAKeyZoneFromTwoKeys) {
+    panel.selectTab(2);
+    auto* mapping = program()->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(0);
+    auto* field = panel.find<ZKTextField>("36-72");
+    const auto hold = [&](std::initializer_list<int32_t> keys) {
+        panel.click(field);
+        for (const int32_t key : keys)
+            panel.instrument.noteOn(key);
+        panel.play();
+        for (const int32_t key : keys)
+            panel.instrument.noteOff(key);
+        panel.play();
+        panel.desktop.pressKey(platform::Key::Enter, u"\r");
+        return std::to_string(mapping->getMinKey()) + " " + std::to_string(mapping->getMaxKey());
+    };
+    EXPECT_EQ(hold({40, 50}), "40 50");
+    EXPECT_EQ(hold({30, 80}), "36 80");
+    EXPECT_EQ(hold({41}), "36 80");
+    for (const auto& [text, zone] : {std::pair{u"48", "36 80"}, {u"48-60", "48 60"}, {u"300-50", "50 127"}}) {
+        panel.click(field);
+        panel.desktop.type(text);
+        panel.desktop.pressKey(platform::Key::Enter, u"\r");
+        EXPECT_EQ(std::to_string(mapping->getMinKey()) + " " + std::to_string(mapping->getMaxKey()), zone);
+    }
+}
+
+// -- Exports
+
+class SoundExportTest : public OVProcessorControllerTest {
+protected:
+    SoundExportTest() {
+        setPhrase(40);
+        clickKey(40);
+        panel.files.answer = {panel.product.folder / "Deep"};
+        perform("exportSound");
+    }
+    ZKSoundFile* openFile() { return ZKSoundFile::soundFileWithPath(panel.product.pathOf("Deep.wav")); }
+    void passTime(double seconds) {
+        panel.desktop.passTime(seconds);
+        panel.idle();
+    }
+};
+
+TEST_F(SoundExportTest, PlaysTheKeyIntoAFile) {
+    EXPECT_TRUE(panel.find<ZKLabel>("Exporting ... please wait."));
+    panel.keep("panel-export");
+    std::vector<float> heard;
+    for (int32_t round = 0; round < 10 && controller()->isExportingSound(); ++round) {
+        const std::vector<float> sound = panel.play(40960);
+        heard.insert(heard.end(), sound.begin(), sound.end());
+        passTime(0.6);
+    }
+    ASSERT_FALSE(controller()->isExportingSound());
+    EXPECT_FALSE(panel.find<ZKLabel>("Exporting ... please wait."));
+    ZKSoundFile* file = openFile();
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file->getSampleCount(), 4 * SampleRecordings::sampleRate); // eight beats
+    EXPECT_EQ(file->getChannelCount(), 2);
+    std::vector<float> written(static_cast<size_t>(file->getSampleCount()));
+    file->getSamplesOfChannelForRange(written.data(), 0, 0, file->getSampleCount());
+    const std::vector<int32_t> beats = SampleBeats::findOnsets(written); // which are louder than what is heard
+    EXPECT_THAT(
+        SampleBeats::findOnsets({heard.begin(), heard.begin() + file->getSampleCount()}),
+        Pointwise(Truly([](const auto& pair) { return std::abs(std::get<0>(pair) - std::get<1>(pair)) < 10; }), beats));
+    EXPECT_EQ(beats.size(), 8);
+    panel.play(4096);
+    EXPECT_FALSE(panel.instrument->isAnyKeyDown());
+}
+
+TEST_F(SoundExportTest, EndsWhenTheHostPlaysNothing) {
+    panel.desktop.later([] {}); // what the host does before the timer is due
+    panel.desktop.later([this] { pressButton(panel.desktop, "OK"); });
+    passTime(0.6);
+    EXPECT_FALSE(controller()->isExportingSound());
+    EXPECT_FALSE(panel.desktop.hasStepsLeft());
+}
+
+TEST_F(SoundExportTest, EndsWithEscape) {
+    panel.play(4096);
+    panel.desktop.pressKey(platform::Key::Escape, u"\x1B");
+    EXPECT_FALSE(controller()->isExportingSound());
+    EXPECT_EQ(openFile()->getSampleCount(), 4096);
+}
+
+TEST_F(SoundExportTest, EndsWhenThePanelIsClosed) {
+    panel.play(4096);
+    panel.close();
+    EXPECT_EQ(openFile()->getSampleCount(), 4096);
+    panel.instrument.playLeft(4096);
+    EXPECT_FALSE(panel.instrument->isAnyKeyDown());
 }
 
 } // namespace
