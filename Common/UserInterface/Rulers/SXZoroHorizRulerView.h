@@ -37,6 +37,8 @@ public:
     virtual void setPlayRangeStart(double seconds);
     virtual void setPlayRangeEnd(double seconds);
     virtual void setPlayRange(double start, double end);
+    /// Whether the play range follows the pointer, and comes to the grid when that lets go.
+    virtual bool snapsPlayRangeAtRelease() { return true; }
     virtual void setSoundStart(double seconds);
     virtual void setSoundEnd(double seconds);
 

@@ -106,6 +106,7 @@ void SXZoroHorizRulerView::pressPlayRange(int32_t flags, int32_t clickCount) {
     SXArrangement* arrangement = getShownArrangement();
     if (clickCount > 1) {
         view->setLocatorsToEncloseSelection(view->isBeatSnapActiveForModifiers(flags));
+        setPlayRange(arrangement->getArrPlayRangeStartPos(), arrangement->getArrPlayRangeEndPos());
     } else if (flags & ZKEvent::ShiftKey) {
         setPlayRangeStart(_mouseDownTime);
         grab(Drag::PlayRangeStart, arrangement->getArrPlayRangeStartPos());
@@ -250,7 +251,8 @@ void SXZoroHorizRulerView::mouseUp(ZKPoint point, int32_t flags) {
         return;
     if (drag == Drag::Scrub && SXTransportServices::get()->isPlaying())
         SXTransportServices::get()->stopPlaying();
-    if (std::abs(point.x - _mouseDownPoint.x) > 1 && view->isBeatSnapActiveForModifiers(flags))
+    if (std::abs(point.x - _mouseDownPoint.x) > 1 && snapsPlayRangeAtRelease() &&
+        view->isBeatSnapActiveForModifiers(flags))
         snapPlayRange(drag);
     if (drag == Drag::Anchor || drag == Drag::BarLine) {
         view->applyChangedBarPositions();

@@ -209,15 +209,13 @@ SXTimeMarker* SXZoroHorizRulerView::getMarkerBeside(int32_t direction) {
 
 void SXZoroHorizRulerView::selectMarker(SXTimeMarker* marker) {
     _selectedMarker = marker;
-    const ZKRef<SXArrangement> arrangement = getShownArrangement();
     SXTransportServices* transport = SXTransportServices::get();
-    if (!marker || !arrangement || !transport->canLocate())
+    if (!marker || !getShownArrangement() || !transport->canLocate())
         return;
     const bool wasPlaying = transport->isPlaying();
     if (wasPlaying)
         transport->stopPlaying();
-    arrangement->setPlayRangeStartTime(marker->getStartTime());
-    arrangement->setPlayRangeEndTime(marker->getEndTime());
+    setPlayRange(marker->getStartTime(), marker->getEndTime());
     transport->locateToTime(marker->getStartTime());
     setNeedsDisplay();
     if (wasPlaying)

@@ -21,6 +21,7 @@ public:
     void setPlayRangeStart(double seconds) override;
     void setPlayRangeEnd(double seconds) override;
     void setPlayRange(double start, double end) override;
+    bool snapsPlayRangeAtRelease() override { return false; }
     virtual void setPlayPosition(double seconds);
 
     /// Beside the bar's number: below it lies the cycle.

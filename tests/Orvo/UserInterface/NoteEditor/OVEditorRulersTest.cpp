@@ -5,6 +5,7 @@
 #include "Orvo/UserInterface/NoteEditor/OVEditorVertiRulerView.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"
@@ -144,6 +145,19 @@ TEST_F(OVEditorRulersTest, DragsTheCycleAndItsEnds) {
         desktop.dragPointer(at(test.from, 4), at(test.to, 4));
         EXPECT_THAT(getCycle(), Pointwise(DoubleNear(0.001), test.after)) << test.what;
     }
+}
+
+TEST_F(OVEditorRulersTest, PlaysWhatIsSelectedAfterADoubleClick) {
+    const auto getPlayedRange = [&] {
+        const ZKAudioTimeManager* timeManager = keyMapping->getTimeManager();
+        return std::vector<double>{timeManager->getCycleStart()->getSongTime(),
+                                   timeManager->getCycleEnd()->getSongTime()};
+    };
+    setCycle(0, 1);
+    view->selectNote(sample.getNote(4));
+    desktop.click(at(6, 4), platform::PointerButton::Left, 2);
+    EXPECT_THAT(getCycle(), Pointwise(DoubleNear(0.001), {4.0, 5.0}));
+    EXPECT_THAT(getPlayedRange(), Pointwise(DoubleNear(0.001), {2.0, 2.5}));
 }
 
 TEST_F(OVEditorRulersTest, DragsThePlayPosition) {
