@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 // Where a moment lies in the map. The bar position that holds it does the arithmetic.
 
@@ -86,10 +87,9 @@ SXBarTimeDefinition* SXTimeTrack::getBarPositionForQuarterNotes(double quarterNo
 SXBarTimeDefinition* SXTimeTrack::getBarPositionForBarIndex(int32_t bar) const {
     if (bar <= 0)
         return getFirstBarPosition();
-    int32_t index = _barPositions.getCount() - 1;
-    while (index > 0 && _barPositions[index]->getStartBar() > bar)
-        --index;
-    return _barPositions[index];
+    const auto later = std::views::iota(1, std::max(_barPositions.getCount(), 1));
+    const auto getStartBar = [this](int32_t index) { return _barPositions[index]->getStartBar(); };
+    return _barPositions[static_cast<int32_t>(std::ranges::upper_bound(later, bar, {}, getStartBar) - later.begin())];
 }
 
 SXBarTimeDefinition* SXTimeTrack::findBarPositionStartInRange(double start, double end) const {
