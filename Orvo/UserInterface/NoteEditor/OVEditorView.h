@@ -82,6 +82,7 @@ public:
     const char* getMelodyRepresentationClassname() override { return "OVEditorMelodyRep"; }
     int32_t getNumberOfDrawingPasses() override;
     void drawRect(ZKRect rect) override;
+    void didDrawRect(ZKRect rect) override;
     void invalidateFrameRect(ZKRect rect) override;
     void drawFrameRect(ZKRect rect) override;
     void drawPlayPosition(float x) override;
@@ -129,12 +130,15 @@ private:
     // -- Dragging
 
     ZTDisplayRep* getNoteAtPoint(ZKPoint point);
-    bool selectPressedNote(bool extends);
+    void selectPressedNote(bool extends);
     SXMelodyNote* getGrabbedNote() const;
     double getQuantizeStepDuration(SXMelodyNote* note);
     void dragSelectionRect(ZKPoint point);
     bool chooseDragDirection(ZKPoint point);
     void dragNotes(ZKPoint point, ZKPoint previousPoint);
+    bool isTimeQuantized() const;
+    void showDragImage(ZKPoint point);
+    void setDragImageRect(ZKRect rect);
     void dragPitch(float cents);
     void dragTime(double seconds);
     bool changeTime(double seconds, int32_t direction);

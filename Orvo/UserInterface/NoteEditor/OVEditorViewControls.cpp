@@ -118,13 +118,11 @@ void OVEditorView::takeScale() {
 void OVEditorView::moveNotesToToneScale(ZTToneScale* previousScale) {
     ZTToneScale* toneScale = getArrangement()->getToneScale();
     _toneScale->takeValuesFromToneScale(toneScale);
-    SXMelody* melody = getFirstShownMelody();
-    ZKRef<ZKList> notes = getSelectedNotes();
-    if (notes->getCount() == 0)
-        notes = ZKList::createWithList(melody->getMelodyNotes());
-    if (notes->getCount() == 0)
-        return;
-    {
+    const ZKRef<ZKList> selectedNotes = getSelectedNotes();
+    const bool movesSelection = selectedNotes->getCount() > 0;
+    for (SXMelody* melody :
+         ZKEach<SXMelody>(movesSelection ? ZKList::createWithObjects(getCurrentMelody()) : getShownMelodies())) {
+        ZKList* notes = movesSelection ? selectedNotes.get() : ZKList::createWithList(melody->getMelodyNotes());
         const Edit edit(this, melody);
         melody->applyToneScaleToNotes(toneScale, notes, SXPitchModeRelativeScale, false, 0, true, previousScale, 0);
     }

@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Orvo/UserInterface/NoteEditor/OVEditorNoteRep.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -41,7 +42,7 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
         rootView->makeFirstResponder(this);
     _mouseDownLocation = point;
     _timeDragRemainder = 0;
-    _isSelectingByRectangle = _dragDirectionIsFixed = false;
+    _dragDirectionIsFixed = false;
     _followSuspended = true;
 
     const bool isFree = isAltKeyDown(flags);
@@ -49,14 +50,17 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
     _dragQuanta = isFree ? 0 : SXEditorView::getQuantizeQuanta();
 
     _mouseRepresentation = getNoteAtPoint(point);
-    _mouseEditingActive = !_mouseRepresentation || selectPressedNote(flags & ZKEvent::ShiftKey);
-    if (!_mouseRepresentation && clickCount == 2)
+    _isSelectingByRectangle = !_mouseRepresentation;
+    if (_mouseRepresentation)
+        selectPressedNote(flags & ZKEvent::ShiftKey);
+    else if (clickCount == 2)
         selectAllNotes();
-    else if (!_mouseRepresentation && _mouseEditingActive && _currentRepresentation)
+    else if (_currentRepresentation)
         _currentRepresentation->deselectAllSubRepresentations();
     if (SXMelodyNote* note = getGrabbedNote()) {
         _quantizeStepDuration = getQuantizeStepDuration(note);
         _stretchMovesStart = _mouseRepresentation->getHitFraction().x < 0.5F;
+        static_cast<OVEditorNoteRep*>(_mouseRepresentation)->setDragRect(_mouseRepresentation->getBounds());
     }
     invalidateChangedRepresentations();
 }
@@ -69,9 +73,10 @@ ZTDisplayRep* OVEditorView::getNoteAtPoint(ZKPoint point) {
     return nullptr;
 }
 
-/// False when the note is no longer selected: then there is nothing to drag.
-bool OVEditorView::selectPressedNote(bool extends) {
+/// Nothing is dragged with a note that is no longer selected.
+void OVEditorView::selectPressedNote(bool extends) {
     ZTDisplayRep* melody = _mouseRepresentation->getParentRep();
+    setCurrentRepresentation(melody);
     if (!_mouseRepresentation->isSelected()) {
         if (!extends)
             melody->deselectAllSubRepresentations();
@@ -79,9 +84,7 @@ bool OVEditorView::selectPressedNote(bool extends) {
     } else if (extends) {
         melody->deselectSubRepresentation(_mouseRepresentation);
         _mouseRepresentation = nullptr;
-        return false;
     }
-    return true;
 }
 
 SXMelodyNote* OVEditorView::getGrabbedNote() const {
@@ -100,13 +103,13 @@ double OVEditorView::getQuantizeStepDuration(SXMelodyNote* note) {
 // -- The pointer moves
 
 void OVEditorView::mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t) {
-    if (!getArrangement() || !_mouseEditingActive || !getCurrentMelody())
+    if (!getArrangement() || !getCurrentMelody())
         return;
-    if (!_mouseRepresentation)
+    if (_isSelectingByRectangle)
         dragSelectionRect(point);
-    else if (_dragDirectionIsFixed)
+    else if (_mouseRepresentation && _dragDirectionIsFixed)
         dragNotes(point, previousPoint);
-    else if (chooseDragDirection(point))
+    else if (_mouseRepresentation && chooseDragDirection(point))
         dragNotes(point, _mouseDownLocation);
     invalidateChangedRepresentations();
 }
@@ -114,7 +117,6 @@ void OVEditorView::mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t) {
 void OVEditorView::dragSelectionRect(ZKPoint point) {
     const ZKRect rect = ZKMakeRect(_mouseDownLocation.x, _mouseDownLocation.y, point.x - _mouseDownLocation.x,
                                    point.y - _mouseDownLocation.y);
-    _isSelectingByRectangle = true;
     _currentRepresentation->selectSubRepresentationsInRect(_selectableRepresentationTypes, rect);
     setSelectionFrame(rect);
 }
@@ -134,11 +136,39 @@ bool OVEditorView::chooseDragDirection(ZKPoint point) {
 }
 
 void OVEditorView::dragNotes(ZKPoint point, ZKPoint previousPoint) {
-    if (_tool == SXEditPitchTool) {
-        if (std::abs(point.y - previousPoint.y) >= shortestMove)
-            dragPitch((previousPoint.y - point.y) / _pixelsPerCent);
-    } else if (std::abs(point.x - previousPoint.x) >= shortestMove)
+    const bool changesPitch = _tool == SXEditPitchTool;
+    if (changesPitch ? _dragPitchSnapMode != NoPitchSnap : isTimeQuantized())
+        showDragImage(point);
+    if (changesPitch && std::abs(point.y - previousPoint.y) >= shortestMove)
+        dragPitch((previousPoint.y - point.y) / _pixelsPerCent);
+    else if (!changesPitch && std::abs(point.x - previousPoint.x) >= shortestMove)
         dragTime((point.x - previousPoint.x) / _pixelsPerSecond);
+}
+
+bool OVEditorView::isTimeQuantized() const { return _quantizeStepDuration >= shortestStep; }
+
+// Until the notes reach the next step, a frame shows where the pointer has the grabbed one.
+void OVEditorView::showDragImage(ZKPoint point) {
+    constexpr float smallestWidth = 5;
+    const float dx = point.x - _mouseDownLocation.x;
+    ZKRect rect = static_cast<OVEditorNoteRep*>(_mouseRepresentation)->getDragRect();
+    if (_tool == SXEditPitchTool)
+        rect.y += point.y - _mouseDownLocation.y;
+    else if (_tool == SXEditTimeTool)
+        rect.x += dx;
+    else if (_stretchMovesStart) {
+        const float width = std::max(rect.width - dx, smallestWidth);
+        rect = {rect.x + rect.width - width, rect.y, width, rect.height};
+    } else
+        rect.width = std::max(rect.width + dx, smallestWidth);
+    setDragImageRect(rect);
+}
+
+void OVEditorView::setDragImageRect(ZKRect rect) {
+    constexpr float thickness = 1;
+    for (const ZKRect changed : {std::exchange(_dragFeedbackRect, rect), rect})
+        if (changed != ZKRect{})
+            setNeedsDisplayInRect(ZKGrowRect(changed, thickness));
 }
 
 // The note under the pointer goes first, and the others follow it into the key.
@@ -161,7 +191,7 @@ void OVEditorView::dragPitch(float cents) {
 
 // Step by step along the grid, so that notes stay below the pointer however fast that is.
 void OVEditorView::dragTime(double seconds) {
-    if (!(_quantizeStepDuration >= shortestStep)) {
+    if (!isTimeQuantized()) {
         changeTime(seconds, 0);
         return;
     }
@@ -196,11 +226,12 @@ bool OVEditorView::changeTime(double seconds, int32_t direction) {
 
 void OVEditorView::mouseUp(ZKPoint, int32_t) {
     setSelectionFrame({});
+    setDragImageRect({});
     if (SXMelody* melody = getCurrentMelody(); melody && std::exchange(_notesWereEdited, false)) {
         closeUndoStep(); // what is folded in sounds the same
         melody->foldPitchCorrectionIntoOffset();
     }
-    _mouseIsDown = _mouseEditingActive = false;
+    _mouseIsDown = false;
     invalidateChangedRepresentations();
     if (std::exchange(_frameIsOutdated, false))
         updateFrameToContent();

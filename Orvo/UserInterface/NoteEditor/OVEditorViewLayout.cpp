@@ -110,6 +110,12 @@ void OVEditorView::drawRect(ZKRect rect) {
     Inherited::drawRect(rect);
 }
 
+void OVEditorView::didDrawRect(ZKRect rect) {
+    if (_dragFeedbackRect != ZKRect{})
+        drawFrameRect(_dragFeedbackRect);
+    Inherited::didDrawRect(rect);
+}
+
 // The strips are as wide as the notes that the frame may select, with all that lies around them.
 void OVEditorView::invalidateFrameRect(ZKRect rect) {
     const float margin = OVAppearance::getSharedAppearance()->getTubeMargin();

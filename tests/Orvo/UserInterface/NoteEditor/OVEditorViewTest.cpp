@@ -74,6 +74,23 @@ TEST_F(OVEditorViewTest, DragsFreelyWithAlt) {
     EXPECT_NEAR(getNote(3)->getEndTime(), end + 7 / view->getPixelsPerSecond(), 0.001);
 }
 
+// Until the note reaches the next step, a frame goes with the pointer.
+TEST_F(OVEditorViewTest, ShowsWhereTheNoteIsDragged) {
+    const ZKRect bounds = getRep(4)->getBounds();
+    const platform::PixelPoint place = onNote(4);
+    const platform::PixelPoint corner = at(bounds.x, bounds.y - 4);
+    desktop.later([&] { desktop.movePointer({place.x, place.y - 4}); });
+    desktop.later([&] {
+        EXPECT_EQ(getRep(4)->getBounds(), bounds);
+        keepPicture("note-editor-dragging");
+        EXPECT_EQ(pixelAt(corner), 0xFF7FFF7F);
+        desktop.release({place.x, place.y - 4});
+    });
+    desktop.press(place);
+    draw();
+    EXPECT_NE(pixelAt(corner), 0xFF7FFF7F);
+}
+
 // The grid is one of sixteenths: 0.125 s.
 TEST_F(OVEditorViewTest, StretchesNotesAlongTheGrid) {
     const auto getTimes = [&] {
