@@ -182,14 +182,17 @@ void ZTDisplayRep::collectChangedAreas(std::vector<ZKRect>& areas, ZKRect visibl
     _vacatedRects.clear();
 }
 
+bool ZTDisplayRep::touchesRect(ZKRect rect) {
+    const ZKRect bounds = getExtendedBounds();
+    const ZKRect drawnBounds = getDrawnBounds();
+    return ZKRectsIntersect(bounds, rect) || (drawnBounds != bounds && ZKRectsIntersect(drawnBounds, rect));
+}
+
 bool ZTDisplayRep::markSubRepresentationsToDraw(ZKRect rect) {
     bool isAnyMarked = false;
     for (ZTDisplayRep* representation : _subReps) {
-        const bool isMarked =
-            representation->isDrawnByParts()
-                ? representation->markSubRepresentationsToDraw(rect)
-                : ZKRectsIntersect(ZKUnionRect(representation->getDrawnBounds(), representation->getExtendedBounds()),
-                                   rect);
+        const bool isMarked = representation->isDrawnByParts() ? representation->markSubRepresentationsToDraw(rect)
+                                                               : representation->touchesRect(rect);
         representation->_mustBeDrawn |= isMarked;
         isAnyMarked |= isMarked;
     }

@@ -141,6 +141,8 @@ private:
     void announceChange();
     /// With representations of its own of which only some have changed, those are drawn, and not the whole.
     bool isDrawnByParts() const;
+    /// Where it is, or where it was drawn last.
+    bool touchesRect(ZKRect rect);
     void removeSubRepresentation(ZTDisplayRep* representation);
     void moveRepType(ZTRepresentationType type, bool toFront);
 

@@ -109,6 +109,7 @@ void ZTRepresentationView::discardDrawing() {
 void ZTRepresentationView::representationDidChange(ZTDisplayRep* representation, ZTDisplayRep* part) {
     if (std::ranges::find(_changedRepresentations, representation) == _changedRepresentations.end())
         _changedRepresentations.push_back(representation);
+    _hasNewChanges = true;
     displayLater();
     if (_tracksRepresentationBounds && _representationBounds.width > 0 && _representationBounds.height > 0) {
         _representationBounds = ZKUnionRect(_representationBounds, (part ? part : representation)->getBounds());
@@ -141,6 +142,8 @@ void ZTRepresentationView::invalidateChangedRepresentations() {
         _changedRepresentations.clear();
         return;
     }
+    if (!std::exchange(_hasNewChanges, false))
+        return;
     std::vector<ZKRect> areas;
     const ZKRect visibleRect = getVisibleRect();
     for (ZTDisplayRep* representation : _changedRepresentations)

@@ -89,6 +89,7 @@ private:
     void displayLater();
 
     std::vector<ZTDisplayRep*> _changedRepresentations; ///< since the last drawing
+    bool _hasNewChanges = false;                        ///< whose areas are not yet marked to be drawn
     ZKRef<ZKRunLoopObserver> _displayObserver;
     int32_t _drawingPass = -1;
 };
