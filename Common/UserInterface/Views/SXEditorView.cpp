@@ -23,6 +23,7 @@ void SXEditorView::initObject() {
     alignPitchScale();
 }
 
+// Representations go first: they look at the scale until then.
 void SXEditorView::releaseObjects() {
     Inherited::releaseObjects();
     _toneScale = nullptr;

@@ -27,6 +27,8 @@ constexpr float horizontalMargin = 100; // behind notes that lie beyond the last
 constexpr float freeSecondsAtEnd = 10;
 constexpr float widestFrame = 1 << 24; // beyond, floats don't hold every pixel
 constexpr float heightWithoutNotes = 200;
+constexpr float centsSeenAroundNotes = 400; // at first
+constexpr float centsAroundNotes = 1200;
 constexpr float scoreHeight = 65; // of the staves that may lie over the notes
 constexpr float scoreMargin = 32;
 
@@ -231,14 +233,14 @@ void SXEditorView::fitPitchRangeToView() {
     const float middleCents = -(_representationBounds.y + _representationBounds.height / 2) / _pixelsPerCent;
 
     const float visibleHeight = getBounds().height - (showsScore ? scoreHeight : 0);
-    _pixelsPerCent *= visibleHeight / (getNotesHeight() + 800 * _pixelsPerCent);
+    _pixelsPerCent *= visibleHeight / (getNotesHeight() + 2 * centsSeenAroundNotes * _pixelsPerCent);
     alignPitchScale();
     storeScales();
     invalidateRepresentations(ZTDisplayRep::Everything, ZTDisplayRep::SilentlyAll);
     updateRepresentationBounds();
 
     const float leadIn = getLeadInWidth();
-    const float height = getNotesHeight() + 2400 * _pixelsPerCent;
+    const float height = getNotesHeight() + 2 * centsAroundNotes * _pixelsPerCent;
     _originX = truncate(leadIn);
     _originY = truncate(middleCents * _pixelsPerCent + height / 2);
     setFrameSize({leadIn + _playedExtent * _pixelsPerSecond, height});

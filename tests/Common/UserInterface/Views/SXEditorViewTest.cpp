@@ -1,4 +1,4 @@
-#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
 
 #include <gmock/gmock.h>
@@ -24,6 +24,14 @@ struct SXEditorViewTest : EditorFixture, Test {
         waveSegment->insertIntoMelodyAtTime(melody, nullptr, 0);
         return melody;
     }
+};
+
+/// A score, perhaps.
+class SampleSecondaryView : public SXSecondaryView {
+public:
+    void showMelody(SXMelody* shownMelody) override { melody = shownMelody; }
+
+    SXMelody* melody = nullptr;
 };
 
 } // namespace
@@ -145,6 +153,18 @@ TEST_F(SXEditorViewTest, ShowsTheMelodiesOfAllTracksWithNotes) {
     EXPECT_EQ(view->getShownMelodies()->getCount(), 0);
     releaseNotes(second);
     releaseNotes(third);
+}
+
+TEST_F(SXEditorViewTest, ShowsTheCurrentMelodyBesideItToo) {
+    const ZKRef<SampleSecondaryView> score = ZKNew<SampleSecondaryView>();
+    view->setSecondaryView(score);
+    sample.phrase->addNewTrack();
+    view->showMelodyOfTrack(1);
+    EXPECT_EQ(score->melody, sample.phrase->getTrackAtIndex(1)->getMelody());
+    view->showMelodyOfTrack(0);
+    EXPECT_EQ(score->melody, sample.melody);
+    view->removeAllRepresentations();
+    EXPECT_EQ(score->melody, nullptr);
 }
 
 TEST_F(SXEditorViewTest, MovesSelectedNotesIntoAnotherKey) {
