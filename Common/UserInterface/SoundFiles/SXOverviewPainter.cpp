@@ -3,9 +3,11 @@
 #include "Common/Model/Curves/ZTPosValue2.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXTempoWalk.h"
+#include "Common/UserInterface/Score/SXScoreNotePainter.h"
 #include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 #include <algorithm>
@@ -38,11 +40,34 @@ float findPeak(std::span<const float> samples) {
     return *std::ranges::max_element(peaks);
 }
 
-double getBeatsPerBar(const ZTPosValue2* signature) {
-    const int32_t numerator = ZKTruncate(signature->getValue());
-    const int32_t denominator = ZKTruncate(signature->getValue2());
-    return numerator > 0 && denominator > 0 ? 4.0 * numerator / denominator : 4;
-}
+/// Tells of the bars at beats that rise.
+class BarWalk {
+public:
+    explicit BarWalk(ZKList* signatures) : _signatures(signatures) { goTo(0); }
+
+    void goTo(double beat) {
+        while (_next < _signatures->getCount()) {
+            const auto* signature = _signatures->getObjectAtIndex<ZTPosValue2>(_next);
+            if (_next > 0 && signature->getPosition() > beat) // the first one counts from the beginning
+                return;
+            _start = _next > 0 ? signature->getPosition() : 0;
+            const int32_t numerator = ZKTruncate(signature->getValue());
+            const int32_t denominator = ZKTruncate(signature->getValue2());
+            _beatsPerBar = numerator > 0 && denominator > 0 ? 4.0 * numerator / denominator : 4;
+            ++_next;
+        }
+    }
+    double getBeatsPerBar() const { return _beatsPerBar; }
+    double getEndOfBar(double beat) const {
+        return _start + _beatsPerBar * (std::floor((beat - _start) / _beatsPerBar) + 1);
+    }
+
+private:
+    ZKList* _signatures;
+    int32_t _next = 0;
+    double _start = 0;
+    double _beatsPerBar = 4;
+};
 
 } // namespace
 
@@ -65,14 +90,19 @@ void SXOverviewPainter::draw(ZKSize size) {
 
     prepareToRead();
 
-    switch (_look.displayMode) {
-    case SXSoundFileOverView::Waveform: drawWaveform(_look.waveformColor); break;
-    case SXSoundFileOverView::WaveformOfNotes:
+    const int32_t mode = _look.displayMode;
+    if (mode == SXSoundFileOverView::Waveform)
+        drawWaveform(_look.waveformColor);
+    if (mode == SXSoundFileOverView::WaveformWithScoreNotes)
+        drawWaveform(ZKColor::colorWithRGB(0.75F, 0.75F, 0.75F));
+    if (mode >= SXSoundFileOverView::ScoreNotes && mode <= SXSoundFileOverView::WaveformOfNotes) {
         drawStaff();
         drawBarLines();
-        drawWaveformOfNotes();
-        break;
     }
+    if (mode == SXSoundFileOverView::ScoreNotes || mode == SXSoundFileOverView::WaveformWithScoreNotes)
+        drawScoreNotes();
+    if (mode == SXSoundFileOverView::WaveformOfNotes)
+        drawWaveformOfNotes();
 }
 
 // -- The staff
@@ -86,29 +116,45 @@ void SXOverviewPainter::drawStaff() {
 }
 
 void SXOverviewPainter::drawBarLines() {
-    ZKList* signatures = _analysis ? _analysis->getObjectForKey<ZKList>("timeSignatures"_zk) : nullptr;
-    if (!signatures || signatures->getCount() == 0)
+    if (!_analysis)
         return;
     _context->setColor(_look.barlineColor);
     const auto halfHeight = static_cast<float>(2 * _look.pixelsPerThird);
-    SXTempoWalk walk(_analysis->getObjectForKey<ZKList>("tempoChanges"_zk));
+    BarWalk bars(_analysis->getObjectForKey<ZKList>("timeSignatures"_zk));
+    SXTempoWalk tempo(_analysis->getObjectForKey<ZKList>("tempoChanges"_zk));
     double beat = 0;
-    double beatsPerBar = 4;
-    int32_t nextSignature = 0;
     // Bars that are less than a pixel long would fill the staff.
     for (int32_t count = 0; count < ZKTruncate(_size.width); ++count) {
-        const float x = static_cast<float>(walk.getTimeAtBeat(beat)) * _look.pixelsPerSecond;
+        const float x = std::trunc(static_cast<float>(tempo.getTimeAtBeat(beat)) * _look.pixelsPerSecond);
         if (x > _size.width)
             return;
         _context->drawLine(x, _middle - halfHeight, x, _middle + halfHeight);
-        for (; nextSignature < signatures->getCount(); ++nextSignature) {
-            const auto* signature = signatures->getObjectAtIndex<ZTPosValue2>(nextSignature);
-            if (signature && nextSignature > 0 && signature->getPosition() > beat)
-                break;
-            if (signature)
-                beatsPerBar = getBeatsPerBar(signature);
-        }
-        beat += beatsPerBar;
+        bars.goTo(beat);
+        beat += bars.getBeatsPerBar();
+    }
+}
+
+void SXOverviewPainter::drawScoreNotes() {
+    constexpr int32_t quantaPerBeat = 3072;
+    constexpr float margin = 5; // for what stands before the first note
+    if (!_analysis)
+        return;
+    const auto getQuanta = [](double beats) { return ZKTruncate(beats * quantaPerBeat + 0.5); };
+    const auto getX = [&](double time) { return static_cast<float>(time) * _look.pixelsPerSecond + margin; };
+    const auto pixelsPerThird = static_cast<float>(_look.pixelsPerThird);
+    _context->setColor(ZKAppearance::getCurrentAppearance()->getBlackColor());
+    SXScoreNotePainter painter(pixelsPerThird, _middle + 3 * pixelsPerThird,
+                               _analysis->getObjectForKey<ZKNumber>("keySignature"_zk)->getIntValue());
+    BarWalk bars(_analysis->getObjectForKey<ZKList>("timeSignatures"_zk));
+    for (const SXRawNote* note : _notes) {
+        const float x = getX(note->getStartTime());
+        if (x > _size.width)
+            return;
+        bars.goTo(note->getStartBeat());
+        const double endOfBar = bars.getEndOfBar(note->getStartBeat());
+        painter.draw(
+            {getQuanta(note->getStartBeat()), getQuanta(note->getBeatLength()), note->getKey() - _lowestLineKey}, x,
+            {getQuanta(endOfBar), getX(SXMidiFileFromSxdReader::getTimeAtBeat(_analysis, endOfBar))});
     }
 }
 
@@ -117,8 +163,8 @@ void SXOverviewPainter::drawBarLines() {
 void SXOverviewPainter::prepareToRead() {
     constexpr int32_t fewestSamples = 10; // in a column: below, single waves would be seen
     constexpr int32_t samplesPerRead = 65536;
-    constexpr int32_t mostSamples = 1 << 28;
-    const int32_t count = std::min(ZKTruncate(_soundFile->getSampleRate() / _look.pixelsPerSecond), mostSamples);
+    const int32_t count =
+        std::min(ZKTruncate(_soundFile->getSampleRate() / _look.pixelsPerSecond), _soundFile->getSampleCount());
     _samplesPerColumn = count < fewestSamples ? 0 : count;
     // Several columns, and a sample more for each, as their places are rounded.
     const int32_t columnsPerRead = std::max(samplesPerRead / std::max(_samplesPerColumn, 1), 1);

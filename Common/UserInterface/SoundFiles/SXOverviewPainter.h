@@ -33,6 +33,7 @@ public:
 private:
     void drawStaff();
     void drawBarLines();
+    void drawScoreNotes();
     void drawWaveform(ZKColor* color);
     void drawWaveformOfNotes();
     void drawColumn(float x, float middle, float height, ZKColor* color);

@@ -100,7 +100,7 @@ protected:
 
 TEST_F(SXSoundFileOverViewTest, ShowsTheWaveformOrTheNotesOfASound) {
     ZKFilePath* path = writeSound("Take.wav");
-    for (int32_t mode : {SXSoundFileOverView::Waveform, SXSoundFileOverView::WaveformOfNotes}) {
+    for (int32_t mode = SXSoundFileOverView::Waveform; mode <= SXSoundFileOverView::WaveformOfNotes; ++mode) {
         const ZKRef<OverView> view = show(path, mode);
         keepPicture(window->getRootView()->getPlatformWindow()->picture(), "overview-" + std::to_string(mode));
         view->removeFromSuperview();
