@@ -38,23 +38,11 @@ void drawKey(ZKRect row, float darkness) {
 
 SXEditorView* SXEditorVertiRulerView::getEditorView() { return ZKCast<SXEditorView>(getClientView()); }
 
-// -- The rows of an octave
-
-// Those of the note editor's lanes, from the lowest step up.
 std::vector<ZKRect> SXEditorVertiRulerView::getRows() {
-    SXEditorView* view = getEditorView();
-    ZTToneScale* toneScale = view->getToneScale();
-    const auto getHeight = [&](int32_t step) {
-        const float cents = toneScale->getCentsForNote(step) - toneScale->getCentsForNote(0);
-        return std::trunc(cents * view->getPixelsPerCent() + 0.5F);
-    };
+    const SXEditorView::LaneBorders& borders = getEditorView()->getLaneBorders();
     std::vector<ZKRect> rows;
-    auto bottom = static_cast<float>(view->getOctaveHeight());
-    for (int32_t step = 1; step <= stepsPerOctave; ++step) {
-        const float top = getHeight(stepsPerOctave) - getHeight(step);
-        rows.push_back({0, top, getRuleThickness(), bottom - top});
-        bottom = top;
-    }
+    for (size_t step = 1; step < borders.size(); ++step)
+        rows.push_back({0, borders[step], getRuleThickness(), borders[step - 1] - borders[step]});
     return rows;
 }
 
@@ -84,7 +72,7 @@ void SXEditorVertiRulerView::drawRect(ZKRect rect) {
 
 void SXEditorVertiRulerView::createTileImages() {
     SXEditorView* view = getEditorView();
-    if (!view || !view->getToneScale())
+    if (!view || !view->getEditorToneScale())
         return;
     _tileRect = {0, 0, getRuleThickness(), static_cast<float>(view->getOctaveHeight())};
     const ZKRef<ZKImage> image = ZKNew<ZKImage>();
@@ -118,7 +106,8 @@ void SXEditorVertiRulerView::drawKeyNames() {
     const std::vector<ZKRect> rows = getRows();
     for (int32_t step = 1; step < stepsPerOctave; ++step)
         if (isLabelled(step))
-            drawKeyName(getEditorView()->getToneScale()->getNoteName(step, false), rows[static_cast<size_t>(step)]);
+            drawKeyName(getEditorView()->getEditorToneScale()->getNoteName(step, false),
+                        rows[static_cast<size_t>(step)]);
 }
 
 // Engraved: a light copy lies below it.
@@ -136,7 +125,7 @@ void SXEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row) {
 void SXEditorVertiRulerView::drawKeyButtons() {
     constexpr int32_t flatStyle = 4;
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    const ZTToneScale* toneScale = getEditorView()->getToneScale();
+    const ZTToneScale* toneScale = getEditorView()->getEditorToneScale();
     const std::vector<ZKRect> rows = getRows();
     context->setFont(getLabelFont());
     for (int32_t step = 0; step < stepsPerOctave; ++step) {
@@ -167,7 +156,7 @@ void SXEditorVertiRulerView::drawTileImagesInRect(ZKRect rect) {
 }
 
 ZKString* SXEditorVertiRulerView::getLowestKeyName(int32_t octave) {
-    return ZTToneScale::getNoteNameWithOctave(getEditorView()->getToneScale(), octave * stepsPerOctave);
+    return ZTToneScale::getNoteNameWithOctave(getEditorView()->getEditorToneScale(), octave * stepsPerOctave);
 }
 
 void SXEditorVertiRulerView::drawRulerBorderInRect(ZKRect rect) {

@@ -41,6 +41,9 @@ public:
     int32_t getOctaveHeight() const { return _octaveHeight; }
     /// Relative to the first step of the scale.
     float getCentsAtY(float y) const;
+    using LaneBorders = std::array<float, 13>;
+    /// Of an octave: from that below its lowest lane up to its top, at 0.
+    const LaneBorders& getLaneBorders();
     /// Makes an octave a whole number of pixels.
     virtual void alignPitchScale();
     virtual void updateAmplitudeScale();
@@ -153,7 +156,7 @@ protected:
     float _gridCentOffset = centsToLaneBorder; ///< the same with the scale's tuning
     float _amplitudeScale = 200;
     int32_t _octaveHeight = 120;
-    std::array<float, 13> _laneBorders{}; ///< from the lowest lane of an octave up to its top, at 0
+    LaneBorders _laneBorders{};
     enum AudibleTracks : int32_t { CurrentTrack = 0, ShownTracks = 1, AllTracks = 2 };
     int32_t _audibleTracksMode = ShownTracks;
     bool _showsDetailRepresentations = false;

@@ -81,6 +81,11 @@ void SXEditorView::updateLanes() {
     _laneBorders.back() = 0;
 }
 
+const SXEditorView::LaneBorders& SXEditorView::getLaneBorders() {
+    updateLanes();
+    return _laneBorders;
+}
+
 float SXEditorView::getHighestLane() const {
     float highest = 0;
     for (size_t lane = 1; lane < _laneBorders.size(); ++lane)

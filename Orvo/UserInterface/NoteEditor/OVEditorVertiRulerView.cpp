@@ -30,7 +30,7 @@ void OVEditorVertiRulerView::handleNotification(ZKNotification* notification) {
 
 void OVEditorVertiRulerView::createTileImages() {
     SXEditorView* view = getEditorView();
-    if (!view || !view->getToneScale())
+    if (!view || !view->getEditorToneScale())
         return;
     _tileRect = {0, 0, getRuleThickness(), static_cast<float>(view->getOctaveHeight())};
     const ZKRef<ZKImage> image = ZKImage::createWithSize(_tileRect.width, _tileRect.height);
@@ -54,7 +54,7 @@ void OVEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row) {
 
 // Octaves have no numbers here.
 ZKString* OVEditorVertiRulerView::getLowestKeyName(int32_t) {
-    return getEditorView()->getToneScale()->getNoteName(0, false);
+    return getEditorView()->getEditorToneScale()->getNoteName(0, false);
 }
 
 void OVEditorVertiRulerView::drawRulerBorderInRect(ZKRect) {
@@ -74,7 +74,7 @@ void OVEditorVertiRulerView::mouseDown(ZKPoint point, int32_t, int32_t) {
     const int32_t clickedNote = ZKTruncate((view->getCentsAtY(point.y) + 50) / 100);
     const ZKRef<ZKList> notes = ZKNew<ZKList>();
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(representation->getMelody()->getMelodyNotes()))
-        if (!note->isNonTonal() && note->getAssignedNoteNumber(0, view->getToneScale()) == clickedNote)
+        if (!note->isNonTonal() && note->getAssignedNoteNumber(0, view->getEditorToneScale()) == clickedNote)
             notes->addObject(note);
     representation->deselectAllSubRepresentations();
     representation->selectRepresentationsOfItems(view->getSelectableRepresentationTypes(), notes);

@@ -13,16 +13,13 @@ namespace {
 /// A note editor whose pitches may snap to the scale.
 class Editor : public SXEditorView {
 public:
-    ZTToneScale* getToneScale() override { return toneScale; }
     bool shouldAdaptPastedNotesToScale() override { return showsScale; }
     void setPitchScale(int32_t octaveHeight, float originY) {
         _octaveHeight = octaveHeight;
         _pixelsPerCent = static_cast<float>(octaveHeight) / 1200;
         _originY = originY;
-        _backgroundTileOffset = std::trunc(_pixelsPerCent * _gridCentOffset + 0.5F);
     }
 
-    ZKRef<ZTToneScale> toneScale = ZTToneScale::getDefaultToneScale()->copy();
     bool showsScale = false;
 };
 
@@ -46,4 +43,26 @@ TEST_F(SXEditorVertiRulerViewTest, LooksTheSameWhateverPartIsDrawn) {
                         std::string(showsScale ? "scale" : "keyboard") + "-ruler-" + std::to_string(octaveHeight));
         }
     }
+}
+
+TEST_F(SXEditorVertiRulerViewTest, ChoosesTheKey) {
+    view->setPitchScale(240, 1000);
+    scrollView->getClipView()->scrollToPoint({0, 400});
+    ruler->discardTiles();
+    window->displayIfNeeded();
+    const auto click = [&](float cents) {
+        const ZKPoint point = ruler->convertPointToScreen({10, 1000 - cents * view->getPixelsPerCent()});
+        desktop.click({static_cast<int>(point.x), static_cast<int>(point.y)});
+        return view->getEditorToneScale()->getKeyBaseNote();
+    };
+    EXPECT_EQ(click(1400), 0) << "a keyboard only shows the notes";
+    view->showsScale = true;
+    EXPECT_EQ(click(1400), 2);
+    EXPECT_EQ(click(1940), 7);
+    EXPECT_EQ(click(1960), 8);
+    EXPECT_EQ(click(1160), 0);
+    desktop.holdModifiers(platform::ShiftModifier);
+    EXPECT_EQ(click(900), 9);
+    desktop.holdModifiers(0);
+    EXPECT_TRUE(view->getEditorToneScale()->isMinorPattern());
 }
