@@ -97,6 +97,7 @@ public:
 
     void performAction(ZKAction* action) override;
     bool validateAction(ZKString* actionName) override;
+    ZKList* getIgnoredActionNames() override;
     void selectSameNotes();
     void selectEqualNotes();
     void selectAllNotes() override;

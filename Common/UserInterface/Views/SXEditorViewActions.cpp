@@ -30,6 +30,26 @@ constexpr std::string_view enabledActions[] = {
     "SXCombineNotesAction",
 };
 
+/// Tools that only other note views have.
+constexpr const char* ignoredActions[] = {
+    "SXSetTool7Action",
+    "SXSetTool6Action",
+    "SXSetTool5Action",
+    "SXSetTool4Action",
+    "SXSetTool3Action",
+    "SXSetTool2Action",
+    "SXSetTool1Action",
+    "SXSetMoveNoteAnchorToolAction",
+    "SXSetAssignScoreNoteToolAction",
+    "SXSetDefineScoreTimeToolAction",
+    "SXSetEditScoreTimeToolAction",
+    "SXSetScrubPlaySoloToolAction",
+    "SXSetCorrectPitchCenterToolAction",
+    "SXSetEditPitchAssignmentToolAction",
+    "SXSetRhythmNoteSeparationToolAction",
+    "SXSetCorrectDefinitionToolAction",
+};
+
 std::string getText(ZKString* name) { return name ? name->getUTF8String() : std::string(); }
 
 } // namespace
@@ -59,6 +79,16 @@ bool SXEditorView::validateAction(ZKString* actionName) {
     if (name == "SXSelectSameNotesAction" || name == "SXSelectEqualNotesAction")
         return getSelectedNotes()->getCount() == 1;
     return Inherited::validateAction(actionName);
+}
+
+ZKList* SXEditorView::getIgnoredActionNames() {
+    static ZKList* const names = [] {
+        ZKRef<ZKList> all = ZKNew<ZKList>();
+        for (const char* name : ignoredActions)
+            all->addObject(ZKString::createWithCString(name));
+        return all.detach();
+    }();
+    return names;
 }
 
 // -- Selecting

@@ -166,6 +166,13 @@ TEST_F(SXEditorViewActions, DeleteNotesOfADefinitionOnlyAtItsEnds) {
     }
 }
 
+TEST_F(SXEditorViewActions, ChooseNoToolsOfOtherViews) {
+    perform("SXSetEditFormantToolAction");
+    EXPECT_EQ(view->getTool(), SXEditFormantTool);
+    perform("SXSetCorrectPitchCenterToolAction");
+    EXPECT_EQ(view->getTool(), SXEditFormantTool);
+}
+
 TEST_F(SXEditorViewActions, GoToAnotherTrack) {
     select({1});
     SXMelody* copy =
