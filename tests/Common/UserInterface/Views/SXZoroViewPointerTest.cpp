@@ -59,10 +59,13 @@ TEST_F(SXZoroViewPointer, ZoomsAndScrollsWithTheWheel) {
     desktop.turnWheel(at(5, 20), -1);
     EXPECT_EQ(clipView->getScrollPosition().y, 50);
     EXPECT_EQ(view->getPixelsPerSecond(), 66);
+    desktop.holdModifiers(platform::ControlModifier);
+    desktop.turnWheel(at(5, 70), -1);
+    EXPECT_EQ(clipView->getScrollPosition().y, 100);
     desktop.holdModifiers(platform::ControlModifier | platform::AltModifier);
-    desktop.turnWheel(at(5, 70), 1);
+    desktop.turnWheel(at(5, 120), 1);
     EXPECT_NEAR(view->getPixelsPerSecond(), 66 * 1.165, 0.001);
-    EXPECT_EQ(clipView->getScrollPosition().y, 50);
+    EXPECT_EQ(clipView->getScrollPosition().y, 100);
 }
 
 TEST_F(SXZoroViewPointer, ShowsWhatAClickWouldDo) {
