@@ -155,8 +155,8 @@ void OVBrowser::setDisplayMode(int32_t mode) {
     if (std::exchange(_displayMode, mode) == mode)
         return;
     setNeedsDisplay();
-    if (ZKBrowserColumn* column = getLastColumn())
-        column->reloadData();
+    for (ZKBrowserColumn* column : ZKEach<ZKBrowserColumn>(getColumns()))
+        column->reloadData(); // phrases have other titles now
 }
 
 void OVBrowser::willDisplayCellForItem(ZKObject* item, ZKControl* cell, ZKBrowserColumn* column) {

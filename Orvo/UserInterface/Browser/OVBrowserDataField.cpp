@@ -85,7 +85,8 @@ void OVBrowserDataField::encodeWithCoder(ZKCoder* coder) {
 
 void OVBrowserDataField::initWithCoder(ZKCoder* coder) {
     Inherited::initWithCoder(coder);
-    _overView = coder->decodeObjectOfKind<SXSoundFileOverView>();
+    if (auto* overView = coder->decodeObjectOfKind<SXSoundFileOverView>())
+        _overView = overView;
 }
 
 // Archives hold few of the overview's colours.
