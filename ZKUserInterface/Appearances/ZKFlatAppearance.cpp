@@ -95,13 +95,13 @@ void ZKFlatAppearance::drawControl(ZKGraphicsContext* context, int32_t kind, ZKR
     case Triangle: return control.drawTriangle();
     case Tab: return control.drawTab();
     case HeaderField: return control.drawHeaderField();
-    case Separator:
-    case SplitViewDivider: return control.drawDivider();
+    case Separator: return control.drawDivider();
     case Slider:
     case VolumeSlider: return control.drawSliderTrack();
     case CircularSlider: return control.drawDial();
     case ProgressBar: return control.drawProgress(0);
     case LevelMeter: context->setColor(_colors.line); return context->fillRect(rect);
+    case SplitViewDivider: // the distance is enough
     case DataField:
     case Scroller:
     case HorizontalScroller:

@@ -3,12 +3,14 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
 #include "Orvo/UserInterface/Panel/OVKeyboardTableView.h"
+#include "Orvo/UserInterface/Sheets/OVExportMidiSettings.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKComboBox.h"
 #include "ZKUserInterface/Controls/ZKControlMatrix.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 
@@ -273,7 +275,63 @@ TEST_F(OVProcessorControllerTest, FollowsTheKeysWhenItIsAskedTo) {
     panel.selectTab(1);
 }
 
+TEST_F(OVProcessorControllerTest, ShowsWhereThePhraseOfAKeyComesFrom) {
+    setPhrase(40, "/Shakers/Soft/Two.wav");
+    clickKey(40);
+    EXPECT_EQ(panel.find<OVBrowser>()->getPath()->getCount(), 0);
+    panel.desktop.holdModifiers(platform::ShiftModifier);
+    clickKey(40);
+    panel.desktop.holdModifiers(0);
+    auto* file = panel.find<OVBrowser>()->getPath()->getLastObject<ZKFilePath>();
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file->getPosixPath()->getUTF8String(), "/Shakers/Soft/Two.wav");
+    clickKey(40, 1, 2);
+    EXPECT_EQ(panel.find<ZKTabView>()->getSelectedItemIndex(), 1);
+}
+
 // -- The program
+
+TEST_F(OVProcessorControllerTest, OffersWhatCanBeDone) {
+    setPhrase(40);
+    clickKey(50);
+    const auto choose = [this](const char* menu, int32_t index) {
+        auto* button = panel.find<ZKPullDownButton>(menu);
+        const platform::PixelPoint place = SamplePanel::placeOf(button, 5, 5);
+        std::string disabled;
+        panel.desktop.later([&] {
+            for (ZKMenuItem* item : ZKEach<ZKMenuItem>(button->getMenu()->getItems()))
+                disabled += item->isEnabled() ? "" : item->getTitle()->getUTF8String() + "; ";
+        });
+        for (int32_t step = 0; step <= index; ++step)
+            panel.desktop.later([&] { panel.desktop.pressKey(platform::Key::Down); });
+        panel.desktop.later([&] { panel.desktop.pressKey(platform::Key::Enter, u"\r"); });
+        panel.desktop.click(place);
+        panel.idle();
+        return disabled;
+    };
+    EXPECT_EQ(choose("Actions", 5), "Double Tempo; Half Tempo; ");
+    clickKey(40);
+    EXPECT_EQ(choose("Actions", 0), "");
+    EXPECT_EQ(program()->getKeyMapping(40)->getTempoFactor(), 2);
+    EXPECT_EQ(choose("File", 2), "");
+    EXPECT_EQ(getKeys(), "");
+    EXPECT_EQ(program()->getName()->getUTF8String(), "New Program");
+    EXPECT_EQ(choose("File", 0), "Save Key; ");
+}
+
+TEST_F(OVProcessorControllerTest, RemembersHowLoudPhrasesAreAuditioned) {
+    EXPECT_EQ(OVAuxVoice::getAuditionLevel(), 1);
+    auto* gain = panel.find<ZKPopUpButton>("0 db");
+    gain->setIntValue(5);
+    gain->sendAction();
+    EXPECT_NEAR(OVAuxVoice::getAuditionLevel(), 1.995f, 0.001f);
+    panel.close();
+    OVAuxVoice::setAuditionLevel(1);
+    panel.open();
+    EXPECT_TRUE(panel.find<ZKPopUpButton>("+6 db"));
+    EXPECT_NEAR(OVAuxVoice::getAuditionLevel(), 1.995f, 0.001f);
+    OVAuxVoice::setAuditionLevel(1);
+}
 
 TEST_F(OVProcessorControllerTest, ChangesTheTempo) {
     setPhrase(40);
@@ -389,6 +447,33 @@ TEST_F(OVProcessorControllerTest, LearnsAKeyZoneFromTwoKeys) {
 }
 
 // -- Exports
+
+/// Writes down the notes of a file.
+class NoteList : public ZKMidiFileReaderDelegate {
+public:
+    explicit NoteList(ZKFilePath* path) {
+        const ZKRef<ZKMidiFileReader> reader = ZKNew<ZKMidiFileReader>();
+        reader->setFile(path, this);
+        reader->read();
+    }
+    void midiMessage(ZKMidiFileReader* reader, uint8_t status, uint8_t data1, uint8_t data2) override {
+        if ((status & 0xF0) == 0x90 && data2 > 0)
+            quarters.push_back(double(reader->getTicks()) / reader->getDivision());
+    }
+
+    std::vector<double> quarters;
+};
+
+TEST_F(OVProcessorControllerTest, WritesTheNotesOfAKeyIntoAMidiFile) {
+    setPhrase(40);
+    controller()->exportSelectedKeyAsMidi();
+    EXPECT_EQ(panel.files.lastQuestion.extensions.size(), 0); // nothing is selected
+    clickKey(40);
+    controller()->getMidiExportSettings()->setQuantized(true);
+    panel.files.answer = {panel.product.folder / "Deep.mid"};
+    controller()->exportSelectedKeyAsMidi();
+    EXPECT_THAT(NoteList(panel.product.pathOf("Deep.mid")).quarters, ElementsAre(0, 1, 2, 3, 4, 5, 6, 7));
+}
 
 class SoundExportTest : public OVProcessorControllerTest {
 protected:
