@@ -192,7 +192,7 @@ void OVBrowser::drawRect(ZKRect) {
     }
 }
 
-// A line at the end of each column.
+// A line between columns.
 void OVBrowser::drawSubviewsInRect(ZKRect rect) {
     Inherited::drawSubviewsInRect(rect);
     const ZKRef<ZKGraphicsContext> context = ZKGraphicsContext::getCurrentContext();
@@ -201,7 +201,7 @@ void OVBrowser::drawSubviewsInRect(ZKRect rect) {
         const ZKRect frame = column->getScrollView()->getVisibleRect();
         const ZKRect bounds = column->getScrollView()->getBounds();
         const ZKPoint end = convertPointFromView({bounds.width - 1, frame.y}, column->getScrollView());
-        if (frame.x + frame.width == bounds.width)
+        if (column != getLastColumn() && frame.x + frame.width == bounds.width)
             context->fillRect({end.x, end.y, 1, frame.height});
     }
 }

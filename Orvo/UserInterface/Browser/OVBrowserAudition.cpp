@@ -28,7 +28,10 @@ namespace {
 
 constexpr int32_t semitones = 12;
 
-SXSourceWave* getLastSourceWave(SXMelody* melody) { return melody->getSourceWaves()->getLastObject<SXSourceWave>(); }
+/// Null for a melody whose sounds are missing.
+SXSourceWave* getLastSourceWave(SXMelody* melody) {
+    return melody ? melody->getSourceWaves()->getLastObject<SXSourceWave>() : nullptr;
+}
 
 /// How far it is to the other key: at most six semitones up, and less down.
 int32_t getKeyDistance(int32_t fromKey, int32_t toKey) {
@@ -131,10 +134,10 @@ SXArrangement* OVBrowser::loadPhrase(ZKFilePath* path) {
 
 void OVBrowser::adaptPhrase(SXArrangement* phrase) {
     const ZKRef<ZKList> melodies = phrase->getMelodiesWithNotes();
-    if (melodies->getCount() == 0)
+    SXSourceWave* sourceWave = getLastSourceWave(melodies->getFirstObject<SXMelody>());
+    if (!sourceWave)
         return;
     OVChangeWithoutUndo(phrase, [&] {
-        SXSourceWave* sourceWave = getLastSourceWave(melodies->getFirstObject<SXMelody>());
         takeKeyAndScale(phrase, sourceWave->getToneScale());
         takeTempo(phrase);
         if (!isOn(_scaleSyncButton))
@@ -173,7 +176,7 @@ void OVBrowser::takeTempo(SXArrangement* phrase) {
 
 void OVBrowser::moveNotes(SXMelody* melody, ZTToneScale* scale, int32_t transposition) {
     SXSourceWave* sourceWave = getLastSourceWave(melody);
-    if (keepsItsKey(sourceWave))
+    if (!sourceWave || keepsItsKey(sourceWave))
         return;
     const bool keepsScale = !isMappingToScale() && sourceWave->getToneScale()->hasSameScaleUsedNotes(getChosenScale());
     melody->applyToneScaleToNotes(scale, melody->getMelodyNotes(),

@@ -216,8 +216,9 @@ void OVBrowserDataField::drawPhrase(ZKRect rect) {
     const ZKRect bounds = getBounds();
     const float width = bounds.width - bounds.height;
     if (showsOverview()) {
+        constexpr float step = 4; // numbers with as many digits get the same room
         const float textWidth = getDrawingFont()->getStringWidth(getStringValue()).width;
-        const float titleWidth = std::max(leastTitleWidth, std::ceil(textWidth) + 2 * getTextInset());
+        const float titleWidth = std::max(leastTitleWidth, std::ceil((textWidth + 2 * getTextInset()) / step) * step);
         _overView->setFrame({bounds.x + titleWidth, bounds.y, width - titleWidth, bounds.height});
         useSignColor(context, appearance, quietColor);
     }

@@ -158,7 +158,8 @@ protected:
         popUp->sendAction();
         shownKey = popUp->getTitle()->getUTF8String();
     }
-    std::vector<int32_t> getNotes() {
+    std::vector<int32_t> getNotes() { return getNotes(phrase); }
+    static std::vector<int32_t> getNotes(SXArrangement* phrase) {
         std::vector<int32_t> notes;
         for (SXMelodyNote* note :
              ZKEach<SXMelodyNote>(phrase->getMelodies()->getFirstObject<SXMelody>()->getMelodyNotes()))
@@ -178,6 +179,19 @@ TEST_F(OVBrowserKeyTest, Transposes) {
         chooseKey(key);
         browser->adaptPhrase(phrase);
         EXPECT_THAT(getNotes(), ElementsAre(57 + steps, 60 + steps, 62 + steps, 64 + steps)) << key;
+    }
+}
+
+TEST_F(OVBrowserKeyTest, LeavesSoundsAloneWhoseFolderAsksForIt) {
+    choose("Map Scale", "Transpose");
+    chooseKey(3);
+    const SampleRecordings recordings;
+    for (const auto& [folder, steps] : {std::pair{"Free", 3}, {"Fixed=", 0}}) {
+        std::filesystem::create_directories(recordings.pathOf(folder)->getPosixPath()->getUTF8String());
+        const ZKRef<SXArrangement> other =
+            browser->loadPhrase(recordings.write(std::string(folder) + "/Rise.wav", {57, 60, 62, 64}));
+        EXPECT_THAT(getNotes(other), ElementsAre(57 + steps, 60 + steps, 62 + steps, 64 + steps)) << folder;
+        other->releaseResources();
     }
 }
 
