@@ -1,0 +1,91 @@
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "tests/Orvo/UserInterface/SamplePanel.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// The editor as a musician has it: in the panel, behind the tab "Editor", with the key that is selected.
+struct OVEditorInPanelTest : Test {
+    OVEditorInPanelTest() {
+        for (const auto& [key, name] : {std::pair{60, "/Rise.wav"}, {62, "/Fall.wav"}})
+            panel.instrument.getProgram()->setPhraseForKey(OVNewPhraseWithFilePath(getFile(name)), key);
+        panel.controller->selectKey(60);
+        panel.selectTab(1);
+    }
+
+    ZKFilePath* getFile(const char* path) const {
+        for (OVSoundbank* bank : ZKEach<OVSoundbank>(panel.controller->getSoundbanks()))
+            if (bank->getTitle()->isEqual("Melodies"_zk))
+                return bank->openFileArchive()->getFilePathForPosixPath(ZKString::createWithCString(path));
+        return nullptr;
+    }
+    SXMelodyNote* getNote(int32_t index) const {
+        return view()->getFirstShownMelody()->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(index);
+    }
+    OVEditorView* view() const { return panel.find<OVEditorView>(); }
+    platform::PixelPoint onNote(int32_t index) const {
+        const ZKRect bounds =
+            view()->getCurrentRepresentation()->findSubRepresentation(getNote(index), OVEditorNoteRepType)->getBounds();
+        return SamplePanel::placeOf(view(), bounds.x + bounds.width / 2, bounds.y + bounds.height / 2);
+    }
+
+    SamplePanel panel;
+};
+
+} // namespace
+
+TEST_F(OVEditorInPanelTest, EditsTheSelectedKey) {
+    const float pitch = getNote(1)->getPitch();
+    const int32_t count = view()->getFirstShownMelody()->getMelodyNotes()->getCount();
+    const platform::PixelPoint place = onNote(1);
+    for (const int distance : {3, 12, 20})
+        panel.desktop.later([=, this] { panel.desktop.movePointer({place.x, place.y - distance}); });
+    panel.desktop.later([=, this] { panel.desktop.release({place.x, place.y - 20}); });
+    panel.desktop.press(place);
+    EXPECT_GT(getNote(1)->getPitch(), pitch + 90);
+    panel.click(panel.find("Undo"));
+    EXPECT_EQ(getNote(1)->getPitch(), pitch);
+    panel.click(panel.find("Redo"));
+    EXPECT_GT(getNote(1)->getPitch(), pitch + 90);
+
+    panel.desktop.click(onNote(2));
+    panel.desktop.pressKey(platform::Key::Delete);
+    EXPECT_EQ(view()->getFirstShownMelody()->getMelodyNotes()->getCount(), count - 1);
+    EXPECT_TRUE(panel.instrument.getKeyMapping(60)) << "the key itself stays";
+    panel.idle();
+    panel.keep("panel-editor-edited");
+
+    panel.controller->selectKey(62);
+    panel.idle();
+    EXPECT_EQ(view()->getKeyMapping(), panel.instrument.getKeyMapping(62));
+    EXPECT_FALSE(panel.find("Undo")->getIsEnabled());
+}
+
+TEST_F(OVEditorInPanelTest, ShowsWhereTheKeyIsPlaying) {
+    const auto hasLineAt = [&](float x) {
+        const platform::PixelPoint place = SamplePanel::placeOf(view(), x, view()->getVisibleRect().y + 5);
+        const ZKPoint origin = panel.editor.getRootView()->getScreenOrigin();
+        return panel.editor.getRootView()->getPlatformWindow()->picture().pixel(
+                   place.x - static_cast<int>(origin.x), place.y - static_cast<int>(origin.y)) == 0xFFFFFFFF;
+    };
+    panel.click(panel.find("Play"));
+    for (int32_t step = 0; step < 3; ++step) {
+        panel.play(20480);
+        panel.desktop.passTime(0.1);
+        panel.desktop.processInput(platform::Milliseconds(0));
+        panel.idle();
+        EXPECT_TRUE(hasLineAt(view()->getPlayPositionX())) << step;
+    }
+    EXPECT_FALSE(hasLineAt(view()->getXForTime(0)));
+    panel.click(panel.find("Play"));
+    panel.play();
+    EXPECT_FALSE(panel.instrument->isKeyDown(60));
+    panel.selectTab(0);
+    panel.selectTab(1);
+    panel.keep("panel-editor-played");
+}
