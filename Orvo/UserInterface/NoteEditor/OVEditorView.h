@@ -82,6 +82,7 @@ public:
     const char* getMelodyRepresentationClassname() override { return "OVEditorMelodyRep"; }
     int32_t getNumberOfDrawingPasses() override;
     void drawRect(ZKRect rect) override;
+    void drawBackground(ZKRect rect) override;
     void didDrawRect(ZKRect rect) override;
     void invalidateFrameRect(ZKRect rect) override;
     void drawFrameRect(ZKRect rect) override;
@@ -171,6 +172,7 @@ private:
     bool _frameIsOutdated = false;
 
     // While the pointer works.
+    ZKRect _grabbedRect;     ///< where the note was when it was pressed
     int32_t _dragQuanta = 0; ///< -1 is a bar, 0 none
     int32_t _dragPitchSnapMode = NoPitchSnap;
     bool _dragDirectionIsFixed = false;

@@ -4,7 +4,6 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
-#include "Orvo/UserInterface/NoteEditor/OVEditorNoteRep.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -60,7 +59,7 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
     if (SXMelodyNote* note = getGrabbedNote()) {
         _quantizeStepDuration = getQuantizeStepDuration(note);
         _stretchMovesStart = _mouseRepresentation->getHitFraction().x < 0.5F;
-        static_cast<OVEditorNoteRep*>(_mouseRepresentation)->setDragRect(_mouseRepresentation->getBounds());
+        _grabbedRect = _mouseRepresentation->getBounds();
     }
     invalidateChangedRepresentations();
 }
@@ -151,7 +150,7 @@ bool OVEditorView::isTimeQuantized() const { return _quantizeStepDuration >= sho
 void OVEditorView::showDragImage(ZKPoint point) {
     constexpr float smallestWidth = 5;
     const float dx = point.x - _mouseDownLocation.x;
-    ZKRect rect = static_cast<OVEditorNoteRep*>(_mouseRepresentation)->getDragRect();
+    ZKRect rect = _grabbedRect;
     if (_tool == SXEditPitchTool)
         rect.y += point.y - _mouseDownLocation.y;
     else if (_tool == SXEditTimeTool)

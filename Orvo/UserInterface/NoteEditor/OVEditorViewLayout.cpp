@@ -6,6 +6,7 @@
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
@@ -108,6 +109,14 @@ int32_t OVEditorView::getNumberOfDrawingPasses() {
 void OVEditorView::drawRect(ZKRect rect) {
     OVAppearance::getSharedAppearance()->selectTubeStyleForScale(_pixelsPerCent);
     Inherited::drawRect(rect);
+}
+
+// The lanes of black keys only darken what lies below.
+void OVEditorView::drawBackground(ZKRect rect) {
+    ZKGraphicsContext* context = getGraphicsContext();
+    context->setColor(getAppearance()->getLightGrayColor());
+    context->fillRect(rect);
+    Inherited::drawBackground(rect);
 }
 
 void OVEditorView::didDrawRect(ZKRect rect) {
