@@ -15,10 +15,6 @@ public:
 
     static bool showsGroups(ZTRepresentationView* view);
 
-    /// Where the view shows the note while it is dragged.
-    ZKRect getDragRect() const { return _dragRect; }
-    void setDragRect(ZKRect rect) { _dragRect = rect; }
-
     bool recordsHitPosition() override { return true; }
     void noteDidChange() override { invalidate(Everything, OnlyThis); }
 
@@ -32,7 +28,6 @@ private:
     /// Half the height of each column of pixels.
     void updateOutline();
 
-    ZKRect _dragRect;
     ZKRect _tubeBounds;
     std::vector<float> _outline; ///< empty until it is drawn
     float _energyScale = 0;      ///< in pixels
