@@ -65,6 +65,17 @@ void ZKTableColumnAssoc::breakConnection() {
         cell->setResponder(nullptr);
 }
 
+bool ZKTableColumnAssoc::isAffectedByKeyPath(ZKString* keyPath) {
+    return hasBindingForKeyPath(keyPath) || hasComplexBinding();
+}
+
+// The table itself follows when there are other objects.
+void ZKTableColumnAssoc::subjectChanged() {
+    ZKTableColumn* column = getColumn();
+    if (ZKTableView* tableView = column ? column->getTableView() : nullptr)
+        tableView->reloadColumn(column);
+}
+
 // -- Editing
 
 bool ZKTableColumnAssoc::isEditable() { return getColumn() && getColumn()->isEditable(); }

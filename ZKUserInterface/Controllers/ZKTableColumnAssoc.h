@@ -20,6 +20,8 @@ public:
     ZKList* getAspectKinds() override;
     void establishConnection() override;
     void breakConnection() override;
+    bool isAffectedByKeyPath(ZKString* keyPath) override;
+    void subjectChanged() override;
     bool isEditable() override;
     void beginEditing() override;
     void performAction(ZKAction* action) override;

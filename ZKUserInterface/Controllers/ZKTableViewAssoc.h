@@ -20,6 +20,8 @@ public:
     ZKList* getAspectKinds() override;
     void establishConnection() override;
     void breakConnection() override;
+    /// Columns have values; the table has objects and their colors.
+    bool isAffectedByKeyPath(ZKString* keyPath) override { return hasBindingForKeyPath(keyPath); }
     void subjectChanged() override;
 
     ZKResponder* getNextResponder() override;

@@ -165,6 +165,21 @@ ZKObject* ZKTableView::getValue(int32_t row, int32_t columnIndex) {
     return value;
 }
 
+void ZKTableView::reloadColumn(ZKTableColumn* column) {
+    const int32_t index = getIndexOfColumn(column);
+    if (index == -1)
+        return;
+    ColumnValues formerValues = std::exchange(_values[static_cast<size_t>(index)], ColumnValues(_numberOfRows));
+    const ZKRect visible = getVisibleRect();
+    const int32_t firstRow = ZKTruncate(visible.y / getRowPitch());
+    const int32_t end = std::min(ZKTruncate((visible.y + visible.height) / getRowPitch()) + 1, _numberOfRows);
+    for (int32_t row = std::max(firstRow, 0); row < end; ++row) {
+        const ZKRef<ZKObject>& formerValue = formerValues[static_cast<size_t>(row)];
+        if (!formerValue || !formerValue->isEqual(getValue(row, index)))
+            setNeedsDisplayInRect(getRectOfCell(row, index));
+    }
+}
+
 void ZKTableView::setValue(ZKObject* value, int32_t row, int32_t columnIndex) {
     ZKTableViewDataSource* dataSource = getDataSource();
     if (!dataSource)

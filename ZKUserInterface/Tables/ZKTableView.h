@@ -28,6 +28,8 @@ public:
     /// Asks again for the number of rows, and for each value when it is seen.
     virtual void reloadData();
     void setNeedsReload() { reloadData(); }
+    /// Asks again for the values of that column, and draws those that have changed.
+    void reloadColumn(ZKTableColumn* column);
     int32_t getNumberOfRows() const { return _numberOfRows; }
     virtual ZKObject* getValue(int32_t row, int32_t columnIndex);
     /// Hands it to the data source.
