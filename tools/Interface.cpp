@@ -110,6 +110,7 @@ public:
         while (peek().kind != Token::End)
             addElement(roots, [this](const std::string& key, ZKDictionary* list) { readObject(list, key); });
         connectNames();
+        connectBindings();
         return ZKDictionary::createWithObjectsAndKeys(_entries, "objects"_zk, nullptr);
     }
 
@@ -118,6 +119,13 @@ private:
         ZKDictionary* entry;
         std::string key;
         Token name;
+    };
+    struct Binding {
+        ZKDictionary* control;
+        std::string association;
+        std::string aspect;
+        Token group;
+        std::string key;
     };
 
     const Token& peek(size_t distance = 0) const { return _tokens[std::min(_place + distance, _tokens.size() - 1)]; }
@@ -153,6 +161,14 @@ private:
         set(entry, "@" + key, std::to_string(_entries->getCount()));
         return addEntry(classname);
     }
+    static void refer(ZKDictionary* entry, const std::string& key, ZKDictionary* other) {
+        entry->setObjectForKey(other->getObjectForKey("@id"_zk), makeString("@" + key));
+    }
+    ZKDictionary* getList(ZKDictionary* entry, const std::string& key) {
+        auto* number = entry->getObjectForKey<ZKString>(makeString("@" + key));
+        return number ? _entries->getObjectAtIndex<ZKDictionary>(number->getIntValue())
+                      : addReference(entry, key, "ZKList");
+    }
     template <class Read>
     void addElement(ZKDictionary* list, Read&& read) {
         auto* count = list->getObjectForKey<ZKString>("count"_zk);
@@ -179,6 +195,8 @@ private:
     }
 
     void readProperty(ZKDictionary* entry, bool isSet) {
+        if (peek().text == "bind" && peek(1).kind == Token::Word)
+            return readBinding(entry);
         if (peek().text == "set" && peek(1).kind == Token::Word) {
             ++_place;
             isSet = true;
@@ -192,11 +210,26 @@ private:
         }
         addElement(_connections, [&](const std::string& index, ZKDictionary* list) {
             ZKDictionary* connection = addReference(list, index, "ZKUIDObjectConnection");
-            connection->setObjectForKey(entry->getObjectForKey("@id"_zk), "@object"_zk);
+            refer(connection, "object", entry);
             set(connection, "propertyName", key.text);
             set(connection, "needsToBeEstablished", "YES");
             readValue(connection, "target");
         });
+    }
+
+    void readBinding(ZKDictionary* control) {
+        ++_place;
+        const auto splitAtDot = [](const std::string& text) {
+            const size_t dot = text.find('.');
+            return dot == text.npos ? std::pair(text, std::string())
+                                    : std::pair(text.substr(0, dot), text.substr(dot + 1));
+        };
+        const Token& aspect = expect(Token::Word, "an aspect");
+        expectSign("=");
+        const Token& place = expect(Token::Name, "a display group");
+        const auto [association, aspectName] = splitAtDot(aspect.text);
+        const auto [group, key] = splitAtDot(place.text);
+        _bindings.push_back({control, association, aspectName, {Token::Name, group, place.line}, key});
     }
 
     void readValue(ZKDictionary* entry, const std::string& key) {
@@ -222,13 +255,49 @@ private:
         }
     }
 
+    ZKDictionary* findNamedEntry(const Token& name) const {
+        const auto named = _namedEntries.find(name.text);
+        if (named == _namedEntries.end())
+            throw Mistake(name.line, "nothing has the name " + name.text);
+        return named->second;
+    }
+
     void connectNames() {
-        for (const Reference& reference : _references) {
-            const auto named = _namedEntries.find(reference.name.text);
-            if (named == _namedEntries.end())
-                throw Mistake(reference.name.line, "nothing has the name " + reference.name.text);
-            reference.entry->setObjectForKey(named->second->getObjectForKey("@id"_zk), makeString("@" + reference.key));
+        for (const Reference& reference : _references)
+            refer(reference.entry, reference.key, findNamedEntry(reference.name));
+    }
+
+    // A control has one association of a class, with a binding for each aspect. The display group knows it as often.
+    void connectBindings() {
+        std::map<std::pair<ZKDictionary*, std::string>, ZKDictionary*> associations;
+        for (const Binding& binding : _bindings) {
+            ZKDictionary* group = findNamedEntry(binding.group);
+            ZKDictionary*& association = associations[{binding.control, binding.association}];
+            if (!association)
+                association = addAssociation(binding, group);
+            addElement(getList(association, "bindings"), [&](const std::string& index, ZKDictionary* list) {
+                ZKDictionary* entry = addReference(list, index, "ZKAssociationBinding");
+                set(entry, "aspect", binding.aspect);
+                if (!binding.key.empty())
+                    set(entry, "key", binding.key);
+                refer(entry, "displayGroup", group);
+            });
+            addElement(getList(group, "associations"),
+                       [&](const std::string& index, ZKDictionary* list) { refer(list, index, association); });
         }
+    }
+
+    ZKDictionary* addAssociation(const Binding& binding, ZKDictionary* group) {
+        ZKDictionary* association = nullptr;
+        addElement(_connections, [&](const std::string& index, ZKDictionary* list) {
+            ZKDictionary* connection = addReference(list, index, "ZKUIDAssocConnection");
+            refer(connection, "object", group);
+            refer(connection, "target", binding.control);
+            association = addReference(connection, "association", binding.association);
+            refer(association, "object", binding.control);
+            set(connection, "needsToBeEstablished", "YES");
+        });
+        return association;
     }
 
     const std::vector<Token> _tokens;
@@ -237,6 +306,7 @@ private:
     ZKDictionary* _connections = nullptr;
     std::map<std::string, ZKDictionary*> _namedEntries;
     std::vector<Reference> _references;
+    std::vector<Binding> _bindings;
 };
 
 } // namespace
