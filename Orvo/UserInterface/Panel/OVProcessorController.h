@@ -62,6 +62,8 @@ public:
     virtual void updateAllControls();
     void updateProgramControls();
     void updateKeyMappingControls();
+    /// Two keys that are held make the zone whose field is being edited.
+    void learnKeyZone(ZKControlMatrix* keyZones);
 
     // -- The selected key
 
@@ -93,6 +95,8 @@ public:
     virtual OVAgreementController* getAgreementController();
     /// Asks for the agreement to one more soundbank, or to those that wait already when it is null.
     virtual void showAgreementForSoundbank(OVSoundbank* soundbank);
+    /// The play position moves again.
+    void sheetDidEnd();
 
     // -- Exports of the selected key
 
@@ -147,7 +151,6 @@ private:
     void showParameterMappings();
     void showAuditionGain();
     static void applyAuditionGain(int32_t index);
-    void learnKeyZone();
     void followLastNote();
     void scrollToKeyMappings();
 

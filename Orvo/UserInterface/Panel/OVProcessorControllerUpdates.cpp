@@ -203,20 +203,19 @@ void OVProcessorController::keysDidChange() {
         keyTable->setKeyStates(keys);
     if (_setupController)
         _setupController->learnKeyZone();
-    learnKeyZone();
+    learnKeyZone(_keyZoneMatrix);
     followLastNote();
     getProgram()->purgeRetiredKeyMappings();
 }
 
-// Two keys that are held make the zone whose field is being edited.
-void OVProcessorController::learnKeyZone() {
+void OVProcessorController::learnKeyZone(ZKControlMatrix* keyZones) {
     std::vector<int32_t> keys;
     for (int32_t key = 0; key < OVProgram::keyCount; ++key)
         if (getInstrument()->isKeyDown(key))
             keys.push_back(key);
-    if (!_keyZoneMatrix || keys.size() != 2)
+    if (!keyZones || keys.size() != 2)
         return;
-    for (ZKTextField* field : ZKEach<ZKTextField>(_keyZoneMatrix->getSubviews())) {
+    for (ZKTextField* field : ZKEach<ZKTextField>(keyZones->getSubviews())) {
         const ZKRef<ZKTextView> editor = field->getFieldEditor();
         if (!editor)
             continue;

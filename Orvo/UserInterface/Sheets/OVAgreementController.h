@@ -1,19 +1,15 @@
 #pragma once
 
+#include "Orvo/UserInterface/Sheets/OVSheetController.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
-#include "ZKUserInterface/Windows/ZKViewController.h"
 
-class OVProcessorController;
 class OVSoundbank;
 
-/// Shows the agreement of a soundbank as a sheet over the panel. The soundbank is registered when the user accepts;
-/// then the next one that waits has its turn.
-class OVAgreementController : public ZKViewController {
-    ZK_OBJECT(OVAgreementController, ZKViewController)
+/// Shows the agreement of a soundbank, which is registered when the user accepts it. Then the next one that waits has
+/// its turn.
+class OVAgreementController : public OVSheetController {
+    ZK_OBJECT(OVAgreementController, OVSheetController)
 public:
-    /// Retained: the panel takes itself away here when its view goes.
-    void setProcessorController(OVProcessorController* controller);
-
     /// OVSoundbank. The first one is that whose text is shown.
     ZKList* getPendingSoundbanks() const { return _pendingSoundbanks; }
 
@@ -26,7 +22,9 @@ public:
     void acceptNot(ZKAction* action);
 
 private:
+    void answer(bool isAccepted);
+    void registerSoundbank(OVSoundbank* soundbank);
+
     ZKRef<ZKTextView> _textView;
     ZKListOf<OVSoundbank> _pendingSoundbanks;
-    ZKRef<OVProcessorController> _processorController;
 };

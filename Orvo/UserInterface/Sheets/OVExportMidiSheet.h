@@ -1,9 +1,8 @@
 #pragma once
 
-#include "ZKUserInterface/Windows/ZKViewController.h"
+#include "Orvo/UserInterface/Sheets/OVSheetController.h"
 
 class OVExportMidiSettings;
-class OVProcessorController;
 
 /// Asks how the notes of a key are to be written before the panel writes them.
 ///
@@ -11,14 +10,15 @@ class OVProcessorController;
 ///     sheet->setProcessorController(panel);
 ///     sheet->setSettings(panel->getMidiExportSettings());
 ///     rootView->beginSheet(sheet);
-class OVExportMidiSheet : public ZKViewController {
-    ZK_OBJECT(OVExportMidiSheet, ZKViewController)
+class OVExportMidiSheet : public OVSheetController {
+    ZK_OBJECT(OVExportMidiSheet, OVSheetController)
 public:
     static OVExportMidiSheet* createSheet();
 
-    void setProcessorController(OVProcessorController* controller);
     /// The user changes the object itself.
     void setSettings(OVExportMidiSettings* settings);
+    void loadView() override;
+    void breakResponderChain() override;
 
     // -- Sent by its buttons
 
@@ -27,5 +27,4 @@ public:
 
 private:
     ZKRef<ZKDisplayGroup> _displayGroup;
-    ZKRef<OVProcessorController> _processorController;
 };

@@ -1,25 +1,20 @@
 #pragma once
 
-#include "ZKUserInterface/Windows/ZKViewController.h"
+#include "Orvo/UserInterface/Sheets/OVSheetController.h"
 
-class OVProcessorController;
-
-/// Says what the instrument is, which version and by whom, as a sheet over the panel.
-class OVInfoPanelController : public ZKViewController {
-    ZK_OBJECT(OVInfoPanelController, ZKViewController)
+/// Says what the instrument is, which version and by whom.
+class OVInfoPanelController : public OVSheetController {
+    ZK_OBJECT(OVInfoPanelController, OVSheetController)
 public:
-    /// Retained: the panel takes itself away here when its view goes.
-    void setProcessorController(OVProcessorController* controller);
-
     void loadView() override;
 
     // -- Sent by its buttons
 
-    void closeSheet(ZKAction* action);
     void openKestrelhornWebSite(ZKAction* action);
     void openTarvinoxWebSite(ZKAction* action);
 
 private:
+    const char* getPlugInFormat() const;
+
     ZKRef<ZKLabel> _label; ///< for the version
-    ZKRef<OVProcessorController> _processorController;
 };

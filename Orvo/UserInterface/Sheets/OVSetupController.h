@@ -1,21 +1,22 @@
 #pragma once
 
+#include "Orvo/UserInterface/Sheets/OVSheetController.h"
 #include "ZKUserInterface/Controllers/ZKDisplayGroupDelegate.h"
-#include "ZKUserInterface/Windows/ZKViewController.h"
 
-class OVProcessorController;
+class OVSoundbank;
 class ZKControlMatrix;
 
-/// The panel's settings, as a sheet over it: which soundbanks there are and in which order, whether the program follows
-/// the host's tempo, the panel's colour, and how the phrase browser shows phrases.
-class OVSetupController : public ZKViewController, public ZKDisplayGroupDelegate {
-    ZK_OBJECT(OVSetupController, ZKViewController)
+/// The panel's settings: which soundbanks there are and in which order, whether the program follows the host's tempo,
+/// the instrument's colour, and how the phrase browser shows phrases.
+class OVSetupController : public OVSheetController, public ZKDisplayGroupDelegate {
+    ZK_OBJECT(OVSetupController, OVSheetController)
 public:
-    /// Retained: the panel takes itself away here when its view goes.
-    void setProcessorController(OVProcessorController* controller);
-
     void loadView() override;
+    void breakResponderChain() override;
     void installViewInView(ZKView* superview, ZKRect rect) override;
+    void viewWasInstalled() override;
+    void viewWillBeRemoved() override;
+    void handleNotification(ZKNotification* notification) override;
     bool validateAction(ZKString* actionName) override;
 
     /// Shows in all controls what holds now.
@@ -26,11 +27,11 @@ public:
 
     // -- Soundbanks
 
-    /// ZKFilePath. Those with an agreement wait until the user has accepted it.
+    /// ZKFilePath. Soundbanks with an agreement wait until the user has accepted it.
     void addSoundbankFiles(ZKList* filePaths);
     void performAddSoundbanks(ZKAction* action);
     void performDeleteSoundbanks(ZKAction* action);
-    /// Finds soundbanks that have moved: all in the folder of a file that the user chooses.
+    /// Finds soundbanks that have moved: all in the folder of the file that the user chooses.
     void performReassignSoundbanks(ZKAction* action);
     /// By the names of their files.
     void performSortSoundbanks(ZKAction* action);
@@ -40,7 +41,6 @@ public:
     void takeAutosyncTempo(ZKAction* action);
     void takeColor(ZKAction* action);
     void takeDisplayMode(ZKAction* action);
-    void closeSheet(ZKAction* action);
 
     // -- The table of soundbanks
 
@@ -53,6 +53,13 @@ public:
                                 ZKTableView* tableView) override;
 
 private:
+    void showSoundbanks(ZKAction* action);
+    void fillColorPopUp();
+    void selectNewSoundbanks();
+    void addSoundbankFile(ZKFilePath* filePath);
+    void addDroppedSoundbanks(ZKAction* action);
+    void passToPanel(ZKAction* action);
+
     ZKRef<ZKControlMatrix> _valueMatrix;
     ZKRef<ZKControlMatrix> _targetMatrix;
     ZKRef<ZKControlMatrix> _keyZoneMatrix;
@@ -61,5 +68,5 @@ private:
     ZKRef<ZKPopUpButton> _displayModePopUpButton;
     ZKRef<ZKDisplayGroup> _soundBanks;
     ZKRef<ZKTableView> _soundBanksTableView;
-    ZKRef<OVProcessorController> _processorController;
+    ZKRef<ZKList> _droppedFiles; ///< until the drag is over
 };

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "ZKUserInterface/Windows/ZKViewController.h"
+
+class OVProcessorController;
+
+/// A sheet over the panel.
+class OVSheetController : public ZKViewController {
+    ZK_OBJECT(OVSheetController, ZKViewController)
+public:
+    /// Retained: the panel takes itself away here when its view goes.
+    void setProcessorController(OVProcessorController* controller);
+    OVProcessorController* getProcessorController() const { return _processorController; }
+
+    /// Sent by buttons. What the sheet has covered goes on.
+    void closeSheet(ZKAction* action);
+
+protected:
+    void endSheet();
+
+private:
+    ZKRef<OVProcessorController> _processorController;
+};

@@ -1,0 +1,301 @@
+#include "Orvo/Engine/OVSoundbankWriter.h"
+#include "Orvo/UserInterface/Application/OVWindowServices.h"
+#include "Orvo/UserInterface/Browser/OVBrowser.h"
+#include "Orvo/UserInterface/Sheets/OVAgreementController.h"
+#include "Orvo/UserInterface/Sheets/OVExportMidiSettings.h"
+#include "Orvo/UserInterface/Sheets/OVExportMidiSheet.h"
+#include "Orvo/UserInterface/Sheets/OVInfoPanelController.h"
+#include "Orvo/UserInterface/Sheets/OVSetupController.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Controls/ZKLabel.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Tables/ZKTableView.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
+#include "tests/Orvo/UserInterface/SamplePanel.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// One phrase, which all soundbanks hold: it is analysed once.
+struct SamplePhrases : SampleRecordings {
+    SamplePhrases() { write("Rise.wav", {57, 60, 62}); }
+    static const SamplePhrases& get() {
+        static const SamplePhrases phrases;
+        return phrases;
+    }
+};
+
+constexpr const char* agreement = R"(Bowed Cellos Rustic: terms of use
+
+The recordings in this soundbank were made for musicians. When you accept these terms you may use them in your own music, on stage, on records, in film, in games and in broadcasts, without further payment and without naming the players, for as long as you like.
+
+You may not pass the soundbank on, sell or rent it, or publish its phrases on their own or as part of another sound library, whether they have been changed or not.
+
+You may install the soundbank on every computer that you work on yourself. A studio needs one licence for each person who works with it at a time.
+
+The players keep their rights in their performances. If you change a phrase so far that it no longer sounds like the player, please do not name them.
+
+The soundbank is delivered as it is.)";
+
+class OVSheetsTest : public Test {
+protected:
+    OVSheetsTest() {
+        SXModelServices::install(&services);
+        registry()->getSoundbanks()->removeAllObjects();
+    }
+    ~OVSheetsTest() override {
+        panel.close();
+        SXModelServices::install(nullptr);
+    }
+
+    // -- Soundbanks
+
+    std::string writeSoundbank(const std::string& name, const char* agreement = nullptr) {
+        const std::string path = folder / (name + ".vaspen");
+        OVSoundbankWriter(ZKString::createWithUTF8String("org." + name), ZKString::createWithUTF8String(name),
+                          agreement ? ZKString::createWithUTF8String(agreement) : nullptr)
+            .write(SamplePhrases::get().pathOf(), pathOf(path));
+        return path;
+    }
+    static OVSoundbankRegistry* registry() { return OVSoundbankRegistry::getSharedRegistry(); }
+    static std::string getNames(ZKList* soundbanks) {
+        std::string names;
+        for (OVSoundbank* soundbank : ZKEach<OVSoundbank>(soundbanks))
+            names += std::string(soundbank->openFileArchive() ? "" : "?") +
+                     soundbank->getSourceFilePosixPath()->getLastPathComponent()->getUTF8String() + " ";
+        return names;
+    }
+    std::string getNames() { return getNames(registry()->getSoundbanks()); }
+    /// As the preferences have them.
+    static std::string readNames() {
+        std::string names;
+        auto* entries =
+            ZKCast<ZKList>(ZKPreferences::getDefaultPreferences()->getObjectForKey("registeredSoundbanks"_zk));
+        for (ZKDictionary* entry : ZKEach<ZKDictionary>(entries))
+            names += textOf(entry->getObjectForKey<ZKString>("path"_zk)->getLastPathComponent()) + " ";
+        return names;
+    }
+    std::string getSelectedNames() { return getNames(find<ZKTableView>()->getSelectedObjects()); }
+
+    // -- On the screen
+
+    ZKViewController* getSheet() { return panel.editor.getRootView()->getSheetController(); }
+    void showSetup() {
+        if (!getSheet())
+            panel.click(panel.find("Setup"));
+        panel.idle();
+    }
+    void press(const char* title) {
+        panel.click(panel.find(title));
+        panel.idle();
+    }
+    void add(std::vector<std::string> files) {
+        panel.files.answer = std::move(files);
+        press("Add");
+    }
+    template <class T>
+    T* find() {
+        return findIn<T>(getSheet()->getView());
+    }
+    template <class T>
+    static T* findIn(ZKView* view) {
+        if (auto* found = ZKCast<T>(view))
+            return found;
+        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+            if (T* below = findIn<T>(subview))
+                return below;
+        return nullptr;
+    }
+    void clickRow(int32_t row, int clickCount = 1, platform::PointerButton button = platform::PointerButton::Left) {
+        auto* table = find<ZKTableView>();
+        const ZKRect rect = table->getRectOfRow(row);
+        panel.desktop.click(SamplePanel::placeOf(table, 20, rect.y + rect.height / 2), button, clickCount);
+        panel.idle();
+    }
+    /// The next questions get these answers, whenever they come.
+    void answerLater(std::vector<const char*> buttons) {
+        panel.desktop.later([=, this] {
+            auto* alert = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+            if (!alert || alert == answeredAlert)
+                return answerLater(buttons);
+            answeredAlert = alert;
+            questions.push_back(textOf(findIn<ZKTextView>(alert->getRootView())->getString()));
+            pressButton(panel.desktop, buttons.front());
+            if (buttons.size() > 1)
+                answerLater({buttons.begin() + 1, buttons.end()});
+        });
+    }
+
+    TestFolder folder;
+    SamplePanel panel;
+    OVWindowServices services;
+    std::vector<std::string> questions;
+    ZKRef<ZKWindow> answeredAlert;
+};
+
+TEST_F(OVSheetsTest, AddsSoundbanksWhenTheirAgreementsAreAccepted) {
+    const std::string free = writeSoundbank("Free");
+    const std::vector<std::string> bound = {writeSoundbank("First", agreement), writeSoundbank("Second", "Be quiet."),
+                                            writeSoundbank("Third", "Be quick.")};
+    folder.write("Broken.vaspen", "no archive");
+    std::filesystem::copy(bound[0], folder / "Copy.vaspen");
+    showSetup();
+    answerLater({"OK", "OK"});
+    add({free, folder / "Broken.vaspen", bound[0], bound[1], folder / "Copy.vaspen", bound[2]});
+    EXPECT_THAT(questions, ElementsAre("The soundbank '" + folder / "Broken.vaspen" + "' is not loadable !",
+                                       "The soundbank '" + folder / "Copy.vaspen" + "' is already registered !"));
+    EXPECT_EQ(getNames(), "Free.vaspen ");
+
+    ASSERT_TRUE(ZKCast<OVAgreementController>(getSheet()));
+    panel.keep("sheet-agreement");
+    EXPECT_EQ(textOf(find<ZKTextView>()->getString()), agreement);
+    press("Accept");
+    EXPECT_EQ(textOf(find<ZKTextView>()->getString()), "Be quiet.");
+    press("Don't accept");
+    EXPECT_EQ(textOf(find<ZKTextView>()->getString()), "Be quick.");
+    press("Accept");
+    ASSERT_TRUE(ZKCast<OVSetupController>(getSheet()));
+    EXPECT_EQ(getSelectedNames(), "First.vaspen Third.vaspen ");
+    EXPECT_EQ(readNames(), "Free.vaspen First.vaspen Third.vaspen ");
+    EXPECT_EQ(panel.controller->getSoundbanks()->getCount(), 3);
+
+    answerLater({"OK"});
+    add({free});
+    EXPECT_EQ(questions.size(), 3u);
+    add({bound[1]});
+    press("Don't accept");
+    EXPECT_EQ(getSheet(), nullptr);
+    EXPECT_EQ(readNames(), "Free.vaspen First.vaspen Third.vaspen ");
+}
+
+TEST_F(OVSheetsTest, KeepsSoundbanksInTheUsersOrder) {
+    showSetup();
+    add({writeSoundbank("c"), writeSoundbank("B"), writeSoundbank("a")});
+    EXPECT_EQ(getSelectedNames(), "c.vaspen B.vaspen a.vaspen ");
+    getSheet()->performAction(ZKAction::actionWithName("performSortSoundbanks"_zk));
+    EXPECT_EQ(readNames(), "B.vaspen a.vaspen c.vaspen ");
+
+    auto* soundbanks = ZKCast<ZKDisplayGroup>(getSheet()->getValueForKey("soundBanks"_zk));
+    soundbanks->moveObjectsToIndex(ZKList::createWithObjects(soundbanks->getAllObjects()->getObjectAtIndex(2)), 0);
+    EXPECT_EQ(readNames(), "c.vaspen B.vaspen a.vaspen ");
+
+    press("OK");
+    showSetup();
+    EXPECT_EQ(getSelectedNames(), "c.vaspen ");
+    clickRow(1);
+    answerLater({"Cancel"});
+    press("Delete");
+    EXPECT_EQ(readNames(), "c.vaspen B.vaspen a.vaspen ");
+    press("OK");
+    showSetup();
+    clickRow(1);
+    answerLater({"Delete"});
+    press("Delete");
+    EXPECT_EQ(readNames(), "c.vaspen a.vaspen ");
+}
+
+TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
+    showSetup();
+    add({writeSoundbank("Here"), writeSoundbank("Moved"), writeSoundbank("Lost")});
+    press("OK");
+    std::filesystem::create_directories(folder / "New");
+    std::filesystem::rename(folder / "Moved.vaspen", folder / "New/Moved.vaspen");
+    std::filesystem::rename(folder / "Lost.vaspen", folder / "New/Other.vaspen");
+    registry()->setUpSoundbanks(); // as the next launch does
+    EXPECT_EQ(getNames(), "Here.vaspen ?Moved.vaspen ?Lost.vaspen ");
+
+    showSetup();
+    panel.keep("sheet-setup-missing");
+    EXPECT_TRUE(getSheet()->validateAction("performReassignSoundbanks"_zk));
+    panel.files.answer = {folder / "New/Other.vaspen"};
+    clickRow(1, 2);
+    EXPECT_EQ(getNames(), "Here.vaspen Moved.vaspen ?Lost.vaspen ");
+    EXPECT_EQ(textOf(registry()->getSoundbanks()->getObjectAtIndex<OVSoundbank>(1)->getSourceFilePosixPath()),
+              folder / "New/Moved.vaspen");
+}
+
+TEST_F(OVSheetsTest, RemembersWhatTheUserChooses) {
+    const auto choose = [&](const char* key, int32_t index) {
+        auto* popUp = ZKCast<ZKPopUpButton>(getSheet()->getValueForKey(ZKString::createWithCString(key)));
+        popUp->setIntValue(index);
+        popUp->sendAction();
+        panel.idle();
+    };
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    showSetup();
+    panel.keep("sheet-setup");
+    press("Autosync Tempo to Host");
+    EXPECT_FALSE(panel.instrument.getProgram()->isAutosyncTempo());
+    choose("displayModePopUpButton", OVBrowser::Waveforms);
+    EXPECT_EQ(panel.controller->getBrowser()->getDisplayMode(), OVBrowser::Waveforms);
+    EXPECT_EQ(preferences->getIntForKey("OVDefaultBrowserDisplayMode"_zk), 1);
+}
+
+TEST_F(OVSheetsTest, WritesMidiAsTheUserLikesIt) {
+    const auto open = [&] {
+        OVExportMidiSheet* sheet = OVExportMidiSheet::createSheet();
+        sheet->setProcessorController(panel.controller);
+        sheet->setSettings(panel.controller->getMidiExportSettings());
+        panel.editor.getRootView()->beginSheet(sheet);
+        panel.idle();
+    };
+    open();
+    panel.keep("sheet-midi");
+    EXPECT_EQ(textOf(find<ZKTextField>()->getStringValue()), "2");
+    press("Quantized Positions");
+    press("Cancel");
+    EXPECT_EQ(ZKPreferences::getDefaultPreferences()->getObjectForKey("midiExportQuantized"_zk), nullptr);
+
+    open();
+    press("Pitch Bend");
+    panel.click(find<ZKTextField>(), 2);
+    panel.desktop.type(u"99");
+    press("Export");
+    const ZKRef<OVExportMidiSettings> stored = ZKNew<OVExportMidiSettings>();
+    stored->readFromPreferences();
+    EXPECT_TRUE(stored->isQuantized());
+    EXPECT_TRUE(stored->usesPitchBend());
+    EXPECT_EQ(stored->getPitchBendRange(), 24);
+}
+
+TEST_F(OVSheetsTest, SaysWhichVersionItIs) {
+    const ZKRef<ZKAudioPlugInDescription> description = ZKNew<ZKAudioPlugInDescription>();
+    description->setKind(ZKAudioPlugInBinary::RTAS);
+    panel.instrument->setPlugInDescription(description);
+    panel.controller->runInfoSheet();
+    panel.idle();
+    panel.keep("sheet-info");
+    EXPECT_TRUE(findViewWithTitle<ZKLabel>(getSheet()->getView(), "VASPEN INSTRUMENTS RTAS 1.5.1.2"));
+    press("OK");
+    EXPECT_EQ(getSheet(), nullptr);
+}
+
+// Sheets and the panel hold each other while they are shown.
+TEST_F(OVSheetsTest, GoWithThePanel) {
+    const std::string path = writeSoundbank("Bound", "Be kind.");
+    const std::function<void()> sheets[] = {
+        [&] { showSetup(); },
+        [&] { panel.controller->runInfoSheet(); },
+        [&] { panel.controller->showAgreementForSoundbank(OVSoundbank::createSoundbankWithPath(pathOf(path))); },
+    };
+    for (const auto& show : sheets) {
+        show();
+        panel.idle();
+        const ZKRef<ZKViewController> sheet = getSheet();
+        const ZKRef<OVProcessorController> controller = panel.controller;
+        panel.close();
+        panel.pool->drain();
+        EXPECT_EQ(sheet->getRetainCount(), 1);
+        EXPECT_EQ(controller->getRetainCount(), 1);
+        panel.open();
+    }
+}
+
+} // namespace
