@@ -188,6 +188,7 @@ private:
     ZKRef<SXTimeMarker> _selectedMarker;
 
     ZKRef<ZKTextField> _textField; ///< while the user types, and what it is about
+    ZKRef<ZKString> _textBefore;
     ZKRef<SXTimeMarker> _editedMarker;
     ZKRef<SXBarTimeDefinition> _editedDefinition;
 };

@@ -42,10 +42,14 @@ ZKRef<ZKNumberFormatter> newNumberFormatter(int32_t precision, float minimum, fl
     return formatter;
 }
 
-bool wasEscapePressed() {
+/// Enter takes over what the field shows, Escape doesn't. Without a key the user has gone elsewhere.
+enum class Ending { ByEnter, ByEscape, ByLeaving };
+
+Ending getEnding() {
     ZKEvent* event = ZKEvent::getCurrentEvent();
-    return event && event->getType() == ZKEvent::KeyDown && event->getKeySequence() &&
-           event->getKeySequence()->isEqual("\x1B"_zk);
+    if (!event || event->getType() != ZKEvent::KeyDown || !event->getKeySequence())
+        return Ending::ByLeaving;
+    return event->getKeySequence()->isEqual("\x1B"_zk) ? Ending::ByEscape : Ending::ByEnter;
 }
 
 } // namespace
@@ -60,6 +64,7 @@ int32_t SXZoroHorizRulerView::getTempoPrecision() {
 
 void SXZoroHorizRulerView::beginTyping(ZKTextField* field, ZKView* superview, ZKString* actionName) {
     _textField = field;
+    _textBefore = field->getTitle();
     field->setResignsFirstResponderASAP(true);
     field->setResponder(this);
     field->setActionName(actionName);
@@ -80,10 +85,13 @@ SXZoroHorizRulerView::Typed SXZoroHorizRulerView::takeTyped() {
     SXArrangement* arrangement = getShownArrangement();
     SXTimeTrack* timeTrack = arrangement ? arrangement->getTimeTrack() : nullptr;
     Typed typed{.field = _textField, .marker = _editedMarker, .definition = _editedDefinition};
+    // The field for the map begins with a suggestion, which Enter accepts.
+    const bool isUnchanged = typed.field && _textBefore && _textBefore->isEqual(typed.field->getTitle());
+    const bool isSuggestion = !typed.marker && !typed.definition && getEnding() == Ending::ByEnter;
     removeTextField();
-    if (!timeTrack || wasEscapePressed() ||
-        (typed.marker && !timeTrack->getTimeMarkers()->containsObject(typed.marker)) ||
-        (typed.definition && !timeTrack->getBarPositions()->containsObject(typed.definition)))
+    if (!timeTrack || getEnding() == Ending::ByEscape || (isUnchanged && !isSuggestion) ||
+        (typed.marker && !timeTrack->getTimeMarkers()->containsObjectIdenticalTo(typed.marker)) ||
+        (typed.definition && !timeTrack->getBarPositions()->containsObjectIdenticalTo(typed.definition)))
         return {};
     return typed;
 }
@@ -232,7 +240,7 @@ void SXZoroHorizRulerView::beginEditingMarkerTitle(SXTimeMarker* marker) {
     const ZKPoint origin = convertPointToRootView({title.x, title.y - (height - title.height) / 2});
     const ZKRef<ZKTextField> field = ZKNew<ZKTextField>();
     field->setFrame({origin.x, origin.y, std::max(title.width + 12, 100.0F), height});
-    field->setFont(ZKFont::getDefaultFont());
+    field->setFont(getMarkerFont());
     field->setTitle(marker->getTitle());
     _editedMarker = marker;
     selectMarker(marker);

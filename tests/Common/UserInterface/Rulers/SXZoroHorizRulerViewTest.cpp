@@ -198,12 +198,25 @@ TEST_F(SXZoroHorizRulerViewTest, TakesTypedTemposAndSignatures) {
     }
 }
 
+TEST_F(SXZoroHorizRulerViewTest, LeavesATempoThatWasOnlyLookedAt) {
+    setSampleMap(arrangement->getTimeTrack(), {{0, 4, 97.125}});
+    view->setEditsTimeTrack(true);
+    window->displayIfNeeded();
+    desktop.click(at(140, 10), platform::PointerButton::Left, 2);
+    desktop.click(atTime(6, 28));
+    EXPECT_EQ(ruler->getSubviews()->getCount(), 0);
+    EXPECT_EQ(arrangement->getTimeTrack()->getFirstBarPosition()->getTempo(), 97.125);
+}
+
 TEST_F(SXZoroHorizRulerViewTest, MovesTheMapByTypedBars) {
     const SXBarTimeDefinition* first = arrangement->getTimeTrack()->getFirstBarPosition();
     const auto openField = [&] { desktop.click(at(97, 15), platform::PointerButton::Left, 2); };
     openField();
     desktop.pressKey(platform::Key::Escape, u"\x1B");
     EXPECT_EQ(first->getExternalTime(), 0);
+    openField();
+    desktop.click(atTime(6, 28));
+    EXPECT_EQ(first->getExternalTime(), 0) << "the suggestion was not taken";
     openField();
     desktop.type(u"-2");
     desktop.pressKey(platform::Key::Enter, u"\r");

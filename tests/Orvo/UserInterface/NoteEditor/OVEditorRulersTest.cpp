@@ -120,6 +120,8 @@ TEST_F(OVEditorRulersTest, ShowsBarsCycleAndNotes) {
     view->setNeedsDisplay();
     timeRuler->discardTiles();
     keep("rulers-map");
+    timeRuler->beginEditingMarkerTitle(timeTrack->getTimeMarkerAtIndex(1));
+    keep("rulers-typing");
 }
 
 TEST_F(OVEditorRulersTest, DragsTheCycleAndItsEnds) {
