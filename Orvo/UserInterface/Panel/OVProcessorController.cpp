@@ -7,7 +7,6 @@
 #include "Orvo/Engine/OVSoundbank.h"
 #include "Orvo/Engine/OVSoundbankRegistry.h"
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
-#include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 #include "Orvo/UserInterface/Panel/OVKeyboardTableView.h"
 #include "Orvo/UserInterface/Sheets/OVAgreementController.h"
@@ -186,10 +185,8 @@ void OVProcessorController::reloadSoundbanks() {
 void OVProcessorController::setColor(ZKString* name) {
     ZKAppearance* appearance = ZKAppearance::getAppearanceWithIdentifier(
         ZKString::createWithFormat("com.kestrelhorn.vaspen.%@", name ? name : "green"_zk));
-    if (!appearance || appearance == ZKAppearance::getCurrentAppearance())
-        return;
-    ZKAppearance::setCurrentAppearance(appearance);
-    OVAppearance::getSharedAppearance()->loadAppearanceColors();
+    if (appearance && appearance != ZKAppearance::getCurrentAppearance())
+        ZKAppearance::setCurrentAppearance(appearance);
 }
 
 void OVProcessorController::showSheet(ZKViewController* controller) {

@@ -159,7 +159,7 @@ private:
     static int32_t getKeyOfRow(int32_t row) { return highestKey - row; }
     static bool isRow(int32_t row) { return row >= 0 && row <= highestKey - lowestKey; }
     bool removeSelectedKey();
-    void sendNote(OVKeyMapping* mapping, bool isOn);
+    void sendNote(int32_t key, bool isOn);
 
     // What the controls send.
     using Perform = void (OVProcessorController::*)(ZKAction* action);

@@ -84,12 +84,11 @@ bool OVProcessorController::validateAction(ZKString* actionName) {
 
 // -- Keys
 
-void OVProcessorController::sendNote(OVKeyMapping* mapping, bool isOn) {
+void OVProcessorController::sendNote(int32_t key, bool isOn) {
     constexpr int32_t loudest = 127;
-    if (!mapping || !getInstrument())
+    if (!getInstrument())
         return;
-    ZKMidiEvent* event = isOn ? ZKMidiEvent::createNoteOn(0, mapping->getKey(), loudest)
-                              : ZKMidiEvent::createNoteOff(0, mapping->getKey(), 0);
+    ZKMidiEvent* event = isOn ? ZKMidiEvent::createNoteOn(0, key, loudest) : ZKMidiEvent::createNoteOff(0, key, 0);
     getInstrument()->enqueueEvent(ZKAudioProcessorEvent::createWithMidiEvent(event, 0));
 }
 
@@ -102,9 +101,16 @@ int32_t getRow(ZKAction* action) {
 
 } // namespace
 
-void OVProcessorController::pressKeyOfRow(ZKAction* action) { sendNote(getKeyMappingOfRow(getRow(action)), true); }
+void OVProcessorController::pressKeyOfRow(ZKAction* action) {
+    if (const OVKeyMapping* mapping = getKeyMappingOfRow(getRow(action)))
+        sendNote(mapping->getKey(), true);
+}
 
-void OVProcessorController::releaseKeyOfRow(ZKAction* action) { sendNote(getKeyMappingOfRow(getRow(action)), false); }
+// The key may have lost its phrase meanwhile, which still sounds.
+void OVProcessorController::releaseKeyOfRow(ZKAction* action) {
+    if (const int32_t row = getRow(action); isRow(row))
+        sendNote(getKeyOfRow(row), false);
+}
 
 void OVProcessorController::selectClickedKey(ZKAction*) {
     const int32_t row = _keyTableView ? _keyTableView->getSelectedRow() : -1;

@@ -58,7 +58,7 @@ void OVProcessorController::exportSelectedKeyAsSound() {
     mapping->setSamplesToRecord(frames);
     mapping->setRecordingFile(file);
     _exportedKeyMapping = mapping;
-    sendNote(mapping, true);
+    sendNote(mapping->getKey(), true);
     _exportSheet = ZKViewController::loadViewControllerFromUserInterface("Export"_zk, nullptr);
     showSheet(_exportSheet);
     if (ZKRootView* rootView = getView()->getRootView())
@@ -84,7 +84,7 @@ bool OVProcessorController::finishSoundExport() {
     const ZKRef<OVKeyMapping> mapping = std::exchange(_exportedKeyMapping, nullptr);
     if (!mapping)
         return true;
-    sendNote(mapping, false);
+    sendNote(mapping->getKey(), false);
     if (const ZKRef<ZKViewController> sheet = std::exchange(_exportSheet, nullptr))
         endSheet(sheet);
     const ZKRef<ZKSoundFile> file = mapping->getRecordingFile();

@@ -88,11 +88,13 @@ protected:
         return SamplePanel::placeOf(table, cell.x + 8, cell.y + 5);
     }
     /// A little at first, as a hand does it.
-    void drag(platform::PixelPoint from, platform::PixelPoint to) {
+    void drag(
+        platform::PixelPoint from, platform::PixelPoint to, const std::function<void()>& beforeDrop = [] {}) {
         for (const int distance : {3, 5, 7})
             panel.desktop.later([=, this] { panel.desktop.movePointer({from.x + distance, from.y}); });
         for (int step = 0; step < 3; ++step)
             panel.desktop.later([=, this] { panel.desktop.movePointer(to); });
+        panel.desktop.later(beforeDrop);
         panel.desktop.later([=, this] { panel.desktop.release(to); });
         panel.desktop.press(from);
         panel.idle();
@@ -145,6 +147,17 @@ TEST_F(OVProcessorControllerTest, PlaysTheKeyThatIsPressed) {
     EXPECT_FALSE(keys()->isRowHighlighted(OVProcessorController::highestKey - 48));
 }
 
+TEST_F(OVProcessorControllerTest, LetsGoOfAPressedKeyThatHasLostItsPhrase) {
+    setPhrase(48);
+    const platform::PixelPoint place = placeOfKey(48, 0);
+    panel.desktop.later([&] { panel.play(); });
+    panel.desktop.later([&] { perform("init"); });
+    panel.desktop.later([&] { panel.desktop.release(place); });
+    panel.desktop.press(place);
+    panel.play();
+    EXPECT_FALSE(panel.instrument->isAnyKeyDown());
+}
+
 TEST_F(OVProcessorControllerTest, ClosesWhileAKeyIsPressed) {
     setPhrase(48);
     const platform::PixelPoint place = placeOfKey(48, 0);
@@ -170,6 +183,14 @@ TEST_F(OVProcessorControllerTest, TakesPhrasesAndFoldersFromTheBrowser) {
     showFolder("/");
     drag(placeOfItem("Shakers"), placeOfKey(40)); // there is a folder in it
     EXPECT_FALSE(program()->getKeyMapping(40));
+}
+
+TEST_F(OVProcessorControllerTest, ClosesWhileAPhraseIsDragged) {
+    showFolder("/Riffs");
+    drag(placeOfItem("High.wav"), placeOfKey(50), [this] { panel.close(); });
+    EXPECT_EQ(getKeys(), "");
+    panel.open();
+    EXPECT_TRUE(keys());
 }
 
 TEST_F(OVProcessorControllerTest, MovesAndCopiesKeys) {
