@@ -98,7 +98,7 @@ void OVAppearance::selectTubeStyleForScale(float pixelsPerCent) {
         ++_currentTubeStyle;
 }
 
-void OVAppearance::drawTubeLayer(Envelope envelope, NoteState state, int32_t pass, ZKRect tubeRect,
+void OVAppearance::drawTubeLayer(Envelope envelope, NoteState state, bool isMuted, int32_t pass, ZKRect tubeRect,
                                  ZKRect envelopeRect) {
     ZKGraphicsContext* gc = ZKGraphicsContext::getCurrentContext();
     ZKAssert(gc);
@@ -109,7 +109,7 @@ void OVAppearance::drawTubeLayer(Envelope envelope, NoteState state, int32_t pas
             drawLayer(_glow, tubeRect);
         break;
     case 1: drawLayer(style.bottom, tubeRect); break;
-    case 2: drawEnvelope(envelope, envelopeRect); break;
+    case 2: drawEnvelope(envelope, !isMuted, envelopeRect); break;
     case 3:
         drawLayer(style.top, tubeRect);
         if (state == SelectedNote)
@@ -122,15 +122,17 @@ void OVAppearance::drawLayer(const Layer& layer, ZKRect tubeRect) {
     ZKImageStretching{ZKViewWidthSizable | ZKViewHeightSizable}.draw(layer.image, layer.band, tubeRect);
 }
 
-void OVAppearance::drawEnvelope(Envelope envelope, ZKRect rect) {
+void OVAppearance::drawEnvelope(Envelope envelope, bool isFilled, ZKRect rect) {
     if (envelope.empty())
         return;
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     context->translate(rect.x, rect.y);
     SXNoteShape shape({rect.width, rect.height}, envelope);
     if (shape.limitToRect(context->getClipRect())) {
-        context->setColor(_waveFillColor);
-        shape.fill(context);
+        if (isFilled) {
+            context->setColor(_waveFillColor);
+            shape.fill(context);
+        }
         context->setColor(_waveBorderColor);
         shape.stroke(context);
     }

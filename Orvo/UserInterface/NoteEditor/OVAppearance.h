@@ -35,8 +35,10 @@ public:
 
     /// The editor tells its pixels per cent before it draws.
     void selectTubeStyleForScale(float pixelsPerCent);
-    /// The band and the place of the loudness are in the view's coordinates. The envelope may be empty.
-    void drawTubeLayer(Envelope envelope, NoteState state, int32_t pass, ZKRect tubeRect, ZKRect envelopeRect);
+    /// The band and the place of the loudness are in the view's coordinates. The envelope may be empty; that of a muted
+    /// note has no inside.
+    void drawTubeLayer(Envelope envelope, NoteState state, bool isMuted, int32_t pass, ZKRect tubeRect,
+                       ZKRect envelopeRect);
     /// All that the passes may cover.
     ZKRect getTubeDrawingBounds(ZKRect tubeRect, ZKRect envelopeRect);
 
@@ -73,7 +75,7 @@ private:
     };
 
     static void drawLayer(const Layer& layer, ZKRect tubeRect);
-    void drawEnvelope(Envelope envelope, ZKRect rect);
+    void drawEnvelope(Envelope envelope, bool isFilled, ZKRect rect);
 
     std::array<TubeStyle, 3> _tubeStyles; ///< from large to small
     size_t _currentTubeStyle = 2;

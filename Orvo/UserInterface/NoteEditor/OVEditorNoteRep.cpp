@@ -110,6 +110,6 @@ void OVEditorNoteRep::drawItem(ZKGraphicsContext*, ZKRect) {
         updateOutline();
     OVAppearance::getSharedAppearance()->drawTubeLayer(
         hasOutline ? SXAppearance::Envelope(_outline) : SXAppearance::Envelope(),
-        isSelected() ? SXAppearance::SelectedNote : SXAppearance::PlainNote, view->getDrawingPass(), _bounds,
-        _tubeBounds);
+        isSelected() ? SXAppearance::SelectedNote : SXAppearance::PlainNote, getNote()->isMuted(),
+        view->getDrawingPass(), _bounds, _tubeBounds);
 }

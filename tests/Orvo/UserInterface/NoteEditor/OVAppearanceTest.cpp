@@ -19,7 +19,7 @@ uint32_t drawPass(int32_t pass, float pixelsPerCent, SXAppearance::NoteState sta
     appearance->selectTubeStyleForScale(pixelsPerCent);
     const ZKRef<ZKImage> image = ZKImage::createWithSize(80, 50);
     image->lockFocus();
-    appearance->drawTubeLayer(envelope, state, pass, band, envelopeRect);
+    appearance->drawTubeLayer(envelope, state, false, pass, band, envelopeRect);
     image->unlockFocus();
     return image->getSurface()->pixel(40, 25) >> 24;
 }

@@ -92,6 +92,17 @@ TEST_F(OVEditorNoteRepTest, IsAsHighAsTheNoteIsLoud) {
     }
 }
 
+TEST_F(OVEditorNoteRepTest, LeavesMutedNotesHollow) {
+    draw();
+    EXPECT_EQ(pixel(105, 50), wave);
+    view->getCurrentRepresentation()->selectSubRepresentation(getRep(1));
+    phrase.melody->muteSelectedNotes();
+    view->getCurrentRepresentation()->deselectAllSubRepresentations();
+    drawPicture("muted-note");
+    EXPECT_NE(pixel(105, 50), wave);
+    EXPECT_GT(pixel(105, 38) & 0xFF00, 0x6000U) << "its outline";
+}
+
 TEST_F(OVEditorNoteRepTest, OutlinesSelectedNotesAtEveryScale) {
     for (float pixelsPerCent : {0.04F, 0.1F, 0.2F, 0.3F}) {
         view->setScales(60, pixelsPerCent, 6100);
