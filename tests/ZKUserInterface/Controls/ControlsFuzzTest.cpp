@@ -62,10 +62,14 @@ public:
         addSplitView();
     }
 
+    /// The controls hold whom they send their actions to.
+    void close() { window->getRootView()->breakResponderChain(); }
     void displayAll() { window->displayIfNeeded(); }
-    void keep(const std::string& name) {
-        displayAll();
-        keepPicture(window->getRootView()->getPlatformWindow()->picture(), name);
+    static void keep(const std::string& name) {
+        const ZKRef<Gallery> gallery = ZKNew<Gallery>();
+        gallery->displayAll();
+        keepPicture(gallery->window->getRootView()->getPlatformWindow()->picture(), name);
+        gallery->close();
     }
     void act(ZKAction*) {
         ++actionCount;
@@ -154,12 +158,12 @@ TEST(ControlsTest, LookRightInEachAppearance) {
     ZKAppearance* before = ZKAppearance::getCurrentAppearance();
     {
         const ProductLook look;
-        ZKNew<Gallery>()->keep("gallery-product");
+        Gallery::keep("gallery-product");
     }
     for (const char* identifier : {"SimpleAppearance", "MetalAppearance", "WindowsAppearance"}) {
         ZKAppearance::setCurrentAppearance(
             ZKAppearance::getAppearanceWithIdentifier(ZKString::createWithCString(identifier)));
-        ZKNew<Gallery>()->keep(std::string("gallery-") + identifier);
+        Gallery::keep(std::string("gallery-") + identifier);
     }
     ZKAppearance::setCurrentAppearance(before);
 }
@@ -188,6 +192,7 @@ TEST(ControlsFuzzTest, NothingThatAPersonDoesBreaksThem) {
             ASSERT_EQ(lastException, "");
         }
         gallery->onAction = {};
+        gallery->close();
     }
 }
 
