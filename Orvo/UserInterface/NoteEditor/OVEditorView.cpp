@@ -230,6 +230,7 @@ void OVEditorView::performAction(ZKAction* action) {
         showPlayPosition();
     else
         Inherited::performAction(action);
+    notesDidChange();
     updateUndoButton();
 }
 
@@ -250,6 +251,7 @@ void OVEditorView::handleEvent(ZKEvent* event) {
         phraseDidChange();
     } else
         Inherited::handleEvent(event);
+    notesDidChange();
     updateUndoButton();
 }
 

@@ -1,3 +1,4 @@
+#include "Orvo/Engine/OVKeyMapping.h"
 #include "SampleNoteEditor.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 
@@ -163,6 +164,34 @@ TEST_F(OVEditorViewTest, DeletesNotesWithTheKeyboard) {
     EXPECT_EQ(getPitches(), pitches);
 }
 
+TEST_F(OVEditorViewTest, CopiesNotesByActions) {
+    const std::vector<int> pitches = getPitches();
+    const auto perform = [&](const char* name) {
+        view->performAction(ZKAction::actionWithName(ZKString::createWithCString(name)));
+        getPhrase()->getUndoManager()->closeCurrentFrame();
+        draw();
+    };
+    desktop.click(onNote(3));
+    perform("ZKCopy");
+    showKey(62); // two notes, which end after one second
+    view->setCurrentPosition(1);
+    perform("ZKPaste");
+    ASSERT_EQ(getPitches().size(), 3U);
+    EXPECT_EQ(getPitches()[2], pitches[3]) << "it keeps its pitch in another key";
+    getPhrase()->setPlayRange(0, 0, 4, true);
+    view->getKeyMapping()->resetPlayback();
+    instrument.noteOn(62);
+    const std::vector<float> sound = instrument.playLeft(55000);
+    EXPECT_NEAR(getCents(findPitch(sound, {47000, 53000}, 330), 329.63), 0, 20);
+    instrument.noteOff(62);
+    perform("ZKSelectAll");
+    perform("ZKDelete");
+    EXPECT_TRUE(getPitches().empty());
+    instrument.playLeft(4410);
+    perform("ZKUndo");
+    EXPECT_EQ(getPitches().size(), 3U);
+}
+
 // Where notes are small, a group looks like one note, and is one for the pointer.
 TEST_F(OVEditorViewTest, TreatsGroupsAsOneNoteUntilTheyAreLarge) {
     getMelody()->makeNoteGroup(ZKList::createWithObjects(getNote(1), getNote(2)));
@@ -262,6 +291,44 @@ TEST_F(OVEditorViewTest, TakesItsGridsFromTheirMenus) {
     EXPECT_EQ(getNote(7)->getEndTime(), end);
     drag(onNote(7, 0.9F), {{quarter / 2, 0}, {quarter + 1, 0}});
     EXPECT_NEAR(getNote(7)->getEndTime(), end + 0.5, 0.01);
+}
+
+// -- Place and size
+
+TEST_F(OVEditorViewTest, IsAsWideAsTheBarsOfThePhrase) {
+    view->zoomBy(2, 1, SXZoroView::ZoomsHorizontally);
+    const float bar = 2 * view->getPixelsPerSecond();
+    EXPECT_NEAR(view->getLeadInWidth(), bar, 1);
+    EXPECT_NEAR(view->getOriginX(), bar, 1);
+    EXPECT_NEAR(view->getFrame().width, std::max(4 * bar, view->getVisibleRect().width + 2 * bar), 3);
+    const ZKRect notes = ZKUnionRect(getRep(3)->getBounds(), getRep(7)->getBounds());
+    const float middle = notes.y + notes.height / 2;
+    EXPECT_NEAR(middle, view->getFrame().height / 2, 2);
+
+    // What is dragged away from the others changes the frame, and nothing jumps.
+    const platform::PixelPoint others = onNote(5);
+    desktop.holdModifiers(platform::AltModifier);
+    drag(onNote(3), {{0, -40}, {0, -100}});
+    EXPECT_EQ(onNote(5).x, others.x);
+    EXPECT_EQ(onNote(5).y, others.y);
+    EXPECT_GT(getRep(3)->getBounds().y, 0);
+}
+
+TEST_F(OVEditorViewTest, ZoomsWithinItsLimits) {
+    struct Case {
+        float horizontal, vertical;
+        float pixelsPerSecond, pixelsPerCent;
+    };
+    for (const Case& zoom : {Case{100, 1, 750, 0.1F}, Case{0.001F, 1, 10, 0.1F}, Case{5, 100, 50, 1.5F},
+                             Case{1, 0.001F, 50, 0.05F}, Case{2, 2, 100, 0.1F}}) {
+        const float pixelsPerBeat = view->getPixelsPerBeat() / view->getPixelsPerSecond();
+        view->zoomBy(zoom.horizontal, zoom.vertical, SXZoroView::ZoomsVertically | SXZoroView::ZoomsHorizontally);
+        draw();
+        EXPECT_NEAR(view->getPixelsPerSecond(), zoom.pixelsPerSecond, 0.01);
+        EXPECT_NEAR(view->getPixelsPerCent(), zoom.pixelsPerCent, 0.001);
+        EXPECT_NEAR(view->getPixelsPerBeat() / view->getPixelsPerSecond(), pixelsPerBeat, 0.001);
+        EXPECT_EQ(view->shouldSelectNoteGroups(), zoom.pixelsPerSecond < 50 || zoom.pixelsPerCent < 0.12F);
+    }
 }
 
 // -- Other keys
