@@ -21,6 +21,32 @@ ZK_DESCRIBE(SXSoundFileOverView)
     .field<&SXSoundFileOverView::_drawsBackground>("_drawsBackground")
     .field<&SXSoundFileOverView::_drawsForeground>("_drawsForeground");
 
+namespace {
+
+struct SoundInfo {
+    double duration = 0;
+    double sampleRate = 44100;
+};
+
+/// Of the sounds that were shown last.
+SXRecentValues<SoundInfo>& getSoundInfos() {
+    static auto& infos = *new SXRecentValues<SoundInfo>(100);
+    return infos;
+}
+
+SoundInfo findSoundInfo(SXSoundFileOverView& view) {
+    if (!view.getFilePath())
+        return {};
+    const std::string path = view.getFilePath()->getPosixPath()->getUTF8String();
+    if (const SoundInfo* known = getSoundInfos().find(path))
+        return *known;
+    const ZKSoundFile* soundFile = view.getSoundFile();
+    return soundFile ? getSoundInfos().insert(path, {soundFile->getDuration(), soundFile->getSampleRate()})
+                     : SoundInfo();
+}
+
+} // namespace
+
 void SXSoundFileOverView::initObject() {
     Inherited::initObject();
     const auto getGray = [](float level) { return ZKColor::colorWithRGB(level, level, level); };
@@ -89,24 +115,8 @@ ZKSoundFile* SXSoundFileOverView::getSoundFile() {
     return _soundFile;
 }
 
-SXRecentValues<SXSoundFileOverView::SoundInfo>& SXSoundFileOverView::getSoundInfos() {
-    static auto& infos = *new SXRecentValues<SoundInfo>(100);
-    return infos;
-}
-
-SXSoundFileOverView::SoundInfo SXSoundFileOverView::getSoundInfo() {
-    if (!_filePath)
-        return {};
-    const std::string path = _filePath->getPosixPath()->getUTF8String();
-    if (const SoundInfo* known = getSoundInfos().find(path))
-        return *known;
-    ZKSoundFile* soundFile = getSoundFile();
-    return soundFile ? getSoundInfos().insert(path, {soundFile->getDuration(), soundFile->getSampleRate()})
-                     : SoundInfo();
-}
-
-double SXSoundFileOverView::getDuration() { return getSoundInfo().duration; }
-double SXSoundFileOverView::getSampleRate() { return getSoundInfo().sampleRate; }
+double SXSoundFileOverView::getDuration() { return findSoundInfo(*this).duration; }
+double SXSoundFileOverView::getSampleRate() { return findSoundInfo(*this).sampleRate; }
 void SXSoundFileOverView::purgeFileInfoCaches() { getSoundInfos().clear(); }
 
 ZKDictionary* SXSoundFileOverView::getAnalysis(ZKFilePath* path) {

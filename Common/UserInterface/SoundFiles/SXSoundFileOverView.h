@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Common/UserInterface/SoundFiles/SXRecentValues.h"
 #include "ZKUserInterface/Views/ZKView.h"
 
 class SXOverviewPictures;
@@ -114,19 +113,12 @@ protected:
 private:
     friend class SXOverviewPictures;
     struct Drag;
-    struct SoundInfo {
-        double duration = 0;
-        double sampleRate = 44100;
-    };
 
     static void setColor(ZKRef<ZKColor>& member, ZKColor* color);
     /// Null for a sound without one, and for a damaged one.
     static ZKDictionary* getAnalysis(ZKFilePath* path);
     /// The place in the sound of what the picture begins with.
     double getTimeOffset();
-    SoundInfo getSoundInfo();
-    /// Of the sounds that were shown last.
-    static SXRecentValues<SoundInfo>& getSoundInfos();
     SXOverviewRequest getImageRequest(float height, float pixelsPerSecond);
     void imageDidLoad(const SXOverviewRequest& request);
 
