@@ -41,8 +41,7 @@ void ZKRTASEditor::close() {
     const ZKRef<ZKAudioProcessorController> controller = std::exchange(_controller, nullptr);
     if (!controller)
         return;
-    if (isOpen())
-        controller->closeAndDetach();
+    controller->closeAndDetach(); // the host may have asked for its size alone
     _window.close();
     controller->setProcessor(nullptr);
     controller->setDelegate(nullptr);

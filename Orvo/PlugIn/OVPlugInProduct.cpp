@@ -1,11 +1,10 @@
 #include "Orvo/PlugIn/OVPlugInProduct.h"
 
 #include "Orvo/Engine/OVInstrument.h"
-#include "Orvo/Engine/OVLaunch.h"
-#include "Platform/Clock.h"
+#include "Orvo/UserInterface/Application/OVApplication.h"
 #include "ZKFoundation/ZKFoundation.h"
-
-#include <algorithm>
+#include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Application/ZKFrameworkClasses.h"
 
 OVPlugInProduct::OVPlugInProduct() = default;
 OVPlugInProduct::~OVPlugInProduct() = default;
@@ -14,13 +13,15 @@ OVPlugInProduct::~OVPlugInProduct() = default;
 void OVPlugInProduct::launch() {
     ZKLogOff();
     ZKSwitchOffCrashHandler();
-    _lastIdleTime = platform::monotonicSeconds();
-    ZKTimerService::installService(&_timers);
-    _launch = std::make_unique<OVLaunch>();
+    registerFrameworkClasses();
+    ZKTimerService::installService(&ZKEventLoop::getMainLoop());
+    _application = ZKNew<OVApplication>();
+    _application->launch();
 }
 
 void OVPlugInProduct::shutDown() {
-    _launch = nullptr;
+    _application->shutDown();
+    _application = nullptr;
     ZKTimerService::installService(nullptr);
 }
 
@@ -31,9 +32,7 @@ ZKRef<ZKAudioProcessor> OVPlugInProduct::createProcessor() {
 }
 
 void OVPlugInProduct::idle(ZKAudioProcessor* processor) {
-    constexpr double longestStep = 0.5; // nobody makes up for what was due while the host was busy
-    const double now = platform::monotonicSeconds();
-    _timers.advance(std::min(now - std::exchange(_lastIdleTime, now), longestStep));
+    ZKEventLoop::getMainLoop().processWaiting();
     if (auto* instrument = ZKCast<OVInstrument>(processor))
         instrument->updateWhileIdle();
 }

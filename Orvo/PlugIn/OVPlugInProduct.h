@@ -1,11 +1,8 @@
 #pragma once
 
 #include "AudioPlugins/RTAS/ZKPlugInProduct.h"
-#include "ZKFoundation/System/ZKTimerService.h"
 
-#include <memory>
-
-class OVLaunch;
+class OVApplication;
 
 /// The instrument as a plug-in.
 class OVPlugInProduct : public ZKPlugInProduct {
@@ -19,7 +16,5 @@ public:
     void idle(ZKAudioProcessor* processor) override;
 
 private:
-    ZKManualTimerService _timers; ///< moved on while the host is idle
-    double _lastIdleTime = 0;
-    std::unique_ptr<OVLaunch> _launch;
+    ZKRef<OVApplication> _application;
 };
