@@ -242,6 +242,7 @@ private:
     ZKRef<OVAgreementController> _agreementController;
     ZKRef<OVExportMidiSettings> _midiExportSettings;
     ZKRef<OVKeyMapping> _exportedKeyMapping;
+    int32_t _exportedFrameCount = 0;
     ZKRef<ZKTimer> _exportTimer;
     ZKRef<ZKViewController> _exportSheet;
 };

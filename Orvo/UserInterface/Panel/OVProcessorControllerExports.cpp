@@ -58,6 +58,7 @@ void OVProcessorController::exportSelectedKeyAsSound() {
     mapping->setSamplesToRecord(frames);
     mapping->setRecordingFile(file);
     _exportedKeyMapping = mapping;
+    _exportedFrameCount = frames;
     sendNote(mapping->getKey(), true);
     _exportSheet = ZKViewController::loadViewControllerFromUserInterface("Export"_zk, nullptr);
     showSheet(_exportSheet);
@@ -70,10 +71,10 @@ void OVProcessorController::exportSelectedKeyAsSound() {
 void OVProcessorController::pollSoundExport(void* controller) {
     const ZKRef<OVProcessorController> self = static_cast<OVProcessorController*>(controller);
     const ZKRef<OVKeyMapping> mapping = self->_exportedKeyMapping;
-    const bool isWhole = mapping->getSamplesToRecord() <= 0;
-    if (!isWhole && mapping->getPlayTime())
+    if (mapping->getSamplesToRecord() > 0 && mapping->getPlayTime())
         return;
-    if (!self->finishSoundExport() || !isWhole)
+    const ZKRef<ZKSoundFile> file = mapping->getRecordingFile();
+    if (!self->finishSoundExport() || file->getSampleCount() < self->_exportedFrameCount)
         tellUser(ZKLocalizedString("The sound could not be exported completely.", "Application"));
 }
 
