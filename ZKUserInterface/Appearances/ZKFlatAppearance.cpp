@@ -257,8 +257,12 @@ ZKSize ZKFlatAppearance::getMenuItemSize(ZKString* title, ZKFont* font, bool has
 
 ZKRect ZKFlatAppearance::getContentRect(int32_t kind, ZKRect rect) {
     constexpr float inset = 5;
+    constexpr float narrowField = 80; // for a number, which takes nearly all of it
     switch (kind) {
-    case TextField:
+    case TextField: {
+        const float margin = rect.width < narrowField ? 3 : inset;
+        return {rect.x + margin, rect.y, rect.width - 2 * margin, rect.height};
+    }
     case HeaderField:
     case DataField: return {rect.x + inset, rect.y, rect.width - 2 * inset, rect.height};
     case PopUpButton:

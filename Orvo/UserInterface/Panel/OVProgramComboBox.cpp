@@ -9,7 +9,10 @@
 
 ZK_DESCRIBE(OVProgramComboBox);
 
-ZKFont* OVProgramComboBox::getDrawingFont() { return getFont() ? getFont() : getAppearance()->getUserFont(); }
+ZKFont* OVProgramComboBox::getFont() {
+    ZKFont* font = Inherited::getFont();
+    return font ? font : getAppearance()->getUserFont();
+}
 
 // The folders of a single soundbank need no menu of their own.
 ZKMenu* OVProgramComboBox::createMenu() {

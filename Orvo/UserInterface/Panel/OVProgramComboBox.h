@@ -9,7 +9,8 @@ class OVProgramComboBox : public ZKComboBox {
 public:
     /// Null when there is nothing to choose from.
     ZKMenu* createMenu() override;
-    ZKFont* getDrawingFont() override;
+    /// That of content, and not of controls.
+    ZKFont* getFont() override;
 
 private:
     ZKRef<ZKMenuItem> createItem(ZKString* title, ZKFilePath* folder);
