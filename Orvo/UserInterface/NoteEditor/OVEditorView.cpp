@@ -220,14 +220,14 @@ void OVEditorView::notesDidChange() {
 void OVEditorView::performAction(ZKAction* action) {
     const ZKRef<OVEditorView> self = this;
     const std::string name = action->getName() ? action->getName()->getUTF8String() : std::string();
+    if (name == "SXShowPlayPositionAction")
+        return showPlayPosition(); // many times a second
     if (name == "ZKUndo")
         undo(&ZKUndoManager::undo);
     else if (name == "ZKRedo")
         undo(&ZKUndoManager::redo);
     else if (name == "play")
         play();
-    else if (name == "SXShowPlayPositionAction")
-        showPlayPosition();
     else
         Inherited::performAction(action);
     notesDidChange();
@@ -239,6 +239,7 @@ void OVEditorView::undo(void (ZKUndoManager::*undoOrRedo)()) {
     if (const ZKRef<ZKUndoManager> undoManager = phrase ? phrase->getUndoManager() : nullptr)
         (undoManager->*undoOrRedo)();
     phraseDidChange();
+    toneScaleDidChange();
     updateToneScaleControls();
 }
 

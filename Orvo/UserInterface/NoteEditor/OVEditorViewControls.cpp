@@ -127,6 +127,7 @@ void OVEditorView::moveNotesToToneScale(ZTToneScale* previousScale) {
         melody->applyToneScaleToNotes(toneScale, notes, SXPitchModeRelativeScale, false, 0, true, previousScale, 0);
     }
     notesDidChange();
+    redrawVerticalRuler();
     setNeedsDisplay();
 }
 

@@ -137,11 +137,11 @@ void OVEditorView::invalidateFrameRect(ZKRect rect) {
 }
 
 void OVEditorView::drawFrameRect(ZKRect rect) {
-    ZKGraphicsContext* context = getGraphicsContext();
-    ZKAssert(context);
-    context->setLineWidth(1);
-    context->setColor(ZKColor::colorWithRGB(0.5F, 1, 0.5F));
-    context->strokeRect(rect);
+    ZKGraphicsContext* gc = getGraphicsContext();
+    ZKAssert(gc);
+    gc->setLineWidth(1);
+    gc->setColor(ZKColor::colorWithRGB(0.5F, 1, 0.5F));
+    gc->strokeRect(rect);
 }
 
 void OVEditorView::drawPlayPosition(float x) {

@@ -1,3 +1,4 @@
+#include "Common/Model/Time/ZTToneScale.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "SampleNoteEditor.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
@@ -246,6 +247,7 @@ TEST_F(OVEditorViewTest, TakesNotesAlongIntoAnotherKeyOrScale) {
         view->performAction(ZKAction::actionWithName("ZKUndo"_zk));
     EXPECT_EQ(getPitches(), pitches);
     EXPECT_EQ(control("_toneKeyField")->getStringValue()->getUTF8String(), "A");
+    EXPECT_TRUE(view->getEditorToneScale()->hasSameKeyUsedNotes(getPhrase()->getToneScale()));
 }
 
 TEST_F(OVEditorViewTest, PlaysTheKeyAndFollowsIt) {
