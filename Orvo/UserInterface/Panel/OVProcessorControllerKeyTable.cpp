@@ -78,7 +78,7 @@ void OVProcessorController::setObjectValue(ZKTableView* tableView, ZKObject* val
     auto* text = ZKCast<ZKString>(value);
     if (!isColumn(column, "IO")) {
         if (text)
-            mapping->setName(text);
+            mapping->setName(ZKString::createWithString(text));
         return;
     }
     const int32_t channel = findOutputChannel(value);

@@ -11,7 +11,9 @@
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Views/ZKSplitView.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 
 #include <gmock/gmock.h>
@@ -183,6 +185,18 @@ TEST_F(OVProcessorControllerTest, TakesPhrasesAndFoldersFromTheBrowser) {
     showFolder("/");
     drag(placeOfItem("Shakers"), placeOfKey(40)); // there is a folder in it
     EXPECT_FALSE(program()->getKeyMapping(40));
+}
+
+TEST_F(OVProcessorControllerTest, ScrollsTheBrowserAsFarAsItIsSeen) {
+    auto* browser = panel.find<OVBrowser>();
+    auto* split = panel.find<ZKSplitView>();
+    ZKView* scroller = split->getSuperview()->getSubviews()->getLastObject<ZKScroller>();
+    ASSERT_TRUE(scroller);
+    EXPECT_EQ(scroller->getFrame().width, 512);
+    panel.desktop.dragPointer(SamplePanel::placeOf(split, 518, 200), SamplePanel::placeOf(split, 418, 200));
+    panel.idle();
+    EXPECT_EQ(browser->getFrame().width, 412);
+    EXPECT_EQ(scroller->getFrame().width, 412);
 }
 
 TEST_F(OVProcessorControllerTest, ClosesWhileAPhraseIsDragged) {
