@@ -59,8 +59,8 @@ int32_t findKey(SXArrangement* phrase) {
 
 PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part) : _instrument(ZKNew<OVInstrument>()) {
     ZKFilePath* root = soundbank->openFileArchive()->getRootFilePath();
-    if (ZKFilePath* phrase = part.name.empty() ? nullptr : findFile(root, part.name))
-        spreadPhrase(phrase, part.keys);
+    if (ZKFilePath* found = part.name.empty() ? nullptr : findFile(root, part.name))
+        found->isDirectory() ? putFolder(findSounds(found)) : spreadPhrase(found, part.keys);
     else if (ZKFilePath* instruments = findFile(root, "Instruments"))
         putInstrument(findInstrument(instruments, part), part.keys);
     else
@@ -94,6 +94,12 @@ void PhraseProgram::putAllPhrases(const Files& files) {
     for (int32_t key = firstMelodyKey; key <= lastMelodyKey; ++key)
         keys.insert(key);
     spreadPhrase(files.back(), keys);
+}
+
+void PhraseProgram::putFolder(const Files& files) {
+    int32_t key = 36;
+    for (size_t index = 0; index < files.size() && key < 128; ++index)
+        putPhrase(files[index], key++, 0);
 }
 
 void PhraseProgram::spreadPhrase(ZKFilePath* file, const std::set<int32_t>& keys) {

@@ -32,6 +32,7 @@ private:
     static Files findSounds(ZKFilePath* folder);
     static ZKFilePath* findInstrument(ZKFilePath* instruments, const SongPart& part);
     void putAllPhrases(const Files& files);
+    void putFolder(const Files& files);
     void spreadPhrase(ZKFilePath* file, const std::set<int32_t>& keys);
     void putInstrument(ZKFilePath* folder, const std::set<int32_t>& keys);
     void putPhrase(ZKFilePath* file, int32_t key, int32_t semitones);

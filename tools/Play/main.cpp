@@ -51,12 +51,11 @@ ZKRef<OVSoundbank> readSoundbank(const std::string& path) {
     return soundbank;
 }
 
-/// Lets this program and the plug-in find the soundbank.
+/// Lets this program and the plug-in find the soundbank, in place of an older one.
 void registerSoundbank(OVSoundbank* soundbank) {
     OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
-    for (OVSoundbank* known : ZKEach<OVSoundbank>(registry->getSoundbanks()))
-        if (known->getIdentifier()->isEqual(soundbank->getIdentifier()))
-            return;
+    if (OVSoundbank* older = registry->getSoundbankWithIdentifier(soundbank->getIdentifier()))
+        registry->getSoundbanks()->removeObject(older);
     registry->getSoundbanks()->addObject(soundbank);
     registry->writeSoundbankRegistry();
     registry->mountSoundbanks();

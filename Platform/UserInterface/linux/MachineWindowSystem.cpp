@@ -4,8 +4,8 @@ namespace platform {
 
 WindowSystem* machineWindowSystem() {
     static const std::unique_ptr<XWindowSystem> system = [] {
-        const bool hasDesktop = XConnection().isOpen();
-        return hasDesktop ? std::make_unique<XWindowSystem>() : nullptr;
+        const XConnection connection; // open until there is another: some servers begin anew when nobody is left
+        return connection.isOpen() ? std::make_unique<XWindowSystem>() : nullptr;
     }();
     return system.get();
 }

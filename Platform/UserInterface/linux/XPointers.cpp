@@ -30,7 +30,8 @@ constexpr ShapeNames shapeNames[] = {
 } // namespace
 
 XPointers::XPointers(XConnection& connection) : _connection(connection) {
-    xcb_cursor_context_new(connection, const_cast<xcb_screen_t*>(&connection.screen()), &_theme);
+    if (connection.isOpen())
+        xcb_cursor_context_new(connection, const_cast<xcb_screen_t*>(&connection.screen()), &_theme);
 }
 
 XPointers::~XPointers() {
