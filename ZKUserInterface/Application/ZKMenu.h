@@ -17,6 +17,8 @@ struct ZKPopUpOptions {
     int32_t textAlignment = 255;
     /// On whose behalf it is shown: what is chosen acts for it.
     ZKControl* control = nullptr;
+    /// Where it was asked for, if not by a control. The menu closes with the window of either.
+    ZKView* view = nullptr;
     /// The way to the present choice, from menu to submenu.
     std::vector<int32_t> markedPath{};
     /// Beside the titles, as in the menus of a window.
@@ -64,8 +66,8 @@ public:
     /// out. Answers the chosen item, or null.
     ZKMenuItem* popUp(ZKPoint place, const ZKPopUpOptions& options = {});
     bool isOpen() const { return _isOpen; }
-    /// Closes every menu that is shown. Nothing is chosen.
-    static void cancelTracking();
+    /// Closes every menu that is shown, or those that were asked for in a window. Nothing is chosen.
+    static void cancelTracking(const ZKRootView* rootView = nullptr);
     virtual void localize(ZKLocale* locale, ZKString* table);
 
     void releaseObjects() override;

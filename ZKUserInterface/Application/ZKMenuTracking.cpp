@@ -8,6 +8,7 @@
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Views/ZKMenuView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -19,7 +20,9 @@ namespace {
 /// The open menus, each the submenu of an item in the one before.
 class MenuTracker {
 public:
-    explicit MenuTracker(const ZKPopUpOptions& options) : _options(options) { _running.push_back(this); }
+    explicit MenuTracker(const ZKPopUpOptions& options) : _options(options), _owner(findOwner(options)) {
+        _running.push_back(this);
+    }
     ~MenuTracker() {
         std::erase(_running, this);
         closeDownTo(0);
@@ -29,9 +32,14 @@ public:
 
     /// Answers what was chosen.
     ZKRef<ZKMenuItem> run(ZKMenu* menu, ZKPoint place);
-    static void cancelAll();
+    static void cancel(const ZKRootView* owner);
 
 private:
+    static const ZKRootView* findOwner(const ZKPopUpOptions& options) {
+        ZKView* view = options.view ? options.view : static_cast<ZKView*>(options.control);
+        return view ? view->getRootView() : nullptr;
+    }
+
     struct Level {
         ZKRef<ZKWindow> window;
         ZKRef<ZKMenuView> view;
@@ -50,6 +58,7 @@ private:
     static std::vector<MenuTracker*> _running;
 
     const ZKPopUpOptions& _options;
+    const ZKRootView* _owner; ///< only compared: it may go first
     std::vector<Level> _levels;
     // On the way from an item to its submenu the pointer passes other items, which must not close it.
     bool _hasTurnedBack = false;
@@ -60,10 +69,11 @@ private:
 
 std::vector<MenuTracker*> MenuTracker::_running;
 
-void MenuTracker::cancelAll() {
+void MenuTracker::cancel(const ZKRootView* owner) {
     for (const MenuTracker* tracker : _running)
         for (const Level& level : tracker->_levels)
-            level.window->getRootView()->cancelTracking();
+            if (!owner || tracker->_owner == owner)
+                level.window->getRootView()->cancelTracking();
 }
 
 // -- Opening and closing
@@ -229,7 +239,7 @@ ZKRef<ZKMenuItem> MenuTracker::run(ZKMenu* menu, ZKPoint place) {
 
 } // namespace
 
-void ZKMenu::cancelTracking() { MenuTracker::cancelAll(); }
+void ZKMenu::cancelTracking(const ZKRootView* rootView) { MenuTracker::cancel(rootView); }
 
 ZKMenuItem* ZKMenu::popUp(ZKPoint place, const ZKPopUpOptions& options) {
     const ZKRef<ZKMenu> self = this;

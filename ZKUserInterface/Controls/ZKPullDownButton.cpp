@@ -46,7 +46,7 @@ void ZKPullDownButton::popUpMenu() {
     const ZKScopeExit end([] { currentPullDownButton = nullptr; });
     if (menu)
         menu->popUp(convertPointToScreen({bounds.x, bounds.y + bounds.height - 1}),
-                    {.minimumSize = {bounds.width, 0}, .font = getAppearance()->getSystemFont()});
+                    {.minimumSize = {bounds.width, 0}, .font = getAppearance()->getSystemFont(), .view = this});
 }
 
 void ZKPullDownButton::handleEvent(ZKEvent* event) {

@@ -268,7 +268,8 @@ void ZKTableHeaderView::handleEvent(ZKEvent* event) {
             if (!menu)
                 continue;
             _menuColumn = table->getColumnAtIndex(index);
-            menu->popUp(convertPointToScreen({rect.x, rect.y + rect.height}), {.minimumSize = {rect.width, 10}});
+            menu->popUp(convertPointToScreen({rect.x, rect.y + rect.height}),
+                        {.minimumSize = {rect.width, 10}, .view = this});
             return;
         }
     }

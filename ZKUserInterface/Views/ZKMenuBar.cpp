@@ -89,9 +89,12 @@ int32_t ZKMenuBar::openMenu(int32_t index) {
     setNeedsDisplay();
     int32_t next = -1;
     ZKPopUpOptions options;
+    options.view = this;
     options.showsKeys = true;
     options.closesWith = [&](ZKEvent* event) {
         const int32_t count = _menu->getNumberOfItems();
+        if (!getRootView())
+            return true;
         if (event->isMouseEvent())
             next = getItemIndexAtPoint(convertPointFromScreen(event->getMouseLocation()));
         else if (event->getKeyFlags() & ZKEvent::LeftKey)

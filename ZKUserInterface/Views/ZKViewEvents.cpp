@@ -41,7 +41,7 @@ bool ZKView::showContextMenu(ZKEvent* event) {
     const ZKRef<ZKMenu> menu = getContextMenuAtPoint(convertPointFromScreen(event->getMouseLocation()));
     if (!menu)
         return false;
-    menu->popUp(event->getMouseLocation(), {.minimumSize = {12, 12}});
+    menu->popUp(event->getMouseLocation(), {.minimumSize = {12, 12}, .view = this});
     return true;
 }
 

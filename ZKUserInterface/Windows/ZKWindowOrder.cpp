@@ -3,6 +3,7 @@
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -88,6 +89,7 @@ void ZKWindow::close() {
     if (platform::Window* window = getPlatformWindow(_rootView))
         window->hide();
     _isClosing = false;
+    ZKMenu::cancelTracking(_rootView);
     if (_windowController)
         _windowController->windowDidClose();
     updateWindowMenu(this);

@@ -77,4 +77,12 @@ TEST_F(ZKMenuBarTest, GoesFromMenuToMenu) {
     EXPECT_EQ(panel->openCount, 1);
 }
 
+TEST_F(ZKMenuBarTest, AnOpenMenuGoesWithItsWindow) {
+    desktop.later([&] { desktop.release(at(10, 5)); });
+    desktop.later([&] { documentWindow->close(); });
+    desktop.press(at(10, 5)); // would wait for ever
+    EXPECT_THAT(desktop.visibleWindows(), SizeIs(1));
+    EXPECT_EQ(panel->openCount + panel->playCount, 0);
+}
+
 } // namespace
