@@ -183,13 +183,31 @@ void ZKProgressPanel::processPendingMessages() {
         getWindow()->displayIfNeeded();
 }
 
-// The panel follows the pointer and has the keyboard, so that no other window gets anything. The operation goes on with
-// the event that it began with.
+// Scrolling starts nothing: whoever waits may look around.
+void ZKProgressPanel::passWheelOn(ZKEvent* event) {
+    ZKApplication* application = ZKApplication::getApplication();
+    const ZKWindow* modalWindow = application->getModalWindow();
+    const ZKRef<ZKList> rootViews = application->getRootViews();
+    for (ZKRootView* rootView : ZKEach<ZKRootView>(rootViews)) {
+        const platform::Window* window = rootView->getPlatformWindow();
+        if (!window || !window->isVisible() || (modalWindow && rootView->getAssignedWindow() != modalWindow))
+            continue;
+        if (!ZKPointInRect(rootView->convertPointFromScreen(event->getMouseLocation()), rootView->getBounds()))
+            continue;
+        rootView->dispatchEvent(event);
+        return;
+    }
+}
+
+// The panel follows the pointer and has the keyboard, so that no other window gets anything else. The operation goes on
+// with the event that it began with.
 void ZKProgressPanel::takeInput() {
     const ZKRef<ZKEvent> ownEvent = ZKEvent::getCurrentEvent();
     const ZKRef<ZKRootView> rootView = getWindow()->getRootView();
     while (const ZKRef<ZKEvent> event = rootView->getNextEvent(0))
-        if (_isCancelable && isEscape(event))
+        if (event->getType() == ZKEvent::ScrollWheel)
+            passWheelOn(event);
+        else if (_isCancelable && isEscape(event))
             _isCancelled = true;
     if (platform::Window* window = rootView->getPlatformWindow())
         window->letPointerGo();

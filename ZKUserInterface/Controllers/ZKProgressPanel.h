@@ -41,6 +41,7 @@ private:
     ZKRef<ZKLabel> addLabel(float y, const char* title);
     void updateWindowSize();
     void takeInput();
+    static void passWheelOn(ZKEvent* event);
     void endRun();
     void cancelClosing();
 

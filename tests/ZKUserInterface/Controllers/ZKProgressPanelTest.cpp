@@ -3,6 +3,8 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -62,6 +64,18 @@ TEST_F(ZKProgressPanelTest, ForgetsWhatTheUserDoesButForEscape) {
     EXPECT_NE(view->takeLog(), "");
     panel->begin();
     EXPECT_FALSE(panel->isCancelled());
+}
+
+TEST_F(ZKProgressPanelTest, LetsTheUserScrollMeanwhile) {
+    const auto scrollView = ZKNew<ZKScrollView>();
+    scrollView->setFrame({0, 0, 200, 100});
+    scrollView->setHasVerticalScroller(true);
+    scrollView->setDocumentView(SampleView::make({0, 0, 150, 1000}));
+    window->addSubview(scrollView);
+    panel->begin();
+    desktop.later([&] { desktop.turnWheel({320, 220}, -3); });
+    panel->setProgress(0.1f);
+    EXPECT_GT(scrollView->getClipView()->getScrollPosition().y, 0);
 }
 
 TEST_F(ZKProgressPanelTest, StaysForAWhile) {
