@@ -113,6 +113,7 @@ public:
                      platform::ImageMode mode, double alpha);
     /// Where it draws, as pixels.
     platform::Surface* getSurface() const;
+    bool drawsOnWindow() const { return _window != nullptr; }
 
     void initObject() override;
 

@@ -56,7 +56,7 @@ void ZKImage::initWithFocusedRect(ZKRect rect) {
     if (!source)
         ZKNotImplemented();
     initOpaqueWithSize(rect.width, rect.height);
-    const ZKPoint translation = context->getTranslation();
+    const ZKPoint translation = context->drawsOnWindow() ? context->getTranslation() : ZKPoint{};
     _surface->copy(
         *source,
         {ZKTruncate(rect.x + translation.x), ZKTruncate(rect.y + translation.y), _surface->width(), _surface->height()},

@@ -37,7 +37,8 @@ public:
     void initOpaqueWithSize(float width, float height) { initOffscreenImage(width, height, 32, false); }
     void initOffscreenImage(float width, float height, int32_t bitsPerPixel, bool hasAlpha);
     void initClearedOffscreenImage(float width, float height, int32_t bitsPerPixel, bool hasAlpha);
-    /// A copy of what the current context shows there.
+    /// A copy of what the current context shows there: in a window the place goes by the view that draws, in an image
+    /// by its pixels.
     void initWithFocusedRect(ZKRect rect);
 
     void lockFocus();

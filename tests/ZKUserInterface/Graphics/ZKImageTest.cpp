@@ -85,9 +85,9 @@ TEST(ZKImage, TakesPicturesOfWhatIsShown) {
     ZKPoolScope pool;
     const auto shown = makeImage(20, 20, false, {8, 8, 4, 4});
     shown->lockFocus();
-    shown->getGraphicsContext()->translate(5, 5); // as a view does
+    shown->getGraphicsContext()->translate(5, 5); // which moves what is drawn, not the pixels
     const auto snapshot = ZKNew<ZKImage>();
-    snapshot->initWithFocusedRect({2, 2, 6, 6});
+    snapshot->initWithFocusedRect({7, 7, 6, 6});
     shown->unlockFocus();
     EXPECT_EQ(snapshot->getSurface()->pixel(0, 0), white);
     EXPECT_EQ(snapshot->getSurface()->pixel(1, 1), red);
