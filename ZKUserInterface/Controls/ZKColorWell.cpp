@@ -11,8 +11,7 @@
 
 ZK_DESCRIBE(ZKColorWell)
     .toOne<&ZKColorWell::_color>("_color", "ZKColor")
-    .toOne<&ZKColorWell::_nullValueIndicatorButton>("_nullValueIndicatorButton", "ZKSwitchButton")
-    .notOwned();
+    .toOne<&ZKColorWell::_nullValueIndicatorButton>("_nullValueIndicatorButton", "ZKSwitchButton");
 
 namespace {
 
@@ -26,15 +25,36 @@ bool looksLike(ZKColor* color, ZKColor* other) {
            isSame(color->getBlue(), other->getBlue());
 }
 
+bool isInTree(ZKView* top, const ZKView* view) {
+    if (top == view)
+        return true;
+    for (ZKView* subview : ZKEach<ZKView>(top->getSubviews()))
+        if (isInTree(subview, view))
+            return true;
+    return false;
+}
+
 } // namespace
 
 // -- Colour
 
+// The button may have gone: the pointer is only compared until the button is found.
+ZKSwitchButton* ZKColorWell::findNullValueIndicatorButton() {
+    if (!_nullValueIndicatorButton)
+        return nullptr;
+    ZKView* top = this;
+    while (top->getSuperview())
+        top = top->getSuperview();
+    if (!isInTree(top, reinterpret_cast<ZKView*>(_nullValueIndicatorButton)))
+        _nullValueIndicatorButton = nullptr;
+    return _nullValueIndicatorButton;
+}
+
 void ZKColorWell::setColor(ZKColor* color) {
     _color = color;
     setNeedsDisplay();
-    if (_nullValueIndicatorButton)
-        _nullValueIndicatorButton->setIntValue(color != nullptr);
+    if (ZKSwitchButton* button = findNullValueIndicatorButton())
+        button->setIntValue(color != nullptr);
     updateSubwells();
 }
 

@@ -11,7 +11,8 @@ public:
     /// Null for none.
     void setColor(ZKColor* color);
     ZKColor* getColor() const { return _color; }
-    /// Shows whether there is a colour, and switches it on and off.
+    /// Shows whether there is a colour, and switches it on and off. The button keeps the well, not the other way round:
+    /// it counts while it stands in the same window.
     void setNullValueIndicatorButton(ZKSwitchButton* button) { _nullValueIndicatorButton = button; }
 
     /// The wells of a gradient's colours are only enabled with the well that they stand in.
@@ -28,10 +29,11 @@ public:
     void encodeWithCoder(ZKCoder* coder) override;
 
 private:
+    ZKSwitchButton* findNullValueIndicatorButton();
     void letUserChoose();
     void updateSubwells();
     void takeColorOfSubwell(ZKColorWell* subwell);
 
     ZKRef<ZKColor> _color;
-    ZKRef<ZKSwitchButton> _nullValueIndicatorButton;
+    ZKSwitchButton* _nullValueIndicatorButton = nullptr;
 };

@@ -98,4 +98,28 @@ TEST_F(ZKColorWellTest, ASwitchTurnsItOnAndOff) {
     EXPECT_EQ(button->getIntValue(), 0);
 }
 
+TEST_F(ZKColorWellTest, GoesTogetherWithItsSwitch) {
+    struct CountedWell : ZKColorWell {
+        ~CountedWell() override { ++goneCount; }
+        int& goneCount;
+        explicit CountedWell(int& count) : goneCount(count) {}
+    };
+    int goneCount = 0;
+    {
+        const ZKPoolScope pool;
+        const ZKRef<ZKView> page = ZKNew<ZKView>();
+        window->addSubview(page);
+        const ZKRef<ZKColorWell> other = ZKNew<CountedWell>(goneCount);
+        page->addSubview(other);
+        const ZKRef<ZKSwitchButton> button = ZKNew<ZKSwitchButton>();
+        page->addSubview(button);
+        button->setResponder(other);
+        other->setNullValueIndicatorButton(button);
+        other->setColor(ZKColor::colorWithRGB(1, 0, 0));
+        EXPECT_EQ(button->getIntValue(), 1);
+        page->removeFromSuperview();
+    }
+    EXPECT_EQ(goneCount, 1);
+}
+
 } // namespace
