@@ -200,10 +200,10 @@ void ZKModuleView::installContentView(ZKView* contentView) {
     notifyObjectsOfClassesDidAttach(ZKList::createWithObjects(getOpenerClassname()));
 }
 
-// What was bound to the module's window, such as its title, belongs to the one that shows it.
+// What was bound to the module's window, such as its title, belongs to the one that shows it, as soon as one does.
 void ZKModuleView::moveWindowBindings() {
     ZKDisplayGroup* displayGroup = getModuleDisplayGroup();
-    ZKWindow* moduleWindow = displayGroup ? getModuleWindow() : nullptr;
+    ZKWindow* moduleWindow = displayGroup && getWindow() ? getModuleWindow() : nullptr;
     if (!moduleWindow)
         return;
     const ZKRef<ZKList> associations = displayGroup->getAssociationsWithObject(moduleWindow);
@@ -295,7 +295,10 @@ ZKList* ZKModuleView::getPreviousResponders() {
 
 void ZKModuleView::viewDidMoveToRootView() {
     Inherited::viewDidMoveToRootView();
-    loadUserInterfaceIfPossible();
+    if (isUserInterfaceLoaded())
+        moveWindowBindings();
+    else
+        loadUserInterfaceIfPossible();
     notifyObjectsOfClassesDidAttach(ZKList::createWithObjects(getOpenerClassname()));
 }
 

@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Views/ZKModuleView.h"
 
 #include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Controllers/ZKFormattedTitleAssoc.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKFoundation/Runtime/Raised.h"
@@ -70,6 +71,19 @@ TEST_F(ZKModuleViewTest, WaitsForItsObjectsAndPassesThemOn) {
     ASSERT_TRUE(module->isUserInterfaceLoaded());
     auto* group = ZKCast<ZKDisplayGroup>(module->getLoadedObjectNamed("DisplayGroup"_zk));
     EXPECT_EQ(group->getDisplayedObjects()->getCount(), 1);
+}
+
+TEST_F(ZKModuleViewTest, BindsItsTitleToTheWindowThatShowsIt) {
+    module->setUIName("Mixer"_zk);
+    module->loadUserInterface(); // before there is a window
+    const ZKRef<ZKAssociation> association = ZKNew<ZKFormattedTitleAssoc>();
+    association->setObject(module->getLoadedObjectNamed("Panel"_zk));
+    association->bindAspectToKeyOfDisplayGroup("value1"_zk, "title"_zk,
+                                               ZKCast<ZKDisplayGroup>(module->getLoadedObjectNamed("DisplayGroup"_zk)));
+    association->establishConnection();
+    window->addSubview(module);
+    EXPECT_EQ(association->getObject(), window);
+    association->breakConnection();
 }
 
 TEST_F(ZKModuleViewTest, MakesRoomForWhatNeedsMore) {
