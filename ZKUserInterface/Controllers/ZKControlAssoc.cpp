@@ -177,6 +177,12 @@ void ZKControlAssoc::textDidBeginEditing(ZKTextView*) {
     subjectChanged();
 }
 
+// The model may have changed since the typing began.
+void ZKControlAssoc::textDidCancelEditing() {
+    setHasPendingEdit(false);
+    subjectChanged();
+}
+
 void ZKControlAssoc::textDidChange(ZKTextView* view) {
     setHasPendingEdit(true);
     auto* field = ZKCast<ZKTextField>(getControl());

@@ -25,6 +25,7 @@ public:
     bool textShouldEndEditing(ZKTextView* view, ZKDictionary** errorInfo) override;
     void textDidBeginEditing(ZKTextView* view) override;
     void textDidChange(ZKTextView* view) override;
+    void textDidCancelEditing() override;
 
 private:
     ZKControl* getControl() const;

@@ -100,8 +100,11 @@ void ZKTextField::endEditing(bool sendsAction) {
     const bool isCancelled = wasEscapePressed();
     const ZKRef<ZKString> typed = getTitle();
     removeFieldEditor();
-    if (isCancelled)
+    if (isCancelled) {
         validate(); // the text that was there before
+        if (ZKTextViewDelegate* delegate = getTextViewDelegate())
+            delegate->textDidCancelEditing();
+    }
     if (!isCancelled && isAcceptable(typed))
         takeOver(getFormattedText(typed), sendsAction);
     else if (sendsAction)

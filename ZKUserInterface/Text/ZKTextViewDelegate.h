@@ -17,4 +17,6 @@ public:
     virtual bool textShouldEndEditing(ZKTextView* view, ZKDictionary** errorInfo) { return true; }
     virtual void textDidChange(ZKTextView* view) {}
     virtual void textDidBeginEditing(ZKTextView* view) {}
+    /// What was typed is given up, and the text from before is back.
+    virtual void textDidCancelEditing() {}
 };

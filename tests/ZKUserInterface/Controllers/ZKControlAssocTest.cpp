@@ -147,8 +147,8 @@ TEST_F(ZKControlAssocTest, KeepsWhatIsTypedUntilItIsWritten) {
     group->setValueForKeyPathOfSelectedObject("Hymn"_zk, "title"_zk);
     desktop.pressKey(Key::Escape, u"\x1B");
     EXPECT_TRUE(piece(0)->_title->isEqual("Hymn"_zk));
-    click(field); // nothing is typed this time
     EXPECT_EQ(text(), "Hymn");
+    click(field); // nothing is typed this time
     group->setValueForKeyPathOfSelectedObject("Gigue"_zk, "title"_zk);
     EXPECT_EQ(text(), "Gigue");
 }
