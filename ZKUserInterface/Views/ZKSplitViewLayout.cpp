@@ -83,7 +83,7 @@ float ZKSplitView::distributeSize(float delta, const Items& items) {
         const float part =
             total > 0 ? getLength(item->getView()->getFrame()) / total : 1 / static_cast<float>(items.size());
         const float share = std::abs(part * delta);
-        const float whole = share < 1 ? 1 : std::trunc(share + 0.499999f);
+        const float whole = share > 0 && share < 1 ? 1 : std::trunc(share + 0.499999f);
         rest -= resizeItem(item, std::copysign(std::min(whole, std::abs(rest)), delta));
     }
     return rest;

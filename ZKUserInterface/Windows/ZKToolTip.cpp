@@ -12,7 +12,7 @@
 namespace {
 
 constexpr float margin = 4;
-constexpr float widestText = 240;
+constexpr float widestText = 100;
 
 /// Nobody can touch a tip.
 class Untouched : public platform::WindowHandler {

@@ -88,6 +88,8 @@ void ZKViewController::adoptWindowContentView() {
 }
 
 void ZKViewController::loadViewFromUserInterface(ZKString* name, ZKDictionary* nameTable) {
+    if (_view)
+        return;
     {
         const WithoutWindows scope;
         loadUserInterface(name, nameTable);
