@@ -169,6 +169,7 @@ ZKFileType* ZKAppearance::getFileType() {
         appearances->setDescription("ZK Appearance"_zk);
         appearances->setIdentifier("com.corvane.appearance"_zk);
         appearances->addExtension("appearance"_zk);
+        ZKFileType::registerFileType(appearances);
         return appearances.detach();
     }();
     return type;

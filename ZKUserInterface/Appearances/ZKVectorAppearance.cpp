@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Appearances/ZKVectorAppearance.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKVectorAppearanceEditor.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
@@ -178,6 +179,8 @@ bool ZKVectorAppearance::writeToFolder(ZKFilePath* path) {
         ZKLog("The appearance %s can't be written to '%s'", _title, path->getPosixPath());
     return isWritten;
 }
+
+void ZKVectorAppearance::runAppearanceEditor() { ZKNew<ZKVectorAppearanceEditor>()->editAppearance(this); }
 
 // -- Fonts
 

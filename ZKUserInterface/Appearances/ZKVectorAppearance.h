@@ -17,6 +17,7 @@ public:
     void loadDescription(ZKFilePath* path) override;
     /// The folder is made when it is missing; its other files stay. False when it could not be written.
     bool writeToFolder(ZKFilePath* path);
+    void runAppearanceEditor() override;
     void becomeCurrent() override;
     ZKString* getTitle() override { return _title; }
     ZKString* getIdentifier() override { return _title; }

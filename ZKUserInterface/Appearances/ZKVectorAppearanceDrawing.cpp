@@ -340,7 +340,8 @@ void ZKVectorAppearance::drawTitle(ZKGraphicsContext* context, int32_t kind, ZKR
         const ZKRef<ZKColor> titleColor = getTitleColor();
         setTitleColor(_controlGraveColor);
         const ZKScopeExit end([&] { setTitleColor(titleColor); });
-        draw(0, 1);
+        for (const float dx : {0.0f, -0.5f, 0.5f})
+            draw(dx, 1);
     }
     draw(0, 0);
 }

@@ -1,7 +1,11 @@
 #include "ZKUserInterface/Appearances/ZKVectorAppearance.h"
 
-#include "tests/Platform/TestFolder.h"
+#include "ZKUserInterface/Appearances/ZKVectorAppearanceEditor.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Appearances/ControlSheet.h"
+#include "tests/ZKUserInterface/Application/SampleProduct.h"
 
 #include <gtest/gtest.h>
 
@@ -62,6 +66,24 @@ TEST_F(ZKVectorAppearanceTest, TellsOfManyChangesOnce) {
     center->fireQueuedNotifications();
     EXPECT_EQ(listener->count, 1);
     center->removeObserver(listener);
+}
+
+TEST_F(ZKVectorAppearanceTest, ItsEditorSavesTheOneThatItShows) {
+    SampleProductFolder product;
+    SampleFileChooser chooser;
+    const auto editor = ZKNew<ZKVectorAppearanceEditor>();
+    const auto displayGroup = ZKNew<ZKDisplayGroup>();
+    editor->setValueForKey(displayGroup, "displayGroup"_zk);
+    const auto isSaved = [&] {
+        chooser.answer = {folder / "Mine"};
+        editor->performAction(ZKAction::actionWithName("saveAs"_zk));
+        return std::filesystem::exists(folder / "Mine.appearance/Info.plist");
+    };
+    EXPECT_FALSE(isSaved());
+    displayGroup->setObjects(ZKList::createWithObjects(look.get(), ZKNew<ZKVectorAppearance>().get()));
+    EXPECT_FALSE(isSaved());
+    displayGroup->setObject(look);
+    EXPECT_TRUE(isSaved());
 }
 
 } // namespace
