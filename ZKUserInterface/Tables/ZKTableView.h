@@ -143,7 +143,7 @@ public:
     void setDropFeedback(int32_t feedback) { _dropFeedback = feedback; }
     int32_t getDropFeedback() const { return _dropFeedback; }
     /// The row before which a drop at that point would come.
-    int32_t getDropRowAtPoint(ZKPoint point) const;
+    virtual int32_t getDropRowAtPoint(ZKPoint point) const;
     void setShowsDropHighlight(bool shows);
     /// These three are for rows that are moved within the table; the record is what the first one writes.
     virtual void writeSelectedRowsToPasteboard(ZKPasteboard* pasteboard);

@@ -71,6 +71,11 @@ void OVKeyboardTableView::setNeedsDisplayInRect(ZKRect rect) {
 }
 
 // The keyboard takes the place of the first column.
+int32_t OVKeyboardTableView::getDropRowAtPoint(ZKPoint point) const {
+    const int32_t row = getRowAtY(point.y);
+    return row >= 0 ? row : Inherited::getDropRowAtPoint(point);
+}
+
 void OVKeyboardTableView::drawCell(ZKControl* cell, ZKRect rect, int32_t columnIndex, int32_t row) {
     if (columnIndex != 0)
         Inherited::drawCell(cell, rect, columnIndex, row);

@@ -26,6 +26,8 @@ public:
     void drawCell(ZKControl* cell, ZKRect rect, int32_t columnIndex, int32_t row) override;
     void handleEvent(ZKEvent* event) override;
     void dragExited(ZKDraggingInfo* info) override;
+    /// Things are dropped on a key, not between two.
+    int32_t getDropRowAtPoint(ZKPoint point) const override;
     void viewWillLeaveRootView() override;
 
 private:
