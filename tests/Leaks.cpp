@@ -5,3 +5,6 @@ extern "C" const char* __lsan_default_suppressions() {
            "leak:libpango\n"
            "leak:libglib\n";
 }
+
+extern "C" const char* __lsan_default_options();
+extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
