@@ -255,7 +255,10 @@ int32_t ZKTableViewAssoc::validateDrop(ZKTableView* tableView, ZKPasteboard* pas
         return ZKDraggingInfo::None;
     const bool isReadable = master && pasteboard->canReadModelObjects(getContextForDrops(tableView), description);
     tableView->setDropFeedback(isReadable && isListOrdered() ? ZKTableView::DropBetweenRows : ZKTableView::DropOnTable);
-    return isReadable || group->getDelegate() ? ZKDraggingInfo::Link : ZKDraggingInfo::None;
+    if (isReadable)
+        return ZKDraggingInfo::Link;
+    ZKDisplayGroupDelegate* delegate = group->getDelegate();
+    return delegate ? delegate->displayGroupValidateDrop(group, pasteboard, row, tableView) : ZKDraggingInfo::None;
 }
 
 bool ZKTableViewAssoc::acceptDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t row) {

@@ -9,9 +9,7 @@ using namespace testing;
 namespace {
 
 /// The library as it is, in a host's window on a real desktop. False when it is not seen there.
-bool showsItsPanel() {
-    TestDesktop desktop;
-    platform::WindowSystem::install(desktop.system.get());
+bool showsItsPanel(TestDesktop& desktop) {
     const SamplePlugIn plugIn;
     HostInstance instance(*plugIn.findType(2), 44100);
     HostWindow window(instance, "Track 1");
@@ -27,17 +25,24 @@ bool showsItsPanel() {
                                                       file + " -format %k info:"}));
     };
     pass();
-    const bool showsPanel = countColors("host-panel") > 20;
+    const int colorCount = countColors("host-panel");
     desktop.run("xdotool", {"mousemove", std::to_string(frame.x + 755), std::to_string(frame.y + 96), "click", "1"});
     pass();
     countColors("host-setup");
-    return showsPanel && frame.width == 800 && frame.height == 600;
+    return colorCount > 20 && frame.width == 800 && frame.height == 600;
+}
+
+/// Also when the last instance has gone, and another one comes.
+bool showsItsPanelAgainAndAgain() {
+    TestDesktop desktop;
+    platform::WindowSystem::install(desktop.system.get());
+    return showsItsPanel(desktop) && showsItsPanel(desktop);
 }
 
 // In a process of its own: here the library may have found no desktop already.
 TEST(PlugInEditorTest, ShowsTheInstrumentInTheHostsWindow) {
     testing::GTEST_FLAG(death_test_style) = "threadsafe";
-    EXPECT_EXIT(std::_Exit(showsItsPanel() ? 0 : 1), ExitedWithCode(0), "");
+    EXPECT_EXIT(std::_Exit(showsItsPanelAgainAndAgain() ? 0 : 1), ExitedWithCode(0), "");
 }
 
 } // namespace

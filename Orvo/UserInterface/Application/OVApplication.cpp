@@ -43,10 +43,18 @@ void OVApplication::launch() {
     setUpControls();
     registerEditActions();
     OVProcessorController::setColor(nullptr);
+    tellProgress(ZKDictionary::createWithObjectsAndKeys("Setting up application"_zk, "message"_zk,
+                                                        ZKNumber::createWithFloat(0.9f), "progress"_zk));
     _launch = std::make_unique<OVLaunch>(std::make_unique<OVWindowServices>());
     buildPreferencePanel();
+    tellProgress(ZKNew<ZKDictionary>());
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationFinishedLaunchingNotification"_zk, this,
                                                                nullptr, ZKPostNow);
+}
+
+void OVApplication::tellProgress(ZKDictionary* progress) {
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationLaunchingNotification"_zk, this, progress,
+                                                               ZKPostNow);
 }
 
 void OVApplication::shutDown() { _launch = nullptr; }

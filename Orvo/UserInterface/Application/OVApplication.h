@@ -25,6 +25,7 @@ public:
 
 private:
     void showInternalError(ZKString* details);
+    void tellProgress(ZKDictionary* progress);
     void setUpLocale();
     static void registerEditActions();
     static void setUpControls();

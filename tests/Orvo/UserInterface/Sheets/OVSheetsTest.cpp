@@ -7,13 +7,14 @@
 #include "Orvo/UserInterface/Sheets/OVInfoPanelController.h"
 #include "Orvo/UserInterface/Sheets/OVSetupController.h"
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
@@ -49,6 +50,7 @@ protected:
     OVSheetsTest() {
         SXModelServices::install(&services);
         registry()->getSoundbanks()->removeAllObjects();
+        ZKPreferences::getDefaultPreferences()->getSettings()->removeAllObjects();
     }
     ~OVSheetsTest() override {
         panel.close();
@@ -119,6 +121,36 @@ protected:
         panel.desktop.click(SamplePanel::placeOf(table, 20, rect.y + rect.height / 2), button, clickCount);
         panel.idle();
     }
+    platform::PixelPoint placeOfRow(int32_t row) {
+        const ZKRect rect = find<ZKTableView>()->getRectOfRow(row);
+        return SamplePanel::placeOf(find<ZKTableView>(), 60, rect.y + rect.height / 2);
+    }
+    /// Sideways at first, and then above the middle of the other one.
+    void dragRow(int32_t row, int32_t otherRow) {
+        const platform::PixelPoint from = placeOfRow(row);
+        const platform::PixelPoint to{from.x, placeOfRow(otherRow).y - 7};
+        for (const int distance : {3, 5, 7})
+            panel.desktop.later([=, this] { panel.desktop.movePointer({from.x + distance, from.y}); });
+        for (int step = 0; step < 3; ++step)
+            panel.desktop.later([=, this] { panel.desktop.movePointer(to); });
+        panel.desktop.later([=, this] { panel.desktop.release(to); });
+        panel.desktop.press(from);
+        panel.idle();
+    }
+    void chooseFromContextMenu(int32_t item) {
+        platform::MemoryWindowSystem& desktop = panel.desktop;
+        desktop.later([&desktop, item] {
+            const platform::PixelRect menu = desktop.visibleWindows().back()->frame();
+            desktop.movePointer({menu.x + 20, menu.y + menu.height * (2 * item + 1) / 8});
+        });
+        desktop.later([&desktop] {
+            keepPicture(desktop.visibleWindows().back()->picture(), "sheet-setup-menu");
+            desktop.press(desktop.pointerPosition());
+        });
+        desktop.later([&desktop] { desktop.release(desktop.pointerPosition()); });
+        desktop.press(placeOfRow(1), platform::PointerButton::Right);
+        panel.idle();
+    }
     /// The next questions get these answers, whenever they come.
     void answerLater(std::vector<const char*> buttons) {
         panel.desktop.later([=, this] {
@@ -179,11 +211,13 @@ TEST_F(OVSheetsTest, KeepsSoundbanksInTheUsersOrder) {
     showSetup();
     add({writeSoundbank("c"), writeSoundbank("B"), writeSoundbank("a")});
     EXPECT_EQ(getSelectedNames(), "c.vaspen B.vaspen a.vaspen ");
-    getSheet()->performAction(ZKAction::actionWithName("performSortSoundbanks"_zk));
+    chooseFromContextMenu(3);
     EXPECT_EQ(readNames(), "B.vaspen a.vaspen c.vaspen ");
 
-    auto* soundbanks = ZKCast<ZKDisplayGroup>(getSheet()->getValueForKey("soundBanks"_zk));
-    soundbanks->moveObjectsToIndex(ZKList::createWithObjects(soundbanks->getAllObjects()->getObjectAtIndex(2)), 0);
+    press("OK");
+    showSetup();
+    EXPECT_EQ(getSelectedNames(), "B.vaspen ");
+    dragRow(2, 0);
     EXPECT_EQ(readNames(), "c.vaspen B.vaspen a.vaspen ");
 
     press("OK");
@@ -199,6 +233,20 @@ TEST_F(OVSheetsTest, KeepsSoundbanksInTheUsersOrder) {
     answerLater({"Delete"});
     press("Delete");
     EXPECT_EQ(readNames(), "c.vaspen a.vaspen ");
+}
+
+TEST_F(OVSheetsTest, TakesSoundbanksFromOtherPrograms) {
+    showSetup();
+    const auto drop = [&](const std::vector<std::string>& paths) {
+        const auto data = std::make_shared<platform::TransferData>();
+        paths.empty() ? data->setText("a text") : data->setFiles(paths);
+        return panel.desktop.dropFromOutside(SamplePanel::placeOf(find<ZKScrollView>(), 100, 200), data);
+    };
+    EXPECT_EQ(drop({}), platform::NoDragOperation);
+    EXPECT_EQ(drop({writeSoundbank("First"), writeSoundbank("Second")}), platform::CopyDragOperation);
+    EXPECT_EQ(readNames(), ""); // not while the other program waits
+    panel.idle();
+    EXPECT_EQ(readNames(), "First.vaspen Second.vaspen ");
 }
 
 TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
@@ -229,8 +277,23 @@ TEST_F(OVSheetsTest, RemembersWhatTheUserChooses) {
         panel.idle();
     };
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    for (const char* color : {"blue", "pink"}) { // which nobody has drawn
+        const ZKRef<ZKFileArchive> archive = ZKNew<ZKFileArchive>();
+        const std::string path = folder / (std::string(color) + ".vaspen");
+        archive->openForWriting(pathOf(path));
+        archive->createFileData("/Info.plist"_zk, dataOf("{ color = " + std::string(color) + "; }"));
+        archive->close();
+        registry()->addSoundbank(OVSoundbank::createSoundbankWithPath(pathOf(path)));
+    }
     showSetup();
     panel.keep("sheet-setup");
+    auto* colors = ZKCast<ZKPopUpButton>(getSheet()->getValueForKey("colorPopUpButton"_zk));
+    EXPECT_EQ(colors->getNumberOfItems(), 2);
+    EXPECT_EQ(textOf(colors->getTitle()), "green");
+    choose("colorPopUpButton", colors->getMenu()->getIndexOfItem(colors->getMenu()->getItemWithTitle("blue"_zk)));
+    EXPECT_EQ(textOf(ZKAppearance::getCurrentAppearance()->getIdentifier()), "com.kestrelhorn.vaspen.blue");
+    EXPECT_EQ(textOf(ZKCast<ZKString>(preferences->getObjectForKey("OVDefaultColorName"_zk))), "blue");
+    panel.keep("sheet-setup-blue");
     press("Autosync Tempo to Host");
     EXPECT_FALSE(panel.instrument.getProgram()->isAutosyncTempo());
     choose("displayModePopUpButton", OVBrowser::Waveforms);
