@@ -13,6 +13,8 @@ HostWindow::HostWindow(HostInstance& instance, const std::string& title) : _inst
         throw HostException("The plug-in has no editor.");
     _window = desktop->createWindow({.frame = {100, 100, width, height}, .title = title, .isResizable = false}, *this);
     _window->show();
+    // The plug-in asks the desktop by a way of its own, and must find the window there: an answer says that it is.
+    desktop->sizeOfWindow(_window->handle());
     if (!instance.getProcess().openEditor(_window->handle()))
         throw HostException("The plug-in does not open its editor.");
     instance.setLoop([this] { runOnce(platform::Milliseconds(0)); });

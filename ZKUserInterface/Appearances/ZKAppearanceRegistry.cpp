@@ -119,7 +119,10 @@ void ZKAppearance::showAlert(ZKString* title, ZKString* message) {
         ZKLog("%s", message);
 }
 
-ZKList* ZKAppearance::getRegisteredAppearances() { return getRegistry().appearances; }
+ZKList* ZKAppearance::getRegisteredAppearances() {
+    buildRegistry();
+    return getRegistry().appearances;
+}
 
 void ZKAppearance::registerAppearance(ZKAppearance* appearance) {
     ZKList* appearances = getRegistry().appearances;

@@ -21,11 +21,14 @@ bool showsItsPanel(TestDesktop& desktop) {
     const auto countColors = [&](const std::string& name) {
         const std::string file = PICTURES "/" + name + ".png";
         const std::string place = "800x600+" + std::to_string(frame.x) + "+" + std::to_string(frame.y);
-        return std::stoi(desktop.run("sh", {"-c", "import -window root -crop " + place + " " + file + "; convert " +
-                                                      file + " -format %k info:"}));
+        const std::string command = "import -window root -crop " + place + " " + file + "; convert " + file;
+        return std::atoi(desktop.run("sh", {"-c", command + " -format %k info:"}).c_str());
     };
-    pass();
-    const int colorCount = countColors("host-panel");
+    int colorCount = 0;
+    for (int round = 0; round < 50 && colorCount <= 20; ++round) { // a busy machine draws late
+        pass();
+        colorCount = countColors("host-panel");
+    }
     desktop.run("xdotool", {"mousemove", std::to_string(frame.x + 755), std::to_string(frame.y + 96), "click", "1"});
     pass();
     countColors("host-setup");

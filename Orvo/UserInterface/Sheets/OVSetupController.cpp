@@ -134,7 +134,7 @@ void OVSetupController::takeAutosyncTempo(ZKAction* action) {
 }
 
 void OVSetupController::takeColor(ZKAction*) {
-    if (!_colorPopUpButton)
+    if (!_colorPopUpButton || _colorPopUpButton->getIntValue() < 0)
         return;
     ZKString* name = _colorPopUpButton->getTitle();
     OVProcessorController::setColor(name);
