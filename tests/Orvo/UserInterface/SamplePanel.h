@@ -60,6 +60,15 @@ public:
     T* find() const {
         return findView<T>(editor.getRootView());
     }
+    template <class T>
+    static T* findView(ZKView* view) {
+        if (auto* found = ZKCast<T>(view))
+            return found;
+        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+            if (T* below = findView<T>(subview))
+                return below;
+        return nullptr;
+    }
     static platform::PixelPoint placeOf(ZKView* view, float x, float y);
     static platform::PixelPoint middleOf(ZKView* view);
     void click(ZKView* view, int clickCount = 1);
@@ -80,15 +89,6 @@ public:
     ZKHostedEditor editor;
 
 private:
-    template <class T>
-    static T* findView(ZKView* view) {
-        if (auto* found = ZKCast<T>(view))
-            return found;
-        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
-            if (T* below = findView<T>(subview))
-                return below;
-        return nullptr;
-    }
     void processorControllerSetParameterValue(ZKAudioProcessorController* panel, float value, int32_t index,
                                               ZKActionPhase phase) override;
     bool handleInput(const platform::InputEvent&) override { return false; }

@@ -104,21 +104,10 @@ protected:
     }
     template <class T>
     T* find() {
-        return findIn<T>(getSheet()->getView());
+        return SamplePanel::findView<T>(getSheet()->getView());
     }
-    template <class T>
-    static T* findIn(ZKView* view) {
-        if (auto* found = ZKCast<T>(view))
-            return found;
-        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
-            if (T* below = findIn<T>(subview))
-                return below;
-        return nullptr;
-    }
-    void clickRow(int32_t row, int clickCount = 1, platform::PointerButton button = platform::PointerButton::Left) {
-        auto* table = find<ZKTableView>();
-        const ZKRect rect = table->getRectOfRow(row);
-        panel.desktop.click(SamplePanel::placeOf(table, 20, rect.y + rect.height / 2), button, clickCount);
+    void clickRow(int32_t row, int clickCount = 1) {
+        panel.desktop.click(placeOfRow(row), platform::PointerButton::Left, clickCount);
         panel.idle();
     }
     platform::PixelPoint placeOfRow(int32_t row) {
@@ -158,7 +147,7 @@ protected:
             if (!alert || alert == answeredAlert)
                 return answerLater(buttons);
             answeredAlert = alert;
-            questions.push_back(textOf(findIn<ZKTextView>(alert->getRootView())->getString()));
+            questions.push_back(textOf(SamplePanel::findView<ZKTextView>(alert->getRootView())->getString()));
             pressButton(panel.desktop, buttons.front());
             if (buttons.size() > 1)
                 answerLater({buttons.begin() + 1, buttons.end()});
