@@ -24,6 +24,7 @@
 void SXSourceWave::separateNotes() {
     constexpr int32_t oneNote = 3;
     const SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
+    _frameMask.clear(); // the user may have chosen another limit for silence
     _notes->removeAllObjects();
     if (parameters.getSeparationPeakLimit() < 1e-6f || parameters.getNoteSeparationMode() == oneNote) {
         const ZKRef<SXMelodyNote> note = ZKNew<SXMelodyNote>();

@@ -4,6 +4,8 @@
 
 #include <array>
 
+class SXDetectSoundfileParameters;
+
 /// Edits the notes of one or more melodies: time from left to right, pitch from below, in cents.
 class SXEditorView : public SXZoroView {
     ZK_OBJECT(SXEditorView, SXZoroView)
@@ -88,6 +90,7 @@ public:
     bool allowsTimeHandleRotation() override { return canEditNotes(); }
     bool allowsPitchStepActions() override { return canEditNotes(); }
     bool allowsPitchTransitionEditing() override { return canEditNotes(); }
+    bool editsNoteAttacks() override { return true; }
     bool acceptsSoundFileDrops() override { return canEditNotes(); }
     bool acceptsUnanalysedSoundFiles() override { return canEditNotes(); }
     bool isScaleSnapActive() override { return _pitchSnapMode == SnapsToScale || _pitchSnapMode == SnapsToScaleSteps; }
@@ -98,6 +101,7 @@ public:
     void performAction(ZKAction* action) override;
     bool validateAction(ZKString* actionName) override;
     ZKList* getIgnoredActionNames() override;
+    void performActionWithValue(ZKAction* action, float value, ZKObject* object) override;
     void selectSameNotes();
     void selectEqualNotes();
     void selectAllNotes() override;
@@ -113,6 +117,18 @@ public:
     void cutSelectedNotes() override;
     void copySelectedNotes() override;
     void pasteNotes(bool takesReplacedPitches) override;
+
+    // -- Correcting what was detected
+
+    /// Finds the pitch of the notes again, around what the user has corrected it to. False when there is none to find.
+    bool redetectNotePitches(ZKList* notes);
+    bool redetectSelectedNotePitches();
+    bool usesSuboctaveOnRedetection() const { return _usesSuboctaveOnRedetection; }
+    bool usesCombFilterOnRedetection() const { return _usesCombFilterOnRedetection; }
+    // As the sound of the current melody was separated; 0 without one.
+    float getSeparationPeakLimit();
+    float getSilenceNoteLimit();
+    int32_t getNoteSeparationMode();
 
     // -- Drawing
 
@@ -197,4 +213,45 @@ private:
 
     void removeSelectedNotes(bool copiesFirst);
     void adaptPastedNotesToScale(SXMelody* melody, ZKList* notes);
+
+    SXDetectSoundfileParameters* getDetectionParameters();
+    /// Null unless its detection is being corrected.
+    SXSourceWave* getDefinitionSourceWave();
+
+    // -- Values that controls send. All that belong to one gesture are one edit.
+
+    struct SentValue;
+    void endValueEdit(SXMelody* melody);
+    float exchangeEditValue(const SentValue& sent, float value, float noteValue, float neutralValue);
+    float getEditFactor(const SentValue& sent, float noteValue);
+    void nameEdit(const char* undoTitle);
+    void finishValueStep(const SentValue& sent, bool isChanged, const char* undoTitle);
+    void takeNoteNumber(const SentValue& sent);
+    void takeCentOffset(const SentValue& sent);
+    void takeWantsTransition(const SentValue& sent);
+    void takePitchAlignment(const SentValue& sent);
+    void takeAmplitude(const SentValue& sent);
+    void takeFormant(const SentValue& sent);
+    void takeSpeedAngle(const SentValue& sent);
+    void moveNotesBackward(const SentValue& sent);
+    void moveNotesForward(const SentValue& sent);
+    void moveNotesByGrid(const SentValue& sent, int32_t direction);
+    void takeQuantizeAmount(const SentValue& sent);
+    void chooseQuantizeSource(const SentValue& sent);
+    void chooseShownMelody(const SentValue& sent);
+    void chooseAudibleTracks(const SentValue& sent);
+    void takeDetectionSensitivity(const SentValue& sent);
+    template <class Change>
+    void changeSeparation(Change change);
+    void takeSeparationSensitivity(const SentValue& sent);
+    void takeSilenceLimit(const SentValue& sent);
+    void takeSeparatesByPitch(const SentValue& sent);
+    void takeSeparationMode(const SentValue& sent);
+    void toggleSuboctaveOnRedetection(const SentValue& sent);
+    void toggleCombFilterOnRedetection(const SentValue& sent);
+
+    float _lastEditValue = 0; ///< what the control has sent before, in the unit of the edit
+    bool _valueEditIsDrag = false;
+    bool _usesSuboctaveOnRedetection = false;
+    bool _usesCombFilterOnRedetection = false;
 };

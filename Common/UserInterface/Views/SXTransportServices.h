@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ZKFoundation/ZKForward.h"
+
 /// The transport as note views use it. The editing application installs its own; in the instrument and in tests, the
 /// neutral one stands still.
 class SXTransportServices {
@@ -32,6 +34,14 @@ public:
     virtual void closePendingEdits() {}
     virtual void stopRecordingExternalTempo() {}
     virtual bool isRecordingExternalTempo() { return false; }
+    /// The beats that were recorded, as time stamps with song time and beat; null when there are none.
+    virtual ZKList* getTimeMap() { return nullptr; }
     /// A view follows the play position, or no longer does.
     virtual void updateAutoscrollingMenuItem() {}
+
+    // -- Where melodies may be sent as MIDI: names, in the order in which the user chooses them
+
+    virtual ZKList* getMidiOutputNames();
+    /// Of devices in other applications.
+    virtual ZKList* getMidiReWireDeviceNames();
 };

@@ -3,6 +3,7 @@
 #include "Common/UserInterface/Views/SXNoteTool.h"
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -13,6 +14,7 @@ class SXMelody;
 class SXMelodyNote;
 class SXMelodyViewHost;
 class SXSecondaryView;
+class SXSourceWave;
 class SXTimeMarker;
 class SXTimeTrackClient;
 class ZKMidiEvent;
@@ -252,10 +254,19 @@ public:
 
     // -- The tempo map. A null bar position is that of the play position.
 
-    /// Limited to what notes can follow, where they follow the map. That one, or all by the same factor.
+    /// That one, or all by the same factor. Where the notes follow the map and can't, it stays as it was.
     void changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool changesAll, bool tellsFailure);
     void setSignatureNumerator(SXBarTimeDefinition* barPosition, int32_t numerator);
     void setSignatureDenominator(SXBarTimeDefinition* barPosition, int32_t denominator);
+    /// Whether the notes follow changes of the map, in all views of the document.
+    void setNoteAdaptionToTempoActive(bool isActive);
+    void toggleNoteAdaptionToTempo();
+    // After a change of the map; no bar positions stand for all.
+    /// The notes keep their musical positions. False when some can't. The melody given is first put where its recording
+    /// has it in the bars.
+    bool applyTimeChangesToNotes(SXMelody* movedMelody, ZKList* changedBarPositions);
+    /// The notes keep their times, and get other places in the bars.
+    void retimeNotesForTimeChanges(ZKList* changedBarPositions);
     virtual void setEditsTimeTrack(bool editsTimeTrack) { _editsTimeTrack = editsTimeTrack; }
     bool editsTimeTrack() const { return _editsTimeTrack; }
     virtual void timeScaleDidChange(bool isFinal) {}
@@ -270,8 +281,9 @@ public:
     bool validateAction(ZKString* actionName) override;
     /// Names that do nothing here.
     virtual ZKList* getIgnoredActionNames();
-    /// What inspectors send: a value that changes while the user drags, and sometimes an object.
-    virtual void performActionWithValue(ZKAction* action, float value, ZKObject* object) {}
+    /// What inspectors send: a value that changes while the user drags, and sometimes an object. A choice n comes as
+    /// n + 0.5.
+    virtual void performActionWithValue(ZKAction* action, float value, ZKObject* object);
 
     // -- Sounds that are dropped
 
@@ -304,6 +316,12 @@ protected:
     void redrawHorizontalRuler();
     void redrawVerticalRuler();
     void redrawWithRulers();
+    // The texts are translated. Where nobody can be asked, the answer is no.
+    static void tellUser(const char* title, const char* message);
+    static bool askUser(const char* title, const char* question, const char* yes);
+    /// Whether the notes of that sound can be separated anew; else the user is told why not.
+    bool checkReseparationData(SXSourceWave* sourceWave);
+    void separateNotesOfSourceWave(SXSourceWave* sourceWave);
 
     float _pixelsPerSecond = 66;
     float _storedPixelsPerSecond = 66; ///< before the last zoom
@@ -390,7 +408,39 @@ private:
     void toggleNoteGroup();
     void setNoteGroupMainNote();
     void changePitchRange(void (*change)(SXMelody* melody, ZKList* notes, int32_t pitchMode));
+    void finishUndoStep(const char* title);
     void finishEditOfNotes(const char* undoTitle);
+
+    // -- Actions with a value, a function for each subject. It answers whether the action is one of its own.
+
+    struct SentValue;
+    void takeQuantizeSize(int32_t choice);
+    bool changePlaySetting(const SentValue& sent);
+    bool changeMidiSetting(const SentValue& sent);
+    bool changeTimeTrack(const SentValue& sent);
+    bool fitTimeTrackToMelody(const SentValue& sent);
+    bool takeDetectedTimeTrack(const SentValue& sent);
+    bool changeNotesTime(const SentValue& sent);
+    bool resetNotes(const SentValue& sent);
+    bool resetNotesTime(const SentValue& sent);
+    bool randomizeNotes(const SentValue& sent);
+    void showChangedNotes(bool movesNotes);
+
+    bool separateNotes(const SentValue& sent);
+    void reassignScoreNotes(SXMelody* melody, ZKList* notes);
+    void separateTrill(SXMelody* melody, ZKList* notes);
+    void separateSlide(SXMelody* melody, ZKList* notes);
+    static bool isOneNote(ZKList* notes);
+    void finishSeparation(SXMelody* melody, ZKList* pieces, int32_t noteType);
+    void separateNotesToGrid(SXMelody* melody, ZKList* notes);
+    void separateNotesToTimeMap(SXMelody* melody, ZKList* notes);
+    void finishSeparationAtBeats();
+
+    bool changeMelodyDefinition(const SentValue& sent);
+    void changeSeparationSensitivity(SXMelody* melody, float step);
+    void openDefinitionEditor(SXMelody* melody);
+    void resetToDefinition(SXMelody* melody, bool takesOriginalPosition);
+    void writeArrangementPropertiesToSoundFiles();
 
     void transportDidStop();
     void appearanceDidChange();
@@ -400,8 +450,11 @@ private:
     SXMelodyNote* findAdjacentNote(ZKList* selectedNotes, bool backwards);
     double playRange(SXTimeRange range);
     void collectChangedBarPositions(ZKList* barPositions);
-    void findScorePositionsInBars(SXArrangement* arrangement, ZKList* barPositions);
-    void finishSignatureChange(SXArrangement* arrangement, ZKList* barPositions);
+    void finishSignatureChange(ZKList* barPositions);
+    void finishTimeTrackChange(const char* undoTitle);
+    void continueAtQuarterNotes(double quarterNotes);
+    bool changeTimeTrackWithNotes(SXMelody* movedMelody, const std::function<ZKList*()>& change);
+    static void tellThatTimeCannotChange();
     TimeColumn getTimeColumnAtX(SXTimeTrackClient* client, float x) const;
     void drawSubdivisions(SXTimeTrackClient* client, const TimeColumn& column, int32_t gridQuanta, ZKRect rect);
     void drawTimeTrackMarks(SXTimeTrackClient* client, ZKRect rect);

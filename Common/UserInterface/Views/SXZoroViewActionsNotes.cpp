@@ -74,8 +74,10 @@ void selectGroup(SXZoroView& view, ZKAction&) {
 
 } // namespace
 
+void SXZoroView::finishUndoStep(const char* title) { setUndoActionName(getText(title), true); }
+
 void SXZoroView::finishEditOfNotes(const char* undoTitle) {
-    setUndoActionName(getText(undoTitle), true);
+    finishUndoStep(undoTitle);
     if (_secondaryView)
         _secondaryView->setNeedsDisplay();
 }

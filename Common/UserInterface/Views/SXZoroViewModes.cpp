@@ -19,11 +19,6 @@ bool wantsNoteGroups = false;
 
 ZKString* getText(const char* key) { return ZKLocalizedString(key, "Melody"); }
 
-void tellOfPaste(const char* message) {
-    if (ZKApplication* application = ZKApplication::getApplication())
-        application->runAlertPanel(getText("Paste Pitches"), getText(message), getText("OK"));
-}
-
 } // namespace
 
 void SXZoroView::setArrangement(SXArrangement*) { ZKNotImplemented(); }
@@ -111,6 +106,19 @@ void SXZoroView::closeUndoStep() {
         undoManager->disableUndoRegistration();
 }
 
+// -- Words with the user
+
+void SXZoroView::tellUser(const char* title, const char* message) {
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->runAlertPanel(getText(title), getText(message), getText("OK"));
+}
+
+bool SXZoroView::askUser(const char* title, const char* question, const char* yes) {
+    ZKApplication* application = ZKApplication::getApplication();
+    return application &&
+           application->runAlertPanel(getText(title), getText(question), getText(yes), getText("Cancel")) == 0;
+}
+
 // -- What is seen
 
 void SXZoroView::centerOnNote(SXMelodyNote* note) {
@@ -172,9 +180,9 @@ void SXZoroView::pasteNotePitches() {
         result = melody->pastePitchesFromPasteboard();
     }
     if (result == SXMelody::NoPitchesToPaste)
-        tellOfPaste("Nothing to paste!");
+        tellUser("Paste Pitches", "Nothing to paste!");
     else if (result == SXMelody::NoNotesToReplace)
-        tellOfPaste("Nothing to replace!");
+        tellUser("Paste Pitches", "Nothing to replace!");
     selectionDidChange(false);
 }
 

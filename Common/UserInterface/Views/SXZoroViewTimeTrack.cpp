@@ -8,18 +8,6 @@
 #include "Common/UserInterface/Views/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 
-namespace {
-
-/// False when some notes can't follow.
-bool moveNotesWithBars(SXArrangement* arrangement, ZKList* barPositions) {
-    bool canFollow = true;
-    for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()))
-        canFollow = melody->updateNoteTimesFromTimeTrack(barPositions) && canFollow;
-    return canFollow;
-}
-
-} // namespace
-
 void SXZoroView::timeTrackDidChange() {
     if (SXMelodyViewHost* host = getWindowController())
         host->timeScaleDidChange();
@@ -68,16 +56,30 @@ bool SXZoroView::applyChangedBarPositions() {
     if (!arrangement)
         return false;
     if (adaptsNotesToTempo() || _activeTool == SXEditScoreTimeTool)
-        return moveNotesWithBars(arrangement, barPositions);
-    findScorePositionsInBars(arrangement, barPositions);
+        return applyTimeChangesToNotes(nullptr, barPositions);
+    retimeNotesForTimeChanges(barPositions);
     return true;
 }
 
-// The notes keep their times, and get other places in the bars.
-void SXZoroView::findScorePositionsInBars(SXArrangement* arrangement, ZKList* barPositions) {
+bool SXZoroView::applyTimeChangesToNotes(SXMelody* movedMelody, ZKList* changedBarPositions) {
+    SXArrangement* arrangement = getArrangement();
+    if (!arrangement)
+        return false;
+    if (movedMelody)
+        movedMelody->adaptOriginalTimingToScore();
+    bool canFollow = true;
+    for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()))
+        canFollow = melody->updateNoteTimesFromTimeTrack(changedBarPositions) && canFollow;
+    return canFollow;
+}
+
+void SXZoroView::retimeNotesForTimeChanges(ZKList* changedBarPositions) {
+    SXArrangement* arrangement = getArrangement();
+    if (!arrangement)
+        return;
     const int32_t gridQuanta = getEffectiveQuantizeQuanta();
     for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes())) {
-        ZKList* notes = melody->getNotesAffectedByBarDefinitions(barPositions);
+        ZKList* notes = melody->getNotesAffectedByBarDefinitions(changedBarPositions);
         if (!notes || notes->getCount() == 0)
             continue;
         if (_isDefinitionView)

@@ -1,9 +1,8 @@
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
-#include "ZKUserInterface/Text/ZKTextView.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
-#include "tests/ZKUserInterface/Answers.h"
+#include "tests/ZKUserInterface/Alerts.h"
 
 #include <gmock/gmock.h>
 
@@ -21,16 +20,6 @@ struct SXEditorViewActions : EditorFixture, Test {
         return starts;
     }
 };
-
-/// The first one below the view.
-std::string findText(ZKView* view) {
-    if (auto* text = ZKCast<ZKTextView>(view))
-        return text->getString()->getUTF8String();
-    for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
-        if (std::string text = findText(subview); !text.empty())
-            return text;
-    return {};
-}
 
 } // namespace
 
@@ -137,15 +126,7 @@ TEST_F(SXEditorViewActions, PasteNotesIntoTheirNewKey) {
 
 TEST_F(SXEditorViewActions, TellWhyNothingIsPasted) {
     const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
-    const auto paste = [&] {
-        std::string message;
-        desktop.later([&] {
-            message = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
-            pressButton(desktop, "OK");
-        });
-        view->pasteNotes(false);
-        return message;
-    };
+    const auto paste = [&] { return answerAlert(desktop, "OK", [&] { view->pasteNotes(false); }); };
     SXModelServices::get()->getPasteboard()->clearContents();
     EXPECT_EQ(paste(), "Nothing to paste!");
     select({0, 1, 2});

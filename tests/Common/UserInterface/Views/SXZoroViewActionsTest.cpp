@@ -31,18 +31,6 @@ struct SXZoroViewActions : NoteViewFixture, testing::Test {
         view->performAction(action);
     }
     bool isEnabled(const char* name) { return view->validateAction(ZKString::createWithCString(name)); }
-    void select(std::initializer_list<int32_t> indices) {
-        const ZKRef<ZKList> notes = ZKNew<ZKList>();
-        for (const int32_t index : indices)
-            notes->addObject(sample.getNote(index));
-        view->selectOnlyNotes(notes);
-    }
-    std::string takeStepName() {
-        ZKUndoManager* undoManager = sample.phrase->getUndoManager();
-        undoManager->closeCurrentFrame();
-        ZKUndoStackFrame* frame = undoManager->getLastUndoFrame();
-        return frame && frame->getActionName() ? frame->getActionName()->getUTF8String() : std::string();
-    }
 
     ZKRef<NextResponder> next = ZKNew<NextResponder>();
     SampleTransport transport;

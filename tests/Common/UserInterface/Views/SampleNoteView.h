@@ -4,6 +4,7 @@
 #include "Common/UserInterface/Representations/SXNoteDisplayRep.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXZoroView.h"
+#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -43,8 +44,10 @@ struct SampleHost final : SXMelodyViewHost {
     void selectionDidChange(bool) override {}
     ZKRect getInspectorRect() override { return {}; }
     void showAuxiliaryViews(bool) override {}
+    void openDefinitionEditorForNote(SXMelodyNote* note) override { editedNote = note; }
 
     bool adaptsNotes = false;
+    SXMelodyNote* editedNote = nullptr;
 };
 
 /// The simplest view of notes: it selects those that are clicked or lie in a rectangle, and moves them sideways.
@@ -98,7 +101,7 @@ public:
 
 /// A phrase in a window, 400 x 300, that shows a part of the view.
 struct NoteViewFixture : WindowFixture {
-    explicit NoteViewFixture(int32_t noteCount = 8) : sample(noteCount) {
+    explicit NoteViewFixture(int32_t noteCount = 8, int32_t playCount = 1) : sample(noteCount, playCount) {
         window->setContentSize({400, 300});
         clipView->setEnclosingFrame({0, 0, 400, 300});
         window->getRootView()->addSubview(clipView);
@@ -127,6 +130,22 @@ struct NoteViewFixture : WindowFixture {
     platform::PixelPoint at(float x, float y) const {
         const ZKPoint point = view->convertPointToScreen({x, y});
         return {static_cast<int>(point.x), static_cast<int>(point.y)};
+    }
+    void select(std::initializer_list<int32_t> indices) {
+        const ZKRef<ZKList> notes = ZKNew<ZKList>();
+        for (const int32_t index : indices)
+            notes->addObject(sample.getNote(index));
+        view->selectOnlyNotes(notes);
+    }
+    void send(const char* name, float value = 0, ZKObject* object = nullptr) {
+        view->performActionWithValue(ZKAction::actionWithName(ZKString::createWithCString(name)), value, object);
+    }
+    /// Ends the user's action. Answers what undoing it would be called.
+    std::string takeStepName() const {
+        ZKUndoManager* undoManager = sample.phrase->getUndoManager();
+        undoManager->closeCurrentFrame();
+        ZKUndoStackFrame* frame = undoManager->getLastUndoFrame();
+        return frame && frame->getActionName() ? frame->getActionName()->getUTF8String() : std::string();
     }
     std::vector<int32_t> getSelection() const {
         std::vector<int32_t> indices;

@@ -1,0 +1,286 @@
+#include "Common/Model/Detection/SXRawNoteSeparation.h"
+#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "tests/Common/Model/SamplePitches.h"
+#include "tests/Common/UserInterface/Views/SampleNoteView.h"
+#include "tests/Common/UserInterface/Views/SampleTransport.h"
+#include "tests/ZKUserInterface/Alerts.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// Two recordings of four notes each, at 120 quarter notes a minute.
+struct SXZoroViewCommands : NoteViewFixture, Test {
+    SXZoroViewCommands() : NoteViewFixture(4, 2) {}
+
+    SXTimeTrack* getTimeTrack() const { return sample.phrase->getTimeTrack(); }
+    double getTempo() const { return getTimeTrack()->getTempoAtTime(0); }
+    double getLength() const { return sample.melody->getLastNoteEndTime(); }
+    int32_t getNoteCount() const { return sample.melody->getMelodyNotes()->getCount(); }
+    SXSourceWave* getSourceWave() const { return sample.getNote(0)->getSourceWave(); }
+    std::string answer(const char* button, const char* action) {
+        return answerAlert(desktop, button, [&] { send(action); });
+    }
+
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+};
+
+} // namespace
+
+// -- The tempo map
+
+TEST_F(SXZoroViewCommands, ChangeTheTempoWithOrWithoutTheNotes) {
+    struct Case {
+        const char* action;
+        double tempo, length;
+    };
+    for (const Case& expected :
+         {Case{"SXArrTakeDoubleTempoAction", 240, 4}, Case{"SXArrTakeHalfTempoAction", 60, 4},
+          Case{"SXArrTakeDoubleTempoAndStretchAction", 240, 2}, Case{"SXArrTakeHalfTempoAndStretchAction", 60, 8}}) {
+        SCOPED_TRACE(expected.action);
+        send(expected.action);
+        EXPECT_NEAR(getTempo(), expected.tempo, 0.01);
+        EXPECT_NEAR(getLength(), expected.length, 0.1);
+        EXPECT_EQ(takeStepName(), "Changing Tempo");
+        sample.phrase->getUndoManager()->undo();
+        EXPECT_NEAR(getTempo(), 120, 0.01);
+        EXPECT_NEAR(getLength(), 4, 0.01);
+    }
+}
+
+TEST_F(SXZoroViewCommands, ChangeTheBarsFromThePlayPositionOn) {
+    ASSERT_TRUE(getTimeTrack()->toggleBarPositionAtTime(false, 2));
+    view->changeTempo(100, getTimeTrack()->getLastBarPosition(), false, false);
+    view->setSignatureNumerator(getTimeTrack()->getLastBarPosition(), 3);
+    view->setCurrentPosition(0);
+    send("SXSetFollowingBarsToSameSignatureAction");
+    EXPECT_EQ(getTimeTrack()->getLastBarPosition()->getSignatureNum(), 4);
+    send("SXSetFollowingBarsToSameTempoAction");
+    EXPECT_NEAR(getTimeTrack()->getTempoAtTime(10), 120, 0.01);
+    EXPECT_NEAR(getLength(), 4, 0.01);
+}
+
+TEST_F(SXZoroViewCommands, TakeTheTempoFromTheMelody) {
+    const auto reset = [&] {
+        getTimeTrack()->setTempoOfBarPosition(getTimeTrack()->getFirstBarPosition(), 100, true);
+        getTimeTrack()->setStartTime(0.3);
+        takeStepName();
+    };
+    reset();
+    send("SXSetStartToSoundZeroAction");
+    EXPECT_NEAR(getTimeTrack()->getFirstBarPosition()->getExternalTime(), 0, 0.001);
+    EXPECT_NEAR(getTempo(), 100, 0.01);
+
+    for (const char* action : {"SXDeriveTempoFromFileDurationAction", "SXTakeTimeFromMelodyDefinitionAction"}) {
+        reset();
+        send(action);
+        EXPECT_NEAR(getTempo(), 120, 0.01) << action;
+        EXPECT_NEAR(getLength(), 4, 0.01) << action;
+        EXPECT_EQ(takeStepName(), "Changing Tempo") << action;
+    }
+
+    reset();
+    send("SXDefineBarDurationFromSelectionAction");
+    EXPECT_NEAR(getTempo(), 100, 0.01) << "nothing is selected";
+    select({0, 1});
+    send("SXDefineBarDurationFromSelectionAction");
+    EXPECT_NEAR(getTempo(), 240, 0.01);
+    view->setSignatureNumerator(nullptr, 3);
+    select({0, 1, 2, 3});
+    send("SXDefineBarDurationFromSelectionAction");
+    EXPECT_NEAR(getTempo(), 90, 0.01);
+}
+
+TEST_F(SXZoroViewCommands, StretchTheMelody) {
+    for (const auto& [action, length] : {std::pair{"SXStretchByTwoAction", 8.0}, {"SXReduceByTwoAction", 4.0}}) {
+        send(action);
+        EXPECT_NEAR(getLength(), length, 0.1) << action;
+        EXPECT_EQ(takeStepName(), "Changing Notes Time");
+    }
+    EXPECT_NEAR(getTempo(), 120, 0.01);
+}
+
+TEST_F(SXZoroViewCommands, LetNotesFollowTheTempoOrNot) {
+    view->toggleNoteAdaptionToTempo();
+    EXPECT_TRUE(view->host.adaptsNotes);
+    view->changeTempo(60, nullptr, true, true);
+    EXPECT_NEAR(getLength(), 8, 0.1);
+    view->setNoteAdaptionToTempoActive(false);
+    view->changeTempo(120, nullptr, true, true);
+    EXPECT_NEAR(getLength(), 8, 0.1);
+    view->changeTempo(INFINITY, nullptr, true, true);
+    EXPECT_NEAR(getTempo(), 120, 0.01);
+}
+
+// -- Resetting notes, and chance
+
+TEST_F(SXZoroViewCommands, ResetWhatWasChangedInTheSelectedNotes) {
+    SXMelodyNote* note = sample.getNote(1);
+    struct Case {
+        const char* action;
+        const char* undoTitle;
+        std::function<void(float)> change;
+        std::function<float()> get;
+        float neutral;
+    };
+    const auto make = [&](const char* action, const char* title, void (SXMelodyNote::*set)(float),
+                          float (SXMelodyNote::*get)() const, float neutral) {
+        return Case{action, title, [=](float value) { (note->*set)(value); }, [=] { return (note->*get)(); }, neutral};
+    };
+    using Note = SXMelodyNote;
+    for (const Case& reset :
+         {make("SXResetNotesPitchAction", "Resetting Notes Pitch", &Note::_setPitchOffset, &Note::getPitchOffset, 0),
+          make("SXResetNotesPitchAlignAction", "Resetting Pitch Modulation", &Note::_setNoteCurveAlignRate,
+               &Note::getNoteCurveAlignRate, 1),
+          make("SXResetNotesPitchWideAlignAction", "Resetting Pitch Drift", &Note::_setNoteCurveWideAlignRate,
+               &Note::getNoteCurveWideAlignRate, 0),
+          make("SXResetNotesPitchTransitionAction", "Resetting Pitch Transition", &Note::_setPitchTransition,
+               &Note::getPitchTransition, 1),
+          make("SXResetNotesFormantAction", "Resetting Notes Formants", &Note::_setFormant, &Note::getFormant, 1),
+          make("SXResetNotesFormantTransitionAction", "Resetting Formant Transition", &Note::_setFormantTransition,
+               &Note::getFormantTransition, 0.05F),
+          make("SXResetNotesAmpAction", "Resetting Notes Amplitude", &Note::_setAmplitude, &Note::getAmplitude, 1),
+          make("SXResetNotesAmpTransitionAction", "Resetting Amplitude Transition", &Note::_setAmpTransition,
+               &Note::getAmpTransition, 0.05F)}) {
+        SCOPED_TRACE(reset.action);
+        reset.change(0.3F);
+        takeStepName();
+        select({2});
+        send(reset.action);
+        EXPECT_EQ(reset.get(), 0.3F) << "another note is selected";
+        takeStepName();
+        select({1});
+        send(reset.action);
+        EXPECT_EQ(reset.get(), reset.neutral);
+        EXPECT_EQ(takeStepName(), reset.undoTitle);
+    }
+    send("SXMuteNotesAction");
+    EXPECT_TRUE(note->isMuted());
+    EXPECT_EQ(takeStepName(), "Muting Notes");
+    send("SXResetNotesMuteAction");
+    EXPECT_FALSE(note->isMuted());
+    EXPECT_EQ(takeStepName(), "Unmuting Notes");
+}
+
+TEST_F(SXZoroViewCommands, ResetTheTimeOfNotes) {
+    select({1});
+    ASSERT_TRUE(sample.melody->stretchNotesTime(view->getSelectedNotes(), false, 0, -0.2));
+    EXPECT_NEAR(sample.getNote(2)->getStartTime(), 0.8, 0.01);
+    takeStepName();
+    send("SXResetNotesTimeCurveToOriginalAction");
+    EXPECT_NEAR(sample.getNote(2)->getStartTime(), 1, 0.01);
+    EXPECT_EQ(takeStepName(), "Resetting Notes Time");
+}
+
+TEST_F(SXZoroViewCommands, LetChanceVaryNotes) {
+    send("SXRandomizeNotesPitchPositionsAction");
+    EXPECT_EQ(takeStepName(), "") << "nothing is selected";
+    select({0, 1, 2});
+    const std::vector<float> pitches{6000, 6100, 6200};
+    send("SXRandomizeNotesPitchPositionsAction");
+    for (int32_t index = 0; index < 3; ++index)
+        EXPECT_THAT(std::abs(sample.getNote(index)->getPitch() - pitches[static_cast<size_t>(index)]),
+                    AllOf(Ge(2.49F), Le(5.01F)));
+    EXPECT_EQ(takeStepName(), "Randomizing Pitch Positions");
+
+    const double angle = sample.getNote(1)->getTimeHandle()->getManualEditedSpeedAngle();
+    const double start = sample.getNote(1)->getTimeAnchorPlayTime();
+    send("SXRandomizeNotesTimeCourseAction");
+    EXPECT_NE(sample.getNote(1)->getTimeAnchorPlayTime(), start);
+    EXPECT_EQ(sample.getNote(1)->getTimeHandle()->getManualEditedSpeedAngle(), angle) << "only editors change attacks";
+}
+
+// -- Separating notes
+
+TEST_F(SXZoroViewCommands, SeparateATrill) {
+    SamplePitches::set(getSourceWave(), 1, 0.5, SamplePitches::trill);
+    takeStepName();
+    select({1, 2, 3});
+    send("SXSeparateTrillAction");
+    EXPECT_EQ(getNoteCount(), 8) << "which of them?";
+    select({2, 3}); // with the silence behind it
+    send("SXSeparateTrillAction");
+    EXPECT_EQ(getNoteCount(), 12);
+    for (const int32_t index : {2, 3, 4, 5, 6})
+        EXPECT_EQ(sample.getNote(index)->getNoteType(), SXMelodyNote::Trill) << index;
+    EXPECT_EQ(takeStepName(), "Changing Note Separation");
+    sample.phrase->getUndoManager()->undo();
+    EXPECT_EQ(getNoteCount(), 8);
+}
+
+TEST_F(SXZoroViewCommands, SeparateNotesAtBeats) {
+    select({1});
+    view->setQuantizeQuanta(-1);
+    send("SXSeparateNotesToBeatsAction");
+    EXPECT_EQ(getNoteCount(), 8) << "a bar is no beat";
+    view->setQuantizeQuanta(1536);
+    send("SXSeparateNotesToBeatsAction");
+    EXPECT_EQ(getNoteCount(), 9);
+    EXPECT_THAT(getSelection(), IsEmpty());
+    EXPECT_EQ(takeStepName(), "Changing Note Separation");
+}
+
+TEST_F(SXZoroViewCommands, FindTheScorePositionsOfTheSelectedNotes) {
+    SXMelodyNote* note = sample.getNote(1);
+    note->_setCurrentScorePositionQuanta(100);
+    takeStepName();
+    send("SXReAssignScoreNotesAction");
+    EXPECT_EQ(note->getCurrentScorePositionQuanta(), 100);
+    select({1});
+    send("SXReAssignScoreNotesAction");
+    EXPECT_EQ(note->getCurrentScorePositionQuanta(), 3072);
+    EXPECT_EQ(takeStepName(), "Changing Note Assignment");
+}
+
+// -- What sound files say of their notes
+
+TEST_F(SXZoroViewCommands, SeparateTheNotesOfASoundFileAnew) {
+    EXPECT_THAT(answer("OK", "SXIncreaseSeparationSensitivityAction"), HasSubstr("No Data for Re-Separation"));
+    getSourceWave()->getNoteSeparations()->addObject(SXRawNoteSeparation::create(0.5, 1, 0));
+    SXDetectSoundfileParameters* parameters = getSourceWave()->getDetectSoundfileParameters();
+    parameters->setSeparationPeakLimit(1.9F);
+    send("SXIncreaseSeparationSensitivityAction");
+    EXPECT_EQ(parameters->getSeparationPeakLimit(), 2);
+    parameters->setSeparationPeakLimit(0.1F);
+    send("SXDecreaseSeparationSensitivityAction");
+    EXPECT_EQ(parameters->getSeparationPeakLimit(), 0);
+    EXPECT_EQ(getNoteCount(), 2) << "one note for each recording";
+}
+
+TEST_F(SXZoroViewCommands, AskBeforeNotesAreAsTheyWereDetected) {
+    sample.getNote(1)->_setAmplitude(0.5F);
+    EXPECT_EQ(answer("Cancel", "SXResetMelodyToDefinitionAction"),
+              "Do you really want to reset all notes to original state?");
+    EXPECT_EQ(sample.getNote(1)->getAmplitude(), 0.5F);
+    sample.getNote(5)->_setAmplitude(0.5F);
+    select({1});
+    EXPECT_EQ(answer("Yes", "SXResetMelodyToDefinitionAction"),
+              "Do you really want to reset the selected melody segment to its original state?");
+    EXPECT_EQ(sample.getNote(1)->getAmplitude(), 1);
+    EXPECT_EQ(sample.getNote(5)->getAmplitude(), 0.5F);
+    EXPECT_EQ(takeStepName(), "Reset to Original");
+}
+
+TEST_F(SXZoroViewCommands, WriteThePhrasesTempoToItsSoundFiles) {
+    getTimeTrack()->setTempoOfBarPosition(getTimeTrack()->getFirstBarPosition(), 100, true);
+    const auto getDetectedTempo = [&] { return getSourceWave()->getTimeTrack()->getTempoAtTime(0); };
+    answer("Cancel", "SXSetAllToArrangementPropertiesAction");
+    EXPECT_EQ(getDetectedTempo(), 120);
+    EXPECT_THAT(answer("OK", "SXSetAllToArrangementPropertiesAction"), HasSubstr("(No Undo!)"));
+    EXPECT_EQ(getDetectedTempo(), 100);
+    const std::string file = SXSourceWavePool::getSharedPool()
+                                 ->getSXDFilePath(getSourceWave()->getSoundFilePath())
+                                 ->getPosixPath()
+                                 ->getUTF8String();
+    EXPECT_TRUE(std::filesystem::remove(file)) << "the analysis was written";
+}
+
+TEST_F(SXZoroViewCommands, OpenTheAnalysisOfTheSelectedNote) {
+    select({2});
+    send("SXEditAdvancedMelodyDefinitionAction");
+    EXPECT_EQ(view->host.editedNote, sample.getNote(2));
+}
