@@ -54,6 +54,7 @@ protected:
     }
     ~OVSheetsTest() override {
         panel.close();
+        ZKPreferences::getDefaultPreferences()->getSettings()->removeAllObjects(); // also the color
         SXModelServices::install(nullptr);
     }
 
