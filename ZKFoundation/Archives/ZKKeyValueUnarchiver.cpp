@@ -218,55 +218,64 @@ bool ZKKeyValueUnarchiver::finishObjects() {
 
 // -- The entry of the object that is being decoded
 
+namespace {
+
+// The id of an object stands under its key with this sign before it.
+constexpr char referenceSign = '@';
+
+std::string_view withoutSign(std::string_view key) { return key.starts_with(referenceSign) ? key.substr(1) : key; }
+
+std::string_view getNameAt(ZKDictionary* entry, int32_t index) {
+    auto* key = entry->getKeys()->getObjectAtIndex<ZKString>(index);
+    return key ? key->getCStringView() : std::string_view();
+}
+
+} // namespace
+
 void ZKKeyValueUnarchiver::setCurrentEntry(ZKDictionary* entry) {
-    constexpr int32_t fewKeys = 16;
+    constexpr int32_t fewKeys = 4;
     _currentEntry = entry;
     _currentKeys.clear();
     if (!entry || entry->getCount() <= fewKeys)
         return;
     for (int32_t index = 0; index < entry->getCount(); ++index)
-        if (auto* key = entry->getKeys()->getObjectAtIndex<ZKString>(index))
-            _currentKeys.try_emplace(key->getCString(), index);
+        _currentKeys.try_emplace(withoutSign(getNameAt(entry, index)), index);
 }
 
-// The key's place in the entry, or -1.
+// The place in the entry of the value, or of the id of an object. Both may be there: the first one counts. Or -1.
 int32_t ZKKeyValueUnarchiver::findKey(std::string_view name) {
+    name = withoutSign(name);
     if (!_currentKeys.empty()) {
         auto found = _currentKeys.find(name);
         return found == _currentKeys.end() ? -1 : found->second;
     }
     for (int32_t index = 0; _currentEntry && index < _currentEntry->getCount(); ++index)
-        if (auto* key = _currentEntry->getKeys()->getObjectAtIndex<ZKString>(index); key && name == key->getCString())
+        if (withoutSign(getNameAt(_currentEntry, index)) == name)
             return index;
     return -1;
 }
 
 // The value under the very key, or null.
 ZKObject* ZKKeyValueUnarchiver::getValue(ZKString* key) {
-    const int32_t index = findKey(key->getCString());
-    return index == -1 ? nullptr : _currentEntry->getObjects()->getObjectAtIndex(index);
+    const int32_t index = findKey(key->getCStringView());
+    if (index == -1)
+        return nullptr;
+    const bool isVeryKey = getNameAt(_currentEntry, index) == key->getCStringView();
+    return isVeryKey ? _currentEntry->getObjects()->getObjectAtIndex(index) : _currentEntry->getObjectForKey(key);
 }
 
-namespace {
-
-// Under this key stands the id of an object.
-std::string getReferenceName(ZKString* key) { return std::string("@") + key->getCString(); }
-
-} // namespace
-
 ZKObject* ZKKeyValueUnarchiver::decodeObjectForKey(ZKString* key) {
-    const int32_t valueIndex = findKey(key->getCString());
-    const int32_t referenceIndex = findKey(getReferenceName(key));
-    // Both may be there: the first one counts.
-    if (referenceIndex == -1 || (valueIndex != -1 && valueIndex < referenceIndex))
-        return valueIndex == -1 ? nullptr : _currentEntry->getObjects()->getObjectAtIndex(valueIndex);
-    auto found = _objectsById.find(getId(_currentEntry->getObjects()->getObjectAtIndex(referenceIndex)));
+    const int32_t index = findKey(key->getCStringView());
+    if (index == -1)
+        return nullptr;
+    ZKObject* object = _currentEntry->getObjects()->getObjectAtIndex(index);
+    if (!getNameAt(_currentEntry, index).starts_with(referenceSign))
+        return object;
+    auto found = _objectsById.find(getId(object));
     return found == _objectsById.end() ? nullptr : found->second;
 }
 
-bool ZKKeyValueUnarchiver::hasObjectForKey(ZKString* key) {
-    return findKey(key->getCString()) != -1 || findKey(getReferenceName(key)) != -1;
-}
+bool ZKKeyValueUnarchiver::hasObjectForKey(ZKString* key) { return findKey(key->getCStringView()) != -1; }
 
 void ZKKeyValueUnarchiver::copyValueForKeyToKey(ZKString* key, ZKString* secondKey) {
     if (!key || !secondKey || !_currentEntry || !_currentEntry->containsKey(key))

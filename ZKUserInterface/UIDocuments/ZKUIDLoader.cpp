@@ -71,6 +71,9 @@ void separate(ZKObject* object) {
 bool ZKUIDLoader::loadUserInterfaceFromPath(ZKFilePath* path, ZKDictionary* nameTable) {
     _nameTable = nameTable;
     _namedObjects = ZKNew<ZKDictionary>();
+    _namedObjects->setUsesHashIndex(true);
+    if (_nameTable)
+        _nameTable->setUsesHashIndex(true); // asked about every object of the document
     const ResourceFolders folders(path);
     const ZKPoolScope pool;
     const ParsedDocuments cache;
