@@ -133,15 +133,16 @@ void ZKOutlineViewAssoc::setObjectValueOfItem(ZKOutlineView* outlineView, ZKObje
     synchroniseDisplayGroup(true);
 }
 
-void ZKOutlineViewAssoc::outlineViewDidExpandItem(ZKOutlineView*, ZKObject*) {
-    if (!_isReloading)
+// Of many items that are opened at once the first one brings the rows of all.
+void ZKOutlineViewAssoc::rowsDidChange() {
+    ZKList* rows = getRowsGroup() ? getRowsGroup()->getAllObjects() : nullptr;
+    if (!_isReloading && (!rows || rows->getCount() != getOutlineView()->getItems()->getCount()))
         synchroniseDisplayGroup(true);
 }
 
-void ZKOutlineViewAssoc::outlineViewDidCollapseItem(ZKOutlineView*, ZKObject*) {
-    if (!_isReloading)
-        synchroniseDisplayGroup(true);
-}
+void ZKOutlineViewAssoc::outlineViewDidExpandItem(ZKOutlineView*, ZKObject*) { rowsDidChange(); }
+
+void ZKOutlineViewAssoc::outlineViewDidCollapseItem(ZKOutlineView*, ZKObject*) { rowsDidChange(); }
 
 // -- How it looks
 

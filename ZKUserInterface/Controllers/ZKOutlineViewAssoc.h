@@ -57,6 +57,7 @@ private:
     ZKDisplayGroup* getObjectsGroup() const;
     ZKString* getChildrenKey() const;
     ZKObject* readValue(ZKObject* item, ZKString* keyPath) const;
+    void rowsDidChange();
     void removeSelectedItems();
     ZKList* getSiblings(ZKObject* parent);
     void removeItem(ZKObject* item, ZKObject* parent);

@@ -156,30 +156,50 @@ void ZKOutlineView::reloadRows() {
 // -- Opening and closing
 
 void ZKOutlineView::expandItem(ZKObject* item) {
-    const auto canExpand = [&] {
-        const int32_t row = getRowForItem(item);
-        return row != -1 && rowAt(row).isExpandable && !rowAt(row).isExpanded;
-    };
-    if (!canExpand())
-        return;
+    if (const int32_t row = getRowForItem(item); row != -1 && canExpandRow(row))
+        expandShownItems({item});
+}
+
+// All rows are made at once: one item after the other would take long in a large tree.
+void ZKOutlineView::expandShownItems(const std::vector<ZKRef<ZKObject>>& items) {
     const ZKRef<ZKOutlineView> self = this;
-    const ZKRef<ZKObject> expanded = item;
     leaveCell();
-    if (ZKOutlineViewDelegate* delegate = getOutlineViewDelegate())
-        delegate->outlineViewWillExpandItem(this, item);
-    if (!canExpand())
-        return; // the delegate has changed the rows
+    std::unordered_set<ZKObject*> closedItems;
+    for (ZKObject* item : items) {
+        closedItems.insert(item);
+        if (ZKOutlineViewDelegate* delegate = getOutlineViewDelegate())
+            delegate->outlineViewWillExpandItem(this, item);
+    }
     const int32_t formerLevel = getMaximumLevel();
-    const int32_t row = getRowForItem(item);
+    const std::vector<ZKRef<ZKObject>> openedItems = openRows(std::move(closedItems));
+    if (openedItems.empty())
+        return; // the delegate has changed the rows
+    rowsDidChange(formerLevel);
+    for (ZKObject* item : openedItems)
+        if (ZKOutlineViewDelegate* delegate = getOutlineViewDelegate())
+            delegate->outlineViewDidExpandItem(this, item);
+}
+
+/// Answers which of the items it has found.
+std::vector<ZKRef<ZKObject>> ZKOutlineView::openRows(std::unordered_set<ZKObject*> items) {
     NewRows rows;
     std::unordered_set<ZKObject*> noItems;
-    addRows(rows, getChildren(item), rowAt(row).level + 1, noItems);
-    replaceRows(row + 1, row + 1, rows);
-    rowAt(row).isExpanded = true;
-    shiftSelectedRows(row + 1, rows.items->getCount());
-    rowsDidChange(formerLevel);
-    if (ZKOutlineViewDelegate* delegate = getOutlineViewDelegate())
-        delegate->outlineViewDidExpandItem(this, item);
+    std::vector<int32_t> newNumbers;
+    std::vector<ZKRef<ZKObject>> openedItems;
+    for (int32_t row = 0; isRow(row); ++row) {
+        const ZKRef<ZKObject> item = _items[row];
+        newNumbers.push_back(rows.items->getCount());
+        rows.items->addObject(item);
+        rows.rows.push_back(rowAt(row));
+        if (!canExpandRow(row) || !items.erase(item))
+            continue;
+        rows.rows.back().isExpanded = true;
+        openedItems.push_back(item);
+        addRows(rows, getChildren(item), rowAt(row).level + 1, noItems);
+    }
+    replaceRows(0, _items.getCount(), rows);
+    renumberSelectedRows(newNumbers);
+    return openedItems;
 }
 
 // The first column is wider the deeper the rows lie.
@@ -245,12 +265,21 @@ void ZKOutlineView::removeRowsBelow(int32_t row) {
 
 void ZKOutlineView::restoreExpandedItems(ZKList* items) {
     const ZKRef<ZKList> topLevelItems = ZKList::createWithList(_topLevelItems);
-    const ZKRef<ZKList> wanted = ZKList::createWithList(items);
+    std::unordered_set<ZKObject*> wanted;
+    for (ZKObject* item : ZKEach<ZKObject>(items))
+        wanted.insert(item);
     for (ZKObject* item : *topLevelItems)
-        if (!wanted->containsObjectIdenticalTo(item))
+        if (!wanted.contains(item))
             collapseItem(item);
-    for (ZKObject* item : *wanted)
-        expandItem(item);
+    // Those that lie among the rows of others come after them. None is opened twice, though it be its own descendant.
+    for (std::vector<ZKRef<ZKObject>> closed;; closed.clear()) {
+        for (int32_t row = 0; isRow(row); ++row)
+            if (canExpandRow(row) && wanted.erase(_items[row]))
+                closed.emplace_back(_items[row]);
+        if (closed.empty())
+            return;
+        expandShownItems(closed);
+    }
 }
 
 void ZKOutlineView::expandSelectedRow() { expandItem(getSelectedItem()); }

@@ -84,6 +84,7 @@ public:
 
 protected:
     ZKObject* getObjectOfRow(int32_t row) override { return getItemAtRow(row); }
+    void rowsWereDragged() override { _draggedItems = nullptr; }
 
 private:
     struct Row {
@@ -104,6 +105,9 @@ private:
     void reloadRows();
     void addRows(NewRows& rows, ZKList* items, int32_t level, std::unordered_set<ZKObject*>& expandedItems);
     void replaceRows(int32_t first, int32_t last, const NewRows& rows);
+    bool canExpandRow(int32_t row) const { return rowAt(row).isExpandable && !rowAt(row).isExpanded; }
+    void expandShownItems(const std::vector<ZKRef<ZKObject>>& items);
+    std::vector<ZKRef<ZKObject>> openRows(std::unordered_set<ZKObject*> items);
     int32_t getEndOfRowsBelow(int32_t row) const;
     void removeRowsBelow(int32_t row);
     void rowsDidChange(int32_t formerMaximumLevel);

@@ -243,6 +243,10 @@ protected:
     void setCachedValue(ZKObject* value, int32_t row, int32_t columnIndex);
     /// Moves what is selected from that row on, as rows come or go above it.
     void shiftSelectedRows(int32_t firstRow, int32_t distance);
+    /// What was selected at a row is so at the row with its new number, one for each of the present rows.
+    void renumberSelectedRows(const std::vector<int32_t>& newNumbers);
+    /// Rows that were dragged away have been dropped, or not.
+    virtual void rowsWereDragged() {}
     /// However often the selection changes meanwhile, it is told once, at the end.
     template <class Change>
     void tellSelectionOnce(Change change);

@@ -82,6 +82,7 @@ bool ZKTableView::dragSelectedRows(ZKPoint movement) {
         return false;
     const ZKPoint place = convertPointToRootView({rect.x + movement.x, rect.y + movement.y});
     getRootView()->dragImage(image, place, pasteboard, ZKDraggingInfo::Generic);
+    rowsWereDragged();
     return true;
 }
 

@@ -77,6 +77,15 @@ void ZKTableView::shiftSelectedRows(int32_t firstRow, int32_t distance) {
         changeStoredRows(shift);
 }
 
+void ZKTableView::renumberSelectedRows(const std::vector<int32_t>& newNumbers) {
+    const auto renumber = [&](int32_t row) {
+        return row >= 0 && static_cast<size_t>(row) < newNumbers.size() ? newNumbers[static_cast<size_t>(row)] : -1;
+    };
+    _selectedRow = renumber(_selectedRow);
+    if (_selectedRows)
+        changeStoredRows(renumber);
+}
+
 // -- Selecting rows
 
 void ZKTableView::selectRow(int32_t row, bool extend) {

@@ -131,8 +131,11 @@ TEST_F(ZKOutlineViewTest, AReloadKeepsWhatIsStillThere) {
 }
 
 TEST_F(ZKOutlineViewTest, ActionsOpenAndCloseRows) {
+    outline->selectRow(1);
+    tree->takeLog();
     perform("ZKExpandAllRowsAction");
-    EXPECT_EQ(getRows(), "Drums .Kits .Loops Strings .Cello Readme ");
+    EXPECT_EQ(getRows(), "Drums .Kits .Loops Strings* .Cello Readme ");
+    EXPECT_EQ(tree->takeLog(), "open Drums; open Strings; ");
     outline->selectRow(2);
     perform("ZKCollapseSelectedRowAction");
     EXPECT_EQ(getRows(), "Drums* Strings .Cello Readme ");
