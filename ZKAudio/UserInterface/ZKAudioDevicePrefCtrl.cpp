@@ -28,7 +28,8 @@ ZKRef<ZKNumberFormatter> makeFormatter(const char* unit, int32_t precision) {
 }
 
 /// Shows the numbers, and the one that holds now. What the device does not offer any more is shown as the first.
-void fill(ZKPopUpButton* button, ZKList* numbers, double current, ZKFormatter* formatter, double unit) {
+void fill(ZKPopUpButton* button, ZKList* numbers, double current, ZKFormatter* formatter, double unit,
+          const char* what) {
     button->removeAllItems();
     int32_t selected = 0;
     for (ZKNumber* number : ZKEach<ZKNumber>(numbers)) {
@@ -37,6 +38,8 @@ void fill(ZKPopUpButton* button, ZKList* numbers, double current, ZKFormatter* f
         button->addItemWithTitle(
             formatter->getStringForFloatValue(static_cast<float>(number->getDoubleValue() / unit)));
     }
+    if (button->getNumberOfItems() == 0)
+        ZKLog("ZKAudioDevicePrefCtrl: No %s available", what);
     button->selectItemAtIndex(button->getNumberOfItems() > 0 ? selected : -1);
 }
 
@@ -110,6 +113,8 @@ void ZKAudioDevicePrefCtrl::handleNotification(ZKNotification* notification) {
 void ZKAudioDevicePrefCtrl::updateControls() {
     if (!_defaultDevicePopUpButton)
         return;
+    if (_defaultDevicePopUpButton->getNumberOfItems() == 0)
+        ZKLog("ZKAudioDevicePrefCtrl: No device available");
     ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
     if (device && !device->isOpen())
         device->open();
@@ -141,9 +146,9 @@ void ZKAudioDevicePrefCtrl::buildParameterControls() {
 
 void ZKAudioDevicePrefCtrl::fillParameterControls(ZKAudioDevice* device) {
     fill(_sampleRatePopUpButton, device->getAvailableSampleRates(), device->getSampleRate(), makeFormatter("kHz", 3),
-         1000);
+         1000, "sample rate");
     fill(_bufferSizePopUpButton, device->getAvailableBufferSizes(), device->getBufferSize(),
-         makeFormatter("Samples", 0), 1);
+         makeFormatter("Samples", 0), 1, "buffer size");
     _ignoreBufferUnderrunsSwitch->setIntValue(device->ignoresBufferUnderruns());
 }
 

@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <cstdlib>
@@ -71,6 +72,8 @@ Actions makeOwnActions() {
           },
           false}},
         {"ZKOpenScript", {[](ZKApplication* application, ZKAction*) { application->openScript(); }}},
+        {"ZKOpenPreferencesPanel",
+         {[](ZKApplication*, ZKAction*) { ZKPreferencesPanel::getSharedPreferencesPanel()->showPanel(); }}},
         {"ZKShowInfoPanel", {[](ZKApplication* application, ZKAction*) { application->showInfoPanel(); }}},
         {"ZKHideInfoPanel", {[](ZKApplication* application, ZKAction*) { application->hideInfoPanel(); }}},
         {"ZKRunAppearanceEditorAction",

@@ -6,6 +6,8 @@
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 ZK_DESCRIBE(ZKFilePathPrefCtrl);
 
@@ -23,6 +25,8 @@ void ZKFilePathPrefCtrl::createControls(ZKPreferencesPanel* panel, float x, floa
     Inherited::createControls(panel, x, y, width, height);
     const ZKRef<ZKLabel> label = ZKNew<ZKLabel>();
     label->setTitle(getTitle());
+    label->setTextAlignment(ZKGraphicsContext::AlignLeft | ZKGraphicsContext::AlignTop);
+    label->setFont(ZKFont::getDefaultFont());
     addControl(label, {x, y, width, 15});
     _setButton = ZKNew<ZKButton>();
     addControl(_setButton, {x + width - buttonWidth, y + 16, buttonWidth, lineHeight}, ZKViewMinXMargin,

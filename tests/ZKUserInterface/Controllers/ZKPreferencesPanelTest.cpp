@@ -126,6 +126,15 @@ TEST_F(ZKPreferencesPanelTest, StacksTheRowsOfOneGroup) {
     EXPECT_EQ(find<ZKBoxView>()->getFrame().height, 116);
 }
 
+TEST_F(ZKPreferencesPanelTest, IsOpenedByAnAction) {
+    EXPECT_TRUE(application->validateAction("ZKOpenPreferencesPanel"_zk));
+    application->performAction(ZKAction::actionWithName("ZKOpenPreferencesPanel"_zk));
+    const ZKRef<ZKPreferencesPanel> shared = ZKPreferencesPanel::getSharedPreferencesPanel();
+    ASSERT_TRUE(shared->getWindow());
+    EXPECT_TRUE(shared->getWindow()->isVisible());
+    shared->closeAndDetach();
+}
+
 TEST_F(ZKPreferencesPanelTest, ShowsExpertsMore) {
     addRow("General"_zk, 30);
     const auto row = addRow("Expert"_zk, 30);
