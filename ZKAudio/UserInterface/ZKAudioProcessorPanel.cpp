@@ -106,9 +106,11 @@ void ZKAudioProcessorPanel::showController() {
     window->setContentSize(size);
     controller->installViewInView(window->getRootView(), {});
     if (const ZKSize installedSize = getViewSize(controller); installedSize != size) {
-        window->getRootView()->setAutoresizesSubviews(false); // the view has its size already
+        ZKRootView* rootView = window->getRootView();
+        const bool autoresizes = rootView->getAutoresizesSubviews();
+        rootView->setAutoresizesSubviews(false); // the view has its size already
         window->setContentSize(installedSize);
-        window->getRootView()->setAutoresizesSubviews(true);
+        rootView->setAutoresizesSubviews(autoresizes);
     }
     window->setTitle(_processor->getName());
     _timer = ZKTimer::scheduledTimerWithFunction(idle, this, 0.05, true);

@@ -23,7 +23,6 @@ void ZKMenuBar::installInWindow(ZKWindow* window) {
             return;
     const ZKRef<ZKMenuBar> bar = ZKNew<ZKMenuBar>();
     bar->setMenu(application->getMainMenu());
-    bar->setAutoresizesSuperview(true);
     bar->installInRootView(window->getRootView());
 }
 

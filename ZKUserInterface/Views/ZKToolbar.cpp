@@ -11,10 +11,8 @@ void ZKToolbar::installInRootView(ZKRootView* rootView) {
     ZKAssert(_edge == ZKTopEdge);
     sizeToFit();
     const float height = getFrame().height;
-    if (getAutoresizesSuperview()) {
-        setAutoresizesSuperview(false);
-        setFrameSize({rootView->getFrame().width, height});
-    }
+    setAutoresizesSuperview(false);
+    setFrameSize({rootView->getFrame().width, height});
     reserveSpaceAtEdge(rootView, height, _edge);
     setAutoresizesSubviews(false);
     setAutoresizingMask(ZKViewWidthSizable);
