@@ -61,7 +61,7 @@ void ZKFormattedTitleAssoc::subjectChanged() {
     }
     if (count > mostValues)
         ZKNotImplemented();
-    const ZKRef<ZKString> title = ZKString::createWithCString("");
+    const ZKRef<ZKString> title = ZKNew<ZKString>();
     if (!hasValue && _nullTitle)
         title->appendString(_nullTitle);
     else if (hasValue && _format)

@@ -3,12 +3,19 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controllers/ZKComboBoxAssoc.h"
+#include "ZKUserInterface/Controllers/ZKFormattedTitleAssoc.h"
+#include "ZKUserInterface/Controllers/ZKIconsViewAssoc.h"
 #include "ZKUserInterface/Controllers/ZKPopUpButtonSelectionAssoc.h"
 #include "ZKUserInterface/Controllers/ZKTextAssoc.h"
+#include "ZKUserInterface/Controls/ZKComboBox.h"
+#include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
+#include "ZKUserInterface/Views/ZKIconsView.h"
 #include "tests/ZKUserInterface/Controllers/SampleAlbum.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
@@ -288,6 +295,113 @@ TEST_F(ZKPopUpButtonAssocTest, TakesTheChoiceWhileSomethingIsTyped) {
     choose(levels, 2);
     EXPECT_TRUE(piece(0)->_title->isEqual("Aria"_zk));
     EXPECT_EQ(piece(0)->_level, 2);
+}
+
+// -- Combo boxes
+
+class ZKComboBoxAssocTest : public ZKPopUpButtonAssocTest {
+protected:
+    ZKRef<ZKComboBox> addComboBox(ZKComboBox::Mode mode) {
+        ZKRef<ZKComboBox> comboBox = add<ZKComboBox>(10);
+        comboBox->setMode(mode);
+        return comboBox;
+    }
+    static std::string getItems(ZKComboBox* comboBox) {
+        return comboBox->getTitleOfItems(comboBox->getItems())->getUTF8String();
+    }
+    static void choose(ZKComboBox* comboBox, std::initializer_list<int32_t> indices) {
+        const ZKRef<ZKList> items = ZKNew<ZKList>();
+        for (const int32_t index : indices)
+            items->addObject(comboBox->getItems()->getObjectAtIndex(index));
+        comboBox->selectItems(items);
+        comboBox->sendAction();
+    }
+};
+
+TEST_F(ZKComboBoxAssocTest, ChoosesOneOfTheObjects) {
+    const auto comboBox = addComboBox(ZKComboBox::CompletedChoice);
+    const auto association = bind<ZKComboBoxAssoc>(comboBox, {{"value", "openingPiece"}, {"objects", "pieces.title"}});
+    EXPECT_EQ(comboBox->getItems()->getCount(), 3);
+    EXPECT_EQ(comboBox->getTitle()->getUTF8String(), "Bourree");
+    choose(comboBox, {2});
+    EXPECT_EQ(album->_openingPiece, album->getPiece(2));
+    select({1});
+    EXPECT_EQ(comboBox->getItems()->getCount(), 2);
+    EXPECT_EQ(comboBox->getSelectedItem(), nullptr);
+    select({});
+    EXPECT_FALSE(comboBox->isEditable());
+}
+
+TEST_F(ZKComboBoxAssocTest, ChoosesSeveralObjects) {
+    const auto pieces = ZKNew<ZKDisplayGroup>();
+    pieces->setObjectClassDescription(SamplePiece::classDescription());
+    pieces->setObjects(ZKList::createWithList(album->_pieces));
+    const auto comboBox = addComboBox(ZKComboBox::MultipleChoice);
+    const auto association = ZKNew<ZKComboBoxAssoc>();
+    association->setObject(comboBox);
+    association->bindAspectToKeyOfDisplayGroup("objects"_zk, "title"_zk, pieces);
+    association->bindAspectToKeyOfDisplayGroup("values"_zk, "pieces"_zk, group);
+    association->establishConnection();
+    group->redisplay();
+    EXPECT_EQ(comboBox->getSelectedItems()->getCount(), 3);
+    choose(comboBox, {0, 2});
+    EXPECT_EQ(titlesOf(album->_pieces), "Air Canon");
+    pieces->breakResponderChain();
+}
+
+TEST_F(ZKComboBoxAssocTest, TakesNumbersAndTexts) {
+    group->setObjectClassDescription(SamplePiece::classDescription());
+    group->setObjects(album->_pieces);
+    const auto titles = addComboBox(ZKComboBox::FreeText);
+    const auto levels = addComboBox(ZKComboBox::SingleChoice);
+    levels->setItemTitles(ZKList::createWithObjects("Soft"_zk, "Loud"_zk));
+    const auto titleAssociation = bind<ZKComboBoxAssoc>(titles, {{"value", "title"}});
+    const auto levelAssociation = bind<ZKComboBoxAssoc>(levels, {{"value", "level"}});
+    EXPECT_EQ(titles->getStringValue()->getUTF8String(), "Air");
+    titles->setStringValue("Aria"_zk);
+    titles->sendAction();
+    choose(levels, {1});
+    EXPECT_EQ(album->getPiece(0)->_title->getUTF8String(), "Aria");
+    EXPECT_EQ(album->getPiece(0)->_level, 1);
+    album->getPiece(1)->_level = 9; // no item stands there
+    select({1});
+    EXPECT_EQ(levels->getSelectedItem(), nullptr);
+}
+
+// -- Titles and icons
+
+TEST_F(ZKControlAssocTest, MakesATitleOfSeveralValues) {
+    const auto label = add<ZKLabel>(10);
+    const auto association = ZKNew<ZKFormattedTitleAssoc>();
+    association->setObject(label);
+    association->setFormat("%@ - %@"_zk);
+    association->setNullTitle("100 %n"_zk);
+    association->getFormatters()->setObjectForKey(ZKNew<ZKPerCentFormatter>(), "value2"_zk);
+    association->bindAspectToKeyOfDisplayGroup("value1"_zk, "title"_zk, group);
+    association->bindAspectToKeyOfDisplayGroup("value2"_zk, "level"_zk, group);
+    association->establishConnection();
+    piece(0)->_level = 1;
+    group->redisplay();
+    EXPECT_EQ(label->getTitle()->getUTF8String(), "Air - 1 %");
+    select({});
+    EXPECT_EQ(label->getTitle()->getUTF8String(), "100 %n");
+    EXPECT_EQ(association->getAspects()->getCount(), 3);
+}
+
+TEST_F(ZKPopUpButtonAssocTest, AnIconTakesWhatIsDroppedOnIt) {
+    const auto icon = add<ZKIconsView>(10);
+    const auto association = bind<ZKIconsViewAssoc>(icon, {{"value", "openingPiece"}});
+    const ZKRef<ZKPasteboard> pasteboard = ZKPasteboard::getDragPasteboard();
+    const auto drop = [&](ZKList* pieces) {
+        pasteboard->clearContents();
+        pasteboard->setModelObjects(pieces, nullptr);
+        return association->validateDrop(icon, pasteboard, 0) && association->acceptDrop(icon, pasteboard, 0);
+    };
+    EXPECT_FALSE(drop(album->_pieces));                         // too many
+    EXPECT_FALSE(drop(ZKList::createWithObjects(album.get()))); // of another kind
+    EXPECT_EQ(album->_openingPiece, album->getPiece(1));
+    EXPECT_TRUE(drop(ZKList::createWithObjects(album->getPiece(2))));
+    EXPECT_EQ(album->_openingPiece, album->getPiece(2));
 }
 
 } // namespace

@@ -2,9 +2,11 @@
 
 #include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
 #include "ZKUserInterface/Controllers/ZKFormattedTitleAssoc.h"
+#include "ZKUserInterface/Controllers/ZKModuleViewAssoc.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKFoundation/Runtime/Raised.h"
+#include "tests/ZKUserInterface/Controllers/SampleAlbum.h"
 #include "tests/ZKUserInterface/UIDocuments/SampleUIDocument.h"
 
 #include <gmock/gmock.h>
@@ -104,6 +106,34 @@ TEST_F(ZKModuleViewTest, ShowsNothingOfDocumentsThatAreNoModules) {
     module->loadUserInterface();
     EXPECT_TRUE(module->isUserInterfaceLoaded());
     EXPECT_EQ(module->getSubviews()->getCount(), 0);
+}
+
+TEST_F(ZKModuleViewTest, ShowsTheModuleThatTheSelectedObjectNames) {
+    write("Large", moduleDocument, makeModule("Files Owner", "100,30").c_str());
+    const auto album = SampleAlbum::newWithTitles({"Mixer", "Large", "Large"});
+    const auto group = ZKNew<ZKDisplayGroup>();
+    group->setObjectClassDescription(SamplePiece::classDescription());
+    group->setObjects(album->_pieces);
+    const auto association = ZKNew<ZKModuleViewAssoc>();
+    association->setObject(module);
+    association->bindAspectToKeyOfDisplayGroup("objects"_zk, nullptr, group);
+    association->bindAspectToKeyOfDisplayGroup("uiName"_zk, "title"_zk, group);
+    association->establishConnection();
+    window->addSubview(module);
+    group->redisplay();
+    const auto getShownObject = [&] {
+        return ZKCast<ZKDisplayGroup>(module->getLoadedObjectNamed("DisplayGroup"_zk))->getObject();
+    };
+    ASSERT_TRUE(module->isUserInterfaceLoaded());
+    EXPECT_EQ(getShownObject(), album->getPiece(0));
+    group->selectObject(album->getPiece(1));
+    EXPECT_EQ(module->getUIName()->getUTF8String(), "Large");
+    EXPECT_EQ(getShownObject(), album->getPiece(1));
+    const ZKRef<ZKSlider> slider = getSlider();
+    group->selectObject(album->getPiece(2)); // in the same module
+    EXPECT_EQ(getSlider(), slider);
+    EXPECT_EQ(getShownObject(), album->getPiece(2));
+    group->breakResponderChain();
 }
 
 } // namespace
