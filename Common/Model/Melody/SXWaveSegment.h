@@ -178,6 +178,9 @@ public:
     // For what is sent as MIDI, frame by frame: the pitch in units of pitch bend, and an envelope up to 127.
     SXElements<int32_t> lockPitchBendTable();
     SXElements<uint8_t> lockEnvelopeTable();
+    // For each frame of the sound its pitch as it plays, in cents, and how much it belongs to the way to the next note.
+    SXElements<float> lockPitchTable();
+    SXElements<float> lockTransitionTable();
     /// For each frame of the sound its play time, from the segment's start and as a part of its duration.
     SXElements<double> lockSourceToPlayTimeTable();
 

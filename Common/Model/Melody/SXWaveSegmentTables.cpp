@@ -299,6 +299,18 @@ SXElements<uint8_t> SXWaveSegment::lockEnvelopeTable() {
     return SXElements<uint8_t>(_envelopeTable);
 }
 
+SXElements<float> SXWaveSegment::lockPitchTable() {
+    makeTablesIfMissing();
+    updateFrequencyTablesIfInvalid();
+    return SXElements<float>(_pitchCentsTable);
+}
+
+SXElements<float> SXWaveSegment::lockTransitionTable() {
+    makeTablesIfMissing();
+    updateTransitionTablesIfInvalid();
+    return SXElements<float>(_transitionTable);
+}
+
 SXElements<double> SXWaveSegment::lockSourceToPlayTimeTable() { return SXElements<double>(_sourceToPlayTimeTable); }
 
 SXWaveSegment::SourceTable SXWaveSegment::lockSourceTable(const SXFrameTable& table) const {

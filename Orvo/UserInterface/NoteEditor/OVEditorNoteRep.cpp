@@ -51,19 +51,14 @@ OVEditorNoteRep::Span OVEditorNoteRep::getSpan() {
     return span;
 }
 
-void OVEditorNoteRep::layout() {
+void OVEditorNoteRep::placeItem() {
     SXMelodyNote* note = getNote();
-    auto* view = ZKCast<SXEditorView>(getRepresentationView());
-    if (!view || !note || !note->getWaveSegment())
-        return;
+    SXEditorView* view = getEditorView();
     OVAppearance* appearance = OVAppearance::getSharedAppearance();
     const float pixelsPerCent = view->getPixelsPerCent();
     const Span span = getSpan();
-    const auto getX = [&](double time) {
-        return static_cast<float>(std::round(time * view->getPixelsPerSecond() + view->getOriginX()));
-    };
-    const float x = getX(span.getStart());
-    const float width = std::max(getX(span.getEnd()) - x + 1, 1.0F);
+    const float x = getXAtPlayTime(span.getStart());
+    const float width = std::max(getXAtPlayTime(span.getEnd()) - x + 1, 1.0F);
 
     if (_invalidFlags & Shape) {
         constexpr float partOfNoteHeight = 0.4F;
@@ -72,8 +67,7 @@ void OVEditorNoteRep::layout() {
         _tubeBounds.height = 2 * toPixel(peak + 0.5F) + 2;
         _outline.clear();
     }
-    const float middle = toPixel(view->getOriginY() - note->getDisplayPitch() * pixelsPerCent + 0.5F);
-    _tubeBounds = {x, middle - _tubeBounds.height / 2, width, _tubeBounds.height};
+    _tubeBounds = {x, getYAtPitch(note->getDisplayPitch()) - _tubeBounds.height / 2, width, _tubeBounds.height};
 
     constexpr float centsPerStep = 100;
     const float height = std::max(toPixel(centsPerStep * pixelsPerCent + 0.5F), 1.0F);
@@ -84,32 +78,21 @@ void OVEditorNoteRep::layout() {
 }
 
 void OVEditorNoteRep::updateOutline() {
-    const auto count = static_cast<size_t>(ZKTruncate(_tubeBounds.width));
-    if (_outline.size() == count)
-        return;
-    SXMelodyNote* note = getNote();
-    const double start = getSpan().getStart();
-    const double duration = 1.0 / ZKCast<SXEditorView>(getRepresentationView())->getPixelsPerSecond(); // of a column
-    const float exponent = OVAppearance::getSharedAppearance()->getEnvelopeScale();
-    const float scale = note->isMuted() ? _energyScale * note->getAmplitude() : _energyScale;
-    _outline.resize(count);
-    for (size_t column = 0; column < count; ++column) {
-        const double time = start + static_cast<double>(column) * duration;
-        const float level =
-            note->getWaveSegment()->getAverageCurveValue(column > 0, !note->isMuted(), time, time + duration);
-        _outline[column] = std::pow(std::max(level, 0.0F), exponent) * scale;
-    }
+    _outline.follow({.note = getNote(),
+                     .startTime = getSpan().getStart(),
+                     .secondsPerColumn = 1.0 / getEditorView()->getPixelsPerSecond(),
+                     .pixelsPerEnergy = _energyScale,
+                     .exponent = OVAppearance::getSharedAppearance()->getEnvelopeScale()},
+                    _tubeBounds.width);
 }
 
-void OVEditorNoteRep::drawItem(ZKGraphicsContext*, ZKRect) {
-    auto* view = ZKCast<SXEditorView>(getRepresentationView());
-    if (!view || !getNote() || !getNote()->getWaveSegment())
-        return;
+void OVEditorNoteRep::paintItem(ZKGraphicsContext*) {
+    SXEditorView* view = getEditorView();
     const bool hasOutline = view->getPixelsPerCent() >= smallestScaleOfOutlines;
     if (hasOutline)
         updateOutline();
     OVAppearance::getSharedAppearance()->drawTubeLayer(
-        hasOutline ? SXAppearance::Envelope(_outline) : SXAppearance::Envelope(),
+        hasOutline ? _outline : SXAppearance::Envelope(),
         isSelected() ? SXAppearance::SelectedNote : SXAppearance::PlainNote, getNote()->isMuted(),
         view->getDrawingPass(), _bounds, _tubeBounds);
 }

@@ -1,17 +1,16 @@
 #pragma once
 
-#include "Common/UserInterface/Representations/SXNoteDisplayRep.h"
-
-#include <vector>
+#include "Common/UserInterface/Representations/Editor/SXEditorItemRep.h"
+#include "Common/UserInterface/Representations/Editor/SXNoteOutline.h"
 
 /// Shows a note in the instrument's editor: a band a semitone high, at the pitch that the note belongs to, and how loud
 /// it is, at the pitch that it has. The pointer hits the band.
 ///
 /// While the view selects whole groups of notes, the main note stands for its group.
-class OVEditorNoteRep : public SXNoteDisplayRep {
-    ZK_OBJECT(OVEditorNoteRep, SXNoteDisplayRep)
+class OVEditorNoteRep : public SXEditorItemRep {
+    ZK_OBJECT(OVEditorNoteRep, SXEditorItemRep)
 public:
-    OVEditorNoteRep() : SXNoteDisplayRep(OVEditorNoteRepType) {}
+    OVEditorNoteRep() : SXEditorItemRep(OVEditorNoteRepType) {}
 
     static bool showsGroups(ZTRepresentationView* view);
 
@@ -19,16 +18,15 @@ public:
     void noteDidChange() override { invalidate(Everything, OnlyThis); }
 
 protected:
-    void layout() override;
-    void drawItem(ZKGraphicsContext* context, ZKRect rect) override;
+    void placeItem() override;
+    void paintItem(ZKGraphicsContext* context) override;
 
 private:
     struct Span;
     Span getSpan();
-    /// Half the height of each column of pixels.
     void updateOutline();
 
     ZKRect _tubeBounds;
-    std::vector<float> _outline; ///< empty until it is drawn
-    float _energyScale = 0;      ///< in pixels
+    SXNoteOutline _outline;
+    float _energyScale = 0; ///< in pixels
 };

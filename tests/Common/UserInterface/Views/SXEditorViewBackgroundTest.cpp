@@ -10,7 +10,9 @@ namespace {
 
 struct SXEditorViewBackground : EditorFixture, Test {
     SXEditorViewBackground() : EditorFixture(2) {
-        view->zoomBy(0.25F, 0.4F, 0); // several bars, and more than an octave
+        view->shownTypes.clear();
+        view->updateRepresentationTypes();
+        view->zoomBy(128 / view->getPixelsPerSecond(), 0.16F / view->getPixelsPerCent(), 0); // bars, and octaves
         draw();
     }
 
@@ -83,11 +85,11 @@ TEST_F(SXEditorViewBackground, DividesBeatsByTheGrid) {
                 times.push_back(time);
         return times;
     };
-    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 3072), ElementsAre(0.5, 1, 1.5, 2, 2.5, 3, 3.5));
-    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, -1), ElementsAre(2));
-    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 6144), ElementsAre(1, 2, 3)) << "half notes";
-    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 4608), ElementsAre(0.75, 1.5, 2.25, 3, 3.75)) << "dotted ones";
-    EXPECT_EQ(getLines(SXEditorView::BarsAndBeats, 768).size(), 28u);
+    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 3072), ElementsAre(0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5));
+    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, -1), ElementsAre(0, 2));
+    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 6144), ElementsAre(0, 1, 2, 3)) << "half notes";
+    EXPECT_THAT(getLines(SXEditorView::BarsAndBeats, 4608), ElementsAre(0, 0.75, 1.5, 2.25, 3, 3.75)) << "dotted ones";
+    EXPECT_EQ(getLines(SXEditorView::BarsAndBeats, 768).size(), 32u);
     EXPECT_THAT(getLines(SXEditorView::Seconds, 768), IsEmpty());
 }
 

@@ -40,7 +40,7 @@ TEST_F(SXEditorViewTest, FitsAPhraseIntoTheWindow) {
     const ZKRect notes = getNotesRect();
     const ZKRect visibleRect = view->getVisibleRect();
     EXPECT_NEAR(notes.x, visibleRect.x + 50, 1);
-    EXPECT_NEAR(notes.width, 0.8 * windowWidth * 3.5 / 4, 2) << "the last quarter is a silence";
+    EXPECT_NEAR(notes.width, 0.8 * windowWidth, 2);
     EXPECT_NEAR(notes.y + notes.height / 2, visibleRect.y + visibleRect.height / 2, 1);
     EXPECT_TRUE(ZKRectContainsRect(visibleRect, notes));
     keepPicture("SXEditorView");

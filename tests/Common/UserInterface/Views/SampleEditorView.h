@@ -1,59 +1,20 @@
 #pragma once
 
-#include "Common/UserInterface/Representations/SXMelodyDisplayRep.h"
-#include "Common/UserInterface/Representations/SXNoteDisplayRep.h"
 #include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/SXSavedTimeTrack.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
-/// A bar at the time and the pitch of its note.
-class SampleEditorNoteRep : public SXNoteDisplayRep {
-public:
-    SampleEditorNoteRep() : SXNoteDisplayRep(SXEditorNoteRepType) {}
-
-protected:
-    void layout() override {
-        const auto* view = static_cast<SXEditorView*>(getRepresentationView());
-        const float x = view->getXForTime(getNote()->getStartTime());
-        const float height = 100 * view->getPixelsPerCent();
-        const float middle = view->getOriginY() - getNote()->getPitch() * view->getPixelsPerCent();
-        _bounds = {x, middle - height / 2, view->getXForTime(getNote()->getEndTime()) - x, height};
-        _hitRect = _extendedBounds = _bounds;
-    }
-    void drawItem(ZKGraphicsContext* context, ZKRect) override {
-        context->setColor(isSelected() ? ZKColor::colorWithRGB(0.9F, 0.3F, 0.1F)
-                                       : ZKColor::colorWithRGB(0, 0.4F, 0.3F));
-        context->fillRect(_bounds);
-    }
-};
-
-/// Shows the notes, and no silences.
-class SampleEditorMelodyRep : public SXMelodyDisplayRep {
-    ZK_OBJECT(SampleEditorMelodyRep, SXMelodyDisplayRep)
-public:
-    SampleEditorMelodyRep() : SXMelodyDisplayRep(SXEditorMelodyRepType) {}
-
-    ZKList* getItemsForRepType(ZTRepresentationType) override {
-        const ZKRef<ZKList> notes = ZKNew<ZKList>();
-        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(getMelody()->getMelodyNotes()))
-            if (!note->isNonTonal())
-                notes->addObject(note);
-        return ZKRef<ZKList>(notes).autorelease();
-    }
-    ZKRef<ZTDisplayRep> createRepresentationOfType(ZTRepresentationType) override {
-        return ZKNew<SampleEditorNoteRep>();
-    }
-};
-
-class SampleEditorView : public SXEditorView {
+class SampleEditorView : public SXEditorView, public SXSavedTimeTrack {
 public:
     SXArrangement* getArrangement() override { return arrangement; }
-    const char* getMelodyRepresentationClassname() override { return "SampleEditorMelodyRep"; }
+    SXTimeTrack* getSavedTimeTrack() override { return savedTimeTrack; }
+    bool showsPitchCurves() override { return alwaysShowsPitchCurves || SXEditorView::showsPitchCurves(); }
     void updateRepresentationTypes() override {
-        _displayedRepresentationTypes = _selectableRepresentationTypes = {SXEditorNoteRepType};
+        _displayedRepresentationTypes = _selectableRepresentationTypes = shownTypes;
         if (_currentRepresentation)
             _currentRepresentation->setRepTypes(_displayedRepresentationTypes);
     }
@@ -63,8 +24,19 @@ public:
         discardDrawing();
     }
     void chooseTool(SXNoteTool tool) { _tool = tool; }
+    void setScales(float pixelsPerSecond, float pixelsPerCent) {
+        _pixelsPerSecond = pixelsPerSecond;
+        _pixelsPerCent = pixelsPerCent;
+        _octaveHeight = static_cast<int32_t>(std::lround(1200 * pixelsPerCent));
+        invalidateAllRepresentations();
+        updateFrameToContent();
+        discardDrawing();
+    }
 
     ZKRef<SXArrangement> arrangement;
+    ZKRef<SXTimeTrack> savedTimeTrack;
+    bool alwaysShowsPitchCurves = false;
+    ZTRepresentationTypes shownTypes{SXEditorNoteRepType};
 };
 
 /// A phrase of quarter notes in a window, as an editor shows it first.

@@ -1,11 +1,8 @@
 #include "Orvo/UserInterface/NoteEditor/OVEditorNoteRep.h"
 
 #include "SamplePhraseView.h"
-#include "ZKAudio/SoundFiles/ZKSoundFile.h"
-#include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/Common/Model/Detection/SampleRecording.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
-#include "tests/Platform/TestFolder.h"
-#include "tests/ZKFoundation/Files/Bytes.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -150,15 +147,9 @@ TEST_F(OVEditorNoteRepTest, FollowsTheLoudnessOfARecording) {
     std::vector<float> samples = renderTones(tones, 1, 44100);
     for (size_t frame = 0; frame < samples.size() / 2; ++frame) // it fades in
         samples[frame] *= static_cast<float>(frame) / static_cast<float>(samples.size() / 2);
-    const TestFolder folder;
-    ZKFilePath* path = pathOf(folder / "Take.wav");
-    float* const channels[] = {samples.data()};
-    ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
-    file->appendSamples(channels, static_cast<int32_t>(samples.size()));
-    file->close();
-
+    const SampleRecording recording(std::move(samples));
     SampleMelody recorded(0, 1);
-    recorded.sourceWave = SXSourceWave::detect(path, ZKNew<SXSourceWave>(), nullptr, nullptr);
+    recorded.sourceWave = recording.sourceWave;
     recorded.addWaveSegment(0);
     view->getCurrentRepresentation()->removeRepresentation();
     view->showMelody(recorded.melody);

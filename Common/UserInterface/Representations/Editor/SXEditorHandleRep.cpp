@@ -1,0 +1,56 @@
+#include "Common/UserInterface/Representations/Editor/SXEditorHandleRep.h"
+
+#include "Common/Model/Melody/SXNote.h"
+#include "Common/UserInterface/Views/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+ZK_DESCRIBE(SXEditorHandleRep);
+
+namespace {
+
+constexpr float hitDistance = 4;
+
+} // namespace
+
+void SXEditorHandleRep::placeAnchor(double playTime) {
+    _anchor = {getXAtPlayTime(playTime), getYAtPitch(getAnyNote()->getDisplayPitch())};
+}
+
+// Seconds are as long upwards as they are sideways, so that the angle is right however high the notes are.
+ZKPoint SXEditorHandleRep::getArmEnd(double speedAngle, double length, Direction direction) const {
+    const double angle = speedAngle - std::numbers::pi / 4 + (direction == Direction::Back ? std::numbers::pi : 0);
+    const double pixels = length * std::numbers::sqrt2 / 2 * getEditorView()->getPixelsPerSecond();
+    return {static_cast<float>(ZKTruncate(_anchor.x + std::cos(angle) * pixels + 0.5)),
+            static_cast<float>(ZKTruncate(_anchor.y - std::sin(angle) * pixels + 0.5))};
+}
+
+void SXEditorHandleRep::placeArms(ZKPoint left, ZKPoint right) {
+    setPlace({left.x - hitDistance, std::min(left.y, right.y) - hitDistance, right.x - left.x + 2 * hitDistance,
+              std::abs(right.y - left.y) + 2 * hitDistance});
+}
+
+void SXEditorHandleRep::drawArm(ZKGraphicsContext* context, ZKPoint end) const {
+    context->setColor(ZKColor::colorWithRGB(0, 0, 1));
+    context->setLineWidth(1);
+    context->drawLine(end.x, end.y, _anchor.x, _anchor.y);
+    context->fillCircle(end, 2);
+}
+
+void SXEditorHandleRep::drawAnchor(ZKGraphicsContext* context) const {
+    constexpr float radius = 3;
+    context->setColor(ZKColor::colorWithRGB(1, 0, 0));
+    if (isSelected())
+        context->fillCircle(_anchor, radius);
+    else
+        context->strokeCircle(_anchor, radius);
+}
+
+bool SXEditorHandleRep::isNear(ZKPoint end, ZKPoint point) {
+    return std::abs(point.x - end.x) <= hitDistance && std::abs(point.y - end.y) <= hitDistance;
+}

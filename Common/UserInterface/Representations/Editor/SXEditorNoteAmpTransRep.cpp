@@ -1,0 +1,10 @@
+#include "Common/UserInterface/Representations/Editor/SXEditorNoteAmpTransRep.h"
+
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(SXEditorNoteAmpTransRep);
+
+double SXEditorNoteAmpTransRep::getLength(SXMelodyNote* note) { return note->getAmpTransition(); }
+
+bool SXEditorNoteAmpTransRep::hasTransition(SXMelodyNote* note) { return note->hasAmplitudeStepToNextNote(); }

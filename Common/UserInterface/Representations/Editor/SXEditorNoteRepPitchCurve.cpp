@@ -1,0 +1,81 @@
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/UserInterface/Representations/Editor/SXEditorNoteRep.h"
+#include "Common/UserInterface/Views/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKDrawPath.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+#include <algorithm>
+
+bool SXEditorNoteRep::showsPitchCurve() {
+    SXMelodyNote* note = getNote();
+    return note && note->getWaveSegment() && !note->isNonTonal() && !note->isMuted() && note->hasTonalMeaning() &&
+           getParentRep() && getParentRep()->isSelected() && getEditorView() && getEditorView()->showsPitchCurves();
+}
+
+// The curve may reach elsewhere than before.
+void SXEditorNoteRep::curveDidChange() {
+    _pitchCurvePathIsValid = false;
+    if (showsPitchCurve())
+        invalidate(Appearance | Geometry, OnlyThis);
+}
+
+void SXEditorNoteRep::updatePitchCurve() {
+    if (_pitchCurvePathIsValid)
+        return;
+    constexpr float leastEnergy = 0.000001F;
+    SXWaveSegment* waveSegment = getNote()->getWaveSegment();
+    const SXElements<float> pitches = waveSegment->lockPitchTable();
+    const SXWaveSegment::SourceTable energies = waveSegment->lockSourcePeriodChecks();
+    const double start = waveSegment->getPlayTimeForSourceFrame(getNote()->getStartInSourceWave());
+    const double secondsPerColumn = 1.0 / getEditorView()->getPixelsPerSecond();
+    const int32_t columnCount = energies ? ZKTruncate(_bounds.width) : 0;
+
+    _pitchCurvePaths.clear();
+    float top = 0;
+    float bottom = 0;
+    bool isInterrupted = true;
+    for (int32_t column = 0; column < columnCount; ++column) {
+        const int32_t frame = waveSegment->getFrameIndexForPlayTime(start + column * secondsPerColumn);
+        if (energies[frame] < leastEnergy) {
+            isInterrupted = true;
+            continue;
+        }
+        const float y = -pitches[frame] * getEditorView()->getPixelsPerCent();
+        const bool isFirst = _pitchCurvePaths.empty();
+        top = isFirst ? y : std::min(top, y);
+        bottom = isFirst ? y : std::max(bottom, y);
+        if (std::exchange(isInterrupted, false))
+            _pitchCurvePaths.push_back(ZKNew<ZKDrawPath>());
+        _pitchCurvePaths.back()->lineTo(static_cast<float>(column), y);
+    }
+    const auto topPixel = static_cast<float>(ZKTruncate(top));
+    _curveRect = {0, topPixel, _bounds.width, static_cast<float>(ZKTruncate(bottom)) - topPixel};
+    _pitchCurvePathIsValid = true;
+}
+
+/// With the note, and with room for the line.
+ZKRect SXEditorNoteRep::getPitchCurveArea() {
+    constexpr float margin = 3;
+    updatePitchCurve();
+    ZKRect area = _bounds;
+    if (!_pitchCurvePaths.empty()) {
+        const float top = std::min(area.y, _curveRect.y + getEditorView()->getOriginY());
+        const float bottom =
+            std::max(area.y + area.height, _curveRect.y + _curveRect.height + getEditorView()->getOriginY() + 1);
+        area = {area.x, top, area.width, bottom - top};
+    }
+    return {area.x, area.y - margin, area.width, area.height + 2 * margin};
+}
+
+void SXEditorNoteRep::drawPitchCurve(ZKGraphicsContext* context) {
+    const ZKRect area = getPitchCurveArea();
+    context->saveGraphicsState();
+    context->clipToRect({area.x, area.y, area.width - 1, area.height - 1});
+    context->translate(_bounds.x, getEditorView()->getOriginY());
+    for (ZKDrawPath* path : _pitchCurvePaths)
+        SXAppearance::getSharedAppearance()->strokeCurvePath(path, getEditorView()->showsPitchCenters());
+    context->translate(-_bounds.x, -getEditorView()->getOriginY());
+    context->restoreGraphicsState();
+}

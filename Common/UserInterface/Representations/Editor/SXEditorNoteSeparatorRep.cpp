@@ -1,0 +1,42 @@
+#include "Common/UserInterface/Representations/Editor/SXEditorNoteSeparatorRep.h"
+
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/UserInterface/Views/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+ZK_DESCRIBE(SXEditorNoteSeparatorRep);
+
+namespace {
+
+void drawMiddle(ZKGraphicsContext* context, ZKRect strip, float x, ZKColor* color) {
+    context->setColor(color);
+    context->setLineWidth(1);
+    context->drawLine(strip.x + x, strip.y + 1, strip.x + x, strip.y + strip.height - 1);
+}
+
+} // namespace
+
+void SXEditorNoteSeparatorRep::placeItem() {
+    SXNote* note = getAnyNote();
+    SXNote* previous = note->getPreviousNote();
+    placeStrip(getXAtSourceTime(note->getStartInSourceWave()) - middleOfStrip, note->getDisplayPitch(),
+               (previous ? previous : note)->getDisplayPitch());
+}
+
+ZKColor* SXEditorNoteSeparatorRep::getColor() {
+    if (getEditorView()->showsDefinitionMarks())
+        return ZKColor::colorWithRGB(0, 0, 0);
+    if (!isSeparationToolActive())
+        return ZKColor::colorWithRGB(0.6F, 0.6F, 0.6F);
+    return isSelected() ? ZKColor::colorWithRGB(1, 0, 0) : ZKColor::colorWithRGB(0.3F, 0.3F, 0.3F);
+}
+
+void SXEditorNoteSeparatorRep::paintItem(ZKGraphicsContext* context) {
+    drawMiddle(context, _bounds, middleOfStrip, getColor());
+}
+
+void SXEditorNoteSeparatorRep::drawSeparatorFeedback(ZKRect rect) {
+    drawMiddle(ZKGraphicsContext::getCurrentContext(), rect, middleOfStrip, ZKColor::colorWithRGB(1, 0, 0));
+}

@@ -1,0 +1,11 @@
+#include "Common/UserInterface/Representations/Editor/SXEditorRhythmNoteRep.h"
+
+#include "Common/UserInterface/Views/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(SXEditorRhythmNoteRep);
+
+SXEditorNoteRep::Body SXEditorRhythmNoteRep::getBody() {
+    const SXNoteTool tool = getEditorView()->getTool();
+    return tool == SXNoteSeparationTool || tool == SXSegmentSeparationTool ? plainBody : getUsualBody();
+}

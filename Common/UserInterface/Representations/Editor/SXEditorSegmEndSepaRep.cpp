@@ -1,0 +1,5 @@
+#include "Common/UserInterface/Representations/Editor/SXEditorSegmEndSepaRep.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(SXEditorSegmEndSepaRep);

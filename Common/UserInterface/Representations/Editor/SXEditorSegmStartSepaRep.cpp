@@ -1,0 +1,5 @@
+#include "Common/UserInterface/Representations/Editor/SXEditorSegmStartSepaRep.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(SXEditorSegmStartSepaRep);

@@ -1,0 +1,24 @@
+#include "Common/UserInterface/Representations/Editor/SXEditorSeparatorRep.h"
+
+#include "Common/UserInterface/Views/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+#include <cmath>
+
+ZK_DESCRIBE(SXEditorSeparatorRep);
+
+void SXEditorSeparatorRep::placeStrip(float x, float pitch, float otherPitch) {
+    constexpr float centsBeyond = 200;
+    const float pixelsPerCent = getEditorView()->getPixelsPerCent();
+    const float y = getYAtPitch(pitch);
+    const float otherY = getYAtPitch(otherPitch);
+    const float height = std::abs(otherY - y) + static_cast<float>(ZKTruncate(2 * centsBeyond * pixelsPerCent));
+    setPlace({x, std::min(y, otherY) - static_cast<float>(ZKTruncate(centsBeyond * pixelsPerCent)), stripWidth,
+              std::max(height, 1.0F)});
+}
+
+bool SXEditorSeparatorRep::isSeparationToolActive() const {
+    const SXNoteTool tool = getEditorView()->getTool();
+    return tool == SXNoteSeparationTool || tool == SXSegmentSeparationTool;
+}

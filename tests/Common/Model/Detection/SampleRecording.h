@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/Platform/TestFolder.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+/// A sound file that was analysed, as it is when a user has brought it in.
+struct SampleRecording {
+    explicit SampleRecording(std::vector<float> samples) {
+        ZKFilePath* path = pathOf(folder / "Take.wav");
+        float* const channels[] = {samples.data()};
+        ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
+        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
+        file->close();
+        sourceWave = SXSourceWave::detect(path, ZKNew<SXSourceWave>(), nullptr, nullptr);
+    }
+
+    const TestFolder folder;
+    ZKRef<SXSourceWave> sourceWave;
+};

@@ -1,3 +1,0 @@
-#include "tests/Common/UserInterface/Views/SampleEditorView.h"
-
-ZK_DESCRIBE(SampleEditorMelodyRep);
