@@ -30,6 +30,7 @@ void SXEditorNoteRep::updatePitchCurve() {
     const SXWaveSegment::SourceTable energies = waveSegment->lockSourcePeriodChecks();
     const double start = waveSegment->getPlayTimeForSourceFrame(getNote()->getStartInSourceWave());
     const double secondsPerColumn = 1.0 / getEditorView()->getPixelsPerSecond();
+    const float pixelsPerCent = getEditorView()->getPixelsPerCent();
     const int32_t columnCount = energies ? ZKTruncate(_bounds.width) : 0;
 
     _pitchCurvePaths.clear();
@@ -42,7 +43,7 @@ void SXEditorNoteRep::updatePitchCurve() {
             isInterrupted = true;
             continue;
         }
-        const float y = -pitches[frame] * getEditorView()->getPixelsPerCent();
+        const float y = -pitches[frame] * pixelsPerCent;
         const bool isFirst = _pitchCurvePaths.empty();
         top = isFirst ? y : std::min(top, y);
         bottom = isFirst ? y : std::max(bottom, y);
