@@ -128,6 +128,7 @@ ZKString* OVInstrument::getParameterName(int32_t index) {
 
 void OVInstrument::setProgram(OVProgram* program) {
     ZKAssert(program);
+    _unreadableState = nullptr;
     if (OVProgram* old = getProgram())
         old->setInstrument(nullptr);
     program->setInstrument(this);
@@ -170,6 +171,8 @@ bool OVInstrument::isAnyKeyDown() const {
 // -- State
 
 ZKData* OVInstrument::getParameterState() {
+    if (_unreadableState && !getProgram()->hasKeyMappings())
+        return _unreadableState;
     const ZKRef<ZKList> values = ZKNew<ZKList>();
     for (const std::atomic<float>& value : _parameterValues)
         values->addObject(ZKNumber::createWithFloat(value));
@@ -181,6 +184,8 @@ void OVInstrument::setParameterState(ZKData* state) {
     const ZKRef<OVProgram> program = newProgramWithState(state);
     if (!program) {
         ZKLog("OVInstrument::setParameterState(): Not a OVProgram");
+        if (state && state->getLength() > 0 && !getProgram()->hasKeyMappings())
+            _unreadableState = state;
         return;
     }
     program->resetKeyMappingsAfterDecoding();

@@ -53,7 +53,8 @@ public:
     int32_t getObservedParameterCount() override { return ChangeCount; }
     /// The program with the values of the parameters: what a program file and a session hold.
     ZKData* getParameterState() override;
-    /// Data that hold no program change nothing.
+    /// Data that hold no program change nothing. An instrument without a phrase gives them back as its state, until it
+    /// has one or another program: so a session keeps what only a newer version can read.
     void setParameterState(ZKData* state) override;
 
     // -- Editing side
@@ -115,6 +116,7 @@ private:
 
     ZKPublished<ZKRef<OVProgram>> _program;
     ZKRef<OVAuxVoice> _auditionVoice;
+    ZKRef<ZKData> _unreadableState;
     SXMovingValue<int32_t> _lastNote = noNote;
     SXMovingValue<double> _hostTempo = 120;
     SXMovingValue<double> _lastHostTempo = 120;

@@ -43,8 +43,8 @@ public:
     /// Null for none. Nobody can play the old one after that.
     void setPhrase(SXArrangement* phrase);
     SXArrangement* getPhrase() const { return _phrase; }
-    /// Once all is read: notes whose sounds are missing leave the phrase. They are stored as they were until another
-    /// phrase takes its place.
+    /// Once all is read: notes whose sounds are missing leave the phrase. They are stored with it all the same, until
+    /// another phrase takes its place.
     void setMissingSoundsAside();
     /// At first that of the phrase's last sound file.
     void setName(ZKString* name) { _name = name; }
@@ -118,7 +118,7 @@ public:
 
 private:
     void dropPhrase();
-    SXArrangement* getPhraseToStore() const;
+    SXArrangement* getPhraseToStore();
     void takePropertiesOfPhrase();
     void takePropertiesOfSound();
     /// Of the phrase's first bar.
@@ -128,7 +128,7 @@ private:
 
     const std::shared_ptr<OVKeySettings> _settings;
     ZKRef<SXArrangement> _phrase;
-    ZKRef<SXArrangement> _phraseWithMissingSounds; ///< as it was read; nobody plays or edits it
+    ZKRef<SXArrangement> _phraseWithMissingSounds; ///< as it was stored last; nobody plays or edits it
     std::shared_ptr<OVPhrasePlayer> _player;
     ZKRef<ZKString> _name;
     ZKRef<ZKAudioTimeStamp> _timeStamp;

@@ -1,4 +1,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVKeyMapping.h"
@@ -8,6 +11,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <algorithm>
 #include <cmath>
 
 // Key mappings as programs and files store them.
@@ -23,6 +27,42 @@ bool lacksSounds(const SXArrangement* phrase) {
     return false;
 }
 
+int32_t findPlace(const SXMelody* melody, SXMelodyNote* note) {
+    int32_t place = 0;
+    for (SXMelodyNote* other : ZKEach<SXMelodyNote>(melody->getMelodyNotes())) {
+        if (other->getTimeAnchorPlayTime() > note->getTimeAnchorPlayTime())
+            break;
+        ++place;
+    }
+    return place;
+}
+
+void moveSilentNotes(SXMelody* from, SXMelody* to) {
+    const ZKRef<ZKList> waveSegments = ZKList::createWithList(from->getAllWaveSegments());
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(waveSegments)) {
+        if (!waveSegment->isSourceWaveMissing())
+            continue;
+        from->_removeWaveSegmentFromAllWaveSegments(waveSegment);
+        waveSegment->_setMelody(to);
+        to->_insertWaveSegmentToAllWaveSegmentsAtIndex(waveSegment, to->getAllWaveSegments()->getCount());
+        for (const ZKRef<SXMelodyNote> note : ZKEach<SXMelodyNote>(waveSegment->getNotes())) {
+            from->_removeMelodyNote(note);
+            to->_insertMelodyNoteAtIndex(note, findPlace(to, note));
+        }
+    }
+}
+
+/// Those whose sounds are missing, track by track.
+void moveSilentNotes(SXArrangement* from, SXArrangement* to) {
+    const int32_t count = std::min(from->getTracks()->getCount(), to->getTracks()->getCount());
+    for (int32_t index = 0; index < count; ++index) {
+        SXMelody* melody = from->getTrackAtIndex(index)->getMelody();
+        SXMelody* newMelody = to->getTrackAtIndex(index)->getMelody();
+        if (melody && newMelody)
+            moveSilentNotes(melody, newMelody);
+    }
+}
+
 } // namespace
 
 void OVKeyMapping::setMissingSoundsAside() {
@@ -34,12 +74,14 @@ void OVKeyMapping::setMissingSoundsAside() {
         _phrase->removeWaveSegmentsWithoutSource();
 }
 
-SXArrangement* OVKeyMapping::getPhraseToStore() const {
+/// As the user has made it meanwhile, with the notes that are set aside.
+SXArrangement* OVKeyMapping::getPhraseToStore() {
     if (!_phraseWithMissingSounds)
         return _phrase;
-    if (_phrase) { // the key can be tuned while it is silent
-        _phraseWithMissingSounds->_setArrPitch(_phrase->getArrPitch());
-        _phraseWithMissingSounds->_setArrFormant(_phrase->getArrFormant());
+    if (const ZKRef<SXArrangement> whole = _phrase ? OVNewCopyOfPhrase(_phrase) : nullptr) {
+        moveSilentNotes(_phraseWithMissingSounds, whole);
+        _phraseWithMissingSounds->releaseResources();
+        _phraseWithMissingSounds = whole;
     }
     return _phraseWithMissingSounds;
 }

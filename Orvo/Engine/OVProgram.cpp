@@ -50,6 +50,10 @@ OVKeyMapping* OVProgram::getKeyMapping(int32_t key) const {
     return key >= 0 && key < keyCount ? _keyMappings[static_cast<size_t>(key)].get() : nullptr;
 }
 
+bool OVProgram::hasKeyMappings() const {
+    return std::ranges::any_of(_keyMappings, [](OVKeyMapping* mapping) { return mapping != nullptr; });
+}
+
 void OVProgram::setPhraseForKey(SXArrangement* phrase, int32_t key) {
     const ZKRef<OVKeyMapping> mapping = ZKNew<OVKeyMapping>();
     mapping->setProgram(this);

@@ -58,6 +58,7 @@ public:
 
     /// Null for a key that is silent.
     OVKeyMapping* getKeyMapping(int32_t key) const;
+    bool hasKeyMappings() const;
     /// Puts the phrase on the key, with the settings that the key had.
     void setPhraseForKey(SXArrangement* phrase, int32_t key);
     void setKeyMapping(OVKeyMapping* mapping, int32_t key);

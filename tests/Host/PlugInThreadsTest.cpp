@@ -1,88 +1,11 @@
-#include "AudioPlugins/AudioPlugins.h"
+#include "BusyTrack.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Orvo/PlugIn/OVPlugInProduct.h"
-#include "SampleNotes.h"
-#include "SampleSession.h"
 
 #include <gtest/gtest.h>
 
-#include <random>
-#include <thread>
-
 namespace {
-
-/// The plug-in as a part of this program, so that the sanitizers see all of it, and with a hand on its instruments.
-class EditableProduct : public OVPlugInProduct {
-public:
-    EditableProduct() { install(this); }
-    ~EditableProduct() override { install(nullptr); }
-
-    ZKRef<ZKAudioProcessor> createProcessor() override {
-        ZKRef<ZKAudioProcessor> processor = OVPlugInProduct::createProcessor();
-        instruments.push_back(static_cast<OVInstrument*>(processor.get()));
-        return processor;
-    }
-
-    std::vector<OVInstrument*> instruments;
-};
-
-/// A track whose audio thread never rests.
-class BusyTrack {
-public:
-    BusyTrack(const PlugInType& type, uint32_t seed) : instance(type, 44100), _random(seed) {}
-
-    void start() {
-        _thread = std::thread([this] {
-            while (!_isDone)
-                render();
-        });
-    }
-    void stop() {
-        _isDone = true;
-        _thread.join();
-    }
-    /// Whether the instrument still plays as it should.
-    bool plays(const std::vector<std::byte>& state) {
-        instance.setBypassed(false);
-        instance.setState(state);
-        const std::vector<float> sound = playNotes(instance);
-        return std::ranges::max(sound) > 0.1f;
-    }
-
-    HostInstance instance;
-    int64_t soundingBufferCount = 0;
-
-private:
-    void render() {
-        constexpr int32_t bufferSize = 256;
-        const auto data = [&](uint32_t count) { return static_cast<uint8_t>(_random() % count); };
-        std::vector<PlugInMidiPacket> packets;
-        if (data(4) == 0)
-            packets.push_back(
-                {data(255), 3, {data(3) == 0 ? uint8_t{0x80} : uint8_t{0x90}, uint8_t(60 + data(4)), 99}});
-        float left[bufferSize], right[bufferSize];
-        float* const channels[] = {left, right};
-        if (data(2) == 0)
-            instance.play(packets, channels, bufferSize);
-        else
-            instance.play(_song, data(200) * bufferSize, channels, bufferSize);
-        soundingBufferCount += std::ranges::any_of(left, [](float sample) { return sample != 0; });
-    }
-
-    std::mt19937 _random;
-    const HostSong _song = [] {
-        SampleSong song;
-        for (int32_t quarterNote = 0; quarterNote < 40; ++quarterNote) {
-            song.addTempo(quarterNote, 70 + 13 * (quarterNote % 9));
-            song.addNote(quarterNote, 1.5, 60 + quarterNote % 4);
-        }
-        return song.read();
-    }();
-    std::atomic<bool> _isDone{false};
-    std::thread _thread;
-};
 
 class PlugInThreadsTest : public testing::Test {
 protected:
@@ -175,7 +98,7 @@ protected:
 TEST_F(PlugInThreadsTest, SoundsOnWhileSeveralInstancesAreUsed) {
     std::vector<std::unique_ptr<BusyTrack>> tracks;
     for (uint32_t index = 0; index < 3; ++index) {
-        tracks.push_back(std::make_unique<BusyTrack>(CTemplateGroup::getGroup()->types[1], random()));
+        tracks.push_back(std::make_unique<BusyTrack>(product, random()));
         tracks.back()->instance.setState(states.back());
     }
     for (const auto& track : tracks)
@@ -183,7 +106,7 @@ TEST_F(PlugInThreadsTest, SoundsOnWhileSeveralInstancesAreUsed) {
     for (int32_t change = 0; change < 400; ++change) {
         const ZKPoolScope changePool;
         const auto index = static_cast<size_t>(pick(3));
-        OVInstrument* instrument = product.instruments[index];
+        OVInstrument* instrument = tracks[index]->instrument;
         OVKeyMapping* mapping = instrument->getProgram()->getKeyMapping(60 + pick(4));
         switch (pick(5)) {
         case 0: useHost(*tracks[index]); break;

@@ -88,7 +88,7 @@ ZKList* SXWaveSegment::getSegmentsAwaitingTableUpdate() {
 }
 
 void SXWaveSegment::awaitTableUpdate() {
-    if (!std::exchange(_isAwaitingTableUpdate, true))
+    if (!_sourceWaveMissing && !std::exchange(_isAwaitingTableUpdate, true))
         getSegmentsAwaitingTableUpdate()->addObject(this);
 }
 

@@ -1,6 +1,9 @@
 #include "Orvo/Engine/OVInstrument.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
 #include "SampleInstrument.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
@@ -283,6 +286,61 @@ TEST_F(OVInstrumentTest, StoresPhrasesWhoseSoundsAreMissingUntilTheyAreReplaced)
     for (SampleInstrument* each : {&instrument, &whole})
         each->noteOn(60);
     EXPECT_TRUE(whole.playLeft(44100) == instrument.playLeft(44100));
+}
+
+TEST_F(OVInstrumentTest, StoresEditsOfPhrasesThatLackSomeOfTheirSounds) {
+    std::filesystem::create_directories(recordings.pathOf("phrase")->getPosixPath()->getUTF8String());
+    recordings.write("phrase/bass.wav", {45, 48, 50});
+    const std::string path = textOf(recordings.write("phrase/lead.wav", {69, 72})->getPosixPath());
+    const std::string away = path + ".away";
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(OVNewPhraseWithFilePath(recordings.pathOf("phrase")), 60);
+    const auto getNotes = [](const SampleInstrument& player, int32_t count) {
+        for (const SXTrack* track : ZKEach<SXTrack>(player.getKeyMapping(60)->getPhrase()->getTracks()))
+            if (track->getMelody()->getMelodyNotes()->getCount() == count)
+                return track->getMelody()->getMelodyNotes();
+        return ZKSharedList();
+    };
+    const auto getFormant = [&](const SampleInstrument& player, int32_t count) {
+        auto* note = getNotes(player, count)->getFirstObject<SXMelodyNote>();
+        return note ? note->getFormant() : 0;
+    };
+    ASSERT_EQ(getNotes(instrument, 3)->getCount(), 3);
+
+    std::filesystem::rename(path, away);
+    SampleInstrument lacking;
+    lacking->setParameterState(instrument->getParameterState());
+    EXPECT_EQ(getNotes(lacking, 2)->getCount(), 0);
+    ZKList* bass = ZKList::createWithList(getNotes(lacking, 3));
+    SXMelody* melody = bass->getFirstObject<SXMelodyNote>()->getMelody();
+    melody->shiftNotesFormant(bass, 100);
+    const float formant = getFormant(lacking, 3);
+    EXPECT_NE(formant, getFormant(instrument, 3));
+    for (int32_t round = 0; round < 2; ++round)
+        lacking->setParameterState(lacking->getParameterState());
+    std::filesystem::rename(away, path);
+
+    SampleInstrument whole;
+    whole->setParameterState(lacking->getParameterState());
+    EXPECT_FLOAT_EQ(getFormant(whole, 3), formant);
+    EXPECT_EQ(getNotes(whole, 2)->getCount(), 2);
+    EXPECT_FLOAT_EQ(getFormant(whole, 2), getFormant(instrument, 2));
+}
+
+TEST_F(OVInstrumentTest, GivesBackAStateThatItCannotReadUntilItHasAPhrase) {
+    const ZKRef<ZKData> newer = dataOf("written by a newer version");
+    SampleInstrument instrument;
+    const std::string empty = bytesOf(instrument->getParameterState());
+    instrument->setParameterState(newer);
+    instrument->setParameterValue(0.5f, 3); // as a host restores it
+    EXPECT_EQ(bytesOf(instrument->getParameterState()), bytesOf(newer));
+    instrument->setProgram(ZKNew<OVProgram>());
+    instrument->setParameterValue(0, 3);
+    EXPECT_EQ(bytesOf(instrument->getParameterState()), empty);
+
+    instrument->setParameterState(newer);
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 100)), 60);
+    EXPECT_NE(bytesOf(instrument->getParameterState()), bytesOf(newer));
 }
 
 TEST_F(OVInstrumentTest, StaysAsItIsWhenAStateIsDamaged) {

@@ -1,0 +1,200 @@
+#include "BusyTrack.h"
+#include "Host/HostWindow.h"
+#include "Orvo/Engine/OVSoundbankWriter.h"
+#include "Platform/UserInterface/memory/MemoryWindowSystem.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "tests/Platform/TestFolder.h"
+#include "tests/ZKUserInterface/Answers.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+namespace {
+
+using platform::Key;
+using platform::PixelPoint;
+using platform::PointerButton;
+
+/// Has a soundbank, whatever was done to the user's before.
+class ProductWithSoundbank : public EditableProduct {
+public:
+    ProductWithSoundbank() {
+        const SampleBeats recordings;
+        recordings.writeBeats("Deep.wav", 120, 150);
+        recordings.writeBeats("High.wav", 90, 600);
+        OVSoundbankWriter("org.orvo.beats"_zk, "Beats"_zk, nullptr).write(recordings.pathOf(), getSoundbankPath());
+        ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+    }
+    ~ProductWithSoundbank() override { ZKApplication::setResourcePacket(nullptr); }
+
+    void launch() override {
+        EditableProduct::launch();
+        const ZKPoolScope pool;
+        OVSoundbankRegistry* registry = OVSoundbankRegistry::getSharedRegistry();
+        registry->getSoundbanks()->removeAllObjects();
+        registry->getSoundbanks()->addObject(OVSoundbank::createSoundbankWithPath(getSoundbankPath()));
+        registry->mountSoundbanks();
+    }
+
+private:
+    ZKFilePath* getSoundbankPath() const {
+        return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(_folder / "Beats.vaspen"));
+    }
+
+    TestFolder _folder;
+};
+
+/// Tracks that come and go, with their editors, under the hands of somebody who does anything at all.
+class PlugInEditorsThreadsTest : public testing::Test {
+protected:
+    struct Track {
+        Track(EditableProduct& product, uint32_t seed) : busy(product, seed) {}
+        BusyTrack busy;
+        std::unique_ptr<HostWindow> window;
+    };
+
+    PlugInEditorsThreadsTest() {
+        setenv("ORVO_SETTINGS_FOLDER", settings.path().c_str(), 1);
+        platform::WindowSystem::install(&desktop);
+        SampleInstrument instrument;
+        ZKFilePath* beats = recordings.writeBeats("beats.wav", 100);
+        for (const int32_t key : {60, 61, 62}) {
+            instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(beats), key);
+            states.push_back(makeSessionState(instrument));
+        }
+        CTemplateGroup::open();
+    }
+    ~PlugInEditorsThreadsTest() override {
+        tracks.clear();
+        CTemplateGroup::close();
+        pool->drain();
+        platform::WindowSystem::install(nullptr);
+        unsetenv("ORVO_SETTINGS_FOLDER");
+    }
+
+    int32_t pick(int32_t count) { return static_cast<int32_t>(random() % static_cast<uint32_t>(count)); }
+
+    // -- The host
+
+    void addTrack() {
+        if (tracks.size() == 3)
+            return;
+        tracks.push_back(std::make_unique<Track>(product, random()));
+        tracks.back()->busy.instance.setState(states.back());
+        tracks.back()->busy.start();
+    }
+
+    void removeTrack() {
+        const std::unique_ptr<Track> track = std::move(tracks[static_cast<size_t>(pick(getCount()))]);
+        std::erase(tracks, nullptr);
+        track->busy.stop();
+    }
+
+    void openOrCloseEditor(Track& track) {
+        if (track.window) {
+            const std::unique_ptr<HostWindow> window = std::move(track.window);
+            return;
+        }
+        track.window = std::make_unique<HostWindow>(track.busy.instance, "Track");
+        track.busy.instance.setLoop([this] { liveOn(); });
+    }
+
+    void useHost() {
+        if (tracks.empty() || pick(15) == 0)
+            return addTrack();
+        Track& track = *tracks[static_cast<size_t>(pick(getCount()))];
+        HostInstance& instance = track.busy.instance;
+        switch (pick(10)) {
+        case 0: return pick(3) == 0 ? removeTrack() : void();
+        case 1:
+        case 2: return track.window && pick(3) > 0 ? void() : openOrCloseEditor(track);
+        case 3: instance.setState(states[static_cast<size_t>(pick(3))]); break;
+        case 4: states[static_cast<size_t>(pick(2))] = instance.getState(); break;
+        case 5: instance.getProcess().setControlValue(2 + pick(8), pick(100) / 99.0); break;
+        case 6: track.busy.instrument->setProgram(ZKNew<OVProgram>()); break;
+        default: instance.getProcess().idle(); break;
+        }
+    }
+
+    // -- The user
+
+    PixelPoint pickPoint() {
+        const std::vector<platform::Window*> windows = desktop.visibleWindows();
+        if (windows.empty())
+            return {};
+        // Mostly in the one in front, where menus and questions are.
+        const platform::Window& window =
+            *(pick(3) > 0 ? windows.back() : windows[static_cast<size_t>(pick(static_cast<int32_t>(windows.size())))]);
+        const PixelPoint origin = window.screenOrigin();
+        const platform::PixelRect frame = window.frame();
+        return {origin.x + pick(std::max(frame.width, 1)), origin.y + pick(std::max(frame.height, 1))};
+    }
+
+    void useHands() {
+        desktop.passTime(0.1);
+        constexpr Key keys[] = {Key::Escape, Key::Enter, Key::Tab, Key::Delete, Key::Up, Key::Down, Key::Left};
+        switch (pick(10)) {
+        case 0: return desktop.click(pickPoint(), PointerButton::Right);
+        case 1: return desktop.click(pickPoint(), PointerButton::Left, 2);
+        case 2: return desktop.dragPointer(pickPoint(), pickPoint());
+        case 3: return desktop.turnWheel(pickPoint(), pick(7) - 3);
+        case 4: return desktop.pressKey(keys[pick(static_cast<int32_t>(std::size(keys)))]);
+        case 5: return desktop.type(u"4");
+        default: return desktop.click(pickPoint());
+        }
+    }
+
+    /// While the instrument waits for an answer.
+    void liveOn() {
+        ASSERT_LT(++waitCount, 20000) << "It waits for ever.";
+        if (++depth > 3)
+            desktop.pressKey(pick(2) == 0 ? Key::Escape : Key::Enter);
+        else if (pick(3) == 0)
+            useHost();
+        else if (pick(2) == 0)
+            desktop.pressKey(pick(2) == 0 ? Key::Escape : Key::Enter);
+        else
+            useHands();
+        --depth;
+    }
+
+    int32_t getCount() const { return static_cast<int32_t>(tracks.size()); }
+
+    platform::MemoryWindowSystem desktop;
+    TestFolder settings;
+    ZKPoolScope pool;
+    std::mt19937 random{static_cast<uint32_t>(testing::UnitTest::GetInstance()->random_seed())};
+    SampleFileChooser files;
+    SampleBeats recordings;
+    std::vector<std::vector<std::byte>> states;
+    ProductWithSoundbank product;
+    std::vector<std::unique_ptr<Track>> tracks;
+    int32_t waitCount = 0;
+    int32_t depth = 0;
+};
+
+// With --gtest_shuffle and --gtest_repeat each round is another one.
+TEST_F(PlugInEditorsThreadsTest, LetTheHostAndTheUserDoAnythingMeanwhile) {
+    for (int32_t step = 0; step < 300 && !HasFatalFailure(); ++step) {
+        const ZKPoolScope stepPool;
+        waitCount = 0;
+        if (pick(3) == 0)
+            useHost();
+        else
+            useHands();
+        for (size_t index = 0; index < tracks.size(); ++index) // which may become fewer
+            tracks[index]->busy.instance.getProcess().idle();
+    }
+    tracks.clear();
+    addTrack();
+    tracks.back()->busy.stop();
+    EXPECT_TRUE(tracks.back()->busy.plays(makeSessionState([&] {
+        SampleInstrument instrument;
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.pathOf("beats.wav")), 60);
+        return instrument;
+    }())));
+}
+
+} // namespace
