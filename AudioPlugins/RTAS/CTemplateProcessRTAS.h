@@ -30,6 +30,7 @@ public:
     void getEditorSize(int32_t* width, int32_t* height) override;
     bool openEditor(uintptr_t window) override;
     void closeEditor() override;
+    void redrawEditor(int32_t left, int32_t top, int32_t right, int32_t bottom) override;
 
 private:
     /// Control 1 is the bypass, which the host keeps. -1 for it, and for numbers that no control has.

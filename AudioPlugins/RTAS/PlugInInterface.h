@@ -18,7 +18,7 @@
 // for the first time, and calls them when it likes; in any other the library opens itself.
 
 /// The first number changes when something here does.
-inline constexpr int32_t plugInInterfaceVersion = 2;
+inline constexpr int32_t plugInInterfaceVersion = 3;
 
 /// Four letters that name something for good, the first in the highest byte.
 constexpr uint32_t plugInCode(const char (&letters)[5]) {
@@ -115,6 +115,8 @@ public:
     /// In a window of the host. False, and nothing happens, when this plug-in has no editor.
     virtual bool openEditor(uintptr_t window) = 0;
     virtual void closeEditor() = 0;
+    /// At once, because the host has drawn over this part of it.
+    virtual void redrawEditor(int32_t left, int32_t top, int32_t right, int32_t bottom) = 0;
 
 protected:
     ~PlugInProcess() = default;

@@ -24,6 +24,7 @@ public:
     void idle();
     /// The host has changed something that it may show.
     void redraw();
+    void displayRect(ZKRect rect) { _window.displayRect(rect); }
 
 private:
     ZKAudioProcessorController* getController();

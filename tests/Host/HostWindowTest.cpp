@@ -34,8 +34,11 @@ public:
         return isDelete;
     }
 
+    void drawRect(ZKRect rect) override { drawnRects.push_back(rect); }
+
     ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
     int deleteCount = 0;
+    std::vector<ZKRect> drawnRects;
 };
 
 ZK_DESCRIBE(SampleEditorView);
@@ -154,6 +157,16 @@ TEST_F(HostWindowTest, MayRemoveThePlugInWhileAMenuIsOpen) {
     });
     desktop.press({frame.x + 200, frame.y + 150}, platform::PointerButton::Right);
     EXPECT_TRUE(desktop.visibleWindows().empty());
+}
+
+TEST_F(HostWindowTest, HasAPartOfTheEditorDrawnAgain) {
+    open(desktop);
+    window->runOnce(platform::Milliseconds(0));
+    editor().view->drawnRects.clear();
+    instance->getProcess().redrawEditor(200, 100, 240, 130);
+    EXPECT_THAT(editor().view->drawnRects, ElementsAre(ZKRect{200, 100, 40, 30}));
+    window = nullptr;
+    instance->getProcess().redrawEditor(0, 0, 10, 10);
 }
 
 TEST_F(HostWindowTest, HearsOfWhatIsDoneToControls) {
