@@ -172,6 +172,7 @@ void CTemplateProcessRTAS::closeEditor() {
 void CTemplateProcessRTAS::redrawEditor(int32_t left, int32_t top, int32_t right, int32_t bottom) {
     const auto toFloat = [](int32_t value) { return static_cast<float>(value); };
     ZKEnter([&] {
-        _editor->displayRect({toFloat(left), toFloat(top), toFloat(right) - toFloat(left), toFloat(bottom) - toFloat(top)});
+        _editor->displayRect(
+            {toFloat(left), toFloat(top), toFloat(right) - toFloat(left), toFloat(bottom) - toFloat(top)});
     });
 }

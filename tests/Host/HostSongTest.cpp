@@ -70,6 +70,7 @@ public:
     void getEditorSize(int32_t*, int32_t*) override {}
     bool openEditor(uintptr_t) override { return false; }
     void closeEditor() override {}
+    void redrawEditor(int32_t, int32_t, int32_t, int32_t) override {}
 
 private:
     PlugInHost* _host;

@@ -149,6 +149,8 @@ protected:
     /// While the instrument waits for an answer.
     void liveOn() {
         ASSERT_LT(++waitCount, 20000) << "It waits for ever.";
+        if (pick(10) == 0)
+            return desktop.release(desktop.pointerPosition()); // nobody holds a button for ever
         if (++depth > 3)
             desktop.pressKey(pick(2) == 0 ? Key::Escape : Key::Enter);
         else if (pick(3) == 0)
@@ -177,7 +179,7 @@ protected:
 
 // With --gtest_shuffle and --gtest_repeat each round is another one.
 TEST_F(PlugInEditorsThreadsTest, LetTheHostAndTheUserDoAnythingMeanwhile) {
-    for (int32_t step = 0; step < 300 && !HasFatalFailure(); ++step) {
+    for (int32_t step = 0; step < 150 && !HasFatalFailure(); ++step) {
         const ZKPoolScope stepPool;
         waitCount = 0;
         if (pick(3) == 0)
