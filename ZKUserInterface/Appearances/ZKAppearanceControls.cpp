@@ -244,6 +244,13 @@ void ZKAppearance::drawDivider(ZKGraphicsContext* context, ZKRect rect, bool isH
 
 void ZKAppearance::drawPart(ZKGraphicsContext* context, int32_t kind, ZKRect rect, float value, float proportion,
                             bool isEnabled, int32_t highlighted, bool) {
+    const ZKPoint middle = getMiddle(rect);
+    if (kind == PopUpButton) { // in tables, as the next
+        drawDirectionTriangle(context, Down, middle.x, middle.y, 3);
+        return drawDirectionTriangle(context, Up, middle.x, middle.y - 2, 3);
+    }
+    if (kind == PullDownButton)
+        return drawDirectionTriangle(context, Down, middle.x, middle.y - 1, 4);
     const ZKRect knob = getKnobRect(kind, rect, value, proportion);
     const auto fillKnob = [&] {
         context->setColor(getControlWidgetColor(kind, isEnabled, highlighted != 0));

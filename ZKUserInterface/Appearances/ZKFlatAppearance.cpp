@@ -120,6 +120,10 @@ void ZKFlatAppearance::drawPart(ZKGraphicsContext* context, int32_t kind, ZKRect
         const DialSector sector = getDialSector(value, proportion);
         return control.drawDialValue(sector.start, sector.end, getDialSector(value, 1).end);
     }
+    case PopUpButton: // in tables
+        ZKFillChevron(context, {rect.x + rect.width / 2, rect.y + rect.height / 2 - 1.5f}, false);
+        return ZKFillChevron(context, {rect.x + rect.width / 2, rect.y + rect.height / 2 + 1.5f}, true);
+    case PullDownButton: return ZKFillChevron(context, {rect.x + rect.width / 2, rect.y + rect.height / 2 - 1}, true);
     case ProgressBar: return control.drawProgress(value);
     case LevelMeter:
         return control.drawLevel(getKnobRect(kind, rect, value, 0), getKnobRect(kind, rect, proportion, 0));
@@ -155,6 +159,9 @@ int32_t ZKFlatAppearance::getTitleAlignment(int32_t kind) {
     const bool isCentered = kind == PushButton || kind == DefaultButton || kind == Tab;
     return isCentered ? ZKGraphicsContext::AlignCenter : ZKGraphicsContext::AlignLeft;
 }
+
+// Above the first item of a menu, and below the last.
+ZKSize ZKFlatAppearance::getControlContentInset(int32_t kind) { return {0, kind == MenuItem ? 4.0f : 0}; }
 
 // -- Borders and surfaces
 

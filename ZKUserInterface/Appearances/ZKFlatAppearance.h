@@ -36,6 +36,7 @@ public:
     ZKRect getDrawingRect(int32_t kind, ZKRect rect) override;
     ZKSize getMenuItemSize(ZKString* title, ZKFont* font, bool hasCheckMarkColumn) override;
     int32_t getTitleAlignment(int32_t kind) override;
+    ZKSize getControlContentInset(int32_t kind) override;
     ZKImage* getAlertBadgeImage() override;
 
 protected:

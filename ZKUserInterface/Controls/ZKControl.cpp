@@ -223,7 +223,10 @@ void ZKControl::setFont(ZKFont* font) {
     setNeedsDisplay();
 }
 
-ZKFont* ZKControl::getDrawingFont() { return _font ? _font.get() : getAppearance()->getSystemFont(); }
+ZKFont* ZKControl::getDrawingFont() {
+    ZKFont* font = getFont();
+    return font ? font : getAppearance()->getSystemFont();
+}
 
 namespace {
 

@@ -164,7 +164,13 @@ void ZKTextField::drawRect(ZKRect) {
         const ZKScopeExit restore([appearance] { appearance->setTitleColor(nullptr); });
         if (_foregroundColor)
             appearance->setTitleColor(_foregroundColor);
-        appearance->drawTitle(context, getControlType(), getBounds(), getStringValue(), getFont(), getTextAlignment(),
+        ZKString* text = getStringValue();
+        if (getTextCropping() != NoCropping) {
+            const ZKRect content = appearance->getContentRect(getControlType(), getBounds());
+            context->setFont(getDrawingFont());
+            text = getCroppedString(text, context, {content.width, content.height});
+        }
+        appearance->drawTitle(context, getControlType(), getBounds(), text, getFont(), getTextAlignment(),
                               getIsEnabled(), false, 0);
     }
     if (isMarked())

@@ -8,7 +8,9 @@
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -46,6 +48,19 @@ public:
 };
 
 ZK_DESCRIBE(FilePanelView);
+
+/// What the list lies on, also where the scroller is.
+class FileListGround : public ZKView {
+    ZK_OBJECT(FileListGround, ZKView)
+public:
+    void drawRect(ZKRect) override {
+        ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+        context->setColor(getAppearance()->getWhiteColor());
+        context->fillRect(getBounds());
+    }
+};
+
+ZK_DESCRIBE(FileListGround);
 
 /// Return in the name saves at once.
 class FileNameField : public ZKTextField {
@@ -117,17 +132,22 @@ void ZKFilePanel::makeControls() {
     _folderButton = addControl<ZKPopUpButton>(view, {margin, margin, innerWidth, rowHeight}, ZKViewWidthSizable, this,
                                               "chooseFolder"_zk);
 
+    const ZKRef<ZKView> ground = ZKNew<FileListGround>();
     const ZKRef<ZKScrollView> scrollView = ZKNew<ZKScrollView>();
-    scrollView->setFrame({margin, listY, innerWidth, (isSaving ? nameY : buttonY) - margin - listY});
-    scrollView->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+    for (ZKView* part : {ground.get(), static_cast<ZKView*>(scrollView.get())}) {
+        part->setFrame({margin, listY, innerWidth, (isSaving ? nameY : buttonY) - margin - listY});
+        part->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+        view->addSubview(part);
+    }
     scrollView->setHasVerticalScroller(true);
-    view->addSubview(scrollView);
+    scrollView->getClipView()->setDrawsBackground(false);
     _table = ZKNew<ZKTableView>();
     scrollView->setDocumentView(_table);
     _table->setShowsHeaderView(true);
     _table->addColumnWithTitle(localized("Name"), 340);
     _table->addColumnWithTitle(localized("Changed"), 130);
     _table->sizeColumnsToFit();
+    _table->getColumnAtIndex(0)->getDataPrototype()->setTextCropping(ZKControl::CropsMiddle);
     _table->setMultipleSelectionAllowed(_question.kind == ZKFileQuestion::OpenFiles);
     _table->setDataSource(this);
     _table->setDelegate(this);

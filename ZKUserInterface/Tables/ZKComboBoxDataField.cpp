@@ -12,9 +12,6 @@ ZKFont* ZKComboBoxDataField::getDrawingFont() { return ZKGetTableCellFont(this);
 void ZKComboBoxDataField::drawRect(ZKRect) {
     if (!isEditing()) // else the field editor shows it
         ZKDrawTableCellTitle(this, getTitle(), getTextInset());
-    if (!_showsArrow)
-        return;
-    const ZKPoint center = ZKGetTableCellArrowPlace(this);
-    getAppearance()->drawDirectionTriangle(ZKGraphicsContext::getCurrentContext(), ZKAppearance::Down, center.x,
-                                           center.y - 1, 4);
+    if (_showsArrow)
+        ZKDrawTableCellMenuArrow(this, ZKAppearance::PullDownButton);
 }

@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
@@ -33,7 +34,10 @@ void ZKDrawTableCellTitle(ZKControl* cell, ZKString* title, float inset) {
         context->restoreGraphicsState();
 }
 
-ZKPoint ZKGetTableCellArrowPlace(ZKControl* cell) {
+void ZKDrawTableCellMenuArrow(ZKControl* cell, int32_t kind) {
+    constexpr float size = 8;
     const ZKRect bounds = cell->getBounds();
-    return {bounds.x + bounds.width - 3 - bounds.height / 2, bounds.y + bounds.height / 2};
+    const ZKPoint middle{bounds.x + bounds.width - 3 - bounds.height / 2, bounds.y + bounds.height / 2};
+    cell->getAppearance()->drawPart(ZKGraphicsContext::getCurrentContext(), kind,
+                                    {middle.x - size / 2, middle.y - size / 2, size, size}, 0, 0, true, 0, false);
 }

@@ -14,5 +14,5 @@ ZKFont* ZKGetTableCellFont(ZKControl* cell);
 float ZKGetTableCellTextTop(ZKFont* font, float height, float inset);
 /// In the context's colour; what does not fit between the edges is not seen.
 void ZKDrawTableCellTitle(ZKControl* cell, ZKString* title, float inset);
-/// The middle of what says that a cell has a menu, at its right end.
-ZKPoint ZKGetTableCellArrowPlace(ZKControl* cell);
+/// What says that a cell has a menu, at its right end, in the context's colour. The kind is that of a button.
+void ZKDrawTableCellMenuArrow(ZKControl* cell, int32_t kind);

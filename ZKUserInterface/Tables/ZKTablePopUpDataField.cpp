@@ -11,10 +11,6 @@ ZKFont* ZKTablePopUpDataField::getDrawingFont() { return ZKGetTableCellFont(this
 
 void ZKTablePopUpDataField::drawRect(ZKRect) {
     ZKDrawTableCellTitle(this, getTitle(), getTextInset());
-    if (!_showsArrows)
-        return;
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    const ZKPoint center = ZKGetTableCellArrowPlace(this);
-    getAppearance()->drawDirectionTriangle(context, ZKAppearance::Down, center.x, center.y, 3);
-    getAppearance()->drawDirectionTriangle(context, ZKAppearance::Up, center.x, center.y - 2, 3);
+    if (_showsArrows)
+        ZKDrawTableCellMenuArrow(this, ZKAppearance::PopUpButton);
 }

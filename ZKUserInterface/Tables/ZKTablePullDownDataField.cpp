@@ -11,7 +11,5 @@ ZKFont* ZKTablePullDownDataField::getDrawingFont() { return ZKGetTableCellFont(t
 
 void ZKTablePullDownDataField::drawRect(ZKRect) {
     ZKDrawTableCellTitle(this, getTitle(), getTextInset());
-    const ZKPoint center = ZKGetTableCellArrowPlace(this);
-    getAppearance()->drawDirectionTriangle(ZKGraphicsContext::getCurrentContext(), ZKAppearance::Down, center.x,
-                                           center.y - 1, 4);
+    ZKDrawTableCellMenuArrow(this, ZKAppearance::PullDownButton);
 }

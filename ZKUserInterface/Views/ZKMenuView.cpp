@@ -32,7 +32,7 @@ ZKSize ZKMenuView::getItemSize(ZKMenuItem* item) const {
 }
 
 ZKSize ZKMenuView::getContentSize() {
-    ZKSize size;
+    ZKSize size{0, 2 * getAppearance()->getControlContentInset(ZKAppearance::MenuItem).height};
     for (ZKMenuItem* item : ZKEach<ZKMenuItem>(_menu->getItems())) {
         const ZKSize itemSize = getItemSize(item);
         size.width = std::max(size.width, static_cast<float>(ZKTruncate(itemSize.width + 0.99)));
@@ -44,7 +44,7 @@ ZKSize ZKMenuView::getContentSize() {
 
 void ZKMenuView::layoutItems() {
     _itemRects.clear();
-    float y = 0;
+    float y = getAppearance()->getControlContentInset(ZKAppearance::MenuItem).height;
     for (ZKMenuItem* item : ZKEach<ZKMenuItem>(_menu->getItems())) {
         const float height = getItemSize(item).height;
         _itemRects.push_back({0, y, getBounds().width, height});
