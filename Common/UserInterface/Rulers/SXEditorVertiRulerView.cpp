@@ -46,13 +46,15 @@ std::vector<ZKRect> SXEditorVertiRulerView::getRows() {
     return rows;
 }
 
-// Where rows are lower than a line of text, only every second one is labelled, or every third.
+// Where rows are too low for a line of text each, the white keys are labelled, or E and G beside C.
 bool SXEditorVertiRulerView::isLabelled(int32_t step) {
     const float rowHeight = static_cast<float>(getEditorView()->getOctaveHeight()) / stepsPerOctave;
-    for (const int32_t distance : {1, 2, 3, 4, 6})
-        if (static_cast<float>(distance) * rowHeight >= getLabelFont()->getSize())
-            return step % distance == 0;
-    return step == 0;
+    const float lineHeight = getLabelFont()->getSize();
+    constexpr int32_t e = 4;
+    constexpr int32_t g = 7;
+    if (rowHeight > lineHeight)
+        return true;
+    return rowHeight == lineHeight ? !isBlackKey(step) : step == e || step == g;
 }
 
 // -- Drawing

@@ -164,6 +164,7 @@ void OVBrowser::willDisplayCellForItem(ZKObject* item, ZKControl* cell, ZKBrowse
     if (auto* field = ZKCast<OVBrowserDataField>(cell)) {
         field->setDisplayMode(_displayMode); // other browsers draw with it, too
         field->setSelected(item && item == getSelectedItem());
+        field->setHiddenWidth(column->getTableView()->getVisibleRect().x);
         field->setAuditioned(path && isAuditioned(path));
     }
     Inherited::willDisplayCellForItem(path, cell, column);

@@ -8,6 +8,7 @@
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -68,6 +69,7 @@ bool holdsOnlySounds(ZKFilePath* folder) {
 void OVBrowserDataField::initObject() {
     Inherited::initObject();
     _displayMode = OVBrowser::Notes;
+    setTextCropping(CropsEnd);
     _overView = ZKNew<SXSoundFileOverView>();
     _overView->setFrame({0, 0, 100, 15});
     _overView->setDisplayMode(SXSoundFileOverView::WaveformOfNotes);
@@ -236,10 +238,13 @@ void OVBrowserDataField::drawFolder(ZKRect rect) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     const ZKRef<ZKAppearance> appearance = getAppearance();
     const ZKRect bounds = getBounds();
-    context->saveGraphicsState();
-    context->clipToRect({bounds.x, bounds.y, bounds.width - bounds.height, bounds.height});
-    ZKTableDataField::drawRect(rect);
-    context->restoreGraphicsState();
+    const float width = bounds.width - _hiddenWidth - getTextInset() - bounds.height;
+    if (width > 0) {
+        context->setFont(getDrawingFont());
+        context->translate(_hiddenWidth, 0);
+        ZKDrawTableCellTitle(this, getCroppedString(getStringValue(), context, {width, bounds.height}), getTextInset());
+        context->translate(-_hiddenWidth, 0);
+    }
 
     constexpr float size = 4;
     const float x = std::round(bounds.x + bounds.width - 1 - bounds.height / 2);

@@ -19,6 +19,8 @@ public:
     void setDisplayMode(int32_t mode);
     /// Whether the row is the only selected one. To be said before the path, as is the next.
     void setSelected(bool isSelected) { _isSelected = isSelected; }
+    /// How much of its left end is scrolled away. Names begin where they can be read.
+    void setHiddenWidth(float width) { _hiddenWidth = width; }
     /// Whether it is heard.
     void setAuditioned(bool isAuditioned);
 
@@ -43,6 +45,7 @@ private:
 
     ZKRef<SXSoundFileOverView> _overView;
     int32_t _displayMode = 0;
+    float _hiddenWidth = 0;
     bool _isSelected = false;
     bool _isAuditioned = false;
     bool _isSection = false;

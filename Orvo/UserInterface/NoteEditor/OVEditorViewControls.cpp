@@ -61,12 +61,12 @@ void OVEditorView::updateToneScaleControls() {
              ZKEach<ZTToneScale>(ZTToneScaleCatalogue::getSharedCatalogue()->getScaleTemplates()))
             names->addObject(scale->getScaleName());
         popUp->setItemTitles(names);
-        popUp->selectItemAtIndex(!toneScale                  ? 0
-                                 : toneScale->getScaleName() ? names->getIndexOfObject(toneScale->getScaleName())
-                                                             : -1);
+        if (toneScale)
+            popUp->setStringValue(toneScale->getScaleName()); // others than these have a name, too
+        else
+            popUp->selectItemAtIndex(0);
     }
-    if (toneScale)
-        setText(_toneKeyField, getKeyName(toneScale));
+    setText(_toneKeyField, toneScale ? getKeyName(toneScale) : nullptr);
 }
 
 void OVEditorView::updateUndoButton() {

@@ -111,12 +111,26 @@ void OVEditorView::drawRect(ZKRect rect) {
     Inherited::drawRect(rect);
 }
 
+namespace {
+
+/// In the middle of an empty view.
+void drawHint(ZKGraphicsContext* context, ZKAppearance* appearance, ZKRect rect) {
+    context->setColor(appearance->getTextColor(ZKAppearance::Label, false, false));
+    context->setFont(appearance->getUserFont());
+    context->drawStringInRect("Select a key that has a phrase."_zk, rect, ZKGraphicsContext::AlignCenter);
+}
+
+} // namespace
+
 // The lanes of black keys only darken what lies below.
 void OVEditorView::drawBackground(ZKRect rect) {
     ZKGraphicsContext* context = getGraphicsContext();
     context->setColor(getAppearance()->getLightGrayColor());
     context->fillRect(rect);
-    Inherited::drawBackground(rect);
+    if (getArrangement())
+        Inherited::drawBackground(rect);
+    else
+        drawHint(context, getAppearance(), getVisibleRect());
 }
 
 void OVEditorView::didDrawRect(ZKRect rect) {
@@ -146,7 +160,7 @@ void OVEditorView::drawFrameRect(ZKRect rect) {
 
 void OVEditorView::drawPlayPosition(float x) {
     const ZKRect visibleRect = getVisibleRect();
-    if (x < visibleRect.x || x > getRight(visibleRect) - 1)
+    if (!getArrangement() || x < visibleRect.x || x > getRight(visibleRect) - 1)
         return;
     ZKGraphicsContext* context = getGraphicsContext();
     context->setLineWidth(1);

@@ -87,7 +87,7 @@ void OVKeyboardTableView::drawRect(ZKRect rect) {
     const int32_t stateCount = context->getGraphicsStateCount();
     context->saveGraphicsState();
     const ZKScopeExit end([&] { context->restoreGraphicsStateToCount(stateCount); });
-    context->clipToRect(rect);
+    context->clipToRect(ZKIntersectionRect(rect, {0, 0, getBounds().width, rowPitch * keyCount - 1}));
     drawKeyboard(context);
 }
 
