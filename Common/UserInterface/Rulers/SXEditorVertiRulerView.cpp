@@ -49,12 +49,12 @@ std::vector<ZKRect> SXEditorVertiRulerView::getRows() {
 // Where rows are too low for a line of text each, the white keys are labelled, or E and G beside C.
 bool SXEditorVertiRulerView::isLabelled(int32_t step) {
     const float rowHeight = static_cast<float>(getEditorView()->getOctaveHeight()) / stepsPerOctave;
-    const float lineHeight = getLabelFont()->getSize();
+    const float size = getLabelFont()->getSize();
     constexpr int32_t e = 4;
     constexpr int32_t g = 7;
-    if (rowHeight > lineHeight)
+    if (rowHeight >= 1.2F * size)
         return true;
-    return rowHeight == lineHeight ? !isBlackKey(step) : step == e || step == g;
+    return rowHeight >= 0.9F * size ? !isBlackKey(step) : step == e || step == g;
 }
 
 // -- Drawing

@@ -141,8 +141,10 @@ void OVEditorView::setArrangement(SXArrangement* arrangement) {
     }
     updateControls();
     SXArrangement* phrase = getArrangement();
-    if (phrase)
+    if (phrase) {
+        updateAudibleTracks(); // makes mixer tracks, which is nothing to undo
         phrase->createUndoManager();
+    }
     if (ZKRootView* rootView = getPanelRootView())
         rootView->setUndoManager(phrase ? phrase->getUndoManager() : nullptr);
     updateUndoButton();

@@ -87,5 +87,6 @@ TEST_F(OVEditorInPanelTest, ShowsWhereTheKeyIsPlaying) {
     EXPECT_FALSE(panel.instrument->isKeyDown(60));
     panel.selectTab(0);
     panel.selectTab(1);
+    EXPECT_FALSE(panel.find("Undo")->getIsEnabled()) << "nothing was edited";
     panel.keep("panel-editor-played");
 }
