@@ -5,6 +5,8 @@
 #include <array>
 
 class SXDetectSoundfileParameters;
+class SXInspector;
+class ZKAudioTimeManager;
 
 /// Edits the notes of one or more melodies: time from left to right, pitch from below, in cents.
 class SXEditorView : public SXZoroView {
@@ -91,10 +93,21 @@ public:
     bool allowsPitchStepActions() override { return canEditNotes(); }
     bool allowsPitchTransitionEditing() override { return canEditNotes(); }
     bool editsNoteAttacks() override { return true; }
+    bool usesContextCursors() override;
     bool acceptsSoundFileDrops() override { return canEditNotes(); }
     bool acceptsUnanalysedSoundFiles() override { return canEditNotes(); }
     bool isScaleSnapActive() override { return _pitchSnapMode == SnapsToScale || _pitchSnapMode == SnapsToScaleSteps; }
     bool snapsPastedNotesToScale() override { return true; }
+
+    // -- Tools
+
+    void updateRepresentationTypes() override;
+    void toolWillChange(ZTDisplayRep* representation, SXNoteTool oldTool, SXNoteTool newTool) override;
+    void toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) override;
+    void createToolBox() override;
+    void updateToolInspector() override;
+    /// As SXInspector counts them.
+    int32_t getInspectorKind() const;
 
     // -- Actions
 
@@ -120,6 +133,10 @@ public:
 
     // -- Correcting what was detected
 
+    /// Shows the current melody alone, as it was detected. Any other tool ends that.
+    virtual void beginDefinitionCorrection();
+    virtual void endDefinitionCorrection();
+    virtual void moveNoteBeat(SXMelodyNote* note, int32_t quanta);
     /// Finds the pitch of the notes again, around what the user has corrected it to. False when there is none to find.
     bool redetectNotePitches(ZKList* notes);
     bool redetectSelectedNotePitches();
@@ -129,6 +146,12 @@ public:
     float getSeparationPeakLimit();
     float getSilenceNoteLimit();
     int32_t getNoteSeparationMode();
+
+    // -- What is heard while notes are dragged
+
+    virtual ZKAudioTimeManager* getTimeManager();
+    virtual void previewNotesAtTime(double seconds);
+    virtual void stopNotePreview();
 
     // -- Drawing
 
@@ -157,6 +180,8 @@ protected:
         const ZKRef<SXEditorView> _view;
     };
 
+    /// Null for a kind that the program doesn't have.
+    virtual ZKRef<SXInspector> createInspector(int32_t kind);
     /// In front of the others, and the current one.
     void showMelody(SXMelody* melody);
     /// Whatever their order.
@@ -187,6 +212,8 @@ protected:
     bool _stretchMovesStart = false;
     bool _isSelectingByRectangle = false;
     bool _notesWereEdited = false; ///< their pitch corrections are still to be folded in
+    bool _playsNotesWhileEditing = false;
+    bool _isPreviewPlaying = false;
 
 private:
     void revealAddedNotes(ZKNotification* notification);
@@ -213,6 +240,11 @@ private:
 
     void removeSelectedNotes(bool copiesFirst);
     void adaptPastedNotesToScale(SXMelody* melody, ZKList* notes);
+
+    ZTRepresentationTypes getTypesToShow();
+    void foldPitchCorrections(SXMelody* melody);
+    void showMelodiesAfterCorrection(ZTDisplayRep* correctedMelody);
+    void removeInspector();
 
     SXDetectSoundfileParameters* getDetectionParameters();
     /// Null unless its detection is being corrected.
@@ -249,6 +281,12 @@ private:
     void takeSeparationMode(const SentValue& sent);
     void toggleSuboctaveOnRedetection(const SentValue& sent);
     void toggleCombFilterOnRedetection(const SentValue& sent);
+
+    // While the tool changes.
+    ZKRef<ZKList> _savedSelection;
+    bool _toolChangePrepared = false;
+    bool _showedPitchCurves = false;
+    ZKRef<ZKList> _pendingMelodies; ///< to be shown again once the detection is corrected
 
     float _lastEditValue = 0; ///< what the control has sent before, in the unit of the edit
     bool _valueEditIsDrag = false;

@@ -111,7 +111,7 @@ void SXEditorView::removeAllRepresentations() {
         _secondaryView->showMelody(nullptr);
     while (ZTDisplayRep* representation = _representations.getLast())
         representation->removeRepresentation();
-    _inspectorPanel = nullptr;
+    removeInspector();
     if (_toolBox)
         _toolBox->setResponder(nullptr);
     _toolBox = nullptr;

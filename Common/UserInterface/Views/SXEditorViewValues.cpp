@@ -106,6 +106,10 @@ void SXEditorView::nameEdit(const char* undoTitle) {
 void SXEditorView::endValueEdit(SXMelody* melody) {
     _editedMelody = nullptr;
     _isEditingMelody = false;
+    foldPitchCorrections(melody);
+}
+
+void SXEditorView::foldPitchCorrections(SXMelody* melody) {
     if (!melody || !std::exchange(_notesWereEdited, false))
         return;
     closeUndoStep(); // the notes sound as before

@@ -29,6 +29,9 @@ public:
     /// Until somebody plays otherwise: the sound as it was recorded, or the pitch that was detected in it.
     virtual void setPlaysOriginal(bool playsOriginal) {}
     virtual void setPlaysDetectedPitch(bool playsDetectedPitch) {}
+    /// Lets what sounds at one moment be heard, until somebody stops playing.
+    virtual void startNotePreview() {}
+    virtual void setNotePreviewTime(double seconds) {}
     virtual bool isExporting() { return false; }
     /// The step that the user is at ends here, so that playing doesn't belong to it.
     virtual void closePendingEdits() {}

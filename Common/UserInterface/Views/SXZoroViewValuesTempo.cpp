@@ -20,6 +20,11 @@ ZKList* changeAll(SXTimeTrack& timeTrack, SXBarTimeDefinition*) {
     return nullptr;
 }
 
+/// A map of one tempo has nothing to change, and the notes stay where they are.
+ZKList* makeTempoConstant(SXTimeTrack& timeTrack, SXBarTimeDefinition*) {
+    return timeTrack.makeTempoConstant() ? nullptr : ZKList::createWithObjects();
+}
+
 template <auto change>
 ZKList* changeFrom(SXTimeTrack& timeTrack, SXBarTimeDefinition* current) {
     return (timeTrack.*change)(current);
@@ -36,8 +41,7 @@ bool SXZoroView::changeTimeTrack(const SentValue& sent) {
     static constexpr Change changes[] = {
         {"SXArrTakeDoubleTempoAction", "SXArrTakeDoubleTempoAndStretchAction", changeAll<&SXTimeTrack::doubleTempo>},
         {"SXArrTakeHalfTempoAction", "SXArrTakeHalfTempoAndStretchAction", changeAll<&SXTimeTrack::halveTempo>},
-        {"SXArrTakeEqualTempoAction", "SXArrTakeEqualTempoAndStretchAction",
-         changeAll<&SXTimeTrack::makeTempoConstant>},
+        {"SXArrTakeEqualTempoAction", "SXArrTakeEqualTempoAndStretchAction", makeTempoConstant},
         {"SXSetFollowingBarsToSameTempoAction", "SXSetFollowingBarsToSameTempoAndStretchAction",
          changeFrom<&SXTimeTrack::setFollowingBarsToSameTempo>},
         {"SXSetFollowingBarsToSameSignatureAction", "", changeFrom<&SXTimeTrack::setFollowingBarsToSameSignature>},

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXSavedTimeTrack.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
@@ -13,7 +14,11 @@ public:
     SXArrangement* getArrangement() override { return arrangement; }
     SXTimeTrack* getSavedTimeTrack() override { return savedTimeTrack; }
     bool showsPitchCurves() override { return alwaysShowsPitchCurves || SXEditorView::showsPitchCurves(); }
+    SXMelodyViewHost* getWindowController() override { return host; }
+    /// All tools show the same, unless the test is about them.
     void updateRepresentationTypes() override {
+        if (followsTool)
+            return SXEditorView::updateRepresentationTypes();
         _displayedRepresentationTypes = _selectableRepresentationTypes = shownTypes;
         if (_currentRepresentation)
             _currentRepresentation->setRepTypes(_displayedRepresentationTypes);
@@ -37,11 +42,16 @@ public:
     ZKRef<SXTimeTrack> savedTimeTrack;
     bool alwaysShowsPitchCurves = false;
     ZTRepresentationTypes shownTypes{SXEditorNoteRepType};
+    SXMelodyViewHost* host = nullptr;
+    bool followsTool = false;
 };
 
 /// A phrase of quarter notes in a window, as an editor shows it first.
 struct EditorFixture : WindowFixture {
-    explicit EditorFixture(int32_t noteCount = 8) : sample(noteCount) {
+    using MakeView = ZKRef<SampleEditorView> (*)();
+    explicit EditorFixture(
+        int32_t noteCount = 8, MakeView makeView = [] { return ZKNew<SampleEditorView>(); })
+        : sample(noteCount), view(makeView()) {
         window->setContentSize({windowWidth, windowHeight});
         clipView->setEnclosingFrame({0, 0, windowWidth, windowHeight});
         window->getRootView()->addSubview(clipView);
@@ -95,5 +105,5 @@ struct EditorFixture : WindowFixture {
     static constexpr float windowHeight = 400;
     SampleArrangement sample;
     ZKRef<ZKClipView> clipView = ZKNew<ZKClipView>();
-    ZKRef<SampleEditorView> view = ZKNew<SampleEditorView>();
+    ZKRef<SampleEditorView> view;
 };
