@@ -2,7 +2,10 @@
 
 #include "Platform/UserInterface/memory/MemoryWindowSystem.h"
 
+#include <cstdio>
+#include <cstdlib>
 #include <random>
+#include <utility>
 
 /// Somebody without a plan in front of a desktop: clicks, drags, types and turns the wheel anywhere. The same seed does
 /// the same.
@@ -17,15 +20,15 @@ public:
         // Whatever waits for the person gets something, and at last an end.
         for (int step = 0; step < 4; ++step)
             _desktop.later([this] { doSomethingMeanwhile(); });
-        for (int step = 0; step < 6; ++step)
-            _desktop.later([this] {
-                _desktop.release(_desktop.pointerPosition());
-                _desktop.release(_desktop.pointerPosition(), platform::PointerButton::Right);
-                _desktop.pressKey(platform::Key::Escape, u"\x1B");
-            });
+        _patience = 200;
+        _isActing = true;
+        leaveLater();
         act();
+        for (int step = 0; step < 12; ++step)
+            passIdly();
+        _isActing = false;
         while (_desktop.hasStepsLeft())
-            _desktop.processInput(platform::Milliseconds(0));
+            passIdly();
         _desktop.holdModifiers(0);
     }
 
@@ -96,7 +99,34 @@ protected:
         }
     }
 
+    /// Out of a menu or a drag.
+    virtual void leave() { _desktop.pressKey(platform::Key::Escape, u"\x1B"); }
+
 private:
+    /// Again and again, since one question may follow another.
+    void leaveLater() {
+        _desktop.later([this] {
+            const bool isWaitedFor = !std::exchange(_isIdle, false);
+            if (isWaitedFor && --_patience == 0) {
+                std::fputs("The program waits for something that nobody can do.\n", stderr);
+                std::abort();
+            }
+            if (isWaitedFor || _isActing)
+                leaveLater();
+            _desktop.release(_desktop.pointerPosition());
+            _desktop.release(_desktop.pointerPosition(), platform::PointerButton::Right);
+            if (isWaitedFor)
+                leave();
+        });
+    }
+    void passIdly() {
+        _isIdle = true;
+        _desktop.processInput(platform::Milliseconds(0));
+    }
+
     platform::MemoryWindowSystem& _desktop;
     std::mt19937 _random;
+    int32_t _patience = 0;
+    bool _isActing = false;
+    bool _isIdle = false; ///< nothing waits for the person
 };

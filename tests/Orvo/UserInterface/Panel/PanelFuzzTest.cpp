@@ -1,0 +1,173 @@
+#include "Orvo/UserInterface/Application/OVWindowServices.h"
+#include "tests/Orvo/UserInterface/SamplePanel.h"
+#include "tests/ZKUserInterface/RandomPerson.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace {
+
+std::string lastException;
+
+void noteException(ZKException* exception) {
+    lastException = exception->getName()->getUTF8String() + ": " +
+                    (exception->getReason() ? exception->getReason()->getUTF8String() : "");
+}
+
+/// Asks for sound without a pause, and plays some keys itself.
+class RestlessHost {
+public:
+    explicit RestlessHost(SampleInstrument& instrument, uint32_t seed)
+        : _instrument(instrument), _thread([this, seed] { play(seed); }) {}
+    ~RestlessHost() {
+        _isDone = true;
+        _thread.join();
+    }
+
+private:
+    void play(uint32_t seed) {
+        std::mt19937 random(seed);
+        while (!_isDone) {
+            const ZKPoolScope pool;
+            if (random() % 50 == 0) {
+                const auto key = static_cast<int32_t>(36 + random() % 37);
+                _instrument.noteOn(key);
+                _instrument.noteOff(key, static_cast<int32_t>(random() % 20000));
+            }
+            _instrument.play(512);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        _instrument.play(20480); // what it has pressed, it releases
+    }
+
+    SampleInstrument& _instrument;
+    std::atomic<bool> _isDone = false;
+    std::thread _thread;
+};
+
+/// Tries whatever the panel offers. Meanwhile the host loads other programs, and closes the panel when it likes.
+class RandomMusician : public RandomPerson, public ZKFileChooser {
+public:
+    RandomMusician(SamplePanel& panel, uint32_t seed) : RandomPerson(panel.desktop, seed), _panel(panel) {
+        ZKFileChooser::install(this);
+        _panel.product.write("Bad.vspd", "no program");
+        for (const char* name : {"Beats", "Melodies"})
+            std::filesystem::copy(SampleSoundbanks::get().pathOf(name)->getPosixPath()->getUTF8String(),
+                                  _panel.product.folder / (std::string(name) + " 2.vaspen"));
+        fillKeys();
+        _programs.push_back(_panel.instrument->getParameterState());
+    }
+    ~RandomMusician() override { ZKFileChooser::install(nullptr); }
+
+    void doSomething() {
+        if (!_panel.controller)
+            _panel.open();
+        doAndFinish([this] { pick(12) == 0 ? letHostAct() : doAnything(); });
+        _panel.idle();
+    }
+
+private:
+    void fillKeys() {
+        for (int32_t key = 48; key < 72; key += 5) {
+            ZKList* soundbanks = _panel.controller->getSoundbanks();
+            auto* soundbank = soundbanks->getObjectAtIndex<OVSoundbank>(pick(soundbanks->getCount()));
+            const bool isMelody = soundbank->getTitle()->isEqual("Melodies"_zk);
+            ZKString* path = isMelody ? "/Rise.wav"_zk : "/Riffs/Deep.wav"_zk;
+            _panel.instrument.getProgram()->setPhraseForKey(
+                OVNewPhraseWithFilePath(soundbank->openFileArchive()->getFilePathForPosixPath(path)), key);
+        }
+        _panel.controller->updateAllControls();
+    }
+
+    void letHostAct() {
+        switch (pick(6)) {
+        case 0: return _panel.close();
+        case 1: return _programs.push_back(_panel.instrument->getParameterState());
+        case 2: return _panel.instrument->setParameterState(_programs[static_cast<size_t>(pick(_programs.size()))]);
+        case 3: return _panel.instrument->setParameterValue(static_cast<float>(pick(11)) / 10, pick(8));
+        case 4: return _panel.instrument->setHostTempo(60 + pick(120));
+        default: return _panel.idle();
+        }
+    }
+    void doSomethingMeanwhile() override {
+        if (pick(8) == 0)
+            letHostAct();
+        else
+            RandomPerson::doSomethingMeanwhile();
+    }
+
+    /// Alerts want an answer.
+    void leave() override {
+        RandomPerson::leave();
+        if (const ZKRef<ZKWindow> alert = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()) {
+            alert->makeKeyAndOrderFront();
+            _panel.desktop.pressKey(platform::Key::Enter, u"\r");
+        }
+    }
+
+    /// Mostly on something that is there to be used.
+    platform::PixelPoint pickPoint() override {
+        if (pick(4) == 0 || !_panel.editor.isOpen())
+            return RandomPerson::pickPoint();
+        ZKWindow* alert = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+        ZKView* view = alert ? static_cast<ZKView*>(alert->getRootView()) : _panel.editor.getRootView();
+        while (view->getSubviews()->getCount() > 0 && pick(8) > 0)
+            view = view->getSubviews()->getObjectAtIndex<ZKView>(pick(view->getSubviews()->getCount()));
+        const ZKRect rect = view->getVisibleRect();
+        return SamplePanel::placeOf(view, rect.x + rect.width * static_cast<float>(pick(100)) / 100,
+                                    rect.y + rect.height * static_cast<float>(pick(100)) / 100);
+    }
+
+    std::vector<std::string> chooseFiles(const ZKFileQuestion& question) override {
+        if (pick(4) == 0)
+            return {};
+        if (question.kind == ZKFileQuestion::SaveFile)
+            return {_panel.product.folder / ("Saved " + std::to_string(pick(3)))};
+        std::vector<std::string> files;
+        for (const auto& file : std::filesystem::directory_iterator(_panel.product.folder.path()))
+            if (file.is_regular_file())
+                files.push_back(file.path());
+        std::ranges::sort(files);
+        return {files[static_cast<size_t>(pick(files.size()))]};
+    }
+
+    SamplePanel& _panel;
+    std::vector<ZKRef<ZKData>> _programs;
+};
+
+uint32_t getNumber(const char* name, uint32_t otherwise) {
+    const char* text = std::getenv(name);
+    return text ? static_cast<uint32_t>(std::atoi(text)) : otherwise;
+}
+
+} // namespace
+
+// PANEL_SEEDS=1000 runs it as long as that, and PANEL_FIRST_SEED=17 begins there.
+TEST(PanelFuzzTest, NothingThatAMusicianDoesBreaksIt) {
+    setenv("PATH", "", 1); // the pages that the panel opens stay closed
+    ZKSetUncaughtExceptionHandler(noteException);
+    const uint32_t first = getNumber("PANEL_FIRST_SEED", 1);
+    for (uint32_t seed = first; seed < first + getNumber("PANEL_SEEDS", 3); ++seed) {
+        SamplePanel panel;
+        OVWindowServices services;
+        SXModelServices::install(&services);
+        {
+            RandomMusician musician(panel, seed);
+            const RestlessHost host(panel.instrument, seed);
+            for (int step = 0; step < 150; ++step) {
+                SCOPED_TRACE("seed " + std::to_string(seed) + ", step " + std::to_string(step));
+                const ZKPoolScope pool;
+                musician.doSomething();
+                ASSERT_EQ(lastException, "");
+            }
+            panel.close();
+        }
+        EXPECT_FALSE(panel.instrument->isAnyKeyDown()) << "seed " << seed;
+        if (std::getenv("PANEL_SEEDS"))
+            std::fprintf(stderr, "seed %u is done\n", seed);
+        SXModelServices::install(nullptr);
+    }
+    ZKSetUncaughtExceptionHandler(nullptr);
+}
