@@ -62,6 +62,8 @@ public:
     /// The next event of the pointer or the keyboard, while the pointer is held: null when it is lost, or after the
     /// time-out in seconds. Below 0 there is none.
     ZKEvent* getNextEvent(double timeout);
+    /// False when no more events will come: the window has gone, or somebody else has the pointer.
+    bool canFollowPointer() const;
     /// Ends the waiting for the next event, which answers null.
     void cancelTracking();
     /// Asked for by a view that gets a key, and wants its character too.

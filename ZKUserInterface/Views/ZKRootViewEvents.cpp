@@ -153,6 +153,10 @@ ZKEvent* ZKRootView::takeTrackedEvent() {
     return nullptr;
 }
 
+bool ZKRootView::canFollowPointer() const {
+    return _platformWindow && _platformWindow->isVisible() && !_isPointerLost;
+}
+
 ZKEvent* ZKRootView::getNextEvent(double timeout) {
     const ZKRef<ZKRootView> self = this;
     if (ZKEvent* event = ZKEvent::getCurrentEvent())
@@ -167,7 +171,7 @@ ZKEvent* ZKRootView::getNextEvent(double timeout) {
         _isPointerLost = false;
         _platformWindow->holdPointer();
     }
-    while (_platformWindow && _platformWindow->isVisible() && !_isPointerLost) {
+    while (canFollowPointer()) {
         if (ZKEvent* event = takeTrackedEvent())
             return event;
         const double timeLeft = end - loop.getTime();

@@ -65,7 +65,7 @@ void ZKView::trackMouse(ZKEvent* event) {
 
 // Beyond the edge of a clip view the document scrolls on by itself while the pointer rests there.
 ZKEvent* ZKView::waitForNextEvent() {
-    ZKRootView* rootView = getRootView();
+    const ZKRef<ZKRootView> rootView = getRootView();
     if (!rootView)
         return nullptr;
     const ZKRef<ZKClipView> clipView = getEnclosingClipView();
@@ -79,8 +79,8 @@ ZKEvent* ZKView::waitForNextEvent() {
     clipView->autoscrollToPoint(point);
     if (ZKEvent* next = rootView->getNextEvent(0.05))
         return next;
-    if (!getRootView() || !clipView->getRootView())
-        return nullptr; // they were taken away meanwhile
+    if (!getRootView() || !clipView->getRootView() || !rootView->canFollowPointer())
+        return nullptr; // they were taken away meanwhile, or the window was
     ZKEvent* move = ZKEvent::createMouseEvent(ZKEvent::MouseMoved, clipView->convertPointToScreen(point), 1,
                                               ZKEvent::LeftButton, 0);
     ZKEvent::setCurrentEvent(move);

@@ -53,8 +53,13 @@ void OVProcessorController::initObject() {
     _soundbanks = ZKNew<ZKList>();
 }
 
+// A panel that nobody has closed may leave its views behind, which know it.
 void OVProcessorController::releaseObjects() {
     finishSoundExport();
+    if (_browser)
+        _browser->setProcessorController(nullptr);
+    if (_zoroView)
+        _zoroView->setController(nullptr);
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     Inherited::releaseObjects();
 }

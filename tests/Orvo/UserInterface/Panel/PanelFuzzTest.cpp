@@ -1,3 +1,5 @@
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Orvo/UserInterface/Application/OVWindowServices.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
@@ -62,19 +64,27 @@ public:
     ~RandomMusician() override { ZKFileChooser::install(nullptr); }
 
     void doSomething() {
-        if (!_panel.controller)
+        if (!_panel.controller) {
             _panel.open();
-        doAndFinish([this] { pick(12) == 0 ? letHostAct() : doAnything(); });
-        _panel.idle();
+            _panel.controller->selectKey(pickKey());
+            _panel.selectTab(pick(3));
+        }
+        doAndFinish([this] {
+            pick(20) == 0 ? letHostAct() : doAnything();
+            _panel.idle();
+        });
     }
 
 private:
+    int32_t pickKey() {
+        return OVProcessorController::lowestKey +
+               pick(OVProcessorController::highestKey - OVProcessorController::lowestKey + 1);
+    }
     void fillKeys() {
-        for (int32_t key = 48; key < 72; key += 5) {
+        for (int32_t key = OVProcessorController::lowestKey; key <= OVProcessorController::highestKey; ++key) {
             ZKList* soundbanks = _panel.controller->getSoundbanks();
-            auto* soundbank = soundbanks->getObjectAtIndex<OVSoundbank>(pick(soundbanks->getCount()));
-            const bool isMelody = soundbank->getTitle()->isEqual("Melodies"_zk);
-            ZKString* path = isMelody ? "/Rise.wav"_zk : "/Riffs/Deep.wav"_zk;
+            auto* soundbank = soundbanks->getObjectAtIndex<OVSoundbank>(key % 2);
+            ZKString* path = soundbank->getTitle()->isEqual("Melodies"_zk) ? "/Rise.wav"_zk : "/Riffs/Deep.wav"_zk;
             _panel.instrument.getProgram()->setPhraseForKey(
                 OVNewPhraseWithFilePath(soundbank->openFileArchive()->getFilePathForPosixPath(path)), key);
         }
@@ -92,7 +102,7 @@ private:
         }
     }
     void doSomethingMeanwhile() override {
-        if (pick(8) == 0)
+        if (pick(16) == 0)
             letHostAct();
         else
             RandomPerson::doSomethingMeanwhile();
@@ -109,15 +119,39 @@ private:
 
     /// Mostly on something that is there to be used.
     platform::PixelPoint pickPoint() override {
-        if (pick(4) == 0 || !_panel.editor.isOpen())
+        if (pick(8) == 0 || !_panel.editor.isOpen())
             return RandomPerson::pickPoint();
-        ZKWindow* alert = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
-        ZKView* view = alert ? static_cast<ZKView*>(alert->getRootView()) : _panel.editor.getRootView();
+        if (ZKWindow* alert = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>())
+            return pickPointIn(pickView(alert->getRootView()));
+        if (ZKViewController* sheet = _panel.editor.getRootView()->getSheetController(); sheet && pick(8) > 0)
+            return pickPointIn(pickView(sheet->getView()));
+        auto* notes = _panel.find<OVEditorView>();
+        if (notes && notes->getRootView() && notes->getCurrentRepresentation() && toss())
+            return pickNote(notes);
+        return pickPointIn(toss() ? pickView(_panel.editor.getRootView()) : _panel.editor.getRootView());
+    }
+    ZKView* pickView(ZKView* view) {
         while (view->getSubviews()->getCount() > 0 && pick(8) > 0)
             view = view->getSubviews()->getObjectAtIndex<ZKView>(pick(view->getSubviews()->getCount()));
+        return view;
+    }
+    platform::PixelPoint pickPointIn(ZKView* view) {
         const ZKRect rect = view->getVisibleRect();
         return SamplePanel::placeOf(view, rect.x + rect.width * static_cast<float>(pick(100)) / 100,
                                     rect.y + rect.height * static_cast<float>(pick(100)) / 100);
+    }
+    platform::PixelPoint pickNote(OVEditorView* view) {
+        ZKList* notes = view->getFirstShownMelody()->getMelodyNotes();
+        ZTDisplayRep* note =
+            notes->getCount() == 0
+                ? nullptr
+                : view->getCurrentRepresentation()->findSubRepresentation(
+                      notes->getObjectAtIndex<SXMelodyNote>(pick(notes->getCount())), OVEditorNoteRepType);
+        if (!note)
+            return pickPointIn(view);
+        const ZKRect bounds = note->getBounds();
+        return SamplePanel::placeOf(view, bounds.x + bounds.width * static_cast<float>(pick(11)) / 10,
+                                    bounds.y + bounds.height / 2);
     }
 
     std::vector<std::string> chooseFiles(const ZKFileQuestion& question) override {
