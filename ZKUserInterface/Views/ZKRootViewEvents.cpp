@@ -153,9 +153,7 @@ ZKEvent* ZKRootView::takeTrackedEvent() {
     return nullptr;
 }
 
-bool ZKRootView::canFollowPointer() const {
-    return _platformWindow && _platformWindow->isVisible() && !_isPointerLost;
-}
+bool ZKRootView::canFollowPointer() const { return _platformWindow && _platformWindow->isVisible() && !_isPointerLost; }
 
 ZKEvent* ZKRootView::getNextEvent(double timeout) {
     const ZKRef<ZKRootView> self = this;

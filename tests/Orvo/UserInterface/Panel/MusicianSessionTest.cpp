@@ -241,4 +241,27 @@ TEST_F(MusicianSessionTest, IsHeardStepByStepAndFoundAgain) {
     EXPECT_LT(compare(playKey(), edited), alike);
 }
 
+// The pointer is beyond the edge, where the notes would scroll on by themselves.
+TEST_F(MusicianSessionTest, MayLoseThePointerOrThePanelWhileNotesAreSelected) {
+    auto* melodies = panel.controller->getSoundbanks()->getObjectAtIndex<OVSoundbank>(1);
+    panel.instrument.getProgram()->setPhraseForKey(
+        OVNewPhraseWithFilePath(melodies->openFileArchive()->getFilePathForPosixPath("/Rise.wav"_zk)), key);
+    const std::function<void()> ends[] = {[&] { panel.editor.getRootView()->cancelTracking(); },
+                                          [&] { panel.close(); }};
+    for (const auto& end : ends) {
+        panel.controller->selectKey(key);
+        panel.selectTab(1);
+        auto* view = panel.find<OVEditorView>();
+        const ZKRect visible = view->getVisibleRect();
+        const platform::PixelPoint place = SamplePanel::placeOf(view, visible.x + 300, visible.y + 20);
+        panel.desktop.later([&] { panel.desktop.movePointer({place.x, place.y + 900}); });
+        panel.desktop.later([] {}); // the editor sees that first
+        panel.desktop.later(end);
+        panel.desktop.press(place);
+        EXPECT_FALSE(panel.desktop.hasStepsLeft());
+        panel.close();
+        panel.open();
+    }
+}
+
 } // namespace
