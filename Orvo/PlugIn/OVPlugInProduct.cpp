@@ -32,7 +32,7 @@ ZKRef<ZKAudioProcessor> OVPlugInProduct::createProcessor() {
 }
 
 void OVPlugInProduct::idle(ZKAudioProcessor* processor) {
-    ZKEventLoop::getMainLoop().processWaiting();
     if (auto* instrument = ZKCast<OVInstrument>(processor))
         instrument->updateWhileIdle();
+    ZKEventLoop::getMainLoop().processWaiting(); // last: the host may take the instrument away meanwhile
 }

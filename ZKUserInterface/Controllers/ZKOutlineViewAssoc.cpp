@@ -17,12 +17,8 @@ ZKString* selectionActionName() { return "ZKOutlineViewAssocAction"_zk; }
 ZKString* itemsType() { return "selectedItems"_zk; }
 ZKString* senderType() { return "sendingTableView"_zk; }
 
-ZKTableColumnAssoc* getAssociationOf(ZKTableColumn* column) {
-    return column ? ZKCast<ZKTableColumnAssoc>(column->getIdentifierObject()) : nullptr;
-}
-
 ZKString* getKeyOf(ZKTableColumn* column) {
-    ZKTableColumnAssoc* association = getAssociationOf(column);
+    ZKTableColumnAssoc* association = ZKTableColumnAssoc::getAssociationOf(column);
     return association ? association->getKeyForAspect("value"_zk) : nullptr;
 }
 
@@ -151,7 +147,7 @@ ZKColor* ZKOutlineViewAssoc::getColor(ZKObject* item, ZKTableColumn* column, boo
     const int32_t row = getOutlineView() ? getOutlineView()->getRowForItem(item) : -1;
     if (!isAspectBound(aspect) || row == -1)
         return nullptr;
-    ZKTableColumnAssoc* association = getAssociationOf(column);
+    ZKTableColumnAssoc* association = ZKTableColumnAssoc::getAssociationOf(column);
     ZKColor* color = nullptr;
     if (association)
         color = isBackground ? association->getBackgroundColorAtRow(getOutlineView(), row, column)

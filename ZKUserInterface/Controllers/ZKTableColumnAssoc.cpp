@@ -15,6 +15,10 @@ ZKString* cellActionName() { return "ZKTableColumnDidActAction"_zk; }
 
 } // namespace
 
+ZKTableColumnAssoc* ZKTableColumnAssoc::getAssociationOf(ZKTableColumn* column) {
+    return column ? ZKCast<ZKTableColumnAssoc>(column->getIdentifierObject()) : nullptr;
+}
+
 ZKObject* ZKTableColumnAssoc::getValueAtRow(int32_t row) { return getValueForAspectAtIndex("value"_zk, row); }
 
 void ZKTableColumnAssoc::setValueAtRow(ZKObject* value, int32_t row) {

@@ -7,6 +7,9 @@
 class ZKTableColumnAssoc : public ZKAssociation, public ZKTableColumnIdentifier {
     ZK_OBJECT(ZKTableColumnAssoc, ZKAssociation)
 public:
+    /// That of a column, or null.
+    static ZKTableColumnAssoc* getAssociationOf(ZKTableColumn* column);
+
     virtual ZKObject* getValueAtRow(int32_t row);
     virtual void setValueAtRow(ZKObject* value, int32_t row);
     /// Null leaves each of these to the table.

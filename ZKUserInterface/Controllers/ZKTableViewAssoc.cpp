@@ -19,10 +19,6 @@ namespace {
 
 ZKString* selectionActionName() { return "ZKTableViewAssocAction"_zk; }
 
-ZKTableColumnAssoc* getAssociationOf(ZKTableColumn* column) {
-    return column ? ZKCast<ZKTableColumnAssoc>(column->getIdentifierObject()) : nullptr;
-}
-
 bool removesObjects(ZKString* actionName) {
     return actionName->isEqual("ZKRemove"_zk) || actionName->isEqual("ZKDelete"_zk);
 }
@@ -128,7 +124,7 @@ ZKList* ZKTableViewAssoc::getSortOrderings() {
     const ZKRef<ZKList> orderings = ZKNew<ZKList>();
     ZKTableView* tableView = getTableView();
     for (auto* column : ZKEach<ZKTableColumn>(tableView ? tableView->getColumns() : nullptr)) {
-        ZKTableColumnAssoc* association = getAssociationOf(column);
+        ZKTableColumnAssoc* association = ZKTableColumnAssoc::getAssociationOf(column);
         ZKString* key = association ? association->getKeyForAspect("value"_zk) : nullptr;
         if (!key || !column->isSortingAllowed() || !column->isSorting())
             continue;
@@ -175,12 +171,12 @@ int32_t ZKTableViewAssoc::getNumberOfRows(ZKTableView*) {
 }
 
 ZKObject* ZKTableViewAssoc::getObjectValue(ZKTableView*, int32_t row, ZKTableColumn* column) {
-    ZKTableColumnAssoc* association = getAssociationOf(column);
+    ZKTableColumnAssoc* association = ZKTableColumnAssoc::getAssociationOf(column);
     return association ? association->getValueAtRow(row) : ""_zk;
 }
 
 void ZKTableViewAssoc::setObjectValue(ZKTableView*, ZKObject* value, int32_t row, ZKTableColumn* column) {
-    if (ZKTableColumnAssoc* association = getAssociationOf(column))
+    if (ZKTableColumnAssoc* association = ZKTableColumnAssoc::getAssociationOf(column))
         association->setValueAtRow(value, row);
 }
 
@@ -207,13 +203,13 @@ ZKObject* ZKTableViewAssoc::getObjectForRow(ZKTableView*, int32_t row) {
 }
 
 ZKColor* ZKTableViewAssoc::getBackgroundColor(ZKTableView* tableView, int32_t row, ZKTableColumn* column) {
-    ZKTableColumnAssoc* association = getAssociationOf(column);
+    ZKTableColumnAssoc* association = ZKTableColumnAssoc::getAssociationOf(column);
     ZKColor* color = association ? association->getBackgroundColorAtRow(tableView, row, column) : nullptr;
     return color ? color : getColorForAspectAtIndex("backgroundColor"_zk, row);
 }
 
 ZKColor* ZKTableViewAssoc::getTextColor(ZKTableView* tableView, int32_t row, ZKTableColumn* column) {
-    ZKTableColumnAssoc* association = getAssociationOf(column);
+    ZKTableColumnAssoc* association = ZKTableColumnAssoc::getAssociationOf(column);
     ZKColor* color = association ? association->getTextColorAtRow(tableView, row, column) : nullptr;
     return color ? color : getColorForAspectAtIndex("textColor"_zk, row);
 }

@@ -247,8 +247,8 @@ public:
     /// SXMidiEvents, or null when the melody gives none.
     ZKList* createTrackMidiEvents(SXTrack* track, int32_t startQuanta, int32_t endQuanta, int32_t offsetQuanta,
                                   bool isQuantized, int32_t channel) const;
-    /// The path is that of the file, or of a folder for one file a track.
-    void exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool isQuantized, ZKFilePath* path, double startTime,
+    /// The path is that of the file, or of a folder for one file a track. False when one was not written to its end.
+    bool exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool isQuantized, ZKFilePath* path, double startTime,
                          double endTime);
 
     // -- Notes that go from track to track

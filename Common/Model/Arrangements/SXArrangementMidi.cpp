@@ -49,7 +49,7 @@ ZKList* SXArrangement::createTrackMidiEvents(SXTrack* track, int32_t startQuanta
     return events.autorelease();
 }
 
-void SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool isQuantized, ZKFilePath* path,
+bool SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool isQuantized, ZKFilePath* path,
                                     double startTime, double endTime) {
     const SXBarTimeDefinition* barPosition = _timeTrack->getBarPositionForTime(startTime);
     const double beatTime = barPosition->getBeatStartForTime(startTime).time;
@@ -62,6 +62,7 @@ void SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool is
     ZKList* tempoMap = _timeTrack->createMidiTempoMapEvents(beatTime, endTime, offsetQuanta, _toneScale, false);
     ZKList* allTracks = ZKList::createWithObjects(tempoMap);
     int32_t channel = 0;
+    bool areWritten = true;
     for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(mixerTracks)) {
         SXTrack* track = getTrackForMixerTrack(mixerTrack);
         ZKList* events = track ? createTrackMidiEvents(track, startQuanta, endQuanta, offsetQuanta, isQuantized,
@@ -71,10 +72,11 @@ void SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool is
         if (events && inOneFile)
             allTracks->addObject(events);
         else if (events)
-            SXMidiFile::writeTracksToPath(ZKList::createWithObjects(tempoMap, events), findFreeFilePath(path, track));
+            areWritten = SXMidiFile::writeTracksToPath(ZKList::createWithObjects(tempoMap, events),
+                                                       findFreeFilePath(path, track)) &&
+                         areWritten;
     }
-    if (inOneFile)
-        SXMidiFile::writeTracksToPath(allTracks, path);
+    return inOneFile ? SXMidiFile::writeTracksToPath(allTracks, path) : areWritten;
 }
 
 // Files that are there already stay.

@@ -24,15 +24,15 @@ ZKString* SXSignatureDenomFormatter::getStringForIntValue(int32_t value) {
 int32_t SXSignatureDenomFormatter::getIntValueForString(ZKString* string) {
     double value = 4;
     ZKScanner::createWithString(string)->scanDouble(&value);
-    return std::clamp(getNoteValue(ZKTruncate(value)), _minimum, _maximum);
+    return std::clamp(getNoteValue(ZKTruncate(value)), smallest, greatest);
 }
 
 ZKString* SXSignatureDenomFormatter::getSteppedString(ZKString* string, int32_t steps) {
     int32_t value = getIntValueForString(string);
     int32_t remaining = SXSignatureNumFormatter::getStepsOfEvent(steps);
-    for (; remaining > 0 && value < _maximum; --remaining)
+    for (; remaining > 0 && value < greatest; --remaining)
         value *= 2;
-    for (; remaining < 0 && value > _minimum; ++remaining)
+    for (; remaining < 0 && value > smallest; ++remaining)
         value /= 2;
     return getStringForIntValue(value);
 }

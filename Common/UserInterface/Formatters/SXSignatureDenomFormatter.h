@@ -12,6 +12,6 @@ public:
     ZKString* getSteppedString(ZKString* string, int32_t steps) override;
 
 private:
-    int32_t _minimum = 1;
-    int32_t _maximum = 64;
+    static constexpr int32_t smallest = 1;
+    static constexpr int32_t greatest = 64;
 };

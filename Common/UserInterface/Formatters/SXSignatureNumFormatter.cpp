@@ -8,13 +8,13 @@
 ZK_DESCRIBE(SXSignatureNumFormatter);
 
 ZKString* SXSignatureNumFormatter::getStringForIntValue(int32_t value) {
-    return ZKString::createWithFormat("%d", std::clamp(value, _minimum, _maximum));
+    return ZKString::createWithFormat("%d", std::clamp(value, smallest, greatest));
 }
 
 int32_t SXSignatureNumFormatter::getIntValueForString(ZKString* string) {
     int32_t value = 4;
     ZKScanner::createWithString(string)->scanInt(&value);
-    return std::clamp(value, _minimum, _maximum);
+    return std::clamp(value, smallest, greatest);
 }
 
 ZKString* SXSignatureNumFormatter::getSteppedString(ZKString* string, int32_t steps) {

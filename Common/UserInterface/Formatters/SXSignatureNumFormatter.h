@@ -14,6 +14,6 @@ public:
     static int32_t getStepsOfEvent(int32_t steps);
 
 private:
-    int32_t _minimum = 1;
-    int32_t _maximum = 99;
+    static constexpr int32_t smallest = 1;
+    static constexpr int32_t greatest = 99;
 };

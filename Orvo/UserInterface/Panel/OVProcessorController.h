@@ -209,6 +209,7 @@ private:
     void showSheet(ZKViewController* controller);
     void endSheet(ZKViewController* controller);
     static void tellUser(ZKString* message);
+    static void tellThatFileWasNotSaved(ZKFilePath* path);
     static void pollSoundExport(void* controller);
 
     // Outlets.

@@ -53,7 +53,7 @@ void OVProcessorController::exportSelectedKeyAsSound() {
     const ZKRef<ZKSoundFile> file =
         ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, channels, instrument->getSampleRate(), ZKAudioInt24);
     if (!file)
-        return;
+        return tellThatFileWasNotSaved(path);
     file->openWriteBuffers(instrument->getBufferSize(), secondsWaiting);
     mapping->setSamplesToRecord(frames);
     mapping->setRecordingFile(file);
@@ -136,6 +136,13 @@ void OVProcessorController::exportSelectedKeyAsMidi() {
         melody->_setPitchBendRange(getMidiExportSettings()->getPitchBendRange());
         mixerTracks->addObject(track->getMixerTrack());
     }
-    phrase->exportMidiFiles(mixerTracks, true, getMidiExportSettings()->isQuantized(), path,
-                            phrase->getArrPlayRangeStartPos(), phrase->getArrPlayRangeEndPos());
+    bool isWritten = false;
+    try {
+        isWritten = phrase->exportMidiFiles(mixerTracks, true, getMidiExportSettings()->isQuantized(), path,
+                                            phrase->getArrPlayRangeStartPos(), phrase->getArrPlayRangeEndPos());
+    } catch (ZKException* exception) {
+        exception->log(); // there is no place for the file
+    }
+    if (!isWritten)
+        tellThatFileWasNotSaved(path);
 }

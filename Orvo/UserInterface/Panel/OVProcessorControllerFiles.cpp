@@ -33,8 +33,12 @@ void OVProcessorController::saveFile(ZKData* data, ZKString* name, ZKFileType* t
         ZKFilePath::createFileNameFromString(ZKString::createWithFormat("%@.%@", name, type->getExtension())));
     const ZKRef<ZKFilePath> path = application->runSavePanel(proposal, ZKList::createWithObjects(type));
     if (path && !data->writeToFileAtomically(path, true))
-        tellUser(ZKString::createWithFormatString(ZKLocalizedString("%@ could not be saved.", "Application"),
-                                                  path->getLastPathComponent()));
+        tellThatFileWasNotSaved(path);
+}
+
+void OVProcessorController::tellThatFileWasNotSaved(ZKFilePath* path) {
+    tellUser(ZKString::createWithFormatString(ZKLocalizedString("%@ could not be saved.", "Application"),
+                                              path->getLastPathComponent()));
 }
 
 // -- Programs

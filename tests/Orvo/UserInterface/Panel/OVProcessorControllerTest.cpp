@@ -510,6 +510,20 @@ TEST_F(OVProcessorControllerTest, WritesTheNotesOfAKeyIntoAMidiFile) {
     EXPECT_THAT(NoteList(panel.product.pathOf("Deep.mid")).quarters, ElementsAre(0, 1, 2, 3, 4, 5, 6, 7));
 }
 
+TEST_F(OVProcessorControllerTest, TellsWhenAnExportHasNoPlace) {
+    setPhrase(40);
+    clickKey(40);
+    const auto expectAlert = [this](const char* path, const std::function<void()>& exportKey) {
+        panel.files.answer = {path};
+        panel.desktop.later([this] { pressButton(panel.desktop, "OK"); });
+        exportKey();
+        EXPECT_FALSE(panel.desktop.hasStepsLeft()) << path;
+    };
+    expectAlert("/nowhere/Deep.mid", [this] { controller()->exportSelectedKeyAsMidi(); });
+    expectAlert("/nowhere/Deep.wav", [this] { perform("exportSound"); });
+    EXPECT_FALSE(controller()->isExportingSound());
+}
+
 class SoundExportTest : public OVProcessorControllerTest {
 protected:
     SoundExportTest() {
