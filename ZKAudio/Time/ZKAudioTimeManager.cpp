@@ -1,7 +1,6 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 
 #include "ZKAudio/Devices/ZKAudioDevice.h"
-#include "ZKAudio/Midi/ZKMidiSender.h"
 #include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
 #include "ZKAudio/Time/ZKAudioTimeManagerRequest.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -104,19 +103,19 @@ void ZKAudioTimeManager::setTimeEnvironment(ZKAudioTimeEnvironment* timeEnvironm
     _setup.change([&](Setup& next) { next.timeEnvironment = timeEnvironment; });
 }
 
-void ZKAudioTimeManager::setMidiClockSender(ZKMidiSender* sender) {
+void ZKAudioTimeManager::setMidiClockSender(ZKMidiClockSender* sender) {
     _setup.change([&](Setup& next) { next.midiClockSender = sender; });
 }
 
-void ZKAudioTimeManager::setMidiClockReceiver(ZKMidiComponent* receiver) {
+void ZKAudioTimeManager::setMidiClockReceiver(ZKMidiClockReceiver* receiver) {
     _setup.change([&](Setup& next) { next.midiClockReceiver = receiver; });
 }
 
-void ZKAudioTimeManager::setMTCSender(ZKMidiSender* sender) {
+void ZKAudioTimeManager::setMTCSender(ZKMTCSender* sender) {
     _setup.change([&](Setup& next) { next.mtcSender = sender; });
 }
 
-void ZKAudioTimeManager::setMTCReceiver(ZKMidiComponent* receiver) {
+void ZKAudioTimeManager::setMTCReceiver(ZKMTCReceiver* receiver) {
     _setup.change([&](Setup& next) { next.mtcReceiver = receiver; });
 }
 

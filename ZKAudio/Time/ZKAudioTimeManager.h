@@ -12,8 +12,10 @@ class ZKAudioDevice;
 class ZKAudioHostTransport;
 class ZKAudioTimeManagerDelegate;
 class ZKAudioTimeManagerRequest;
-class ZKMidiComponent;
-class ZKMidiSender;
+class ZKMidiClockReceiver;
+class ZKMidiClockSender;
+class ZKMTCReceiver;
+class ZKMTCSender;
 
 /// The transport: whether the system plays, from where to where, which part of the song it repeats, and at which tempo.
 /// Beats are quarter notes, times are seconds of the song.
@@ -44,10 +46,10 @@ public:
         int32_t cycleMode = 0;
         ZKRef<ZKAudioTimeEnvironment> timeEnvironment;
         ZKRef<ZKAudioDevice> device;
-        ZKRef<ZKMidiSender> midiClockSender;
-        ZKRef<ZKMidiComponent> midiClockReceiver;
-        ZKRef<ZKMidiSender> mtcSender;
-        ZKRef<ZKMidiComponent> mtcReceiver;
+        ZKRef<ZKMidiClockSender> midiClockSender;
+        ZKRef<ZKMidiClockReceiver> midiClockReceiver;
+        ZKRef<ZKMTCSender> mtcSender;
+        ZKRef<ZKMTCReceiver> mtcReceiver;
     };
     /// Any thread: all of it stays in place for as long as the answer lives.
     ZKPublished<Setup>::Reader readSetup() const noexcept { return _setup.read(); }
@@ -196,14 +198,14 @@ public:
 
     // -- Other machines
 
-    void setMidiClockSender(ZKMidiSender* sender);
-    ZKMidiSender* getMidiClockSender() const { return getObject(&Setup::midiClockSender); }
-    void setMidiClockReceiver(ZKMidiComponent* receiver);
-    ZKMidiComponent* getMidiClockReceiver() const { return getObject(&Setup::midiClockReceiver); }
-    void setMTCSender(ZKMidiSender* sender);
-    ZKMidiSender* getMTCSender() const { return getObject(&Setup::mtcSender); }
-    void setMTCReceiver(ZKMidiComponent* receiver);
-    ZKMidiComponent* getMTCReceiver() const { return getObject(&Setup::mtcReceiver); }
+    void setMidiClockSender(ZKMidiClockSender* sender);
+    ZKMidiClockSender* getMidiClockSender() const { return getObject(&Setup::midiClockSender); }
+    void setMidiClockReceiver(ZKMidiClockReceiver* receiver);
+    ZKMidiClockReceiver* getMidiClockReceiver() const { return getObject(&Setup::midiClockReceiver); }
+    void setMTCSender(ZKMTCSender* sender);
+    ZKMTCSender* getMTCSender() const { return getObject(&Setup::mtcSender); }
+    void setMTCReceiver(ZKMTCReceiver* receiver);
+    ZKMTCReceiver* getMTCReceiver() const { return getObject(&Setup::mtcReceiver); }
 
     /// Whether the tempo of another machine is written down while it plays, as a list of time stamps, each followed by
     /// its time environment. Off forgets the list.
