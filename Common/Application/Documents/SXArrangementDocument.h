@@ -1,0 +1,104 @@
+#pragma once
+
+#include "ZKUserInterface/Controllers/ZKDocument.h"
+
+class SXArrangement;
+class SXArrangementController;
+class SXEditorController;
+class SXMelody;
+class ZKModelObject;
+class ZKModelObjectChangeKind;
+
+/// One phrase in a file of its own, with the windows that show it. It takes in sound files as new tracks.
+///
+/// Lists of melodies and paths hold SXMelodies and ZKFilePaths.
+class SXArrangementDocument : public ZKDocument {
+    ZK_OBJECT(SXArrangementDocument, ZKDocument)
+public:
+    void initObject() override;
+    void releaseObjects() override;
+
+    SXArrangement* getArrangement() const { return _arrangement; }
+    /// The phrase has its own.
+    ZKUndoManager* getUndoManager() override;
+
+    // -- Its file
+
+    static ZKFileType* getArrangementFileType();
+    ZKFileType* getFileType() override { return getArrangementFileType(); }
+    ZKList* getFileTypes() override;
+    /// Writes the phrase, after the analyses of its sounds and the sounds that were recorded for it.
+    bool writeToFile(ZKFilePath* path) override;
+    /// Takes a sound file into the phrase that is there; any other file takes its place.
+    bool readFromFile(ZKFilePath* path) override;
+    /// Does nothing any more.
+    virtual void recordToFile(ZKFilePath* path);
+    bool save() override;
+    bool saveAs() override;
+    /// Asks for each analysis that has changed. False keeps the phrase from being written.
+    virtual bool saveSourceWaveAnalyses(ZKList* sourceWaves);
+    /// What lies in the folder for recordings is copied beside the file. False keeps it from being written.
+    virtual bool copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target);
+
+    // -- Sound files
+
+    virtual void importSoundFilesWithPanel();
+    virtual void importSoundFiles(ZKList* paths);
+    /// False when nothing came of it.
+    virtual bool importSoundFile(ZKFilePath* path);
+    /// Into the first empty track, or a new one.
+    virtual void addMelody(SXMelody* melody);
+    /// Whether the user chooses among the regions that a sound file names.
+    virtual bool acceptsRegionChoice() { return true; }
+
+    // -- Windows
+
+    void makeWindowControllers() override;
+    /// The first one, or null.
+    virtual SXEditorController* getEditorController();
+    virtual SXArrangementController* getArrangementController();
+    /// A new window. Null stands for no melodies.
+    virtual SXEditorController* createEditorController(ZKList* melodies);
+    virtual SXArrangementController* createArrangementController();
+    /// Opens it when there is none, and lets it show what the current editor does.
+    virtual void showArrangementWindow();
+    bool shouldCloseDocument(ZKViewController* windowController) override;
+    void closeDocument() override;
+
+    // -- Time and playback
+
+    /// Where the transport follows a host, a phrase of another tempo may be stretched to the host's.
+    virtual void askToStretchToHostTempo();
+    /// To be called after every change of the tempo map: tells whether the user still drags.
+    virtual void postTimeScaleChange();
+    /// Whether the notes follow changes of the tempo map. Null-safe callers ask the window's controller.
+    virtual bool isNoteAdaptionToTempoActive() { return _isNoteAdaptionToTempoActive; }
+    /// Posts "SXNoteAdaptionToTempoActiveChangedNotification".
+    void setNoteAdaptionToTempoActive(bool isActive);
+    /// Lets all tracks sound as they were edited last.
+    virtual void rebuildPlayChains();
+    virtual void syncPlaySegments();
+    virtual void resetPlaySegmentStates();
+
+    /// The empty document that the application opens by itself. It goes when the user opens another one.
+    void setStartupDocument(bool isStartupDocument) { _isStartupDocument = isStartupDocument; }
+    bool isStartupDocument() const { return _isStartupDocument; }
+
+    // -- As a responder
+
+    void performAction(ZKAction* action) override;
+    bool validateAction(ZKString* actionName) override;
+    void handleNotification(ZKNotification* notification) override;
+    virtual void arrangementDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind);
+
+protected:
+    void adoptArrangement(SXArrangement* arrangement);
+    void letGoOfArrangement();
+
+    ZKRef<SXArrangement> _arrangement;
+
+private:
+    bool _isStartupDocument = false;
+    bool _isNoteAdaptionToTempoActive = false;
+    bool _hasExported = false;
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Common/Application/Documents/SXArrangementDocument.h"
+
+class SXDefEditorController;
+class ZKAudioMixerTrack;
+
+/// The analysis of one sound file, for the user to correct. It is saved beside the sound file, and never as a phrase.
+class SXDefArrangementDocument : public SXArrangementDocument {
+    ZK_OBJECT(SXDefArrangementDocument, SXArrangementDocument)
+public:
+    void releaseObjects() override;
+
+    bool save() override;
+
+    void makeWindowControllers() override;
+    /// The first melody with notes, in the front.
+    void showDefinitionEditor();
+    /// Lets it be heard where the track is whose sound is corrected.
+    void takeOverRouting(ZKAudioMixerTrack* source);
+
+    void performAction(ZKAction* action) override;
+    bool validateAction(ZKString* actionName) override;
+
+    // What other documents of phrases do, and this one doesn't.
+    void askToStretchToHostTempo() override {}
+    bool shouldCloseDocument(ZKViewController* windowController) override { return true; }
+    void showArrangementWindow() override {}
+    bool isNoteAdaptionToTempoActive() override { return false; }
+    bool acceptsRegionChoice() override { return false; }
+
+private:
+    ZKRef<SXDefEditorController> _definitionController;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Common/Application/Windows/SXZoroViewController.h"
+
+class SXArrangeHorizRulerView;
+class SXArrangeVertiRulerView;
+class SXArrangementView;
+
+/// The window of a whole phrase: all its tracks, one below another.
+class SXArrangementController : public SXZoroViewController {
+    ZK_OBJECT(SXArrangementController, SXZoroViewController)
+public:
+    SXArrangementView* getArrangementView() const;
+
+    void openWindow() override;
+    void closeAndDetach() override;
+    void windowDidClose() override;
+
+    void performAction(ZKAction* action) override;
+    void updateMenuItems() override;
+    bool keepsVisibleBottomOnLayout() override { return false; }
+
+private:
+    ZKRef<SXArrangeHorizRulerView> _horizRuler;
+    ZKRef<SXArrangeVertiRulerView> _vertRuler;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Common/Application/Windows/SXEditorController.h"
+
+class SXDefEditorView;
+
+/// The window in which the analysis of one sound file is corrected. Its score notes are always shown.
+class SXDefEditorController : public SXEditorController {
+    ZK_OBJECT(SXDefEditorController, SXEditorController)
+public:
+    void releaseObjects() override;
+
+    SXDefEditorView* getDefinitionView() const;
+
+    void openWindow() override;
+    void windowDidClose() override;
+    void setTitleWithDocumentName(ZKFilePath* path) override;
+    bool validateAction(ZKString* actionName) override;
+
+private:
+    ZKRef<SXScoreNoteView> _definitionScoreView;
+};
