@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Common/UserInterface/Representations/SXMelodyDisplayRep.h"
+
+class SXArrangementView;
+
+/// Shows the melody of a track in a phrase: its notes, and above them the same notes on a staff, where the view wants
+/// that.
+class SXArrangementMelodyRep : public SXMelodyDisplayRep {
+    ZK_OBJECT(SXArrangementMelodyRep, SXMelodyDisplayRep)
+public:
+    SXArrangementMelodyRep() : SXMelodyDisplayRep(SXArrangementMelodyRepType) {}
+
+    SXArrangementView* getArrangementView() const;
+
+    // -- Its lane, in pixels
+
+    int32_t getTrackHeight() const;
+    /// While the track is dragged, where it is seen.
+    int32_t getTrackTop() const;
+    /// Never lower than the view allows.
+    void resizeTrackBy(float distance);
+    /// Of the view's usual height.
+    float getHeightFactor() const { return _heightFactor; }
+
+    void setShowsScoreNotes(bool shows) { _showsScoreNotes = shows; }
+    bool showsScoreNotes() const { return _showsScoreNotes; }
+
+    ZKList* getItemsForRepType(ZTRepresentationType type) override;
+    ZKRef<ZTDisplayRep> createRepresentationOfType(ZTRepresentationType type) override;
+    void didAddRepresentations() override;
+    bool updatesNeighbourRepresentations() override { return true; }
+
+private:
+    float _heightFactor = 1;
+    bool _showsScoreNotes = false;
+};

@@ -1,0 +1,118 @@
+#pragma once
+
+#include "Common/UserInterface/Views/SXZoroView.h"
+
+class SXArrangementMelodyRep;
+
+/// Shows all tracks of a phrase, one below another, each with the notes of its melody.
+///
+/// One track is the current one: edits are about its notes. A track without a melody is not shown. Heights are in
+/// pixels, and tracks may differ in theirs.
+class SXArrangementView : public SXZoroView {
+    ZK_OBJECT(SXArrangementView, SXZoroView)
+public:
+    void initObject() override;
+    void releaseObjects() override;
+    void handleNotification(ZKNotification* notification) override;
+
+    // -- What it shows
+
+    SXArrangement* getArrangement() override { return _arrangement; }
+    void setArrangement(SXArrangement* arrangement) override;
+    bool isShowingMelody(SXMelody* melody) override { return getRepresentationForItem(melody); }
+    void removeAllRepresentations() override;
+    int32_t getRepresentationMode() override { return ArrangementMode; }
+    /// Whether the notes are also written on a staff.
+    bool showsScoreNotes() const { return _showsScoreNotes; }
+    void toggleScoreDisplay();
+    /// Pixels for the loudest part of a note, relative to its track's height.
+    float getEnergyScale() const { return _energyScale; }
+    void updateEnergyScale();
+    /// In an editor's window, which is opened if need be. Without a note, none is selected there.
+    void openMelodyInEditor(SXMelody* melody, SXMelodyNote* note);
+
+    // -- Tracks, from above to below
+
+    const ZKListOf<SXArrangementMelodyRep>& getTrackReps() const { return _trackReps; }
+    /// Before each track's own factor.
+    int32_t getTrackHeight() const { return _trackHeight; }
+    static constexpr int32_t smallestTrackHeight = 41;
+    static constexpr int32_t greatestTrackHeight = 200;
+    /// While a track is dragged, it may also be asked for where it is seen.
+    int32_t getTrackTop(const SXArrangementMelodyRep* track, bool withDragOffset) const;
+    int32_t getTrackBottom(const SXArrangementMelodyRep* track) const;
+    bool isPointInTrack(ZKPoint point, const SXArrangementMelodyRep* track) const;
+    /// Null below the last one.
+    SXArrangementMelodyRep* getTrackRepresentationAt(float y) const;
+    void selectTrackAtIndex(int32_t index);
+    void selectNextTrack() override;
+    void selectPreviousTrack() override;
+    void updateAudibleTracks() override;
+
+    // For the track headers. What is found at a place is what the next calls are about.
+
+    /// Whether a track can be made higher or lower there.
+    bool findTrackBorderAt(float y);
+    void resizeTrackAtBorder(float distance);
+    /// Its place among the phrase's tracks; -1 on a border and where there is none.
+    int32_t getTrackIndexAt(float y);
+    SXArrangementMelodyRep* selectTrackAt(float y);
+    /// Of the track above for a negative direction, else of that below; 0 where there is none.
+    float getNeighbourTrackHeight(float direction) const;
+    void setDragOffset(float offset);
+    void clearDragOffset() { setDragOffset(0); }
+    void moveDraggedTrackBy(int32_t steps);
+
+    // -- Place and size
+
+    void zoomBy(float horizontalFactor, float verticalFactor, int32_t mode) override;
+    void zoomToRect(ZKRect rect, bool centers) override;
+    void restoreFittedZoom() override;
+    void updateFrameToContent() override;
+    void growFrameToFitRepresentations() override;
+    void timeScaleDidChange(bool isFinal) override;
+    void toneScaleKeyStepsDidChange() override;
+
+    // -- Pointer
+
+    void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
+    void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
+    void mouseUp(ZKPoint point, int32_t flags) override;
+    bool usesContextCursors() override { return true; }
+    SXNoteTool getContextTool(SXNoteTool tool, ZTDisplayRep* hit, ZKPoint point, int32_t keyFlags) override;
+
+    // -- Edits of the current track's notes
+
+    void selectAllNotes() override;
+    void deselectAllNotes();
+    void deleteSelectedNotes() override;
+    void cutSelectedNotes() override;
+    void copySelectedNotes() override;
+    void pasteNotes(bool takesReplacedPitches) override;
+    ZKList* copySelectionToParallelTrack(bool cuts, int32_t direction, bool sameSourceOnly, bool varies) override;
+    ZKList* getIgnoredActionNames() override;
+    void updateRepresentationTypes() override;
+    void toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) override;
+
+    // -- Sounds that are dropped
+
+    bool acceptsSoundFileDrops() override { return true; }
+    bool acceptsUnanalysedSoundFiles() override { return true; }
+
+    void prepareForDrawing() override;
+
+private:
+    void syncTrackRepresentations();
+    void normalizeTrackHeight();
+
+    ZKRef<SXArrangement> _arrangement;
+    ZKListOf<SXArrangementMelodyRep> _trackReps;
+    SXArrangementMelodyRep* _borderTrackRep = nullptr; ///< whose lower border the pointer is at
+    SXArrangementMelodyRep* _dragTargetRep = nullptr;  ///< whose header the pointer is at
+    int32_t _trackHeight = 80;
+    float _energyScale = 1;
+    float _dragOffset = 0;
+    double _timeDragRemainder = 0; ///< seconds that are not yet a step of the grid
+    double _gridStepDuration = 0;
+    bool _showsScoreNotes = false;
+};
