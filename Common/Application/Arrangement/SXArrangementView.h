@@ -19,7 +19,7 @@ public:
 
     SXArrangement* getArrangement() override { return _arrangement; }
     void setArrangement(SXArrangement* arrangement) override;
-    bool isShowingMelody(SXMelody* melody) override { return getRepresentationForItem(melody); }
+    bool isShowingMelody(SXMelody* melody) override;
     void removeAllRepresentations() override;
     int32_t getRepresentationMode() override { return ArrangementMode; }
     /// Whether the notes are also written on a staff.
