@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/UserInterface/Views/SXZoroView.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 
 class SXArrangementMelodyRep;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXSavedTimeTrack.h"
 
 /// Checks and corrects what the analysis of a recording has found: its notes, their pitches and places in the bars, and

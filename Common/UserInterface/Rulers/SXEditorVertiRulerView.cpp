@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
 
 #include "Common/Model/Time/ZTToneScale.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"

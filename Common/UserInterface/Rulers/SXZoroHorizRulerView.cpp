@@ -3,7 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeMarker.h"
-#include "Common/UserInterface/Views/SXZoroView.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"

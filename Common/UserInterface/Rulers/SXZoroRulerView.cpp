@@ -1,6 +1,6 @@
 #include "Common/UserInterface/Rulers/SXZoroRulerView.h"
 
-#include "Common/UserInterface/Views/SXZoroView.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"

@@ -4,7 +4,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Representations/SXMelodyDisplayRep.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"

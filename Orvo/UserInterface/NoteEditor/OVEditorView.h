@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 
 class OVInstrument;
 class OVKeyMapping;

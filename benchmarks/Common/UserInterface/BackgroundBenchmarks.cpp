@@ -1,6 +1,6 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"

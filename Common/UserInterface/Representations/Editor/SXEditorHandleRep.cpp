@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorHandleRep.h"
 
 #include "Common/Model/Melody/SXNote.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"

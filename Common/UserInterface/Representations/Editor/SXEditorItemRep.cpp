@@ -2,7 +2,7 @@
 
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cmath>

@@ -15,7 +15,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorRhythmNoteSepaRep.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorSegmEndSepaRep.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorSegmStartSepaRep.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 ZK_DESCRIBE(SXEditorMelodyRep);

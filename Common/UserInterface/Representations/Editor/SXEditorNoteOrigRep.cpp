@@ -3,7 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXSavedTimeTrack.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"

@@ -3,7 +3,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/Time/ZTToneScale.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKDrawPath.h"

@@ -1,7 +1,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteRep.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKDrawPath.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"

@@ -1,6 +1,6 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorSeparatorRep.h"
 
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "Common/UserInterface/Rulers/SXEditorHorizRulerView.h"
 
 #include "Common/Model/Time/SXTimeMarker.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
-#include "Common/UserInterface/Views/SXZoroView.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXSavedTimeTrack.h"
 #include "ZKUserInterface/Application/ZKAction.h"

@@ -2,8 +2,8 @@
 
 #include "Common/UserInterface/Representations/SXMelodyDisplayRep.h"
 #include "Common/UserInterface/Representations/SXNoteDisplayRep.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
-#include "Common/UserInterface/Views/SXZoroView.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"

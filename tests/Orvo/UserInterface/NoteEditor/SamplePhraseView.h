@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorMelodyRep.h"
 #include "ZKFoundation/ZKFoundation.h"

@@ -1,0 +1,87 @@
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
+
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/SXSecondaryView.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(SXEditorView);
+
+namespace {
+
+constexpr int32_t notesPerOctave = 12;
+
+} // namespace
+
+void SXEditorView::initObject() {
+    Inherited::initObject();
+    _toneScale = ZKNew<ZTToneScale>();
+    _toneScale->setNotesPerOctave(notesPerOctave);
+    alignPitchScale();
+}
+
+// Representations go first: they look at the scale until then.
+void SXEditorView::releaseObjects() {
+    Inherited::releaseObjects();
+    _toneScale = nullptr;
+    _secondaryView = nullptr;
+}
+
+// -- What it shows
+
+bool SXEditorView::isBlackKeyLane(int32_t lane) {
+    constexpr std::array blackKeys{1, 3, 6, 8, 10};
+    return std::ranges::find(blackKeys, lane) != blackKeys.end();
+}
+
+bool SXEditorView::showsPitchCurves() {
+    constexpr std::array toolsThatNeedCurves{
+        SXNoteSeparationTool,       SXSegmentSeparationTool,  SXRhythmNoteSeparationTool, SXEditPitchTool,
+        SXCorrectDetectedPitchTool, SXPitchAlignTool,         SXPitchWideAlignTool,       SXEditTimeHandleTool,
+        SXEditFormantTool,          SXEditPitchTransitionTool};
+    return isPreferenceSet("SXAlwaysShowPitchCurve"_zk) || isCorrectingDefinition() ||
+           std::ranges::find(toolsThatNeedCurves, _tool) != toolsThatNeedCurves.end();
+}
+
+bool SXEditorView::showsPitchCenters() { return _tool == SXCorrectPitchCenterTool || isCorrectingDefinition(); }
+
+// -- News from the model
+
+void SXEditorView::handleNotification(ZKNotification* notification) {
+    const std::string name = notification->getName()->getUTF8String();
+    const bool isFromToneScale = notification->getSender() == _toneScale;
+    if (isFromToneScale && name == "ToneScaleTuningDidChangeNotification")
+        toneScaleTuningDidChange();
+    else if (isFromToneScale && name == "ToneScaleKeyStepsDidChangeNotification")
+        toneScaleKeyStepsDidChange();
+    else if (name == "SXNotesWereAddedToMelodyNotification")
+        revealAddedNotes(notification);
+    else
+        Inherited::handleNotification(notification);
+}
+
+void SXEditorView::revealAddedNotes(ZKNotification* notification) {
+    ZTDisplayRep* representation = getRepresentationForItem(ZKCast<SXMelody>(notification->getSender()));
+    auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
+    const ZKList* notes = userInfo ? userInfo->getObjectForKey<ZKList>("notes"_zk) : nullptr;
+    if (!representation || !notes || notes->getCount() == 0)
+        return;
+    updateFrameToContent();
+    ZKRect bounds;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        if (ZTDisplayRep* part = representation->findSubRepresentation(note, SXEditorNoteRepType))
+            bounds = ZKUnionRect(bounds, part->getBounds());
+    const ZKRect visibleRect = getVisibleRect();
+    if (bounds.width > 0 && !ZKRectsIntersect(bounds, visibleRect))
+        scrollRectToVisible(
+            {bounds.x, bounds.y + (bounds.height - visibleRect.height) / 2, visibleRect.width, visibleRect.height});
+}
+
+void SXEditorView::timeScaleDidChange(bool isFinal) {
+    redrawHorizontalRuler();
+    redrawSecondaryView();
+    discardDrawing();
+}

@@ -1,0 +1,295 @@
+#pragma once
+
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+
+#include <array>
+
+class SXDetectSoundfileParameters;
+class SXInspector;
+class ZKAudioTimeManager;
+
+/// Edits the notes of one or more melodies: time from left to right, pitch from below, in cents.
+class SXEditorView : public SXZoroView {
+    ZK_OBJECT(SXEditorView, SXZoroView)
+public:
+    void initObject() override;
+    void releaseObjects() override;
+    void handleNotification(ZKNotification* notification) override;
+
+    // -- Melodies
+
+    void setArrangement(SXArrangement* arrangement) override;
+    virtual void createRepresentationsForMelodies(ZKList* melodies);
+    /// The class of what shows a whole melody: each editor has its own.
+    virtual const char* getMelodyRepresentationClassname() { return "SXEditorMelodyRep"; }
+    void addRepresentationForMelody(SXMelody* melody);
+    void removeRepresentationsOfMelodies(ZKList* melodies);
+    void removeAllRepresentations() override;
+    /// New and autoreleased.
+    ZKList* getShownMelodies() const;
+    void showMelodyOfTrack(int32_t index);
+    /// That of the track whose timing others follow, or null.
+    SXMelody* getCurrentTrackMelody();
+    bool isShowingMelody(SXMelody* melody) override;
+    void selectNextTrack() override;
+    void selectPreviousTrack() override;
+    void updateAudibleTracks() override;
+    bool setCurrentRepresentation(ZTDisplayRep* representation) override;
+    int32_t getRepresentationMode() override { return EditorMode; }
+    bool showsDetailRepresentations() override { return _showsDetailRepresentations; }
+
+    // -- Axis of pitch
+
+    float getPixelsPerCent() const { return _pixelsPerCent; }
+    float getAmplitudeScale() const { return _amplitudeScale; }
+    int32_t getOctaveHeight() const { return _octaveHeight; }
+    /// Relative to the first step of the scale.
+    float getCentsAtY(float y) const;
+    using LaneBorders = std::array<float, 13>;
+    /// Of an octave: from that below its lowest lane up to its top, at 0.
+    const LaneBorders& getLaneBorders();
+    /// Makes an octave a whole number of pixels.
+    virtual void alignPitchScale();
+    virtual void updateAmplitudeScale();
+
+    /// The scales stay within their limits.
+    void zoomBy(float horizontalFactor, float verticalFactor, int32_t mode) override;
+    virtual float getSmallestPixelsPerCent() { return 0.07F; }
+    void zoomToRect(ZKRect rect, bool centers) override;
+    void restoreFittedZoom() override;
+    void updateFrameToContent() override;
+    /// With room for that rectangle too. True when the frame has changed.
+    bool updateFrameForContent(ZKRect extra);
+    void growFrameToFitRepresentations() override;
+    void redrawSecondaryView() override;
+
+    // -- Tone scale: the view has its own, and snaps to it
+
+    ZTToneScale* getToneScale() override;
+    virtual ZTToneScale* getEditorToneScale() { return _toneScale; }
+    void toneScaleDidChange() override;
+    void toneScaleTuningDidChange() override;
+    void toneScaleKeyStepsDidChange() override;
+    void timeScaleDidChange(bool isFinal) override;
+    void takeKeyFromRuler(int32_t keyBaseNote, bool relativeKey);
+    enum PitchSnapMode : int32_t { NoPitchSnap = 0, SnapsToScale = 2, SnapsToSemitones = 3, SnapsToScaleSteps = 4 };
+    virtual void setPitchSnapMode(int32_t mode);
+    int32_t getPitchSnapMode() const { return _pitchSnapMode; }
+    virtual bool isBlackKeyLane(int32_t lane);
+
+    // -- What it shows and allows
+
+    virtual bool showsPitchCurves();
+    virtual bool showsPitchCenters();
+    virtual bool showsDefinitionMarks() { return isCorrectingDefinition(); }
+    virtual bool hasToolInspectors() { return true; }
+    virtual bool allowsTrackMoves() { return canEditNotes(); }
+    bool canEditNotes() { return !_isDefinitionView && !isCorrectingDefinition(); }
+    bool canEditAssignments() override { return true; }
+    bool isCorrectingDefinition() override { return _tool == SXCorrectDefinitionTool; }
+    bool allowsSeparationEditing() override { return _allowsSeparationEditing; }
+    bool allowsNoteSplitting() override { return canEditNotes(); }
+    bool allowsTimeHandleRotation() override { return canEditNotes(); }
+    bool allowsPitchStepActions() override { return canEditNotes(); }
+    bool allowsPitchTransitionEditing() override { return canEditNotes(); }
+    bool editsNoteAttacks() override { return true; }
+    bool usesContextCursors() override;
+    bool acceptsSoundFileDrops() override { return canEditNotes(); }
+    bool acceptsUnanalysedSoundFiles() override { return canEditNotes(); }
+    bool isScaleSnapActive() override { return _pitchSnapMode == SnapsToScale || _pitchSnapMode == SnapsToScaleSteps; }
+    bool snapsPastedNotesToScale() override { return true; }
+
+    // -- Tools
+
+    void updateRepresentationTypes() override;
+    void toolWillChange(ZTDisplayRep* representation, SXNoteTool oldTool, SXNoteTool newTool) override;
+    void toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) override;
+    void createToolBox() override;
+    void updateToolInspector() override;
+    /// As SXInspector counts them.
+    int32_t getInspectorKind() const;
+
+    // -- Actions
+
+    void performAction(ZKAction* action) override;
+    bool validateAction(ZKString* actionName) override;
+    ZKList* getIgnoredActionNames() override;
+    void performActionWithValue(ZKAction* action, float value, ZKObject* object) override;
+    void selectSameNotes();
+    void selectEqualNotes();
+    void selectAllNotes() override;
+    void changeSelectedNotesPitch(bool up);
+    void stepSelectedNotesPitch(int32_t steps);
+    void assignSelectedNotesToScale(int32_t steps);
+    void separateOrCombineNotes(bool combines);
+    virtual void didSplitNotes(ZKList* notes) {}
+    ZKList* copySelectionToParallelTrack(bool cuts, int32_t direction, bool sameSourceOnly, bool varies) override;
+    /// A recording's definition may lose notes at one of its ends, and not all. Null for another selection.
+    ZKList* getNotesToDeleteAtOuterNote();
+    void deleteSelectedNotes() override;
+    void cutSelectedNotes() override;
+    void copySelectedNotes() override;
+    void pasteNotes(bool takesReplacedPitches) override;
+
+    // -- Correcting what was detected
+
+    /// Shows the current melody alone, as it was detected. Any other tool ends that.
+    virtual void beginDefinitionCorrection();
+    virtual void endDefinitionCorrection();
+    virtual void moveNoteBeat(SXMelodyNote* note, int32_t quanta);
+    /// Finds the pitch of the notes again, around what the user has corrected it to. False when there is none to find.
+    bool redetectNotePitches(ZKList* notes);
+    bool redetectSelectedNotePitches();
+    bool usesSuboctaveOnRedetection() const { return _usesSuboctaveOnRedetection; }
+    bool usesCombFilterOnRedetection() const { return _usesCombFilterOnRedetection; }
+    // As the sound of the current melody was separated; 0 without one.
+    float getSeparationPeakLimit();
+    float getSilenceNoteLimit();
+    int32_t getNoteSeparationMode();
+
+    // -- What is heard while notes are dragged
+
+    virtual ZKAudioTimeManager* getTimeManager();
+    virtual void previewNotesAtTime(double seconds);
+    virtual void stopNotePreview();
+
+    // -- Drawing
+
+    void prepareForDrawing() override;
+    void drawBackground(ZKRect rect) override;
+
+protected:
+    void drawColumn(const TimeColumn& column, ZKRect rect) override;
+    void drawSubdivisionLine(ZKGraphicsContext* context, float x, ZKRect rect) override;
+
+    /// Lives while the view itself changes a melody.
+    class Edit {
+    public:
+        Edit(SXEditorView* view, SXMelody* melody) : _view(view) {
+            view->_editedMelody = melody;
+            view->_isEditingMelody = true;
+        }
+        ~Edit() {
+            _view->_editedMelody = nullptr;
+            _view->_isEditingMelody = false;
+        }
+        Edit(const Edit&) = delete;
+        Edit& operator=(const Edit&) = delete;
+
+    private:
+        const ZKRef<SXEditorView> _view;
+    };
+
+    /// Null for a kind that the program doesn't have.
+    virtual ZKRef<SXInspector> createInspector(int32_t kind);
+    /// In front of the others, and the current one.
+    void showMelody(SXMelody* melody);
+    /// Whatever their order.
+    bool isShowingExactly(ZKList* melodies);
+    void fitPitchRangeToView();
+    void scrollToNewContent(ZKPoint position);
+    /// A copy, to move notes from when the scale changes.
+    ZTToneScale* copyEditorToneScale();
+    void resnapNotesToToneScale(ZTToneScale* previousScale);
+
+    ZKRef<ZTToneScale> _toneScale;
+    float _pixelsPerCent = 0.1F;
+    static constexpr float centsToLaneBorder = 50;
+    float _gridCentOffset = centsToLaneBorder; ///< the same with the scale's tuning
+    float _amplitudeScale = 200;
+    int32_t _octaveHeight = 120;
+    LaneBorders _laneBorders{};
+    enum AudibleTracks : int32_t { CurrentTrack = 0, ShownTracks = 1, AllTracks = 2 };
+    int32_t _audibleTracksMode = ShownTracks;
+    bool _showsDetailRepresentations = false;
+    bool _needsInitialFit = true;
+    bool _allowsSeparationEditing = true;
+
+    // While the pointer works.
+    float _pendingVerticalOffset = 0;
+    double _timeDragRemainder = 0;
+    double _quantizeStepDuration = 0;
+    bool _stretchMovesStart = false;
+    bool _isSelectingByRectangle = false;
+    bool _notesWereEdited = false; ///< their pitch corrections are still to be folded in
+    bool _playsNotesWhileEditing = false;
+    bool _isPreviewPlaying = false;
+
+private:
+    void revealAddedNotes(ZKNotification* notification);
+    void fitTimeToView(ZKList* melodies);
+    void scrollToNotes();
+    void selectShownMelody(int32_t distance);
+
+    struct ZoomAnchor;
+    void changeScales(float pixelsPerSecond, float pixelsPerCent, int32_t mode);
+    void storeScales();
+    ZKPoint getScrollPositionForAnchor(const ZoomAnchor& anchor) const;
+    bool isPlayPositionKeptInTheMiddle();
+    double getShownEndTime();
+
+    /// Where the scale puts their borders.
+    void updateLanes();
+    float getHighestLane() const;
+    void redrawAssignments();
+
+    void selectAlikeNotes(ZKList* notes);
+    void finishPitchChange(SXMelody* melody);
+    void combineNotes(ZKList* selectedNotes);
+    void separateNote(SXMelodyNote* note);
+
+    void removeSelectedNotes(bool copiesFirst);
+    void adaptPastedNotesToScale(SXMelody* melody, ZKList* notes);
+
+    ZTRepresentationTypes getTypesToShow();
+    void foldPitchCorrections(SXMelody* melody);
+    void showMelodiesAfterCorrection(ZTDisplayRep* correctedMelody);
+    void removeInspector();
+
+    SXDetectSoundfileParameters* getDetectionParameters();
+    /// Null unless its detection is being corrected.
+    SXSourceWave* getDefinitionSourceWave();
+
+    // -- Values that controls send. All that belong to one gesture are one edit.
+
+    struct SentValue;
+    void endValueEdit(SXMelody* melody);
+    float exchangeEditValue(const SentValue& sent, float value, float noteValue, float neutralValue);
+    float getEditFactor(const SentValue& sent, float noteValue);
+    void nameEdit(const char* undoTitle);
+    void finishValueStep(const SentValue& sent, bool isChanged, const char* undoTitle);
+    void takeNoteNumber(const SentValue& sent);
+    void takeCentOffset(const SentValue& sent);
+    void takeWantsTransition(const SentValue& sent);
+    void takePitchAlignment(const SentValue& sent);
+    void takeAmplitude(const SentValue& sent);
+    void takeFormant(const SentValue& sent);
+    void takeSpeedAngle(const SentValue& sent);
+    void moveNotesBackward(const SentValue& sent);
+    void moveNotesForward(const SentValue& sent);
+    void moveNotesByGrid(const SentValue& sent, int32_t direction);
+    void takeQuantizeAmount(const SentValue& sent);
+    void chooseQuantizeSource(const SentValue& sent);
+    void chooseShownMelody(const SentValue& sent);
+    void chooseAudibleTracks(const SentValue& sent);
+    void takeDetectionSensitivity(const SentValue& sent);
+    template <class Change>
+    void changeSeparation(Change change);
+    void takeSeparationSensitivity(const SentValue& sent);
+    void takeSilenceLimit(const SentValue& sent);
+    void takeSeparatesByPitch(const SentValue& sent);
+    void takeSeparationMode(const SentValue& sent);
+    void toggleSuboctaveOnRedetection(const SentValue& sent);
+    void toggleCombFilterOnRedetection(const SentValue& sent);
+
+    // While the tool changes.
+    ZKRef<ZKList> _savedSelection;
+    bool _toolChangePrepared = false;
+    bool _showedPitchCurves = false;
+    ZKRef<ZKList> _pendingMelodies; ///< to be shown again once the detection is corrected
+
+    float _lastEditValue = 0; ///< what the control has sent before, in the unit of the edit
+    bool _valueEditIsDrag = false;
+    bool _usesSuboctaveOnRedetection = false;
+    bool _usesCombFilterOnRedetection = false;
+};

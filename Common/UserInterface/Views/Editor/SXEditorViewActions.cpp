@@ -1,0 +1,227 @@
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+
+#include <algorithm>
+#include <string_view>
+
+// What the editor does by name: selecting by pitch, steps of pitch, and notes that are separated and combined.
+
+namespace {
+
+constexpr std::string_view enabledActions[] = {
+    "SXSetSelectToolAction",
+    "SXSetEditPitchToolAction",
+    "SXSetPitchAlignToolAction",
+    "SXSetPitchWideAlignToolAction",
+    "SXSetEditFormantToolAction",
+    "SXSetEditAmplitudeToolAction",
+    "SXSetEditTimeToolAction",
+    "SXSetEditTimeHandleToolAction",
+    "SXSetNoteSeparationToolAction",
+    "SXTogglePreviousToolAction",
+    "SXSetSegmentSeparationToolAction",
+    "SXIncreasePitchAction",
+    "SXDecreasePitchAction",
+    "SXSeparateNotesAction",
+    "SXCombineNotesAction",
+};
+
+/// Tools that only other note views have.
+constexpr const char* ignoredActions[] = {
+    "SXSetTool7Action",
+    "SXSetTool6Action",
+    "SXSetTool5Action",
+    "SXSetTool4Action",
+    "SXSetTool3Action",
+    "SXSetTool2Action",
+    "SXSetTool1Action",
+    "SXSetMoveNoteAnchorToolAction",
+    "SXSetAssignScoreNoteToolAction",
+    "SXSetDefineScoreTimeToolAction",
+    "SXSetEditScoreTimeToolAction",
+    "SXSetScrubPlaySoloToolAction",
+    "SXSetCorrectPitchCenterToolAction",
+    "SXSetEditPitchAssignmentToolAction",
+    "SXSetRhythmNoteSeparationToolAction",
+    "SXSetCorrectDefinitionToolAction",
+};
+
+std::string getText(ZKString* name) { return name ? name->getUTF8String() : std::string(); }
+
+} // namespace
+
+void SXEditorView::performAction(ZKAction* action) {
+    const std::string name = getText(action->getName());
+    if (name == "SXSelectSameNotesAction" && validateAction(action->getName()))
+        selectSameNotes();
+    else if (name == "SXSelectEqualNotesAction" && validateAction(action->getName()))
+        selectEqualNotes();
+    else if (name == "ZKMoveUp" || name == "ZKMoveDown") {
+        if ((!canEditNotes() || _tool == SXNoteSeparationTool) && allowsSeparationEditing())
+            separateOrCombineNotes(name == "ZKMoveUp");
+    } else if (name == "SXIncreasePitchAction" || name == "SXDecreasePitchAction") {
+        if (canEditNotes())
+            changeSelectedNotesPitch(name == "SXIncreasePitchAction");
+    } else if (name == "SXSeparateNotesAction" || name == "SXCombineNotesAction")
+        separateOrCombineNotes(name == "SXCombineNotesAction");
+    else
+        Inherited::performAction(action);
+}
+
+bool SXEditorView::validateAction(ZKString* actionName) {
+    const std::string name = getText(actionName);
+    if (std::ranges::find(enabledActions, name) != std::end(enabledActions))
+        return true;
+    if (name == "SXSelectSameNotesAction" || name == "SXSelectEqualNotesAction")
+        return getSelectedNotes()->getCount() == 1;
+    return Inherited::validateAction(actionName);
+}
+
+ZKList* SXEditorView::getIgnoredActionNames() {
+    static ZKList* const names = [] {
+        ZKRef<ZKList> all = ZKNew<ZKList>();
+        for (const char* name : ignoredActions)
+            all->addObject(ZKString::createWithCString(name));
+        return all.detach();
+    }();
+    return names;
+}
+
+// -- Selecting
+
+void SXEditorView::selectSameNotes() {
+    if (SXMelody* melody = getCurrentMelody())
+        selectAlikeNotes(melody->getNotesWithSameNoteAsSelection());
+}
+
+void SXEditorView::selectEqualNotes() {
+    if (SXMelody* melody = getCurrentMelody())
+        selectAlikeNotes(melody->getNotesWithSamePitchClassAsSelection());
+}
+
+/// The selected note is one of them.
+void SXEditorView::selectAlikeNotes(ZKList* notes) {
+    if (notes && notes->getCount() > 1)
+        selectOnlyNotes(notes);
+    selectionDidChange(false);
+}
+
+void SXEditorView::selectAllNotes() {
+    if (!_currentRepresentation)
+        return;
+    _currentRepresentation->selectAllSubRepresentations();
+    selectionDidChange(false);
+}
+
+// -- Pitch
+
+void SXEditorView::changeSelectedNotesPitch(bool up) {
+    SXMelody* melody = getCurrentMelody();
+    if (!melody)
+        return;
+    if (_pitchSnapMode != NoPitchSnap)
+        return stepSelectedNotesPitch(up ? 1 : -1);
+    const float cents = 1 / _pixelsPerCent;
+    melody->moveSelectedNotesPitch(up ? cents : -cents, NoPitchSnap, false, nullptr, 0);
+    finishPitchChange(melody);
+}
+
+void SXEditorView::stepSelectedNotesPitch(int32_t steps) {
+    SXMelody* melody = getCurrentMelody();
+    if (!melody)
+        return;
+    const int32_t pitchMode = _pitchSnapMode == NoPitchSnap ? int32_t(SnapsToSemitones) : _pitchSnapMode;
+    melody->transposeSelectedNotes(steps, pitchMode, keepsChromaticNotes(), _toneScale, 0);
+    finishPitchChange(melody);
+}
+
+void SXEditorView::finishPitchChange(SXMelody* melody) {
+    setUndoActionName(ZKLocalizedString("Changing Note Pitch", "EditorWindow"), true);
+    melody->foldPitchCorrectionIntoOffset();
+    selectionDidChange(false);
+}
+
+void SXEditorView::assignSelectedNotesToScale(int32_t steps) {
+    SXMelody* melody = getCurrentMelody();
+    if (!melody)
+        return;
+    melody->reassignSelectedNotePitches(steps);
+    setUndoActionName(ZKLocalizedString("Assigning Note Pitch", "EditorWindow"), true);
+    redrawAssignments();
+    selectionDidChange(false);
+}
+
+// -- Separating and combining
+
+void SXEditorView::separateOrCombineNotes(bool combines) {
+    const ZKRef<ZKList> notes = getSelectedNotes();
+    if (!getCurrentMelody() || notes->getCount() == 0)
+        return;
+    _currentRepresentation->deselectAllSubRepresentations();
+    if (combines)
+        combineNotes(notes);
+    else
+        separateNote(notes->getFirstObject<SXMelodyNote>());
+}
+
+void SXEditorView::combineNotes(ZKList* selectedNotes) {
+    auto* first = selectedNotes->getFirstObject<SXMelodyNote>();
+    const int32_t count = selectedNotes->getCount();
+    ZKRef<ZKList> notes = selectedNotes;
+    if (count == 1 || (count == 2 && selectedNotes->getLastObject<SXMelodyNote>()->isNonTonal())) {
+        SXMelodyNote* previous = first->getPreviousNote();
+        if (!previous)
+            return;
+        notes = ZKList::createWithObjects(previous, first);
+    }
+    const double startTime = notes->getFirstObject<SXMelodyNote>()->getStartTime();
+    selectOnlyNotes(notes);
+    {
+        const Edit edit(this, getCurrentMelody());
+        if (getCurrentMelody()->combineSelectedNotes(getEffectiveQuantizeQuanta()))
+            setUndoActionName(ZKLocalizedString("Combining Notes", "EditorWindow"), true);
+        _currentRepresentation->deselectAllSubRepresentations();
+        setCurrentPosition(startTime);
+    }
+    selectionDidChange(false);
+    redrawSecondaryView();
+}
+
+void SXEditorView::separateNote(SXMelodyNote* note) {
+    const double startTime = note->getStartTime();
+    selectOnlyNotes(ZKList::createWithObjects(note));
+    {
+        const Edit edit(this, getCurrentMelody());
+        if (ZKList* pieces = getCurrentMelody()->splitSelectedNote(getEffectiveQuantizeQuanta(), 0, -1)) {
+            didSplitNotes(pieces);
+            setUndoActionName(ZKLocalizedString("Splitting Note", "EditorWindow"), true);
+            _currentRepresentation->deselectAllSubRepresentations();
+            setCurrentPosition(startTime);
+        }
+    }
+    selectionDidChange(false);
+    redrawSecondaryView();
+}
+
+// -- To another track
+
+ZKList* SXEditorView::copySelectionToParallelTrack(bool cuts, int32_t direction, bool sameSourceOnly, bool varies) {
+    SXArrangement* arrangement = getArrangement();
+    const ZKRef<ZKList> selectedNotes = getSelectedNotes();
+    if (!arrangement || !canEditNotes() || selectedNotes->getCount() == 0)
+        return nullptr;
+    ZKList* notes = arrangement->moveNotesToNeighbourTrack(selectedNotes, cuts, direction, sameSourceOnly, varies);
+    if (!notes || notes->getCount() == 0)
+        return nullptr;
+    SXMelody* melody = notes->getFirstObject<SXMelodyNote>()->getMelody();
+    if (ZTDisplayRep* representation = getRepresentationForItem(melody))
+        setCurrentRepresentation(representation);
+    else
+        addRepresentationForMelody(melody);
+    selectOnlyNotes(notes);
+    return notes;
+}

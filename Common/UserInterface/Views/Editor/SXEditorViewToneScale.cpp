@@ -1,0 +1,113 @@
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXMelodyTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Common/UserInterface/Views/SXSecondaryView.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+// The editor's own tone scale, and how lanes and notes follow it.
+
+ZTToneScale* SXEditorView::getToneScale() {
+    if (SXMelody* melody = getCurrentMelody()) {
+        ZTToneScale* toneScale = melody->getTrack() ? melody->getTrack()->getToneScale() : nullptr;
+        return toneScale ? toneScale : ZTToneScale::getDefaultToneScale();
+    }
+    SXArrangement* arrangement = getArrangement();
+    return arrangement ? arrangement->getToneScale() : nullptr;
+}
+
+ZTToneScale* SXEditorView::copyEditorToneScale() {
+    const ZTToneScale::Silence silence;
+    ZKRef<ZTToneScale> copy = ZKNew<ZTToneScale>();
+    copy->setNotesPerOctave(_toneScale->getNotesPerOctave());
+    copy->takeValuesFromToneScale(_toneScale);
+    return copy.autorelease();
+}
+
+// -- Another scale
+
+void SXEditorView::toneScaleDidChange() {
+    SXArrangement* arrangement = getArrangement();
+    ZTToneScale* previousScale = copyEditorToneScale();
+    if (arrangement) {
+        _toneScale->takeValuesFromToneScale(arrangement->getToneScale());
+        updateLanes();
+    }
+    redrawVerticalRuler();
+    redrawSecondaryView();
+    if (arrangement && arrangement->toneScaleChangesWillChangeAllNotes())
+        resnapNotesIfNeeded(previousScale);
+    else if (isScaleSnapActive())
+        resnapNotesToToneScale(previousScale);
+    discardDrawing();
+    if (_pitchSnapMode != NoPitchSnap)
+        redrawAssignments();
+}
+
+void SXEditorView::resnapNotesToToneScale(ZTToneScale* previousScale) {
+    SXMelody* melody = getCurrentMelody();
+    if (!melody || _pitchSnapMode == NoPitchSnap)
+        return;
+    ZKList* notes = getSelectedNotes();
+    if (notes->getCount() == 0)
+        return;
+    {
+        const Edit edit(this, melody);
+        melody->applyToneScaleToNotes(_toneScale, notes, _pitchSnapMode, false, 0, keepsChromaticNotes(), previousScale,
+                                      0);
+    }
+    setUndoActionName(ZKLocalizedString("Changing Note Pitch", "EditorWindow"), true);
+    selectionDidChange(false);
+}
+
+void SXEditorView::takeKeyFromRuler(int32_t keyBaseNote, bool relativeKey) {
+    ZTToneScale* previousScale = copyEditorToneScale();
+    if (relativeKey)
+        _toneScale->toggleMajorMinor();
+    _toneScale->setKeyFromScale(keyBaseNote);
+    if (SXArrangement* arrangement = getArrangement(); arrangement && arrangement->getToneScale() == _toneScale)
+        _toneScale->_setDefinitionState(ZTToneScaleIsFromUser);
+    if (!_isDefinitionView)
+        resnapNotesToToneScale(previousScale);
+}
+
+// -- Another tuning or other notes of the key
+
+void SXEditorView::toneScaleTuningDidChange() {
+    redrawVerticalRuler();
+    discardDrawing();
+    selectionDidChange(true);
+    if (_pitchSnapMode != NoPitchSnap || _tool == SXEditPitchAssignmentTool || _tool == SXCorrectPitchCenterTool)
+        redrawAssignments();
+}
+
+void SXEditorView::toneScaleKeyStepsDidChange() {
+    if (_tool == SXEditPitchAssignmentTool)
+        _displayIsValid = _isPreparedForDrawing = false;
+    redrawVerticalRuler();
+    setNeedsDisplay();
+    selectionDidChange(true);
+    if (_pitchSnapMode != NoPitchSnap)
+        redrawAssignments();
+    if (SXMelody* melody = getCurrentMelody())
+        melody->markNoteRepresentationsOfTypes24And25(melody->getMelodyNotes());
+    if (_secondaryView)
+        _secondaryView->setNeedsDisplay();
+}
+
+void SXEditorView::redrawAssignments() {
+    if (_currentRepresentation)
+        _currentRepresentation->invalidateRepresentationsOfType(ZTDisplayRep::Geometry, SXEditorNoteAssignmentRepType);
+}
+
+// -- Snapping
+
+void SXEditorView::setPitchSnapMode(int32_t mode) {
+    _savedPitchSnapMode = _pitchSnapMode;
+    _pitchSnapMode = mode;
+    refreshToolState();
+    _savedPitchSnapMode = _pitchSnapMode;
+    redrawVerticalRuler();
+}

@@ -1,0 +1,329 @@
+// What inspectors send while the user drags a slider, holds an arrow or has typed a number: the notes follow the
+// control step by step.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr float semitone = 100;
+
+/// While the pointer drags the control, or a timer repeats its arrow, more values follow.
+bool isControlHeld() {
+    const int32_t event = ZKEvent::getCurrentEventType();
+    return event == ZKEvent::MouseMoved || event == ZKEvent::TimerTick;
+}
+
+/// Commands of the other note views that change the selected notes.
+bool isCommandForNotes(std::string_view name) {
+    return name.starts_with("SXResetNotes") || name.starts_with("SXRandomizeNotes");
+}
+
+} // namespace
+
+/// What a control has sent, and the notes that it is for.
+struct SXEditorView::SentValue {
+    float number;
+    SXMelody* melody;
+    ZKList* notes;
+    bool isLast; ///< of the gesture
+
+    SXMelodyNote* getFirstNote() const { return notes->getFirstObject<SXMelodyNote>(); }
+};
+
+void SXEditorView::performActionWithValue(ZKAction* action, float value, ZKObject* object) {
+    struct ValueAction {
+        std::string_view name;
+        void (SXEditorView::*perform)(const SentValue& sent);
+        bool isForNotes = true;
+    };
+    constexpr bool always = false;
+    static constexpr ValueAction actions[] = {
+        {"SXTimeMoveBackwardAction", &SXEditorView::moveNotesBackward},
+        {"SXTimeMoveForwardAction", &SXEditorView::moveNotesForward},
+        {"SXSelectEditedMelodyAction", &SXEditorView::chooseShownMelody, always},
+        {"SXSelectPlayedTracksAction", &SXEditorView::chooseAudibleTracks, always},
+        {"SXTakeNoteNameAction", &SXEditorView::takeNoteNumber},
+        {"SXTakeCentOffsetAction", &SXEditorView::takeCentOffset},
+        {"SXTakeWantsTransitionAction", &SXEditorView::takeWantsTransition},
+        {"SXTakePitchAlignmentAction", &SXEditorView::takePitchAlignment},
+        {"SXTakeAmpOffsetAction", &SXEditorView::takeAmplitude},
+        {"SXTakeFormantOffsetAction", &SXEditorView::takeFormant},
+        {"SXTakeSpeedAngleOffsetAction", &SXEditorView::takeSpeedAngle},
+        {"SXTakeQuantizeSourceAction", &SXEditorView::chooseQuantizeSource, always},
+        {"SXTakeQuantizeAmountAction", &SXEditorView::takeQuantizeAmount},
+        {"SXTakeDetectionSensitivityAction", &SXEditorView::takeDetectionSensitivity},
+        {"SXTakeSeparationSensitivityAction", &SXEditorView::takeSeparationSensitivity, always},
+        {"SXTakeSilenceLimitAction", &SXEditorView::takeSilenceLimit, always},
+        {"SXTakeShouldSeparateByPitchAction", &SXEditorView::takeSeparatesByPitch, always},
+        {"SXTakeSeparationModeAction", &SXEditorView::takeSeparationMode, always},
+        {"SXTakeShouldUseSuboctaveOnRedetection", &SXEditorView::toggleSuboctaveOnRedetection, always},
+        {"SXTakeShouldUseCombFilterOnRedetection", &SXEditorView::toggleCombFilterOnRedetection, always},
+    };
+    if (!getArrangement())
+        return;
+    const ZKRef<SXEditorView> self = this; // an alert may close its window
+    const std::string name = action->getName() ? action->getName()->getUTF8String() : std::string();
+    const auto* own = std::ranges::find(actions, name, &ValueAction::name);
+    const bool isOwn = own != std::end(actions);
+    const bool isForNotes = isOwn ? own->isForNotes : isCommandForNotes(name);
+    const ZKRef<SXMelody> melody = getCurrentMelody();
+    const ZKRef<ZKList> notes = getSelectedNotes();
+    const bool isLast = !isControlHeld();
+    if (!_isEditingMelody)
+        _valueEditIsDrag = !isLast;
+    const ZKScopeExit end([&] {
+        if (isLast)
+            endValueEdit(isForNotes ? melody.get() : nullptr);
+    });
+    if (isForNotes && (!melody || notes->getCount() == 0))
+        return;
+    if (isOwn)
+        (this->*own->perform)({value, melody, notes, isLast});
+    else
+        Inherited::performActionWithValue(action, value, object);
+}
+
+void SXEditorView::nameEdit(const char* undoTitle) {
+    setUndoActionName(ZKLocalizedString(undoTitle, "EditorWindow"), true);
+}
+
+void SXEditorView::endValueEdit(SXMelody* melody) {
+    _editedMelody = nullptr;
+    _isEditingMelody = false;
+    foldPitchCorrections(melody);
+}
+
+void SXEditorView::foldPitchCorrections(SXMelody* melody) {
+    if (!melody || !std::exchange(_notesWereEdited, false))
+        return;
+    closeUndoStep(); // the notes sound as before
+    melody->foldPitchCorrectionIntoOffset();
+}
+
+/// Answers the value of the step before. The first step of a gesture starts from the value of the selected note; for
+/// several notes, from the neutral one.
+float SXEditorView::exchangeEditValue(const SentValue& sent, float value, float noteValue, float neutralValue) {
+    if (!_isEditingMelody) {
+        _editedMelody = sent.melody;
+        _isEditingMelody = true;
+        _lastEditValue = sent.notes->getCount() == 1 ? noteValue : neutralValue;
+    }
+    return std::exchange(_lastEditValue, value);
+}
+
+/// For values that multiply. Notes that are dragged down to nothing could never come back.
+float SXEditorView::getEditFactor(const SentValue& sent, float noteValue) {
+    constexpr float smallestValue = 0.0001F;
+    const float value = std::max(sent.number, smallestValue);
+    return value / std::max(exchangeEditValue(sent, value, noteValue, 1), smallestValue);
+}
+
+/// Naming closes the step of undo, and so it must wait for the first change of the gesture: that one is undone.
+void SXEditorView::finishValueStep(const SentValue& sent, bool isChanged, const char* undoTitle) {
+    if (isChanged)
+        nameEdit(undoTitle);
+    if (sent.isLast)
+        selectionDidChange(false);
+}
+
+// -- Pitch
+
+/// From 100 to 100 cents, or from note to note of the scale.
+void SXEditorView::takeNoteNumber(const SentValue& sent) {
+    const float cents = semitone * sent.number;
+    if (!canEditNotes()) {
+        sent.melody->setNotesDisplayPitch(sent.notes, cents);
+        return finishValueStep(sent, true, "Changing Note Display Pitch");
+    }
+    const int32_t noteNumber = sent.melody->getToneScale()->getNearestKeyNote(sent.getFirstNote()->getPitch());
+    const float change = cents - exchangeEditValue(sent, cents, semitone * static_cast<float>(noteNumber), 0);
+    if (change != 0 && _pitchSnapMode != NoPitchSnap) {
+        sent.melody->transposeSelectedNotes(ZKTruncate(std::round(change / semitone)), _pitchSnapMode,
+                                            keepsChromaticNotes(), _toneScale, 0);
+        _notesWereEdited = true;
+    } else if (change != 0)
+        sent.melody->moveSelectedNotesPitch(change, NoPitchSnap, false, nullptr, 0);
+    finishValueStep(sent, change != 0, "Changing Note Pitch");
+}
+
+/// The distance from the note of the scale. When the user lets go of a slider, the notes are already there.
+void SXEditorView::takeCentOffset(const SentValue& sent) {
+    ZTToneScale* toneScale = sent.melody->getToneScale();
+    const float pitch = sent.getFirstNote()->getPitch();
+    const float offset = pitch - toneScale->getCentsForNote(toneScale->getNearestKeyNote(pitch));
+    const float change = sent.number - exchangeEditValue(sent, sent.number, offset, 0);
+    if (_valueEditIsDrag != sent.isLast && change != 0) {
+        const bool isChanged = sent.melody->moveSelectedNotesPitch(change, NoPitchSnap, false, nullptr, 0);
+        nameEdit("Changing Note Pitch");
+        if (isChanged && !sent.isLast && sent.notes->getCount() == 1)
+            selectionDidChange(false);
+    }
+    if (sent.isLast)
+        selectionDidChange(false);
+}
+
+void SXEditorView::takeWantsTransition(const SentValue& sent) {
+    sent.melody->setSelectedNotesWantPitchTransition(ZKTruncate(sent.number) > 0);
+    nameEdit("Changing Transition Mode");
+}
+
+/// How much is left of the notes' vibrato or, with other tools, of their drift.
+void SXEditorView::takePitchAlignment(const SentValue& sent) {
+    const SXMelodyNote* note = sent.getFirstNote();
+    const bool changesModulation = _tool == SXPitchAlignTool;
+    const float noteValue = changesModulation ? note->getNoteCurveAlignRate() : 1 - note->getNoteCurveWideAlignRate();
+    const float change = sent.number - exchangeEditValue(sent, sent.number, noteValue, 0);
+    if (changesModulation)
+        sent.melody->shiftSelectedNotesModulation(change);
+    else
+        sent.melody->shiftSelectedNotesDrift(change);
+    finishValueStep(sent, change != 0, changesModulation ? "Changing Pitch Modulation" : "Changing Pitch Drift");
+}
+
+// -- Sound
+
+void SXEditorView::takeAmplitude(const SentValue& sent) {
+    const float factor = getEditFactor(sent, sent.getFirstNote()->getAmplitude());
+    sent.melody->scaleSelectedNotesAmplitude(factor);
+    finishValueStep(sent, factor != 1, "Changing Note Amplitude");
+}
+
+void SXEditorView::takeFormant(const SentValue& sent) {
+    const float factor = getEditFactor(sent, sent.getFirstNote()->getFormant());
+    sent.melody->shiftSelectedNotesFormant(12 * semitone * std::log2(factor));
+    finishValueStep(sent, factor != 1, "Changing Note Formant");
+}
+
+/// 0 leaves the attack as it was recorded; -1 and 1 are its limits.
+void SXEditorView::takeSpeedAngle(const SentValue& sent) {
+    constexpr double angleOfRecording = std::numbers::pi / 4;
+    const double angle = sent.getFirstNote()->getTimeHandle()->getManualEditedSpeedAngle();
+    const float change =
+        sent.number - exchangeEditValue(sent, sent.number, static_cast<float>(angle / angleOfRecording - 1), 0);
+    sent.melody->offsetSpeedAngles(ZKList::createWithList(sent.melody->getSelectedNotes(true)), change);
+    if (sent.isLast)
+        sent.melody->finishSpeedCurveEdit();
+    finishValueStep(sent, change != 0, "Changing Note Attack");
+}
+
+// -- Time
+
+void SXEditorView::moveNotesBackward(const SentValue& sent) { moveNotesByGrid(sent, -1); }
+
+void SXEditorView::moveNotesForward(const SentValue& sent) { moveNotesByGrid(sent, 1); }
+
+void SXEditorView::moveNotesByGrid(const SentValue& sent, int32_t direction) {
+    constexpr int32_t bar = -1;
+    const int32_t grid = SXZoroView::getQuantizeQuanta();
+    const int32_t quanta =
+        grid != bar ? grid
+                    : getArrangement()->getTimeTrack()->getQuantaPerBarAtTime(sent.getFirstNote()->getStartTime());
+    sent.melody->moveSelectedNotesByQuanta(direction * quanta, getEffectiveQuantizeQuanta());
+    nameEdit("Moving Note Time");
+}
+
+void SXEditorView::takeQuantizeAmount(const SentValue& sent) {
+    SXMelody* master = getCurrentTrackMelody();
+    sent.melody->applyQuantizeRatio(ZKList::createWithList(sent.melody->getSelectedNotes()),
+                                    master == sent.melody ? nullptr : master, sent.number);
+    nameEdit("Changing Note Quantize");
+}
+
+/// The grid, or the track of that number.
+void SXEditorView::chooseQuantizeSource(const SentValue& sent) {
+    SXArrangement* arrangement = getArrangement();
+    arrangement->setCurrentTrack(arrangement->getTrackAtIndex(ZKTruncate(sent.number) - 1));
+    if (_currentRepresentation)
+        _currentRepresentation->invalidateRepresentationsOfType(ZTDisplayRep::Everything, SXEditorNoteQuantRepType);
+    setNeedsDisplay();
+}
+
+// -- What is shown and heard
+
+void SXEditorView::chooseShownMelody(const SentValue& sent) {
+    if (sent.number >= 0)
+        showMelodyOfTrack(ZKTruncate(sent.number));
+    else if (sent.melody)
+        removeRepresentationsOfMelodies(ZKList::createWithObjects(sent.melody));
+}
+
+void SXEditorView::chooseAudibleTracks(const SentValue& sent) {
+    _audibleTracksMode = ZKTruncate(sent.number);
+    updateAudibleTracks();
+}
+
+// -- The detection, while its notes are corrected
+
+SXSourceWave* SXEditorView::getDefinitionSourceWave() {
+    SXMelody* melody = canEditNotes() ? nullptr : getCurrentMelody();
+    const SXWaveSegment* waveSegment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
+    return waveSegment ? waveSegment->getSourceWave() : nullptr;
+}
+
+void SXEditorView::takeDetectionSensitivity(const SentValue& sent) {
+    SXSourceWave* sourceWave = getDefinitionSourceWave();
+    if (!sourceWave)
+        return;
+    sourceWave->getDetectSoundfileParameters()->setPitchDetectionSensitivity(sent.number);
+    if (redetectSelectedNotePitches())
+        nameEdit("Redetecting Note Pitch");
+}
+
+template <class Change>
+void SXEditorView::changeSeparation(Change change) {
+    const ZKRef<SXSourceWave> sourceWave = getDefinitionSourceWave();
+    if (!sourceWave || !checkReseparationData(sourceWave))
+        return;
+    change(sourceWave.get());
+    separateNotesOfSourceWave(sourceWave);
+}
+
+void SXEditorView::takeSeparationSensitivity(const SentValue& sent) {
+    changeSeparation([&](SXSourceWave* sourceWave) {
+        sourceWave->getDetectSoundfileParameters()->setSeparationPeakLimit(sent.number);
+    });
+}
+
+void SXEditorView::takeSilenceLimit(const SentValue& sent) {
+    changeSeparation([&](SXSourceWave* sourceWave) {
+        sourceWave->getDetectSoundfileParameters()->setSilenceNoteLimit(sent.number);
+    });
+}
+
+void SXEditorView::takeSeparatesByPitch(const SentValue& sent) {
+    changeSeparation([&](SXSourceWave* sourceWave) {
+        sourceWave->getDetectSoundfileParameters()->setNoteSeparationMode(sent.number > 0.5F ? 0 : 1);
+    });
+}
+
+void SXEditorView::takeSeparationMode(const SentValue& sent) {
+    changeSeparation([&](SXSourceWave* sourceWave) {
+        sourceWave->getDetectSoundfileParameters()->setNoteSeparationMode(ZKTruncate(sent.number));
+    });
+}
+
+void SXEditorView::toggleSuboctaveOnRedetection(const SentValue&) {
+    _usesSuboctaveOnRedetection = !_usesSuboctaveOnRedetection;
+    selectionDidChange(true);
+}
+
+void SXEditorView::toggleCombFilterOnRedetection(const SentValue&) {
+    _usesCombFilterOnRedetection = !_usesCombFilterOnRedetection;
+    selectionDidChange(true);
+}

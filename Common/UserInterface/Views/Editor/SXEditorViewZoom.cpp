@@ -1,0 +1,255 @@
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Common/UserInterface/Views/SXSecondaryView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKRulerView.h"
+
+#include <algorithm>
+#include <cmath>
+
+// How large things are in the editor, and how large the editor is.
+
+namespace {
+
+constexpr float fewestPixelsPerSecond = 10;
+constexpr float mostPixelsPerSecond = 750;
+constexpr float mostPixelsPerCent = 1.5F;
+constexpr int32_t smallestOctaveHeight = 36;
+constexpr float octavesPerCent = 0.000833333F;
+
+constexpr float verticalMargin = 500;   // free above and below the notes
+constexpr float verticalGrowth = 200;   // more than is needed, so that the frame grows seldom
+constexpr float horizontalMargin = 100; // behind notes that lie beyond the last second
+constexpr float freeSecondsAtEnd = 10;
+constexpr float widestFrame = 1 << 24; // beyond, floats don't hold every pixel
+constexpr float heightWithoutNotes = 200;
+constexpr float centsSeenAroundNotes = 400; // at first
+constexpr float centsAroundNotes = 1200;
+constexpr float scoreHeight = 65; // of the staves that may lie over the notes
+constexpr float scoreMargin = 32;
+
+constexpr int32_t keepsLeadInModes = SXZoroView::ZoomsFromLeft | SXZoroView::ZoomsFromRight;
+constexpr int32_t keepsFrameModes = keepsLeadInModes | SXZoroView::ZoomsFromTop | SXZoroView::ZoomsFromBottom;
+
+float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
+float getRight(ZKRect rect) { return rect.x + rect.width; }
+float getBottom(ZKRect rect) { return rect.y + rect.height; }
+
+} // namespace
+
+// -- The axis of pitch
+
+float SXEditorView::getCentsAtY(float y) const {
+    return (_originY - y) / _pixelsPerCent - _toneScale->getCentsForNote(0);
+}
+
+void SXEditorView::alignPitchScale() {
+    _octaveHeight = std::max(ZKTruncate(1200 * _pixelsPerCent + 0.5F), smallestOctaveHeight);
+    _pixelsPerCent = static_cast<float>(_octaveHeight) * octavesPerCent;
+    _backgroundTileOffset = truncate(_pixelsPerCent * _gridCentOffset + 0.5F);
+}
+
+// -- Zooming
+
+/// A time and a pitch, and where in the visible rectangle they are seen.
+struct SXEditorView::ZoomAnchor {
+    double time;
+    float cents;
+    ZKPoint offset;
+};
+
+void SXEditorView::zoomBy(float horizontalFactor, float verticalFactor, int32_t mode) {
+    const float playPositionX = getPlayPositionX();
+    const ZKRect visibleRect = getVisibleRect();
+    ZKPoint offset;
+    if (mode & ZoomsFromRight)
+        offset.x = visibleRect.width;
+    else if (mode & ZoomsAroundCenter && !(mode & ZoomsFromLeft))
+        offset.x = visibleRect.width / 2;
+    if (!(mode & ZoomsFromTop))
+        offset.y = mode & ZoomsFromBottom ? visibleRect.height : visibleRect.height / 2;
+    const ZoomAnchor anchor{getTimeAtX(visibleRect.x + offset.x),
+                            (_originY - visibleRect.y - offset.y) / _pixelsPerCent, offset};
+
+    changeScales(std::clamp(_pixelsPerSecond * horizontalFactor, fewestPixelsPerSecond, mostPixelsPerSecond),
+                 std::clamp(_pixelsPerCent * verticalFactor, getSmallestPixelsPerCent(), mostPixelsPerCent), mode);
+
+    ZKPoint position = getScrollPositionForAnchor(anchor);
+    if (!(mode & keepsLeadInModes)) {
+        if (isPlayPositionKeptInTheMiddle())
+            position.x = getPlayPositionX() - visibleRect.width * _followFraction;
+        else if (playPositionX >= visibleRect.x && playPositionX <= getRight(visibleRect) - 1)
+            position.x = getPlayPositionX() - (playPositionX - visibleRect.x);
+    }
+    scrollToNewContent(position);
+}
+
+void SXEditorView::zoomToRect(ZKRect rect, bool centers) {
+    if (rect.width <= 0)
+        return;
+    const ZKRect visibleRect = getVisibleRect();
+    const ZKPoint offset{centers ? visibleRect.width / 2 : 0, visibleRect.height / 2};
+    const ZoomAnchor anchor{getTimeAtX(centers ? rect.x + rect.width / 2 : rect.x),
+                            (_originY - visibleRect.y - offset.y) / _pixelsPerCent, offset};
+    changeScales(std::min(_pixelsPerSecond * visibleRect.width / rect.width, mostPixelsPerSecond), _pixelsPerCent,
+                 ZoomsHorizontally);
+    scrollToNewContent(getScrollPositionForAnchor(anchor));
+}
+
+void SXEditorView::restoreFittedZoom() {
+    zoomBy(_storedPixelsPerSecond / _pixelsPerSecond, _storedPixelsPerCent / _pixelsPerCent,
+           ZoomsVertically | ZoomsHorizontally | ZoomsAroundCenter);
+}
+
+void SXEditorView::changeScales(float pixelsPerSecond, float pixelsPerCent, int32_t mode) {
+    forgetPlayPosition();
+    if (mode & ZoomsVertically)
+        redrawVerticalRuler();
+    if (mode & ZoomsHorizontally) {
+        redrawHorizontalRuler();
+        if (_secondaryView)
+            _secondaryView->invalidateAllRepresentations();
+    }
+    storeScales();
+    _pixelsPerSecond = pixelsPerSecond;
+    _pixelsPerCent = pixelsPerCent;
+    alignPitchScale();
+
+    const float widthFactor = _pixelsPerSecond / _storedPixelsPerSecond;
+    const float heightFactor = _pixelsPerCent / _storedPixelsPerCent;
+    _originX = mode & keepsLeadInModes ? _originX * widthFactor : getLeadInWidth();
+    _originY *= heightFactor;
+    const ZKRect bounds = getBounds();
+    setFrameSize({bounds.width * widthFactor, bounds.height * heightFactor});
+    invalidateAllRepresentations();
+    if (!(mode & keepsFrameModes))
+        updateFrameToContent();
+}
+
+void SXEditorView::storeScales() {
+    _storedPixelsPerSecond = _pixelsPerSecond;
+    _storedPixelsPerCent = _pixelsPerCent;
+}
+
+ZKPoint SXEditorView::getScrollPositionForAnchor(const ZoomAnchor& anchor) const {
+    return {truncate(getXForTime(anchor.time)) - anchor.offset.x,
+            truncate(_originY - anchor.cents * _pixelsPerCent) - anchor.offset.y};
+}
+
+bool SXEditorView::isPlayPositionKeptInTheMiddle() {
+    return _showsPlayPosition && _followFraction == 0.5F && !_followSuspended && followsPlayPosition() &&
+           getFollowMode() == FollowsContinuously && getPlayPositionX() != noPlayPosition;
+}
+
+/// Nothing of what is on the screen can be kept: it is not copied to its new place, and not drawn there before.
+void SXEditorView::scrollToNewContent(ZKPoint position) {
+    discardDrawing();
+    _needsFullRedisplay = true;
+    if (ZKClipView* clipView = getEnclosingClipView(); clipView && clipView == getSuperview())
+        clipView->scrollToPoint({std::max(position.x, 0.0F), std::max(position.y, 0.0F)});
+}
+
+void SXEditorView::redrawSecondaryView() {
+    if (!_secondaryView)
+        return;
+    _secondaryView->setNeedsDisplay();
+    ZKClipView* clipView = _secondaryView->getEnclosingClipView();
+    if (ZKRulerView* ruler = clipView ? clipView->getVerticalRulerView() : nullptr)
+        ruler->setNeedsDisplay();
+}
+
+// -- The frame
+
+void SXEditorView::updateFrameToContent() { updateFrameForContent({}); }
+
+double SXEditorView::getShownEndTime() {
+    SXArrangement* arrangement = getArrangement();
+    double end = _playedExtent;
+    if (!arrangement)
+        return end;
+    if (const double lastNoteEnd = arrangement->getLastNoteEndTime(); end < lastNoteEnd)
+        end = lastNoteEnd + freeSecondsAtEnd;
+    if (const double mapStart = arrangement->getTimeTrack()->getFirstBarPosition()->getExternalTime(); end < mapStart)
+        end = mapStart + freeSecondsAtEnd;
+    return end;
+}
+
+bool SXEditorView::updateFrameForContent(ZKRect extra) {
+    if (_representations.isEmpty())
+        return false;
+    updateRepresentationBounds();
+    ZKRect content = _representationBounds;
+    if (extra.width > 0 && extra.height > 0)
+        content = ZKUnionRect(content, extra);
+    content.y -= verticalMargin;
+    content.height += 2 * verticalMargin;
+
+    const ZKRect bounds = getBounds();
+    const ZKRect place = getSuperview() ? getSuperview()->getBounds() : ZKRect{};
+    const float leadIn = getLeadInWidth();
+    float width = leadIn + static_cast<float>(getShownEndTime()) * _pixelsPerSecond;
+    if (width < getRight(content) - 1)
+        width = getRight(content) - 1 + horizontalMargin;
+    width = std::clamp(width, place.width, widestFrame);
+
+    const auto getGrowth = [](float overflow) { return overflow > 0 ? truncate(overflow) + verticalGrowth : 0; };
+    const float missingHeight = std::max(place.height - bounds.height, 0.0F);
+    const float top = getGrowth(-content.y) + missingHeight / 2;
+    const float bottom = getGrowth(getBottom(content) - bounds.height) + missingHeight / 2;
+    const float height = bounds.height + top + bottom;
+
+    _originX = truncate(leadIn);
+    _originY = truncate(_originY + top);
+    if (truncate(width) == truncate(bounds.width) && truncate(height) == truncate(bounds.height))
+        return false;
+    invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
+    _needsFullRedisplay = true;
+    setFrameSize({width, height});
+    updateRepresentationBounds();
+    return true;
+}
+
+void SXEditorView::growFrameToFitRepresentations() {
+    if (ZKRectContainsRect(getBounds(), _representationBounds))
+        return;
+    const ZKPoint oldOrigin{_originX, _originY};
+    const ZKRect visibleRect = getVisibleRect();
+    updateFrameToContent();
+    scrollToNewContent({visibleRect.x + _originX - oldOrigin.x, visibleRect.y + _originY - oldOrigin.y});
+}
+
+void SXEditorView::fitPitchRangeToView() {
+    const bool showsScore = isPreferenceSet("SXZoroViewShowsScoreNotes"_zk);
+    const auto getNotesHeight = [this] {
+        return std::abs(_representationBounds.height) < 1 ? heightWithoutNotes : _representationBounds.height;
+    };
+    _originY = 0;
+    invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
+    updateRepresentationBounds();
+    const float middleCents = -(_representationBounds.y + _representationBounds.height / 2) / _pixelsPerCent;
+
+    const float visibleHeight = getBounds().height - (showsScore ? scoreHeight : 0);
+    _pixelsPerCent *= visibleHeight / (getNotesHeight() + 2 * centsSeenAroundNotes * _pixelsPerCent);
+    alignPitchScale();
+    storeScales();
+    invalidateRepresentations(ZTDisplayRep::Everything, ZTDisplayRep::SilentlyAll);
+    updateRepresentationBounds();
+
+    const float leadIn = getLeadInWidth();
+    const float height = getNotesHeight() + 2 * centsAroundNotes * _pixelsPerCent;
+    _originX = truncate(leadIn);
+    _originY = truncate(middleCents * _pixelsPerCent + height / 2);
+    setFrameSize({leadIn + _playedExtent * _pixelsPerSecond, height});
+    invalidateAllRepresentations();
+    updateRepresentationBounds();
+    if (ZKView* superview = getSuperview())
+        scrollToNewContent({_originX, truncate(_originY - middleCents * _pixelsPerCent -
+                                               superview->getBounds().height / 2 - (showsScore ? scoreMargin : 0))});
+    redrawVerticalRuler();
+    redrawHorizontalRuler();
+    redrawSecondaryView();
+}

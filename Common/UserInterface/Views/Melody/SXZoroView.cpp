@@ -1,0 +1,241 @@
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXNote.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXSecondaryView.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Controls/ZKToolBox.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <span>
+
+ZK_DESCRIBE(SXZoroView);
+
+namespace {
+
+ZKNotificationCenter* getCenter() { return ZKNotificationCenter::getDefaultCenter(); }
+
+void invalidate(ZKRef<ZKTimer>& timer) {
+    if (const ZKRef<ZKTimer> stopped = std::exchange(timer, nullptr))
+        stopped->invalidate();
+}
+
+constexpr const char* transportNotifications[] = {
+    "ZKAudioTimeManagerDidStartPlayingNotification",
+    "ZKAudioTimeManagerDidStopPlayingNotification",
+};
+
+} // namespace
+
+// -- Life
+
+void SXZoroView::initObject() {
+    Inherited::initObject();
+    _toolActionName = _previousToolActionName = "SXSetSelectToolAction"_zk;
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences()) {
+        _groupsTrillOrSlideSeparation = preferences->getBoolForKey("SXShouldMakeGroupOnTrillOrSlideSeparation"_zk);
+        if (preferences->getObjectForKey("NewArrangementBackgroundShowsBarsAndBeats"_zk))
+            _timeDisplayMode = preferences->getIntForKey("NewArrangementBackgroundShowsBarsAndBeats"_zk);
+        if (preferences->getObjectForKey("NewArrangementBeatSnapActive"_zk))
+            _beatSnapActive = preferences->getBoolForKey("NewArrangementBeatSnapActive"_zk);
+        if (preferences->getObjectForKey("NewArrangementPitchSnapActive"_zk))
+            _pitchSnapMode = preferences->getBoolForKey("NewArrangementPitchSnapActive"_zk) ? 3 : 0;
+    }
+    _savedPitchSnapMode = _pitchSnapMode;
+    for (const char* name :
+         {"ZKAppearanceDidChangeNotification", "SXSyncSlaveChangedNotification",
+          "SXWantsNoteGroupSelectionChangedNotification", "ZKUndoManagerDidPerformNotification",
+          "SXMelodyTimeRangeDidChangeNotification", "SXRecordingExternalTempoEnabledChangedNotification"})
+        getCenter()->addObserver(this, ZKString::createWithCString(name));
+    getCenter()->addObserver(this, ZKPreferences::getDidChangeNotificationName());
+}
+
+void SXZoroView::releaseObjects() {
+    getCenter()->removeObserver(this);
+    invalidate(_playPositionTimer);
+    invalidate(_selectionRectTimer);
+    _currentRepresentation = nullptr; // nobody is to hear of a view that goes
+    Inherited::releaseObjects();
+}
+
+// -- On the screen
+
+void SXZoroView::activate() {
+    linkItemsToRepresentations();
+    if (!std::exchange(_observesTransport, true))
+        for (const char* name : transportNotifications)
+            getCenter()->addObserver(this, ZKString::createWithCString(name));
+    _isActive = true;
+    updateAudibleTracks();
+    setShowsPlayPosition(true);
+    if (SXTransportServices::get()->isPlaying())
+        startPlayPositionTimer();
+}
+
+void SXZoroView::deactivate() {
+    if (std::exchange(_observesTransport, false))
+        for (const char* name : transportNotifications)
+            getCenter()->removeObserver(this, ZKString::createWithCString(name));
+    _isActive = false;
+    stopPlayPositionTimer();
+    setShowsPlayPosition(false);
+}
+
+void SXZoroView::transportDidStop() {
+    stopPlayPositionTimer();
+    const ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
+    const bool isLedByHost = transport->getClientMode() == ZKAudioTimeManager::ReWire2Client;
+    if (isLedByHost)
+        refreshPlayPosition();
+    else
+        setCurrentPosition(SXTransportServices::get()->getTransportTime());
+    updateAudibleTracks();
+}
+
+void SXZoroView::appearanceDidChange() {
+    invalidateAllRepresentations();
+    discardDrawing();
+}
+
+void SXZoroView::handleNotification(ZKNotification* notification) {
+    struct Reaction {
+        std::string_view name;
+        void (*react)(SXZoroView* view);
+    };
+    static constexpr Reaction ofArrangement[] = {
+        {"ArrangementToneScaleDidChangeNotification", [](SXZoroView* view) { view->toneScaleDidChange(); }},
+        {"ArrangementTimeScaleDidTempChangeNotification", [](SXZoroView* view) { view->timeScaleDidChange(false); }},
+        {"ArrangementTimeScaleDidChangeNotification", [](SXZoroView* view) { view->timeScaleDidChange(true); }},
+    };
+    static constexpr Reaction ofOthers[] = {
+        {"ZKAudioTimeManagerDidStartPlayingNotification", [](SXZoroView* view) { view->startPlayPositionTimer(); }},
+        {"ZKAudioTimeManagerDidStopPlayingNotification", [](SXZoroView* view) { view->transportDidStop(); }},
+        {"ZKAppearanceDidChangeNotification", [](SXZoroView* view) { view->appearanceDidChange(); }},
+        {"SXSyncSlaveChangedNotification", [](SXZoroView* view) { view->selectionDidChange(true); }},
+        {"SXWantsNoteGroupSelectionChangedNotification", [](SXZoroView* view) { view->updateNoteGroupDisplay(); }},
+        {"ZKUndoManagerDidPerformNotification", [](SXZoroView* view) { view->redrawSecondaryView(); }},
+        {"SXMelodyTimeRangeDidChangeNotification", [](SXZoroView* view) { view->updateFrameToContent(); }},
+        {"SXRecordingExternalTempoEnabledChangedNotification", [](SXZoroView* view) { view->redrawHorizontalRuler(); }},
+    };
+    const std::string name = notification->getName()->getUTF8String();
+    const auto react = [&](std::span<const Reaction> reactions) {
+        for (const Reaction& reaction : reactions)
+            if (name == reaction.name)
+                reaction.react(this);
+    };
+    react(ofOthers);
+    if (notification->getSender() && notification->getSender() == getArrangement())
+        react(ofArrangement);
+    if (notification->getName()->isEqual(ZKPreferences::getDidChangeNotificationName()))
+        _groupsTrillOrSlideSeparation =
+            ZKPreferences::getDefaultPreferences()->getBoolForKey("SXShouldMakeGroupOnTrillOrSlideSeparation"_zk);
+    Inherited::handleNotification(notification);
+}
+
+// -- What it shows
+
+SXMelodyViewHost* SXZoroView::getWindowController() {
+    ZKWindow* window = getWindow();
+    return window ? dynamic_cast<SXMelodyViewHost*>(window->getWindowController()) : nullptr;
+}
+
+SXArrangement* SXZoroView::getArrangement() {
+    SXMelodyViewHost* host = getWindowController();
+    return host ? host->getArrangement() : nullptr;
+}
+
+SXMelody* SXZoroView::getCurrentMelody() const {
+    return _currentRepresentation ? ZKCast<SXMelody>(_currentRepresentation->getDisplayedItem()) : nullptr;
+}
+
+bool SXZoroView::setCurrentRepresentation(ZTDisplayRep* representation) {
+    const ZKRef<ZTDisplayRep> former = _currentRepresentation;
+    if (!Inherited::setCurrentRepresentation(representation))
+        return false;
+    toolWillChange(former, _tool, _tool);
+    updateRepresentationTypes();
+    toolDidChange(_tool, _tool);
+    updateToolInspector();
+    getCenter()->postNotification("CurrentMelodySelectionDidChangeNotification"_zk, this);
+    return true;
+}
+
+// -- Tool
+
+void SXZoroView::setTool(SXNoteTool tool, ZKString* actionName) {
+    if (tool == _tool)
+        return;
+    _previousTool = _tool;
+    _previousToolActionName = _toolActionName;
+    _tool = _activeTool = tool;
+    _toolActionName = actionName;
+
+    const ZTRepresentationTypes formerTypes = _displayedRepresentationTypes;
+    toolWillChange(_currentRepresentation, _previousTool, _tool);
+    updateRepresentationTypes();
+    if (_displayedRepresentationTypes != formerTypes)
+        _needsFullRedisplay = true;
+
+    setCursor(getCursorForTool(_tool));
+    toolDidChange(_tool, _previousTool);
+    updateTimeGridDisplay();
+    updateToolInspector();
+    if (_toolBox && actionName)
+        _toolBox->selectToolWithActionName(actionName);
+    setNeedsDisplay();
+}
+
+void SXZoroView::refreshToolState() {
+    toolWillChange(_currentRepresentation, _tool, _tool);
+    updateRepresentationTypes();
+    toolDidChange(_tool, _tool);
+    setNeedsDisplay();
+}
+
+bool SXZoroView::isPreferenceSet(ZKString* key) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    return preferences && preferences->getBoolForKey(key);
+}
+
+// -- Tone scale
+
+bool SXZoroView::keepsChromaticNotes() { return isPreferenceSet("SXConsiderOriginalScaleNotesOnScaleSnap"_zk); }
+
+ZTToneScale* SXZoroView::getToneScale() {
+    SXArrangement* arrangement = getArrangement();
+    return arrangement ? arrangement->getToneScale() : nullptr;
+}
+
+void SXZoroView::toneScaleDidChange() { resnapNotesIfNeeded(nullptr); }
+
+void SXZoroView::resnapNotesIfNeeded(ZTToneScale* previousScale) {
+    SXArrangement* arrangement = getArrangement();
+    if (arrangement && !_isDefinitionView && !isCorrectingDefinition() &&
+        arrangement->toneScaleChangesWillChangeAllNotes())
+        applyToneScaleToMelodies(previousScale);
+}
+
+void SXZoroView::applyToneScaleToMelodies(ZTToneScale* previousScale) {
+    SXArrangement* arrangement = getArrangement();
+    for (SXMelody* melody : ZKEach<SXMelody>(arrangement->getMelodiesWithNotes()))
+        melody->applyToneScaleToNotes(arrangement->getToneScale(), melody->getMelodyNotes(), SXPitchModeRelativeScale,
+                                      false, 0, keepsChromaticNotes(), previousScale, 0);
+    if (ZKUndoManager* undoManager = arrangement->getUndoManager())
+        undoManager->setActionName(ZKLocalizedString("Changing Note Pitch", "Melody"));
+}
+
+// -- Actions
+
+ZKList* SXZoroView::getIgnoredActionNames() {
+    static ZKList* names = ZKNew<ZKList>().detach();
+    return names;
+}

@@ -1,0 +1,194 @@
+// Markers, locators, and places in time that the view goes to.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeMarker.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
+#include "Common/UserInterface/Views/Melody/SXZoroViewNamedAction.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+
+namespace {
+
+ZKString* getText(const char* key) { return ZKLocalizedString(key, "Melody"); }
+
+SXZoroHorizRulerView* getTimeRuler(SXZoroView& view) {
+    ZKClipView* clipView = view.getEnclosingClipView();
+    return clipView ? ZKCast<SXZoroHorizRulerView>(clipView->getHorizontalRulerView()) : nullptr;
+}
+
+void nameMarkerStep(SXTimeTrack* timeTrack, const char* title) {
+    if (ZKUndoManager* undoManager = timeTrack->getUndoManager())
+        undoManager->setActionName(getText(title));
+}
+
+/// Null where there is none.
+SXTimeMarker* getMarker(SXZoroView& view, int32_t index) {
+    SXArrangement* arrangement = view.getArrangement();
+    return arrangement ? arrangement->getTimeTrack()->getTimeMarkerAtIndex(index) : nullptr;
+}
+
+void goToMarker(SXZoroView& view, SXTimeMarker* marker) {
+    if (marker)
+        view.scrollToMarker(marker);
+}
+
+// -- Making and removing markers
+
+/// In the play range, and one only at its start.
+bool canCreateMarker(SXZoroView& view) {
+    const SXArrangement* arrangement = view.getArrangement();
+    return arrangement && arrangement->getArrPlayRangeStartPos() < arrangement->getArrPlayRangeEndPos() &&
+           arrangement->getTimeTrack()->hasNoTimeMarkerAtTime(arrangement->getArrPlayRangeStartPos());
+}
+
+void createMarker(SXZoroView& view, ZKAction&) {
+    if (!canCreateMarker(view))
+        return;
+    const SXArrangement* arrangement = view.getArrangement();
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    const auto getQuanta = [=](double time) { return timeTrack->getBarPositionForTime(time)->getQuantaForTime(time); };
+    const ZKRef<SXTimeMarker> marker = ZKNew<SXTimeMarker>();
+    marker->_setTitle(getText("Marker"));
+    marker->_setBase(SXTimeMarkerInQuanta);
+    marker->setStartPositionQuanta(getQuanta(arrangement->getArrPlayRangeStartPos()));
+    marker->setEndPositionQuanta(getQuanta(arrangement->getArrPlayRangeEndPos()));
+    timeTrack->addTimeMarker(marker);
+    view.scrollToMarker(marker);
+    if (SXZoroHorizRulerView* ruler = getTimeRuler(view))
+        ruler->beginEditingMarkerTitle(marker);
+    nameMarkerStep(timeTrack, "Create Marker");
+}
+
+void deleteMarker(SXZoroView& view, ZKAction& action) {
+    SXTimeMarker* marker = getMarker(view, action.getTag());
+    if (!marker)
+        return;
+    SXTimeTrack* timeTrack = view.getArrangement()->getTimeTrack();
+    timeTrack->_removeTimeMarker(marker);
+    if (SXZoroHorizRulerView* ruler = getTimeRuler(view))
+        ruler->setNeedsDisplay();
+    nameMarkerStep(timeTrack, "Delete Marker");
+}
+
+bool canLocate(SXZoroView&) { return SXTransportServices::get()->canLocate(); }
+
+} // namespace
+
+/// Between the prefix and "Action" stands the marker's number, from 1.
+void SXZoroView::scrollToNumberedMarker(SXZoroView& view, ZKAction& action) {
+    ZKString* name = action.getName();
+    const auto start = static_cast<int32_t>(numberedMarkerPrefix.size());
+    const int32_t end = name->getLength() - "Action"_zk->getLength();
+    if (end > start)
+        goToMarker(view, getMarker(view, name->getSubstringWithRange(start, end - start)->getIntValue() - 1));
+}
+
+std::span<const SXZoroView::NamedAction> SXZoroView::getMarkerActions() {
+    static constexpr NamedAction actions[] = {
+        {"SXCreateMarkerAction", createMarker, canCreateMarker},
+        {"SXDeleteMarkerAction", deleteMarker, NamedAction::always},
+        {"SXZoomToMarkerAction",
+         [](SXZoroView& view, ZKAction& action) {
+             if (SXTimeMarker* marker = getMarker(view, action.getTag()))
+                 view.zoomToMarker(marker);
+         },
+         canLocate},
+        {"SXScrollToMarkerAction",
+         [](SXZoroView& view, ZKAction& action) { goToMarker(view, getMarker(view, action.getTag())); }, canLocate},
+        {"SXScrollToNextMarkerAction",
+         [](SXZoroView& view, ZKAction&) {
+             if (SXZoroHorizRulerView* ruler = getTimeRuler(view))
+                 goToMarker(view, ruler->getNextMarker());
+         },
+         NamedAction::always},
+        {"SXScrollToPreviousMarkerAction",
+         [](SXZoroView& view, ZKAction&) {
+             if (SXZoroHorizRulerView* ruler = getTimeRuler(view))
+                 goToMarker(view, ruler->getPreviousMarker());
+         },
+         NamedAction::always},
+        {"SXScrollToMarker1Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker2Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker3Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker4Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker5Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker6Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker7Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker8Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker9Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker10Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker11Action", scrollToNumberedMarker, NamedAction::always},
+        {"SXScrollToMarker12Action", scrollToNumberedMarker, NamedAction::always},
+        {numberedMarkerPrefix, scrollToNumberedMarker},
+    };
+    return actions;
+}
+
+// -- Locators and places
+
+void SXZoroView::setPlayRangeStartToCurrentPosition() {
+    SXArrangement* arrangement = getArrangement();
+    if (!arrangement)
+        return;
+    arrangement->setPlayRangeStartTime(getCurrentPosition());
+    arrangement->snapPlayRangeStart(getQuantizeQuanta());
+    redrawHorizontalRuler();
+}
+
+// A cycle that is playing would run beyond its new end.
+void SXZoroView::setPlayRangeEndToCurrentPosition() {
+    SXArrangement* arrangement = getArrangement();
+    if (!arrangement)
+        return;
+    arrangement->setPlayRangeEndTime(getCurrentPosition());
+    arrangement->snapPlayRangeEnd(getQuantizeQuanta());
+    SXTransportServices* transport = SXTransportServices::get();
+    if (transport->isPlaying() && ZKAudioTimeManager::getDefaultTimeManager()->getCycleMode() == 1) {
+        transport->stopPlaying();
+        setCurrentPosition(arrangement->getArrPlayRangeStartPos());
+        transport->startPlaying();
+    }
+    redrawHorizontalRuler();
+}
+
+void SXZoroView::zoomToAllNotes() {
+    const ZKRect visibleRect = getVisibleRect();
+    if (_representationBounds.width <= 0 || _representationBounds.height <= 0)
+        return;
+    zoomBy(visibleRect.width / _representationBounds.width, visibleRect.height / _representationBounds.height,
+           ZoomsVertically | ZoomsHorizontally);
+    scrollRectToVisible(_representationBounds);
+}
+
+std::span<const SXZoroView::NamedAction> SXZoroView::getPlaceActions() {
+    static constexpr NamedAction actions[] = {
+        {"SXScrollToRightLocatorAction",
+         [](SXZoroView& view, ZKAction&) {
+             if (const SXArrangement* arrangement = view.getArrangement())
+                 view.scrollToTime(AtRight, arrangement->getArrPlayRangeEndPos());
+         },
+         NamedAction::always},
+        {"SXScrollToLeftLocatorAction ", // with the blank, as everybody sends it
+         [](SXZoroView& view, ZKAction&) {
+             if (const SXArrangement* arrangement = view.getArrangement())
+                 view.scrollToTime(AtLeft, arrangement->getArrPlayRangeStartPos());
+         },
+         NamedAction::always},
+        {"SXSetPlayRangeStartToCurrentPositionAction",
+         [](SXZoroView& view, ZKAction&) { view.setPlayRangeStartToCurrentPosition(); }, NamedAction::always},
+        {"SXSetPlayRangeEndToCurrentPositionAction",
+         [](SXZoroView& view, ZKAction&) { view.setPlayRangeEndToCurrentPosition(); }, NamedAction::always},
+        {"SXSetLocatorsToEncloseSelectionQuantizedAction",
+         [](SXZoroView& view, ZKAction&) { view.setLocatorsToEncloseSelection(true); }, NamedAction::always},
+        {"SXSetLocatorsToEncloseSelectionExactAction",
+         [](SXZoroView& view, ZKAction&) { view.setLocatorsToEncloseSelection(false); }, NamedAction::always},
+        {"SXScrollToCurrentPositionAction", [](SXZoroView& view, ZKAction&) { view.revealPlayPosition(); }},
+        {"ZKZoomToViewSize", [](SXZoroView& view, ZKAction&) { view.zoomToAllNotes(); }},
+    };
+    return actions;
+}

@@ -1,0 +1,128 @@
+// The axis of time: zooming and scrolling.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeMarker.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float zoomInFactor = 1.4142137F; // two of them double the scale
+constexpr float zoomOutFactor = 0.7071070F;
+constexpr float marginBesideTime = 36;
+constexpr float smallestLeadIn = 500;
+
+float getRight(ZKRect rect) { return rect.x + rect.width - 1; }
+
+void redraw(ZKView* ruler) {
+    if (auto* zoroRuler = ZKCast<SXZoroRulerView>(ruler))
+        zoroRuler->discardTiles();
+    else if (ruler)
+        ruler->setNeedsDisplay();
+}
+
+} // namespace
+
+// -- Zooming. A view that has a second axis scales both; here only the play line is found again.
+
+void SXZoroView::zoomBy(float, float, int32_t) {
+    forgetPlayPosition();
+    setNeedsDisplay();
+}
+
+void SXZoroView::zoomInVertically() { zoomBy(1, zoomInFactor, ZoomsVertically); }
+void SXZoroView::zoomOutVertically() { zoomBy(1, zoomOutFactor, ZoomsVertically); }
+void SXZoroView::zoomInHorizontally() { zoomBy(zoomInFactor, 1, ZoomsHorizontally); }
+void SXZoroView::zoomOutHorizontally() { zoomBy(zoomOutFactor, 1, ZoomsHorizontally); }
+
+void SXZoroView::zoomWithWheel(ZKPoint, int32_t wheelDelta) {
+    constexpr float factorPerStep = 0.033F;
+    const float factor = static_cast<float>(wheelDelta) * factorPerStep + 1;
+    zoomBy(factor, factor, ZoomsVertically | ZoomsHorizontally);
+}
+
+void SXZoroView::zoomToMarker(SXTimeMarker* marker) {
+    selectMarkerInRuler(marker);
+    const ZKRect visibleRect = getVisibleRect();
+    const auto width = static_cast<float>((marker->getEndTime() - marker->getStartTime()) * _pixelsPerSecond);
+    const float margin = width * 0.1F;
+    zoomToRect({getXForTime(marker->getStartTime()) - std::floor(margin), visibleRect.y, width + std::floor(2 * margin),
+                visibleRect.height},
+               false);
+}
+
+// -- Scrolling
+
+void SXZoroView::scrollToTime(int32_t place, double seconds) {
+    ZKClipView* clipView = getEnclosingClipView();
+    if (!clipView)
+        return;
+    const float x = getXForTime(seconds);
+    const float width = getVisibleRect().width;
+    ZKPoint position = clipView->getScrollPosition();
+    if (place == AtRight)
+        position.x = x - width + marginBesideTime;
+    else if (place == AtLeft)
+        position.x = x - marginBesideTime;
+    else if (place == AtMiddle)
+        position.x = x - width * 0.5F;
+    clipView->scrollToPoint(position);
+}
+
+void SXZoroView::scrollToMarker(SXTimeMarker* marker) {
+    selectMarkerInRuler(marker);
+    const ZKRect visibleRect = getVisibleRect();
+    if (getXForTime(marker->getStartTime()) <= visibleRect.x ||
+        getXForTime(marker->getEndTime()) >= getRight(visibleRect))
+        scrollToTime(AtLeft, marker->getStartTime());
+}
+
+void SXZoroView::revealPlayPosition() {
+    const float x = getPlayPositionX();
+    const ZKRect visibleRect = getVisibleRect();
+    if (x < visibleRect.x || x > getRight(visibleRect))
+        scrollToTime(AtMiddle, getCurrentPosition());
+}
+
+// Whole bars: one or more before the first note, and enough of them before the first bar of the map.
+float SXZoroView::getLeadInWidth() {
+    SXArrangement* arrangement = getArrangement();
+    if (!arrangement)
+        return 0;
+    SXBarTimeDefinition* firstBar = arrangement->getTimeTrack()->getFirstBarPosition();
+    const double start = static_cast<float>(firstBar->getExternalTime());
+    const double barLength = static_cast<float>(firstBar->getSecondsPerBar());
+    const double firstNote = static_cast<float>(arrangement->getFirstNoteStartTime());
+    const double barWidth = barLength * _pixelsPerSecond;
+    if (!(barWidth > 0))
+        return 0;
+    const double barsToFirstNote = std::max(0.0, std::ceil((start - firstNote) / barLength));
+    const double barCount = std::max(barsToFirstNote + 1, std::ceil(smallestLeadIn / barWidth));
+    const double width = barCount * barWidth - start * _pixelsPerSecond;
+    return std::isfinite(width) ? static_cast<float>(width) : 0;
+}
+
+// -- The rulers beside it
+
+void SXZoroView::selectMarkerInRuler(SXTimeMarker* marker) {
+    ZKClipView* clipView = getEnclosingClipView();
+    if (auto* ruler = clipView ? ZKCast<SXZoroHorizRulerView>(clipView->getHorizontalRulerView()) : nullptr)
+        ruler->selectMarker(marker);
+}
+
+void SXZoroView::redrawHorizontalRuler() {
+    if (ZKClipView* clipView = getEnclosingClipView())
+        redraw(clipView->getHorizontalRulerView());
+}
+
+void SXZoroView::redrawVerticalRuler() {
+    if (ZKClipView* clipView = getEnclosingClipView())
+        redraw(clipView->getVerticalRulerView());
+}

@@ -1,0 +1,115 @@
+// New tempos and signatures, as they are typed.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <cmath>
+
+void SXZoroView::tellThatTimeCannotChange() { tellUser("Time Change", "This Time Change could not be Performed!"); }
+
+/// Changes the map and lets the notes follow. When they can't, both are as they were. A null list of what has changed
+/// stands for all.
+bool SXZoroView::changeTimeTrackWithNotes(SXMelody* movedMelody, const std::function<ZKList*()>& change) {
+    const ZKRef<SXArrangement> arrangement = getArrangement();
+    arrangement->saveTimeScale();
+    const ZKRef<ZKList> changed = change();
+    if (applyTimeChangesToNotes(movedMelody, changed))
+        return true;
+    if (ZKUndoManager* undoManager = arrangement->getUndoManager())
+        undoManager->enableUndoRegistration(); // else undoing would bring back one half
+    arrangement->restoreTimeScale();
+    return false;
+}
+
+void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool changesAll, bool tellsFailure) {
+    const ZKRef<SXArrangement> arrangement = getArrangement();
+    if (!arrangement || !(tempo >= SXLowestTempo) || !std::isfinite(tempo))
+        return;
+    const ZKRef<SXTimeTrack> timeTrack = arrangement->getTimeTrack();
+    const double position = getCurrentPosition();
+    if (!barPosition)
+        barPosition = timeTrack->getBarPositionForTime(position);
+    const auto change = [&]() -> ZKList* {
+        if (!changesAll || timeTrack->getBarPositions()->getCount() < 2)
+            return timeTrack->setTempoOfBarPosition(barPosition, tempo, true);
+        timeTrack->scaleTempo(tempo / barPosition->getTempo(), 0, 0);
+        return nullptr;
+    };
+    const double playedQuarterNotes = timeTrack->getQuarterNotesForTime(position);
+    if (adaptsNotesToTempo()) {
+        const double startQuarterNotes = timeTrack->getQuarterNotesForTime(arrangement->getSoundStartTime());
+        const double endQuarterNotes = timeTrack->getQuarterNotesForTime(arrangement->getSoundEndTime());
+        if (changeTimeTrackWithNotes(nullptr, change)) {
+            arrangement->_setSoundStartTime(timeTrack->getTimeForQuarterNotes(startQuarterNotes));
+            arrangement->_setSoundEndTime(timeTrack->getTimeForQuarterNotes(endQuarterNotes));
+        } else if (tellsFailure)
+            tellThatTimeCannotChange();
+    } else
+        retimeNotesForTimeChanges(change());
+    continueAtQuarterNotes(playedQuarterNotes);
+    finishTimeTrackChange("Changing Tempo");
+}
+
+void SXZoroView::finishTimeTrackChange(const char* undoTitle) {
+    timeTrackDidChange();
+    finishUndoStep(undoTitle);
+    selectionDidChange(false);
+}
+
+/// The same place in the bars, whether it plays or not.
+void SXZoroView::continueAtQuarterNotes(double quarterNotes) {
+    SXTransportServices* transport = SXTransportServices::get();
+    const bool wasPlaying = transport->isPlaying();
+    if (wasPlaying)
+        transport->stopPlaying();
+    setCurrentPosition(getArrangement()->getTimeTrack()->getTimeForQuarterNotes(quarterNotes));
+    if (wasPlaying)
+        transport->startPlaying();
+}
+
+void SXZoroView::setSignatureNumerator(SXBarTimeDefinition* barPosition, int32_t numerator) {
+    SXArrangement* arrangement = getArrangement();
+    if (!arrangement)
+        return;
+    if (!barPosition)
+        barPosition = arrangement->getTimeTrack()->getBarPositionForTime(arrangement->getArrCurrentPos());
+    finishSignatureChange(arrangement->getTimeTrack()->setSignatureNumeratorAt(barPosition, numerator));
+}
+
+void SXZoroView::setSignatureDenominator(SXBarTimeDefinition* barPosition, int32_t denominator) {
+    SXArrangement* arrangement = getArrangement();
+    if (!arrangement)
+        return;
+    if (!barPosition)
+        barPosition = arrangement->getTimeTrack()->getBarPositionForTime(arrangement->getArrCurrentPos());
+    finishSignatureChange(
+        arrangement->getTimeTrack()->setSignatureAt(barPosition, barPosition->getSignatureNum(), denominator));
+}
+
+void SXZoroView::finishSignatureChange(ZKList* barPositions) {
+    retimeNotesForTimeChanges(barPositions);
+    finishTimeTrackChange("Changing Signature");
+}
+
+// -- Whether notes follow
+
+void SXZoroView::toggleNoteAdaptionToTempo() {
+    if (SXMelodyViewHost* host = getWindowController())
+        setNoteAdaptionToTempoActive(!host->isNoteAdaptionToTempoActive());
+}
+
+void SXZoroView::setNoteAdaptionToTempoActive(bool isActive) {
+    SXMelodyViewHost* host = getWindowController();
+    SXArrangement* arrangement = getArrangement();
+    if (!host || !arrangement)
+        return;
+    host->setNoteAdaptionToTempoActive(isActive);
+    arrangement->setPlayRangeIsMusical(isActive);
+    redrawHorizontalRuler();
+    selectionDidChange(false);
+}

@@ -1,0 +1,118 @@
+// The transport, and the part of the phrase that it plays.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double shortestRange = 0.0001;
+
+bool isEmpty(SXTimeRange range) { return range.end < range.start + shortestRange; }
+
+/// Answers whether it was playing.
+bool stopIfPlaying() {
+    SXTransportServices* transport = SXTransportServices::get();
+    if (!transport->isPlaying())
+        return false;
+    transport->stopPlaying();
+    return true;
+}
+
+} // namespace
+
+// -- Position
+
+double SXZoroView::getCurrentPosition() {
+    if (SXTransportServices::get()->isPlaying())
+        return SXTransportServices::get()->getTransportTime();
+    SXArrangement* arrangement = getArrangement();
+    return arrangement ? arrangement->getArrCurrentPos() : 0;
+}
+
+void SXZoroView::setCurrentPosition(double seconds) {
+    SXArrangement* arrangement = getArrangement();
+    if (!arrangement)
+        return;
+    arrangement->_setArrCurrentPos(static_cast<float>(seconds));
+    refreshPlayPosition();
+    selectionDidChange(false);
+}
+
+double SXZoroView::getPlayPositionMinimumInterval() {
+    ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
+    const double sampleRate = device ? device->getSampleRate() : 0;
+    return sampleRate > 0 ? device->getBufferSize() / sampleRate : 0;
+}
+
+// Once a pixel, but no more often than the eye or the device can follow.
+void SXZoroView::startPlayPositionTimer() {
+    constexpr double shortestInterval = 0.05;
+    _followFraction = 0;
+    _followSuspended = false;
+    if (!_isActive)
+        return;
+    const double interval = std::max({1.0 / _pixelsPerSecond, shortestInterval, getPlayPositionMinimumInterval()});
+    stopPlayPositionTimer();
+    _playPositionTimer = ZKTimer::scheduledTimerWithActionName("SXShowPlayPositionAction"_zk, this, interval, true);
+}
+
+bool SXZoroView::stopPlayPositionTimer() {
+    const ZKRef<ZKTimer> timer = std::exchange(_playPositionTimer, nullptr);
+    if (timer)
+        timer->invalidate();
+    return timer;
+}
+
+// -- Playing
+
+void SXZoroView::setLocatorsToEncloseSelection(bool snapsToGrid) {
+    SXMelody* melody = getCurrentMelody();
+    SXArrangement* arrangement = getArrangement();
+    if (!melody || !arrangement)
+        return;
+    SXTimeRange range = melody->getSelectionTimeRange();
+    if (isEmpty(range))
+        range = {arrangement->getFirstNoteStartTime(), arrangement->getLastNoteEndTime()};
+    const int32_t snap = snapsToGrid ? SXZoroView::getQuantizeQuanta() : SXArrangement::SXDoNotSnap;
+    arrangement->setPlayRange(snap, range.start, range.end, true);
+}
+
+void SXZoroView::playSelection() {
+    if (stopIfPlaying())
+        return;
+    SXMelody* melody = getCurrentMelody();
+    const SXTimeRange range = melody ? melody->getSelectionTimeRange() : SXTimeRange{};
+    if (!isEmpty(range))
+        SXTransportServices::get()->setPlayRange(range.start, range.end);
+    SXTransportServices::get()->startPlaying();
+}
+
+double SXZoroView::playRange(SXTimeRange range) {
+    stopIfPlaying();
+    SXTransportServices* transport = SXTransportServices::get();
+    transport->closePendingEdits();
+    transport->setPlayRange(range.start, range.end);
+    transport->startPlaying();
+    return range.end - range.start;
+}
+
+void SXZoroView::playOriginal() {
+    if (stopIfPlaying())
+        return;
+    SXTransportServices::get()->setPlaysOriginal(true);
+    playSelection();
+}
+
+void SXZoroView::playDetectedPitch() {
+    if (stopIfPlaying())
+        return;
+    SXTransportServices::get()->setPlaysDetectedPitch(true);
+    playSelection();
+}

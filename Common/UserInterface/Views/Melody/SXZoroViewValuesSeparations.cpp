@@ -1,0 +1,213 @@
+// Commands that separate notes, find their places in the score, and change what sound files say of their notes.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
+#include "Common/UserInterface/Views/Melody/SXZoroViewSentValue.h"
+#include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXSecondaryView.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+namespace {
+
+/// How far from its beat a note may be cut, as a part of the distance to the next beat.
+constexpr float splitWidth = 0.1F;
+
+} // namespace
+
+bool SXZoroView::separateNotes(const SentValue& sent) {
+    struct Separation {
+        std::string_view name;
+        void (SXZoroView::*separate)(SXMelody* melody, ZKList* notes);
+    };
+    static constexpr Separation separations[] = {
+        {"SXReAssignScoreNotesAction", &SXZoroView::reassignScoreNotes},
+        {"SXSeparateTrillAction", &SXZoroView::separateTrill},
+        {"SXSeparateSlideAction", &SXZoroView::separateSlide},
+        {"SXSeparateNotesToBeatsAction", &SXZoroView::separateNotesToGrid},
+        {"SXSeparateNotesToBeatsWithTimeMapAction", &SXZoroView::separateNotesToTimeMap},
+    };
+    const Separation* found = sent.findIn(separations);
+    const ZKRef<SXMelody> melody = getCurrentMelody();
+    const ZKRef<ZKList> notes = getSelectedNotes();
+    if (found && melody && notes->getCount() > 0)
+        (this->*found->separate)(melody, notes);
+    return found;
+}
+
+// -- Places in the score
+
+void SXZoroView::reassignScoreNotes(SXMelody* melody, ZKList* notes) {
+    const auto quantizeAll = [&](double ratio) {
+        if (_tool == SXAssignScoreNoteTool)
+            melody->applyQuantizeRatio(ZKList::createWithList(melody->getMelodyNotes()), nullptr, ratio);
+    };
+    if (_isDefinitionView) {
+        quantizeAll(0); // the places are those of the recorded notes
+        melody->reassignScorePositions(notes, getEffectiveQuantizeQuanta());
+        quantizeAll(1);
+    } else
+        melody->findScorePositions(notes, getEffectiveQuantizeQuanta());
+    _currentRepresentation->invalidateRepresentationsOfType(ZTDisplayRep::Everything, SXEditorNoteQuantRepType);
+    finishUndoStep("Changing Note Assignment");
+    showChangedNotes(true);
+}
+
+// -- Trills and slides
+
+void SXZoroView::separateTrill(SXMelody* melody, ZKList* notes) {
+    if (isOneNote(notes))
+        finishSeparation(melody, melody->separateTrill(notes, getEffectiveQuantizeQuanta()), SXMelodyNote::Trill);
+}
+
+void SXZoroView::separateSlide(SXMelody* melody, ZKList* notes) {
+    if (isOneNote(notes))
+        finishSeparation(melody, melody->separateSlide(notes, getEffectiveQuantizeQuanta()), SXMelodyNote::Slide);
+}
+
+/// A silence may follow it.
+bool SXZoroView::isOneNote(ZKList* notes) {
+    return notes->getCount() == 1 || (notes->getCount() == 2 && notes->getLastObject<SXMelodyNote>()->isSilence());
+}
+
+void SXZoroView::finishSeparation(SXMelody* melody, ZKList* pieces, int32_t noteType) {
+    if (pieces && pieces->getCount() > 1) {
+        for (SXMelodyNote* piece : ZKEach<SXMelodyNote>(pieces))
+            piece->_setNoteType(noteType);
+        if (_groupsTrillOrSlideSeparation)
+            melody->makeNoteGroup(pieces);
+    }
+    finishUndoStep("Changing Note Separation");
+    showChangedNotes(true);
+}
+
+// -- Beats
+
+void SXZoroView::separateNotesToGrid(SXMelody* melody, ZKList* notes) {
+    const int32_t quanta = SXZoroView::getQuantizeQuanta();
+    if (quanta > 0 && melody->separateNotesToBeats(notes, splitWidth, quanta))
+        finishSeparationAtBeats();
+}
+
+void SXZoroView::separateNotesToTimeMap(SXMelody* melody, ZKList* notes) {
+    ZKList* timeMap = SXTransportServices::get()->getTimeMap();
+    if (timeMap && melody->separateNotesToBeatsWithTimeMap(notes, timeMap, splitWidth))
+        finishSeparationAtBeats();
+}
+
+void SXZoroView::finishSeparationAtBeats() {
+    _currentRepresentation->deselectAllSubRepresentations();
+    finishUndoStep("Changing Note Separation");
+    showChangedNotes(true);
+}
+
+// -- What sound files say of their notes
+
+bool SXZoroView::changeMelodyDefinition(const SentValue& sent) {
+    struct Change {
+        std::string_view name;
+        void (*perform)(SXZoroView& view, SXMelody* melody);
+    };
+    constexpr float sensitivityStep = 0.2F;
+    static constexpr Change changes[] = {
+        {"SXIncreaseSeparationSensitivityAction",
+         [](SXZoroView& view, SXMelody* melody) { view.changeSeparationSensitivity(melody, sensitivityStep); }},
+        {"SXDecreaseSeparationSensitivityAction",
+         [](SXZoroView& view, SXMelody* melody) { view.changeSeparationSensitivity(melody, -sensitivityStep); }},
+        {"SXEditAdvancedMelodyDefinitionAction",
+         [](SXZoroView& view, SXMelody* melody) { view.openDefinitionEditor(melody); }},
+        {"SXResetMelodyToDefinitionAction",
+         [](SXZoroView& view, SXMelody* melody) { view.resetToDefinition(melody, false); }},
+        {"SXResetMelodyToDefinitionAndOriginalPositionAction",
+         [](SXZoroView& view, SXMelody* melody) { view.resetToDefinition(melody, true); }},
+    };
+    if (sent.name == "SXSetAllToArrangementPropertiesAction") {
+        writeArrangementPropertiesToSoundFiles();
+        return true;
+    }
+    const Change* found = sent.findIn(changes);
+    const ZKRef<SXMelody> melody = getCurrentMelody();
+    if (found && melody)
+        found->perform(*this, melody);
+    return found;
+}
+
+bool SXZoroView::checkReseparationData(SXSourceWave* sourceWave) {
+    if (sourceWave->getNoteSeparations()->getCount() > 0)
+        return true;
+    tellUser("Note Separations", "No Data for Re-Separation available! This Audio File has probably been Detected by "
+                                 "an older Sonoptic Version.");
+    selectionDidChange(true);
+    return false;
+}
+
+void SXZoroView::separateNotesOfSourceWave(SXSourceWave* sourceWave) {
+    sourceWave->separateNotes();
+    sourceWave->updateWaveSegmentTables();
+    if (_secondaryView)
+        _secondaryView->setNeedsDisplay();
+}
+
+void SXZoroView::changeSeparationSensitivity(SXMelody* melody, float step) {
+    constexpr float highestSensitivity = 2;
+    const ZKRef<ZKList> notes = getSelectedNotes();
+    const ZKRef<ZKList> sourceWaves =
+        ZKList::createWithList(notes->getCount() > 0 ? melody->getSourceWavesOfNotes(notes) : melody->getSourceWaves());
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves)) {
+        SXDetectSoundfileParameters* parameters = sourceWave->getDetectSoundfileParameters();
+        parameters->setNotesHaveTonalMeaning(melody->notesHaveTonalMeaning());
+        if (!checkReseparationData(sourceWave))
+            continue;
+        parameters->setSeparationPeakLimit(
+            std::clamp(parameters->getSeparationPeakLimit() + step, 0.0F, highestSensitivity));
+        separateNotesOfSourceWave(sourceWave);
+    }
+}
+
+void SXZoroView::openDefinitionEditor(SXMelody* melody) {
+    SXMelodyViewHost* host = getWindowController();
+    SXMelodyNote* note = melody->getFirstSelectedNote();
+    if (host && note && !_isDefinitionView && !isCorrectingDefinition() &&
+        SXSourceWavePool::getSharedPool()->canWriteSXDFile(note->getSourceWave()))
+        host->openDefinitionEditorForNote(note);
+}
+
+void SXZoroView::resetToDefinition(SXMelody* melody, bool takesOriginalPosition) {
+    const ZKRef<ZKList> notes = getSelectedNotes();
+    const bool isSelection = notes->getCount() > 0;
+    const ZKRef<ZKList> waveSegments =
+        ZKList::createWithList(isSelection ? melody->getWaveSegmentsOfNotes(notes) : melody->getAllWaveSegments());
+    if (waveSegments->getCount() == 0)
+        return;
+    const char* question = !isSelection || melody->getAllWaveSegments()->getCount() < 2
+                               ? "Do you really want to reset all notes to original state?"
+                           : waveSegments->getCount() == 1
+                               ? "Do you really want to reset the selected melody segment to its original state?"
+                               : "Do you really want to reset all selected melody segments to their original state?";
+    if (!askUser("Reset to Original", question, "Yes"))
+        return;
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(waveSegments))
+        waveSegment->takeNotesFromDetectedSourceWave(takesOriginalPosition, true);
+    melody->finishTakingDetectedNotes();
+    finishUndoStep("Reset to Original");
+}
+
+void SXZoroView::writeArrangementPropertiesToSoundFiles() {
+    const ZKRef<SXArrangement> arrangement = getArrangement();
+    if (!arrangement || !askUser("Apply Arrangement Properties",
+                                 "The Arrangement's Tone Scale and Tempo Definition will be Applied to the SXDs of all "
+                                 "present Audio Files. (No Undo!)",
+                                 "OK"))
+        return;
+    const ZKRef<ZKList> sourceWaves = arrangement->getSourceWaves();
+    finishUndoStep("NO UNDO");
+    arrangement->writeTimeScaleToSourceWaves();
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
+        SXSaveMelodyDefinition(sourceWave);
+}
