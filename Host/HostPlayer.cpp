@@ -10,7 +10,7 @@
 HostPlayer::HostPlayer(HostInstance& instance, int32_t sampleRate, int32_t bufferSize, const std::string& soundFile)
     : _instance(instance), _sampleRate(sampleRate), _bufferSize(bufferSize), _soundFile(soundFile) {
     std::shared_ptr<platform::SoundOutput> output =
-        platform::SoundOutput::open(instance.getChannelCount(), sampleRate, bufferSize);
+        platform::SoundOutput::open({instance.getChannelCount(), sampleRate, bufferSize});
     _hasLoudspeakers = output != nullptr;
     _thread = platform::Thread::start([this, output = std::move(output)] {
         platform::setCurrentThreadPriority(platform::ThreadPriority::timeCritical);
@@ -22,7 +22,8 @@ HostPlayer::HostPlayer(HostInstance& instance, int32_t sampleRate, int32_t buffe
             for (int32_t frame = 0; frame < _bufferSize; ++frame)
                 for (const float* channel : channels)
                     *place++ = channel[frame];
-            output->play(frames);
+            if (!output->play(frames)) // nobody waits for the sound any more
+                platform::sleepFor(platform::Milliseconds(1000LL * _bufferSize / _sampleRate));
         });
     });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <span>
 
@@ -10,11 +11,24 @@ class SoundOutput {
 public:
     virtual ~SoundOutput() = default;
 
-    /// Null on a machine without any. It is asked for so many frames at a time, and is that much late.
-    static std::unique_ptr<SoundOutput> open(int channelCount, int sampleRate, int frameCount);
+    /// How sound leaves: it is asked for so many frames at a time, and is some of those blocks late.
+    struct Format {
+        int channelCount = 2;
+        int sampleRate = 44100;
+        int frameCount = 512;
+        int blockCount = 3;
+    };
 
-    /// Waits until there is room for the samples. The channels of a frame lie side by side.
-    virtual void play(std::span<const float> samples) = 0;
+    /// Null on a machine without any.
+    static std::unique_ptr<SoundOutput> open(const Format& format);
+
+    using Opener = std::function<std::unique_ptr<SoundOutput>(const Format&)>;
+    /// Tests hear with ears of their own. Without an opener the machine's loudspeakers are back.
+    static void replaceWith(Opener opener);
+
+    /// Waits until there is room for the samples. The channels of a frame lie side by side. False when nothing can be
+    /// played any more, as when the card is gone.
+    virtual bool play(std::span<const float> samples) = 0;
 };
 
 } // namespace platform

@@ -131,6 +131,9 @@ public:
     static ZKAudioDevice* getCurrentDefaultDevice();
     /// The same for any thread.
     static ZKPublished<ZKRef<ZKAudioDevice>>::Reader readDefaultDevice() noexcept;
+    /// The user has chosen another one, which stands still. What fails is told to him; then the old one stays, if it
+    /// can't be closed, or the new one stays closed.
+    static void setDefaultDevice(ZKAudioDevice* device);
     /// Opens it if need be. When that fails there is no default device.
     static bool makeDefaultDevice(ZKAudioDevice* device);
     /// Null when no registered device opens.

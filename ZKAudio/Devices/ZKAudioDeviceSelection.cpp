@@ -2,7 +2,9 @@
 #include "ZKAudio/Devices/ZKAudioDeviceDialogs.h"
 #include "ZKAudio/Devices/ZKAudioNullDevice.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -93,6 +95,32 @@ ZKAudioDevice* ZKAudioDevice::openPreferredDevice() {
         return device;
     }
     return nullptr;
+}
+
+void ZKAudioDevice::setDefaultDevice(ZKAudioDevice* device) {
+    ZKAssert(device);
+    ZKAssert(device->isRunning() == 0);
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKey(device->getDeviceName(), "ZKDefaultAudioDeviceName"_zk);
+    if (ZKAudioDevice* oldDevice = getCurrentDefaultDevice()) {
+        oldDevice->clearStatusMessage();
+        if (oldDevice->isOpen())
+            oldDevice->close();
+        if (oldDevice->isOpen())
+            return runAlert(ZKString::createWithFormatString(
+                ZKLocalizedString("Cannot unload the current driver: %s", "Audio"), getReason(oldDevice)));
+    }
+    device->adoptDriverSampleRate();
+    defaultDevice.set(device);
+    device->clearStatusMessage();
+    device->open();
+    if (device->isOpen())
+        device->savePreferences();
+    else
+        runAlert(ZKString::createWithFormatString(ZKLocalizedString("Cannot use %s: %s", "Audio"),
+                                                  device->getDeviceName(), getReason(device)));
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKDefaultAudioDeviceDidChangeNotification"_zk, device,
+                                                               nullptr, ZKPostNow);
 }
 
 bool ZKAudioDevice::makeDefaultDevice(ZKAudioDevice* device) {

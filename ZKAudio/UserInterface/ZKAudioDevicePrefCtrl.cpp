@@ -211,7 +211,9 @@ void ZKAudioDevicePrefCtrl::chooseDevice(ZKAction*) {
         if (device->isOpen())
             device->close();
     }
-    ZKAudioDevice::makeDefaultDevice(devices->getObjectAtIndex<ZKAudioDevice>(index));
+    ZKAudioDevice* device = devices->getObjectAtIndex<ZKAudioDevice>(index);
+    stop(device);
+    ZKAudioDevice::setDefaultDevice(device);
     updateControls();
 }
 

@@ -16,16 +16,16 @@ public:
         snd_pcm_close(_device);
     }
 
-    // What can't be played, as when the card is gone, is not heard.
-    void play(std::span<const float> samples) override {
+    bool play(std::span<const float> samples) override {
         const size_t channelCount = static_cast<size_t>(_channelCount);
         while (samples.size() >= channelCount) {
             const snd_pcm_sframes_t written = snd_pcm_writei(_device, samples.data(), samples.size() / channelCount);
             if (written < 0 && snd_pcm_recover(_device, static_cast<int>(written), 1) < 0)
-                return;
+                return false;
             if (written > 0)
                 samples = samples.subspan(static_cast<size_t>(written) * channelCount);
         }
+        return true;
     }
 
 private:
@@ -33,19 +33,28 @@ private:
     int _channelCount;
 };
 
+SoundOutput::Opener& getOpener() {
+    static SoundOutput::Opener opener;
+    return opener;
+}
+
 } // namespace
 
-std::unique_ptr<SoundOutput> SoundOutput::open(int channelCount, int sampleRate, int frameCount) {
-    constexpr unsigned buffersAhead = 3;
+void SoundOutput::replaceWith(Opener opener) { getOpener() = std::move(opener); }
+
+std::unique_ptr<SoundOutput> SoundOutput::open(const Format& format) {
+    if (getOpener())
+        return getOpener()(format);
     snd_lib_error_set_handler(ignoreMessage); // it would write to the user's screen
     snd_pcm_t* device = nullptr;
     if (snd_pcm_open(&device, "default", SND_PCM_STREAM_PLAYBACK, 0) < 0)
         return nullptr;
-    std::unique_ptr<SoundOutput> output = std::make_unique<AlsaOutput>(device, channelCount);
-    const auto microseconds = static_cast<unsigned>(1'000'000LL * frameCount / sampleRate) * buffersAhead;
-    const bool isReady = snd_pcm_set_params(device, SND_PCM_FORMAT_FLOAT, SND_PCM_ACCESS_RW_INTERLEAVED,
-                                            static_cast<unsigned>(channelCount), static_cast<unsigned>(sampleRate), 1,
-                                            microseconds) >= 0;
+    std::unique_ptr<SoundOutput> output = std::make_unique<AlsaOutput>(device, format.channelCount);
+    const auto microseconds = 1'000'000LL * format.frameCount * format.blockCount / format.sampleRate;
+    const bool isReady =
+        snd_pcm_set_params(device, SND_PCM_FORMAT_FLOAT, SND_PCM_ACCESS_RW_INTERLEAVED,
+                           static_cast<unsigned>(format.channelCount), static_cast<unsigned>(format.sampleRate), 1,
+                           static_cast<unsigned>(microseconds)) >= 0;
     return isReady ? std::move(output) : nullptr;
 }
 

@@ -346,4 +346,23 @@ TEST_F(ZKAudioDeviceTest, HasANullDeviceWhereNoneOpens) {
     EXPECT_FALSE(ZKAudioDevice::makeDefaultDevice(device));
 }
 
+TEST_F(ZKAudioDeviceTest, IsReplacedByTheDeviceThatTheUserChooses) {
+    const SampleDialogs dialogs;
+    ZKAudioDevice::makeDefaultDevice(device);
+    const ZKRef<SampleHardware> other = ZKNew<SampleHardware>();
+    other->_deviceName = "Other"_zk;
+    ZKAudioDevice::setDefaultDevice(other);
+    EXPECT_EQ(ZKAudioDevice::getCurrentDefaultDevice(), other);
+    EXPECT_FALSE(device->isOpen());
+    EXPECT_TRUE(other->isOpen());
+
+    device->_canOpen = false;
+    ZKAudioDevice::setDefaultDevice(device);
+    EXPECT_THAT(dialogs._messages, ElementsAre("Cannot use Hardware: Unplugged."));
+    device->run();
+    EXPECT_THROW(ZKAudioDevice::setDefaultDevice(device), ZKException*);
+    device->stop();
+    ZKAudioDevice::makeDefaultDevice(device);
+}
+
 } // namespace

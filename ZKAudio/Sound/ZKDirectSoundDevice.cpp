@@ -1,0 +1,149 @@
+#include "ZKAudio/Sound/ZKDirectSoundDevice.h"
+
+#include "Platform/Sound/SoundOutput.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+#include <vector>
+
+ZK_DESCRIBE(ZKDirectSoundDevice);
+
+namespace {
+
+// Enough for a busy desktop; a player hears what he plays soon enough.
+constexpr int32_t defaultBlockCount = 4;
+
+int32_t getPreferredBlockCount() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKString* key = "ZKDirectSoundBufferCount"_zk;
+    if (!preferences || !preferences->getObjectForKey(key))
+        return defaultBlockCount;
+    const int32_t count = std::clamp(preferences->getIntForKey(key), 2, 128);
+    ZKLog("DirectSound: Using %i buffers.", count);
+    return count;
+}
+
+void interleave(const ZKAudioChannels& channels, std::vector<float>& samples) {
+    for (size_t index = 0; index < samples.size(); ++index)
+        samples[index] = std::clamp(channels[index % 2][index / 2], -1.0f, 1.0f);
+}
+
+// Loudspeakers of one moment: they tell whether they still play, and are looked for again each second.
+class LoudspeakerWatch {
+public:
+    bool isDue() {
+        const double now = platform::monotonicSeconds();
+        if (now < _nextTime)
+            return false;
+        _nextTime = now + 1;
+        return true;
+    }
+
+private:
+    double _nextTime = platform::monotonicSeconds() + 1;
+};
+
+} // namespace
+
+ZKDirectSoundDevice::ZKDirectSoundDevice() : _blockCount(defaultBlockCount) {
+    _outputChannelCount = 2;
+    setOutputChannelFormat(ZKAudioStereo);
+}
+
+void ZKDirectSoundDevice::releaseObjects() {
+    for (ZKAudioTimeStamp* timeStamp : {_timeStamp.get(), _referenceTimeStamp.get()})
+        ZKAudioTimeManager::getDefaultTimeManager()->forgetTimeStamp(timeStamp);
+    ZKAudioTimeManager::getDefaultTimeManager()->setStartReferenceSource(nullptr);
+    Inherited::releaseObjects();
+}
+
+ZKString* ZKDirectSoundDevice::getDeviceName() { return "DirectX"_zk; }
+
+ZKList* ZKDirectSoundDevice::getAvailableBufferSizes() { return createNumberList({256, 512, 1024, 2048, 4096, 8192}); }
+
+double ZKDirectSoundDevice::getOutputLatency() { return (_blockCount - 1) * getBufferSize() / getSampleRate(); }
+
+// -- Opening: the loudspeakers themselves are taken only while the device runs, so that other programs sound, too.
+
+std::unique_ptr<platform::SoundOutput> ZKDirectSoundDevice::openOutput() {
+    return platform::SoundOutput::open(
+        {_outputChannelCount, static_cast<int>(getSampleRate()), getBufferSize(), _blockCount});
+}
+
+void ZKDirectSoundDevice::open() {
+    if (_isOpen)
+        return;
+    clearStatusMessage();
+    _blockCount = getPreferredBlockCount();
+    _isOpen = openOutput() != nullptr;
+    if (_isOpen)
+        return;
+    ZKLog("There are no loudspeakers.");
+    appendStatusMessage(ZKLocalizedString("There are no loudspeakers.", "Audio"));
+}
+
+void ZKDirectSoundDevice::close() { _isOpen = false; }
+
+// -- Running
+
+void ZKDirectSoundDevice::run() {
+    if (isRunning())
+        return;
+    for (ZKRef<ZKAudioTimeStamp>* timeStamp : {&_timeStamp, &_referenceTimeStamp}) {
+        if (!*timeStamp)
+            *timeStamp = ZKNew<ZKAudioTimeStamp>();
+        (*timeStamp)->setSampleIndex(0);
+    }
+    clearStatusMessage();
+    runConnectedProcessors(this, this);
+    Inherited::run();
+    _isEnding = false;
+    std::shared_ptr<std::unique_ptr<platform::SoundOutput>> output =
+        std::make_shared<std::unique_ptr<platform::SoundOutput>>(openOutput());
+    _thread = platform::Thread::start([this, output] {
+        platform::setCurrentThreadPriority(platform::ThreadPriority::timeCritical);
+        playUntilEnd(std::move(*output));
+    });
+}
+
+void ZKDirectSoundDevice::stop() {
+    if (!isRunning())
+        return;
+    _isEnding = true;
+    _thread.join();
+    Inherited::stop();
+    stopConnectedProcessors(this, this);
+}
+
+// The device's thread.
+void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> output) {
+    const double duration = getBufferSize() / getSampleRate();
+    std::vector<float> samples(static_cast<size_t>(getBufferSize() * _outputChannelCount));
+    LoudspeakerWatch watch;
+    while (!_isEnding) {
+        renderBuffer();
+        interleave(_deviceOutputBuffers, samples);
+        if (output && output->play(samples))
+            continue;
+        output = nullptr;
+        _underrunOccurred = true;
+        platform::sleepFor(platform::Milliseconds(static_cast<int64_t>(duration * 1000)));
+        if (watch.isDue())
+            output = openOutput();
+    }
+}
+
+void ZKDirectSoundDevice::renderBuffer() {
+    const double now = ZKGetTime();
+    for (ZKAudioTimeStamp* timeStamp : {_timeStamp.get(), _referenceTimeStamp.get()}) {
+        const int64_t sampleIndex = timeStamp->getSampleIndex() + getBufferSize();
+        timeStamp->invalidate();
+        timeStamp->setSampleIndex(sampleIndex);
+        timeStamp->setSystemTime(now);
+    }
+    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    timeManager->setCurrentTimeStamp(_timeStamp);
+    timeManager->setStartReferenceSource(_referenceTimeStamp);
+    processDeviceBuffer();
+}

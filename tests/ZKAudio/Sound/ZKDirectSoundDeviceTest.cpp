@@ -1,0 +1,116 @@
+#include "ZKAudio/Sound/ZKDirectSoundDevice.h"
+#include "Platform/Sound/SoundOutput.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::Gt;
+
+// What leaves the machine. Loudspeakers are the listener's own, and may be pulled out.
+struct Ears {
+    std::atomic<int> openCount{0};
+    std::atomic<int> heardCount{0};
+    std::atomic<bool> isPluggedIn{true};
+    std::vector<float> firstSamples;
+    platform::SoundOutput::Format format;
+};
+
+class Loudspeakers : public platform::SoundOutput {
+public:
+    explicit Loudspeakers(Ears& ears) : _ears(ears) {}
+    bool play(std::span<const float> samples) override {
+        if (!_ears.isPluggedIn)
+            return false;
+        if (_ears.heardCount == 0)
+            _ears.firstSamples = {samples.begin(), samples.begin() + 4};
+        ++_ears.heardCount;
+        platform::sleepFor(platform::Milliseconds(1));
+        return true;
+    }
+
+private:
+    Ears& _ears;
+};
+
+// As loud as a mixer that somebody has turned up too far.
+class LoudProcessor : public ZKAudioProcessor {
+public:
+    void renderOutput(float** out, int32_t frames) override {
+        std::fill_n(out[0], frames, 0.25f);
+        std::fill_n(out[1], frames, -1.5f);
+        ++_renderedCount;
+    }
+    std::atomic<int> _renderedCount{0};
+};
+
+class ZKDirectSoundDeviceTest : public testing::Test {
+protected:
+    ZKDirectSoundDeviceTest() {
+        platform::SoundOutput::replaceWith(
+            [this](const platform::SoundOutput::Format& format) -> std::unique_ptr<platform::SoundOutput> {
+                ears.format = format;
+                ++ears.openCount;
+                if (!ears.isPluggedIn)
+                    return nullptr;
+                return std::make_unique<Loudspeakers>(ears);
+            });
+        device->setBufferSize(256);
+        device->setSourceProcessor(processor);
+    }
+    ~ZKDirectSoundDeviceTest() override {
+        device->stop();
+        device->setSourceProcessor(nullptr);
+        platform::SoundOutput::replaceWith(nullptr);
+    }
+
+    static void waitUntil(const std::function<bool()>& isTrue) {
+        const double end = platform::monotonicSeconds() + 20;
+        while (!isTrue() && platform::monotonicSeconds() < end)
+            platform::sleepFor(platform::Milliseconds(1));
+        EXPECT_TRUE(isTrue());
+    }
+
+    ZKPoolScope pool;
+    Ears ears;
+    const ZKRef<LoudProcessor> processor = ZKNew<LoudProcessor>();
+    const ZKRef<ZKDirectSoundDevice> device = ZKNew<ZKDirectSoundDevice>();
+};
+
+TEST_F(ZKDirectSoundDeviceTest, PlaysWhatItsSourceRendersWithinTheLimits) {
+    device->open();
+    ASSERT_TRUE(device->isOpen());
+    device->run();
+    waitUntil([this] { return ears.heardCount > 3; });
+    device->stop();
+    EXPECT_THAT(ears.firstSamples, ElementsAre(0.25f, -1.0f, 0.25f, -1.0f));
+    EXPECT_EQ(256, ears.format.frameCount);
+    const int count = processor->_renderedCount;
+    platform::sleepFor(platform::Milliseconds(20));
+    EXPECT_EQ(count, processor->_renderedCount) << "after the stop";
+}
+
+TEST_F(ZKDirectSoundDeviceTest, SaysThatThereAreNoLoudspeakers) {
+    ears.isPluggedIn = false;
+    device->open();
+    EXPECT_FALSE(device->isOpen());
+    EXPECT_STREQ("There are no loudspeakers.", device->getStatusMessage()->getCString());
+}
+
+TEST_F(ZKDirectSoundDeviceTest, GoesOnInSilenceWhileItsLoudspeakersAreGone) {
+    device->open();
+    device->run();
+    waitUntil([this] { return ears.heardCount > 0; });
+    ears.isPluggedIn = false;
+    const int renderedCount = processor->_renderedCount;
+    waitUntil([&] { return processor->_renderedCount > renderedCount + 10; });
+    ears.isPluggedIn = true;
+    const int heardCount = ears.heardCount;
+    waitUntil([&] { return ears.heardCount > heardCount; });
+}
+
+} // namespace
