@@ -31,7 +31,6 @@ void SXZoroHorizRulerView::initObject() {
 
 void SXZoroHorizRulerView::releaseObjects() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
-    setArrangement(nullptr);
     stopPointerAndTyping();
     _selectedMarker = nullptr;
     Inherited::releaseObjects();
@@ -46,17 +45,6 @@ void SXZoroHorizRulerView::stopPointerAndTyping() {
     stopScrubTimer();
     _drag = Drag::None;
     removeTextField();
-}
-
-void SXZoroHorizRulerView::setArrangement(SXArrangement* arrangement) {
-    const ZKRef<ZKAudioMixer> mixer = arrangement ? arrangement->getAudioMixer() : nullptr;
-    if (mixer == _observedMixer)
-        return;
-    if (_observedMixer)
-        _observedMixer->removeObserverForChangeNotifications(this);
-    _observedMixer = mixer;
-    if (mixer)
-        mixer->addObserverForChangeNotifications(this);
 }
 
 void SXZoroHorizRulerView::handleNotification(ZKNotification* notification) {

@@ -7,7 +7,6 @@ class SXBarTimeDefinition;
 class SXTimeMarker;
 class SXTimeTrack;
 class SXTimeTrackClient;
-class ZKAudioMixer;
 struct SXClick;
 
 /// The ruler above a note view shows its time: bars with their signatures and tempos, or minutes and seconds; below
@@ -22,9 +21,6 @@ public:
     void releaseObjects() override;
     void handleNotification(ZKNotification* notification) override;
     void viewWillLeaveRootView() override;
-
-    /// Hears when its tracks record. Whoever shows the ruler sets it, and null before the phrase goes.
-    void setArrangement(SXArrangement* arrangement);
 
     float getRuleThickness() override { return 32; }
     ZKPoint convertPointFromClientView(ZKPoint point) override { return {point.x, 0}; }
@@ -184,7 +180,6 @@ private:
     bool _scrubStarted = false;
     ZKRef<ZKTimer> _scrubTimer;
 
-    ZKRef<ZKAudioMixer> _observedMixer;
     ZKRef<SXTimeMarker> _selectedMarker;
 
     ZKRef<ZKTextField> _textField; ///< while the user types, and what it is about

@@ -1,6 +1,8 @@
 #include "Common/UserInterface/Rulers/SXZoroRulerView.h"
 
+#include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -21,12 +23,24 @@ float getTileStart(float position, float anchor, float size) {
 } // namespace
 
 void SXZoroRulerView::releaseObjects() {
+    setArrangement(nullptr);
     _tileImages.removeAll();
     _tilesValid = false;
     Inherited::releaseObjects();
 }
 
 SXZoroView* SXZoroRulerView::getZoroView() { return ZKCast<SXZoroView>(getClientView()); }
+
+void SXZoroRulerView::setArrangement(SXArrangement* arrangement) {
+    const ZKRef<ZKAudioMixer> mixer = arrangement ? arrangement->getAudioMixer() : nullptr;
+    if (mixer == _observedMixer)
+        return;
+    if (_observedMixer)
+        _observedMixer->removeObserverForChangeNotifications(this);
+    _observedMixer = mixer;
+    if (mixer)
+        mixer->addObserverForChangeNotifications(this);
+}
 
 void SXZoroRulerView::discardTiles() {
     _tilesValid = false;

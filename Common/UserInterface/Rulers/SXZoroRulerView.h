@@ -3,7 +3,9 @@
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKUserInterface/Views/ZKRulerView.h"
 
+class SXArrangement;
 class SXZoroView;
+class ZKAudioMixer;
 
 /// Measures a note view and scrolls with it: along its own axis, a ruler has the note view's coordinates.
 ///
@@ -16,6 +18,9 @@ public:
     /// The note view that it measures, or null.
     SXZoroView* getZoroView();
     float getRuleThickness() override { return 25; }
+    /// Hears of the phrase's mixer from then on, in `handleNotification`. Whoever shows the ruler sets it, and null
+    /// before the phrase goes.
+    void setArrangement(SXArrangement* arrangement);
 
     /// Draws it all anew. The note view calls it when its scale, its grid or its tone scale has changed.
     void discardTiles();
@@ -42,4 +47,7 @@ protected:
     ZKListOf<ZKImage> _tileImages;
     ZKRect _tileRect; ///< what is repeated of an image
     bool _tilesValid = false;
+
+private:
+    ZKRef<ZKAudioMixer> _observedMixer;
 };

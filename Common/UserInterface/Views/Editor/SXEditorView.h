@@ -130,6 +130,7 @@ public:
     void cutSelectedNotes() override;
     void copySelectedNotes() override;
     void pasteNotes(bool takesReplacedPitches) override;
+    void didPasteNotes(SXMelody* melody, ZKList* notes) override;
 
     // -- Correcting what was detected
 
@@ -162,24 +163,6 @@ protected:
     void drawColumn(const TimeColumn& column, ZKRect rect) override;
     void drawSubdivisionLine(ZKGraphicsContext* context, float x, ZKRect rect) override;
 
-    /// Lives while the view itself changes a melody.
-    class Edit {
-    public:
-        Edit(SXEditorView* view, SXMelody* melody) : _view(view) {
-            view->_editedMelody = melody;
-            view->_isEditingMelody = true;
-        }
-        ~Edit() {
-            _view->_editedMelody = nullptr;
-            _view->_isEditingMelody = false;
-        }
-        Edit(const Edit&) = delete;
-        Edit& operator=(const Edit&) = delete;
-
-    private:
-        const ZKRef<SXEditorView> _view;
-    };
-
     /// Null for a kind that the program doesn't have.
     virtual ZKRef<SXInspector> createInspector(int32_t kind);
     /// In front of the others, and the current one.
@@ -187,7 +170,6 @@ protected:
     /// Whatever their order.
     bool isShowingExactly(ZKList* melodies);
     void fitPitchRangeToView();
-    void scrollToNewContent(ZKPoint position);
     /// A copy, to move notes from when the scale changes.
     ZTToneScale* copyEditorToneScale();
     void resnapNotesToToneScale(ZTToneScale* previousScale);
@@ -225,8 +207,6 @@ private:
     void changeScales(float pixelsPerSecond, float pixelsPerCent, int32_t mode);
     void storeScales();
     ZKPoint getScrollPositionForAnchor(const ZoomAnchor& anchor) const;
-    bool isPlayPositionKeptInTheMiddle();
-    double getShownEndTime();
 
     /// Where the scale puts their borders.
     void updateLanes();
@@ -237,9 +217,6 @@ private:
     void finishPitchChange(SXMelody* melody);
     void combineNotes(ZKList* selectedNotes);
     void separateNote(SXMelodyNote* note);
-
-    void removeSelectedNotes(bool copiesFirst);
-    void adaptPastedNotesToScale(SXMelody* melody, ZKList* notes);
 
     ZTRepresentationTypes getTypesToShow();
     void foldPitchCorrections(SXMelody* melody);

@@ -210,12 +210,8 @@ void SXEditorView::separateNote(SXMelodyNote* note) {
 // -- To another track
 
 ZKList* SXEditorView::copySelectionToParallelTrack(bool cuts, int32_t direction, bool sameSourceOnly, bool varies) {
-    SXArrangement* arrangement = getArrangement();
-    const ZKRef<ZKList> selectedNotes = getSelectedNotes();
-    if (!arrangement || !canEditNotes() || selectedNotes->getCount() == 0)
-        return nullptr;
-    ZKList* notes = arrangement->moveNotesToNeighbourTrack(selectedNotes, cuts, direction, sameSourceOnly, varies);
-    if (!notes || notes->getCount() == 0)
+    ZKList* notes = canEditNotes() ? copySelectionToNeighbour(cuts, direction, sameSourceOnly, varies) : nullptr;
+    if (!notes)
         return nullptr;
     SXMelody* melody = notes->getFirstObject<SXMelodyNote>()->getMelody();
     if (ZTDisplayRep* representation = getRepresentationForItem(melody))

@@ -232,35 +232,7 @@ void SXEditorView::updateAudibleTracks() {
     arrangement->setAudibleTracks(tracks);
 }
 
-// -- How high their notes are drawn
-
 void SXEditorView::updateAmplitudeScale() {
     constexpr float usualScale = 200;
-    constexpr float averageHeight = 100;
-    constexpr float greatestHeight = 240;
-    constexpr float smallestChange = 0.1F;
-
-    float sumOfMeans = 0;
-    float maximum = 0.00001F;
-    int32_t count = 0;
-    for (SXMelody* melody : ZKEach<SXMelody>(getShownMelodies())) {
-        ZKList* notes = melody->getMelodyNotes();
-        if (notes->getCount() == 0)
-            continue;
-        float sum = 0;
-        for (const SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
-            sum += note->getMaximumEnergy();
-            maximum = std::max(maximum, note->getMaximumEnergy());
-        }
-        sumOfMeans += sum / static_cast<float>(notes->getCount());
-        ++count;
-    }
-    if (count == 0)
-        return;
-    const float mean = sumOfMeans / static_cast<float>(count);
-    const float scale = std::min(mean < 0.0001F ? usualScale : averageHeight / mean, greatestHeight / maximum);
-    if (std::abs(_amplitudeScale / scale - 1) <= smallestChange)
-        return;
-    _amplitudeScale = scale;
-    invalidateAllRepresentations();
+    fitEnergyScale(_amplitudeScale, usualScale);
 }

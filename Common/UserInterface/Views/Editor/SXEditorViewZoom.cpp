@@ -24,8 +24,7 @@ constexpr float octavesPerCent = 0.000833333F;
 constexpr float verticalMargin = 500;   // free above and below the notes
 constexpr float verticalGrowth = 200;   // more than is needed, so that the frame grows seldom
 constexpr float horizontalMargin = 100; // behind notes that lie beyond the last second
-constexpr float freeSecondsAtEnd = 10;
-constexpr float widestFrame = 1 << 24; // beyond, floats don't hold every pixel
+constexpr float widestFrame = 1 << 24;  // beyond, floats don't hold every pixel
 constexpr float heightWithoutNotes = 200;
 constexpr float centsSeenAroundNotes = 400; // at first
 constexpr float centsAroundNotes = 1200;
@@ -140,19 +139,6 @@ ZKPoint SXEditorView::getScrollPositionForAnchor(const ZoomAnchor& anchor) const
             truncate(_originY - anchor.cents * _pixelsPerCent) - anchor.offset.y};
 }
 
-bool SXEditorView::isPlayPositionKeptInTheMiddle() {
-    return _showsPlayPosition && _followFraction == 0.5F && !_followSuspended && followsPlayPosition() &&
-           getFollowMode() == FollowsContinuously && getPlayPositionX() != noPlayPosition;
-}
-
-/// Nothing of what is on the screen can be kept: it is not copied to its new place, and not drawn there before.
-void SXEditorView::scrollToNewContent(ZKPoint position) {
-    discardDrawing();
-    _needsFullRedisplay = true;
-    if (ZKClipView* clipView = getEnclosingClipView(); clipView && clipView == getSuperview())
-        clipView->scrollToPoint({std::max(position.x, 0.0F), std::max(position.y, 0.0F)});
-}
-
 void SXEditorView::redrawSecondaryView() {
     if (!_secondaryView)
         return;
@@ -165,18 +151,6 @@ void SXEditorView::redrawSecondaryView() {
 // -- The frame
 
 void SXEditorView::updateFrameToContent() { updateFrameForContent({}); }
-
-double SXEditorView::getShownEndTime() {
-    SXArrangement* arrangement = getArrangement();
-    double end = _playedExtent;
-    if (!arrangement)
-        return end;
-    if (const double lastNoteEnd = arrangement->getLastNoteEndTime(); end < lastNoteEnd)
-        end = lastNoteEnd + freeSecondsAtEnd;
-    if (const double mapStart = arrangement->getTimeTrack()->getFirstBarPosition()->getExternalTime(); end < mapStart)
-        end = mapStart + freeSecondsAtEnd;
-    return end;
-}
 
 bool SXEditorView::updateFrameForContent(ZKRect extra) {
     if (_representations.isEmpty())

@@ -317,11 +317,46 @@ protected:
     void redrawVerticalRuler();
     void redrawWithRulers();
     // The texts are translated. Where nobody can be asked, the answer is no.
-    static void tellUser(const char* title, const char* message);
+    static void tellUser(const char* title, const char* message, const char* table = "Melody");
     static bool askUser(const char* title, const char* question, const char* yes);
     /// Whether the notes of that sound can be separated anew; else the user is told why not.
     bool checkReseparationData(SXSourceWave* sourceWave);
     void separateNotesOfSourceWave(SXSourceWave* sourceWave);
+
+    /// How far the axis of time goes: beyond all notes.
+    double getShownEndTime();
+    bool isPlayPositionKeptInTheMiddle();
+    /// Draws all of it there.
+    void scrollToNewContent(ZKPoint position);
+
+    /// Lives while the view itself changes a melody.
+    class Edit {
+    public:
+        Edit(SXZoroView* view, SXMelody* melody) : _view(view) {
+            view->_editedMelody = melody;
+            view->_isEditingMelody = true;
+        }
+        ~Edit() {
+            _view->_editedMelody = nullptr;
+            _view->_isEditingMelody = false;
+        }
+        Edit(const Edit&) = delete;
+        Edit& operator=(const Edit&) = delete;
+
+    private:
+        const ZKRef<SXZoroView> _view;
+    };
+    /// How high notes are drawn: so that those of average loudness are about as high in all phrases. The usual scale is
+    /// that of a phrase at half the greatest loudness.
+    void fitEnergyScale(float& scale, float usualScale);
+
+    // These work on the current melody. The table has the texts for what can't be done.
+    void removeSelectedNotes(bool copiesFirst);
+    void pasteIntoCurrentMelody(bool takesReplacedPitches, const char* table);
+    /// Before they are shown. Notes that took other pitches are not told.
+    virtual void didPasteNotes(SXMelody* melody, ZKList* notes) {}
+    /// Answers the new notes, or null.
+    ZKList* copySelectionToNeighbour(bool cuts, int32_t direction, bool sameSourceOnly, bool varies);
 
     float _pixelsPerSecond = 66;
     float _storedPixelsPerSecond = 66; ///< before the last zoom

@@ -1,6 +1,8 @@
-// The axis of time: zooming and scrolling.
+// The axis of time: zooming and scrolling; and how high notes are.
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -18,6 +20,7 @@ constexpr float zoomInFactor = 1.4142137F; // two of them double the scale
 constexpr float zoomOutFactor = 0.7071070F;
 constexpr float marginBesideTime = 36;
 constexpr float smallestLeadIn = 500;
+constexpr double freeSecondsAtEnd = 10;
 
 float getRight(ZKRect rect) { return rect.x + rect.width - 1; }
 
@@ -107,6 +110,82 @@ float SXZoroView::getLeadInWidth() {
     const double barCount = std::max(barsToFirstNote + 1, std::ceil(smallestLeadIn / barWidth));
     const double width = barCount * barWidth - start * _pixelsPerSecond;
     return std::isfinite(width) ? static_cast<float>(width) : 0;
+}
+
+double SXZoroView::getShownEndTime() {
+    SXArrangement* arrangement = getArrangement();
+    double end = _playedExtent;
+    if (!arrangement)
+        return end;
+    if (const double lastNoteEnd = arrangement->getLastNoteEndTime(); end < lastNoteEnd)
+        end = lastNoteEnd + freeSecondsAtEnd;
+    if (const double mapStart = arrangement->getTimeTrack()->getFirstBarPosition()->getExternalTime(); end < mapStart)
+        end = mapStart + freeSecondsAtEnd;
+    return end;
+}
+
+bool SXZoroView::isPlayPositionKeptInTheMiddle() {
+    return _showsPlayPosition && _followFraction == 0.5F && !_followSuspended && followsPlayPosition() &&
+           getFollowMode() == FollowsContinuously && getPlayPositionX() != noPlayPosition;
+}
+
+/// Nothing of what is on the screen can be kept: it is not copied to its new place, and not drawn there before.
+void SXZoroView::scrollToNewContent(ZKPoint position) {
+    discardDrawing();
+    _needsFullRedisplay = true;
+    if (ZKClipView* clipView = getEnclosingClipView(); clipView && clipView == getSuperview())
+        clipView->scrollToPoint({std::max(position.x, 0.0F), std::max(position.y, 0.0F)});
+}
+
+// -- How high notes are
+
+namespace {
+
+struct Loudness {
+    float average;
+    float peak;
+};
+
+/// Null without notes.
+std::optional<Loudness> getLoudness(const SXMelody* melody) {
+    const ZKList* notes = melody->getMelodyNotes();
+    if (notes->getCount() == 0)
+        return {};
+    Loudness loudness{};
+    for (const SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        loudness.average += note->getMaximumEnergy() / static_cast<float>(notes->getCount());
+        loudness.peak = std::max(loudness.peak, note->getMaximumEnergy());
+    }
+    return loudness;
+}
+
+} // namespace
+
+// The loudest note may be more than twice as high. Small differences are left, or every edit would draw all notes anew.
+void SXZoroView::fitEnergyScale(float& scale, float usualScale) {
+    constexpr float averageHeight = 0.5F;
+    constexpr float greatestHeight = 1.2F;
+    constexpr float smallestChange = 0.1F;
+    constexpr float silence = 0.0001F;
+
+    float sumOfAverages = 0;
+    float peak = 0.00001F;
+    float count = 0;
+    for (const ZTDisplayRep* representation : _representations)
+        if (const SXMelody* melody = ZKCast<SXMelody>(representation->getDisplayedItem()))
+            if (const std::optional<Loudness> loudness = getLoudness(melody)) {
+                sumOfAverages += loudness->average;
+                peak = std::max(peak, loudness->peak);
+                ++count;
+            }
+    if (count == 0)
+        return;
+    const float average = sumOfAverages / count;
+    const float factor = std::min(average < silence ? 1 : averageHeight / average, greatestHeight / peak);
+    if (std::abs(scale / (factor * usualScale) - 1) <= smallestChange)
+        return;
+    scale = factor * usualScale;
+    invalidateAllRepresentations();
 }
 
 // -- The rulers beside it

@@ -108,9 +108,10 @@ void SXZoroView::closeUndoStep() {
 
 // -- Words with the user
 
-void SXZoroView::tellUser(const char* title, const char* message) {
+void SXZoroView::tellUser(const char* title, const char* message, const char* table) {
     if (ZKApplication* application = ZKApplication::getApplication())
-        application->runAlertPanel(getText(title), getText(message), getText("OK"));
+        application->runAlertPanel(ZKLocalizedString(title, table), ZKLocalizedString(message, table),
+                                   ZKLocalizedString("OK", table));
 }
 
 bool SXZoroView::askUser(const char* title, const char* question, const char* yes) {
@@ -171,12 +172,7 @@ void SXZoroView::pasteNotePitches() {
         return;
     int32_t result = SXMelody::PitchesWerePasted;
     {
-        _editedMelody = melody;
-        _isEditingMelody = true;
-        const ZKScopeExit end([this] {
-            _editedMelody = nullptr;
-            _isEditingMelody = false;
-        });
+        const Edit edit(this, melody);
         result = melody->pastePitchesFromPasteboard();
     }
     if (result == SXMelody::NoPitchesToPaste)

@@ -104,8 +104,9 @@ bool takeMap(SXMelody& melody, ZKObject* object, const LimitSetter (&setters)[3]
     const auto* values = ZKCast<ZKList>(object);
     if (!values || values->getCount() != std::ssize(setters))
         return false;
-    for (int32_t index = 0; index < values->getCount(); ++index)
-        (melody.*setters[index])(values->getObjectAtIndex<ZKNumber>(index)->getFloatValue());
+    int32_t index = 0;
+    for (const LimitSetter setter : setters)
+        (melody.*setter)(values->getObjectAtIndex<ZKNumber>(index++)->getFloatValue());
     return true;
 }
 

@@ -1,0 +1,76 @@
+// Notes of the current melody that are deleted, pasted, or go to another track.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Time/SXMusicalTime.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+namespace {
+
+const char* getPasteMessage(int32_t status) {
+    switch (status) {
+    case SXMelody::NothingToPaste: return "Nothing to paste!";
+    case SXMelody::TooLongForSelection: return "Pasted note is too long to replace selection!";
+    case SXMelody::NotEnoughSpaceAfterPosition: return "Not enough space after paste position!";
+    case SXMelody::NotEnoughSpace:
+    case SXMelody::NotEnoughSpaceOnGrid: return "Not enough space to paste!";
+    default: return nullptr;
+    }
+}
+
+SXMelody::PasteOptions getPasteOptions(SXZoroView* view, bool takesReplacedPitches) {
+    const int32_t quanta = view->getQuantizeQuanta();
+    SXMelody::PasteOptions options;
+    options.playTime = view->getCurrentPosition();
+    options.snaps = view->adaptsNotesToTempo();
+    options.gridQuanta = options.snaps || view->snapsTimeToGrid() ? quanta : 0;
+    if (view->hasTimeGrid())
+        options.scoreGridQuanta = quanta < 0 ? SXQuantaPerQuarterNote : quanta;
+    options.takesReplacedPitches = takesReplacedPitches;
+    return options;
+}
+
+} // namespace
+
+void SXZoroView::removeSelectedNotes(bool copiesFirst) {
+    SXMelody* melody = getCurrentMelody();
+    if (!melody)
+        return;
+    {
+        const Edit edit(this, melody);
+        melody->deleteNotes(copiesFirst);
+    }
+    selectionDidChange(false);
+    redrawSecondaryView();
+}
+
+void SXZoroView::pasteIntoCurrentMelody(bool takesReplacedPitches, const char* table) {
+    SXMelody* melody = getCurrentMelody();
+    if (!melody)
+        return;
+    SXMelody::PasteResult result;
+    {
+        const Edit edit(this, melody);
+        result = melody->pasteNotesFromPasteboard(getPasteOptions(this, takesReplacedPitches));
+    }
+    if (result.status == SXMelody::NotesWerePasted) {
+        if (!takesReplacedPitches)
+            didPasteNotes(melody, result.notes);
+        displayIfNeeded();
+        setCurrentPosition(result.endTime);
+        scrollToShowTime(result.endTime);
+    } else if (const char* message = getPasteMessage(result.status))
+        tellUser("Paste", message, table);
+    redrawSecondaryView();
+    selectionDidChange(false);
+}
+
+ZKList* SXZoroView::copySelectionToNeighbour(bool cuts, int32_t direction, bool sameSourceOnly, bool varies) {
+    SXArrangement* arrangement = getArrangement();
+    const ZKRef<ZKList> selectedNotes = getSelectedNotes();
+    ZKList* notes = arrangement && selectedNotes->getCount() > 0
+                        ? arrangement->moveNotesToNeighbourTrack(selectedNotes, cuts, direction, sameSourceOnly, varies)
+                        : nullptr;
+    return notes && notes->getCount() > 0 ? notes : nullptr;
+}
