@@ -131,6 +131,8 @@ public:
     /// "Main", the title of a group track, or channels.
     void setOutChannelStringValue(ZKString* string);
     ZKString* getOutChannelStringValue() const;
+    /// Whether what this track plays comes to the other one, by way of group tracks. It reaches itself.
+    bool reaches(const ZKAudioMixerTrack* other) const;
 
     // -- Who is heard
 
@@ -226,7 +228,6 @@ public:
 private:
     std::optional<int32_t> getSourceInputFormat() const;
     void updateMidiInput();
-    bool reaches(const ZKAudioMixerTrack* other) const;
 
     bool computeIsAudible() const;
     bool isInExportedGroup() const;

@@ -78,7 +78,7 @@ void ZKAudioMixerTrack::setOutGroupTrack(ZKAudioMixerTrack* groupTrack) {
     });
 }
 
-// Whether what this track plays comes to the other one. Ends also where a damaged archive has made a circle.
+// Ends also where a damaged archive has made a circle.
 bool ZKAudioMixerTrack::reaches(const ZKAudioMixerTrack* other) const {
     const ZKAudioMixerTrack* halfway = this;
     bool isHalfwayNext = false;

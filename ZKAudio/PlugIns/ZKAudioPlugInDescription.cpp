@@ -42,6 +42,47 @@ ZKAudioPlugInDescription* ZKAudioPlugInDescription::getKnownPlugInWithIdentifier
     return found;
 }
 
+// -- Menus
+
+namespace {
+
+void addToMaker(ZKAudioPlugInDescription* description, ZKString* maker, ZKDictionary* makers) {
+    if (!makers->containsKey(maker))
+        makers->setObjectForKey(ZKNew<ZKDictionary>(), maker);
+    makers->getObjectForKey<ZKDictionary>(maker)->setObjectForKey(description, description->getTitle());
+}
+
+// Those without a maker come last.
+ZKRef<ZKDictionary> createMenuOfKind(int32_t kind, ZKList* descriptions) {
+    ZKRef<ZKDictionary> makers = ZKNew<ZKDictionary>();
+    for (const bool isOfMaker : {true, false})
+        for (ZKAudioPlugInDescription* description : ZKEach<ZKAudioPlugInDescription>(descriptions))
+            if (ZKString* maker = description->getManufacturer();
+                description->getKind() == kind && isOfMaker == (maker != nullptr))
+                addToMaker(description, maker ? maker : ZKLocalizedString("Others", "AudioPlugInHosting"), makers);
+    return makers;
+}
+
+ZKDictionary* createMenuOfType(int32_t type) {
+    const ZKRef<ZKList> descriptions = ZKNew<ZKList>();
+    for (ZKAudioPlugInDescription* description : ZKEach<ZKAudioPlugInDescription>(getKnownPlugIns()))
+        if (description->getType() == type && description->isEnabled() && description->getTitle())
+            descriptions->addObject(description);
+    const auto by = [](ZKString* key) { return ZKSortOrdering::createWithKey(key, ZKSortCaseInsensitiveAscending); };
+    ZKSortUsingOrderings(descriptions, ZKList::createWithObjects(by("manufacturer"_zk), by("title"_zk)));
+
+    ZKRef<ZKDictionary> kinds = ZKNew<ZKDictionary>();
+    for (const int32_t kind : {ZKAudioPlugInBinary::VST, ZKAudioPlugInBinary::AudioUnit, ZKAudioPlugInBinary::Internal})
+        kinds->setObjectForKey(createMenuOfKind(kind, descriptions),
+                               ZKAudioPlugInDescription::getLocalizedKindName(kind));
+    return kinds.autorelease();
+}
+
+} // namespace
+
+ZKDictionary* ZKAudioPlugInDescription::getEffectMenuDictionary() { return createMenuOfType(Effect); }
+ZKDictionary* ZKAudioPlugInDescription::getInstrumentMenuDictionary() { return createMenuOfType(Instrument); }
+
 // -- Kinds
 
 ZKString* ZKAudioPlugInDescription::getLocalizedKindName(int32_t kind) {

@@ -22,6 +22,10 @@ public:
     static void setKnownPlugIns(ZKList* descriptions);
     /// Looks only among the known plug-ins, and never searches for others. One that works comes before others.
     static ZKAudioPlugInDescription* getKnownPlugInWithIdentifier(ZKString* identifier);
+    /// For menus, the known ones that are enabled: a dictionary of each kind, in it one of each maker, and in that the
+    /// descriptions under their titles. All are sorted.
+    static ZKDictionary* getEffectMenuDictionary();
+    static ZKDictionary* getInstrumentMenuDictionary();
 
     // -- Kinds of plug-ins, as their binaries have them
 

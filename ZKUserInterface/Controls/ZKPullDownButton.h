@@ -10,6 +10,8 @@ public:
 
     void setMenu(ZKMenu* menu);
     ZKMenu* getMenu() const { return _menu; }
+    /// A quick click then sends the button's own action, and the menu needs a longer press.
+    void setSendsActionOnClick(bool sends) { _sendsActionOnClick = sends; }
     /// Returns when the user has chosen something or nothing.
     virtual void popUpMenu();
     /// The one whose menu is open, or null.
@@ -25,5 +27,5 @@ public:
 
 private:
     ZKRef<ZKMenu> _menu;
-    bool _sendsActionOnClick = false; ///< when it is let go at once; the menu then needs a longer press
+    bool _sendsActionOnClick = false;
 };

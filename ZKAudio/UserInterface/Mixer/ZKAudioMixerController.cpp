@@ -1,17 +1,310 @@
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterController.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackController.h"
+#include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKScroller.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
-ZK_DESCRIBE(ZKAudioMixerController);
+#include <algorithm>
+
+ZK_DESCRIBE(ZKAudioMixerController)
+    .toOne<&ZKAudioMixerController::_scrollView>("_scrollView", "ZKScrollView")
+    .toOne<&ZKAudioMixerController::_masterView>("_masterView", "ZKView")
+    .toOne<&ZKAudioMixerController::_configurePullDown>("_configurePullDown", "ZKPullDownButton");
 
 ZKAudioMixerController* ZKAudioMixerController::getSharedController() {
     static ZKAudioMixerController* const controller = ZKNew<ZKAudioMixerController>().detach();
     return controller;
 }
 
-void ZKAudioMixerController::registerMixerClasses() { classDescription(); }
+void ZKAudioMixerController::registerMixerClasses() {
+    for (const char* name : {"ZKAudioMixerController",
+                             "ZKAudioMixerControllerComponent",
+                             "ZKAudioMixerMasterController",
+                             "ZKAudioMixerMasterControllerComponent",
+                             "ZKAudioMixerMasterAuxController",
+                             "ZKAudioMixerMasterIOController",
+                             "ZKAudioMixerTrackControllerComponent",
+                             "ZKAudioMixerTrackEQController",
+                             "ZKAudioMixerTrackInsertController",
+                             "ZKAudioMixerTrackAuxController",
+                             "ZKAudioMixerTrackIOController",
+                             "ZKAudioMixerTrackController",
+                             "ZKAudioMeterView",
+                             "ZKHiShelfEqualizer",
+                             "ZKLoShelfEqualizer",
+                             "ZKParametricEqualizer",
+                             "ZKPeakingEqualizer",
+                             "ZKAudioMixer",
+                             "ZKAudioMixerTrack",
+                             "ZKAudioMixerInsert"})
+        ZKClassTable::find(name)->getDescription();
+}
 
-void ZKAudioMixerController::setMixer(ZKAudioMixer* mixer) { _mixer = mixer; }
+void ZKAudioMixerController::initObject() {
+    Inherited::initObject();
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->addObserver(this, ZKPreferences::getDidChangeNotificationName());
+    center->addObserver(this, "ZKAudioPlugInEnabledNotification"_zk);
+}
 
-void ZKAudioMixerController::showMixer() { Inherited::showWindow(); }
+void ZKAudioMixerController::breakResponderChain() {
+    for (ZKRef<ZKMenu>* menu :
+         {&_monoInsertMenu, &_stereoInsertMenu, &_auxEffectMenu, &_monoInstrumentMenu, &_stereoInstrumentMenu})
+        *menu = nullptr; // their items hold the controller
+    for (ZKAudioMixerTrackController* controller : _trackControllers)
+        controller->breakResponderChain();
+    for (ZKAudioMixerMasterController* controller : _masterControllers)
+        controller->breakResponderChain();
+    Inherited::breakResponderChain();
+}
+
+void ZKAudioMixerController::releaseObjects() {
+    closeAllProcessorPanels();
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    if (_mixer)
+        _mixer->removeObserverForChangeNotifications(this);
+    if (_meterTimer)
+        _meterTimer->invalidate();
+    cancelUpdate();
+    Inherited::releaseObjects();
+}
+
+// -- Its mixer
+
+void ZKAudioMixerController::setMixer(ZKAudioMixer* mixer) {
+    if (mixer == _mixer)
+        return;
+    if (_mixer)
+        _mixer->removeObserverForChangeNotifications(this);
+    closeAllProcessorPanels();
+    _mixer = mixer;
+    if (_mixer) {
+        _mixer->updateFreeSlots();
+        _mixer->addObserverForChangeNotifications(this);
+    }
+    updateInputMenu();
+    updateOutputMenus();
+    updateStrips();
+}
+
+void ZKAudioMixerController::setUndoActionName(ZKString* name) {
+    if (ZKUndoManager* undoManager = _mixer ? _mixer->getUndoManager() : nullptr)
+        undoManager->setActionName(name);
+}
+
+ZKString* ZKAudioMixerController::getTextOfGain(float gain) {
+    static ZKDecibelFormatter* const formatter = [] {
+        ZKRef<ZKDecibelFormatter> made = ZKNew<ZKDecibelFormatter>();
+        made->setPrecision(2);
+        made->setUnit(nullptr);
+        made->setPositivePrefix("+"_zk);
+        made->setShouldRemoveTrailingZeros(true);
+        made->setPrecisionRelatesToAllDigits(true);
+        return made.detach();
+    }();
+    return formatter->getStringForFloatValue(gain);
+}
+
+// -- Its window
+
+void ZKAudioMixerController::openWindow() {
+    openWindowFromUserInterface("AudioMixer"_zk);
+    if (!_scrollView)
+        ZKRaiseException("ZKResourceException", "AudioMixer: clipView not connected.");
+    if (!_masterView)
+        ZKRaiseException("ZKResourceException", "AudioMixer: masterView not connected.");
+    getWindow()->setTitle("Mixer"_zk);
+    _stripsView = ZKNew<ZKView>();
+    _stripsView->setFrame({0, 0, 1000, 1000});
+    _scrollView->setHasHorizontalScroller(true);
+    _scrollView->setHasVerticalScroller(false);
+    _scrollView->setDocumentView(_stripsView);
+    if (_configurePullDown)
+        _configurePullDown->setMenu(createConfigurationMenu());
+    updateInputMenu();
+    updateOutputMenus();
+    updateEqualizerTypeMenu();
+    updateFormatMenu();
+    updateEffectMenus();
+    updateInstrumentMenus();
+}
+
+void ZKAudioMixerController::showMixer() {
+    if (!getWindow())
+        openWindow();
+    updateStrips();
+    getWindow()->makeKeyAndOrderFront();
+    if (!_meterTimer)
+        _meterTimer = ZKTimer::scheduledTimerWithFunction(meterTimerFired, this, 0.05, true);
+}
+
+void ZKAudioMixerController::windowDidClose() {
+    if (const ZKRef<ZKTimer> timer = std::exchange(_meterTimer, nullptr))
+        timer->invalidate();
+    Inherited::windowDidClose();
+}
+
+// The strips are seen from top to bottom, whatever the user does.
+ZKSize ZKAudioMixerController::windowWillResize(ZKSize size) {
+    constexpr float narrowest = 200;
+    return {std::max(size.width, narrowest), _trackControllers.isEmpty() ? size.height : getFittingHeight()};
+}
+
+float ZKAudioMixerController::getFittingHeight() {
+    return getWindow()->getContentSize().height - _scrollView->getFrame().height + 2 * _margin.height +
+           getTrackStripSize().height + _scrollView->getHorizontalScroller()->getFrame().height;
+}
+
+// -- Strips
+
+ZKAudioMixerTrackController* ZKAudioMixerController::getTrackControllerAtIndex(int32_t index) {
+    return _trackControllers[index];
+}
+
+ZKAudioMixerMasterController* ZKAudioMixerController::getMasterControllerAtIndex(int32_t index) {
+    return _masterControllers[index];
+}
+
+ZKAudioMixerTrackController* ZKAudioMixerController::getTrackControllerForTrack(ZKAudioMixerTrack* track) {
+    for (ZKAudioMixerTrackController* controller : _trackControllers)
+        if (track && controller->getTrack() == track)
+            return controller;
+    return nullptr;
+}
+
+void ZKAudioMixerController::scrollToTrack(ZKAudioMixerTrack* track) {
+    if (ZKAudioMixerTrackController* controller = getTrackControllerForTrack(track))
+        controller->scrollToVisible();
+}
+
+ZKSize ZKAudioMixerController::getTrackStripSize() {
+    ZKAssertNamed(!_trackControllers.isEmpty(), "NoTrackSize");
+    return _trackControllers.getFirst()->getStripSize();
+}
+
+ZKRect ZKAudioMixerController::getTrackStripFrameAtIndex(int32_t index) {
+    const ZKSize size = getTrackStripSize();
+    return {_margin.width + static_cast<float>(index) * size.width, _margin.height, size.width, size.height};
+}
+
+float ZKAudioMixerController::getIOPosition() {
+    return getTrackStripSize().height - _trackControllers.getFirst()->getIOHeight();
+}
+
+void ZKAudioMixerController::setNeedsUpdate() {
+    constexpr int32_t beforeWindowsAreDrawn = 4;
+    if (_updateObserver || !getWindow())
+        return;
+    _updateObserver = ZKNew<ZKRunLoopObserver>();
+    _updateObserver->setOrder(beforeWindowsAreDrawn);
+    _updateObserver->setDelegate(this);
+    _updateObserver->registerObserver();
+}
+
+void ZKAudioMixerController::cancelUpdate() {
+    if (const ZKRef<ZKRunLoopObserver> observer = std::exchange(_updateObserver, nullptr))
+        observer->unregister();
+}
+
+void ZKAudioMixerController::runLoopObserverDidFire(ZKRunLoopObserver*, int32_t) { updateStrips(); }
+
+void ZKAudioMixerController::updateStrips() {
+    cancelUpdate();
+    if (!getWindow())
+        return;
+    updateTrackStrips();
+    getWindow()->setContentSize(getWindow()->getContentSize()); // as high as they are now
+    updateMasterStrip();
+}
+
+void ZKAudioMixerController::updateTrackStrips() {
+    const int32_t count = _mixer ? _mixer->getNumberOfVisibleTracks() : 0;
+    while (_trackControllers.getCount() < std::max(count, 1)) {
+        const ZKRef<ZKAudioMixerTrackController> controller = ZKNew<ZKAudioMixerTrackController>();
+        controller->setMixerController(this);
+        _trackControllers.add(controller);
+    }
+    for (int32_t index = 0; index < _trackControllers.getCount(); ++index) {
+        ZKAudioMixerTrackController* controller = _trackControllers[index];
+        const bool isShown = index < count;
+        if (isShown && !controller->isInstalled())
+            controller->addToView(_stripsView);
+        else if (!isShown && controller->isInstalled())
+            controller->removeFromView();
+        controller->showTrack(isShown ? _mixer->getVisibleTrackAtIndex(index) : nullptr, index);
+    }
+    const ZKRect end = getTrackStripFrameAtIndex(count);
+    _stripsView->setFrameSize(
+        {std::max(end.x - 1, _margin.width) + _margin.width, end.y + end.height - 1 + _margin.height});
+}
+
+void ZKAudioMixerController::updateMasterStrip() {
+    if (_masterControllers.isEmpty()) {
+        const ZKRef<ZKAudioMixerMasterController> controller = ZKNew<ZKAudioMixerMasterController>();
+        controller->setMixerController(this);
+        controller->addToView(_masterView);
+        _masterControllers.add(controller);
+    }
+    for (ZKAudioMixerMasterController* controller : _masterControllers)
+        controller->updateLayout();
+}
+
+// -- What the audio thread tells
+
+void ZKAudioMixerController::meterTimerFired(void* controller) {
+    auto* self = static_cast<ZKAudioMixerController*>(controller);
+    self->updateMeters();
+    self->updateEqualizerComponents();
+}
+
+void ZKAudioMixerController::updateMeters() {
+    if (!_mixer || !isWindowVisible())
+        return;
+    for (ZKAudioMixerTrackController* controller : _trackControllers)
+        if (controller->isInstalled())
+            controller->updateMeter();
+    for (ZKAudioMixerMasterController* controller : _masterControllers)
+        controller->updateMeters();
+}
+
+void ZKAudioMixerController::updateEqualizerComponents() {
+    for (ZKAudioMixerTrackController* controller : _trackControllers)
+        controller->checkParameterChanges();
+}
+
+// -- The windows of plug-ins
+
+void ZKAudioMixerController::openProcessorPanel(ZKAudioProcessor* processor) {
+    if (!processor)
+        return;
+    for (int32_t index = _processorPanels.getCount(); index-- > 0;)
+        if (!_processorPanels[index]->getProcessor()) // the user has closed it
+            _processorPanels.removeAtIndex(index);
+    ZKAudioProcessorPanel::showPanelForProcessor(processor);
+    ZKAudioProcessorPanel* panel = ZKAudioProcessorPanel::getPanelForProcessor(processor);
+    if (panel && !_processorPanels.contains(panel))
+        _processorPanels.add(panel);
+}
+
+void ZKAudioMixerController::closeProcessorPanel(ZKAudioProcessor* processor) {
+    const ZKRef<ZKAudioProcessorPanel> panel = ZKAudioProcessorPanel::getPanelForProcessor(processor);
+    if (!panel)
+        return;
+    _processorPanels.remove(panel);
+    panel->closeAndDetach();
+}
+
+void ZKAudioMixerController::closeAllProcessorPanels() {
+    while (const ZKRef<ZKAudioProcessorPanel> panel = _processorPanels.getLast()) {
+        _processorPanels.remove(panel);
+        panel->closeAndDetach();
+    }
+}

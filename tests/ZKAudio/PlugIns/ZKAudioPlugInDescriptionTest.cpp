@@ -90,4 +90,37 @@ TEST_F(ZKAudioPlugInDescriptionTest, IsFoundByItsIdentifier) {
     EXPECT_FALSE(newReverb(nullptr)->isEqual(newReverb(nullptr)));
 }
 
+TEST_F(ZKAudioPlugInDescriptionTest, StandsInTheMenuUnderItsKindAndItsMaker) {
+    const ZKRef<ZKList> known = ZKNew<ZKList>();
+    const auto add = [&](const char* title, const char* maker, int32_t kind, bool isEnabled = true) {
+        const ZKRef<Description> plugIn = newReverb(ZKString::createWithUTF8String(title));
+        plugIn->setTitle(ZKString::createWithUTF8String(title));
+        plugIn->setManufacturer(maker ? ZKString::createWithUTF8String(maker) : nullptr);
+        plugIn->setKind(kind);
+        plugIn->setIsEnabled(isEnabled);
+        known->addObject(plugIn);
+        return plugIn;
+    };
+    add("Room", nullptr, ZKAudioPlugInBinary::VST);
+    add("gate", "Zoll", ZKAudioPlugInBinary::VST);
+    add("Echo", "Zoll", ZKAudioPlugInBinary::VST);
+    add("Chorus", "aria", ZKAudioPlugInBinary::VST);
+    add("Broken", "aria", ZKAudioPlugInBinary::VST, false);
+    add("Reverb", "Ours", ZKAudioPlugInBinary::Internal);
+    add("Piano", "Ours", ZKAudioPlugInBinary::Internal)->setType(Description::Instrument);
+    Description::setKnownPlugIns(known);
+
+    const auto write = [](auto& self, ZKDictionary* menu) -> std::string {
+        std::string text;
+        for (ZKString* title : ZKEach<ZKString>(menu->getKeys())) {
+            auto* submenu = menu->getObjectForKey<ZKDictionary>(title);
+            text += textOf(title) + (submenu ? "(" + self(self, submenu) + ")" : "") + " ";
+        }
+        return text;
+    };
+    EXPECT_EQ(write(write, Description::getEffectMenuDictionary()),
+              "VST(aria(Chorus ) Zoll(Echo gate ) Others(Room ) ) Audio Unit() Internal(Ours(Reverb ) ) ");
+    EXPECT_EQ(write(write, Description::getInstrumentMenuDictionary()), "VST() Audio Unit() Internal(Ours(Piano ) ) ");
+}
+
 } // namespace

@@ -1,0 +1,10 @@
+#include "ZKAudio/UserInterface/Mixer/ZKAudioFaderFormatter.h"
+
+#include "ZKAudio/Processing/ZKAudioLevels.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(ZKAudioFaderFormatter);
+
+ZKString* ZKAudioFaderFormatter::getStringForFloatValue(float position) {
+    return Inherited::getStringForFloatValue(ZKAudioFaderPositionToGain(position));
+}

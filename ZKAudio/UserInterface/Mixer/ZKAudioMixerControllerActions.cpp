@@ -1,0 +1,195 @@
+// What the mixer's window hears: commands of its menu, changes of the mixer and of the plug-ins.
+
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioEqualizerGraphCtrl.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+
+#include <string_view>
+
+namespace {
+
+ZKString* localized(const char* text) { return ZKLocalizedString(text, "AudioMixer"); }
+
+} // namespace
+
+ZKRef<ZKMenu> ZKAudioMixerController::createConfigurationMenu() {
+    const auto addItem = [this](ZKMenu* menu, const char* title, const char* actionName) {
+        return menu->addItemWithResponder(localized(title), ZKString::createStaticWithConstCString(actionName), nullptr,
+                                          this);
+    };
+    const auto createSubmenu = [&](const char* addTitle, const char* addAction, const char* deleteTitle,
+                                   const char* deleteAction) {
+        ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+        addItem(menu, addTitle, addAction);
+        addItem(menu, deleteTitle, deleteAction);
+        return menu;
+    };
+    ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    menu->setAutoenablesItems(false);
+    addItem(menu, "Hide EQs", "ZKAudioMixerToggleEQs");
+    addItem(menu, "Hide Inserts", "ZKAudioMixerToggleInserts");
+    addItem(menu, "Hide Aux Sends", "ZKAudioMixerToggleAuxs");
+    menu->addSeparatorItem();
+    menu->addItemWithTitle(localized("Group Tracks"), nullptr)
+        ->setSubmenu(createSubmenu("Add Group Track", "ZKAudioMixerAddGroupTrackAction", "Delete Last Group Track",
+                                   "ZKAudioMixerDeleteGroupTrackAction"));
+    menu->addItemWithTitle(localized("Instrument Tracks"), nullptr)
+        ->setSubmenu(createSubmenu("Add Instrument Track", "ZKAudioMixerAddInstrumentTrack",
+                                   "Delete Last Instrument Track", "ZKAudioMixerDeleteInstrumentTrack"));
+    menu->addSeparatorItem();
+    addItem(menu, "Show EQ Graph", "ZKAudioMixerShowEQGraphAction");
+    return menu;
+}
+
+// -- Actions
+
+void ZKAudioMixerController::performAction(ZKAction* action) {
+    using Self = ZKAudioMixerController;
+    using Perform = void (Self::*)();
+    static constexpr std::pair<std::string_view, Perform> commands[] = {
+        {"ZKAudioMixerToggleEQs", &Self::toggleEqualizers},
+        {"ZKAudioMixerToggleInserts", &Self::toggleInserts},
+        {"ZKAudioMixerToggleAuxs", &Self::toggleAuxs},
+        {"ZKAudioMixerAddGroupTrackAction", &Self::addGroupTrack},
+        {"ZKAudioMixerDeleteGroupTrackAction", &Self::deleteGroupTrack},
+        {"ZKAudioMixerAddInstrumentTrack", &Self::addInstrumentTrack},
+        {"ZKAudioMixerDeleteInstrumentTrack", &Self::deleteInstrumentTrack},
+        {"ZKAudioMixerShowEQGraphAction", &Self::showEqualizerGraph},
+    };
+    const std::string name = action->getName() ? action->getName()->getUTF8String() : std::string();
+    for (const auto& [commandName, perform] : commands)
+        if (name == commandName)
+            return (this->*perform)();
+    if (name == "ZKAudioMixerChoosePlugIn" || name == "ZKAudioMixerChooseInstrumentPlugIn")
+        forwardPlugInChoice(action);
+    else
+        Inherited::performAction(action);
+}
+
+bool ZKAudioMixerController::validateAction(ZKString* actionName) {
+    if (actionName->isEqual("ZKAudioMixerAddGroupTrackAction"_zk) ||
+        actionName->isEqual("ZKAudioMixerAddInstrumentTrack"_zk))
+        return true;
+    if (actionName->isEqual("ZKAudioMixerDeleteGroupTrackAction"_zk))
+        return _mixer && _mixer->getNumberOfGroupTracks() > 0;
+    if (actionName->isEqual("ZKAudioMixerDeleteInstrumentTrack"_zk))
+        return _mixer && _mixer->getNumberOfInstrumentTracks() > 0;
+    return Inherited::validateAction(actionName);
+}
+
+// The menus belong to all strips. The button that shows one knows which slot it is for.
+void ZKAudioMixerController::forwardPlugInChoice(ZKAction* action) {
+    static bool isForwarding = false; // what the slot doesn't take comes back here
+    const ZKPullDownButton* button = ZKPullDownButton::getCurrentPullDownButton();
+    const ZKRef<ZKResponder> slot = button ? const_cast<ZKPullDownButton*>(button)->getResponder() : nullptr;
+    if (isForwarding || !slot)
+        return;
+    isForwarding = true;
+    const ZKScopeExit end([] { isForwarding = false; });
+    slot->performAction(action);
+}
+
+void ZKAudioMixerController::toggleRows(bool& areShown, int32_t itemIndex, const char* titleWhenShown,
+                                        const char* titleWhenHidden) {
+    areShown = !areShown;
+    if (_configurePullDown)
+        _configurePullDown->getMenu()->getItemAtIndex(itemIndex)->setTitle(
+            localized(areShown ? titleWhenShown : titleWhenHidden));
+    updateStrips();
+}
+
+void ZKAudioMixerController::toggleEqualizers() { toggleRows(_showsEqualizers, 0, "Hide EQs", "Show EQs"); }
+void ZKAudioMixerController::toggleInserts() { toggleRows(_showsInserts, 1, "Hide Inserts", "Show Inserts"); }
+void ZKAudioMixerController::toggleAuxs() { toggleRows(_showsAuxs, 2, "Hide Auxs", "Show Auxs"); }
+
+void ZKAudioMixerController::showEqualizerGraph() { ZKAudioEqualizerGraphCtrl::getSharedController()->showWindow(); }
+
+// -- Tracks that the user adds
+
+void ZKAudioMixerController::addTrack(int32_t type, const char* titleFormat, int32_t number) {
+    const ZKRef<ZKAudioMixerTrack> track = ZKNew<ZKAudioMixerTrack>();
+    track->setType(type);
+    track->setChannelFormat(ZKAudioStereo);
+    track->setTitle(ZKString::createWithFormatString(localized(titleFormat), number));
+    _mixer->_addTrack(track);
+    updateStrips();
+    scrollToTrack(track);
+}
+
+bool ZKAudioMixerController::removeLastTrack(ZKList* tracks) {
+    const ZKRef<ZKAudioMixerTrack> track = tracks->getLastObject<ZKAudioMixerTrack>();
+    if (track)
+        _mixer->_removeTrack(track);
+    return track;
+}
+
+void ZKAudioMixerController::addGroupTrack() {
+    if (!_mixer)
+        return;
+    addTrack(ZKAudioMixerGroupTrack, "G%i", _mixer->getNumberOfGroupTracks() + 1);
+    setUndoActionName(localized("Add Group Track"));
+}
+
+void ZKAudioMixerController::deleteGroupTrack() {
+    if (_mixer && removeLastTrack(_mixer->getGroupTracks()))
+        setUndoActionName(localized("Delete Last Group Track"));
+}
+
+void ZKAudioMixerController::addInstrumentTrack() {
+    if (!_mixer)
+        return;
+    addTrack(ZKAudioMixerInstrumentTrack, "Inst %d", _mixer->getNumberOfInstrumentTracks() + 1);
+    setUndoActionName(localized("Add Instrument Track"));
+    postInstrumentsDidChange();
+}
+
+void ZKAudioMixerController::deleteInstrumentTrack() {
+    if (_mixer && removeLastTrack(_mixer->getInstrumentTracks()))
+        setUndoActionName(localized("Delete Last Instrument Track"));
+    postInstrumentsDidChange();
+}
+
+void ZKAudioMixerController::postInstrumentsDidChange() {
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioMixerInstrumentTracksDidChangedNotification"_zk,
+                                                               this);
+}
+
+// -- Notifications
+
+void ZKAudioMixerController::handleNotification(ZKNotification* notification) {
+    ZKString* name = notification->getName();
+    auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
+    if (name->isEqual(ZKModelObject::getDidChangeNotificationName())) {
+        ZKAssertNamed(userInfo, "noti->getUserInfo()");
+        mixerDidChange(userInfo->getObjectForKey<ZKModelObjectChangeKind>(ZKModelObject::getChangeKindKey()));
+    } else if (name->isEqual("ZKAudioPlugInEnabledNotification"_zk) ||
+               (name->isEqual(ZKPreferences::getDidChangeNotificationName()) && userInfo &&
+                "ZKAudioKnownPlugIns2"_zk->isEqual(userInfo->getObjectForKey("key"_zk)))) {
+        plugInsDidChange();
+    }
+    Inherited::handleNotification(notification);
+}
+
+void ZKAudioMixerController::mixerDidChange(ZKModelObjectChangeKind* kind) {
+    const bool isDevice = kind == ZKAudioMixer::getAudioDeviceChangeKind();
+    if (isDevice || kind == ZKAudioMixer::getInputChannelCountChangeKind())
+        updateInputMenu();
+    if (isDevice || kind == ZKAudioMixer::getOutputChannelCountChangeKind() ||
+        kind == ZKAudioMixer::getTracksChangeKind() || kind == ZKAudioMixerTrack::getTitleChangeKind())
+        updateOutputMenus();
+    setNeedsUpdate();
+}
+
+void ZKAudioMixerController::plugInsDidChange() {
+    if (!getWindow())
+        return;
+    updateEffectMenus();
+    updateInstrumentMenus();
+    setNeedsUpdate();
+}

@@ -1,0 +1,139 @@
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerControllerComponent.h"
+
+#include "ZKAudio/Processing/ZKAudioProcessor.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioPlugInActivation.h"
+#include "ZKAudio/UserInterface/Mixer/ZKMixerControllerEffectMenuItem.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(ZKAudioMixerControllerComponent).toOne<&ZKAudioMixerControllerComponent::_window>("_window", "ZKWindow");
+
+namespace {
+
+ZKString* controlActionName() { return "ZKAudioMixerControllerComponentAction"_zk; }
+
+} // namespace
+
+void ZKAudioMixerControllerComponent::initObject() {
+    Inherited::initObject();
+    _componentView = ZKNew<ZKView>();
+    _componentView->setFrame({0, 0, 100, 800});
+}
+
+ZKList* ZKAudioMixerControllerComponent::getPreviousResponders() {
+    return _componentView ? ZKList::createWithObjects(_componentView) : nullptr;
+}
+
+// -- Its controls
+
+void ZKAudioMixerControllerComponent::loadComponent() {
+    ZKString* name = getUIDocumentName();
+    {
+        const bool didRealize = ZKWindow::realizesWindows();
+        const ZKScopeExit restore([=] { ZKWindow::setRealizesWindows(didRealize); });
+        ZKWindow::setRealizesWindows(false);
+        if (!ZKUIDLoader::loadUserInterfaceWithOwner(name, this))
+            ZKRaiseException("ZKResourceException", "%@ not found.", name);
+    }
+    const ZKRef<ZKWindow> window = std::exchange(_window, nullptr);
+    if (!window)
+        ZKRaiseException("ZKResourceException", "%@: window not connected.", name);
+    _size = window->getContentSize();
+    _componentView->setFrame(window->getRootView()->getBounds());
+    window->getRootView()->moveSubviewsToView(_componentView);
+    for (ZKControl* control : ZKEach<ZKControl>(_componentView->getSubviews()))
+        if (!control->getResponder()) {
+            control->setResponder(this);
+            control->setActionName(controlActionName());
+        }
+}
+
+// -- Its place
+
+void ZKAudioMixerControllerComponent::addToView(ZKView* view) {
+    ZKAssert(_componentView);
+    ZKAssert(!_componentView->getSuperview());
+    view->addSubview(_componentView);
+}
+
+void ZKAudioMixerControllerComponent::removeFromView() {
+    ZKAssert(_componentView);
+    ZKAssert(_componentView->getSuperview());
+    _componentView->removeFromSuperview();
+}
+
+bool ZKAudioMixerControllerComponent::isInstalled() { return _componentView && _componentView->getSuperview(); }
+
+void ZKAudioMixerControllerComponent::moveToView(ZKView* view) {
+    if (isInstalled() && !view)
+        removeFromView();
+    else if (!isInstalled() && view)
+        addToView(view);
+}
+
+void ZKAudioMixerControllerComponent::setComponentFrame(ZKRect frame) {
+    if (_componentView->getFrame() != frame)
+        _componentView->setFrame(frame);
+}
+
+// -- What its actions have in common
+
+ZKAudioMixer* ZKAudioMixerControllerComponent::getMixer() {
+    ZKAudioMixerController* controller = getMixerController();
+    return controller ? controller->getMixer() : nullptr;
+}
+
+void ZKAudioMixerControllerComponent::nameEdit(const char* name) {
+    getMixerController()->setUndoActionName(ZKLocalizedString(name, "AudioMixer"));
+}
+
+bool ZKAudioMixerControllerComponent::isNamed(ZKAction* action, const char* name) {
+    return action->getName() && action->getName()->isEqualToCString(name);
+}
+
+bool ZKAudioMixerControllerComponent::isSentByControl(ZKAction* action) {
+    return action->getControl() && action->getName() && action->getName()->isEqual(controlActionName());
+}
+
+// -- Plug-ins
+
+ZKString* ZKAudioMixerControllerComponent::getTitleOfProcessor(ZKAudioProcessor* processor) {
+    if (!processor)
+        return nullptr;
+    const ZKAudioPlugInDescription* description = processor->getPlugInDescription();
+    return description && description->getTitle() ? description->getTitle() : processor->getName();
+}
+
+void ZKAudioMixerControllerComponent::showEffect(ZKPullDownButton* button, ZKAudioProcessor* effect, ZKMenu* menu,
+                                                 const char* toolTipWhenFree) {
+    if (!button)
+        return;
+    ZKString* title = getTitleOfProcessor(effect);
+    button->setTitle(title ? title : ""_zk);
+    button->setToolTip(title ? title : ZKString::createWithUTF8String(toolTipWhenFree));
+    button->setMenu(menu);
+    button->setResponder(this);
+    button->setActionName("ZKAudioMixerEditPlugIn"_zk);
+    button->setSendsActionOnClick(effect);
+}
+
+void ZKAudioMixerControllerComponent::choosePlugIn(ZKAction* action, ZKAudioProcessor* presentProcessor,
+                                                   const std::function<void(ZKAudioProcessor*)>& setProcessor,
+                                                   const char* editName) {
+    const ZKRef<ZKAudioMixerControllerComponent> self = this; // the strips follow every step
+    const auto* item = ZKCast<ZKMixerControllerEffectMenuItem>(action->getMenuItem());
+    const ZKRef<ZKAudioPlugInDescription> description = item ? item->getPlugInDescription() : nullptr;
+    getMixerController()->closeProcessorPanel(presentProcessor);
+    const ZKAudioPlugInActivation activation(description);
+    const ZKRef<ZKAudioProcessor> processor = description ? description->createProcessor() : nullptr;
+    setProcessor(processor);
+    nameEdit(editName);
+    if (processor)
+        getMixerController()->openProcessorPanel(processor);
+}

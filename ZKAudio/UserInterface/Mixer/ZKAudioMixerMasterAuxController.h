@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterControllerComponent.h"
+
+class ZKAudioMixerAux;
+
+/// The effect of an aux, in the master strip.
+class ZKAudioMixerMasterAuxController : public ZKAudioMixerMasterControllerComponent {
+    ZK_OBJECT(ZKAudioMixerMasterAuxController, ZKAudioMixerMasterControllerComponent)
+public:
+    ZKString* getUIDocumentName() override;
+    void setAux(ZKAudioMixerAux* aux) { _aux = aux; }
+    void update() override;
+    void performAction(ZKAction* action) override;
+
+private:
+    void chooseEffect(ZKAction* action);
+
+    ZKRef<ZKPullDownButton> _popUp;
+    ZKRef<ZKAudioMixerAux> _aux;
+};

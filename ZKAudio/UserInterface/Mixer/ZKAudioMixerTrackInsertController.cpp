@@ -1,0 +1,60 @@
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackInsertController.h"
+
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Mixer/ZKAudioMixerInsert.h"
+#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+
+ZK_DESCRIBE(ZKAudioMixerTrackInsertController)
+    .toOne<&ZKAudioMixerTrackInsertController::_popUp>("_popUp", "ZKPullDownButton")
+    .toOne<&ZKAudioMixerTrackInsertController::_bypassButton>("_bypassButton", "ZKPopUpButton")
+    .toOne<&ZKAudioMixerTrackInsertController::_editButton>("_editButton", "ZKPopUpButton");
+
+ZKString* ZKAudioMixerTrackInsertController::getUIDocumentName() { return "AudioMixerTrackInsert"_zk; }
+
+void ZKAudioMixerTrackInsertController::showSlotAtIndex(int32_t index) {
+    _insert = index >= 0 ? getTrack()->getInsertAtIndex(index) : nullptr;
+}
+
+void ZKAudioMixerTrackInsertController::update() {
+    if (!getTrack())
+        return;
+    ZKAudioProcessor* effect = _insert ? _insert->getProcessor() : nullptr;
+    if (_bypassButton) {
+        _bypassButton->setIsEnabled(effect);
+        _bypassButton->setIntValue(effect && !_insert->isBypassing());
+    }
+    showEffect(_popUp, effect, getMixerController()->getInsertMenu(getTrack()->getChannelFormat()), "Insert");
+}
+
+void ZKAudioMixerTrackInsertController::performAction(ZKAction* action) {
+    if (isNamed(action, "ZKAudioMixerChoosePlugIn"))
+        chooseEffect(action);
+    else if (isNamed(action, "ZKAudioMixerEditPlugIn"))
+        getMixerController()->openProcessorPanel(_insert ? _insert->getProcessor() : nullptr);
+    else if (!isSentByControl(action))
+        Inherited::performAction(action);
+    else if (action->getControl() == _bypassButton)
+        switchEffect(_bypassButton->getIntValue());
+}
+
+void ZKAudioMixerTrackInsertController::chooseEffect(ZKAction* action) {
+    const ZKRef<ZKAudioMixerInsert> insert = _insert;
+    if (!insert)
+        return;
+    const auto setProcessor = [&](ZKAudioProcessor* processor) {
+        insert->setProcessor(processor);
+        getMixer()->updateFreeSlots();
+    };
+    choosePlugIn(action, insert->getProcessor(), setProcessor, "Select Insert Effect");
+}
+
+void ZKAudioMixerTrackInsertController::switchEffect(bool isOn) {
+    if (!_insert || !_insert->getProcessor())
+        return;
+    _insert->setIsBypassing(!isOn);
+    nameEdit(isOn ? "Enable Insert" : "Disable Insert");
+}

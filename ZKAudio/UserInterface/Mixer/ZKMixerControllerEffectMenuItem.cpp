@@ -1,0 +1,5 @@
+#include "ZKAudio/UserInterface/Mixer/ZKMixerControllerEffectMenuItem.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(ZKMixerControllerEffectMenuItem);
