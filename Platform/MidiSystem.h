@@ -26,12 +26,17 @@ public:
 class MidiInput {
 public:
     virtual ~MidiInput() = default;
+
+    /// False when the device has gone, also when it has come back meanwhile.
+    virtual bool isConnected() const = 0;
 };
 
 class MidiOutput {
 public:
     virtual ~MidiOutput() = default;
 
+    /// As for an input.
+    virtual bool isConnected() const = 0;
     /// One whole message. Returns when the device has taken it, or with the error's number; 0 is none.
     virtual int send(std::span<const uint8_t> message) = 0;
 };

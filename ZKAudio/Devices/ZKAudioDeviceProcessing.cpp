@@ -1,8 +1,8 @@
 #include "Platform/FlushToZero.h"
 #include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Processing/ZKDriverPool.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
-#include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/Runtime/ZKThread.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
@@ -23,17 +23,6 @@ std::atomic<float> lastLoad{0};
 
 // How many change sections are open. There until the process ends, and so are the threads that read it.
 ZKPublished<int32_t>& changeSectionDepth = *new ZKPublished<int32_t>;
-
-// The pool of a driver's thread, which comes without one. Null on a thread that has its own.
-ZKAutoreleasePool* getDriverPool() {
-    static constinit thread_local ZKAutoreleasePool* driverPool = nullptr;
-    if (!ZKAutoreleasePool::getCurrentPool()) {
-        static thread_local ZKPoolScope scope; // until the thread ends
-        scope->reserveCapacity(8192);
-        driverPool = ZKAutoreleasePool::getCurrentPool();
-    }
-    return driverPool;
-}
 
 float measureLoad(double startTime) {
     const double now = ZKGetTime();
@@ -98,17 +87,12 @@ void ZKAudioDevice::processDeviceBuffer() {
     const auto sectionDepth = changeSectionDepth.read(); // no section opens while this is read
     if (*sectionDepth > 0)
         return silenceOutput();
-    ZKAutoreleasePool* pool = getDriverPool();
-    const auto attempt = [this](auto&& work) {
-        try {
-            work();
-        } catch (...) {
-            recoverFromException();
-        }
-    };
-    attempt([this] { processBuffer(); });
-    if (pool)
-        attempt([pool] { pool->drain(); });
+    const ZKDriverPool pool;
+    try {
+        processBuffer();
+    } catch (...) {
+        recoverFromException();
+    }
 }
 
 void ZKAudioDevice::processBuffer() {

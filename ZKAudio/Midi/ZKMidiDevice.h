@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/Model/ZKModelObject.h"
 
+class ZKMidiComponent;
 class ZKMidiEvent;
 class ZKMidiPort;
 class ZKMidiQueue;
@@ -25,6 +26,8 @@ public:
     static void removeLoadedDevice(ZKMidiDevice* device);
     static void setDeviceEnabled(ZKMidiDevice* device, bool isEnabled);
     static bool isDeviceEnabled(ZKMidiDevice* device);
+    /// For whoever has changed a device by itself, and not the list.
+    static void storeDevices();
     /// Offers the event to the devices at that port, one after the other. False when none of them has a use for it.
     static bool dispatchEvent(ZKMidiEvent* event, ZKMidiPort* port);
 
@@ -68,4 +71,5 @@ private:
     ZKRef<ZKString> _midiSourceIdentifier;
     ZKRef<ZKString> _midiDestinationIdentifier;
     ZKRef<ZKString> _title;
+    ZKRef<ZKMidiComponent> _destinationHolder; ///< connected to the destination port, which is open as long
 };

@@ -36,9 +36,10 @@ public:
 
     ZKMidiPort();
     ~ZKMidiPort() override;
+    void initWithName(ZKString* name, bool isInput);
 
     /// Identifies the port, also in what is stored.
-    ZKString* getName() const { return _name; }
+    ZKString* getName() const;
     ZKString* getObjectDescription() override;
     bool isInput() const { return _isInput; }
     bool isOpen() const { return _isOpen; }
@@ -48,13 +49,20 @@ public:
     /// Sends at once what still waits for its time.
     void flush() override;
 
+    /// Opens the device anew if it was away.
+    void reconnect();
+
     void _addConnection(ZKMidiConnection* connection) override;
     void _removeConnection(ZKMidiConnection* connection) override;
 
 private:
+    void open();
+    void close();
+
     ZKRef<ZKString> _name;
     bool _isInput = false;
     bool _isOpen = false;
+    // Made when the port is first opened, and kept; the one of the other direction is null.
     std::unique_ptr<ZKMidiPortInput> _input;
-    std::unique_ptr<ZKMidiPortOutput> _output;
+    std::atomic<ZKMidiPortOutput*> _output{nullptr};
 };

@@ -17,7 +17,6 @@ constexpr int32_t greatestEventCount = 1024;
 } // namespace
 
 ZKAudioMixerMidiInput::ZKAudioMixerMidiInput() : _queue(ZKNew<ZKMidiQueue>()), _events(ZKNew<ZKList>()) {
-    _queue->setCopiesPackets(true);
     _events->setCapacity(greatestEventCount);
     _allEvents.reserve(greatestEventCount);
     while (_allEvents.size() < greatestEventCount)

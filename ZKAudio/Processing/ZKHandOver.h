@@ -300,6 +300,10 @@ public:
     class Taken {
     public:
         Taken(Taken&& other) noexcept : _place(std::exchange(other._place, nullptr)) {}
+        Taken& operator=(Taken&& other) noexcept {
+            std::swap(_place, other._place);
+            return *this;
+        }
         ~Taken() {
             if (_place)
                 _place->turn.fetch_add(placeCount - 1, std::memory_order_release);

@@ -21,14 +21,12 @@ protected:
 
 TEST_F(ZKMidiQueueTest, GivesPacketsInTheOrderOfTheirArrival) {
     EXPECT_FALSE(queue->popPacket());
-    ZKMidiEventPacket* first = packetOf(1, {60});
-    ZKMidiEventPacket* second = packetOf(2, {61});
-    queue->receivePacket(first);
-    queue->receivePacket(second);
-    EXPECT_EQ(queue->popPacket(), first);
-    queue->receivePacket(first);
-    EXPECT_EQ(queue->popPacket(), second);
-    EXPECT_EQ(queue->popPacket(), first);
+    queue->receivePacket(packetOf(1, {60}));
+    queue->receivePacket(packetOf(2, {61}));
+    EXPECT_EQ(queue->popPacket()->getTimeStamp(), 1);
+    queue->receivePacket(packetOf(3, {62}));
+    EXPECT_EQ(queue->popPacket()->getTimeStamp(), 2);
+    EXPECT_EQ(queue->popPacket()->getTimeStamp(), 3);
     EXPECT_FALSE(queue->popPacket());
 }
 
@@ -56,7 +54,6 @@ TEST_F(ZKMidiQueueTest, KeepsCopiesOfWhatSendersUseAgain) {
     const ZKRef<ZKMidiEvent> note = ZKNew<ZKMidiEvent>();
     const ZKRef<ZKMidiSystemExclusiveEvent> exclusive = ZKNew<ZKMidiSystemExclusiveEvent>();
     ZKMidiEventPacket* reused = ZKMidiEventPacket::createWithEvents(ZKList::createWithObjects(note, exclusive), 0);
-    queue->setCopiesPackets(true);
     for (uint8_t number = 1; number <= 3; ++number) {
         const uint8_t message[] = {0xF0, number, 0xF7};
         note->setBytes(ZKMidiEvent::NoteOn, number, 100);
@@ -76,8 +73,7 @@ TEST_F(ZKMidiQueueTest, KeepsCopiesOfWhatSendersUseAgain) {
     EXPECT_FALSE(queue->popPacket());
 }
 
-TEST_F(ZKMidiQueueTest, CopiesPacketsWithoutEventsButNoneWithoutContent) {
-    queue->setCopiesPackets(true);
+TEST_F(ZKMidiQueueTest, KeepsPacketsWithoutEventsButNoneWithoutContent) {
     queue->receivePacket(ZKNew<ZKMidiEventPacket>());
     EXPECT_FALSE(queue->popPacket());
     queue->receivePacket(packetOf(1, {}));
@@ -87,19 +83,15 @@ TEST_F(ZKMidiQueueTest, CopiesPacketsWithoutEventsButNoneWithoutContent) {
 }
 
 TEST_F(ZKMidiQueueTest, ForgetsTheOldestPacketsWhenNobodyTakesThem) {
-    for (const bool copiesPackets : {false, true}) {
-        queue->setCopiesPackets(copiesPackets);
-        for (int32_t time = 0; time < 5000; ++time)
-            queue->receivePacket(packetOf(time, {60}));
-        int32_t nextTime = 5000 - 1024;
-        while (ZKMidiEventPacket* packet = queue->popPacket())
-            ASSERT_EQ(packet->getTimeStamp(), nextTime++);
-        EXPECT_EQ(nextTime, 5000);
-    }
+    for (int32_t time = 0; time < 5000; ++time)
+        queue->receivePacket(packetOf(time, {60}));
+    int32_t nextTime = 5000 - 1024;
+    while (ZKMidiEventPacket* packet = queue->popPacket())
+        ASSERT_EQ(packet->getTimeStamp(), nextTime++);
+    EXPECT_EQ(nextTime, 5000);
 }
 
 TEST_F(ZKMidiQueueTest, LeavesCopiesAloneWhileTheyAreInUse) {
-    queue->setCopiesPackets(true);
     std::vector<ZKMidiEventPacket*> packets;
     for (int32_t time = 0; time < 1024; ++time) {
         queue->receivePacket(packetOf(time, {60}));
@@ -114,7 +106,6 @@ TEST_F(ZKMidiQueueTest, LeavesCopiesAloneWhileTheyAreInUse) {
 }
 
 TEST_F(ZKMidiQueueTest, TouchesNoMemoryForWhatAudioThreadsSend) {
-    queue->setCopiesPackets(true);
     ZKMidiEventPacket* note = packetOf(1, {60});
     ZKMidiEventPacket* allNotesOff = ZKMidiEventPacket::getAllNotesOffPacket(3);
     int32_t eventCount = 0;

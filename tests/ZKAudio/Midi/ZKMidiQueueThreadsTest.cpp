@@ -30,7 +30,6 @@ void sendNotes(ZKMidiComponent* component, int32_t channel, std::atomic<int32_t>
 TEST(ZKMidiQueueThreads, TakesPacketsOfSeveralThreadsWithoutAllocating) {
     ZKPoolScope pool;
     const ZKRef<ZKMidiQueue> queue = ZKNew<ZKMidiQueue>();
-    queue->setCopiesPackets(true);
     const ZKRef<ZKMidiComponent> component = ZKNew<ZKMidiComponent>();
     ZKMidiConnection::connect(component, queue);
 

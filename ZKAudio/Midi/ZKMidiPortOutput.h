@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Platform/MidiSystem.h"
+#include "ZKAudio/Midi/ZKMidiPacketCopy.h"
+#include "ZKAudio/Processing/ZKHandOver.h"
+
+/// Plays packets on a device, each when its time has come, on a thread of its own. It can be opened again and again.
+class ZKMidiPortOutput {
+public:
+    ~ZKMidiPortOutput() { close(); }
+
+    /// Silent without a device of that name.
+    void open(const std::string& deviceName);
+    /// What is due is still sent, and what is meant for later is forgotten.
+    void close();
+    bool isConnected() const { return _device && _device->isConnected(); }
+
+    // -- Any thread, the audio thread included
+
+    void put(ZKMidiEventPacket* packet) noexcept;
+    /// Sends at once what waits for its time.
+    void flush() noexcept;
+
+private:
+    static constexpr uint32_t capacity = 1024;
+    using Packets = ZKRing<ZKMidiPacketCopy, capacity>;
+
+    void run() noexcept;
+    void takePackets();
+    /// Answers when the next packet is due.
+    double sendPackets(bool isFlushing);
+    void send(ZKMidiEventPacket* packet);
+
+    Packets _packets;
+    std::vector<Packets::Taken> _waiting; ///< for their time; the thread's
+    int _lastError = 0;
+
+    std::atomic<bool> _isFlushing{false};
+    std::atomic<bool> _isClosing{false};
+    platform::Event _work;
+    platform::MidiSystem* _system = nullptr;
+    std::unique_ptr<platform::MidiOutput> _device;
+    platform::Thread _thread;
+};
