@@ -73,7 +73,6 @@ void ZKAudioMixerController::releaseObjects() {
         _mixer->removeObserverForChangeNotifications(this);
     if (_meterTimer)
         _meterTimer->invalidate();
-    cancelUpdate();
     Inherited::releaseObjects();
 }
 
@@ -199,25 +198,7 @@ float ZKAudioMixerController::getIOPosition() {
     return getTrackStripSize().height - _trackControllers.getFirst()->getIOHeight();
 }
 
-void ZKAudioMixerController::setNeedsUpdate() {
-    constexpr int32_t beforeWindowsAreDrawn = 4;
-    if (_updateObserver || !getWindow())
-        return;
-    _updateObserver = ZKNew<ZKRunLoopObserver>();
-    _updateObserver->setOrder(beforeWindowsAreDrawn);
-    _updateObserver->setDelegate(this);
-    _updateObserver->registerObserver();
-}
-
-void ZKAudioMixerController::cancelUpdate() {
-    if (const ZKRef<ZKRunLoopObserver> observer = std::exchange(_updateObserver, nullptr))
-        observer->unregister();
-}
-
-void ZKAudioMixerController::runLoopObserverDidFire(ZKRunLoopObserver*, int32_t) { updateStrips(); }
-
 void ZKAudioMixerController::updateStrips() {
-    cancelUpdate();
     if (!getWindow())
         return;
     updateTrackStrips();

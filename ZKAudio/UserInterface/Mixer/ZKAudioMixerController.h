@@ -1,7 +1,6 @@
 #pragma once
 
 #include "ZKFoundation/Collections/ZKListOf.h"
-#include "ZKFoundation/System/ZKRunLoopObserver.h"
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/Controllers/ZKWindowController.h"
 
@@ -19,9 +18,8 @@ class ZKModelObjectChangeKind;
 ///     ZKAudioMixerController::getSharedController()->setMixer(mixer);
 ///     ZKAudioMixerController::getSharedController()->showMixer();
 ///
-/// It is loaded when it is first shown. From then on it follows the mixer: what one event has changed there, it shows
-/// at the end of that event.
-class ZKAudioMixerController : public ZKWindowController, private ZKRunLoopObserverDelegate {
+/// It is loaded when it is first shown, and follows the mixer from then on.
+class ZKAudioMixerController : public ZKWindowController {
     ZK_OBJECT(ZKAudioMixerController, ZKWindowController)
 public:
     /// The only one of the process, made when it is first asked for.
@@ -110,9 +108,6 @@ private:
 
     void mixerDidChange(ZKModelObjectChangeKind* kind);
     void plugInsDidChange();
-    void setNeedsUpdate();
-    void cancelUpdate();
-    void runLoopObserverDidFire(ZKRunLoopObserver* observer, int32_t order) override;
     void updateInputMenu();
     void updateOutputMenus();
     void updateEqualizerTypeMenu();
@@ -162,7 +157,6 @@ private:
     bool _showsEqualizers = true;
     bool _showsInserts = true;
     bool _showsAuxs = true;
-    ZKRef<ZKTimer> _meterTimer;               ///< while the window is open
-    ZKRef<ZKRunLoopObserver> _updateObserver; ///< while the strips are behind the mixer
+    ZKRef<ZKTimer> _meterTimer; ///< while the window is open
     ZKListOf<ZKAudioProcessorPanel> _processorPanels;
 };

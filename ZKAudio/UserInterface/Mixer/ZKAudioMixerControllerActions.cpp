@@ -118,7 +118,6 @@ void ZKAudioMixerController::addTrack(int32_t type, const char* titleFormat, int
     track->setChannelFormat(ZKAudioStereo);
     track->setTitle(ZKString::createWithFormatString(localized(titleFormat), number));
     _mixer->_addTrack(track);
-    updateStrips();
     scrollToTrack(track);
 }
 
@@ -183,7 +182,7 @@ void ZKAudioMixerController::mixerDidChange(ZKModelObjectChangeKind* kind) {
     if (isDevice || kind == ZKAudioMixer::getOutputChannelCountChangeKind() ||
         kind == ZKAudioMixer::getTracksChangeKind() || kind == ZKAudioMixerTrack::getTitleChangeKind())
         updateOutputMenus();
-    setNeedsUpdate();
+    updateStrips();
 }
 
 void ZKAudioMixerController::plugInsDidChange() {
@@ -191,5 +190,5 @@ void ZKAudioMixerController::plugInsDidChange() {
         return;
     updateEffectMenus();
     updateInstrumentMenus();
-    setNeedsUpdate();
+    updateStrips();
 }

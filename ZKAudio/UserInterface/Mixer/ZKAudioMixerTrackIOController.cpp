@@ -121,7 +121,7 @@ void ZKAudioMixerTrackIOController::replaceButton(ZKRef<OtherButton>& present, Z
         return;
     next = ZKNew<Button>();
     next->setFrame(present->getFrame());
-    next->setTextCropping(present->getTextCropping());
+    next->setToolTip(present->getToolTip());
     next->setResponder(this);
     next->setActionName(present->getActionName());
     present->getSuperview()->addSubview(next);

@@ -15,6 +15,7 @@
 #include <gtest/gtest.h>
 
 ZK_DESCRIBE(SampleSoundCard);
+ZK_DESCRIBE(SamplePlugIn);
 
 void SampleSoundCard::processDeviceBuffer() {
     for (int32_t channel = 0; channel < getDeviceInputChannelCount(); ++channel)
@@ -22,13 +23,27 @@ void SampleSoundCard::processDeviceBuffer() {
     Inherited::processDeviceBuffer();
 }
 
+namespace {
+
+// They outlive the test before.
+void forgetPreferences() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    const ZKRef<ZKList> keys = ZKList::createWithList(preferences->getSettings()->getKeys());
+    for (ZKString* key : ZKEach<ZKString>(keys))
+        preferences->setObjectForKey(nullptr, key);
+}
+
+} // namespace
+
 SampleMixerWindow::SampleMixerWindow() {
     platform::WindowSystem::install(&desktop);
     ZKInstallRunLoopObservers();
     ZKPreferences::setPreferencesFilePath(product.pathOf("Preferences.plist"));
+    forgetPreferences();
     ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
         ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
     look = std::make_unique<ProductLook>();
+    mixer = ZKNew<ZKAudioMixer>(); // follows the preferences
     mixer->setSuperobject(document);
     mixer->setRecordsOnlyWhilePlaying(false);
     soundCard->setBufferSize(64);
@@ -66,11 +81,10 @@ ZKAudioMixerTrack* SampleMixerWindow::addTrack(const char* title, float level, i
     return track;
 }
 
-void SampleMixerWindow::addPlugIn(const char* title, const char* classname, int32_t type, int32_t input,
-                                  int32_t output) {
+ZKAudioPlugInDescription* SampleMixerWindow::addPlugIn(const char* title, int32_t type, int32_t input, int32_t output) {
     const ZKRef<ZKAudioPlugInDescription> plugIn = ZKNew<ZKAudioPlugInDescription>();
     plugIn->setBinary(ZKAudioPlugInBinary::createWithKindIdentifierTitleAndVersion(
-        ZKAudioPlugInBinary::Internal, ZKString::createWithUTF8String(classname), nullptr, nullptr));
+        ZKAudioPlugInBinary::Internal, "SamplePlugIn"_zk, nullptr, nullptr));
     plugIn->setKind(ZKAudioPlugInBinary::Internal);
     plugIn->setType(type);
     plugIn->setTitle(ZKString::createWithUTF8String(title));
@@ -79,6 +93,7 @@ void SampleMixerWindow::addPlugIn(const char* title, const char* classname, int3
     plugIns->addObject(plugIn);
     ZKAudioPlugInDescription::setKnownPlugIns(plugIns);
     plugIn->setIsEnabled(true);
+    return plugIn;
 }
 
 void SampleMixerWindow::show() {
@@ -107,9 +122,12 @@ void SampleMixerWindow::passTime(double seconds) {
 
 // -- Hands and eyes
 
+ZKView* SampleMixerWindow::getStripsView() const {
+    return findAll<ZKScrollView>(controller->getWindow()->getRootView()).front()->getDocumentView();
+}
+
 ZKView* SampleMixerWindow::getStrip(int32_t index) const {
-    ZKView* strips = findAll<ZKScrollView>(controller->getWindow()->getRootView()).front()->getDocumentView();
-    return strips->getSubviews()->getObjectAtIndex<ZKView>(index);
+    return getStripsView()->getSubviews()->getObjectAtIndex<ZKView>(index);
 }
 
 ZKView* SampleMixerWindow::getMasterStrip() const {
@@ -128,31 +146,33 @@ platform::PixelPoint SampleMixerWindow::placeOf(ZKView* view, float x, float y) 
     return {ZKTruncate(point.x), ZKTruncate(point.y)};
 }
 
-platform::PixelPoint SampleMixerWindow::middleOf(ZKView* view) {
+// Another window may lie over it.
+platform::PixelPoint SampleMixerWindow::reach(ZKView* view) {
+    view->getWindow()->makeKeyAndOrderFront();
     const ZKRect bounds = view->getBounds();
     return placeOf(view, bounds.width / 2, bounds.height / 2);
 }
 
 void SampleMixerWindow::click(ZKView* view) {
-    desktop.click(middleOf(view));
+    desktop.click(reach(view));
     finishEvent();
 }
 
 void SampleMixerWindow::drag(ZKView* view, int dx, int dy) {
-    const platform::PixelPoint start = middleOf(view);
+    const platform::PixelPoint start = reach(view);
     desktop.dragPointer(start, {start.x + dx, start.y + dy});
     finishEvent();
 }
 
 platform::PixelPoint SampleMixerWindow::findMenuItem(std::string_view title) {
-    ZKWindow* front = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
-    const std::vector<ZKMenuView*> views = findAll<ZKMenuView>(front->getRootView());
-    for (int32_t index = 0; !views.empty() && index < views[0]->getMenu()->getNumberOfItems(); ++index) {
-        ZKString* itemTitle = views[0]->getMenu()->getItemAtIndex(index)->getTitle();
-        const ZKRect rect = views[0]->getItemRect(index);
-        if ((itemTitle ? itemTitle->getUTF8String() : "") == title)
-            return placeOf(views[0], rect.x + rect.width / 2, rect.y + rect.height / 2);
-    }
+    for (ZKWindow* open : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+        for (ZKMenuView* view : findAll<ZKMenuView>(open->getRootView()))
+            for (int32_t index = 0; index < view->getMenu()->getNumberOfItems(); ++index) {
+                ZKString* itemTitle = view->getMenu()->getItemAtIndex(index)->getTitle();
+                const ZKRect rect = view->getItemRect(index);
+                if ((itemTitle ? itemTitle->getUTF8String() : "") == title)
+                    return placeOf(view, rect.x + rect.width / 2, rect.y + rect.height / 2);
+            }
     ADD_FAILURE() << "There is no " << title;
     return {-1, -1}; // outside of all menus, which closes them
 }
@@ -165,7 +185,7 @@ void SampleMixerWindow::choose(ZKView* button, std::string_view path) {
         path.remove_prefix(slash + 1);
     }
     desktop.later([this, path] { desktop.click(findMenuItem(path)); });
-    desktop.press(middleOf(button));
+    desktop.press(reach(button));
     finishEvent();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/UserInterface/memory/MemoryWindowSystem.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKAudio/UserInterface/ZKAudioUserInterface.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -24,6 +25,14 @@ public:
     float input = 0; ///< what all inputs hear
 };
 
+/// An effect or an instrument, which adds the value of its first parameter to what it gets.
+class SamplePlugIn : public SampleProcessor {
+    ZK_OBJECT(SamplePlugIn, SampleProcessor)
+public:
+    SamplePlugIn() { _canProcessInPlace = true; }
+    ZKString* getName() override { return "Sample"_zk; }
+};
+
 /// The mixer's window on a desktop in memory, with a mixer that plays through a sound card.
 ///
 ///     window.addTrack("Bass", 0.5f);
@@ -37,8 +46,8 @@ public:
     /// Plays a constant level.
     ZKAudioMixerTrack* addTrack(const char* title, float level = 0, int32_t type = ZKAudioMixerAudioTrack,
                                 int32_t channelFormat = ZKAudioStereo);
-    /// Plug-ins of the program itself, which the menus offer from now on.
-    void addPlugIn(const char* title, const char* classname, int32_t type, int32_t input, int32_t output);
+    /// A SamplePlugIn, which the menus offer from now on.
+    ZKAudioPlugInDescription* addPlugIn(const char* title, int32_t type, int32_t input, int32_t output);
     void show();
     /// What follows every event.
     void finishEvent();
@@ -48,6 +57,7 @@ public:
 
     // -- Hands and eyes
 
+    ZKView* getStripsView() const;
     ZKView* getStrip(int32_t index) const;
     ZKView* getMasterStrip() const;
     /// By its tool tip.
@@ -65,7 +75,8 @@ public:
         return found;
     }
     static platform::PixelPoint placeOf(ZKView* view, float x, float y);
-    static platform::PixelPoint middleOf(ZKView* view);
+    /// The middle of a view that can be clicked from now on.
+    static platform::PixelPoint reach(ZKView* view);
     void click(ZKView* view);
     /// From the middle of the view.
     void drag(ZKView* view, int dx, int dy);
@@ -84,7 +95,7 @@ public:
     std::unique_ptr<ProductLook> look;
     ZKRef<SampleDocument> document = ZKNew<SampleDocument>();
     ZKRef<SampleSoundCard> soundCard = ZKNew<SampleSoundCard>();
-    ZKRef<ZKAudioMixer> mixer = ZKNew<ZKAudioMixer>();
+    ZKRef<ZKAudioMixer> mixer;
     ZKRef<ZKList> plugIns = ZKNew<ZKList>();
     ZKRef<ZKAudioMixerController> controller = ZKNew<ZKAudioMixerController>();
 };
