@@ -3,6 +3,7 @@
 #include "Common/UserInterface/Representations/SXMelodyDisplayRep.h"
 
 class SXArrangementView;
+class SXTrack;
 
 /// Shows the melody of a track in a phrase: its notes, and above them the same notes on a staff, where the view wants
 /// that.
@@ -12,6 +13,8 @@ public:
     SXArrangementMelodyRep() : SXMelodyDisplayRep(SXArrangementMelodyRepType) {}
 
     SXArrangementView* getArrangementView() const;
+    /// Null while the melody is in none.
+    SXTrack* getTrack() const;
 
     // -- Its lane, in pixels
 

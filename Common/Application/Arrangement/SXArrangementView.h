@@ -22,10 +22,11 @@ public:
     bool isShowingMelody(SXMelody* melody) override;
     void removeAllRepresentations() override;
     int32_t getRepresentationMode() override { return ArrangementMode; }
-    /// Whether the notes are also written on a staff.
+    /// Whether the notes are also written on staves.
     bool showsScoreNotes() const { return _showsScoreNotes; }
     void toggleScoreDisplay();
-    /// Pixels for the loudest part of a note, relative to its track's height.
+    /// By how much the loudness of notes is enlarged; at 1, a note of full loudness has the height that its lane gives
+    /// to notes.
     float getEnergyScale() const { return _energyScale; }
     void updateEnergyScale();
     /// In an editor's window, which is opened if need be. Without a note, none is selected there.
@@ -34,7 +35,7 @@ public:
     // -- Tracks, from above to below
 
     const ZKListOf<SXArrangementMelodyRep>& getTrackReps() const { return _trackReps; }
-    /// Before each track's own factor.
+    /// That of most; each has a factor of its own.
     int32_t getTrackHeight() const { return _trackHeight; }
     static constexpr int32_t smallestTrackHeight = 41;
     static constexpr int32_t greatestTrackHeight = 200;
@@ -49,14 +50,13 @@ public:
     void selectPreviousTrack() override;
     void updateAudibleTracks() override;
 
-    // For the track headers. What is found at a place is what the next calls are about.
+    // For the track headers. What the first two find is what the others are about.
 
-    /// Whether a track can be made higher or lower there.
+    /// Whether a track ends there, and can be made higher or lower.
     bool findTrackBorderAt(float y);
-    void resizeTrackAtBorder(float distance);
-    /// Its place among the phrase's tracks; -1 on a border and where there is none.
-    int32_t getTrackIndexAt(float y);
+    /// Null on a border, and below the last track.
     SXArrangementMelodyRep* selectTrackAt(float y);
+    void resizeTrackAtBorder(float distance);
     /// Of the track above for a negative direction, else of that below; 0 where there is none.
     float getNeighbourTrackHeight(float direction) const;
     void setDragOffset(float offset);
@@ -65,6 +65,7 @@ public:
 
     // -- Place and size
 
+    /// Does nothing when a track would get too low.
     void zoomBy(float horizontalFactor, float verticalFactor, int32_t mode) override;
     void zoomToRect(ZKRect rect, bool centers) override;
     void restoreFittedZoom() override;
@@ -75,9 +76,6 @@ public:
 
     // -- Pointer
 
-    void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
-    void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
-    void mouseUp(ZKPoint point, int32_t flags) override;
     bool usesContextCursors() override { return true; }
     SXNoteTool getContextTool(SXNoteTool tool, ZTDisplayRep* hit, ZKPoint point, int32_t keyFlags) override;
 
@@ -99,17 +97,35 @@ public:
     bool acceptsSoundFileDrops() override { return true; }
     bool acceptsUnanalysedSoundFiles() override { return true; }
 
+    // -- Drawing
+
     void prepareForDrawing() override;
 
 private:
     void syncTrackRepresentations();
+    void addTrackForMelody(SXMelody* melody);
+    /// What the pointer was at may be gone.
+    void forgetRemovedTracks();
+    void forgetTracks();
+
+    float getUsualHeight() const { return static_cast<float>(_trackHeight); }
+    float getExactHeight(const SXArrangementMelodyRep* track) const;
+    void selectTrackBeside(int32_t distance);
+    void resizeTrack(SXArrangementMelodyRep* resizedTrack, float distance);
+
     void normalizeTrackHeight();
+    bool canScaleTracksBy(float factor);
+    void changeScales(float pixelsPerSecond, float trackHeight, int32_t mode);
+    bool updateFrame();
+
+    bool canCopyNotes(const char* title, const char* reason);
 
     ZKRef<SXArrangement> _arrangement;
     ZKListOf<SXArrangementMelodyRep> _trackReps;
     SXArrangementMelodyRep* _borderTrackRep = nullptr; ///< whose lower border the pointer is at
     SXArrangementMelodyRep* _dragTargetRep = nullptr;  ///< whose header the pointer is at
     int32_t _trackHeight = 80;
+    float _storedTrackHeight = 80; ///< before the last zoom
     float _energyScale = 1;
     float _dragOffset = 0;
     double _timeDragRemainder = 0; ///< seconds that are not yet a step of the grid

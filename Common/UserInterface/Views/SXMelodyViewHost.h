@@ -3,6 +3,7 @@
 #include "ZKFoundation/Values/ZKGeometry.h"
 
 class SXArrangement;
+class SXMelody;
 class SXMelodyNote;
 class ZKViewController;
 
@@ -21,6 +22,8 @@ public:
     virtual void showAuxiliaryViews(bool shows) = 0;
     /// Opens an editor for the analysis of the sound that the note plays.
     virtual void openDefinitionEditorForNote(SXMelodyNote* note) {}
+    /// Shows the melody in an editor of the same document, which is opened if need be. A note is selected there.
+    virtual void openMelodyInEditor(SXMelody* melody, SXMelodyNote* note) {}
 
 protected:
     ~SXMelodyViewHost() = default;

@@ -82,12 +82,7 @@ bool SXEditorView::validateAction(ZKString* actionName) {
 }
 
 ZKList* SXEditorView::getIgnoredActionNames() {
-    static ZKList* const names = [] {
-        ZKRef<ZKList> all = ZKNew<ZKList>();
-        for (const char* name : ignoredActions)
-            all->addObject(ZKString::createWithCString(name));
-        return all.detach();
-    }();
+    static ZKList* const names = newListOfNames(ignoredActions).detach();
     return names;
 }
 

@@ -239,3 +239,10 @@ ZKList* SXZoroView::getIgnoredActionNames() {
     static ZKList* names = ZKNew<ZKList>().detach();
     return names;
 }
+
+ZKRef<ZKList> SXZoroView::newListOfNames(std::span<const char* const> names) {
+    ZKRef<ZKList> list = ZKNew<ZKList>();
+    for (const char* name : names)
+        list->addObject(ZKString::createWithCString(name));
+    return list;
+}

@@ -311,6 +311,7 @@ protected:
     static bool isPreferenceSet(ZKString* key);
     /// Where notes snap to a key, those that don't belong to it stay beside it.
     static bool keepsChromaticNotes();
+    static ZKRef<ZKList> newListOfNames(std::span<const char* const> names);
     bool isMusicalTime() const;
     /// Marks the rulers of the clip view to be drawn anew.
     void redrawHorizontalRuler();

@@ -1,0 +1,5 @@
+#include "Common/Application/Arrangement/SXArrangeHorizRulerView.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(SXArrangeHorizRulerView);

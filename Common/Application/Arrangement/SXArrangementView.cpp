@@ -1,0 +1,197 @@
+#include "Common/Application/Arrangement/SXArrangementView.h"
+
+#include "Common/Application/Arrangement/SXArrangementMelodyRep.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controls/ZKToolBox.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(SXArrangementView);
+
+namespace {
+
+bool hasNotes(const SXMelody* melody) { return melody->getMelodyNotes()->getCount() > 0; }
+
+} // namespace
+
+void SXArrangementView::initObject() {
+    Inherited::initObject();
+    _storedPixelsPerSecond = _pixelsPerSecond;
+    normalizeTrackHeight();
+}
+
+void SXArrangementView::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    forgetTracks();
+    Inherited::releaseObjects();
+    _arrangement = nullptr;
+}
+
+// -- The phrase
+
+void SXArrangementView::setArrangement(SXArrangement* arrangement) {
+    _arrangement = arrangement;
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    const auto observe = [&](ZKString* name, ZKObject* sender) {
+        center->removeObserver(this, name);
+        if (arrangement)
+            center->addObserver(this, name, sender);
+    };
+    observe("ArrangementDidChangeNotification"_zk, arrangement);
+    observe("MelodyNameDidChangeNotification"_zk, arrangement);
+    observe("ToneScaleTuningDidChangeNotification"_zk, nullptr);
+    observe("ToneScaleKeyStepsDidChangeNotification"_zk, nullptr);
+    syncTrackRepresentations();
+    discardDrawing();
+}
+
+void SXArrangementView::handleNotification(ZKNotification* notification) {
+    const std::string name = notification->getName()->getUTF8String();
+    const ZKObject* sender = notification->getSender();
+    const bool isFromToneScale = _arrangement && sender == _arrangement->getToneScale();
+    if (name == "ArrangementDidChangeNotification") {
+        syncTrackRepresentations();
+        invalidateAllRepresentations();
+        setNeedsDisplay();
+    } else if (name == "MelodyNameDidChangeNotification" && sender == _arrangement) {
+        redrawVerticalRuler();
+    } else if (isFromToneScale && name == "ToneScaleTuningDidChangeNotification") {
+        toneScaleTuningDidChange();
+    } else if (isFromToneScale && name == "ToneScaleKeyStepsDidChangeNotification") {
+        toneScaleKeyStepsDidChange();
+    } else {
+        Inherited::handleNotification(notification);
+    }
+}
+
+void SXArrangementView::timeScaleDidChange(bool) {
+    redrawHorizontalRuler();
+    discardDrawing();
+}
+
+/// What is written on staves may have other accidentals now.
+void SXArrangementView::toneScaleKeyStepsDidChange() {
+    if (!_showsScoreNotes)
+        return;
+    for (ZTDisplayRep* representation : _representations)
+        representation->invalidateRepresentationsOfType(ZTDisplayRep::Everything, SXArrangementScoreNoteRepType);
+    invalidateAllRepresentations();
+    setNeedsDisplay();
+}
+
+// -- A representation for each melody
+
+bool SXArrangementView::isShowingMelody(SXMelody* melody) { return getRepresentationForItem(melody); }
+
+void SXArrangementView::syncTrackRepresentations() {
+    const ZKRef<ZKList> melodies = _arrangement ? _arrangement->getMelodies() : ZKList::createWithObjects();
+    for (int32_t index = _representations.getCount(); index-- > 0;)
+        if (!melodies->containsObjectIdenticalTo(_representations[index]->getDisplayedItem()))
+            _representations[index]->removeRepresentation();
+
+    bool hasNewTrack = false;
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies))
+        if (!isShowingMelody(melody)) {
+            addTrackForMelody(melody);
+            hasNewTrack = true;
+        }
+    _trackReps.removeAll();
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies))
+        _trackReps.add(static_cast<SXArrangementMelodyRep*>(getRepresentationForItem(melody)));
+    forgetRemovedTracks();
+
+    const bool isEmpty = std::ranges::none_of(ZKEach<SXMelody>(melodies), hasNotes);
+    if ((hasNewTrack && isEmpty) || !_currentRepresentation)
+        setCurrentRepresentation(_trackReps.getFirst());
+    updateRepresentationTypes();
+    updateEnergyScale();
+    updateFrameToContent();
+    _needsFullRedisplay = true;
+    redrawVerticalRuler();
+    selectionDidChange(true);
+}
+
+/// The user goes on with a track that he has just filled in this window.
+void SXArrangementView::addTrackForMelody(SXMelody* melody) {
+    const bool isShownNowhere = melody->getItemRepresentations()->getCount() == 0;
+    const ZKRef<SXArrangementMelodyRep> track = ZKNew<SXArrangementMelodyRep>();
+    track->setShowsScoreNotes(_showsScoreNotes);
+    addRepresentation(track);
+    track->setDisplayedItem(melody);
+    if (hasNotes(melody) && (isInActiveWindow() || isShownNowhere))
+        setCurrentRepresentation(track);
+    track->invalidate(ZTDisplayRep::Everything, ZTDisplayRep::All);
+}
+
+void SXArrangementView::forgetRemovedTracks() {
+    for (SXArrangementMelodyRep** track : {&_borderTrackRep, &_dragTargetRep})
+        if (!_trackReps.contains(*track))
+            *track = nullptr;
+}
+
+void SXArrangementView::forgetTracks() {
+    _trackReps.removeAll();
+    forgetRemovedTracks();
+}
+
+void SXArrangementView::removeAllRepresentations() {
+    forgetTracks();
+    setCurrentRepresentation(nullptr);
+    while (ZTDisplayRep* representation = _representations.getLast())
+        representation->removeRepresentation();
+    if (_toolBox)
+        _toolBox->setResponder(nullptr);
+    _toolBox = nullptr;
+}
+
+// -- What is shown of the notes
+
+// Score notes lie over the blobs, but only these can be clicked.
+void SXArrangementView::updateRepresentationTypes() {
+    const ZKScopeExit end(
+        [this, tracks = std::exchange(_tracksRepresentationBounds, false)] { _tracksRepresentationBounds = tracks; });
+    _displayedRepresentationTypes = _selectableRepresentationTypes = {SXArrangementNoteRepType};
+    if (_showsScoreNotes)
+        _displayedRepresentationTypes.push_back(SXArrangementScoreNoteRepType);
+    for (ZTDisplayRep* representation : _representations) {
+        representation->setRepTypes(_displayedRepresentationTypes);
+        representation->bringRepTypeToFront(SXArrangementScoreNoteRepType);
+    }
+}
+
+void SXArrangementView::toggleScoreDisplay() {
+    _showsScoreNotes = !_showsScoreNotes;
+    for (SXArrangementMelodyRep* track : _trackReps)
+        track->setShowsScoreNotes(_showsScoreNotes);
+    updateRepresentationTypes();
+    invalidateAllRepresentations();
+    setNeedsDisplay();
+}
+
+// Before a melody is detected, there is nothing to edit.
+void SXArrangementView::openMelodyInEditor(SXMelody* melody, SXMelodyNote* note) {
+    SXMelodyViewHost* host = getWindowController();
+    if (host && melody && (!hasNotes(melody) || melody->areAllSourceWavesDetected()))
+        host->openMelodyInEditor(melody, note);
+}
+
+SXNoteTool SXArrangementView::getContextTool(SXNoteTool tool, ZTDisplayRep* hit, ZKPoint point, int32_t keyFlags) {
+    if (!hit)
+        return Inherited::getContextTool(tool, hit, point, keyFlags);
+    constexpr float widestStart = 20;
+    const ZKRect bounds = hit->getBounds();
+    const bool isAtStart = point.x - bounds.x < std::min(widestStart, bounds.width / 4);
+    return tool == SXSelectTool && isAtStart ? SXEditTimeTool : tool;
+}
+
+void SXArrangementView::toolDidChange(SXNoteTool newTool, SXNoteTool) {
+    if (_arrangement)
+        _arrangement->setPlayRangeIsMusical(newTool != SXDefineScoreTimeTool);
+}
+
+void SXArrangementView::updateEnergyScale() { fitEnergyScale(_energyScale, 1); }

@@ -1,0 +1,149 @@
+// How wide a second is and how high the tracks are, how large the view is with them, and what lies behind the notes.
+
+#include "Common/Application/Arrangement/SXArrangementMelodyRep.h"
+#include "Common/Application/Arrangement/SXArrangementView.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float fewestPixelsPerSecond = 10;
+constexpr float mostPixelsPerSecond = 750;
+constexpr float widestFrame = 1 << 24; // beyond, floats don't hold every pixel
+constexpr float heightWithoutTracks = 100;
+constexpr int32_t highestTile = 100;
+constexpr float widestTile = 2048; // a longer beat is plain behind it
+
+float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
+
+} // namespace
+
+// -- Zooming
+
+void SXArrangementView::normalizeTrackHeight() {
+    _trackHeight = std::clamp(_trackHeight + _trackHeight % 2, smallestTrackHeight, greatestTrackHeight);
+}
+
+/// As long as no track gets too low for its header.
+bool SXArrangementView::canScaleTracksBy(float factor) {
+    return std::ranges::all_of(_trackReps, [&](const SXArrangementMelodyRep* track) {
+        return static_cast<float>(track->getTrackHeight()) * factor >= static_cast<float>(smallestTrackHeight);
+    });
+}
+
+void SXArrangementView::zoomBy(float horizontalFactor, float verticalFactor, int32_t mode) {
+    const auto height = static_cast<float>(_trackHeight);
+    verticalFactor = std::min(verticalFactor, static_cast<float>(greatestTrackHeight) / height);
+    if (mode & ZoomsVertically && !canScaleTracksBy(verticalFactor))
+        return;
+    const ZKRect visibleRect = getVisibleRect();
+    const float playPositionX = getPlayPositionX();
+    const bool seesPlayPosition = playPositionX >= visibleRect.x && playPositionX < visibleRect.x + visibleRect.width;
+    const float offset = mode & ZoomsAroundCenter ? visibleRect.width / 2 : 0;
+    const double time = getTimeAtX(visibleRect.x + offset);
+
+    changeScales(std::clamp(_pixelsPerSecond * horizontalFactor, fewestPixelsPerSecond, mostPixelsPerSecond),
+                 height * verticalFactor, mode);
+
+    ZKPoint position{truncate(getXForTime(time)) - offset, truncate(visibleRect.y / height * getUsualHeight())};
+    if (isPlayPositionKeptInTheMiddle())
+        position.x = getPlayPositionX() - truncate(visibleRect.width / 2);
+    else if (seesPlayPosition)
+        position.x = getPlayPositionX() - (playPositionX - visibleRect.x);
+    scrollToNewContent(position);
+}
+
+void SXArrangementView::zoomToRect(ZKRect rect, bool centers) {
+    if (rect.width <= 0)
+        return;
+    const ZKRect visibleRect = getVisibleRect();
+    const float offset = centers ? visibleRect.width / 2 : 0;
+    const double time = getTimeAtX(centers ? rect.x + rect.width / 2 : rect.x);
+    changeScales(std::min(_pixelsPerSecond * visibleRect.width / rect.width, mostPixelsPerSecond), getUsualHeight(),
+                 ZoomsHorizontally);
+    scrollToNewContent({truncate(getXForTime(time)) - offset, visibleRect.y});
+}
+
+void SXArrangementView::restoreFittedZoom() {
+    zoomBy(_storedPixelsPerSecond / _pixelsPerSecond, _storedTrackHeight / getUsualHeight(),
+           ZoomsVertically | ZoomsHorizontally | ZoomsAroundCenter);
+}
+
+void SXArrangementView::changeScales(float pixelsPerSecond, float trackHeight, int32_t mode) {
+    forgetPlayPosition();
+    if (mode & ZoomsVertically)
+        redrawVerticalRuler();
+    if (mode & ZoomsHorizontally)
+        redrawHorizontalRuler();
+    _storedPixelsPerSecond = std::exchange(_pixelsPerSecond, pixelsPerSecond);
+    _storedTrackHeight = getUsualHeight();
+    _trackHeight = ZKTruncate(trackHeight + 0.5F);
+    normalizeTrackHeight();
+    updateFrameToContent();
+    invalidateAllRepresentations();
+}
+
+// -- The frame
+
+void SXArrangementView::updateFrameToContent() { updateFrame(); }
+
+/// True when it has changed.
+bool SXArrangementView::updateFrame() {
+    const ZKRect place = getSuperview() ? getSuperview()->getBounds() : ZKRect{};
+    const ZKRect bounds = getBounds();
+    const float leadIn = getLeadInWidth();
+    const float width = leadIn + static_cast<float>(getShownEndTime()) * _pixelsPerSecond;
+    const float height =
+        _trackReps.isEmpty() ? heightWithoutTracks : static_cast<float>(getTrackBottom(_trackReps.getLast()));
+    const ZKSize size{std::clamp(width, place.width, widestFrame), std::max(height, place.height)};
+
+    const float formerOriginX = std::exchange(_originX, truncate(leadIn));
+    const bool hasNewSize =
+        truncate(size.width) != truncate(bounds.width) || truncate(size.height) != truncate(bounds.height);
+    if (!hasNewSize && formerOriginX == _originX)
+        return false;
+    invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
+    _needsFullRedisplay = true;
+    if (hasNewSize)
+        setFrameSize(size);
+    updateRepresentationBounds();
+    return true;
+}
+
+void SXArrangementView::growFrameToFitRepresentations() {
+    if (ZKRectContainsRect(getBounds(), _representationBounds))
+        return;
+    const float formerOriginX = _originX;
+    const ZKRect visibleRect = getVisibleRect();
+    if (updateFrame())
+        scrollToNewContent({visibleRect.x + _originX - formerOriginX, visibleRect.y});
+}
+
+// -- Behind the notes
+
+void SXArrangementView::prepareForDrawing() {
+    _backgroundImages.removeAll();
+    if (!_arrangement)
+        return;
+    const double columnDuration = isClockTimeBackground() ? 1 : _arrangement->getTimeTrack()->getLongestBeatDuration();
+    const float width = truncate(static_cast<float>(columnDuration) * _pixelsPerSecond) + 1;
+    _backgroundTileSize = {std::min(width, widestTile), static_cast<float>(std::min(_trackHeight, highestTile))};
+    SXAppearance* appearance = SXAppearance::getSharedAppearance();
+    for (const bool isSubdued : {false, true}) {
+        const ZKRef<ZKImage> tile = ZKNew<ZKImage>();
+        tile->initOffscreenImage(_backgroundTileSize.width, _backgroundTileSize.height, -1,
+                                 !appearance->drawsOpaqueBackgrounds());
+        tile->lockFocus();
+        appearance->drawLaneBackground(_backgroundTileSize.width, _backgroundTileSize.height, SXAppearance::MediumShade,
+                                       isSubdued, SXAppearance::PlainLanes);
+        tile->unlockFocus();
+        _backgroundImages.add(tile);
+    }
+    _isPreparedForDrawing = true;
+}
