@@ -1,0 +1,47 @@
+#include "Common/Application/Transport/SXTransportBarController.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Transport/SXTransportBarViewController.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(SXTransportBarController);
+
+SXTransportBarController* SXTransportBarController::getSharedController() {
+    ZKAssert(SXSonopticApplication::getApplication() && SXSonopticApplication::getApplication()->hasTransportBar());
+    static SXTransportBarController* controller = nullptr;
+    if (!controller) {
+        controller = ZKNew<SXTransportBarController>().detach();
+        controller->openWindow();
+    }
+    return controller;
+}
+
+void SXTransportBarController::openWindow() {
+    constexpr int32_t floatingStyle = 13;
+    _viewController = ZKNew<SXTransportBarViewController>();
+    ZKAssert(_viewController->getView());
+    openWindowWithStyleMask(floatingStyle);
+    const ZKRect frame = _viewController->getView()->getFrame();
+    getWindow()->setContentSize({frame.width, frame.height});
+    ZKView* rootView = getWindow()->getRootView();
+    _viewController->installViewInView(rootView, rootView->getBounds());
+    getWindow()->setTitle(ZKLocalizedString("Transport Bar", "TransportBar"));
+    _viewController->startObserving();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, "SXTimeDisplayModeChangedNotification"_zk);
+}
+
+void SXTransportBarController::handleNotification(ZKNotification* notification) {
+    if (_viewController && notification->getName()->isEqual("SXTimeDisplayModeChangedNotification"_zk)) {
+        SXSonopticApplication* application = SXSonopticApplication::getApplication();
+        _viewController->setTimeDisplay(application->getTimeDisplayMode(), application->getSmpteType());
+    }
+    Inherited::handleNotification(notification);
+}
+
+void SXTransportBarController::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    _viewController = nullptr;
+    Inherited::releaseObjects();
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ZKUserInterface/Controllers/ZKWindowController.h"
+
+class SXTransportBarViewController;
+
+/// The floating window from which the user drives the transport. There is one, also while it is hidden.
+class SXTransportBarController : public ZKWindowController {
+    ZK_OBJECT(SXTransportBarController, ZKWindowController)
+public:
+    /// Made at the first call, with its window. Only in an application that has a transport bar.
+    static SXTransportBarController* getSharedController();
+
+    SXTransportBarViewController* getViewController() const { return _viewController; }
+
+    void openWindow() override;
+    void handleNotification(ZKNotification* notification) override;
+    void releaseObjects() override;
+
+private:
+    ZKRef<SXTransportBarViewController> _viewController;
+};

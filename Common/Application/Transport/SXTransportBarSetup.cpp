@@ -1,0 +1,176 @@
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Transport/SXTransportBarViewController.h"
+#include "Common/UserInterface/Formatters/SXBeatPosFormatter.h"
+#include "Common/UserInterface/Formatters/SXSecondsFormatter.h"
+#include "Common/UserInterface/Formatters/SXSignatureDenomFormatter.h"
+#include "Common/UserInterface/Formatters/SXSignatureNumFormatter.h"
+#include "Common/UserInterface/Formatters/SXSmpteFormatter.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioFaderFormatter.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMeterView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
+
+#include <algorithm>
+
+// How the transport bar's controls begin: what a UI document doesn't say of them.
+
+namespace {
+
+constexpr int32_t alignsRight = 2;
+
+ZKRef<ZKNumberFormatter> newTempoFormatter() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKString* key = "SXTempoFieldPrecision"_zk;
+    ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
+    formatter->setPrecision(preferences && preferences->getObjectForKey(key) ? preferences->getIntForKey(key) : 1);
+    formatter->setMinValue(15);
+    formatter->setMaxValue(960);
+    return formatter;
+}
+
+void setLevelToolTip(ZKControl* slider, ZKString* toolTip, ZKString* prefix) {
+    slider->setToolTip(toolTip);
+    slider->setIsContinuous(true);
+    const ZKRef<ZKAudioFaderFormatter> formatter = ZKNew<ZKAudioFaderFormatter>();
+    formatter->setPrefix(prefix);
+    slider->setToolTipFormatter(formatter);
+}
+
+} // namespace
+
+void SXTransportBarViewController::loadView() {
+    loadViewFromUserInterface("TransportBar"_zk);
+    constexpr int32_t growsWithItsWidth = 2;
+    getView()->setAutoresizingMask(growsWithItsWidth);
+    getView()->setAutoresizesSubviews(true);
+    setUpTimeFields();
+    setUpTransportButtons();
+    setUpSynchronisation();
+    setUpTempo();
+    setUpLevels();
+    applyTimeDisplayMode();
+}
+
+void SXTransportBarViewController::setUp(ZKControl* control, const char* actionName, bool isTarget) {
+    if (!control)
+        return;
+    control->setActionName(ZKString::createStaticWithConstCString(actionName));
+    if (isTarget)
+        control->setResponder(this);
+}
+
+void SXTransportBarViewController::setUpTimeFields() {
+    constexpr float greatestPlainHeight = 21;
+    constexpr float largeTextHeight = 20;
+    ZKAssert(_playPositionField);
+    if (_playPositionField->getFrame().height > greatestPlainHeight)
+        _playPositionField->setFont(
+            _playPositionField->getDrawingFont()->fontWithHeight(largeTextHeight)->fontWithStyle(ZKFont::Bold));
+    _rangeFormatter = ZKNew<SXBeatPosFormatter>();
+    _positionFormatter = ZKNew<SXBeatPosFormatter>();
+    _smpteFormatter = ZKNew<SXSmpteFormatter>();
+    _secondsFormatter = ZKNew<SXSecondsFormatter>();
+    _displayMode = SXSonopticApplication::getApplication()->getTimeDisplayMode();
+    _smpteType = SXSonopticApplication::getApplication()->getSmpteType();
+    setUp(_playStartField, "SXTakeSetPlayRangeStartAction", true);
+    setUp(_playEndField, "SXTakeSetPlayRangeEndAction", true);
+    setUp(_playPositionField, "SXTakeSetPlayStartPosAction", true);
+    for (ZKTextField* field : {_playStartField.get(), _playEndField.get(), _playPositionField.get()})
+        if (field)
+            field->setTextAlignment(alignsRight);
+}
+
+void SXTransportBarViewController::setUpTransportButton(ZKButton* button, int32_t imageNumber, int32_t type,
+                                                        const char* actionName, bool isTarget) {
+    if (!button)
+        return;
+    button->setImage(ZKImage::imageWithLegacyResourceId(imageNumber));
+    button->setButtonType(type);
+    button->setTitle(""_zk);
+    button->setIntValue(0);
+    button->setAcceptsFirstMouse(true);
+    setUp(button, actionName, isTarget);
+}
+
+void SXTransportBarViewController::setUpTransportButtons() {
+    constexpr int32_t play = 150, stop = 151, record = 152, forward = 153, rewind = 154, isRecording = 160;
+    setUpTransportButton(_rewindButton, rewind, ZKButton::PressAndRelease, "SXPerformFastRewindAction", false);
+    setUpTransportButton(_forewindButton, forward, ZKButton::PressAndRelease, "SXPerformFastForewindAction", false);
+    setUpTransportButton(_stopButton, stop, ZKButton::Momentary, "SXStopPlayingAction", true);
+    setUpTransportButton(_playButton, play, ZKButton::Toggle, "SXStartPlayingAction", true);
+    setUpTransportButton(_recordButton, record, ZKButton::Toggle, "SXToggleRecordingAction", true);
+    if (_recordButton)
+        _recordButton->setAlternateImage(ZKImage::imageWithLegacyResourceId(isRecording));
+    setUp(_cycleButton, "SXTakeLoopModeAction", true);
+    setUp(_goToLeftLocatorButton, "SXGoToLeftLocatorAction", true);
+    if (_goToLeftLocatorButton)
+        _goToLeftLocatorButton->setImage(ZKImage::imageNamed("LeftLocator"_zk));
+    setUp(_goToRightLocatorButton, "SXGoToRightLocatorAction", true);
+    if (_goToRightLocatorButton)
+        _goToRightLocatorButton->setImage(ZKImage::imageNamed("RightLocator"_zk));
+    setUp(_punchInButton, "SXTogglePunchInAction", false);
+    setUp(_punchOutButton, "SXTogglePunchOutAction", false);
+}
+
+void SXTransportBarViewController::setUpSynchronisation() {
+    setUp(_syncMasterButton, "SXToggleSyncMasterAction", false);
+    setUp(_syncSlaveButton, "SXToggleSyncSlaveAction", false);
+    ZKMenu* menu = _syncPullDown ? _syncPullDown->getMenu() : nullptr;
+    if (!menu)
+        return;
+    menu->setAutoenablesItems(false);
+    constexpr const char* actionNames[] = {"SXToggleSyncMasterAction", "SXToggleSyncSlaveAction",
+                                           "SXShowMidiPortsPreferencesAction", "SXToggleSyncHostTransportAction"};
+    for (int32_t index = 0; index < std::min<int32_t>(menu->getNumberOfItems(), std::ssize(actionNames)); ++index)
+        menu->getItemAtIndex(index)->setActionName(ZKString::createStaticWithConstCString(actionNames[index]));
+    if (menu->getNumberOfItems() > hostTransportItem)
+        menu->getItemAtIndex(hostTransportItem)->setEnabled(false);
+    if (menu->getNumberOfItems() > 1) {
+        _syncMasterItem = menu->getItemAtIndex(0);
+        _syncSlaveItem = menu->getItemAtIndex(1);
+    }
+}
+
+void SXTransportBarViewController::setUpTempo() {
+    _tempoFormatter = newTempoFormatter();
+    if (_tempoField) {
+        _tempoField->setFormatter(_tempoFormatter);
+        _tempoField->setIsContinuous(true);
+        _tempoField->setRelativeEditingEnabled(true);
+    }
+    if (_numeratorField)
+        _numeratorField->setFormatter(ZKNew<SXSignatureNumFormatter>());
+    if (_denominatorField)
+        _denominatorField->setFormatter(ZKNew<SXSignatureDenomFormatter>());
+    for (ZKTextField* field : {_tempoField.get(), _numeratorField.get(), _denominatorField.get()})
+        if (field)
+            field->setDragAndEditEnabled(true);
+    setUp(_tempoField, "SXTransportBarSetTempoAction", true);
+    setUp(_numeratorField, "SXTransportBarSetNumeratorAction", true);
+    setUp(_denominatorField, "SXTransportBarSetDenominatorAction", true);
+    setUp(_stretchButton, "SXToggleIsNoteAdaptionToTempoActiveAction", true);
+}
+
+void SXTransportBarViewController::setUpLevels() {
+    setUp(_clickButton, "SXActivateClickAction", false);
+    setUp(_volumeSlider, "SXTransportBarVolumeAction", true);
+    setUp(_clickSlider, "SXClickGainAction", true);
+    if (_volumeSlider)
+        setLevelToolTip(_volumeSlider, ZKLocalizedString("Volume", "TransportBar"),
+                        ZKLocalizedString("Volume: ", "TransportBar"));
+    if (_clickSlider)
+        setLevelToolTip(_clickSlider, ZKLocalizedString("Click", "TransportBar"),
+                        ZKLocalizedString("Click: ", "TransportBar"));
+    if (ZKSlider* slider = ZKCast<ZKSlider>(_clickSlider.get())) {
+        slider->setMinFloatValue(0);
+        slider->setMaxFloatValue(1);
+    }
+    if (_meterView)
+        _meterView->setNumberOfChannels(2);
+}

@@ -1,0 +1,400 @@
+#include "Common/Application/Transport/SXTransportBarViewController.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Model/CommonModel.h"
+#include "Common/UserInterface/Formatters/SXBeatPosFormatter.h"
+#include "Common/UserInterface/Formatters/SXSecondsFormatter.h"
+#include "Common/UserInterface/Formatters/SXSmpteFormatter.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMeterView.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(SXTransportBarViewController)
+    .field<&SXTransportBarViewController::_playStartField>("_playStartField")
+    .field<&SXTransportBarViewController::_playEndField>("_playEndField")
+    .field<&SXTransportBarViewController::_playPositionField>("_playPositionField")
+    .field<&SXTransportBarViewController::_playButton>("_playButton")
+    .field<&SXTransportBarViewController::_stopButton>("_stopButton")
+    .field<&SXTransportBarViewController::_cycleButton>("_cycleButton")
+    .field<&SXTransportBarViewController::_rewindButton>("_rewindButton")
+    .field<&SXTransportBarViewController::_forewindButton>("_forewindButton")
+    .field<&SXTransportBarViewController::_recordButton>("_recordButton")
+    .field<&SXTransportBarViewController::_goToLeftLocatorButton>("_goToLeftLocatorButton")
+    .field<&SXTransportBarViewController::_goToRightLocatorButton>("_goToRightLocatorButton")
+    .field<&SXTransportBarViewController::_punchInButton>("_punchInButton")
+    .field<&SXTransportBarViewController::_punchOutButton>("_punchOutButton")
+    .field<&SXTransportBarViewController::_syncMasterButton>("_syncMasterButton")
+    .field<&SXTransportBarViewController::_syncSlaveButton>("_syncSlaveButton")
+    .field<&SXTransportBarViewController::_clickButton>("_clickButton")
+    .field<&SXTransportBarViewController::_clickSlider>("_clickSlider")
+    .field<&SXTransportBarViewController::_volumeSlider>("_volumeSlider")
+    .field<&SXTransportBarViewController::_tempoField>("_tempoField")
+    .field<&SXTransportBarViewController::_numeratorField>("_numeratorField")
+    .field<&SXTransportBarViewController::_denominatorField>("_denominatorField")
+    .field<&SXTransportBarViewController::_info1Field>("_info1Field")
+    .field<&SXTransportBarViewController::_info2Field>("_info2Field")
+    .field<&SXTransportBarViewController::_stretchButton>("_stretchButton")
+    .field<&SXTransportBarViewController::_syncPullDown>("_syncPullDown")
+    .field<&SXTransportBarViewController::_meterView>("_meterView");
+
+namespace {
+
+constexpr float lowestTempo = 15;
+constexpr float lowestTempoOfOthers = -960; ///< another machine may run backwards
+
+SXSonopticApplication* getApplication() { return SXSonopticApplication::getApplication(); }
+
+ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
+
+void setEnabled(ZKControl* control, bool isEnabled) {
+    if (control)
+        control->setIsEnabled(isEnabled);
+}
+
+void show(ZKControl* control, int32_t value) {
+    if (control)
+        control->setIntValue(value);
+}
+
+void showFloat(ZKControl* control, double value) {
+    if (control)
+        control->setFloatValue(static_cast<float>(value));
+}
+
+void showText(ZKControl* control, ZKString* text) {
+    if (control)
+        control->setTitle(text);
+}
+
+template <auto Operation>
+void perform(void* controller) {
+    (static_cast<SXTransportBarViewController*>(controller)->*Operation)();
+}
+
+} // namespace
+
+// -- Its life
+
+void SXTransportBarViewController::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    stopTimer(_positionTimer);
+    stopTimer(_meterTimer);
+    if (_arrangement)
+        _arrangement->getAudioMixer()->removeObserverForChangeNotifications(this);
+    Inherited::releaseObjects();
+}
+
+void SXTransportBarViewController::removeViewFromSuperview() {
+    stopTimer(_meterTimer);
+    Inherited::removeViewFromSuperview();
+}
+
+void SXTransportBarViewController::stopTimer(ZKRef<ZKTimer>& timer) {
+    if (timer)
+        timer->invalidate();
+    timer = nullptr;
+}
+
+void SXTransportBarViewController::startObserving() {
+    constexpr double meterInterval = 0.03;
+    for (const char* name :
+         {"ZKAudioTimeManagerDidStartPlayingNotification", "ZKAudioTimeManagerDidStopPlayingNotification",
+          "ZKAudioTimePlayRangeChangedNotification", "ZKAudioTimeCycleChangedNotification",
+          "SXSyncSlaveChangedNotification", "SXSyncMasterChangedNotification", "SXPunchInOutChangedNotification",
+          "ArrangementClickStateDidChangeNotification", "SXCurrentArrangmentChangedNotification",
+          "ZKUndoManagerDidPerformNotification", "SXNoteAdaptionToTempoActiveChangedNotification",
+          "ArrangementLoopStateDidChangeNotification", "ZKReWire2AudioDeviceLoadedNotification"})
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKString::createStaticWithConstCString(name));
+    if (_meterView)
+        _meterTimer = ZKTimer::scheduledTimerWithFunction(perform<&SXTransportBarViewController::updateMeter>, this,
+                                                          meterInterval, true);
+    updateButtonStates();
+    update();
+}
+
+void SXTransportBarViewController::handleNotification(ZKNotification* notification) {
+    const auto is = [name = notification->getName()](const char* other) {
+        return name->isEqual(ZKString::createStaticWithConstCString(other));
+    };
+    if (is("SXCurrentArrangmentChangedNotification")) {
+        setArrangement(getApplication()->getCurrentArrangement());
+        updateButtonStates();
+    } else if (is("ArrangementLoopStateDidChangeNotification") ||
+               is("SXNoteAdaptionToTempoActiveChangedNotification") || is("ZKAudioTimeCycleChangedNotification")) {
+        updateFromArrangement();
+    } else if (is("ZKAudioTimeManagerDidStartPlayingNotification")) {
+        transportDidStartPlaying();
+    } else if (is("ZKAudioTimeManagerDidStopPlayingNotification")) {
+        transportDidStopPlaying();
+    } else if (is("ZKAudioTimePlayRangeChangedNotification")) {
+        updatePositionAndTempo();
+    } else if (is("SXSyncMasterChangedNotification") || is("SXSyncSlaveChangedNotification")) {
+        updateSynchronisation();
+    } else if (is("SXPunchInOutChangedNotification")) {
+        show(_punchInButton, getApplication()->isPunchIn());
+        show(_punchOutButton, getApplication()->isPunchOut());
+    } else if (is("ArrangementClickStateDidChangeNotification")) {
+        show(_clickButton, isClickActive());
+    } else if (is("ZKUndoManagerDidPerformNotification")) {
+        update();
+    } else if (is("ZKReWire2AudioDeviceLoadedNotification")) {
+        updateHostTransportItem();
+    } else if (is("ZKModelObjectDidChangeNotification")) {
+        ZKDictionary* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
+        ZKAssert(userInfo);
+        if (userInfo->getObjectForKey(ZKModelObject::getChangeKindKey()) == ZKAudioMixer::getRecordingModeChangeKind())
+            updateRecordButton();
+    } else {
+        Inherited::handleNotification(notification);
+    }
+}
+
+// -- The arrangement
+
+ZKAudioMixer* SXTransportBarViewController::getMixer() {
+    return _arrangement ? _arrangement->getAudioMixer() : nullptr;
+}
+
+ZKAudioMixerTrack* SXTransportBarViewController::getFirstTrack() {
+    return getMixer() ? getMixer()->getVisibleTrackAtIndex(0) : nullptr;
+}
+
+bool SXTransportBarViewController::isClickActive() {
+    return _arrangement && _arrangement->getTimeTrack()->getClickPlaySegment()->get().isEnabled;
+}
+
+void SXTransportBarViewController::setArrangement(SXArrangement* arrangement) {
+    if (arrangement == _arrangement)
+        return;
+    if (_arrangement)
+        _arrangement->getAudioMixer()->removeObserverForChangeNotifications(this);
+    _arrangement = arrangement;
+    if (_arrangement)
+        _arrangement->getAudioMixer()->addObserverForChangeNotifications(this);
+    updateFromArrangement();
+}
+
+void SXTransportBarViewController::updateFromArrangement() {
+    setTimeTrackOfFormatters();
+    if (!_arrangement)
+        return showNoArrangement();
+    _smpteFormatter->setSmpteFormat(getApplication()->getSmpteType());
+    showFloat(_playStartField, _arrangement->getArrPlayRangeStartPos());
+    showFloat(_playEndField, _arrangement->getArrPlayRangeEndPos());
+    showFloat(_playPositionField, _arrangement->getArrCurrentPos());
+    show(_cycleButton, _arrangement->getArrLoopMode());
+    updateClick();
+    updateRecordButton();
+    updateLevels();
+    SXArrangementDocument* document = getApplication()->getCurrentDocument();
+    show(_stretchButton, document && document->isNoteAdaptionToTempoActive());
+    updateSoundFileInfo();
+    updatePositionAndTempo();
+    updateButtonStates();
+}
+
+void SXTransportBarViewController::setTimeTrackOfFormatters() {
+    SXTimeTrack* timeTrack = _arrangement ? _arrangement->getTimeTrack() : nullptr;
+    _rangeFormatter->setTimeTrack(timeTrack);
+    _positionFormatter->setTimeTrack(timeTrack);
+    _smpteFormatter->setTimeTrack(timeTrack);
+    _secondsFormatter->setTimeTrack(timeTrack);
+}
+
+void SXTransportBarViewController::showNoArrangement() {
+    show(_clickButton, 0);
+    showFloat(_clickSlider, 0);
+    showFloat(_volumeSlider, 1);
+    showText(_info1Field, ""_zk);
+    showText(_info2Field, ""_zk);
+}
+
+void SXTransportBarViewController::updateClick() {
+    show(_clickButton, isClickActive());
+    SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
+    const float gain = timeTrack->hasMixerTrack() ? timeTrack->getMixerTrack()->getGainFloatValue() : 1;
+    const bool isOffAtZero = !_clickButton && !isClickActive();
+    showFloat(_clickSlider, isOffAtZero ? 0 : ZKAudioGainToFaderPosition(gain));
+}
+
+void SXTransportBarViewController::updateRecordButton() {
+    show(_recordButton, getMixer() && getMixer()->getRecordingMode() == ZKAudioMixer::PunchRecording);
+}
+
+void SXTransportBarViewController::updateLevels() {
+    ZKAudioMixerTrack* track = getFirstTrack();
+    if (!track)
+        return;
+    showFloat(_volumeSlider, ZKAudioGainToFaderPosition(track->getGainFloatValue()));
+    setEnabled(_volumeSlider, true);
+    if (_meterView)
+        _meterView->setNumberOfChannels(ZKAudioGetChannelCount(track->getChannelFormat()));
+}
+
+// Of one sound the user wants to know what it is; of several there would be too much to say.
+void SXTransportBarViewController::updateSoundFileInfo() {
+    ZKList* sourceWaves = _arrangement->getSourceWaves();
+    ZKSoundFile* file = nullptr;
+    if (sourceWaves->getCount() == 1)
+        file = sourceWaves->getObjectAtIndex<SXSourceWave>(0)->getSoundFile();
+    showText(_info1Field, file ? ZKString::createWithFormat("%0.1f secs", file->getDuration()) : ""_zk);
+    showText(_info2Field, file ? file->getFormatDescription() : ""_zk);
+}
+
+// -- Time
+
+void SXTransportBarViewController::setTimeDisplay(int32_t mode, int32_t smpteType) {
+    if (mode == _displayMode && smpteType == _smpteType)
+        return;
+    _displayMode = mode;
+    _smpteType = smpteType;
+    applyTimeDisplayMode();
+}
+
+void SXTransportBarViewController::applyTimeDisplayMode() {
+    constexpr int32_t barsAndBeats = 0;
+    constexpr int32_t seconds = 1;
+    const auto choose = [this](ZKFormatter* beatFormatter) -> ZKFormatter* {
+        if (_displayMode == barsAndBeats)
+            return beatFormatter;
+        return _displayMode == seconds ? static_cast<ZKFormatter*>(_secondsFormatter) : _smpteFormatter;
+    };
+    for (ZKTextField* field : {_playStartField.get(), _playEndField.get()})
+        if (field)
+            field->setFormatter(choose(_rangeFormatter));
+    _playPositionField->setFormatter(choose(_positionFormatter));
+    _smpteFormatter->setSmpteFormat(_smpteType);
+    updateFromArrangement();
+}
+
+// What the user is changing stays as it is, and so does the place that it is meant for.
+void SXTransportBarViewController::updatePositionAndTempo() {
+    const double position = getApplication()->getCurrentPosition();
+    if (!_playPositionField->isEditing())
+        showFloat(_playPositionField, position);
+    SXBarTimeDefinition* bar = _arrangement ? _arrangement->getTimeTrack()->getBarPositionForTime(position) : nullptr;
+    if (!bar)
+        return;
+    const bool isLedByOthers =
+        getTransport()->isPlaying() && getTransport()->getSyncMode() != ZKAudioTimeManager::Asynchronous;
+    bool isEditing = false;
+    const auto showUnlessEdited = [&isEditing](ZKTextField* field, double value) {
+        if (field && (field->isEditing() || field->isDraggingValue()))
+            isEditing = true;
+        else
+            showFloat(field, value);
+    };
+    showUnlessEdited(_tempoField, isLedByOthers ? getTransport()->getTempo() : bar->getTempo());
+    showUnlessEdited(_numeratorField, bar->getSignatureNum());
+    showUnlessEdited(_denominatorField, bar->getSignatureDenom());
+    if (!isEditing)
+        _barLookupPosition = position;
+}
+
+void SXTransportBarViewController::transportDidStartPlaying() {
+    constexpr double shortestInterval = 0.05;
+    constexpr double updatesInBeat = 4;
+    show(_playButton, 1);
+    updateButtonStates();
+    if (!_positionTimer) {
+        const double beat = _arrangement ? _arrangement->getTimeTrack()->getAverageSecondsPerBeat() : 0;
+        _positionTimer =
+            ZKTimer::scheduledTimerWithFunction(perform<&SXTransportBarViewController::updatePositionAndTempo>, this,
+                                                std::max(beat / updatesInBeat, shortestInterval), true);
+    }
+    if (getTransport()->getSyncMode() == ZKAudioTimeManager::Asynchronous)
+        return;
+    setEnabled(_tempoField, false);
+    _tempoFormatter->setMinValue(lowestTempoOfOthers);
+}
+
+void SXTransportBarViewController::transportDidStopPlaying() {
+    stopTimer(_positionTimer);
+    show(_playButton, 0);
+    show(_recordButton, getApplication()->isRecording());
+    updateButtonStates();
+    updatePositionAndTempo();
+    if (getTransport()->getSyncMode() == ZKAudioTimeManager::Asynchronous)
+        return;
+    setEnabled(_tempoField, true);
+    _tempoFormatter->setMinValue(lowestTempo);
+}
+
+// -- What can be done just now
+
+void SXTransportBarViewController::updateButtonStates() {
+    ZKAudioTimeManager* transport = getTransport();
+    const bool hasArrangement = getApplication()->getCurrentArrangement() != nullptr;
+    setEnabled(_recordButton, hasArrangement && getApplication()->canRecord());
+    for (ZKButton* button : {_playButton.get(), _stopButton.get()})
+        setEnabled(button, hasArrangement && transport->isIdle());
+    for (ZKButton* button : {_forewindButton.get(), _rewindButton.get()})
+        setEnabled(button, hasArrangement && transport->applicationCanControlTransport());
+    for (ZKButton* button : {_goToLeftLocatorButton.get(), _goToRightLocatorButton.get(), _cycleButton.get()})
+        setEnabled(button, hasArrangement && transport->applicationCanSetPlayRange());
+    const bool standsStill = transport->getClientMode() == ZKAudioTimeManager::StandAlone && !transport->isPlaying() &&
+                             !transport->isGoingToPlay();
+    for (ZKButton* button : {_punchInButton.get(), _punchOutButton.get()})
+        setEnabled(button, hasArrangement && standsStill);
+    updateSynchronisation();
+}
+
+// As a client, the application follows its host whatever the user would like.
+void SXTransportBarViewController::updateSynchronisation() {
+    const int32_t clientMode = getTransport()->getClientMode();
+    const bool isBridgeClient = clientMode == ZKAudioTimeManager::BridgeClient;
+    const bool isClient = isBridgeClient || clientMode == ZKAudioTimeManager::ReWireClient;
+    const bool isMaster = !isBridgeClient && getApplication()->isSyncMaster();
+    const bool isSlave = isClient || getApplication()->isSyncSlave();
+    const bool hasArrangement = getApplication()->getCurrentArrangement() != nullptr;
+    show(_syncMasterButton, isMaster);
+    show(_syncSlaveButton, isSlave);
+    setEnabled(_syncMasterButton, hasArrangement && !isBridgeClient);
+    setEnabled(_syncSlaveButton, hasArrangement && !isClient);
+    if (!_syncMasterItem)
+        return;
+    _syncMasterItem->setChecked(isMaster);
+    _syncSlaveItem->setChecked(isSlave);
+    _syncMasterItem->setEnabled(hasArrangement && !isBridgeClient);
+    _syncSlaveItem->setEnabled(hasArrangement && !isClient);
+}
+
+void SXTransportBarViewController::updateHostTransportItem() {
+    ZKMenu* menu = _syncPullDown ? _syncPullDown->getMenu() : nullptr;
+    if (!menu || menu->getNumberOfItems() <= hostTransportItem)
+        return;
+    menu->getItemAtIndex(hostTransportItem)->setEnabled(true);
+    menu->getItemAtIndex(hostTransportItem)->setChecked(getTransport()->syncsHostTransport());
+}
+
+// -- Levels
+
+void SXTransportBarViewController::updateMeter() {
+    constexpr float nearlyFull = 0.9f;
+    if (!_meterView)
+        return;
+    float levels[2] = {0, 0};
+    ZKAudioMixer* mixer = getMixer();
+    const bool showsInput = mixer && getFirstTrack() && mixer->getRecordingMode() == ZKAudioMixer::PunchRecording &&
+                            getApplication()->getRecordingLevelFlag();
+    if (showsInput) {
+        levels[0] = levels[1] = ZKAudioGainToFaderPosition(getFirstTrack()->takePeakLevel());
+        _meterView->setOverloaded(levels[0] > nearlyFull);
+    } else if (mixer) {
+        for (int32_t side = 0; side < 2; ++side)
+            levels[side] =
+                ZKAudioGainToFaderPosition(mixer->takePeakLevelOfOutputChannel(mixer->getMainOutChannel() + side));
+        if (std::max(levels[0], levels[1]) > 1)
+            _meterView->setOverloaded(true);
+    }
+    _meterView->setLevels(levels, 0, 2);
+}
