@@ -7,6 +7,10 @@
 
 class HostInstance;
 
+namespace platform {
+class SoundOutput;
+}
+
 /// Lets an instance sound while somebody works with its editor, on a thread of its own: through the loudspeakers, or
 /// into a sound file on a machine without any.
 class HostPlayer {
@@ -20,14 +24,11 @@ public:
     bool hasLoudspeakers() const { return _hasLoudspeakers; }
 
 private:
-    template <class Take>
-    void renderUntilEnd(Take take);
-    void playFile();
+    void playUntilEnd(platform::SoundOutput& output);
 
     HostInstance& _instance;
     int32_t _sampleRate;
     int32_t _bufferSize;
-    std::string _soundFile;
     bool _hasLoudspeakers;
     std::atomic<bool> _isEnding{false};
     platform::Thread _thread;

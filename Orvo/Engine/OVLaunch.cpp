@@ -1,6 +1,7 @@
 #include "Orvo/Engine/OVLaunch.h"
 
 #include "Common/Model/Playing/SXPlaySegStruct.h"
+#include "Common/Model/Preferences/SXLastUsedVersion.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Orvo/Engine/OVPreferences.h"
@@ -12,8 +13,6 @@
 namespace {
 
 constexpr double secondsInMemory = 128; // no phrase is longer
-
-ZKString* getVersionKey() { return "SXApplicationVersion"_zk; }
 
 } // namespace
 
@@ -27,7 +26,7 @@ OVLaunch::OVLaunch(std::unique_ptr<SXModelServices> services) : _services(std::m
     SXSourceWavePool::getSharedPool()->setInteractive(false);
     SXPreferences::install(ZKNew<OVPreferences>());
     OVSoundbankRegistry::getSharedRegistry()->setUpSoundbanks();
-    checkLastUsedVersion();
+    SXCheckLastUsedVersion("VaspenInstrument"_zk, "1.5"_zk);
     ZKSoundFile::setCachePrefetchDuration(secondsInMemory);
     ZKSoundFile::setCacheBufferDuration(secondsInMemory);
     SXPlaySegStruct::setPreStartMargin(secondsInMemory);
@@ -36,28 +35,4 @@ OVLaunch::OVLaunch(std::unique_ptr<SXModelServices> services) : _services(std::m
 OVLaunch::~OVLaunch() {
     ZKTask::getCurrentTask()->runExitHandlers();
     SXModelServices::install(nullptr);
-}
-
-void OVLaunch::checkLastUsedVersion() {
-    ZKString* version = "1.5"_zk;
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    auto* lastVersion = ZKCast<ZKString>(preferences->getObjectForKey(getVersionKey()));
-    if (lastVersion && lastVersion->getFloatValue() > version->getFloatValue()) {
-        ZKString* title = "VaspenInstrument"_zk;
-        ZKString* format =
-            ZKLocalizedString("Last time you have used %@ %@. It is recommended to quit this application "
-                              "and to use the newer version.",
-                              "Application");
-        constexpr int32_t quit = 0;
-        if (SXModelServices::get()->ask(
-                ZKString::createWithFormat("%@ %@", title, version),
-                ZKString::createWithFormatString(format, title, lastVersion),
-                ZKList::createWithObjects(ZKLocalizedString("Quit", "Application"),
-                                          ZKLocalizedString("Continue anyway", "Application"))) == quit) {
-            preferences->setObjectForKey(ZKNumber::createWithBool(false), "applicationCrashed"_zk);
-            preferences->save();
-            ZKHandleFatalError();
-        }
-    }
-    preferences->setObjectForKeyIfChanged(version, getVersionKey());
 }

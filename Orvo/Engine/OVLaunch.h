@@ -21,7 +21,5 @@ public:
     OVLaunch& operator=(const OVLaunch&) = delete;
 
 private:
-    static void checkLastUsedVersion();
-
     const std::unique_ptr<SXModelServices> _services;
 };

@@ -1,6 +1,10 @@
 #pragma once
 
+#include "ZKFoundation/ZKForward.h"
+
 #include <cstdint>
+
+class ZKAudioMixer;
 
 /// The transport of a host, where the system plays along with another audio application. A device that connects the two
 /// implements what its host can do. What the host then does comes back as requests to the time manager.
@@ -23,4 +27,8 @@ public:
 
     /// The host's tracks, one bit a track.
     virtual void applyTrackConfiguration(int32_t activeMask, int32_t stereoMask, int32_t recordMask) {}
+
+    /// For a host that shows what is open. Null for a document without a file, and for none.
+    virtual void showDocument(ZKFilePath* path) {}
+    virtual void showTracks(ZKAudioMixer* mixer) {}
 };

@@ -276,3 +276,14 @@ void SXArrangement::_setArrPitch(float pitch) {
 void SXArrangement::_setArrFormant(float formant) {
     change<&SXArrangement::_setArrFormant>(_playParameters->formant, formant, arrFormantDidChangeKind());
 }
+
+// -- For developers
+
+void SXArrangement::setTestValue(int32_t index, float value) {
+    if (index >= 0 && index < static_cast<int32_t>(_testValues.size()))
+        _testValues[static_cast<size_t>(index)] = value;
+}
+
+float SXArrangement::getTestValue(int32_t index) const {
+    return index >= 0 && index < static_cast<int32_t>(_testValues.size()) ? _testValues[static_cast<size_t>(index)] : 0;
+}

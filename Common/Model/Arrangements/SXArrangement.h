@@ -4,6 +4,7 @@
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 #include <memory>
+#include <vector>
 
 class SXMelody;
 class SXTimeTrack;
@@ -140,6 +141,11 @@ public:
     void setClickActive(bool isActive);
     void updateMidiSenders();
     void removeMidiSenders();
+
+    /// Twenty numbers for developers who try something out, each 1 at first. They are not stored.
+    void setTestValue(int32_t index, float value);
+    /// 0 for any other index.
+    float getTestValue(int32_t index) const;
 
     bool hasRecordedFiles() const;
     ZKList* getTracksWithRecordedFiles() const;
@@ -304,4 +310,5 @@ private:
     bool _playRangeIsMusical = true;
     bool _soundRangeLocked = false;
     bool _toneScaleChangesWillChangeAllNotes = false;
+    std::vector<float> _testValues = std::vector<float>(20, 1.0F);
 };

@@ -1,0 +1,49 @@
+#include "ZKAudio/Sound/ZKSoundFileOutput.h"
+
+#include "Platform/Clock.h"
+#include "ZKAudio/Processing/ZKAudioSampleFormat.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Runtime/ZKEntry.h"
+
+#include <algorithm>
+
+ZKSoundFileOutput::ZKSoundFileOutput(ZKFilePath* path, int32_t channelCount, int32_t sampleRate)
+    : _path(path), _channelCount(channelCount), _sampleRate(sampleRate), _dueTime(platform::monotonicSeconds()) {}
+
+ZKSoundFileOutput::~ZKSoundFileOutput() {
+    ZKEnter([this] {
+        if (_file)
+            _file->close();
+        _file = nullptr;
+    });
+}
+
+// Nothing but the clock says when the next samples are due.
+bool ZKSoundFileOutput::play(std::span<const float> samples) {
+    const double duration = static_cast<double>(samples.size()) / _channelCount / _sampleRate;
+    constexpr double longestSilence = 1;
+    const bool isSilent = std::all_of(samples.begin(), samples.end(), [](float sample) { return sample == 0; });
+    _silence = isSilent ? _silence + duration : 0;
+    if (_silence < longestSilence)
+        ZKEnter([&] { write(samples); });
+    _dueTime += duration;
+    const double wait = _dueTime - platform::monotonicSeconds();
+    if (wait > 0)
+        platform::sleepFor(platform::Milliseconds(static_cast<int64_t>(wait * 1000)));
+    return true;
+}
+
+void ZKSoundFileOutput::write(std::span<const float> samples) {
+    if (!_file) {
+        _file = ZKNew<ZKSoundFile>();
+        _file->openForWriting(_path, ZKSoundFileWAVE, _channelCount, _sampleRate, ZKAudioInt16);
+    }
+    const int32_t frames = static_cast<int32_t>(samples.size()) / _channelCount;
+    const ZKAudioChannels channels = ZKAudioMakeChannels(frames, ZKAudioBus | _channelCount);
+    auto sample = samples.begin();
+    for (int32_t frame = 0; frame < frames; ++frame)
+        for (int32_t channel = 0; channel < _channelCount; ++channel)
+            channels[channel][frame] = *sample++;
+    _file->appendSamples(channels.get(), frames);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/Sound/SoundOutput.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <cstdint>
+
+class ZKFilePath;
+class ZKSoundFile;
+
+/// Loudspeakers for a machine without any: what is played goes into a sound file, at the speed of the clock. Of a
+/// longer silence, only the first second is written.
+class ZKSoundFileOutput : public platform::SoundOutput {
+public:
+    /// The file is replaced with the first sound.
+    ZKSoundFileOutput(ZKFilePath* path, int32_t channelCount, int32_t sampleRate);
+    ~ZKSoundFileOutput() override;
+
+    bool play(std::span<const float> samples) override;
+
+private:
+    void write(std::span<const float> samples);
+
+    const ZKRef<ZKFilePath> _path;
+    const int32_t _channelCount;
+    const int32_t _sampleRate;
+    ZKRef<ZKSoundFile> _file; ///< null before the first sound
+    double _dueTime;          ///< of the next samples
+    double _silence = 1;      ///< seconds since the last sound
+};
