@@ -139,7 +139,6 @@ private:
     void dragNotes(ZKPoint point, ZKPoint previousPoint);
     bool isTimeQuantized() const;
     void showDragImage(ZKPoint point);
-    void setDragImageRect(ZKRect rect);
     void dragPitch(float cents);
     void dragTime(double seconds);
     bool changeTime(double seconds, int32_t direction);

@@ -163,13 +163,6 @@ void OVEditorView::showDragImage(ZKPoint point) {
     setDragImageRect(rect);
 }
 
-void OVEditorView::setDragImageRect(ZKRect rect) {
-    constexpr float thickness = 1;
-    for (const ZKRect changed : {std::exchange(_dragFeedbackRect, rect), rect})
-        if (changed != ZKRect{})
-            setNeedsDisplayInRect(ZKGrowRect(changed, thickness));
-}
-
 // The note under the pointer goes first, and the others follow it into the key.
 void OVEditorView::dragPitch(float cents) {
     SXMelody* melody = getCurrentMelody();

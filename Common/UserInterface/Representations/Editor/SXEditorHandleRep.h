@@ -10,6 +10,7 @@ public:
     using SXEditorItemRep::SXEditorItemRep;
 
     bool recordsHitPosition() override { return true; }
+    ZKPoint getAnchor() const { return _anchor; }
 
 protected:
     enum class Direction { Back, Forward };

@@ -8,6 +8,7 @@ class SXEditorNoteBackHandleRep : public SXEditorHandleRep {
 public:
     SXEditorNoteBackHandleRep() : SXEditorHandleRep(SXEditorNoteBackHandleRepType) {}
 
+    ZKPoint getBackArmEnd() const { return _armEnd; }
     bool isArmEndAt(ZKPoint point) const { return isNear(_armEnd, point); }
 
 protected:

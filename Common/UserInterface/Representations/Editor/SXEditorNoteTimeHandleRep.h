@@ -8,6 +8,8 @@ class SXEditorNoteTimeHandleRep : public SXEditorHandleRep {
 public:
     SXEditorNoteTimeHandleRep() : SXEditorHandleRep(SXEditorNoteTimeHandleRepType) {}
 
+    ZKPoint getIncomingArmEnd() const { return _incomingArmEnd; }
+    ZKPoint getOutgoingArmEnd() const { return _outgoingArmEnd; }
     /// The first note of a sound has no incoming arm.
     bool isIncomingArmEndAt(ZKPoint point);
     bool isOutgoingArmEndAt(ZKPoint point) const { return isNear(_outgoingArmEnd, point); }

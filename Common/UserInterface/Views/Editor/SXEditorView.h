@@ -3,9 +3,11 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 
 #include <array>
+#include <memory>
 
 class SXDetectSoundfileParameters;
 class SXInspector;
+class SXNoteGesture;
 class ZKAudioTimeManager;
 
 /// Edits the notes of one or more melodies: time from left to right, pitch from below, in cents.
@@ -148,6 +150,13 @@ public:
     float getSilenceNoteLimit();
     int32_t getNoteSeparationMode();
 
+    // -- The pointer. A press makes the gesture that its tool and its place say; with the command key, drags scroll
+    // -- and zoom.
+
+    void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
+    void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
+    void mouseUp(ZKPoint point, int32_t flags) override;
+
     // -- What is heard while notes are dragged
 
     virtual ZKAudioTimeManager* getTimeManager();
@@ -157,11 +166,17 @@ public:
     // -- Drawing
 
     void prepareForDrawing() override;
+    void drawRect(ZKRect rect) override;
     void drawBackground(ZKRect rect) override;
 
 protected:
+    friend class SXNoteGesture;
+
     void drawColumn(const TimeColumn& column, ZKRect rect) override;
     void drawSubdivisionLine(ZKGraphicsContext* context, float x, ZKRect rect) override;
+
+    /// Of what follows the pointer. An empty rectangle takes it away.
+    void setDragImageRect(ZKRect rect);
 
     /// Null for a kind that the program doesn't have.
     virtual ZKRef<SXInspector> createInspector(int32_t kind);
@@ -188,7 +203,6 @@ protected:
     bool _allowsSeparationEditing = true;
 
     // While the pointer works.
-    float _pendingVerticalOffset = 0;
     double _timeDragRemainder = 0;
     double _quantizeStepDuration = 0;
     bool _stretchMovesStart = false;
@@ -198,6 +212,25 @@ protected:
     bool _isPreviewPlaying = false;
 
 private:
+    // -- Presses and drags
+
+    ZTDisplayRep* findPressedRep(ZKPoint point);
+    void chooseSnapping(int32_t flags);
+    void chooseActiveTool(ZTDisplayRep* hit, ZKPoint point, int32_t flags);
+    bool pressRep(ZTDisplayRep* hit, ZKPoint point, int32_t flags);
+    void selectPressedRep(bool extends);
+    void useContextTool(ZKPoint point, int32_t flags);
+    void selectWholeGroups();
+    void pressEmptySpace(int32_t flags);
+    std::shared_ptr<SXNoteGesture> createGesture(ZKPoint point);
+    void doubleClick(ZKPoint point, int32_t flags);
+    void showScrollCursor(bool zooms);
+    void zoomByDrag(ZKPoint point, ZKPoint previousPoint);
+    void scrollByDrag(ZKPoint point, ZKPoint previousPoint);
+    void movePlayPositionToSelection(ZKPoint point);
+    void pauseOtherViews();
+    void resumeOtherViews();
+
     void revealAddedNotes(ZKNotification* notification);
     void fitTimeToView(ZKList* melodies);
     void scrollToNotes();
@@ -258,6 +291,10 @@ private:
     void takeSeparationMode(const SentValue& sent);
     void toggleSuboctaveOnRedetection(const SentValue& sent);
     void toggleCombFilterOnRedetection(const SentValue& sent);
+
+    std::shared_ptr<SXNoteGesture> _gesture; ///< null unless the button is held
+    ZKRef<SXMelody> _melodyPausedInOtherViews;
+    bool _isScrollingOrZooming = false;
 
     // While the tool changes.
     ZKRef<ZKList> _savedSelection;

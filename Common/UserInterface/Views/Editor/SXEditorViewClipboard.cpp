@@ -6,7 +6,6 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKApplication.h"
 
 // Notes that are deleted, cut, copied and pasted. Who asks for it names the undo step.
 

@@ -207,6 +207,9 @@ public:
     /// The user's choice for all note views.
     static void setWantsNoteGroupSelection(bool wants);
     void updateSelectionRect(bool repeats);
+    /// While the user draws it; the notes follow a little later.
+    void dragSelectionRect(ZKRect rect);
+    void endSelectionRect();
     void setSelectionFrame(ZKRect rect);
 
     // -- Transport and play position
@@ -251,6 +254,8 @@ public:
         return nullptr;
     }
     void quantizeCurrentMelody(ZKList* notes, float amount, int32_t noteValue);
+    /// From the recorded times. The tool for it puts all notes on their places then.
+    void reassignScorePositions(SXMelody* melody, ZKList* notes);
 
     // -- The tempo map. A null bar position is that of the play position.
 
@@ -420,6 +425,8 @@ protected:
     bool _showsPlayPosition = false;
     bool _followSuspended = false;
     void forgetPlayPosition();
+
+    void forgetChangedBarPositions() { _changedBarPositions.removeAll(); }
 
 private:
     // -- Actions by their names, a table for each subject

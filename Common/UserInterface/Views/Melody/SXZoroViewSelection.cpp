@@ -112,3 +112,16 @@ void SXZoroView::updateSelectionRect(bool repeats) {
             [](void* view) { static_cast<SXZoroView*>(view)->updateSelectionRect(true); }, this, selectionRectInterval,
             true);
 }
+
+void SXZoroView::dragSelectionRect(ZKRect rect) {
+    setSelectionFrame(rect);
+    if (!_selectionRectTimer)
+        updateSelectionRect(true);
+}
+
+void SXZoroView::endSelectionRect() {
+    updateSelectionRect(false);
+    setSelectionFrame({});
+    _previousSelectionRect = {};
+    _selectionAtMouseDown = nullptr;
+}

@@ -43,16 +43,20 @@ bool SXZoroView::separateNotes(const SentValue& sent) {
 
 // -- Places in the score
 
-void SXZoroView::reassignScoreNotes(SXMelody* melody, ZKList* notes) {
+void SXZoroView::reassignScorePositions(SXMelody* melody, ZKList* notes) {
     const auto quantizeAll = [&](double ratio) {
         if (_tool == SXAssignScoreNoteTool)
             melody->applyQuantizeRatio(ZKList::createWithList(melody->getMelodyNotes()), nullptr, ratio);
     };
-    if (_isDefinitionView) {
-        quantizeAll(0); // the places are those of the recorded notes
-        melody->reassignScorePositions(notes, getEffectiveQuantizeQuanta());
-        quantizeAll(1);
-    } else
+    quantizeAll(0);
+    melody->reassignScorePositions(notes, getEffectiveQuantizeQuanta());
+    quantizeAll(1);
+}
+
+void SXZoroView::reassignScoreNotes(SXMelody* melody, ZKList* notes) {
+    if (_isDefinitionView)
+        reassignScorePositions(melody, notes);
+    else
         melody->findScorePositions(notes, getEffectiveQuantizeQuanta());
     _currentRepresentation->invalidateRepresentationsOfType(ZTDisplayRep::Everything, SXEditorNoteQuantRepType);
     finishUndoStep("Changing Note Assignment");

@@ -1,0 +1,288 @@
+// What a press of the pointer's button hits and selects. The gesture that it begins does the rest.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/UserInterface/Views/Gestures/SXAssignmentGesture.h"
+#include "Common/UserInterface/Views/Gestures/SXBeatGesture.h"
+#include "Common/UserInterface/Views/Gestures/SXDoubleClick.h"
+#include "Common/UserInterface/Views/Gestures/SXHandleGesture.h"
+#include "Common/UserInterface/Views/Gestures/SXNoteAnchorGesture.h"
+#include "Common/UserInterface/Views/Gestures/SXPitchGesture.h"
+#include "Common/UserInterface/Views/Gestures/SXSelectionGesture.h"
+#include "Common/UserInterface/Views/Gestures/SXSeparationGesture.h"
+#include "Common/UserInterface/Views/Gestures/SXStretchGesture.h"
+#include "Common/UserInterface/Views/Gestures/SXTempoGesture.h"
+#include "Common/UserInterface/Views/Gestures/SXValueGesture.h"
+#include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXSecondaryView.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+
+#include <cmath>
+
+namespace {
+
+bool changesTempo(SXNoteTool tool) { return tool == SXEditScoreTimeTool || tool == SXDefineScoreTimeTool; }
+
+bool changesTime(SXNoteTool tool) { return tool == SXEditTimeTool || tool == SXEditTimeStretchTool; }
+
+/// Shift alone adds to the selection, and takes away from it.
+bool extendsSelection(int32_t flags) { return (flags & ZKEvent::ShiftKey) && !(flags & ZKEvent::AltKey); }
+
+} // namespace
+
+// -- The button is pressed
+
+void SXEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
+    if (ZKRootView* rootView = getRootView())
+        rootView->makeFirstResponder(this);
+    _mouseDownLocation = point;
+    _gesture = nullptr;
+    _selectionAtMouseDown = nullptr;
+    _isPreviewPlaying = false;
+    _playsNotesWhileEditing = isPreferenceSet("SXShouldPlayNotesOnPitchChanges"_zk) && !getTimeManager()->isPlaying();
+    if (isCommandKeyDown(flags))
+        return showScrollCursor(isAltKeyDown(flags));
+
+    const ZKRef<ZTDisplayRep> hit = findPressedRep(point);
+    chooseSnapping(flags);
+    chooseActiveTool(hit, point, flags);
+    forgetChangedBarPositions();
+    suspendFollowing(true);
+    SXTransportServices::get()->updateAutoscrollingMenuItem();
+    if (clickCount > 1)
+        return doubleClick(point, flags);
+    _mouseRepresentation = nullptr;
+    const bool hasNewMelody = hit && pressRep(hit, point, flags);
+    if (!hit)
+        pressEmptySpace(flags);
+    _gesture = createGesture(point);
+    selectionDidChange(hasNewMelody);
+}
+
+/// The frontmost, or null.
+ZTDisplayRep* SXEditorView::findPressedRep(ZKPoint point) {
+    for (int32_t index = _representations.getCount(); index-- > 0;)
+        if (ZTDisplayRep* hit = _representations[index]->hitTestForTypes(_selectableRepresentationTypes, point))
+            return hit;
+    return nullptr;
+}
+
+/// Alt frees notes from grid and scale. With Shift, it copies them to another track, where they still snap.
+void SXEditorView::chooseSnapping(int32_t flags) {
+    const bool isFree = isAltKeyDown(flags);
+    const bool copiesNotes = isFree && (flags & ZKEvent::ShiftKey) && allowsTrackMoves();
+    _mouseQuantizeQuanta = isFree ? 0 : getMouseSnapQuanta(flags);
+    _mousePitchSnapMode = isFree && !copiesNotes ? int32_t(NoPitchSnap) : _pitchSnapMode;
+}
+
+void SXEditorView::chooseActiveTool(ZTDisplayRep* hit, ZKPoint point, int32_t flags) {
+    _activeTool = _editsTimeTrack ? getContextTool(_tool, hit, point, flags) : _tool;
+    SXMelodyViewHost* host = getWindowController();
+    if (_editsTimeTrack && _activeTool == SXDefineScoreTimeTool && host && host->isNoteAdaptionToTempoActive())
+        _activeTool = SXEditScoreTimeTool;
+}
+
+/// Answers whether another melody has become the current one.
+bool SXEditorView::pressRep(ZTDisplayRep* hit, ZKPoint point, int32_t flags) {
+    const bool hasNewMelody = setCurrentRepresentation(hit->getRootRepresentation());
+    _mouseRepresentation = hit;
+    selectPressedRep(extendsSelection(flags));
+    useContextTool(point, flags);
+    if (_mouseRepresentation && shouldSelectNoteGroups() && _activeTool != SXNoteSeparationTool &&
+        _activeTool != SXSegmentSeparationTool)
+        selectWholeGroups();
+    if (_mouseRepresentation)
+        pauseOtherViews();
+    return hasNewMelody;
+}
+
+/// A selected note takes the others along. One that is deselected takes none.
+void SXEditorView::selectPressedRep(bool extends) {
+    if (!_mouseRepresentation->isSelected()) {
+        if (!extends)
+            _currentRepresentation->deselectAllSubRepresentations();
+        _currentRepresentation->selectSubRepresentation(_mouseRepresentation);
+    } else if (extends) {
+        _currentRepresentation->deselectSubRepresentation(_mouseRepresentation);
+        _mouseRepresentation = nullptr;
+    }
+}
+
+void SXEditorView::useContextTool(ZKPoint point, int32_t flags) {
+    if (!usesContextCursors())
+        return;
+    _activeTool = getContextTool(_tool, _mouseRepresentation, point, flags);
+    setCursor(getCursorForTool(_activeTool));
+}
+
+void SXEditorView::selectWholeGroups() {
+    const ZKRef<ZKList> notes = getSelectedNotes();
+    const int32_t count = notes->getCount();
+    const ZKRef<ZKList> withGroups = getCurrentMelody()->getNotesWithTheirGroups(notes);
+    if (withGroups && withGroups->getCount() > count)
+        selectOnlyNotes(withGroups);
+}
+
+void SXEditorView::pressEmptySpace(int32_t flags) {
+    if (!_currentRepresentation)
+        return;
+    if (!extendsSelection(flags))
+        return _currentRepresentation->deselectAllSubRepresentations();
+    _selectionAtMouseDown = ZKNew<ZKList>();
+    for (ZTDisplayRep* selected : _currentRepresentation->getSelectedSubRepresentations())
+        _selectionAtMouseDown->addObject(selected);
+}
+
+/// Null when a drag does nothing.
+std::shared_ptr<SXNoteGesture> SXEditorView::createGesture(ZKPoint point) {
+    if (!_currentRepresentation)
+        return nullptr;
+    if (!_mouseRepresentation) {
+        if (changesTempo(_activeTool))
+            return SXTempoGesture::createAtPoint(this, point, _activeTool);
+        return std::make_shared<SXSelectionGesture>(this, point, changesTime(_activeTool));
+    }
+    switch (_activeTool) {
+    case SXNoteSeparationTool:
+    case SXSegmentSeparationTool: return std::make_shared<SXSeparationGesture>(this);
+    case SXEditPitchTool: return std::make_shared<SXPitchGesture>(this);
+    case SXEditPitchAssignmentTool: return std::make_shared<SXAssignmentGesture>(this);
+    case SXEditTimeTool: return std::make_shared<SXTimeGesture>(this);
+    case SXEditTimeStretchTool: return std::make_shared<SXStretchGesture>(this);
+    case SXEditTimeHandleTool: return std::make_shared<SXHandleGesture>(this, point);
+    case SXEditQuantizeTool: return std::make_shared<SXBeatGesture>(this, true);
+    case SXAssignScoreNoteTool: return std::make_shared<SXBeatGesture>(this, false);
+    case SXMoveNoteAnchorTool: return std::make_shared<SXNoteAnchorGesture>(this);
+    default: return SXValueGesture::createForTool(this, _activeTool);
+    }
+}
+
+void SXEditorView::doubleClick(ZKPoint point, int32_t flags) {
+    if (_mouseRepresentation)
+        useContextTool(point, flags);
+    const auto click = std::make_shared<SXDoubleClick>(this, _activeTool);
+    _gesture = click;
+    click->perform(point, flags);
+}
+
+// -- The pointer moves
+
+void SXEditorView::mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) {
+    if (isCommandKeyDown(flags)) {
+        showScrollCursor(isAltKeyDown(flags));
+        return isAltKeyDown(flags) ? zoomByDrag(point, previousPoint) : scrollByDrag(point, previousPoint);
+    }
+    if (std::exchange(_isScrollingOrZooming, false))
+        setCursor(getCursorForTool(_tool));
+    if (!_gesture)
+        return;
+    _gesture->drag({point, previousPoint, flags});
+    selectionDidChange(false);
+    if (_secondaryView)
+        _secondaryView->displayIfNeeded();
+}
+
+void SXEditorView::showScrollCursor(bool zooms) {
+    _isScrollingOrZooming = true;
+    setCursor(getCursorForTool(zooms ? SXZoomTool : SXScrollTool));
+    if (ZKClipView* clipView = getEnclosingClipView())
+        clipView->setAutoscrollingEnabled(false);
+}
+
+/// What was below the pointer stays there.
+void SXEditorView::zoomByDrag(ZKPoint point, ZKPoint previousPoint) {
+    constexpr float factorPerPixel = 1.005F;
+    if (_gesture)
+        _gesture->viewDidZoom();
+    const double time = getTimeAtX(previousPoint.x);
+    const float cents = (_originY - previousPoint.y) / _pixelsPerCent;
+    const ZKRect before = getVisibleRect();
+    zoomBy(std::pow(factorPerPixel, point.x - previousPoint.x), std::pow(factorPerPixel, point.y - previousPoint.y),
+           ZoomsVertically | ZoomsHorizontally);
+    const ZKRect after = getVisibleRect();
+    scrollRectToVisible({std::trunc(getXForTime(time) - (point.x - before.x)),
+                         std::trunc(_originY - cents * _pixelsPerCent - (point.y - before.y)), after.width,
+                         after.height});
+}
+
+void SXEditorView::scrollByDrag(ZKPoint point, ZKPoint previousPoint) {
+    const ZKRect visibleRect = getVisibleRect();
+    const ZKPoint position{std::trunc(visibleRect.x - (point.x - previousPoint.x)),
+                           std::trunc(visibleRect.y - (point.y - previousPoint.y))};
+    if (ZKClipView* clipView = getEnclosingClipView())
+        clipView->scrollToPointAndUpdateScrollers(position);
+    else
+        scrollRectToVisible({position.x, position.y, visibleRect.width, visibleRect.height});
+}
+
+// -- The button is released
+
+void SXEditorView::mouseUp(ZKPoint point, int32_t flags) {
+    const ZKRef<SXEditorView> self = this; // an alert may close its window
+    const std::shared_ptr<SXNoteGesture> gesture = std::exchange(_gesture, nullptr);
+    stopNotePreview();
+    setDragImageRect({});
+    resumeOtherViews();
+    if (gesture)
+        gesture->finish();
+    foldPitchCorrections(getCurrentMelody());
+    if (!isCommandKeyDown(flags))
+        movePlayPositionToSelection(point);
+
+    _isScrollingOrZooming = false;
+    _activeTool = _tool;
+    ZTDisplayRep* hit = _currentRepresentation
+                            ? _currentRepresentation->hitTestForTypes(_selectableRepresentationTypes, point)
+                            : nullptr;
+    setCursor(getCursorForTool(getContextTool(_tool, hit, point, flags)));
+    if (ZKClipView* clipView = getEnclosingClipView())
+        clipView->setAutoscrollingEnabled(true);
+    selectionDidChange(false);
+    if (_secondaryView)
+        _secondaryView->displayIfNeeded();
+    if (gesture)
+        gesture->tellFailure();
+}
+
+void SXEditorView::movePlayPositionToSelection(ZKPoint point) {
+    SXMelody* melody = getCurrentMelody();
+    SXMelodyNote* note = melody ? melody->getSelectedNotes()->getFirstObject<SXMelodyNote>() : nullptr;
+    setCurrentPosition(note ? note->getTimeAnchorPlayTime() : getTimeAtX(point.x));
+}
+
+// -- Other views of the melody wait until the pointer is done
+
+void SXEditorView::pauseOtherViews() {
+    const ZKRef<ZKList> liveViews = ZKList::createWithObjects(this);
+    if (_secondaryView)
+        liveViews->addObject(_secondaryView);
+    _melodyPausedInOtherViews = getCurrentMelody();
+    if (_melodyPausedInOtherViews)
+        _melodyPausedInOtherViews->beginEditInViews(liveViews);
+}
+
+void SXEditorView::resumeOtherViews() {
+    if (const ZKRef<SXMelody> melody = std::exchange(_melodyPausedInOtherViews, nullptr))
+        melody->endEditInViews();
+}
+
+// -- What follows the pointer
+
+void SXEditorView::setDragImageRect(ZKRect rect) {
+    constexpr float margin = 2;
+    for (const ZKRect changed : {std::exchange(_dragFeedbackRect, rect), rect})
+        if (changed != ZKRect{})
+            setNeedsDisplayInRect(ZKGrowRect(changed, margin));
+}
+
+void SXEditorView::drawRect(ZKRect rect) {
+    Inherited::drawRect(rect);
+    if (_gesture && _dragFeedbackRect != ZKRect{})
+        _gesture->drawImage();
+}

@@ -1,0 +1,66 @@
+#include "Common/UserInterface/Views/Gestures/SXTimeGesture.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Representations/Editor/SXEditorNoteRep.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <cmath>
+
+SXTimeGesture::SXTimeGesture(SXEditorView* view) : SXNoteGesture(view) {
+    constexpr double shortestStep = 0.001; // a finer grid is none
+    const SXMelodyNote* note = getGrabbedNote();
+    SXArrangement* arrangement = view->getArrangement();
+    if (getSnapQuanta() <= 0 || !note || !arrangement)
+        return;
+    const SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    const int32_t quanta = note->getCurrentScorePositionQuanta();
+    const double duration = timeTrack->getTimeForQuanta(quanta + getSnapQuanta()) - timeTrack->getTimeForQuanta(quanta);
+    _stepDuration = duration >= shortestStep ? duration : 0;
+}
+
+// Steps that the notes can't make are made up for when the pointer comes back.
+void SXTimeGesture::drag(const Movement& movement) {
+    if (std::abs(movement.getDx()) < shortestMove || !getGrabbedRep())
+        return;
+    if (_stepDuration == 0) {
+        changeTime(getSeconds(movement), 0);
+        return redrawQuantizeMarks();
+    }
+    _remainder += getSeconds(movement);
+    const int32_t direction = _remainder < 0 ? -1 : 1;
+    while (std::abs(_remainder) > _stepDuration && changeTime(direction * _stepDuration, direction))
+        _remainder -= direction * _stepDuration;
+    placeImageAtPointer();
+}
+
+bool SXTimeGesture::changeTime(double seconds, int32_t direction) {
+    const int32_t grid = _view->getEffectiveQuantizeQuanta();
+    return edit("Moving Note Time", [=, this](SXMelody* melody) {
+        return direction == 0 ? melody->moveSelectedNotesTime(grid, seconds)
+                              : melody->moveSelectedNotesByQuanta(direction * getSnapQuanta(), grid);
+    });
+}
+
+// -- The image
+
+void SXTimeGesture::placeImageAtPointer() {
+    const auto distance = static_cast<float>(_remainder * _view->getPixelsPerSecond());
+    placeImage(getGrabbedType() == SXEditorNoteRepType ? getRectAtPointer(getGrabbedRep()->getBounds(), distance)
+                                                       : ZKRect{});
+}
+
+ZKRect SXTimeGesture::getRectAtPointer(ZKRect noteRect, float distance) {
+    return {noteRect.x + distance, noteRect.y, noteRect.width, noteRect.height};
+}
+
+void SXTimeGesture::drawImage() {
+    auto* note = ZKCast<SXEditorNoteRep>(getGrabbedRep());
+    if (!note)
+        return;
+    const ZKRect rect = getImageRect();
+    note->setDragRect(rect.x, rect.y, rect.width, rect.height);
+    note->drawDragOutline(rect.x, rect.y);
+}
