@@ -72,6 +72,16 @@ void SXArrangeVertiRulerView::setHeaderWidth(float width) {
         preferences->setObjectForKey(ZKNumber::createWithFloat(_headerWidth), getWidthKey());
 }
 
+/// The tracks give way.
+void SXArrangeVertiRulerView::layoutHeaders() {
+    ZKClipView* clipView = getEnclosingClipView();
+    setFrameSize({_headerWidth, getBounds().height});
+    if (clipView)
+        clipView->setFrameSize({_headerWidth, clipView->getBounds().height});
+    if (ZKScrollView* scrollView = getEnclosingScrollView())
+        scrollView->tile();
+}
+
 bool SXArrangeVertiRulerView::isOnRightEdge(float x) {
     constexpr float widthOfEdge = 5;
     return x > getRuleThickness() - widthOfEdge;
@@ -182,8 +192,7 @@ void SXArrangeVertiRulerView::mouseDragged(ZKPoint point, ZKPoint previousPoint,
         return;
     if (_drag == Drag::Width) {
         setHeaderWidth(_headerWidth + point.x - previousPoint.x);
-        if (ZKScrollView* scrollView = getEnclosingScrollView())
-            scrollView->tile();
+        layoutHeaders();
     } else if (_drag == Drag::Height) {
         view->resizeTrackAtBorder(point.y - previousPoint.y);
     } else if (_drag == Drag::Header) {

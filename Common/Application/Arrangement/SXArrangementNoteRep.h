@@ -14,10 +14,7 @@ public:
     bool recordsHitPosition() override { return true; }
     void noteDidChange() override { invalidate(Everything, OnlyThis); }
 
-    // -- While it is dragged
-
-    ZKRect getDragRect() const { return _dragRect; }
-    void setDragRect(ZKRect rect) { _dragRect = rect; }
+    /// While it is dragged.
     void drawDragOutline(float x, float y);
 
 protected:
@@ -31,7 +28,6 @@ private:
     SXAppearance::NoteState getState();
     void drawBlob(float x, float y, SXAppearance::NoteState state, bool isActive);
 
-    ZKRect _dragRect;
     SXNoteOutline _outline;
     float _pixelsPerEnergy = 0;
 };

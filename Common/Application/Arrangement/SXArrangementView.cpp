@@ -48,6 +48,7 @@ void SXArrangementView::setArrangement(SXArrangement* arrangement) {
     observe("ToneScaleKeyStepsDidChangeNotification"_zk, nullptr);
     syncTrackRepresentations();
     discardDrawing();
+    scrollToTime(AtLeft, 0); // there is room for notes before the first bar
 }
 
 void SXArrangementView::handleNotification(ZKNotification* notification) {
@@ -129,7 +130,7 @@ void SXArrangementView::addTrackForMelody(SXMelody* melody) {
 }
 
 void SXArrangementView::forgetRemovedTracks() {
-    for (SXArrangementMelodyRep** track : {&_borderTrackRep, &_dragTargetRep})
+    for (ZKRef<SXArrangementMelodyRep>* track : {&_borderTrackRep, &_dragTargetRep})
         if (!_trackReps.contains(*track))
             *track = nullptr;
 }
@@ -178,15 +179,6 @@ void SXArrangementView::openMelodyInEditor(SXMelody* melody, SXMelodyNote* note)
     SXMelodyViewHost* host = getWindowController();
     if (host && melody && (!hasNotes(melody) || melody->areAllSourceWavesDetected()))
         host->openMelodyInEditor(melody, note);
-}
-
-SXNoteTool SXArrangementView::getContextTool(SXNoteTool tool, ZTDisplayRep* hit, ZKPoint point, int32_t keyFlags) {
-    if (!hit)
-        return Inherited::getContextTool(tool, hit, point, keyFlags);
-    constexpr float widestStart = 20;
-    const ZKRect bounds = hit->getBounds();
-    const bool isAtStart = point.x - bounds.x < std::min(widestStart, bounds.width / 4);
-    return tool == SXSelectTool && isAtStart ? SXEditTimeTool : tool;
 }
 
 void SXArrangementView::toolDidChange(SXNoteTool newTool, SXNoteTool) {

@@ -76,6 +76,9 @@ public:
 
     // -- Pointer
 
+    void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
+    void mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t flags) override;
+    void mouseUp(ZKPoint point, int32_t flags) override;
     bool usesContextCursors() override { return true; }
     SXNoteTool getContextTool(SXNoteTool tool, ZTDisplayRep* hit, ZKPoint point, int32_t keyFlags) override;
 
@@ -100,6 +103,7 @@ public:
     // -- Drawing
 
     void prepareForDrawing() override;
+    void drawRect(ZKRect rect) override;
 
 private:
     void syncTrackRepresentations();
@@ -120,15 +124,42 @@ private:
 
     bool canCopyNotes(const char* title, const char* reason);
 
+    // -- What the pointer does from the press of its button to the release
+
+    enum class Gesture {
+        None,
+        SelectNotes, ///< in a rectangle
+        ChangeTempo, ///< by dragging a beat
+        MoveNotes,   ///< to the next track
+        MoveMelody,  ///< in time
+    };
+    ZTDisplayRep* findNoteAt(ZKPoint point);
+    void pressNote(int32_t flags);
+    void pressEmptySpace(int32_t flags);
+    bool canDragBeatAt(float x);
+    void toggleTempoChange(double time, bool shiftsFollowing);
+    void tellThatTimeCannotChange();
+
+    void scrollByDrag(ZKPoint distance);
+    void zoomByDrag(ZKPoint point, ZKPoint previousPoint);
+    void dragBeat(ZKPoint point, ZKPoint previousPoint, int32_t flags);
+    void dragNotes(float distance, int32_t flags);
+    void dragMelody(float distance);
+    void moveMelodyBySteps(int32_t steps);
+    /// An outline of the pressed note, where the pointer has it.
+    void showDragOutline(float dx, float dy);
+    void setDragOutlineRect(ZKRect rect);
+
     ZKRef<SXArrangement> _arrangement;
     ZKListOf<SXArrangementMelodyRep> _trackReps;
-    SXArrangementMelodyRep* _borderTrackRep = nullptr; ///< whose lower border the pointer is at
-    SXArrangementMelodyRep* _dragTargetRep = nullptr;  ///< whose header the pointer is at
+    ZKRef<SXArrangementMelodyRep> _borderTrackRep; ///< whose lower border the pointer is at
+    ZKRef<SXArrangementMelodyRep> _dragTargetRep;  ///< whose header the pointer is at
     int32_t _trackHeight = 80;
     float _storedTrackHeight = 80; ///< before the last zoom
     float _energyScale = 1;
     float _dragOffset = 0;
+    Gesture _gesture = Gesture::None;
     double _timeDragRemainder = 0; ///< seconds that are not yet a step of the grid
-    double _gridStepDuration = 0;
+    double _gridStepDuration = 0;  ///< at the pressed note; 0 without a grid
     bool _showsScoreNotes = false;
 };

@@ -64,7 +64,10 @@ ZKList* SXArrangementView::copySelectionToParallelTrack(bool cuts, int32_t direc
     ZKList* notes = copySelectionToNeighbour(cuts, direction, sameSourceOnly, varies);
     if (!notes)
         return nullptr;
-    if (setCurrentRepresentation(getRepresentationForItem(notes->getFirstObject<SXMelodyNote>()->getMelody())))
+    SXMelody* melody = notes->getFirstObject<SXMelodyNote>()->getMelody();
+    if (!isShowingMelody(melody))
+        syncTrackRepresentations(); // the track is new
+    if (setCurrentRepresentation(getRepresentationForItem(melody)))
         redrawVerticalRuler();
     selectOnlyNotes(notes);
     selectionDidChange(true);

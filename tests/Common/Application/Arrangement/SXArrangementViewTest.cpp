@@ -1,11 +1,182 @@
+#include "Common/Model/Time/SXTimeTrack.h"
 #include "tests/Common/Application/Arrangement/SampleTracks.h"
 
 #include <gmock/gmock.h>
 
-TEST(SXArrangementView, ShowsATrackForEachMelody) {
+using testing::ElementsAre;
+
+namespace {
+
+class SXArrangementViewTest : public testing::Test {
+protected:
+    std::vector<int32_t> getTrackTops() const {
+        std::vector<int32_t> tops;
+        for (const SXArrangementMelodyRep* track : tracks.view->getTrackReps())
+            tops.push_back(tracks.view->getTrackTop(track, false));
+        return tops;
+    }
+    int32_t getCurrentTrack() const {
+        return tracks.view->getTrackReps()->getIndexOfObject(tracks.view->getCurrentRepresentation());
+    }
+
+    TracksFixture tracks{4};
+    SampleTrackView* view = tracks.view;
+};
+
+} // namespace
+
+TEST(SXArrangementView, LooksGoodWithAnyNumberOfTracks) {
     for (const int32_t count : {1, 8, 60}) {
         TracksFixture tracks(count);
         tracks.keepPicture("arrangement-" + std::to_string(count));
         EXPECT_EQ(tracks.view->getTrackReps().getCount(), count);
+    }
+}
+
+TEST_F(SXArrangementViewTest, ShowsTheMelodiesInTheOrderOfTheirTracks) {
+    EXPECT_THAT(getTrackTops(), ElementsAre(0, 80, 160, 240));
+    tracks.phrase->addNewTrack();
+    tracks.draw();
+    EXPECT_THAT(getTrackTops(), ElementsAre(0, 80, 160, 240, 320));
+    tracks.phrase->moveTrackToIndex(tracks.phrase->getTrackAtIndex(4), 0);
+    tracks.draw();
+    EXPECT_EQ(view->getTrackReps().getFirst()->getMelody(), tracks.getMelody(0));
+    const ZKRef<SXMelody> removed = tracks.getMelody(0);
+    tracks.phrase->removeTrack(tracks.phrase->getTrackAtIndex(0));
+    tracks.draw();
+    EXPECT_FALSE(view->isShowingMelody(removed));
+    EXPECT_THAT(getTrackTops(), ElementsAre(0, 80, 160, 240));
+
+    view->selectTrackAtIndex(3);
+    view->selectNextTrack();
+    EXPECT_EQ(getCurrentTrack(), 0);
+    view->selectPreviousTrack();
+    EXPECT_EQ(getCurrentTrack(), 3);
+}
+
+TEST_F(SXArrangementViewTest, MakesTheFirstTrackCurrentWhileAllAreEmpty) {
+    const ZKRef<SXArrangement> empty = ZKNew<SXArrangement>();
+    for (int32_t index = 0; index < 3; ++index)
+        empty->addNewTrack();
+    view->setArrangement(empty);
+    EXPECT_EQ(getCurrentTrack(), 0);
+    view->setArrangement(nullptr);
+    EXPECT_EQ(view->getCurrentRepresentation(), nullptr);
+    EXPECT_TRUE(view->getTrackReps().isEmpty());
+    empty->releaseResources();
+}
+
+TEST_F(SXArrangementViewTest, KeepsNotesInTheirLanesAtAnyHeight) {
+    for (const float factor : {0.55F, 1.5F, 4.0F}) {
+        view->zoomBy(1, factor, SXZoroView::ZoomsVertically);
+        for (SXArrangementMelodyRep* track : view->getTrackReps())
+            for (ZTDisplayRep* note : track->getSubRepresentations()) {
+                const ZKRect bounds = note->getBounds();
+                EXPECT_GT(bounds.y, static_cast<float>(view->getTrackTop(track, false)));
+                EXPECT_LT(bounds.y + bounds.height, static_cast<float>(view->getTrackBottom(track)));
+            }
+    }
+    const auto getY = [&](int32_t index) {
+        return view->getTrackReps().getFirst()->getSubRepresentations()[static_cast<size_t>(index)]->getBounds().y;
+    };
+    EXPECT_LT(getY(2), getY(0)) << "higher notes lie higher";
+}
+
+TEST_F(SXArrangementViewTest, ZoomsWithinLimits) {
+    const struct {
+        float horizontal;
+        float vertical;
+        float pixelsPerSecond;
+        int32_t trackHeight;
+    } cases[] = {{1000, 1, 750, 80}, {0.0001F, 1, 10, 80}, {1, 100, 10, 200}, {1, 0.21F, 10, 42}, {2, 0.9F, 10, 42}};
+    for (const auto& [horizontal, vertical, pixelsPerSecond, trackHeight] : cases) {
+        view->zoomBy(horizontal, vertical, SXZoroView::ZoomsHorizontally | SXZoroView::ZoomsVertically);
+        EXPECT_EQ(view->getPixelsPerSecond(), pixelsPerSecond) << horizontal;
+        EXPECT_EQ(view->getTrackHeight(), trackHeight) << vertical;
+    }
+}
+
+TEST_F(SXArrangementViewTest, ZoomsAroundWhatIsSeen) {
+    const auto getMiddle = [&] {
+        return view->getTimeAtX(view->getVisibleRect().x + view->getVisibleRect().width / 2);
+    };
+    view->setShowsPlayPosition(false);
+    view->zoomBy(4, 1, SXZoroView::ZoomsHorizontally);
+    const float left = view->getXForTime(6);
+    view->scrollRectToVisible({left, 0, view->getVisibleRect().width, 10});
+    const double middle = getMiddle();
+    view->zoomBy(2, 1, SXZoroView::ZoomsHorizontally | SXZoroView::ZoomsAroundCenter);
+    EXPECT_NEAR(getMiddle(), middle, 0.01);
+    view->restoreFittedZoom();
+    EXPECT_EQ(view->getPixelsPerSecond(), 264);
+    EXPECT_NEAR(getMiddle(), middle, 0.01);
+
+    view->zoomToRect({view->getXForTime(2), 0, 264, 10}, false);
+    EXPECT_NEAR(view->getTimeAtX(view->getVisibleRect().x), 2, 0.01);
+    EXPECT_NEAR(view->getTimeAtX(view->getVisibleRect().x + view->getVisibleRect().width), 3, 0.01);
+}
+
+TEST_F(SXArrangementViewTest, GrowsWithThePhrase) {
+    tracks.getMelody(0)->moveInTime(100, 0);
+    tracks.draw();
+    EXPECT_GE(view->getTimeAtX(view->getBounds().width), tracks.phrase->getLastNoteEndTime() + 9.9);
+    EXPECT_EQ(view->getBounds().height, std::max(320.0F, view->getSuperview()->getBounds().height));
+}
+
+TEST_F(SXArrangementViewTest, WritesNamesAndFollowsWhatOthersChange) {
+    tracks.draw();
+    const auto redraws = [&](const std::function<void()>& change) {
+        const std::vector<platform::Color> before = tracks.getHeaderPixels();
+        change();
+        tracks.draw();
+        return tracks.getHeaderPixels() != before;
+    };
+    ZKAudioMixerTrack* mixerTrack = tracks.phrase->getTrackAtIndex(1)->getMixerTrack();
+    EXPECT_TRUE(redraws([&] { tracks.getMelody(1)->setNameFromUser("Bass"_zk); }));
+    EXPECT_TRUE(redraws([&] { mixerTrack->setIsMuted(true); }));
+    EXPECT_TRUE(redraws([&] { mixerTrack->setIsSolo(true); }));
+    EXPECT_TRUE(redraws([&] { mixerTrack->setChannelFormat(ZKAudioStereo); }));
+}
+
+// -- Notes and the clipboard
+
+TEST_F(SXArrangementViewTest, CutsCopiesAndPastesNotesOfTheCurrentTrack) {
+    SXMelody* melody = tracks.getMelody(2);
+    view->selectTrackAtIndex(2);
+    const int32_t count = melody->getMelodyNotes()->getCount();
+    view->selectOnlyNotes(ZKList::createWithObjects(tracks.getNote(2, 0)));
+    EXPECT_EQ(tracks.perform("ZKCut"), "Cutting Notes");
+    EXPECT_LT(melody->getMelodyNotes()->getCount(), count);
+    view->setCurrentPosition(20);
+    EXPECT_EQ(tracks.perform("ZKPaste"), "Pasting Notes");
+    EXPECT_NEAR(melody->getLastNoteEndTime(), 20.5, 0.1);
+    EXPECT_GT(view->getCurrentPosition(), 20);
+    tracks.phrase->getUndoManager()->undo();
+    tracks.phrase->getUndoManager()->undo();
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), count);
+
+    tracks.perform("ZKSelectAll");
+    EXPECT_EQ(view->getSelectedNotes()->getCount(), count);
+    EXPECT_EQ(tracks.perform("ZKDelete"), "Deleting Notes");
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 0);
+}
+
+TEST_F(SXArrangementViewTest, MovesNotesToATrackOfTheirOwnBelowTheLastOne) {
+    view->selectTrackAtIndex(3);
+    view->selectOnlyNotes(ZKList::createWithObjects(tracks.getNote(3, 0)));
+    EXPECT_EQ(tracks.perform("SXCutAndPasteSelectionToParallelTrackAction"), "Copying Notes");
+    ASSERT_EQ(view->getTrackReps().getCount(), 5);
+    EXPECT_EQ(getCurrentTrack(), 4);
+    EXPECT_EQ(view->getSelectedNotes()->getFirstObject(), tracks.getNote(4, 0));
+}
+
+TEST_F(SXArrangementViewTest, HasOnlyToolsForWholeNotes) {
+    for (const auto& [action, tool] : {std::pair{"SXSetEditPitchToolAction", SXSelectTool},
+                                       {"SXSetEditTimeToolAction", SXEditTimeTool},
+                                       {"SXSetNoteSeparationToolAction", SXEditTimeTool},
+                                       {"SXSetEditScoreTimeToolAction", SXEditScoreTimeTool},
+                                       {"SXSetSelectToolAction", SXSelectTool}}) {
+        tracks.perform(action);
+        EXPECT_EQ(view->getTool(), tool) << action;
     }
 }

@@ -55,8 +55,14 @@ struct SampleTrackHost final : SXMelodyViewHost {
     void selectionDidChange(bool) override {}
     ZKRect getInspectorRect() override { return {}; }
     void showAuxiliaryViews(bool) override {}
+    void openMelodyInEditor(SXMelody* melody, SXMelodyNote* note) override {
+        openedMelody = melody;
+        openedNote = note;
+    }
 
     bool adaptsNotes = false;
+    SXMelody* openedMelody = nullptr;
+    SXMelodyNote* openedNote = nullptr;
 };
 
 class SampleTrackView : public SXArrangementView {
@@ -118,6 +124,7 @@ struct TracksFixture : WindowFixture {
     }
 
     void draw() {
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
         view->invalidateChangedRepresentations();
         window->displayIfNeeded();
     }
@@ -138,6 +145,15 @@ struct TracksFixture : WindowFixture {
     static platform::PixelPoint at(ZKView* view, float x, float y) {
         const ZKPoint point = view->convertPointToScreen({x, y});
         return {ZKTruncate(point.x), ZKTruncate(point.y)};
+    }
+    std::vector<platform::Color> getHeaderPixels() const {
+        const ZKPoint origin = headers->convertPointToRootView({});
+        std::vector<platform::Color> pixels;
+        for (int y = 0; y < 300; ++y)
+            for (int x = 0; x < ZKTruncate(headers->getBounds().width); ++x)
+                pixels.push_back(window->getRootView()->getPlatformWindow()->picture().pixel(x + ZKTruncate(origin.x),
+                                                                                             y + ZKTruncate(origin.y)));
+        return pixels;
     }
     void keepPicture(const std::string& name) {
         draw();

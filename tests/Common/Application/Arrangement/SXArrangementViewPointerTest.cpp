@@ -1,0 +1,173 @@
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "tests/Common/Application/Arrangement/SampleTracks.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+class SXArrangementViewPointerTest : public testing::Test {
+protected:
+    SXArrangementViewPointerTest() {
+        view->setBeatSnapActive(false);
+        view->zoomBy(2, 1, SXZoroView::ZoomsHorizontally); // a quarter note is 66 pixels wide
+        tracks.draw();
+    }
+
+    ZKRect getBounds(int32_t track, int32_t note) {
+        return view->getTrackReps()[track]
+            ->findSubRepresentation(tracks.getNote(track, note), SXArrangementNoteRepType)
+            ->getBounds();
+    }
+    /// That far into the note, at half its height.
+    ZKPoint inNote(int32_t track, int32_t note, float x) {
+        const ZKRect bounds = getBounds(track, note);
+        return {bounds.x + x, bounds.y + bounds.height / 2};
+    }
+    std::string drag(ZKPoint from, float dx, float dy, uint8_t modifiers = 0) {
+        tracks.desktop.holdModifiers(modifiers);
+        tracks.desktop.dragPointer(TracksFixture::at(view, from.x, from.y),
+                                   TracksFixture::at(view, from.x + dx, from.y + dy));
+        tracks.desktop.holdModifiers(0);
+        return tracks.endUserAction();
+    }
+    void click(ZKPoint point, uint8_t modifiers = 0, int count = 1) {
+        tracks.desktop.holdModifiers(modifiers);
+        tracks.desktop.click(TracksFixture::at(view, point.x, point.y), platform::PointerButton::Left, count);
+        tracks.desktop.holdModifiers(0);
+        tracks.endUserAction();
+    }
+    std::vector<int32_t> getSelection() const {
+        std::vector<int32_t> indices;
+        for (ZKObject* note : *view->getSelectedNotes())
+            indices.push_back(view->getCurrentMelody()->getMelodyNotes()->getIndexOfObject(note));
+        return indices;
+    }
+    int32_t countNotes(int32_t track) const { return tracks.getMelody(track)->getMelodyNotes()->getCount(); }
+
+    static constexpr float inMiddle = 35;
+    static constexpr float atStart = 8;
+
+    TracksFixture tracks{4};
+    SampleTrackView* view = tracks.view;
+};
+
+} // namespace
+
+TEST_F(SXArrangementViewPointerTest, SelectsNotesAndTheirTracks) {
+    click(inNote(1, 0, inMiddle));
+    EXPECT_EQ(view->getCurrentMelody(), tracks.getMelody(1));
+    EXPECT_THAT(getSelection(), ElementsAre(0));
+    EXPECT_NEAR(view->getCurrentPosition(), tracks.getNote(1, 0)->getStartTime(), 0.01);
+    click(inNote(1, 2, inMiddle), platform::ShiftModifier);
+    EXPECT_THAT(getSelection(), ElementsAre(0, 2));
+    click(inNote(1, 0, inMiddle), platform::ShiftModifier);
+    EXPECT_THAT(getSelection(), ElementsAre(2));
+
+    const ZKPoint besideNotes{getBounds(1, 0).x - 6,
+                              static_cast<float>(view->getTrackTop(view->getTrackReps()[1], false)) + 2};
+    click(besideNotes);
+    EXPECT_THAT(getSelection(), ElementsAre());
+    drag(besideNotes, 90, 70);
+    EXPECT_THAT(getSelection(), ElementsAre(0, 1));
+    drag(inNote(1, 3, -3), 10, 5, platform::ShiftModifier);
+    EXPECT_THAT(getSelection(), testing::Contains(0)) << "a rectangle with Shift adds to the selection";
+}
+
+TEST_F(SXArrangementViewPointerTest, OpensNotesInAnEditor) {
+    click(inNote(2, 1, inMiddle), 0, 2);
+    EXPECT_EQ(view->host.openedMelody, tracks.getMelody(2));
+    EXPECT_EQ(view->host.openedNote, tracks.getNote(2, 1));
+}
+
+TEST_F(SXArrangementViewPointerTest, TakesNotesToTheNextTrackOnce) {
+    const int32_t count = countNotes(1);
+    const int32_t countBelow = countNotes(2);
+    tracks.getMelody(2)->removeAllNotes();
+    drag(inNote(1, 1, inMiddle), 0, 39);
+    EXPECT_EQ(countNotes(1), count) << "not yet half of a track";
+    EXPECT_EQ(drag(inNote(1, 1, inMiddle), 0, 170), "Copying Notes");
+    EXPECT_LT(countNotes(1), count);
+    EXPECT_GT(countNotes(2), 0);
+    EXPECT_EQ(view->getCurrentMelody(), tracks.getMelody(2));
+    EXPECT_EQ(getSelection().size(), 1U);
+    tracks.phrase->getUndoManager()->undo();
+    EXPECT_EQ(countNotes(1), count);
+    EXPECT_EQ(countNotes(2), 0);
+
+    drag(inNote(1, 1, inMiddle), 0, 45, platform::ShiftModifier | platform::AltModifier);
+    EXPECT_EQ(countNotes(1), count) << "these are copies";
+    EXPECT_GT(countNotes(2), 0);
+    EXPECT_GT(countBelow, 0);
+}
+
+TEST_F(SXArrangementViewPointerTest, TakesTheMelodyAlongByTheStartOfANote) {
+    const struct {
+        bool snaps;
+        int32_t quanta;
+        float distance;
+        double seconds;
+    } cases[] = {{false, 3072, 100, 100 / 132.0},
+                 {true, 3072, 60, 0},
+                 {true, 3072, 150, 1},
+                 {true, -1, 560, 4},
+                 {true, -1, -300, -2}};
+    for (const auto& [snaps, quanta, distance, seconds] : cases) {
+        view->setBeatSnapActive(snaps);
+        view->setQuantizeQuanta(quanta);
+        view->scrollToTime(SXZoroView::AtLeft, 0);
+        const double start = tracks.getNote(1, 0)->getStartTime();
+        const std::string undoName = drag(inNote(1, 1, atStart), distance, 0);
+        EXPECT_NEAR(tracks.getNote(1, 0)->getStartTime() - start, seconds, 0.02) << quanta << " " << distance;
+        if (seconds == 0)
+            continue;
+        EXPECT_EQ(undoName, "Moving Melody");
+        tracks.phrase->getUndoManager()->undo();
+        EXPECT_NEAR(tracks.getNote(1, 0)->getStartTime(), start, 0.001);
+        tracks.draw();
+    }
+}
+
+TEST_F(SXArrangementViewPointerTest, ScrollsAndZoomsWithTheCommandKey) {
+    const ZKPoint place = inNote(1, 1, inMiddle);
+    const ZKRect before = view->getVisibleRect();
+    drag(place, -60, 0, platform::ControlModifier);
+    EXPECT_EQ(view->getVisibleRect().x, before.x + 60);
+    EXPECT_THAT(getSelection(), ElementsAre());
+
+    const double time = view->getTimeAtX(place.x);
+    const float pointer = place.x - view->getVisibleRect().x;
+    drag(place, 100, 0, platform::ControlModifier | platform::AltModifier);
+    EXPECT_NEAR(view->getPixelsPerSecond(), 132 * std::pow(1.005F, 100), 1);
+    EXPECT_NEAR(view->getXForTime(time) - view->getVisibleRect().x, pointer + 100, 3) << "it stays below the pointer";
+
+    const float x = view->getVisibleRect().x + 200;
+    drag({x, 100}, 0, 30, platform::ControlModifier | platform::AltModifier);
+    EXPECT_EQ(view->getTrackReps()[1]->getTrackHeight(), 110);
+    EXPECT_EQ(view->getTrackTop(view->getTrackReps()[2], false), 190);
+    drag({x, 100}, 0, -90, platform::ControlModifier | platform::AltModifier);
+    EXPECT_EQ(view->getTrackReps()[1]->getTrackHeight(), SXArrangementView::smallestTrackHeight);
+}
+
+TEST_F(SXArrangementViewPointerTest, ChangesTheTempoByDraggingBeats) {
+    SXTimeTrack* timeTrack = tracks.phrase->getTimeTrack();
+    const auto atBeat = [&](int32_t beat, float offset) {
+        return ZKPoint{view->getXForTime(timeTrack->getTimeForQuanta(beat * 3072)) + offset, 310};
+    };
+    drag(atBeat(2, 3), 33, 0);
+    EXPECT_NEAR(timeTrack->getTempoAtTime(0), 120, 0.01) << "nobody has asked for it";
+    view->setEditsTimeTrack(true);
+    drag(atBeat(2, 5), 33, 0);
+    EXPECT_NEAR(timeTrack->getTempoAtTime(0), 120, 0.01) << "beside the beat";
+    const double start = tracks.getNote(0, 2)->getStartTime();
+    EXPECT_EQ(drag(atBeat(2, 3), 33, 0), "Changing Tempo");
+    EXPECT_LT(timeTrack->getTempoAtTime(0), 110);
+    EXPECT_NEAR(tracks.getNote(0, 2)->getStartTime(), start, 0.001);
+
+    tracks.phrase->getUndoManager()->undo();
+    EXPECT_NEAR(timeTrack->getTempoAtTime(0), 120, 0.01);
+    view->host.adaptsNotes = true;
+    drag(atBeat(2, 3), 33, 0);
+    EXPECT_GT(tracks.getNote(0, 2)->getStartTime(), start + 0.1) << "the notes follow";
+}
