@@ -1,30 +1,16 @@
 #pragma once
 
-#include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Values/ZKGeometry.h"
+#include "Common/UserInterface/Score/SXNoteEngraving.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
 #include <array>
 
-/// A note or a rest of a melody as it is written. Positions and lengths are in quanta: a quarter note has 3072.
-struct SXScoreNote {
-    int32_t position = 0;
-    int32_t duration = 0;
-    bool isRest = false;
-    int32_t pitch = 0;        ///< in semitones from middle C
-    int32_t keySignature = 0; ///< how many sharps; flats are negative
-    /// A note that lasts longer than its bar is written twice, with a tie.
-    int32_t nextBarLine = 0;
-    float nextBarX = 0;
-    float pixelsPerQuarterNote = 0;
-    bool isOnStaff = true; ///< or on a single line, whatever its pitch
-    float x = 0;           ///< of the head's middle
-    float y = 0;           ///< of middle C, or of the single line
-};
-
-/// Writes music with images: notes, rests, ties, the clef and the key signature of a treble staff.
+/// Writes music with images: notes, rests and ties, the clef and the key signature of a treble staff.
 ///
-/// The staff size is the distance between two lines: 6 pixels with the large images, 3 or 2 with the small ones.
+/// Everything goes to the current graphics context. Lines and texts take its colour; the images of a large staff are
+/// black, those of a small one have the appearance's colour for text. There are images for staff sizes of 6, and of 3
+/// and 2 pixels.
 class SXScoreNoteImages : public ZKObject {
     ZK_OBJECT(SXScoreNoteImages, ZKObject)
 public:
@@ -32,15 +18,23 @@ public:
 
     static SXScoreNoteImages* getSharedImages();
 
-    /// Into the current graphics context. What no note value can express may follow as a rest.
+    /// What no note value can express may follow as a rest.
     void drawScoreNote(const SXScoreNote& note, int32_t staffSize, bool marksTriplets, bool writesRemainder);
-    /// What that covers on a large staff.
+    /// All that is drawn for it on a large staff.
     static ZKRect getScoreNoteBounds(const SXScoreNote& note);
-
-    void drawKeySignature(int32_t keySignature, float x, float middleCHeight);
-    /// The one that a staff begins with.
-    void drawClef(float x, float middleCHeight);
+    /// An arc below the heads.
     static void drawTie(int32_t staffSize, ZKPoint from, ZKPoint to);
 
+    // These two are for a large staff.
+    void drawClef(float x, float middleCHeight);
+    void drawKeySignature(int32_t keySignature, float x, float middleCHeight);
+
     void initObject() override;
+
+private:
+    void drawImage(int32_t glyph, int32_t staffSize, ZKPoint corner);
+
+    // The large ones from 1 on, the small ones from 25 on, and those for notes between the lines of a small staff.
+    static constexpr size_t firstSmallImage = 24;
+    std::array<ZKRef<ZKImage>, 62> _images; ///< null where there is none
 };

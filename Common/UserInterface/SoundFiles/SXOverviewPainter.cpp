@@ -3,7 +3,7 @@
 #include "Common/Model/Curves/ZTPosValue2.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXTempoWalk.h"
-#include "Common/UserInterface/Score/SXScoreNotePainter.h"
+#include "Common/UserInterface/Score/SXScoreNoteImages.h"
 #include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -141,10 +141,9 @@ void SXOverviewPainter::drawScoreNotes() {
         return;
     const auto getQuanta = [](double beats) { return ZKTruncate(beats * quantaPerBeat + 0.5); };
     const auto getX = [&](double time) { return static_cast<float>(time) * _look.pixelsPerSecond + margin; };
-    const auto pixelsPerThird = static_cast<float>(_look.pixelsPerThird);
     _context->setColor(ZKAppearance::getCurrentAppearance()->getBlackColor());
-    SXScoreNotePainter painter(pixelsPerThird, _middle + 3 * pixelsPerThird,
-                               _analysis->getObjectForKey<ZKNumber>("keySignature"_zk)->getIntValue());
+    SXScoreNote written{.keySignature = _analysis->getObjectForKey<ZKNumber>("keySignature"_zk)->getIntValue(),
+                        .y = _middle + static_cast<float>(3 * _look.pixelsPerThird)};
     BarWalk bars(_analysis->getObjectForKey<ZKList>("timeSignatures"_zk));
     for (const SXRawNote* note : _notes) {
         const float x = getX(note->getStartTime());
@@ -152,9 +151,13 @@ void SXOverviewPainter::drawScoreNotes() {
             return;
         bars.goTo(note->getStartBeat());
         const double endOfBar = bars.getEndOfBar(note->getStartBeat());
-        painter.draw(
-            {getQuanta(note->getStartBeat()), getQuanta(note->getBeatLength()), note->getKey() - _lowestLineKey}, x,
-            {getQuanta(endOfBar), getX(SXMidiFileFromSxdReader::getTimeAtBeat(_analysis, endOfBar))});
+        written.position = getQuanta(note->getStartBeat());
+        written.duration = getQuanta(note->getBeatLength());
+        written.pitch = note->getKey() - _lowestLineKey;
+        written.nextBarLine = getQuanta(endOfBar);
+        written.nextBarX = getX(SXMidiFileFromSxdReader::getTimeAtBeat(_analysis, endOfBar));
+        written.x = x;
+        SXScoreNoteImages::getSharedImages()->drawScoreNote(written, _look.pixelsPerThird, false, false);
     }
 }
 

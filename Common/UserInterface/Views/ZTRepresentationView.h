@@ -38,7 +38,7 @@ public:
     // -- What has changed
 
     /// A representation tells it. The part is where the change began, or null.
-    void representationDidChange(ZTDisplayRep* representation, ZTDisplayRep* part);
+    virtual void representationDidChange(ZTDisplayRep* representation, ZTDisplayRep* part);
     void invalidateAllRepresentations();
     /// Marks their areas to be drawn.
     virtual void invalidateChangedRepresentations();

@@ -27,7 +27,8 @@ void SXEditorView::initObject() {
 void SXEditorView::releaseObjects() {
     Inherited::releaseObjects();
     _toneScale = nullptr;
-    _secondaryView = nullptr;
+    if (const ZKRef<SXSecondaryView> secondaryView = std::exchange(_secondaryView, nullptr))
+        secondaryView->setEditorView(nullptr);
 }
 
 // -- What it shows

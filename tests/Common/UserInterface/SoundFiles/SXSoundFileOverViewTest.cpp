@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "tests/Common/Model/SampleArchive.h"
+#include "tests/Common/UserInterface/SampleImages.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -58,7 +59,7 @@ private:
     std::string log;
 };
 
-class SXSoundFileOverViewTest : public Test, protected WindowFixture {
+class SXSoundFileOverViewTest : public Test, protected WindowFixture, protected SampleImages {
 protected:
     ~SXSoundFileOverViewTest() override {
         SXSoundFileOverView::cancelImageRequests();

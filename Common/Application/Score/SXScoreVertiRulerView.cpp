@@ -1,0 +1,32 @@
+#include "Common/Application/Score/SXScoreVertiRulerView.h"
+
+#include "Common/Application/Score/SXScoreNoteView.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Score/SXScoreNoteImages.h"
+#include "Common/UserInterface/Views/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <cmath>
+
+ZK_DESCRIBE(SXScoreVertiRulerView);
+
+void SXScoreVertiRulerView::drawRect(ZKRect rect) {
+    auto* score = ZKCast<SXScoreNoteView>(getClientView());
+    if (!score)
+        return;
+    const ZKRect size = getFrame();
+    SXScoreNoteView::drawStaff(rect, size.height, score->hasFiveLines());
+    SXArrangement* arrangement = score->getEditorView() ? score->getEditorView()->getArrangement() : nullptr;
+    const int32_t keySignature =
+        arrangement && score->hasFiveLines() ? arrangement->getToneScale()->getKeyAccidentals() : 0;
+
+    constexpr float stepsLeft = 4; // the more accidentals there are, the more room they need
+    constexpr int32_t roomyAccidentals = 2;
+    const int32_t steps = std::clamp(std::abs(keySignature) - roomyAccidentals, 0, 3);
+    const float clefX = size.width / 2 - stepsLeft * static_cast<float>(steps);
+    const float middleC = std::trunc(size.height / 2) + 3 * SXScoreNoteImages::largeStaffSize;
+    SXScoreNoteImages* images = SXScoreNoteImages::getSharedImages();
+    images->drawClef(clefX, middleC);
+    images->drawKeySignature(keySignature, clefX + 5, middleC);
+}

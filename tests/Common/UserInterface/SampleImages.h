@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ZKUserInterface/Graphics/ZKImage.h"
+#include "tests/ZKUserInterface/Application/SampleProduct.h"
+
+/// An application with the images of the resource packet. Images that a test has loaded stay in its process.
+class SampleImages {
+public:
+    SampleImages() {
+        ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+    }
+    ~SampleImages() {
+        ZKImage::releaseCaches();
+        ZKApplication::setResourcePacket(nullptr);
+    }
+    SampleImages(const SampleImages&) = delete;
+    SampleImages& operator=(const SampleImages&) = delete;
+
+private:
+    SampleProductFolder _product;
+};
