@@ -25,6 +25,10 @@ public:
         SeparationKind = 10,
         DefinitionKind = 15,
         RedetectionKind = 16,
+        DefinitionTimeKind = 18,
+        DefinitionAssignmentKind = 20,
+        DefinitionTransitionKind = 21,
+        DefinitionToneScaleKind = 22,
         PlayAlgorithmKind = 23,
         MidiSendKind = 24,
     };

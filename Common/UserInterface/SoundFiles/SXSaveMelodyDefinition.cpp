@@ -6,15 +6,18 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 
 bool SXSaveMelodyDefinition(SXSourceWave* sourceWave) {
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    if (!pool->canWriteSXDFile(sourceWave))
-        return false;
-    if (pool->writeSXDFile(sourceWave))
+    return SXSourceWavePool::getSharedPool()->canWriteSXDFile(sourceWave) &&
+           SXSaveMelodyDefinitionOrTell(sourceWave, "Application");
+}
+
+bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localizationTable) {
+    if (SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave))
         return true;
     if (ZKApplication* application = ZKApplication::getApplication()) {
-        ZKString* format = ZKLocalizedString("Saving melody definition of %s failed.", "Application");
-        ZKString* fileName = sourceWave->getSoundFilePath()->getPosixPath()->getLastPathComponent();
-        application->runAlertPanel(ZKLocalizedString("Save", "Application"),
+        ZKString* format = ZKLocalizedString("Saving melody definition of %s failed.", localizationTable);
+        ZKFilePath* path = sourceWave->getSoundFilePath();
+        ZKString* fileName = path ? path->getPosixPath()->getLastPathComponent() : ""_zk;
+        application->runAlertPanel(ZKLocalizedString("Save", localizationTable),
                                    format->getStringByReplacingOccurrencesOfString("%s"_zk, fileName));
     }
     return false;

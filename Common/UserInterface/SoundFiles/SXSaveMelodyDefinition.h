@@ -5,3 +5,5 @@ class SXSourceWave;
 /// Writes the analysis file of the sound, and tells the user when that fails. False, too, for a sound in an archive:
 /// its analysis stays as it is.
 bool SXSaveMelodyDefinition(SXSourceWave* sourceWave);
+/// The same, but the user is told of every failure. The table is that of the texts.
+bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localizationTable);

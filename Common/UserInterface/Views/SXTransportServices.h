@@ -39,6 +39,8 @@ public:
     virtual bool isRecordingExternalTempo() { return false; }
     /// The beats that were recorded, as time stamps with song time and beat; null when there are none.
     virtual ZKList* getTimeMap() { return nullptr; }
+    /// A note view has changed the tone scale: for the panel that shows it.
+    virtual void refreshToneScaleControls() {}
     /// A view follows the play position, or no longer does.
     virtual void updateAutoscrollingMenuItem() {}
 

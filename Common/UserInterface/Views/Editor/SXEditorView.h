@@ -109,7 +109,7 @@ public:
     void createToolBox() override;
     void updateToolInspector() override;
     /// As SXInspector counts them.
-    int32_t getInspectorKind() const;
+    virtual int32_t getInspectorKind() const;
 
     // -- Actions
 
@@ -180,6 +180,19 @@ protected:
 
     /// Null for a kind that the program doesn't have.
     virtual ZKRef<SXInspector> createInspector(int32_t kind);
+    struct ToolBoxEntry {
+        SXNoteTool tool;
+        const char* title;
+        const char* actionName;
+        bool isSubtool = false; ///< of the one before
+    };
+    void fillToolBox(std::span<const ToolBoxEntry> tools, const char* localizationTable);
+    // While the tool changes: the selection stays, among the representations of the new one.
+    void saveSelection(ZTDisplayRep* representation);
+    void restoreSelection();
+    void updateNoteGroupsForTool(SXNoteTool newTool, SXNoteTool oldTool);
+    /// While the pointer drags the control that sends values, or a timer repeats its arrow, more of them follow.
+    static bool isControlHeld();
     /// In front of the others, and the current one.
     void showMelody(SXMelody* melody);
     /// Whatever their order.
@@ -201,6 +214,7 @@ protected:
     bool _showsDetailRepresentations = false;
     bool _needsInitialFit = true;
     bool _allowsSeparationEditing = true;
+    bool _toolChangePrepared = false; ///< between `toolWillChange` and `toolDidChange`
 
     // While the pointer works.
     double _timeDragRemainder = 0;
@@ -298,7 +312,6 @@ private:
 
     // While the tool changes.
     ZKRef<ZKList> _savedSelection;
-    bool _toolChangePrepared = false;
     bool _showedPitchCurves = false;
     ZKRef<ZKList> _pendingMelodies; ///< to be shown again once the detection is corrected
 

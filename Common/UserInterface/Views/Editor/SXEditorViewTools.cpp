@@ -135,7 +135,7 @@ bool SXEditorView::usesContextCursors() {
                     SXEditFormantTool, SXEditAmplitudeTool, SXEditTimeTool, SXNoteSeparationTool});
 }
 
-// -- When the tool changes. The selection stays, among the representations of the new one.
+// -- When the tool changes
 
 void SXEditorView::toolWillChange(ZTDisplayRep* representation, SXNoteTool oldTool, SXNoteTool newTool) {
     constexpr SXNoteTool toolsForWholeNotes[] = {
@@ -146,8 +146,7 @@ void SXEditorView::toolWillChange(ZTDisplayRep* representation, SXNoteTool oldTo
     _toolChangePrepared = false;
     if (!representation)
         return;
-    _savedSelection = getSelectedNotes();
-    representation->deselectAllSubRepresentations();
+    saveSelection(representation);
     if (oldTool == SXCorrectDefinitionTool && newTool != oldTool)
         showMelodiesAfterCorrection(representation);
     foldPitchCorrections(ZKCast<SXMelody>(representation->getDisplayedItem()));
@@ -175,8 +174,21 @@ void SXEditorView::toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) {
         _currentRepresentation->setSelectsWholeItems(true);
         _currentRepresentation->synchronizeWholeItemSelection();
     }
+    restoreSelection();
+    updateNoteGroupsForTool(newTool, oldTool);
+}
+
+void SXEditorView::saveSelection(ZTDisplayRep* representation) {
+    _savedSelection = getSelectedNotes();
+    representation->deselectAllSubRepresentations();
+}
+
+void SXEditorView::restoreSelection() {
     if (const ZKRef<ZKList> notes = std::exchange(_savedSelection, nullptr))
         _currentRepresentation->selectRepresentationsOfItems(_selectableRepresentationTypes, notes);
+}
+
+void SXEditorView::updateNoteGroupsForTool(SXNoteTool newTool, SXNoteTool oldTool) {
     const auto showsGroups = [](SXNoteTool tool) { return toolShowsNoteGroups(tool) && tool != SXAssignScoreNoteTool; };
     if (_secondaryView && wantsNoteGroupSelection() && showsGroups(newTool) != showsGroups(oldTool))
         updateNoteGroupDisplay();
@@ -185,14 +197,8 @@ void SXEditorView::toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) {
 // -- The tool box
 
 void SXEditorView::createToolBox() {
-    struct Tool {
-        SXNoteTool tool;
-        const char* title;
-        const char* actionName;
-        bool isSubtool = false; ///< of the one before
-    };
     constexpr bool isSubtool = true;
-    static constexpr Tool tools[] = {
+    static constexpr ToolBoxEntry tools[] = {
         {SXSelectTool, "Select", "SXSetSelectToolAction"},
         {SXEditPitchTool, "Edit Pitch", "SXSetEditPitchToolAction"},
         {SXPitchAlignTool, "Pitch Modulation", "SXSetPitchAlignToolAction", isSubtool},
@@ -204,12 +210,16 @@ void SXEditorView::createToolBox() {
         {SXNoteSeparationTool, "Note Separation", "SXSetNoteSeparationToolAction"},
         {SXSegmentSeparationTool, "Segment Separation", "SXSetSegmentSeparationToolAction", isSubtool},
     };
+    fillToolBox(tools, "EditorWindow");
+}
+
+void SXEditorView::fillToolBox(std::span<const ToolBoxEntry> tools, const char* localizationTable) {
     _toolBox = ZKNew<ZKToolBox>();
     _toolBox->setResponder(this);
     ZKToolBoxTool* lastTool = nullptr;
-    for (const Tool& tool : tools) {
+    for (const ToolBoxEntry& tool : tools) {
         ZKImage* image = getCursorForTool(tool.tool)->getImage();
-        ZKString* title = ZKLocalizedString(tool.title, "EditorWindow");
+        ZKString* title = ZKLocalizedString(tool.title, localizationTable);
         const ZKRef<ZKDictionary> userInfo = ZKNew<ZKDictionary>();
         userInfo->setObjectForKey(ZKAction::actionWithName(ZKString::createWithCString(tool.actionName)), "action"_zk);
         if (tool.isSubtool)
@@ -262,6 +272,10 @@ ZKRef<SXInspector> SXEditorView::createInspector(int32_t kind) {
         {SXInspector::SeparationKind, "SXInspectorEditSeparation"},
         {SXInspector::DefinitionKind, "SXInspectorDefSelect"},
         {SXInspector::RedetectionKind, "SXInspectorDefRedetect"},
+        {SXInspector::DefinitionTimeKind, "SXInspectorDefTimeTrack"},
+        {SXInspector::DefinitionAssignmentKind, "SXInspectorDefPitchAssign"},
+        {SXInspector::DefinitionTransitionKind, "SXInspectorDefPitchTrans"},
+        {SXInspector::DefinitionToneScaleKind, "SXInspectorDefToneScale"},
         {SXInspector::PlayAlgorithmKind, "SXInspectorPlayAlgo"},
         {SXInspector::MidiSendKind, "SXInspectorMidiSend"},
     };

@@ -23,18 +23,17 @@ namespace {
 
 constexpr float semitone = 100;
 
-/// While the pointer drags the control, or a timer repeats its arrow, more values follow.
-bool isControlHeld() {
-    const int32_t event = ZKEvent::getCurrentEventType();
-    return event == ZKEvent::MouseMoved || event == ZKEvent::TimerTick;
-}
-
 /// Commands of the other note views that change the selected notes.
 bool isCommandForNotes(std::string_view name) {
     return name.starts_with("SXResetNotes") || name.starts_with("SXRandomizeNotes");
 }
 
 } // namespace
+
+bool SXEditorView::isControlHeld() {
+    const int32_t event = ZKEvent::getCurrentEventType();
+    return event == ZKEvent::MouseMoved || event == ZKEvent::TimerTick;
+}
 
 /// What a control has sent, and the notes that it is for.
 struct SXEditorView::SentValue {

@@ -1,0 +1,192 @@
+#include "Common/Application/Definition/SXDefEditorView.h"
+
+#include "Common/Application/Definition/SXDefEditorViewScopes.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKCursor.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+ZK_DESCRIBE(SXDefEditorView);
+
+namespace {
+
+constexpr int32_t eighthNote = SXQuantaPerQuarterNote / 2;
+
+ZKString* getText(const char* key) { return ZKLocalizedString(key, "DefinitionWindow"); }
+
+} // namespace
+
+SXDefEditorView::SXDefEditorView() { _quantizeQuanta = eighthNote; }
+
+void SXDefEditorView::initObject() {
+    Inherited::initObject();
+    _isDefinitionView = true;
+    _savedTimeTrack = ZKNew<SXTimeTrack>();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKUndoManagerWillPerformNotification"_zk);
+}
+
+void SXDefEditorView::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    if (const ZKRef<SXSourceWave> sourceWave = std::exchange(_sourceWave, nullptr))
+        sourceWave->setEditingClients(nullptr);
+    Inherited::releaseObjects();
+    _melody = nullptr;
+    _savedTimeTrack = nullptr;
+    _recordedBarPositions = nullptr;
+}
+
+void SXDefEditorView::handleNotification(ZKNotification* notification) {
+    SXArrangement* arrangement = getArrangement();
+    if (arrangement && notification->getSender() == arrangement->getUndoManager()) {
+        if (notification->getName()->isEqualToCString("ZKUndoManagerWillPerformNotification"))
+            undoWillPerform();
+        else if (notification->getName()->isEqualToCString("ZKUndoManagerDidPerformNotification"))
+            undoDidPerform();
+    }
+    Inherited::handleNotification(notification);
+}
+
+// -- What it shows
+
+ZTToneScale* SXDefEditorView::getToneScale() { return _toneScale ? _toneScale.get() : SXZoroView::getToneScale(); }
+
+bool SXDefEditorView::isBlackKeyLane(int32_t lane) {
+    if (_tool != SXEditPitchAssignmentTool || !_toneScale || _toneScale->getNotesPerOctave() < 1)
+        return Inherited::isBlackKeyLane(lane);
+    return !_toneScale->isKeyNoteUsedAtIndex(lane % _toneScale->getNotesPerOctave());
+}
+
+void SXDefEditorView::setGridColor(ZKGraphicsContext* context, float level) {
+    context->setColor(ZKColor::colorWithRGB(1, level, level));
+}
+
+// -- The definition
+
+void SXDefEditorView::setDefinitionMelody(SXMelody* melody) {
+    constexpr float leftMargin = 50;
+    const ZTToneScale::Silence silence;
+    SXArrangement* arrangement = getArrangement();
+    const WithoutUndo withoutUndo(arrangement);
+    _melody = melody;
+    melody->setIsDefinitionMelody(true);
+    SXWaveSegment* waveSegment = melody->getWaveSegmentOfFirstNote();
+    _sourceWave = waveSegment->getSourceWave();
+    _sourceWave->setEditingClients(waveSegment->getNotes());
+
+    _toneScale = arrangement->getToneScale();
+    _toneScale->takeValuesFromToneScale(_sourceWave->getToneScale());
+    arrangement->getTimeTrack()->takeBarPositionsFrom(_sourceWave->getTimeTrack());
+    arrangement->postTimeScaleChange(0);
+    arrangement->setPlayRangeIsMusical(false);
+
+    _sourceWave->savePitchValues();
+    createRepresentationsForMelodies(ZKList::createWithObjects(melody));
+    updateRepresentationBounds();
+    const ZKRect visibleRect = getVisibleRect();
+    scrollRectToVisible({_representationBounds.x - leftMargin,
+                         _representationBounds.y + (_representationBounds.height - visibleRect.height) / 2,
+                         visibleRect.width, visibleRect.height});
+}
+
+bool SXDefEditorView::hasUnsavedDefinitionChanges() {
+    ZKUndoManager* undoManager = _melody ? _melody->getUndoManager() : nullptr;
+    return _definitionChanged || (_currentRepresentation && undoManager && undoManager->isEdited());
+}
+
+bool SXDefEditorView::mustBeWritten() const {
+    return _sourceWave->getDetectSoundfileParameters()->needsChecking() || _sourceWave->needsClipCheck();
+}
+
+void SXDefEditorView::storeDefinition() {
+    SXArrangement* arrangement = getArrangement();
+    SXWaveSegment* waveSegment = _melody->getWaveSegmentOfFirstNote();
+    _sourceWave->getToneScale()->takeValuesFromToneScale(arrangement->getToneScale());
+    _sourceWave->getTimeTrack()->takeBarPositionsFrom(arrangement->getTimeTrack());
+    if (!waveSegment)
+        return;
+    _sourceWave->setPlayAlgorithmParams(waveSegment->getPlayAlgorithm()->copy());
+    _sourceWave->setNotesFromList(waveSegment->getNotes());
+}
+
+// Whoever opens the recording next need not check it. Where it isn't written, that remains to be done.
+bool SXDefEditorView::writeDefinition(const std::function<bool()>& write) {
+    SXDetectSoundfileParameters* parameters = _sourceWave->getDetectSoundfileParameters();
+    const bool neededChecking = parameters->needsChecking();
+    parameters->setNeedsChecking(false);
+    const bool isWritten = write();
+    if (!isWritten)
+        parameters->setNeedsChecking(neededChecking);
+    return isWritten;
+}
+
+void SXDefEditorView::saveMelodyDefinition() {
+    if (!_sourceWave || !(hasUnsavedDefinitionChanges() || mustBeWritten()))
+        return;
+    SXArrangement* arrangement = getArrangement();
+    const WithoutUndo withoutUndo(arrangement);
+    const PlainPlayback plainPlayback(arrangement);
+    const auto recordedTiming = useRecordedTiming();
+    const bool showsPitchCenters = _tool == SXCorrectPitchCenterTool;
+    if (showsPitchCenters)
+        showPitchCenters(false);
+    if (_tool == SXEditPitchTransitionTool)
+        resetPitches();
+    const ZKScopeExit end([&] {
+        if (showsPitchCenters)
+            showPitchCenters(true);
+        _needsFullRedisplay = true;
+    });
+
+    storeDefinition();
+    if (!writeDefinition([this] { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); }))
+        return;
+    _sourceWave->savePitchValues();
+    _definitionChanged = false;
+    _melody->getUndoManager()->removeAllActions();
+}
+
+// -- The end
+
+void SXDefEditorView::removeAllRepresentations() {
+    if (_sourceWave)
+        endDefinition();
+    Inherited::removeAllRepresentations();
+}
+
+void SXDefEditorView::endDefinition() {
+    SXArrangement* arrangement = getArrangement();
+    const bool hasChanges = hasUnsavedDefinitionChanges();
+    {
+        const WithoutUndo withoutUndo(arrangement);
+        PlainPlayback::begin(arrangement);
+        toolWillChange(_currentRepresentation, _tool, SXSelectTool);
+        _tool = SXSelectTool;
+        setCursor(getCursorForTool(SXSelectTool));
+    }
+    ZKApplication* application = ZKApplication::getApplication();
+    const bool saves = hasChanges && application &&
+                       application->runAlertPanel(getText("Definition"), getText("Save melody definition?"),
+                                                  getText("Save"), getText("Don't save")) == 0;
+    if (saves) {
+        storeDefinition();
+        writeDefinition([this] { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); });
+    } else {
+        _sourceWave->restorePitchValues();
+        if (mustBeWritten())
+            writeDefinition([this] { return SXSourceWavePool::getSharedPool()->writeSXDFile(_sourceWave); });
+    }
+    _sourceWave->releaseSavedPitchValues();
+    _sourceWave->setEditingClients(nullptr);
+    _sourceWave = nullptr;
+}

@@ -1,0 +1,248 @@
+// What each tool shows of the recording's notes, and what it does to them as long as it is chosen.
+
+#include "Common/Application/Definition/SXDefEditorViewScopes.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Inspectors/SXInspector.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+
+namespace {
+
+using Types = ZTRepresentationTypes;
+
+constexpr ZTRepresentationType separators[] = {SXEditorNoteSeparatorRepType, SXEditorSegmStartSepaRepType,
+                                               SXEditorSegmEndSepaRepType};
+
+Types getTypesOfTool(SXNoteTool tool) {
+    Types types;
+    if (tool != SXAssignScoreNoteTool)
+        types.push_back(SXEditorNoteRepType);
+    types.insert(types.end(), std::begin(separators), std::end(separators));
+    const auto add = [&](std::initializer_list<ZTRepresentationType> more) {
+        types.insert(types.end(), more.begin(), more.end());
+    };
+    switch (tool) {
+    case SXRhythmNoteSeparationTool: add({SXEditorRhythmNoteSeparatorRepType}); break;
+    case SXEditPitchAssignmentTool:
+    case SXCorrectPitchCenterTool: add({SXEditorNoteAssignmentRepType}); break;
+    case SXAssignScoreNoteTool: add({SXEditorNoteOrigRepType, SXEditorNoteQuantRepType}); break;
+    case SXEditTimeHandleTool: add({SXEditorNoteTimeHandleRepType, SXEditorNoteBackHandleRepType}); break;
+    case SXEditPitchTransitionTool: add({SXEditorNotePitchTransRepType}); break;
+    default: break;
+    }
+    return types;
+}
+
+Types getSelectableTypes(SXNoteTool tool) {
+    switch (tool) {
+    case SXEditPitchAssignmentTool: return {SXEditorNoteAssignmentRepType};
+    case SXRhythmNoteSeparationTool: return {SXEditorRhythmNoteRepType};
+    case SXAssignScoreNoteTool: return {SXEditorNoteQuantRepType, SXEditorNoteOrigRepType};
+    case SXSelectTool:
+    case SXNoteSeparationTool:
+    case SXSegmentSeparationTool:
+        return {SXEditorNoteRepType, SXEditorNoteSeparatorRepType, SXEditorSegmStartSepaRepType,
+                SXEditorSegmEndSepaRepType};
+    case SXEditTimeHandleTool:
+        return {SXEditorNoteRepType, SXEditorNoteTimeHandleRepType, SXEditorNoteBackHandleRepType};
+    default: return {SXEditorNoteRepType};
+    }
+}
+
+} // namespace
+
+// -- What there is
+
+void SXDefEditorView::createToolBox() {
+    static constexpr ToolBoxEntry tools[] = {
+        {SXSelectTool, "Define Pitch Detection and Note Separation", "SXSetSelectToolAction"},
+        {SXCorrectDetectedPitchTool, "Correct Pitch Detection", "SXSetCorrectDetectedPitchToolAction"},
+        {SXNoteSeparationTool, "Note Separation", "SXSetNoteSeparationToolAction"},
+        {SXDefineScoreTimeTool, "Define Score Time", "SXSetDefineScoreTimeToolAction"},
+        {SXAssignScoreNoteTool, "Define Beat Assignment", "SXSetAssignScoreNoteToolAction"},
+        {SXEditPitchAssignmentTool, "Define Pitch Assignment", "SXSetEditPitchAssignmentToolAction"},
+        {SXEditPitchTransitionTool, "Define Pitch Transition", "SXSetEditPitchTransitionToolAction"},
+    };
+    fillToolBox(tools, "DefinitionWindow");
+}
+
+int32_t SXDefEditorView::getInspectorKind() const {
+    switch (_tool) {
+    case SXSelectTool:
+    case SXCorrectDetectedPitchTool:
+    case SXNoteSeparationTool: return SXInspector::DefinitionKind;
+    case SXDefineScoreTimeTool: return SXInspector::DefinitionTimeKind;
+    case SXEditPitchAssignmentTool: return SXInspector::DefinitionAssignmentKind;
+    case SXEditPitchTransitionTool: return SXInspector::DefinitionTransitionKind;
+    default: return SXInspector::DefinitionToneScaleKind;
+    }
+}
+
+void SXDefEditorView::updateRepresentationTypes() {
+    _displayedRepresentationTypes.clear();
+    if (_currentRepresentation) {
+        _displayedRepresentationTypes = getTypesOfTool(_tool);
+        _currentRepresentation->setRepTypes(_displayedRepresentationTypes);
+        for (const ZTRepresentationType type :
+             {SXEditorNoteAssignmentRepType, SXEditorNoteOrigRepType, SXEditorNoteQuantRepType})
+            _currentRepresentation->sendRepTypeToBack(type);
+    }
+    _selectableRepresentationTypes = getSelectableTypes(_tool);
+    _showsDetailRepresentations = std::ranges::any_of(_displayedRepresentationTypes, [](ZTRepresentationType type) {
+        return type == SXEditorNoteAssignmentRepType || type == SXEditorNoteTimeHandleRepType;
+    });
+}
+
+void SXDefEditorView::setEditsTimeTrack(bool editsTimeTrack) {
+    if (_tool == SXDefineScoreTimeTool && !editsTimeTrack)
+        setTool(SXSelectTool, "SXSetSelectToolAction"_zk);
+    else
+        setTool(SXDefineScoreTimeTool, "SXSetDefineScoreTimeToolAction"_zk);
+}
+
+// Over a note's middle its pitch is corrected, above and below it the note is separated.
+SXNoteTool SXDefEditorView::getContextTool(SXNoteTool tool, ZTDisplayRep* hit, ZKPoint point, int32_t keyFlags) {
+    constexpr float edge = 11;
+    constexpr float smallestBand = 10;
+    if (tool != SXSelectTool || !hit || !ZKPointInRect(point, hit->getBounds()))
+        return tool;
+    const SXMelody* melody = getCurrentMelody();
+    ZKRect band = hit->getBounds();
+    const float height = std::max(band.height - 2 * edge, smallestBand);
+    band.y += (band.height - height) / 2;
+    band.height = height;
+    const bool isOnPitch = melody && melody->notesHaveTonalMeaning() && hit->getRepType() == SXEditorNoteRepType &&
+                           ZKPointInRect(point, band);
+    return isOnPitch ? SXCorrectDetectedPitchTool : SXNoteSeparationTool;
+}
+
+// -- When the tool changes
+
+void SXDefEditorView::toolWillChange(ZTDisplayRep* representation, SXNoteTool oldTool, SXNoteTool newTool) {
+    _toolChangePrepared = false;
+    if (!representation)
+        return;
+    saveSelection(representation);
+    if (oldTool == SXEditPitchAssignmentTool) {
+        _melody->setDetectedPitchPlayback(false);
+        redrawLanes();
+    }
+    if (assignsBeats(oldTool) && !assignsBeats(newTool))
+        changeTimingAroundCenter([this] { showNotesAsRecorded(); });
+    if (oldTool == SXCorrectPitchCenterTool) {
+        showPitchCenters(false);
+        invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
+    } else if (oldTool == SXEditPitchTransitionTool)
+        resetPitches();
+    if (newTool != SXEditTimeHandleTool && newTool != SXEditPitchTransitionTool)
+        representation->setSelectsWholeItems(false);
+    _toolChangePrepared = true;
+}
+
+void SXDefEditorView::toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) {
+    if (!_currentRepresentation || !std::exchange(_toolChangePrepared, false))
+        return;
+    if (newTool == SXEditPitchAssignmentTool) {
+        _melody->setDetectedPitchPlayback(true);
+        redrawLanes();
+    }
+    if (newTool != SXDefineScoreTimeTool)
+        SXTransportServices::get()->stopRecordingExternalTempo();
+    if (assignsBeats(newTool) && !assignsBeats(oldTool))
+        changeTimingAroundCenter([this] { showNotesOnBeats(); });
+    if (newTool == SXCorrectPitchCenterTool)
+        showPitchCenters(true);
+    const bool selectsWholeNotes =
+        newTool == SXEditTimeHandleTool || newTool == SXEditPitchTransitionTool || newTool == SXEditPitchAssignmentTool;
+    if (selectsWholeNotes && !_currentRepresentation->selectsWholeItems()) {
+        _currentRepresentation->setSelectsWholeItems(true);
+        _currentRepresentation->synchronizeWholeItemSelection();
+    }
+    restoreSelection();
+    updateToolInspector();
+    _editsTimeTrack = newTool == SXDefineScoreTimeTool;
+    updateNoteGroupsForTool(newTool, oldTool);
+}
+
+void SXDefEditorView::redrawLanes() {
+    _displayIsValid = _isPreparedForDrawing = false;
+    redrawVerticalRuler();
+}
+
+void SXDefEditorView::showPitchCenters(bool shows) {
+    const WithoutUndo withoutUndo(getArrangement());
+    _melody->resetAllNotesPitch(shows);
+    _needsFullRedisplay = true;
+}
+
+void SXDefEditorView::resetPitches() {
+    const WithoutUndo withoutUndo(getArrangement());
+    _melody->resetNotesPitch(ZKList::createWithList(_melody->getMelodyNotes()), 0);
+    _needsFullRedisplay = true;
+}
+
+// -- Notes on their beats
+
+void SXDefEditorView::showNotesOnBeats() {
+    SXArrangement* arrangement = getArrangement();
+    const WithoutUndo withoutUndo(arrangement);
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    _melody->applyQuantizeRatio(ZKList::createWithList(_melody->getMelodyNotes()), nullptr, 1);
+    _recordedBarPositions = ZKList::createWithList(timeTrack->getBarPositions());
+    _savedTimeTrack->takeBarPositionsFrom(timeTrack);
+    timeTrack->takeBarPositionsFrom(_savedTimeTrack); // copies: undo knows those of the recording
+    timeTrack->makeTempoConstant();
+    _melody->updateNoteTimesFromTimeTrack(nullptr);
+    _needsFullRedisplay = true;
+}
+
+void SXDefEditorView::showNotesAsRecorded() {
+    const ZKRef<ZKList> barPositions = std::exchange(_recordedBarPositions, nullptr);
+    if (!barPositions)
+        return;
+    SXArrangement* arrangement = getArrangement();
+    const WithoutUndo withoutUndo(arrangement);
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    _melody->applyQuantizeRatio(ZKList::createWithList(_melody->getMelodyNotes()), nullptr, 0);
+    timeTrack->_setBarPositions(barPositions);
+    timeTrack->_setDetectionState(_savedTimeTrack->getDetectionState());
+    timeTrack->rebuildClickTable();
+    _melody->resetNoteTimesToSourceTimes();
+    _needsFullRedisplay = true;
+}
+
+/// What the user has in the middle of the view stays there.
+void SXDefEditorView::changeTimingAroundCenter(const std::function<void()>& change) {
+    SXArrangement* arrangement = getArrangement();
+    const SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    const ZKRect visibleRect = getVisibleRect();
+    const float center = visibleRect.width / 2;
+    const int32_t quanta = timeTrack->getQuantaForTime(getTimeAtX(visibleRect.x + center));
+    {
+        const ZKScopeExit end([&] { arrangement->setPlayRangeIsMusical(false); });
+        arrangement->setPlayRangeIsMusical(true);
+        const WithoutUndo withoutUndo(arrangement);
+        change();
+        arrangement->postTimeScaleChange(0);
+    }
+    scrollRectToVisible({getXForTime(timeTrack->getTimeForQuanta(quanta)) - center, visibleRect.y, visibleRect.width,
+                         visibleRect.height});
+}
+
+// What is undone are changes of the recording's own notes and bars, whatever is shown of them.
+void SXDefEditorView::undoWillPerform() {
+    if (_recordedBarPositions)
+        showNotesAsRecorded();
+}
+
+void SXDefEditorView::undoDidPerform() {
+    if (!_melody)
+        return;
+    const WithoutUndo withoutUndo(getArrangement());
+    _melody->resetNoteTimesToSourceTimes(); // notes that were moved on their beats remember those
+    if (assignsBeats(_tool))
+        showNotesOnBeats();
+}
