@@ -131,8 +131,15 @@ bool SXDefEditorView::writeDefinition(const std::function<bool()>& write) {
 }
 
 void SXDefEditorView::saveMelodyDefinition() {
-    if (!_sourceWave || !(hasUnsavedDefinitionChanges() || mustBeWritten()))
+    if (!_sourceWave || !(hasUnsavedDefinitionChanges() || mustBeWritten()) || !saveRecordedNotes())
         return;
+    _sourceWave->savePitchValues();
+    _definitionChanged = false;
+    _melody->getUndoManager()->removeAllActions();
+}
+
+/// Whatever the tool, the tempo and the pitch of the phrase make of them.
+bool SXDefEditorView::saveRecordedNotes() {
     SXArrangement* arrangement = getArrangement();
     const WithoutUndo withoutUndo(arrangement);
     const PlainPlayback plainPlayback(arrangement);
@@ -147,13 +154,8 @@ void SXDefEditorView::saveMelodyDefinition() {
             showPitchCenters(true);
         _needsFullRedisplay = true;
     });
-
     storeDefinition();
-    if (!writeDefinition([this] { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); }))
-        return;
-    _sourceWave->savePitchValues();
-    _definitionChanged = false;
-    _melody->getUndoManager()->removeAllActions();
+    return writeDefinition([this] { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); });
 }
 
 // -- The end

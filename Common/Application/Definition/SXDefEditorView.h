@@ -96,6 +96,7 @@ private:
     bool mustBeWritten() const;
     /// Writes what the view shows into the recording's analysis.
     void storeDefinition();
+    bool saveRecordedNotes();
     bool writeDefinition(const std::function<bool()>& write);
     void endDefinition();
 

@@ -4,17 +4,21 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "ZKFoundation/Model/ZKUndoManager.h"
 
-/// While one lives, nothing is recorded for undo.
+/// While one lives, nothing is recorded for undo, not even what usually always is.
 class SXDefEditorView::WithoutUndo {
 public:
     explicit WithoutUndo(SXArrangement* arrangement)
         : _undoManager(arrangement ? arrangement->getUndoManager() : nullptr),
-          _wasDisabled(_undoManager && _undoManager->isUndoRegistrationDisabled()) {
+          _wasDisabled(_undoManager && _undoManager->isUndoRegistrationDisabled()),
+          _recordedCount(_undoManager ? _undoManager->getCurrentFrameInvocationCount() : 0) {
         if (_undoManager)
             _undoManager->disableUndoRegistration();
     }
     ~WithoutUndo() {
-        if (_undoManager && !_wasDisabled)
+        if (!_undoManager)
+            return;
+        _undoManager->truncateCurrentFrame(_recordedCount);
+        if (!_wasDisabled)
             _undoManager->enableUndoRegistration();
     }
     WithoutUndo(const WithoutUndo&) = delete;
@@ -23,6 +27,7 @@ public:
 private:
     const ZKRef<ZKUndoManager> _undoManager;
     const bool _wasDisabled;
+    const int32_t _recordedCount;
 };
 
 /// While one lives, the phrase plays at the recording's own tempo and pitch.

@@ -4,7 +4,7 @@
 #include "Common/Application/Score/SXScoreNoteView.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 ZK_DESCRIBE(SXScoreMelodyRep);

@@ -5,7 +5,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
@@ -30,7 +30,7 @@ void SXScoreNoteRep::layout() {
 bool SXScoreNoteRep::writeNote(const TimeAxis& axis, float middleLineY) {
     constexpr int32_t notesPerOctave = 12;
     constexpr float middleCBelowMiddleLine = 3 * SXScoreNoteImages::largeStaffSize;
-    constexpr float distanceFromBarLine = 10;
+    constexpr float distanceFromBarLine = 14; // for an accidental
     SXMelodyNote* note = getNote();
     SXMelody* melody = note ? note->getMelody() : nullptr;
     const SXTimeTrack* timeTrack = melody ? melody->getTimeTrack() : nullptr;

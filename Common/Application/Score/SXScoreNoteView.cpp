@@ -8,10 +8,12 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/SXTimeTrackClient.h"
-#include "Common/UserInterface/Views/SXEditorView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKRulerView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -60,10 +62,13 @@ void SXScoreNoteView::representationDidChange(ZTDisplayRep* representation, ZTDi
     setHasPendingEditRedraw(true);
 }
 
-// Whoever wants all of it drawn may have changed bars or scales.
+// Whoever wants all of it drawn may have changed bars, scales or the key, which stands in the ruler.
 void SXScoreNoteView::setNeedsDisplay() {
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
     Inherited::setNeedsDisplay();
+    const ZKClipView* clipView = getEnclosingClipView();
+    if (ZKRulerView* ruler = clipView ? clipView->getVerticalRulerView() : nullptr)
+        ruler->setNeedsDisplay();
 }
 
 // -- The staff

@@ -1,0 +1,196 @@
+#include "Common/Application/Score/SXScoreNoteView.h"
+
+#include "Common/Application/Score/SXScoreNoteRep.h"
+#include "Common/Application/Score/SXScoreVertiRulerView.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
+#include "tests/Common/Application/SampleSong.h"
+#include "tests/Common/UserInterface/SampleImages.h"
+#include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+constexpr float windowWidth = 900;
+constexpr float stripHeight = 65;
+constexpr int32_t quarter = SXQuantaPerQuarterNote;
+
+class SongEditor : public SXEditorView {
+public:
+    SXArrangement* getArrangement() override { return phrase; }
+    bool hasToolInspectors() override { return false; }
+
+    ZKRef<SXArrangement> phrase;
+};
+
+/// A note editor with its score above it, as in a window of the application.
+struct SXScoreNoteViewTest : WindowFixture, SampleImages, Test {
+    SXScoreNoteViewTest() {
+        window->setContentSize({windowWidth, 300});
+        scrollView->setFrame({0, 0, windowWidth, 300});
+        window->addSubview(scrollView);
+        editor->phrase = song.phrase;
+        editor->setFrame({0, 0, windowWidth, 300});
+        scrollView->setDocumentView(editor);
+        scrollView->setVerticalRulerView(ZKNew<SXEditorVertiRulerView>());
+
+        score->setFrame({0, 0, windowWidth, stripHeight});
+        score->setEditorView(editor);
+        scoreClip->setEnclosingFrame({0, 0, windowWidth, stripHeight});
+        scoreClip->setDocumentView(score);
+        scoreClip->setVerticalRulerView(ruler);
+        scrollView->setHorizontalClient(scoreClip);
+        editor->setSecondaryView(score);
+        editor->setArrangement(song.phrase);
+        draw();
+    }
+    ~SXScoreNoteViewTest() override {
+        editor->removeAllRepresentations();
+        scrollView->removeFromSuperview();
+    }
+
+    void draw() {
+        editor->invalidateChangedRepresentations();
+        score->invalidateChangedRepresentations();
+        window->displayIfNeeded();
+    }
+    void keep(const std::string& name) {
+        draw();
+        keepPicture(window->getRootView()->getPlatformWindow()->picture(), name);
+    }
+    std::vector<SXScoreNoteRep*> getWrittenNotes() const {
+        std::vector<SXScoreNoteRep*> notes;
+        for (ZTDisplayRep* representation : score->getCurrentRepresentation()->getSubRepresentations()) {
+            representation->getBounds(); // lays it out
+            notes.push_back(static_cast<SXScoreNoteRep*>(representation));
+        }
+        return notes;
+    }
+    std::vector<int32_t> getPositions() const {
+        std::vector<int32_t> positions;
+        for (const SXScoreNoteRep* note : getWrittenNotes())
+            positions.push_back(note->getScoreNote().position);
+        return positions;
+    }
+    platform::PixelPoint at(float x, float y) const {
+        const ZKPoint point = score->convertPointToScreen({x, y});
+        return {static_cast<int>(point.x), static_cast<int>(point.y)};
+    }
+    platform::PixelPoint atNote(size_t index, float right = 0) const {
+        const SXScoreNote& note = getWrittenNotes()[index]->getScoreNote();
+        return at(note.x + right, note.y - 15);
+    }
+
+    SampleSong song;
+    ZKRef<ZKScrollView> scrollView = ZKNew<ZKScrollView>();
+    ZKRef<ZKClipView> scoreClip = ZKNew<ZKClipView>();
+    ZKRef<SongEditor> editor = ZKNew<SongEditor>();
+    ZKRef<SXScoreNoteView> score = ZKNew<SXScoreNoteView>();
+    ZKRef<SXScoreVertiRulerView> ruler = ZKNew<SXScoreVertiRulerView>();
+};
+
+} // namespace
+
+TEST_F(SXScoreNoteViewTest, WritesWhatWasSung) {
+    std::vector<std::pair<int32_t, int32_t>> notes;
+    for (const SXScoreNoteRep* note : getWrittenNotes())
+        notes.emplace_back(note->getScoreNote().position, note->getScoreNote().pitch);
+    EXPECT_THAT(notes, ElementsAre(Pair(0, 7), Pair(quarter, 9), Pair(quarter * 3 / 2, 11), Pair(2 * quarter, 14),
+                                   Pair(quarter * 7 / 2, 12), Pair(4 * quarter, 11), Pair(5 * quarter, 6),
+                                   Pair(6 * quarter, 2), Pair(7 * quarter, 7)));
+    EXPECT_EQ(getWrittenNotes()[0]->getScoreNote().keySignature, 1);
+    keep("score-view");
+    editor->zoomBy(0.5F, 1, SXZoroView::ZoomsHorizontally);
+    keep("score-view-small");
+    editor->zoomBy(4, 1, SXZoroView::ZoomsHorizontally);
+    keep("score-view-large");
+}
+
+TEST_F(SXScoreNoteViewTest, StandsWhereTheEditorsNotesAre) {
+    const auto getDistance = [&] {
+        draw();
+        return getWrittenNotes()[3]->getScoreNote().x - editor->getXForTime(1);
+    };
+    EXPECT_NEAR(getDistance(), 14, 1);
+    editor->zoomBy(2, 1, SXZoroView::ZoomsHorizontally);
+    EXPECT_NEAR(getDistance(), 14, 1);
+    EXPECT_EQ(score->getFrame().width, editor->getFrame().width);
+    editor->scrollRectToVisible({100, 0, windowWidth - 60, 100});
+    EXPECT_EQ(score->getVisibleRect().x, editor->getVisibleRect().x);
+    EXPECT_GT(score->getVisibleRect().x, 0);
+}
+
+TEST_F(SXScoreNoteViewTest, HasOneLineForNotesWithoutPitch) {
+    EXPECT_TRUE(score->hasFiveLines());
+    song.melody->_setNotesHaveTonalMeaning(false);
+    score->setNeedsDisplay();
+    EXPECT_FALSE(score->hasFiveLines());
+    for (const SXScoreNoteRep* note : getWrittenNotes())
+        EXPECT_EQ(note->getScoreNote().y, 32);
+    keep("score-view-drums");
+}
+
+TEST_F(SXScoreNoteViewTest, ShowsTheKey) {
+    for (const int32_t key : {0, 4, 11, 6}) {
+        song.phrase->getToneScale()->setKeyFromScale(key);
+        score->setNeedsDisplay();
+        ruler->setNeedsDisplay();
+        keep("score-view-key-" + std::to_string(key));
+        EXPECT_EQ(getWrittenNotes()[0]->getScoreNote().keySignature, song.phrase->getToneScale()->getKeyAccidentals());
+    }
+}
+
+TEST_F(SXScoreNoteViewTest, SelectsTheNoteThatIsClicked) {
+    desktop.click(atNote(3));
+    ASSERT_EQ(editor->getSelectedNotes()->getCount(), 1);
+    EXPECT_EQ(editor->getSelectedNotes()->getFirstObject(), getWrittenNotes()[3]->getNote());
+    EXPECT_DOUBLE_EQ(editor->getCurrentPosition(), 1);
+
+    desktop.click(at(editor->getXForTime(4.6), 60));
+    EXPECT_NEAR(editor->getCurrentPosition(), 4.6, 0.02);
+}
+
+TEST_F(SXScoreNoteViewTest, MovesNotesAlongTheGrid) {
+    editor->setQuantizeQuanta(quarter);
+    editor->setTool(SXEditQuantizeTool, nullptr);
+    draw();
+    const std::vector<int32_t> before = getPositions();
+    const float pixelsPerQuarterNote = editor->getPixelsPerSecond() / 2;
+
+    desktop.dragPointer(atNote(7), atNote(7, 0.2F * pixelsPerQuarterNote));
+    EXPECT_EQ(getPositions(), before) << "the next place is farther away";
+    desktop.dragPointer(atNote(7), atNote(7, 0.6F * pixelsPerQuarterNote));
+    std::vector<int32_t> after = before;
+    after[7] += quarter / 2;
+    EXPECT_EQ(getPositions(), after);
+    EXPECT_DOUBLE_EQ(editor->getCurrentPosition(), 3.25);
+}
+
+TEST_F(SXScoreNoteViewTest, ChangesPitchesStepByStep) {
+    editor->setTool(SXEditPitchTool, nullptr);
+    draw();
+    const auto dragBy = [&](int way) {
+        const platform::PixelPoint start = atNote(0);
+        desktop.dragPointer(start, {start.x, start.y + way});
+        draw();
+        return getWrittenNotes()[0]->getScoreNote().pitch;
+    };
+    EXPECT_EQ(dragBy(-5), 7);
+    EXPECT_GT(dragBy(-7), 7);
+    EXPECT_EQ(dragBy(7), 7);
+}
+
+TEST_F(SXScoreNoteViewTest, OutlivesTheEditor) {
+    score->setEditorView(nullptr);
+    desktop.click(at(100, 30));
+    draw();
+    EXPECT_EQ(score->getStaffOrigin(), ZKPoint());
+}
