@@ -8,6 +8,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -228,8 +229,8 @@ void SXDefEditorView::changeTimingAroundCenter(const std::function<void()>& chan
         change();
         arrangement->postTimeScaleChange(0);
     }
-    scrollRectToVisible({getXForTime(timeTrack->getTimeForQuanta(quanta)) - center, visibleRect.y, visibleRect.width,
-                         visibleRect.height});
+    scrollRectToVisible({std::round(getXForTime(timeTrack->getTimeForQuanta(quanta)) - center), visibleRect.y,
+                         visibleRect.width, visibleRect.height});
 }
 
 // What is undone are changes of the recording's own notes and bars, whatever is shown of them.
