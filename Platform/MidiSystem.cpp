@@ -17,18 +17,26 @@ public:
 };
 
 constinit std::atomic<MidiSystem*> installedSystem = nullptr;
+constinit std::atomic<MidiSystem*> machineSystem = nullptr;
 constinit std::atomic<void (*)()> deviceWatcher = nullptr;
 
 } // namespace
 
 MidiSystem& MidiSystem::current() {
     static NoDevices none;
-    MidiSystem* system = installedSystem;
-    return system ? *system : none;
+    for (MidiSystem* system : {installedSystem.load(), machineSystem.load()})
+        if (system)
+            return *system;
+    return none;
 }
 
 void MidiSystem::install(MidiSystem* system) {
     installedSystem = system;
+    devicesDidChange();
+}
+
+void MidiSystem::setMachineSystem(MidiSystem* system) {
+    machineSystem = system;
     devicesDidChange();
 }
 

@@ -41,16 +41,18 @@ public:
     virtual int send(std::span<const uint8_t> message) = 0;
 };
 
-/// The MIDI devices that the machine knows. A program that has some installs their system at its start (see
-/// Sound/MachineMidiSystem.h), and tests one in memory (see memory/MemoryMidiSystem.h).
+/// The MIDI devices of the machine. A program that wants them calls `useMachineMidi` at its start
+/// (Sound/MachineMidi.h). Tests install some in memory (see memory/MemoryMidiSystem.h), and nobody can tell the
+/// difference.
 class MidiSystem {
 public:
     virtual ~MidiSystem() = default;
 
-    /// One without devices until another is installed.
+    /// One without devices where there is no other.
     static MidiSystem& current();
-    /// The caller keeps it alive; null takes it away. Everything that was opened is closed before.
+    /// The caller keeps it alive; null brings the machine's own back.
     static void install(MidiSystem* system);
+    static void setMachineSystem(MidiSystem* system);
     /// Whom to tell, on any thread, that devices have come or gone. Null for nobody.
     static void setDeviceWatcher(void (*watcher)()) noexcept;
 

@@ -74,3 +74,8 @@ double ZKAudioRoundToSmpteFrame(double seconds, int32_t rateCode) {
     ZKAudioSecondsToSmpte(&time, std::max(0.0, seconds), rateCode);
     return ZKAudioSmpteToSeconds(time);
 }
+
+double ZKAudioGetQuarterFrameDuration(int32_t rateCode) {
+    const double rate = getCounting(rateCode).rate;
+    return rate > 0 ? 1 / (4 * rate) : 0;
+}

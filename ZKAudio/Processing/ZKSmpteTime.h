@@ -29,3 +29,5 @@ double ZKAudioSmpteToSeconds(ZKSmpteTime time);
 void ZKAudioSecondsToSmpte(ZKSmpteTime* time, double seconds, int32_t rateCode);
 /// The beginning of the frame in which the moment lies.
 double ZKAudioRoundToSmpteFrame(double seconds, int32_t rateCode);
+/// How long MIDI time code takes for each of its messages, of which there are four a frame. 0 for an unknown rate.
+double ZKAudioGetQuarterFrameDuration(int32_t rateCode);

@@ -92,6 +92,8 @@ public:
 
     /// Whether the end of the play range is reached, or the device wants to stop. The application then calls `stop`.
     bool isStopNeeded() const { return _isStopNeeded; }
+    /// For the audio thread, which cannot send a request.
+    void setStopNeeded() noexcept { _isStopNeeded = true; }
     /// Whether it was the device, which cannot keep up.
     bool isUnderrun() const { return _isUnderrun; }
 
@@ -152,6 +154,8 @@ public:
     // Any thread.
     double getTimeForBeat(double beats);
     double getBeatForTime(double seconds);
+    /// In seconds: song time = time code + offset.
+    double getTimeCodeOffset();
 
     // -- Buffers: the device's thread
 

@@ -35,6 +35,6 @@ public:
     virtual void audioTimeManagerDidChangeCycleMode(ZKAudioTimeManager* timeManager) {}
     virtual void audioTimeManagerDidChangePlayRange(ZKAudioTimeManager* timeManager) {}
 
-    /// In seconds: song time = time code + offset.
+    /// In seconds: song time = time code + offset. Any thread.
     virtual double audioTimeManagerGetTimeCodeOffset() { return 0; }
 };

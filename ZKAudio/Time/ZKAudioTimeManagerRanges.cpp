@@ -157,3 +157,5 @@ double ZKAudioTimeManager::getTimeForBeat(double beats) {
 double ZKAudioTimeManager::getBeatForTime(double seconds) {
     return getDelegate().audioTimeManagerGetBeatForTime(this, seconds);
 }
+
+double ZKAudioTimeManager::getTimeCodeOffset() { return getDelegate().audioTimeManagerGetTimeCodeOffset(); }

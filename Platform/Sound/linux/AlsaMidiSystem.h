@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Platform/MidiSystem.h"
+
+#include <alsa/asoundlib.h>
+#include <map>
+#include <mutex>
+
+namespace platform {
+
+/// The sequencer to which all MIDI devices and programs of the machine are connected. For each device that is opened
+/// here we have a port of our own. One thread hears them all.
+class AlsaMidiSystem final : public MidiSystem {
+public:
+    /// Null on a machine without a sequencer. It stays until the process ends.
+    static AlsaMidiSystem* connect();
+
+    std::vector<std::string> inputNames() override;
+    std::vector<std::string> outputNames() override;
+    std::unique_ptr<MidiInput> openInput(const std::string& name, MidiReceiver& receiver) override;
+    std::unique_ptr<MidiOutput> openOutput(const std::string& name) override;
+    std::string errorText(int error) override;
+
+private:
+    class Link;
+    class Input;
+    class Output;
+
+    explicit AlsaMidiSystem(snd_seq_t* sequencer);
+
+    [[noreturn]] void hearDevices();
+    bool hasReceivers();
+    void processEvent(const snd_seq_event_t& event);
+
+    snd_seq_t* _sequencer;
+    std::mutex _sending;                     ///< the library has one buffer for all that it sends
+    std::mutex _receiving;                   ///< held while receivers are called
+    std::map<int, MidiReceiver*> _receivers; ///< by the numbers of our ports
+    snd_midi_event_t* _decoder = nullptr;
+};
+
+} // namespace platform

@@ -1,0 +1,154 @@
+#include "ZKAudio/Time/ZKMTCReceiver.h"
+
+#include "ZKAudio/Midi/ZKMidiEventPacket.h"
+#include "ZKAudio/Midi/ZKMidiSystemExclusiveEvent.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+
+#include <algorithm>
+#include <cmath>
+
+ZK_DESCRIBE(ZKMTCReceiver);
+
+namespace {
+
+// In seconds.
+constexpr double longestGap = 0.2;          // between quarter frames
+constexpr double longestSilence = 0.1;      // before the machine counts as stopped
+constexpr double shortestStop = 0.1;        // what still comes after a stop does not start the transport again
+constexpr double greatestDeviation = 0.2;   // of a time from the one before
+constexpr double longestFullFrameAge = 0.2; // when it was the cause of a stop
+
+ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
+
+} // namespace
+
+// -- The MIDI thread
+
+void ZKMTCReceiver::receivePacket(ZKMidiEventPacket* packet) {
+    for (ZKMidiEvent* event : ZKEach<ZKMidiEvent>(packet->getEvents())) {
+        if (event->getStatus() == ZKMidiEvent::QuarterFrame)
+            receiveQuarterFrame(event, packet->getTimeStamp());
+        else if (auto* exclusive = ZKCast<ZKMidiSystemExclusiveEvent>(event);
+                 exclusive && exclusive->isFullFrameMessage())
+            receiveFullFrame(exclusive->getFullFrameTime());
+    }
+}
+
+void ZKMTCReceiver::receiveQuarterFrame(const ZKMidiEvent* event, double time) {
+    if (time - _lastQuarterFrameTime > longestGap) {
+        if (_isFollowing)
+            requestStop();
+        else
+            _hasRequestedPlay = _hasRequestedStop = _isSyncing = false;
+    }
+    if (!_isFollowing && !_isSyncing && time - _lastStopTime > shortestStop)
+        beginLockUp(time);
+    updateMeanTime(time);
+    _lastQuarterFrameTime = time;
+    receivePiece(event->getQuarterFramePiece(), event->getQuarterFrameValue());
+}
+
+// As if quarter frames had come all the time.
+void ZKMTCReceiver::beginLockUp(double time) {
+    _isSyncing = true;
+    _hasFirstPiece = _hasLocated = false;
+    _quarterFrameCount = 0;
+    _timeSum = 0;
+    for (size_t index = 0; index < _times.size(); ++index) {
+        _times[index] =
+            time - static_cast<double>(_times.size() - index) * ZKAudioGetQuarterFrameDuration(_time.rateCode);
+        _timeSum += _times[index];
+    }
+}
+
+void ZKMTCReceiver::updateMeanTime(double time) {
+    _timeSum += time - std::exchange(_times[_quarterFrameCount % _times.size()], time);
+    ++_quarterFrameCount;
+}
+
+void ZKMTCReceiver::receivePiece(int32_t piece, int32_t value) {
+    const auto setLow = [value](int16_t& number) { number = static_cast<int16_t>((number & ~0x0F) | value); };
+    const auto setHigh = [value](int16_t& number) { number = static_cast<int16_t>((number & 0x0F) | value << 4); };
+    switch (piece) {
+    case 0:
+        setLow(_time.frames);
+        _hasFirstPiece = true;
+        // The mean of the last seventeen times is the time of the middle one.
+        _firstPieceTime =
+            _timeSum / static_cast<double>(_times.size()) + 8 * ZKAudioGetQuarterFrameDuration(_time.rateCode);
+        return;
+    case 1: return setHigh(_time.frames);
+    case 2: return setLow(_time.seconds);
+    case 3: return setHigh(_time.seconds);
+    case 4: return setLow(_time.minutes);
+    case 5: return setHigh(_time.minutes);
+    case 6: return setLow(_time.hours);
+    default:
+        setHigh(_time.hours);
+        _time.hours &= 0x1F;
+        _time.rateCode = value >> 1 & 3;
+        receiveTimeCode();
+    }
+}
+
+void ZKMTCReceiver::receiveTimeCode() {
+    ZKSmpteTime time = _time;
+    if (_ignoresHours)
+        time.hours = 0;
+    const double seconds = ZKAudioSmpteToSeconds(time);
+    if (_isFollowing && std::abs(seconds - _timeCode.seconds) > greatestDeviation)
+        requestStop();
+    _timeCode = {seconds, _firstPieceTime};
+    _timeCodes.put([this](TimeCode& place) { place = _timeCode; });
+
+    if (!_isFollowing && _hasLocated && !_hasRequestedPlay.exchange(true))
+        getTransport()->enqueuePlay(ZKAudioTimeManager::Synchronous);
+    if (_hasFirstPiece && !std::exchange(_hasLocated, true))
+        locate(seconds);
+}
+
+void ZKMTCReceiver::receiveFullFrame(ZKSmpteTime fullFrame) {
+    _fullFrame = ZKAudioSmpteToSeconds(fullFrame);
+    _lastFullFrameTime = ZKAudioTimeManager::getCurrentSystemTime();
+    if (_isFollowing)
+        requestStop(); // and then there
+    else
+        locate(_fullFrame);
+}
+
+void ZKMTCReceiver::locate(double timeCode) {
+    getTransport()->enqueueSetPlayRange(
+        ZKAudioTimeStamp::createWithSongTime(timeCode + getTransport()->getTimeCodeOffset()), nullptr);
+}
+
+void ZKMTCReceiver::requestStop() {
+    if (!_hasRequestedStop.exchange(true))
+        getTransport()->enqueueStop();
+}
+
+// -- Following
+
+double ZKMTCReceiver::getSongTimeForSystemTime(double systemTime) noexcept {
+    while (const auto timeCode = _timeCodes.take())
+        _lastTimeCode = *timeCode;
+    // A buffer may sound later than now.
+    const double time = std::min(systemTime, ZKAudioTimeManager::getCurrentSystemTime());
+    const bool isLost = time - _lastQuarterFrameTime > longestSilence;
+    if (isLost && _isFollowing && !_hasRequestedPlay && !_hasRequestedStop.exchange(true))
+        getTransport()->setStopNeeded();
+    return systemTime - _lastTimeCode.systemTime + _lastTimeCode.seconds + getTransport()->getTimeCodeOffset();
+}
+
+void ZKMTCReceiver::startFollowing() noexcept {
+    _isFollowing = true;
+    _hasRequestedPlay = _hasRequestedStop = _isSyncing = false;
+}
+
+void ZKMTCReceiver::stopFollowing() {
+    _isFollowing = _hasRequestedPlay = _hasRequestedStop = _isSyncing = false;
+    _lastStopTime = ZKAudioTimeManager::getCurrentSystemTime();
+    if (_lastStopTime - _lastFullFrameTime < longestFullFrameAge)
+        locate(_fullFrame);
+}

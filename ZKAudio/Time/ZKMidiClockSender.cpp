@@ -1,0 +1,111 @@
+#include "ZKAudio/Time/ZKMidiClockSender.h"
+
+#include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiEventPacket.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/System/ZKNotification.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
+#include <cmath>
+
+ZK_DESCRIBE(ZKMidiClockSender);
+
+namespace {
+
+constexpr double clocksPerBeat = 24;
+constexpr double beatsPerSongPosition = 0.25; // other machines start at sixteenth notes only
+
+ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
+
+double getBeat(const ZKAudioTimeStamp* timeStamp) {
+    if (timeStamp && timeStamp->isBeatValid())
+        return timeStamp->getBeat();
+    return timeStamp && timeStamp->isSongTimeValid() ? getTransport()->getBeatForTime(timeStamp->getSongTime()) : 0;
+}
+
+double getSystemTime(const ZKAudioTimeStamp* timeStamp) {
+    return timeStamp && timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime()
+                                                       : ZKAudioTimeManager::getCurrentSystemTime();
+}
+
+} // namespace
+
+ZKMidiClockSender::Message::Message(uint8_t status)
+    : event(ZKMidiEvent::createWithStatusByte(status)), packet(ZKMidiEventPacket::createWithEvent(event, 0)) {}
+
+void ZKMidiClockSender::initObject() {
+    Inherited::initObject();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKAudioTimePlayRangeChangedNotification"_zk);
+}
+
+void ZKMidiClockSender::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    Inherited::releaseObjects();
+}
+
+void ZKMidiClockSender::handleNotification(ZKNotification* notification) {
+    if (notification->getName()->isEqual("ZKAudioTimePlayRangeChangedNotification"_zk) && !_isRunning)
+        sendPlayRangePosition();
+    Inherited::handleNotification(notification);
+}
+
+void ZKMidiClockSender::send(Message& message, double time) {
+    message.packet->setTimeStamp(time);
+    receivePacket(message.packet);
+}
+
+// -- Where the song is
+
+void ZKMidiClockSender::sendPosition(Commands& commands, double quarterNotes, double time) {
+    _nextClock = commands.position.event->setSongPosition(quarterNotes, true);
+    send(commands.position, time);
+}
+
+void ZKMidiClockSender::sendPlayRangePosition() {
+    sendPosition(_commands, getBeat(getTransport()->getPlayRangeStart()), ZKAudioTimeManager::getCurrentSystemTime());
+}
+
+void ZKMidiClockSender::timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {
+    sendPlayRangePosition();
+    send(_commands.start, ZKAudioTimeManager::getCurrentSystemTime());
+}
+
+void ZKMidiClockSender::timeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {
+    _isRunning = false;
+    send(_commands.stop, ZKAudioTimeManager::getCurrentSystemTime());
+}
+
+// The clocks of the last buffer may still be on their way: the jump comes when this one sounds.
+void ZKMidiClockSender::relocate(double quarterNotes) noexcept {
+    const double time = getSystemTime(getTransport()->getTimeStamp());
+    send(_bufferCommands.stop, time);
+    sendPosition(_bufferCommands, quarterNotes, time);
+    send(_bufferCommands.start, time);
+}
+
+// -- Clocks
+
+void ZKMidiClockSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) {
+    _isRunning = true;
+    ZKAudioDevice* device = timeManager->getDevice();
+    const ZKAudioTimeEnvironment* environment = timeManager->getTimeEnvironment();
+    const ZKAudioTimeStamp* timeStamp = timeManager->getTimeStamp();
+    if (!device || !environment || !environment->isTempoValid() || !timeStamp || !timeStamp->isBeatValid())
+        return;
+    const double beatsPerBuffer = environment->getTempo() * timeManager->getReferenceTime() / 60;
+    if (!(beatsPerBuffer > 0))
+        return;
+    const double secondsPerBeat = frames / device->getSampleRate() / beatsPerBuffer;
+    const double beat = timeStamp->getBeat();
+    double nextClock = _nextClock;
+    // A song that has jumped goes on from here, and is not caught up with.
+    if (std::abs(nextClock - beat) > beatsPerBuffer + beatsPerSongPosition)
+        nextClock = std::ceil(beat * clocksPerBeat) / clocksPerBeat;
+    for (; nextClock <= beat + beatsPerBuffer; nextClock += 1 / clocksPerBeat)
+        send(_clock, (nextClock - beat) * secondsPerBeat + getSystemTime(timeStamp));
+    _nextClock = nextClock;
+}
