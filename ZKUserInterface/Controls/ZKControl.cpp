@@ -241,6 +241,15 @@ std::u16string withoutHalfCharacters(std::u16string before, const char16_t* dots
 
 } // namespace
 
+ZKString* ZKControl::getCroppedTitle(int32_t kind) {
+    if (_textCropping == NoCropping)
+        return getTitle();
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const ZKRect content = getAppearance()->getContentRect(kind, getBounds());
+    context->setFont(getDrawingFont());
+    return getCroppedString(getTitle(), context, {content.width, content.height});
+}
+
 // One character after another goes, on both sides in turn when it is the middle that is left out.
 ZKString* ZKControl::getCroppedString(ZKString* string, ZKGraphicsContext* context, ZKSize available) {
     ZKAssert(context);

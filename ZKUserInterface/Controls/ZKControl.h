@@ -82,6 +82,8 @@ public:
     virtual int32_t getTextCropping() { return _textCropping; }
     /// What fits, with "..." where something is left out.
     virtual ZKString* getCroppedString(ZKString* string, ZKGraphicsContext* context, ZKSize available);
+    /// The title while it is drawn in a control of that kind.
+    ZKString* getCroppedTitle(int32_t kind);
 
     // -- Tool tips
 

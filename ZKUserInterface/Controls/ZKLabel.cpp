@@ -27,14 +27,8 @@ ZKSize ZKLabel::getContentSize() { return getDrawingFont()->getStringWidth(getSt
 void ZKLabel::drawRect(ZKRect) {
     ZKAppearance* appearance = getAppearance();
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    ZKString* text = getTitle();
-    if (getTextCropping() != NoCropping) {
-        const ZKRect content = appearance->getContentRect(ZKAppearance::Label, getBounds());
-        context->setFont(getDrawingFont());
-        text = getCroppedString(text, context, {content.width, content.height});
-    }
-    appearance->drawTitle(context, ZKAppearance::Label, getBounds(), text, getFont(), getTextAlignment(),
-                          getIsEnabled(), false, 0);
+    appearance->drawTitle(context, ZKAppearance::Label, getBounds(), getCroppedTitle(ZKAppearance::Label), getFont(),
+                          getTextAlignment(), getIsEnabled(), false, 0);
 }
 
 void ZKLabel::concludeDrop(ZKDraggingInfo* info) {

@@ -214,8 +214,9 @@ void ZKPopUpButton::drawRect(ZKRect) {
     if (_itemImages)
         drawItemImage();
     else
-        appearance->drawTitle(context, ZKAppearance::PopUpButton, getBounds(), getTitle(), getFont(),
-                              getTextAlignment(), getIsEnabled(), getIsPressed(), isFocused());
+        appearance->drawTitle(context, ZKAppearance::PopUpButton, getBounds(),
+                              getCroppedTitle(ZKAppearance::PopUpButton), getFont(), getTextAlignment(), getIsEnabled(),
+                              getIsPressed(), isFocused());
 }
 
 void ZKPopUpButton::drawItemImage() {

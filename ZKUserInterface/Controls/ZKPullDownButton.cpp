@@ -81,8 +81,9 @@ void ZKPullDownButton::drawRect(ZKRect) {
     if (getImage())
         drawImage();
     else
-        appearance->drawTitle(context, ZKAppearance::PullDownButton, getBounds(), getTitle(), getFont(),
-                              getTextAlignment(), getIsEnabled(), getIsPressed(), isFocused());
+        appearance->drawTitle(context, ZKAppearance::PullDownButton, getBounds(),
+                              getCroppedTitle(ZKAppearance::PullDownButton), getFont(), getTextAlignment(),
+                              getIsEnabled(), getIsPressed(), isFocused());
 }
 
 // -- Every object's

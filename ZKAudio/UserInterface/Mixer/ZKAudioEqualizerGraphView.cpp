@@ -32,7 +32,7 @@ ZKColor* findColor(ZKString* key, float red, float green, float blue) {
 }
 
 void addToPath(ZKGraphicsContext* context, const std::vector<ZKPoint>& points) {
-    context->beginPath();
+    context->moveToPoint(points.front());
     for (const ZKPoint point : points)
         context->lineToPoint(point);
 }
@@ -120,13 +120,12 @@ ZKPoint ZKAudioEqualizerGraphView::getHandle(ZKParametricEqualizer* processor) {
 
 // -- Drawing
 
-ZKColor* ZKAudioEqualizerGraphView::getBackgroundColor() { return findColor("whiteColor"_zk, 0, 0.1f, 0); }
-ZKColor* ZKAudioEqualizerGraphView::getResponseAreaColor() { return findColor("cycleRangeColor"_zk, 0, 0.2f, 0); }
-ZKColor* ZKAudioEqualizerGraphView::getGridColor() { return findColor("lineColor"_zk, 0, 0.666f, 0); }
-ZKColor* ZKAudioEqualizerGraphView::getCurveColor() { return findColor("waveBorderColor"_zk, 0.666f, 1, 0.666f); }
-ZKColor* ZKAudioEqualizerGraphView::getHighlightColor() {
-    return findColor("dataFieldSelectedTextBackgroundColor"_zk, 1, 1, 1);
-}
+ZKColor* ZKAudioEqualizerGraphView::getBackgroundColor() { return findColor("ground"_zk, 0, 0.1f, 0); }
+ZKColor* ZKAudioEqualizerGraphView::getResponseAreaColor() { return findColor("deep"_zk, 0, 0.2f, 0); }
+ZKColor* ZKAudioEqualizerGraphView::getGridColor() { return findColor("line"_zk, 0, 0.666f, 0); }
+ZKColor* ZKAudioEqualizerGraphView::getGridTextColor() { return findColor("ink3"_zk, 0, 0.666f, 0); }
+ZKColor* ZKAudioEqualizerGraphView::getCurveColor() { return findColor("crest"_zk, 0.666f, 1, 0.666f); }
+ZKColor* ZKAudioEqualizerGraphView::getHighlightColor() { return findColor("accent"_zk, 1, 1, 1); }
 
 std::vector<ZKPoint> ZKAudioEqualizerGraphView::getCurve(ZKParametricEqualizer* processor) {
     std::vector<ZKPoint> points;
@@ -140,6 +139,8 @@ std::vector<ZKPoint> ZKAudioEqualizerGraphView::getCurve(ZKParametricEqualizer* 
 
 void ZKAudioEqualizerGraphView::drawRect(ZKRect) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    if (getBounds().width <= 0)
+        return;
     const std::vector<ZKPoint> curve = getCurve(nullptr);
     context->setColor(getBackgroundColor());
     context->fillRect(getBounds());
@@ -200,6 +201,7 @@ void ZKAudioEqualizerGraphView::drawFrequencyLine(float x) {
     const int32_t frequency = ZKTruncate(getFrequencyAtPosition(x));
     ZKString* label = frequency > 10000 ? ZKString::createWithFormat("%i kHz", frequency / 1000)
                                         : ZKString::createWithFormat("%i Hz", frequency);
+    context->setColor(getGridTextColor());
     context->drawString(label, x + 2, bounds.height - 2);
 }
 
@@ -213,6 +215,7 @@ void ZKAudioEqualizerGraphView::drawGainLines(int32_t decibels) {
     if (decibels == 0)
         return;
     context->drawLine(0, lower, width, lower);
+    context->setColor(getGridTextColor());
     context->drawString(ZKString::createWithFormat("+ %i db", decibels), 2, upper + 12);
     context->drawString(ZKString::createWithFormat("- %i db", decibels), 2, lower - 2);
 }

@@ -28,6 +28,7 @@ public:
     virtual ZKColor* getBackgroundColor();
     virtual ZKColor* getResponseAreaColor();
     virtual ZKColor* getGridColor();
+    virtual ZKColor* getGridTextColor();
     virtual ZKColor* getCurveColor();
     virtual ZKColor* getHighlightColor();
 

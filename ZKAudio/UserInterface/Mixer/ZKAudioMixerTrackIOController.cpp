@@ -122,6 +122,7 @@ void ZKAudioMixerTrackIOController::replaceButton(ZKRef<OtherButton>& present, Z
     next = ZKNew<Button>();
     next->setFrame(present->getFrame());
     next->setToolTip(present->getToolTip());
+    next->setTextCropping(present->getTextCropping());
     next->setResponder(this);
     next->setActionName(present->getActionName());
     present->getSuperview()->addSubview(next);

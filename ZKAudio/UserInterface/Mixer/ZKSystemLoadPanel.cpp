@@ -33,7 +33,7 @@ void ZKSystemLoadPanel::openWindow() {
     window->setHeightSizable(false);
 
     const ZKRef<ZKLabel> label = ZKNew<ZKLabel>();
-    label->setFrame({12, 9, 90, 18});
+    label->setFrame({12, 12, 90, 20});
     label->setTitle(localized("Processor:"));
     window->addSubview(label);
 

@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 #include "tests/ZKAudio/Mixer/SampleMixer.h"
+#include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 

@@ -1,0 +1,87 @@
+#include "SampleMixerWindow.h"
+
+#include "ZKAudio/UserInterface/Mixer/ZKAudioPlugInActivation.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "tests/ZKUserInterface/Alerts.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class ZKAudioMixerPlugInMenusTest : public Test, protected SampleMixerWindow {
+protected:
+    /// The titles, submenus in brackets.
+    static std::string write(ZKMenu* menu) {
+        std::string text;
+        for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems())) {
+            text += item->getTitle() ? item->getTitle()->getUTF8String() : "-";
+            text += item->hasSubmenu() ? "(" + write(item->getSubmenu()) + ") " : " ";
+        }
+        return text;
+    }
+    std::vector<std::string> getMenus() {
+        return {write(controller->getInsertMenu(ZKAudioMono)), write(controller->getInsertMenu(ZKAudioStereo)),
+                write(controller->getAuxEffectMenu()), write(controller->getInstrumentMenu(ZKAudioMono)),
+                write(controller->getInstrumentMenu(ZKAudioStereo))};
+    }
+};
+
+TEST_F(ZKAudioMixerPlugInMenusTest, OfferWhatFits) {
+    show();
+    EXPECT_THAT(getMenus(), Each("- "));
+    using Description = ZKAudioPlugInDescription;
+    struct Case {
+        int32_t type, input, output;
+        std::vector<bool> isOffered; ///< mono and stereo tracks, auxes, mono and stereo instruments
+    };
+    const Case cases[] = {
+        {Description::Effect, 1, 1, {true, false, false, false, false}},
+        {Description::Effect, 1, 2, {false, false, true, false, false}},
+        {Description::Effect, 2, 2, {false, true, true, false, false}},
+        {Description::Instrument, 0, 1, {false, false, false, true, false}},
+        {Description::Instrument, 0, 2, {false, false, false, false, true}},
+        {Description::Instrument, 2, 2, {false, false, false, false, true}},
+    };
+    for (const Case& one : cases) {
+        plugIns->removeAllObjects();
+        ZKAudioPlugInDescription* plugIn = addPlugIn("X", one.type, one.input, one.output);
+        std::vector<std::string> menus;
+        for (const bool isOffered : one.isOffered)
+            menus.push_back(isOffered ? "- Internal(Others(X ) ) " : "- ");
+        EXPECT_EQ(getMenus(), menus) << one.type << one.input << one.output;
+        plugIn->setIsEnabled(false);
+        EXPECT_THAT(getMenus(), Each("- "));
+    }
+}
+
+TEST_F(ZKAudioMixerPlugInMenusTest, LeaveOutWhatHasCrashed) {
+    addPlugIn("Wreck", ZKAudioPlugInDescription::Effect, 2, 2);
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    preferences->setObjectForKey("Wreck"_zk, "ZKAudioLastActivatedPlugInIdentifer"_zk);
+    EXPECT_EQ(answerAlert(desktop, "OK", [&] { show(); }), "PlugIn Wreck was disabled due to crashing on last lauch.");
+    EXPECT_THAT(getMenus(), Each("- "));
+    // The user may try it once more.
+    plugIns->getFirstObject<ZKAudioPlugInDescription>()->setIsEnabled(true);
+    EXPECT_EQ(getMenus()[1], "- Internal(Others(Wreck ) ) ");
+}
+
+// The name stands in the file before the plug-in gets its chance.
+TEST_F(ZKAudioMixerPlugInMenusTest, KnowWhichOneHasCrashed) {
+    const ZKRef<ZKAudioPlugInDescription> foreign = addPlugIn("Wreck", ZKAudioPlugInDescription::Effect, 2, 2);
+    foreign->setKind(ZKAudioPlugInBinary::VST);
+    const auto isInFile = [&] {
+        const ZKRef<ZKData> file = ZKData::createWithContentsOfFile(product.pathOf("Preferences.plist"));
+        const ZKLockedBytes bytes(file);
+        return std::string(bytes.begin(), bytes.end()).find("LastActivatedPlugIn") != std::string::npos;
+    };
+    {
+        const ZKAudioPlugInActivation activation(foreign);
+        EXPECT_TRUE(isInFile());
+    }
+    EXPECT_FALSE(isInFile());
+}
+
+} // namespace
