@@ -59,14 +59,11 @@ private:
 
     static ZKString* getLoadedKey() { return "ZKLoadedMidiDevices"_zk; }
     static ZKString* getEnabledKey() { return "ZKEnabledMidiDevices"_zk; }
-    static std::string getContent(ZKMidiDevice* device) {
-        const ZKLockedBytes bytes(ZKNew<ZKArchiver>()->getDataForRootObject(device));
-        return {bytes.begin(), bytes.end()};
-    }
+    static ZKData* getContent(ZKMidiDevice* device) { return ZKNew<ZKArchiver>()->getDataForRootObject(device); }
 
     ZKMidiDevice* findSameDevice(ZKMidiDevice* device) {
         for (ZKMidiDevice* candidate : loaded)
-            if (!enabled.contains(candidate) && getContent(candidate) == getContent(device))
+            if (!enabled.contains(candidate) && getContent(candidate)->isEqual(getContent(device)))
                 return candidate;
         return nullptr;
     }
@@ -77,10 +74,14 @@ private:
 void ZKMidiDevice::setDevicesActive(bool areActive) { areDevicesActive = areActive; }
 
 ZKList* ZKMidiDevice::getLoadedDevices() {
-    static bool areStarted = false;
-    if (!std::exchange(areStarted, true) && areDevicesActive)
+    static const bool areStarted = [] {
+        // One that cannot start keeps nobody else from it.
         for (ZKMidiDevice* device : Devices::get().enabled)
-            ZKEnter([device] { device->start(); }); // one that cannot start keeps nobody else from it
+            if (areDevicesActive)
+                ZKEnter([device] { device->start(); });
+        return true;
+    }();
+    static_cast<void>(areStarted);
     return Devices::get().loaded;
 }
 

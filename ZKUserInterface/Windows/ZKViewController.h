@@ -49,6 +49,8 @@ public:
     virtual bool windowShouldClose();
     /// Answers the size that it will have.
     virtual ZKSize windowWillResize(ZKSize size) { return size; }
+    /// The content has another size.
+    virtual void updateLayout() {}
     virtual void windowDidBecomeMain();
     virtual void windowDidResignMain();
     virtual void windowDidBecomeKey();

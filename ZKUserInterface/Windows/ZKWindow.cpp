@@ -176,6 +176,8 @@ void ZKWindow::setContentSize(ZKSize newSize) {
     _rootView->setFrame({0, 0, newSize.width, newSize.height});
     if (_backgroundPattern)
         _backgroundImage = nullptr;
+    if (_windowController)
+        _windowController->updateLayout();
     display();
 }
 

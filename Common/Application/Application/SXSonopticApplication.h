@@ -130,6 +130,8 @@ public:
     void openDocumentsWithPanel();
     void openFiles(ZKList* paths);
     void closeUntouchedInitialDocument();
+    /// Whether a host has started the application for its first document. True once.
+    bool takeStartForBridge() { return std::exchange(_wasStartedForBridge, false); }
     /// Whether nothing but the empty document of the launch is open, and untouched.
     bool isOnlyStartupDocumentOpen();
     int32_t askSaveChanges(ZKDocument* document) override;
@@ -155,6 +157,10 @@ public:
     SXZoroViewController* getCurrentController() const { return _currentController; }
     SXArrangementDocument* getCurrentDocument();
     SXArrangement* getCurrentArrangement() const { return _currentArrangement; }
+    /// For a while, as when a sound is detected. Answers the one before.
+    SXArrangement* exchangeCurrentArrangement(SXArrangement* arrangement) {
+        return std::exchange(_currentArrangement, arrangement);
+    }
     SXZoroView* getCurrentZoroView();
     SXMelody* getCurrentMelody();
     /// That of the current arrangement, or the application's own.

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "Common/Application/Documents/SXPanelServices.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+#include "ZKFoundation/Text/ZKString.h"
 #include "ZKUserInterface/Controllers/ZKDocument.h"
 
 class SXArrangement;
@@ -71,7 +74,7 @@ public:
     virtual void askToStretchToHostTempo();
     /// To be called after every change of the tempo map: tells whether the user still drags.
     virtual void postTimeScaleChange();
-    /// Whether the notes follow changes of the tempo map. Null-safe callers ask the window's controller.
+    /// Whether the notes follow changes of the tempo map.
     virtual bool isNoteAdaptionToTempoActive() { return _isNoteAdaptionToTempoActive; }
     /// Posts "SXNoteAdaptionToTempoActiveChangedNotification".
     void setNoteAdaptionToTempoActive(bool isActive);
@@ -92,12 +95,43 @@ public:
     virtual void arrangementDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind);
 
 protected:
-    void adoptArrangement(SXArrangement* arrangement);
-    void letGoOfArrangement();
+    // Texts are translated in the document's own table. Answers the index of the button.
+    static int32_t ask(const char* title, ZKString* message, const char* firstButton = nullptr,
+                       const char* secondButton = nullptr);
+    template <class... Arguments>
+    static ZKString* formatText(const char* format, const Arguments&... arguments) {
+        return ZKString::createWithFormatString(ZKLocalizedString(format, "Arrangement"), arguments...);
+    }
+    static void stopTransport();
 
     ZKRef<SXArrangement> _arrangement;
 
 private:
+    struct ReadFile;
+    ReadFile decodeFile(ZKFilePath* path);
+    void adoptArrangement(SXArrangement* arrangement, ZKFilePath* path);
+    void reportMissingAnalyses(ZKList* soundFilePaths);
+    void logChangedAnalyses();
+    void updateWindowTitles();
+
+    static bool makeFolder(ZKFilePath* folder);
+    void nameToneScale();
+
+    ZKRef<SXMelody> detectMelody(ZKFilePath* path, const SXPanelServices::Region& region, bool* isCancelled);
+    void takeHostTempo(const SXPanelServices::Region& region);
+    void setPlayRangeToBarsOfNotes();
+    ZKString* getStretchQuestion(double hostTempo);
+    void stretchToTempo(double tempo);
+
+    struct NamedAction;
+    static const NamedAction* findAction(ZKString* name);
+    void nameEdit(const char* name, const char* table);
+    void chooseMelodies();
+    void exportArrangement(int32_t kind);
+    void insertTracks();
+    void removeCurrentTrack();
+    void showEditorWindow();
+
     bool _isStartupDocument = false;
     bool _isNoteAdaptionToTempoActive = false;
     bool _hasExported = false;

@@ -3,14 +3,17 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 
 class SXDefEditorController;
+class SXSourceWave;
 class ZKAudioMixerTrack;
 
 /// The analysis of one sound file, for the user to correct. It is saved beside the sound file, and never as a phrase.
 class SXDefArrangementDocument : public SXArrangementDocument {
     ZK_OBJECT(SXDefArrangementDocument, SXArrangementDocument)
 public:
-    void releaseObjects() override;
+    /// The open document of that sound, or null.
+    static SXDefArrangementDocument* findForSourceWave(SXSourceWave* sourceWave);
 
+    /// Writes the analysis.
     bool save() override;
 
     void makeWindowControllers() override;

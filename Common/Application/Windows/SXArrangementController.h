@@ -15,6 +15,7 @@ public:
     void openWindow() override;
     void closeAndDetach() override;
     void windowDidClose() override;
+    void setTitleWithDocumentName(ZKFilePath* path) override;
 
     void performAction(ZKAction* action) override;
     void updateMenuItems() override;

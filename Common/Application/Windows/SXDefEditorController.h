@@ -8,11 +8,10 @@ class SXDefEditorView;
 class SXDefEditorController : public SXEditorController {
     ZK_OBJECT(SXDefEditorController, SXEditorController)
 public:
-    void releaseObjects() override;
-
     SXDefEditorView* getDefinitionView() const;
 
     void openWindow() override;
+    void closeAndDetach() override;
     void windowDidClose() override;
     void setTitleWithDocumentName(ZKFilePath* path) override;
     bool validateAction(ZKString* actionName) override;

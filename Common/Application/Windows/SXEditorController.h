@@ -5,21 +5,22 @@
 class SXEditorHorizRulerView;
 class SXEditorView;
 class SXScoreNoteView;
+class SXSourceWave;
 
 /// The window in which the notes of melodies are edited.
 class SXEditorController : public SXZoroViewController {
     ZK_OBJECT(SXEditorController, SXZoroViewController)
 public:
-    void releaseObjects() override;
+    /// An open one in which the detection of that sound is corrected, or null.
+    static SXEditorController* findDefiningSourceWave(SXSourceWave* sourceWave);
 
     SXEditorView* getEditorView() const;
 
     void openWindow() override;
     void closeAndDetach() override;
-    /// Null for a document without a file.
-    virtual void setTitleWithDocumentName(ZKFilePath* path);
+    void setTitleWithDocumentName(ZKFilePath* path) override;
 
-    // -- The strip of score notes below the note view
+    // -- The strip of score notes above the note view
 
     void showScoreNotes();
     void hideScoreNotes();
@@ -36,11 +37,24 @@ public:
     bool validateAction(ZKString* actionName) override;
     void handleNotification(ZKNotification* notification) override;
 
+protected:
+    void addOverviews(ZKScrollView* scrollView);
+    /// Above the notes, and moving with them.
+    ZKRef<SXScoreNoteView> createScoreStrip();
+
 private:
+    void createPopUps();
+    void observePhrase();
+    void phraseDidChange();
+    void updateMelodyPopUp();
+    void toggleScoreNotes();
+    void chooseMelody(ZKAction* action);
+    void setAudibleTracksMode(int32_t mode);
+    static int32_t getAudibleTracksModeForAction(ZKString* name);
+
     ZKRef<SXScoreNoteView> _scoreNoteView;
     ZKRef<ZKPopUpButton> _melodyPopUp;
     ZKRef<ZKPopUpButton> _playedTracksPopUp;
     ZKRef<ZKButton> _scoreNotesButton;
-    ZKRef<ZKList> _melodyTitles;
     ZKRef<SXEditorHorizRulerView> _horizRuler;
 };

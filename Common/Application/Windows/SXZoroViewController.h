@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Controllers/ZKWindowController.h"
 
 class SXArrangementDocument;
+class SXMelody;
 class SXZoroView;
 class SXZoroViewControllerLogic;
 class ZKToolBoxView;
@@ -32,6 +33,8 @@ public:
     /// Said by the application when another one has become the current controller.
     virtual void resignCurrent();
     virtual void makeZoroViewFirstResponder();
+    /// Null for a document without a file.
+    virtual void setTitleWithDocumentName(ZKFilePath* path);
 
     // -- Tools and inspectors
 
@@ -68,6 +71,7 @@ public:
     virtual bool keepsVisibleBottomOnLayout() { return true; }
     virtual bool flowsViewControllers() { return true; }
     virtual ZKRect getFrameForViewController(ZKViewController* viewController);
+    void updateLayout() override { layoutViews(); }
 
     // -- As a responder
 
@@ -87,12 +91,38 @@ public:
     void openDefinitionEditorForNote(SXMelodyNote* note) override;
 
 protected:
+    // -- For subclasses, while they make their window. Texts are translated with the table.
+
+    /// Sizes are those of what lies below the menu bar. The user may have left the window in another place.
+    void openDocumentWindow(ZKSize size, ZKPoint origin, ZKSize smallestSize);
+    /// With scrollers and rulers, for the note view.
+    ZKRef<ZKScrollView> createScrollView(float top, ZKRulerView* horizontalRuler, ZKRulerView* verticalRuler);
+    void showZoroView(SXZoroView* view, ZKScrollView* scrollView);
+    /// What the window's buttons and menus lead to.
+    void createQuantizePullDown(ZKScrollView* scrollView, const char* table, bool hasAutostretch);
+    /// In the corner of the rulers.
+    ZKRef<ZKButton> createScoreNotesButton(ZKScrollView* scrollView, const char* table);
+    /// Where the content begins: the menu bar lies above it.
+    float getContentTop() const;
+
     ZKRef<SXZoroView> _zoroView; ///< set by the subclass
     ZKRef<ZKView> _toolBarView;
     ZKRef<ZKToolBoxView> _toolBoxView;
     ZKRef<SXZoroViewControllerLogic> _logic;
 
 private:
+    class LayoutChange;
+    struct NamedAction;
+    static const NamedAction* findAction(ZKString* name);
+    void leaveCurrentController();
+    void layoutToolBar(float top);
+    void layoutToolInspector();
+    void toggleViewController(ZKString* classname);
+    void toggleBeatSnap();
+    void takeTempo(ZKAction* action);
+    void toggleDefinitionCorrection();
+    bool isDefinedElsewhere(SXMelody* melody);
+
     ZKListOf<ZKViewController> _shownViewControllers; ///< in the order in which they were shown
     ZKRef<ZKDictionary> _viewControllers;             ///< by their classes' names
     bool _showsToolBar = false;

@@ -13,6 +13,9 @@ class SXZoroViewControllerLogic : public ZKObject {
     ZK_OBJECT(SXZoroViewControllerLogic, ZKObject)
 public:
     static SXZoroViewControllerLogic* logicForController(SXZoroViewController* controller);
+    void initObject() override;
+    void releaseObjects() override;
+    void handleNotification(ZKNotification* notification) override;
 
     /// Beside the horizontal scroller. Its menu's actions go to the responder.
     void createScaleSnapPullDown(ZKScrollView* scrollView, ZKResponder* responder);
@@ -32,6 +35,12 @@ protected:
     virtual ZKImage* getQuantizeImage(int32_t value, bool isSnapActive);
 
 private:
+    static constexpr int32_t cornerBorder = 6;
+    static constexpr float smallestSide = 10;
+    static float getThickness(ZKView* ruler);
+    static void setPitchSnapMode(SXZoroView* view, int32_t mode);
+    void takeGrid(ZKAction* action, SXZoroView* view);
+
     ZKRef<ZKPullDownButton> _scaleSnapPullDownButton;
     ZKRef<ZKPullDownButton> _quantizePullDownButton;
     SXZoroViewController* _controller = nullptr;

@@ -77,6 +77,8 @@ public:
     /// Where the phrase that was read last had been written.
     static ZKString* getSavedArchivePath();
     static ZKFilePath* getArchiveFilePath();
+    /// Of the archive that is read, or was read last.
+    static void setArchiveFilePath(ZKFilePath* path);
 
     // -- Members
 

@@ -42,6 +42,8 @@ ZKString* SXArrangement::getSavedArchivePath() { return savedArchivePath; }
 
 ZKFilePath* SXArrangement::getArchiveFilePath() { return archiveFilePath; }
 
+void SXArrangement::setArchiveFilePath(ZKFilePath* path) { archiveFilePath = path; }
+
 SXArrangement* SXArrangement::createWithContentsOfFile(ZKFilePath* path) {
     archiveFilePath = path;
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();

@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
@@ -24,15 +25,6 @@ constexpr double timeTolerance = 0.0001;
 
 bool hasSongTime(const ZKAudioTimeStamp* timeStamp) { return timeStamp && timeStamp->isSongTimeValid(); }
 
-/// Recorders count hours from the start of the day; the hour itself says nothing about the phrase.
-double getTimeWithinHour(double seconds) {
-    constexpr double hour = 3600;
-    if (seconds <= hour)
-        return seconds;
-    const double rest = std::fmod(seconds, hour);
-    return rest > 0 ? rest : hour;
-}
-
 /// Where in the phrase the start of the sound belongs, as far as the detection was told.
 double getTimeOffset(SXDetectSoundfileParameters* parameters) {
     if (!parameters)
@@ -51,7 +43,7 @@ SXMelody* SXMelody::takeNotesFromSoundFile(ZKString* fileArchiveIdentifier, ZKFi
     const bool hasRegion = hasSongTime(startTime) && hasSongTime(stopTime);
     const double regionStart = hasRegion ? startTime->getSongTime() : 0;
     if (parameters && hasRegion && hasSongTime(userTime))
-        parameters->setReferenceTimeOffset(getTimeWithinHour(userTime->getSongTime()) - regionStart);
+        parameters->setReferenceTimeOffset(SXGetTimeWithinHour(userTime->getSongTime()) - regionStart);
 
     SXSourceWave* sourceWave =
         SXSourceWavePool::getSharedPool()->openSourceWave(parameters, fileArchiveIdentifier, path);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 // Musical time is counted in two ways, and names tell which: `quanta` are whole numbers (int32_t), `quarterNotes` are
@@ -17,6 +18,15 @@ constexpr double SXHighestTempo = 960;
 
 /// How far from 0 notes may be put, in seconds: there quanta end at the highest tempo.
 constexpr double SXFarthestTime = 12 * 3600;
+
+/// Recorders count hours from the start of the day; the hour itself says nothing about the phrase.
+inline double SXGetTimeWithinHour(double seconds) {
+    constexpr double hour = 3600;
+    if (seconds <= hour)
+        return seconds;
+    const double rest = std::fmod(seconds, hour);
+    return rest > 0 ? rest : hour;
+}
 
 /// A beat of the bar map, and its number; operations say what they count from.
 struct SXBeat {

@@ -2,12 +2,12 @@
 
 #include "ZKUserInterface/Windows/ZKViewController.h"
 
-class SXEditorView;
+class SXZoroView;
 
-/// A strip of controls beside a note editor, for the values of the selected notes that its tool is about.
+/// A strip of controls beside a note view, for the values of the selected notes that its tool is about.
 ///
 /// Subclasses build their controls in `loadView`, show values in `updateFromSelection`, and send what the user enters
-/// to the editor's `performActionWithValue`.
+/// to the note view's `performActionWithValue`.
 class SXInspector : public ZKViewController {
     ZK_OBJECT(SXInspector, ZKViewController)
 public:
@@ -34,8 +34,8 @@ public:
     };
     virtual int32_t getInspectorKind() { return NoKind; }
     /// Not retained. Without one an inspector does nothing.
-    void setOwnerView(SXEditorView* view) { _ownerView = view; }
-    SXEditorView* getOwnerView() const { return _ownerView; }
+    void setOwnerView(SXZoroView* view) { _ownerView = view; }
+    SXZoroView* getOwnerView() const { return _ownerView; }
     /// Shows the values of the selected notes. It is forced when more than those may have changed: the tool, or
     /// anything by an undo.
     virtual void updateFromSelection(bool forced) {}
@@ -49,5 +49,5 @@ public:
     void releaseObjects() override;
 
 private:
-    SXEditorView* _ownerView = nullptr;
+    SXZoroView* _ownerView = nullptr;
 };

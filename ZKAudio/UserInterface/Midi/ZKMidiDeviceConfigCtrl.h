@@ -11,10 +11,8 @@ public:
     /// Raises when there is none.
     ZKMidiDevice* getDevice() const;
 
-    /// Keeps what the user has set up.
-    void windowDidClose() override;
     void releaseObjects() override;
 
-private:
+protected:
     ZKRef<ZKMidiDevice> _device;
 };

@@ -36,6 +36,9 @@ public:
     void selectNextTrack() override;
     void selectPreviousTrack() override;
     void updateAudibleTracks() override;
+    enum AudibleTracks : int32_t { CurrentTrack = 0, ShownTracks = 1, AllTracks = 2 };
+    void setAudibleTracksMode(int32_t mode);
+    int32_t getAudibleTracksMode() const { return _audibleTracksMode; }
     bool setCurrentRepresentation(ZTDisplayRep* representation) override;
     int32_t getRepresentationMode() override { return EditorMode; }
     bool showsDetailRepresentations() override { return _showsDetailRepresentations; }
@@ -209,7 +212,6 @@ protected:
     float _amplitudeScale = 200;
     int32_t _octaveHeight = 120;
     LaneBorders _laneBorders{};
-    enum AudibleTracks : int32_t { CurrentTrack = 0, ShownTracks = 1, AllTracks = 2 };
     int32_t _audibleTracksMode = ShownTracks;
     bool _showsDetailRepresentations = false;
     bool _needsInitialFit = true;

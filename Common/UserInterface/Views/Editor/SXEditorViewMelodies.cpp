@@ -211,6 +211,11 @@ void SXEditorView::selectShownMelody(int32_t distance) {
             representations[static_cast<size_t>((current - representations.begin() + distance + count) % count)]);
 }
 
+void SXEditorView::setAudibleTracksMode(int32_t mode) {
+    _audibleTracksMode = mode;
+    updateAudibleTracks();
+}
+
 void SXEditorView::updateAudibleTracks() {
     SXArrangement* arrangement = getArrangement();
     if (!arrangement || (_audibleTracksMode == CurrentTrack && !_currentRepresentation))

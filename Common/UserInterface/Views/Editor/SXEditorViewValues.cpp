@@ -262,10 +262,7 @@ void SXEditorView::chooseShownMelody(const SentValue& sent) {
         removeRepresentationsOfMelodies(ZKList::createWithObjects(sent.melody));
 }
 
-void SXEditorView::chooseAudibleTracks(const SentValue& sent) {
-    _audibleTracksMode = ZKTruncate(sent.number);
-    updateAudibleTracks();
-}
+void SXEditorView::chooseAudibleTracks(const SentValue& sent) { setAudibleTracksMode(ZKTruncate(sent.number)); }
 
 // -- The detection, while its notes are corrected
 

@@ -167,6 +167,8 @@ public:
     virtual void createToolBox() {}
     virtual ZKToolBox* getToolBox();
     void setShowsInspector(bool shows);
+    /// The controller of what the tool shows beside it, or null.
+    ZKObject* getInspectorPanel() const { return _inspectorPanel; }
 
     // -- Pointer, keys and cursors
 

@@ -9,6 +9,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKToolBox.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
@@ -86,6 +87,8 @@ void SXZoroView::setShowsInspector(bool shows) {
     const ZKRef<ZKObject> panel = std::exchange(_inspectorPanel, nullptr);
     if (auto* window = ZKCast<ZKWindow>(panel))
         window->close();
+    if (auto* inspector = ZKCast<ZKViewController>(panel); inspector && inspector->isViewInstalled())
+        inspector->removeViewFromSuperview();
     if (auto* responder = ZKCast<ZKResponder>(panel))
         responder->breakResponderChain();
 }

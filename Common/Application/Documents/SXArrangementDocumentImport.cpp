@@ -1,0 +1,198 @@
+// Sound files become melodies, each in a track of its own.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXMusicalTime.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controllers/ZKProgressPanel.h"
+
+// -- Several at once
+
+void SXArrangementDocument::importSoundFilesWithPanel() {
+    ZKApplication* application = ZKApplication::getApplication();
+    const ZKRef<ZKList> paths =
+        ZKList::createWithList(application->runOpenPanel(nullptr, ZKSoundFile::getWritableFileTypes(), false, true));
+    if (paths->getCount() == 0)
+        return;
+    importSoundFiles(paths);
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+        application->noteRecentDocument(path);
+}
+
+void SXArrangementDocument::importSoundFiles(ZKList* paths) {
+    ZKApplication* application = ZKApplication::getApplication();
+    application->beginBusyCursor();
+    const ZKScopeExit endOfImport([application] { application->endBusyCursor(); });
+    SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
+    if (timeTrack->getDetectionState() == SXTimeIsUndefined)
+        timeTrack->_setDetectionState(SXTimeIsFromUser);
+
+    const ZKRef<ZKList> sortedPaths = ZKList::createWithList(paths);
+    sortedPaths->sortUsingFunction([](ZKObject* a, ZKObject* b, void*) {
+        const auto getName = [](ZKObject* path) { return static_cast<ZKFilePath*>(path)->getLastPathComponent(); };
+        return getName(a)->compareWithOptions(getName(b), ZKString::IgnoresCase);
+    });
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(sortedPaths))
+        importSoundFile(path);
+}
+
+// -- One file
+
+namespace {
+
+bool isReWireClient() {
+    return ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::ReWire2Client;
+}
+
+bool isImportable(ZKFilePath* path) { return ZKSoundFile::getWritableFileTypes()->containsObject(path->getFileType()); }
+
+/// Whoever works with regions also wants to hand them on: the menu for it comes by itself, but only once.
+void offerRegionMenu() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (preferences->getObjectForKey("SXShowsProToolsMenuWasAutoenabled"_zk))
+        return;
+    preferences->setObjectForKey(ZKNumber::createWithBool(true), "SXShowsProToolsMenuWasAutoenabled"_zk);
+    preferences->setObjectForKey(ZKNumber::createWithBool(true), "SXShowsProToolsMenu"_zk);
+}
+
+SXPanelServices::Region chooseRegion(ZKFilePath* path) {
+    ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(path);
+    ZKDictionary* information = soundFile ? soundFile->getInfoDictionary() : nullptr;
+    auto* chunks = information ? information->getObjectForKey<ZKDictionary>("chunks"_zk) : nullptr;
+    if (!chunks)
+        return {};
+    if (chunks->containsKey("regionList"_zk))
+        offerRegionMenu();
+    return SXPanelServices::get()->chooseRegion(soundFile);
+}
+
+} // namespace
+
+bool SXArrangementDocument::importSoundFile(ZKFilePath* givenPath) {
+    const auto refuse = [](const char* message, ZKFilePath* path) {
+        ask("Open", formatText(message, path->getLastPathComponent()));
+        return false;
+    };
+    if (!isImportable(givenPath))
+        return refuse("File %@ cannot be opened.", givenPath);
+    const ZKRef<ZKDocument> self = this;
+    const ZKRef<ZKFilePath> path = ZKSoundFile::findSoundFilePath(givenPath);
+    const SXPanelServices::Region region = acceptsRegionChoice() ? chooseRegion(path) : SXPanelServices::Region{};
+    if (region.isCancelled || !SXSonopticApplication::getApplication()->prepareForOpening())
+        return false;
+
+    bool isCancelled = false;
+    const ZKRef<SXMelody> melody = detectMelody(path, region, &isCancelled);
+    if (isCancelled)
+        return false;
+    if (!melody)
+        return refuse("Sound file %@ cannot be opened.", path);
+    if (_arrangement->getNumberOfTracksWithNotes() < SXSonopticApplication::getApplication()->getMaximumTrackCount())
+        addMelody(melody);
+    if (isReWireClient())
+        askToStretchToHostTempo();
+    return true;
+}
+
+ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPanelServices::Region& region,
+                                                    bool* isCancelled) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    ZKString* archiveIdentifier = pool->getFileArchiveIdentifierForPath(path);
+    SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
+    bool isDetected = false;
+    pool->readSXDInfo(archiveIdentifier, path, &isDetected, nullptr);
+    if (!isDetected && timeTrack->getDetectionState() == SXTimeIsUndefined)
+        takeHostTempo(region);
+    const ZKRef<SXDetectSoundfileParameters> parameters = SXDetectSoundfileParameters::createForSoundFile(path);
+    if (timeTrack->getDetectionState() != SXTimeIsUndefined)
+        parameters->setReferenceTimeTrack(timeTrack);
+
+    // The detection lets windows draw: nothing is current meanwhile.
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
+    const ZKScopeExit endOfDetection(
+        [application, progress, arrangement = application->exchangeCurrentArrangement(nullptr)] {
+            application->exchangeCurrentArrangement(arrangement);
+            ZKCallWithoutRaising([progress] { progress->endAfterDelay(1); });
+            ZKCallWithoutRaising([application] { application->resumeAudioDevice(); });
+        });
+    ZKString* name = path->getLastPathComponent();
+    progress->setProgress(0);
+    progress->setCancelable(false);
+    progress->setTitle(formatText("Open"));
+    progress->setMessage(formatText("Opening %s", name ? name : ""_zk));
+    progress->begin();
+    const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
+    try {
+        return melody->takeNotesFromSoundFile(archiveIdentifier, path, parameters, region.userTime, region.start,
+                                              region.end);
+    } catch (ZKException* exception) {
+        if (!exception->hasName("SXUserCancelException"))
+            throw;
+        *isCancelled = true;
+        return nullptr;
+    }
+}
+
+void SXArrangementDocument::takeHostTempo(const SXPanelServices::Region& region) {
+    const double tempo = ZKAudioTimeManager::getDefaultTimeManager()->getTempo();
+    if (!isReWireClient() || !(tempo > 0) ||
+        !ZKPreferences::getDefaultPreferences()->getBoolForKey("SXOpeningFilesTakesTempoFromReWireHost"_zk))
+        return;
+    SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
+    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), tempo, true);
+    const auto hasSongTime = [](ZKAudioTimeStamp* timeStamp) { return timeStamp && timeStamp->isSongTimeValid(); };
+    if (hasSongTime(region.userTime) && hasSongTime(region.start) && hasSongTime(region.end))
+        timeTrack->setStartTime(region.start->getSongTime() - SXGetTimeWithinHour(region.userTime->getSongTime()));
+}
+
+// -- Into a track
+
+// The new track takes the place of an empty one, unless that is the only one.
+void SXArrangementDocument::addMelody(SXMelody* melody) {
+    const bool wasEmpty = _arrangement->isEmpty();
+    const ZKRef<SXTrack> emptyTrack = _arrangement->getFirstEmptyTrack();
+    if (!emptyTrack &&
+        _arrangement->getNumberOfTracksWithNotes() >= SXSonopticApplication::getApplication()->getMaximumTrackCount())
+        return;
+    const int32_t index = emptyTrack ? emptyTrack->getIndex() : _arrangement->getTracks()->getCount();
+    if (emptyTrack)
+        _arrangement->removeTrack(emptyTrack);
+    const ZKRef<SXTrack> track = ZKNew<SXTrack>();
+    _arrangement->_insertTrackAtIndex(track, index);
+    _arrangement->getAudioMixer()->_addTrack(track->getMixerTrack());
+    _arrangement->updateMixerTrackOrder();
+    track->setMelody(melody);
+    if (wasEmpty)
+        setPlayRangeToBarsOfNotes();
+}
+
+// A note that hangs a little over a bar line does not make the range a bar longer.
+void SXArrangementDocument::setPlayRangeToBarsOfNotes() {
+    constexpr double overhang = 0.2; // of a bar
+    const SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
+    const double bar = timeTrack->getFirstBarPosition()->getSecondsPerBar();
+    const double first = _arrangement->getFirstNoteStartTime();
+    const double last = _arrangement->getLastNoteEndTime();
+    double start = first;
+    double end = last;
+    if (last - first > bar * 0.5) {
+        start = timeTrack->getNearestBarTime(first);
+        if (start - overhang * bar > first)
+            start -= bar;
+        end = timeTrack->getNearestBarTime(last);
+        if (last - end > overhang * bar)
+            end += bar;
+    }
+    _arrangement->setPlayRange(SXQuantaPerQuarterNote, start, end, false);
+}

@@ -1,0 +1,164 @@
+// A file is read whole before anything of the present phrase is let go.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Documents/SXPanelServices.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controllers/ZKProgressPanel.h"
+
+ZKFileType* SXArrangementDocument::getArrangementFileType() {
+    static ZKFileType* const type = [] {
+        ZKRef<ZKFileType> newType = ZKNew<ZKFileType>();
+        newType->setDescription(ZKLocalizedString("Sonoptic Arrangement", "Application"));
+        newType->setIdentifier("com.tarvinox.sonoptic.arrangement"_zk);
+        newType->addExtension("sar"_zk);
+        newType->addHFSType("SEAR"_zk);
+        return newType.detach();
+    }();
+    return type;
+}
+
+ZKList* SXArrangementDocument::getFileTypes() { return ZKList::createWithObjects(getArrangementFileType()); }
+
+void SXArrangementDocument::recordToFile(ZKFilePath* path) {
+    ZKLog("SXArrangementDocument::recordToFile() is obsolete.");
+}
+
+// -- Reading
+
+struct SXArrangementDocument::ReadFile {
+    ZKRef<SXArrangement> arrangement; ///< null when the file could not be read
+    ZKRef<ZKString> failureReason;
+    ZKRef<ZKList> missingAnalyses; ///< paths of sound files, or null
+    bool isCancelled = false;
+};
+
+bool SXArrangementDocument::readFromFile(ZKFilePath* path) {
+    if (!path->getFileType()->isEqual(getArrangementFileType()))
+        return importSoundFile(path);
+    if (!SXSonopticApplication::getApplication()->prepareForOpening())
+        return false;
+    const ZKRef<ZKDocument> self = this;
+    const ReadFile file = decodeFile(path);
+    if (file.arrangement) {
+        adoptArrangement(file.arrangement, path);
+        reportMissingAnalyses(file.missingAnalyses);
+        logChangedAnalyses();
+        if (ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::ReWire2Client)
+            askToStretchToHostTempo();
+        return true;
+    }
+    if (!file.isCancelled)
+        ask("Open Failed", file.failureReason ? file.failureReason.get() : formatText("Cannot open arrangement."));
+    return false;
+}
+
+namespace {
+
+bool isOfNewerVersion(ZKUnarchiver* unarchiver, ZKFilePath* path) {
+    ZKNumber* version = unarchiver->getNumberForChunk("VRSN"_zk, path);
+    return version && version->getIntValue() >
+                          SXSonopticApplication::getApplication()->getArrangementFormatVersion()->getIntValue();
+}
+
+/// The first files had no chunks.
+ZKObject* decodeOldFile(ZKUnarchiver* unarchiver, ZKFilePath* path) {
+    if (!ZKPreferences::getDefaultPreferences()->getBoolForKey("SXFastArchiveAccessEnabled"_zk))
+        return unarchiver->decodeRootObjectFromFile(path);
+    ZKData* data = ZKData::createWithContentsOfFile(path);
+    return data ? unarchiver->getRootObjectForData(data) : nullptr;
+}
+
+} // namespace
+
+SXArrangementDocument::ReadFile SXArrangementDocument::decodeFile(ZKFilePath* path) {
+    const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+    unarchiver->replaceClassname("ZKFreeverb"_zk, "ZKSimpleReverb"_zk);
+    unarchiver->setNotifiesProgress(true);
+
+    ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
+    const ZKScopeExit endOfReading([progress] {
+        ZKCallWithoutRaising([progress] { progress->closeAndDetach(); });
+        SXArrangement::setCurrentArchivePath(nullptr);
+        ZKCallWithoutRaising([] { SXSonopticApplication::getApplication()->resumeAudioDevice(); });
+    });
+    SXArrangement::setArchiveFilePath(path);
+    SXArrangement::setCurrentArchivePath(path->getPosixPath());
+    progress->setProgress(0);
+    progress->setCancelable(false);
+    progress->setTitle(formatText("Open"));
+    progress->setMessage(formatText("Opening arrangement"));
+    progress->begin();
+
+    ReadFile file;
+    const bool hasChunks = unarchiver->isArchiveFile(path);
+    if (hasChunks && isOfNewerVersion(unarchiver, path) &&
+        ask("Open", formatText("This Arrangement was probably written with a newer version of Sonoptic."),
+            "Try to Open", "Cancel") != 0) {
+        file.isCancelled = true;
+        return file;
+    }
+    try {
+        file.arrangement = ZKCast<SXArrangement>(hasChunks ? unarchiver->decodeObjectForChunk("DATA"_zk, path)
+                                                           : decodeOldFile(unarchiver, path));
+    } catch (ZKException* exception) {
+        file.isCancelled = exception->hasName("SXUserCancelException");
+        if (!file.isCancelled)
+            ZKLog("Cannot open file: %s", exception->getReason());
+    }
+    ZKDictionary* userInfo = unarchiver->getUserInfo();
+    file.isCancelled = file.isCancelled || userInfo->containsKey("SXUserCanceledKey"_zk);
+    file.missingAnalyses = userInfo->getObjectForKey<ZKList>("MissingSourceWaves"_zk);
+    file.failureReason = unarchiver->getFailureReason();
+    return file;
+}
+
+// -- The phrase that was read takes the place of the present one
+
+void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFilePath* path) {
+    if (const ZKRef<SXArrangement> previous = std::exchange(_arrangement, arrangement)) {
+        previous->releaseResources();
+        previous->removeObserverForChangeNotifications(this);
+    }
+    const int32_t highestCount = SXSonopticApplication::getApplication()->getMaximumTrackCount();
+    while (_arrangement->getTracks()->getCount() > highestCount)
+        _arrangement->removeTrack(_arrangement->getTracks()->getLastObject<SXTrack>());
+    _arrangement->removeWaveSegmentsWithoutSource();
+    _arrangement->createUndoManager();
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    _arrangement->addObserverForChangeNotifications(this);
+    rebuildPlayChains();
+    clearUndoHistory();
+
+    setFilePath(ZKCast<ZKFileArchiveFilePath>(path) ? nullptr : path);
+    updateWindowTitles();
+    SXPanelServices::get()->registerToneScale(_arrangement->getToneScale());
+}
+
+void SXArrangementDocument::reportMissingAnalyses(ZKList* soundFilePaths) {
+    const int32_t count = soundFilePaths ? soundFilePaths->getCount() : 0;
+    if (count == 0)
+        return;
+    ZKString* name = soundFilePaths->getObjectAtIndex<ZKFilePath>(0)->getLastPathComponent();
+    ask("Missing SXD Files",
+        count == 1 ? formatText("The SXD file of %s was not found. The sound file was redetected automatically. Please "
+                                "check if everything still sounds as expected!",
+                                name ? name : ""_zk)
+                   : formatText("The SXD files of some sound files were not found. The sound files were redetected "
+                                "automatically. Please check if everything still sounds as expected!"));
+}
+
+void SXArrangementDocument::logChangedAnalyses() {
+    for (const SXWaveSegment* segment : ZKEach<SXWaveSegment>(_arrangement->getWaveSegmentsOfMelodiesWithNotes())) {
+        const SXSourceWave* sourceWave = segment->getSourceWave();
+        const int32_t storedCount = segment->getSourceWaveSaveCount();
+        if (sourceWave && storedCount != -1 && storedCount != sourceWave->getSaveCount())
+            ZKLog("Sonoptic Arrangement: The referred SXD File may have changed!");
+    }
+}

@@ -1,0 +1,126 @@
+// A phrase is written last: before it, all that its file refers to.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Documents/SXPanelServices.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+namespace {
+
+/// Never null.
+ZKString* getName(ZKFilePath* path) {
+    ZKString* name = path ? path->getLastPathComponent() : nullptr;
+    return name ? name : ""_zk;
+}
+
+} // namespace
+
+// -- Writing
+
+bool SXArrangementDocument::writeToFile(ZKFilePath* path) {
+    ZKApplication* application = ZKApplication::getApplication();
+    application->beginBusyCursor();
+    const ZKScopeExit endOfWriting([application] {
+        SXArrangement::setCurrentArchivePath(nullptr);
+        application->endBusyCursor();
+    });
+    const ZKRef<ZKList> sourceWaves = _arrangement->getSourceWaves();
+    if (!saveSourceWaveAnalyses(sourceWaves) || !copySoundFilesForArrangement(sourceWaves, path))
+        return false;
+    const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
+    archiver->setWritesSecurely(true);
+    SXArrangement::setCurrentArchivePath(path->getPosixPath());
+    ZKNumber* version = SXSonopticApplication::getApplication()->getArrangementFormatVersion();
+    return archiver->writeObjectsToFile(
+        ZKDictionary::createWithObjectsAndKeys(version, "VRSN"_zk, _arrangement.get(), "DATA"_zk), path);
+}
+
+// -- Analyses
+
+bool SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    constexpr int32_t latestForm = 17;
+    const bool updatesForm = ZKPreferences::getDefaultPreferences()->getBoolForKey("SXUpdateSXDsToLatestFormat"_zk);
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves)) {
+        const bool isOldForm = updatesForm && sourceWave->getAnalysisVersion() < latestForm;
+        if (!sourceWave->needsSXDWrite() && !(isOldForm && pool->canWriteSXDFile(sourceWave)))
+            continue;
+        if (ask("Save", formatText("Save melody definition of %s?", getName(sourceWave->getSoundFilePath())), "Save",
+                "Skip") != 0)
+            continue;
+        if (!pool->writeSXDFile(sourceWave)) {
+            ask("Save", formatText("Saving melody definition failed."));
+            return false;
+        }
+    }
+    return true;
+}
+
+// -- Recordings
+
+bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target) {
+    const ZKRef<ZKList> recordings = ZKNew<ZKList>();
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
+        if (sourceWave->isSoundFileInDefaultRecordingDirectory())
+            recordings->addObject(sourceWave);
+    if (recordings->getCount() == 0)
+        return true;
+    const ZKRef<ZKFilePath> folder = SXSonopticApplication::getApplication()->getRecordingFolderForDocument(target);
+    if (!makeFolder(folder))
+        return false;
+    for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings)) {
+        const ZKRef<ZKString> name = getName(recording->getSoundFilePath());
+        if (!recording->copySoundFileToDirectory(folder, true))
+            ask("Save", formatText("The audio file '%@' could not be copied to the '%@' directoy.", name.get(),
+                                   getName(folder)));
+    }
+    return true;
+}
+
+bool SXArrangementDocument::makeFolder(ZKFilePath* folder) {
+    if (folder->isDirectory())
+        return true;
+    if (folder->isFile()) {
+        ask("Save", formatText("The directory %@ does already contain a file called '%@'. Please remove that file and "
+                               "try again.",
+                               folder->getDirectory()->getPosixPath(), getName(folder)));
+        return false;
+    }
+    if (folder->createDirectory())
+        return true;
+    ask("Save", formatText("The directory '%@' could not be created.", getName(folder)));
+    return false;
+}
+
+// -- What the user does
+
+// A scale that he finds among the others keeps its name in the file.
+void SXArrangementDocument::nameToneScale() {
+    ZTToneScale* toneScale = _arrangement->getToneScale();
+    if (ZKString* name = SXPanelServices::get()->registerToneScale(toneScale))
+        toneScale->_setScaleName(name->getImmutableString());
+}
+
+bool SXArrangementDocument::save() {
+    const bool hadFile = getFilePath();
+    stopTransport();
+    nameToneScale();
+    const bool isSaved = Inherited::save();
+    updateWindowTitles();
+    if (!hadFile)
+        SXSonopticApplication::getApplication()->updateDeviceDocument();
+    return isSaved;
+}
+
+bool SXArrangementDocument::saveAs() {
+    stopTransport();
+    nameToneScale();
+    const bool isSaved = Inherited::saveAs();
+    updateWindowTitles();
+    SXSonopticApplication::getApplication()->updateDeviceDocument();
+    return isSaved;
+}

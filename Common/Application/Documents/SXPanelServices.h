@@ -1,0 +1,44 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+class SXArrangement;
+class SXTrack;
+class SXZoroView;
+class ZKAudioTimeStamp;
+class ZKSoundFile;
+class ZTToneScale;
+
+/// The panels that documents and their windows open. Whoever brings one installs services that know it; without one
+/// nothing is asked, and the answers are neutral.
+class SXPanelServices {
+public:
+    virtual ~SXPanelServices() = default;
+
+    /// The services in use; never null.
+    static SXPanelServices* get();
+    /// Null brings the neutral ones back. The caller keeps what it installs alive.
+    static void install(SXPanelServices* services);
+
+    enum ExportKind : int32_t { AnyExport = -1, AudioExport = 0, MidiExport = 1 };
+    virtual void exportArrangement(SXArrangement* arrangement, int32_t kind, bool isFirstExport) {}
+    /// The track may be null: the new ones go beside it.
+    virtual void insertTracks(SXArrangement* arrangement, SXTrack* referenceTrack) {}
+
+    struct Region {
+        bool isCancelled = false;
+        // Null where the whole file was chosen, or the region lacks them.
+        ZKRef<ZKAudioTimeStamp> userTime;
+        ZKRef<ZKAudioTimeStamp> start;
+        ZKRef<ZKAudioTimeStamp> end;
+    };
+    virtual Region chooseRegion(ZKSoundFile* soundFile) { return {}; }
+
+    /// Answers the name under which the user finds the scale, or null.
+    virtual ZKString* registerToneScale(ZTToneScale* toneScale) { return nullptr; }
+
+    enum EditAssistant : int32_t { CorrectPitch, QuantizeTime };
+    virtual void openEditAssistant(int32_t assistant, SXZoroView* view) {}
+    /// Edits once more with the values that the panel has.
+    virtual void applyEditAssistant(int32_t assistant, SXZoroView* view) {}
+};

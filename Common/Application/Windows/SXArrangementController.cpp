@@ -1,0 +1,82 @@
+#include "Common/Application/Windows/SXArrangementController.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Arrangement/SXArrangeHorizRulerView.h"
+#include "Common/Application/Arrangement/SXArrangeVertiRulerView.h"
+#include "Common/Application/Arrangement/SXArrangementView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKButton.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(SXArrangementController);
+
+namespace {
+
+constexpr const char* table = "ArrangementWindow";
+ZKString* scoreNotesKey() { return "SXArrangementViewShowsScoreNotes"_zk; }
+
+} // namespace
+
+SXArrangementView* SXArrangementController::getArrangementView() const {
+    return static_cast<SXArrangementView*>(_zoroView.get());
+}
+
+void SXArrangementController::openWindow() {
+    openDocumentWindow({720, 450}, {10, 10}, {720, 350});
+    setTitleWithDocumentName(nullptr);
+    _horizRuler = ZKNew<SXArrangeHorizRulerView>();
+    _vertRuler = ZKNew<SXArrangeVertiRulerView>();
+    const ZKRef<ZKScrollView> scrollView = createScrollView(0, _horizRuler, _vertRuler);
+    const ZKRef<SXArrangementView> view = ZKNew<SXArrangementView>();
+    view->setFrame({0, 0, 5000, 1000});
+    showZoroView(view, scrollView);
+    createQuantizePullDown(scrollView, table, true);
+    setShowsToolBar(false);
+    createScoreNotesButton(scrollView, table);
+    if (SXArrangement* arrangement = getArrangement()) {
+        view->setArrangement(arrangement);
+        _horizRuler->setArrangement(arrangement);
+        _vertRuler->setArrangement(arrangement);
+    }
+    restoreShownViewControllers(ZKList::createWithObjects("SXInspectorMidiSend"_zk, "SXInspectorPlayAlgo"_zk));
+    Inherited::openWindow();
+    if (ZKPreferences::getDefaultPreferences()->getBoolForKey(scoreNotesKey()))
+        view->toggleScoreDisplay();
+    layoutViews();
+    updateInspectors(true);
+}
+
+void SXArrangementController::setTitleWithDocumentName(ZKFilePath* path) {
+    getWindow()->setTitle(path ? path->getLastPathComponent() : ZKLocalizedString("Untitled Arrangement", table));
+}
+
+void SXArrangementController::closeAndDetach() {
+    if (const ZKRef<SXArrangeHorizRulerView> ruler = std::exchange(_horizRuler, nullptr))
+        ruler->setArrangement(nullptr);
+    if (const ZKRef<SXArrangeVertiRulerView> ruler = std::exchange(_vertRuler, nullptr))
+        ruler->setArrangement(nullptr);
+    Inherited::closeAndDetach();
+}
+
+void SXArrangementController::windowDidClose() {
+    SXSonopticApplication::getApplication()->processingEditorDidClose(this);
+}
+
+void SXArrangementController::performAction(ZKAction* action) {
+    if (!action->getName() || !action->getName()->isEqualToCString("SXToggleShowScoreNotesAction"))
+        return Inherited::performAction(action);
+    getArrangementView()->toggleScoreDisplay();
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(
+        ZKNumber::createWithBool(getArrangementView()->showsScoreNotes()), scoreNotesKey());
+    updateMenuItems();
+}
+
+void SXArrangementController::updateMenuItems() {
+    Inherited::updateMenuItems();
+    ZKMenuItem* item = SXSonopticApplication::getApplication()->getScoreNotesMenuItem();
+    if (item && _zoroView)
+        item->setChecked(getArrangementView()->showsScoreNotes());
+}

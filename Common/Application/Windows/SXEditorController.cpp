@@ -1,0 +1,348 @@
+#include "Common/Application/Windows/SXEditorController.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Arrangement/SXHorizScrollerOverview.h"
+#include "Common/Application/Arrangement/SXVertiScrollerOverview.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Score/SXScoreNoteView.h"
+#include "Common/Application/Score/SXScoreVertiRulerView.h"
+#include "Common/Application/Windows/SXZoroViewControllerLogic.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/UserInterface/Rulers/SXEditorHorizRulerView.h"
+#include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKButton.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Controls/ZKScroller.h"
+#include "ZKUserInterface/Controls/ZKToolBoxView.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(SXEditorController);
+
+namespace {
+
+constexpr const char* table = "EditorWindow";
+constexpr float bandHeight = 45; ///< for the tool bar and the pop-ups
+constexpr float popUpWidth = 110;
+constexpr float popUpHeight = 20;
+constexpr float widestPopUp = 200;
+constexpr float margin = 12;
+constexpr float popUpDistance = 6;
+
+ZKString* scoreNotesKey() { return "SXZoroViewShowsScoreNotes"_zk; }
+ZKNotificationCenter* getCenter() { return ZKNotificationCenter::getDefaultCenter(); }
+
+ZKRef<ZKPopUpButton> createPopUp(const char* toolTip, ZKString* actionName, ZKResponder* responder) {
+    ZKRef<ZKPopUpButton> popUp = ZKNew<ZKPopUpButton>();
+    popUp->setFrame({0, margin, popUpWidth, popUpHeight});
+    popUp->setAutoresizingMask(ZKViewMinXMargin | ZKViewMaxYMargin);
+    popUp->setToolTip(ZKLocalizedString(toolTip, table));
+    popUp->setActionName(actionName);
+    popUp->setResponder(responder);
+    return popUp;
+}
+
+/// For the longest title, within reason.
+void widenToFit(ZKPopUpButton* popUp) {
+    const ZKRect frame = popUp->getFrame();
+    const float width = std::min(widestPopUp, popUp->getFittingSize().width);
+    if (width > frame.width)
+        popUp->setFrame({frame.x, frame.y, width, frame.height});
+}
+
+} // namespace
+
+SXEditorController* SXEditorController::findDefiningSourceWave(SXSourceWave* sourceWave) {
+    for (SXEditorController* controller :
+         ZKEach<SXEditorController>(SXSonopticApplication::getApplication()->getAllArrangementWindowControllers())) {
+        SXEditorView* view = controller->getEditorView();
+        SXMelody* melody = view && view->isCorrectingDefinition() ? view->getCurrentMelody() : nullptr;
+        if (melody && melody->getSourceWaves()->containsObjectIdenticalTo(sourceWave))
+            return controller;
+    }
+    return nullptr;
+}
+
+SXEditorView* SXEditorController::getEditorView() const { return static_cast<SXEditorView*>(_zoroView.get()); }
+
+// -- The window
+
+void SXEditorController::openWindow() {
+    openDocumentWindow({900, 900 / 1.7F}, {10, 10}, {900, 350});
+    getWindow()->setTitle(ZKLocalizedString("Edit Melody", table));
+    _horizRuler = ZKNew<SXEditorHorizRulerView>();
+    const ZKRef<ZKScrollView> scrollView = createScrollView(bandHeight, _horizRuler, ZKNew<SXEditorVertiRulerView>());
+    addOverviews(scrollView);
+    const ZKRef<SXEditorView> view = ZKNew<SXEditorView>();
+    view->setFrame(scrollView->getFrame());
+    showZoroView(view, scrollView);
+    _logic->createScaleSnapPullDown(scrollView, view);
+    createQuantizePullDown(scrollView, table, true);
+    createToolBarViews();
+    setShowsToolBar(true);
+    _scoreNotesButton = createScoreNotesButton(scrollView, table);
+    createPopUps();
+    restoreShownViewControllers(ZKList::createWithObjects("SXInspectorMidiSend"_zk, "SXInspectorPlayAlgo"_zk));
+    _horizRuler->setArrangement(getArrangement());
+    Inherited::openWindow();
+    observePhrase();
+    if (ZKPreferences::getDefaultPreferences()->getBoolForKey(scoreNotesKey()) && !_scoreNoteView)
+        showScoreNotes();
+    updateInspectors(true);
+    widenToFit(_melodyPopUp);
+    widenToFit(_playedTracksPopUp);
+    layoutViews();
+}
+
+void SXEditorController::addOverviews(ZKScrollView* scrollView) {
+    const auto add = [](ZKScroller* scroller, const ZKRef<SXScrollerOverview>& overview) {
+        scroller->addSubview(overview);
+        overview->fitToScroller();
+    };
+    add(scrollView->getHorizontalScroller(), ZKNew<SXHorizScrollerOverview>());
+    add(scrollView->getVerticalScroller(), ZKNew<SXVertiScrollerOverview>());
+}
+
+void SXEditorController::createPopUps() {
+    _melodyPopUp = createPopUp("Select Current Melody", "SXSelectEditedMelodyAction"_zk, this);
+    _playedTracksPopUp = createPopUp("Played Tracks Mode", "SXSelectPlayedTracksAction"_zk, this);
+    for (const char* title : {"Play selected", "Play visible", "Play arrangement"})
+        _playedTracksPopUp->addItemWithTitle(ZKLocalizedString(title, table));
+    _playedTracksPopUp->selectItemAtIndex(0);
+    getWindow()->addSubview(_melodyPopUp);
+    getWindow()->addSubview(_playedTracksPopUp);
+}
+
+void SXEditorController::observePhrase() {
+    for (ZKString* name : {"ArrangementDidChangeNotification"_zk, "ArrangementDidResortTracksNotification"_zk})
+        getCenter()->addObserver(this, name, getArrangement());
+    for (ZKString* name : {"ToneScaleTuningDidChangeNotification"_zk, "ToneScaleKeyStepsDidChangeNotification"_zk,
+                           "SXNotesWereAddedToMelodyNotification"_zk})
+        getCenter()->addObserver(_zoroView, name);
+}
+
+void SXEditorController::closeAndDetach() {
+    const ZKRef<ZKViewController> self = this;
+    if (_scoreNoteView)
+        hideScoreNotes();
+    for (ZKControl* control : {static_cast<ZKControl*>(_melodyPopUp), static_cast<ZKControl*>(_playedTracksPopUp),
+                               static_cast<ZKControl*>(_scoreNotesButton)})
+        if (control)
+            control->setResponder(nullptr);
+    _melodyPopUp = nullptr;
+    _playedTracksPopUp = nullptr;
+    _scoreNotesButton = nullptr;
+    if (const ZKRef<SXEditorHorizRulerView> ruler = std::exchange(_horizRuler, nullptr))
+        ruler->setArrangement(nullptr);
+    getCenter()->removeObserver(this);
+    Inherited::closeAndDetach();
+}
+
+void SXEditorController::setTitleWithDocumentName(ZKFilePath* path) {
+    ZKString* documentName = path ? path->getLastPathComponent() : ZKLocalizedString("Untitled Arrangement", table);
+    const SXMelody* melody = _zoroView ? _zoroView->getCurrentMelody() : nullptr;
+    ZKString* melodyName = melody ? melody->getMelodyName() : nullptr;
+    getWindow()->setTitle(melodyName ? ZKString::createWithFormat("%@ - %@", documentName, melodyName) : documentName);
+}
+
+void SXEditorController::handleNotification(ZKNotification* notification) {
+    ZKString* name = notification->getName();
+    if (name->isEqual("ArrangementDidChangeNotification"_zk) ||
+        name->isEqual("ArrangementDidResortTracksNotification"_zk))
+        phraseDidChange();
+    else
+        Inherited::handleNotification(notification);
+}
+
+// What was taken out of the phrase can't be edited any more.
+void SXEditorController::phraseDidChange() {
+    const ZKRef<ZKList> removed = getEditorView()->getShownMelodies();
+    for (SXMelody* melody : ZKEach<SXMelody>(getArrangement()->getMelodies()))
+        removed->removeObjectIfPresent(melody);
+    if (removed->getCount() > 0)
+        getEditorView()->removeRepresentationsOfMelodies(removed);
+    _zoroView->invalidateAllRepresentations();
+    updateInspectors(true);
+}
+
+// -- Controls follow the phrase
+
+void SXEditorController::updateInspectors(bool full) {
+    if (!getArrangement() || !_zoroView)
+        return;
+    Inherited::updateInspectors(full);
+    if (!full)
+        return;
+    if (_melodyPopUp)
+        updateMelodyPopUp();
+    setTitleWithDocumentName(getDocument()->getFilePath());
+    if (_playedTracksPopUp)
+        _playedTracksPopUp->selectItemAtIndex(getEditorView()->getAudibleTracksMode());
+}
+
+void SXEditorController::updateMelodyPopUp() {
+    const ZKRef<ZKList> titles = ZKNew<ZKList>();
+    int32_t number = 0;
+    for (const SXTrack* track : ZKEach<SXTrack>(getArrangement()->getTracks())) {
+        ++number;
+        SXMelody* melody = track->getMelody();
+        const bool isDetected =
+            !melody || melody->getMelodyNotes()->getCount() == 0 || melody->areAllSourceWavesDetected();
+        titles->addObject(
+            isDetected ? ZKString::createWithFormat("%d. %@", number, track->getName())
+                       : ZKString::createWithFormatString(ZKLocalizedString("%d. (not detected)", table), number));
+    }
+    const SXMelody* edited = _zoroView->getCurrentMelody();
+    titles->addObject(ZKLocalizedString(edited ? "Remove from Editor" : "Nothing in Editor", table));
+    _melodyPopUp->setItemTitles(titles);
+    SXMelodyTrack* track = edited ? edited->getTrack() : nullptr;
+    const auto* editedTrack = track ? ZKCast<SXTrack>(track->getTrackObject()) : nullptr;
+    _melodyPopUp->selectItemAtIndex(editedTrack ? editedTrack->getIndex() : titles->getCount() - 1);
+}
+
+void SXEditorController::updateMenuItems() {
+    Inherited::updateMenuItems();
+    if (ZKMenuItem* item = SXSonopticApplication::getApplication()->getScoreNotesMenuItem())
+        item->setChecked(isShowingScoreNotes());
+}
+
+// -- Layout
+
+void SXEditorController::setShowsScoreViews(bool shows) {
+    if (!_melodyPopUp || !_playedTracksPopUp)
+        return;
+    for (ZKView* popUp : {static_cast<ZKView*>(_melodyPopUp), static_cast<ZKView*>(_playedTracksPopUp)})
+        if (shows && !popUp->getSuperview())
+            getWindow()->addSubview(popUp);
+        else if (!shows)
+            popUp->removeFromSuperview();
+    layoutViews();
+}
+
+// The tool bar ends where the pop-ups begin.
+void SXEditorController::layoutViews() {
+    if (!getWindow())
+        return;
+    layoutPopUps();
+    Inherited::layoutViews();
+    layoutPopUps();
+}
+
+void SXEditorController::layoutPopUps() {
+    if (!_melodyPopUp || !_playedTracksPopUp)
+        return;
+    const float top = _toolBoxView ? _toolBoxView->getFrame().y : margin;
+    float right = getWindow()->getContentSize().width - margin;
+    for (ZKPopUpButton* popUp : {_melodyPopUp.get(), _playedTracksPopUp.get()}) {
+        const ZKRect frame = popUp->getFrame();
+        popUp->setFrame({right - frame.width, top, frame.width, frame.height});
+        popUp->setNeedsDisplay();
+        right -= frame.width + popUpDistance;
+    }
+}
+
+float SXEditorController::getToolBarReservedWidth() {
+    if (!getWindow() || !_playedTracksPopUp || !_playedTracksPopUp->getSuperview())
+        return 0;
+    return getWindow()->getContentSize().width - _playedTracksPopUp->getFrame().x - popUpDistance;
+}
+
+// -- The strip of score notes
+
+void SXEditorController::showScoreNotes() {
+    _zoroView->saveVisibleRect();
+    _scoreNoteView = createScoreStrip();
+    _zoroView->restoreSavedVisibleBottom();
+}
+
+ZKRef<SXScoreNoteView> SXEditorController::createScoreStrip() {
+    constexpr float stripHeight = 65;
+    ZKScrollView* scrollView = _zoroView->getEnclosingScrollView();
+    const ZKRect notes = scrollView->getClipView()->getFrame();
+    const ZKRect frame{notes.x, notes.y, notes.width, stripHeight};
+    ZKRef<SXScoreNoteView> strip = ZKNew<SXScoreNoteView>();
+    strip->setFrame(frame);
+    const ZKRef<ZKClipView> clipView = ZKNew<ZKClipView>();
+    clipView->setFrame(frame);
+    clipView->setAutoresizingMask(ZKViewWidthSizable);
+    clipView->setDocumentView(strip);
+    clipView->setVerticalRulerView(ZKNew<SXScoreVertiRulerView>());
+    strip->setEditorView(getEditorView());
+    _zoroView->setSecondaryView(strip);
+    strip->showMelody(_zoroView->getCurrentMelody());
+    scrollView->setHorizontalClient(clipView);
+    return strip;
+}
+
+void SXEditorController::hideScoreNotes() {
+    _zoroView->saveVisibleRect();
+    _zoroView->getEnclosingScrollView()->setHorizontalClient(nullptr);
+    _scoreNoteView->showMelody(nullptr);
+    _scoreNoteView->setEditorView(nullptr);
+    _zoroView->setSecondaryView(nullptr);
+    _scoreNoteView = nullptr;
+    _zoroView->restoreSavedVisibleBottom();
+}
+
+// -- As a responder
+
+bool SXEditorController::validateAction(ZKString* actionName) {
+    return getAudibleTracksModeForAction(actionName) >= 0 || Inherited::validateAction(actionName);
+}
+
+/// -1 for another action.
+int32_t SXEditorController::getAudibleTracksModeForAction(ZKString* name) {
+    static constexpr const char* actions[] = {"SXSetPlayedTracksToSelectedTrackAction",
+                                              "SXSetPlayedTracksToVisibleTracksAction",
+                                              "SXSetPlayedTracksToArrangementAction"};
+    for (int32_t mode = 0; mode < 3; ++mode)
+        if (name && name->isEqualToCString(actions[mode]))
+            return mode;
+    return -1;
+}
+
+void SXEditorController::performAction(ZKAction* action) {
+    const std::string_view name = action->getName() ? action->getName()->getCString() : "";
+    if (name == "SXToggleShowScoreNotesAction")
+        toggleScoreNotes();
+    else if (name == "SXSelectEditedMelodyAction" && _melodyPopUp)
+        chooseMelody(action);
+    else if (name == "SXSelectPlayedTracksAction" && _playedTracksPopUp)
+        getEditorView()->performActionWithValue(action, static_cast<float>(_playedTracksPopUp->getIntValue()) + 0.5F,
+                                                nullptr);
+    else if (const int32_t mode = getAudibleTracksModeForAction(action->getName()); mode >= 0)
+        setAudibleTracksMode(mode);
+    else
+        Inherited::performAction(action);
+}
+
+void SXEditorController::toggleScoreNotes() {
+    if (_scoreNoteView)
+        hideScoreNotes();
+    else
+        showScoreNotes();
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithBool(isShowingScoreNotes()),
+                                                            scoreNotesKey());
+    updateMenuItems();
+}
+
+// The last item takes what is edited out of the editor.
+void SXEditorController::chooseMelody(ZKAction* action) {
+    const int32_t index = _melodyPopUp->getIntValue();
+    const bool isLast = index == _melodyPopUp->getNumberOfItems() - 1;
+    getEditorView()->performActionWithValue(action, isLast ? -1.F : static_cast<float>(index) + 0.5F, nullptr);
+}
+
+void SXEditorController::setAudibleTracksMode(int32_t mode) {
+    if (_playedTracksPopUp)
+        _playedTracksPopUp->selectItemAtIndex(mode);
+    getEditorView()->setAudibleTracksMode(mode);
+}

@@ -1,0 +1,149 @@
+#include "Common/Application/Windows/SXZoroViewController.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Windows/SXZoroViewControllerLogic.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/UserInterface/Inspectors/SXInspector.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKToolBoxView.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(SXZoroViewController);
+
+namespace {
+
+ZKNotificationCenter* getCenter() { return ZKNotificationCenter::getDefaultCenter(); }
+
+} // namespace
+
+// -- Life
+
+void SXZoroViewController::initObject() {
+    Inherited::initObject();
+    _logic = SXZoroViewControllerLogic::logicForController(this);
+    _viewControllers = ZKNew<ZKDictionary>();
+}
+
+void SXZoroViewController::releaseObjects() {
+    getCenter()->removeObserver(this);
+    if (_zoroView)
+        getCenter()->removeObserver(_zoroView);
+    Inherited::releaseObjects();
+}
+
+SXArrangementDocument* SXZoroViewController::getArrangementDocument() const {
+    return ZKCast<SXArrangementDocument>(getDocument());
+}
+
+// -- The window
+
+void SXZoroViewController::openWindow() {
+    for (ZKString* name :
+         {"ArrangementToneScaleDidChangeNotification"_zk, "ArrangementTimeScaleDidChangeNotification"_zk,
+          "ArrangementTimeScaleDidTempChangeNotification"_zk})
+        getCenter()->addObserver(_zoroView, name);
+}
+
+void SXZoroViewController::setTitleWithDocumentName(ZKFilePath* path) { getWindow()->setDefaultTitle(path); }
+
+void SXZoroViewController::windowDidBecomeMain() {
+    if (_zoroView) {
+        SXSonopticApplication::getApplication()->setCurrentController(this);
+        getWindow()->setDefaultFirstResponder(_zoroView);
+        makeZoroViewFirstResponder();
+        _zoroView->activate();
+    }
+    Inherited::windowDidBecomeMain();
+}
+
+void SXZoroViewController::resignCurrent() {
+    if (_zoroView)
+        _zoroView->deactivate();
+}
+
+void SXZoroViewController::makeZoroViewFirstResponder() {
+    if (getWindow() && _zoroView)
+        getWindow()->makeFirstResponder(_zoroView);
+}
+
+// From an editor the user comes back to the phrase as a whole, if that is open.
+void SXZoroViewController::leaveCurrentController() {
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    const bool isEditor = _zoroView->getRepresentationMode() == ZTRepresentationView::EditorMode;
+    if (isEditor && application->showArrangementController())
+        return;
+    if (isEditor || application->getCurrentController() == this)
+        application->setCurrentController(nullptr);
+}
+
+void SXZoroViewController::closeAndDetach() {
+    const ZKRef<ZKViewController> self = this;
+    if (_zoroView) {
+        leaveCurrentController();
+        _zoroView->removeAllRepresentations();
+        getCenter()->removeObserver(_zoroView);
+    }
+    while (ZKViewController* shown = _shownViewControllers.getLast()) {
+        shown->removeViewFromSuperview();
+        _shownViewControllers.remove(shown);
+    }
+    const ZKRef<ZKList> viewControllers = _viewControllers->getObjects();
+    _viewControllers->removeAllObjects();
+    for (ZKViewController* viewController : ZKEach<ZKViewController>(viewControllers))
+        viewController->breakResponderChain();
+    Inherited::closeAndDetach();
+}
+
+// -- What follows the phrase
+
+void SXZoroViewController::updateInspectors(bool full) {
+    ZKAssertNamed(_logic, "_logic != 0");
+    _logic->updateControls(_zoroView, getArrangementDocument());
+    if (ZKPullDownButton* pullDown = _logic->getScaleSnapPullDownButton())
+        pullDown->setIntValue(_zoroView && _zoroView->isScaleSnapActive());
+    for (SXInspector* inspector : ZKEach<SXInspector>(ZKList::createWithList(_shownViewControllers)))
+        inspector->updateFromSelection(full);
+}
+
+void SXZoroViewController::updateMenuItems() {
+    const SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    if (!_zoroView)
+        return;
+    if (ZKMenuItem* item = application->getCorrectDetectionMenuItem())
+        item->setChecked(_zoroView->isCorrectingDefinition());
+    if (ZKMenuItem* item = application->getShowPitchedNotationMenuItem()) {
+        const SXMelody* melody = _zoroView->getCurrentMelody();
+        item->setChecked(melody && melody->notesHaveTonalMeaning());
+    }
+}
+
+// -- For the note view
+
+SXArrangement* SXZoroViewController::getArrangement() {
+    const SXArrangementDocument* document = getArrangementDocument();
+    return document ? document->getArrangement() : nullptr;
+}
+
+bool SXZoroViewController::isNoteAdaptionToTempoActive() {
+    SXArrangementDocument* document = getArrangementDocument();
+    return document && document->isNoteAdaptionToTempoActive();
+}
+
+void SXZoroViewController::setNoteAdaptionToTempoActive(bool isActive) {
+    if (SXArrangementDocument* document = getArrangementDocument())
+        document->setNoteAdaptionToTempoActive(isActive);
+}
+
+void SXZoroViewController::timeScaleDidChange() {
+    if (SXArrangementDocument* document = getArrangementDocument())
+        document->postTimeScaleChange();
+}
+
+void SXZoroViewController::openDefinitionEditorForNote(SXMelodyNote* note) {
+    SXSonopticApplication::getApplication()->openDefinitionEditorForNote(note);
+}

@@ -1,0 +1,162 @@
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXDefArrangementDocument.h"
+#include "Common/Application/Documents/SXPanelServices.h"
+#include "Common/Application/Windows/SXEditorController.h"
+#include "Common/Application/Windows/SXZoroViewController.h"
+#include "Common/Application/Windows/SXZoroViewControllerLogic.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+
+#include <algorithm>
+
+namespace {
+
+/// The bar position that a control is about. Null stands for that of the play position.
+SXBarTimeDefinition* getBarPosition(ZKAction* action) {
+    return action->getUserInfo()->getObjectForKey<SXBarTimeDefinition>("barTimeDefinition"_zk);
+}
+
+} // namespace
+
+struct SXZoroViewController::NamedAction {
+    const char* name;
+    void (*perform)(SXZoroViewController& controller, ZKAction* action);
+    bool isAlwaysValid = false;
+};
+
+const SXZoroViewController::NamedAction* SXZoroViewController::findAction(ZKString* name) {
+    using Controller = SXZoroViewController;
+    static constexpr auto takeTempoOfAction = [](Controller& controller, ZKAction* action) {
+        controller.takeTempo(action);
+    };
+    static constexpr auto takeNumerator = [](Controller& controller, ZKAction* action) {
+        controller._zoroView->setSignatureNumerator(getBarPosition(action), action->getIntValue());
+    };
+    static constexpr auto takeDenominator = [](Controller& controller, ZKAction* action) {
+        controller._zoroView->setSignatureDenominator(getBarPosition(action), action->getIntValue());
+    };
+    static constexpr NamedAction actions[] = {
+        {"SXApplyCorrectPitchAction",
+         [](Controller& controller, ZKAction*) {
+             SXPanelServices::get()->applyEditAssistant(SXPanelServices::CorrectPitch, controller._zoroView);
+         }},
+        {"SXApplyQuantizeTempoAction",
+         [](Controller& controller, ZKAction*) {
+             SXPanelServices::get()->applyEditAssistant(SXPanelServices::QuantizeTime, controller._zoroView);
+         }},
+        {"SXCorrectPitchAction",
+         [](Controller& controller, ZKAction*) {
+             SXPanelServices::get()->openEditAssistant(SXPanelServices::CorrectPitch, controller._zoroView);
+         }},
+        {"SXQuantizeTempoAction",
+         [](Controller& controller, ZKAction*) {
+             SXPanelServices::get()->openEditAssistant(SXPanelServices::QuantizeTime, controller._zoroView);
+         }},
+        {"SXToggleShowMidiIOAction",
+         [](Controller& controller, ZKAction*) { controller.toggleViewController("SXInspectorMidiSend"_zk); }, true},
+        {"SXToggleShowAlgorithmAction",
+         [](Controller& controller, ZKAction*) { controller.toggleViewController("SXInspectorPlayAlgo"_zk); }, true},
+        {"GMToggleQuantizeAction", [](Controller& controller, ZKAction*) { controller.toggleBeatSnap(); }, true},
+        {"SXTransportBarSetTempoAction", takeTempoOfAction},
+        {"SXTakeTempoAction", takeTempoOfAction},
+        {"SXTransportBarSetNumeratorAction", takeNumerator},
+        {"SXTakeSignatureNumAction", takeNumerator},
+        {"SXTransportBarSetDenominatorAction", takeDenominator},
+        {"SXTakeSignatureDenomAction", takeDenominator},
+        {"SXToggleIsNoteAdaptionToTempoActiveAction",
+         [](Controller& controller, ZKAction*) {
+             controller._zoroView->toggleNoteAdaptionToTempo();
+             controller.updateInspectors(true);
+         },
+         true},
+        {"SXSetNoteAdaptionToTempoActiveAction",
+         [](Controller& controller, ZKAction* action) {
+             controller._zoroView->setNoteAdaptionToTempoActive(action->getIntValue() > 0);
+         }},
+        {"SXToggleCorrectDefinitionToolAction",
+         [](Controller& controller, ZKAction*) { controller.toggleDefinitionCorrection(); }},
+    };
+    const auto* found = std::ranges::find_if(
+        actions, [name](const NamedAction& action) { return name && name->isEqualToCString(action.name); });
+    return found == std::end(actions) ? nullptr : found;
+}
+
+void SXZoroViewController::performAction(ZKAction* action) {
+    if (_logic && _logic->performAction(action, _zoroView)) {
+        if (action->getName()->isEqualToCString("SXTakeQuantizeSizeAction"))
+            updateInspectors(true);
+        return;
+    }
+    const NamedAction* named = _zoroView ? findAction(action->getName()) : nullptr;
+    if (named)
+        named->perform(*this, action);
+    else
+        Inherited::performAction(action);
+}
+
+bool SXZoroViewController::validateAction(ZKString* actionName) {
+    if (actionName->isEqualToCString("SXToggleCorrectDefinitionToolAction"))
+        return _zoroView && _zoroView->isMemberOfClassWithName("SXEditorView"_zk);
+    if (actionName->isEqualToCString("SXToggleShowScoreNotesAction"))
+        return true;
+    const NamedAction* named = findAction(actionName);
+    return (named && named->isAlwaysValid) || Inherited::validateAction(actionName);
+}
+
+void SXZoroViewController::toggleViewController(ZKString* classname) {
+    setShowsViewController(classname, !isShowingViewController(classname));
+}
+
+/// Seconds have no beats.
+void SXZoroViewController::toggleBeatSnap() {
+    if (_zoroView->getTimeDisplayMode() != SXZoroView::Seconds)
+        _zoroView->setBeatSnapActive(!_zoroView->isBeatSnapActive());
+    updateInspectors(true);
+}
+
+// While the user still drags the number, a tempo that does not work is not worth a message.
+void SXZoroViewController::takeTempo(ZKAction* action) {
+    const auto* field = ZKCast<ZKTextField>(action->getControl());
+    const bool isDragging = field && field->isDraggingValue();
+    _zoroView->changeTempo(action->getFloatValue(), getBarPosition(action), true, !isDragging);
+}
+
+// -- Correcting what was detected
+
+void SXZoroViewController::toggleDefinitionCorrection() {
+    if (!_zoroView->isMemberOfClassWithName("SXEditorView"_zk))
+        return;
+    const ZKRef<SXEditorView> view = static_cast<SXEditorView*>(_zoroView.get());
+    if (view->isCorrectingDefinition()) {
+        view->endDefinitionCorrection();
+    } else {
+        const ZKRef<SXMelody> melody = view->getCurrentMelody();
+        if (!melody || melody->getMelodyNotes()->getCount() == 0 || isDefinedElsewhere(melody))
+            return;
+        view->beginDefinitionCorrection();
+    }
+    updateMenuItems();
+}
+
+bool SXZoroViewController::isDefinedElsewhere(SXMelody* melody) {
+    const auto refuse = [](const char* format, SXSourceWave* sourceWave) {
+        ZKFilePath* path = sourceWave->getSoundFilePath();
+        ZKApplication::getApplication()->runAlertPanel(
+            ZKLocalizedString("Correct Detection", "Melody"),
+            ZKString::createWithFormatString(ZKLocalizedString(format, "Melody"),
+                                             path ? path->getLastPathComponent() : ""_zk));
+        return true;
+    };
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(ZKList::createWithList(melody->getSourceWaves()))) {
+        if (SXDefArrangementDocument::findForSourceWave(sourceWave))
+            return refuse("The SXD File for %@ is already open in a Definition Editor!", sourceWave);
+        if (SXEditorController::findDefiningSourceWave(sourceWave))
+            return refuse("The SXD File for %@ is already in Definition State in another Editor!", sourceWave);
+    }
+    return false;
+}
