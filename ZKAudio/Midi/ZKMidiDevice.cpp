@@ -59,11 +59,14 @@ private:
 
     static ZKString* getLoadedKey() { return "ZKLoadedMidiDevices"_zk; }
     static ZKString* getEnabledKey() { return "ZKEnabledMidiDevices"_zk; }
-    static ZKData* getContent(ZKMidiDevice* device) { return ZKNew<ZKArchiver>()->getDataForRootObject(device); }
+    static std::string getContent(ZKMidiDevice* device) {
+        const ZKLockedBytes bytes(ZKNew<ZKArchiver>()->getDataForRootObject(device));
+        return {bytes.begin(), bytes.end()};
+    }
 
     ZKMidiDevice* findSameDevice(ZKMidiDevice* device) {
         for (ZKMidiDevice* candidate : loaded)
-            if (!enabled.contains(candidate) && getContent(candidate)->isEqual(getContent(device)))
+            if (!enabled.contains(candidate) && getContent(candidate) == getContent(device))
                 return candidate;
         return nullptr;
     }
@@ -74,14 +77,10 @@ private:
 void ZKMidiDevice::setDevicesActive(bool areActive) { areDevicesActive = areActive; }
 
 ZKList* ZKMidiDevice::getLoadedDevices() {
-    static const bool areStarted = [] {
-        // One that cannot start keeps nobody else from it.
+    static bool areStarted = false;
+    if (!std::exchange(areStarted, true) && areDevicesActive)
         for (ZKMidiDevice* device : Devices::get().enabled)
-            if (areDevicesActive)
-                ZKEnter([device] { device->start(); });
-        return true;
-    }();
-    static_cast<void>(areStarted);
+            ZKEnter([device] { device->start(); }); // one that cannot start keeps nobody else from it
     return Devices::get().loaded;
 }
 

@@ -1,4 +1,5 @@
 #pragma once
 
-/// Finds the devices that sound can leave by, for all who list them. Once, when an application starts.
+/// Finds the devices that sound can leave by, and those for MIDI, for all who list them. Once, when an application
+/// starts.
 void ZKAudioRegisterClasses();

@@ -1,8 +1,11 @@
 #pragma once
 
-// What the user sees of the audio engine: editors of processors, the mixer's window, sound files in columns, and the
-// pages of the preferences.
+// What the user sees of the audio engine: editors of processors, the mixer's window, MIDI controllers, sound files in
+// columns, and the pages of the preferences.
 
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerDevice.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiDeviceConfigCtrl.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiDeviceConfigCtrlPupUpButton.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMeterView.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKSystemLoadPanel.h"

@@ -11,8 +11,10 @@ public:
     /// Raises when there is none.
     ZKMidiDevice* getDevice() const;
 
+    /// Keeps what the user has set up.
+    void windowDidClose() override;
     void releaseObjects() override;
 
-protected:
+private:
     ZKRef<ZKMidiDevice> _device;
 };

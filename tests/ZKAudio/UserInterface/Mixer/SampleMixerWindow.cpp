@@ -178,14 +178,14 @@ platform::PixelPoint SampleMixerWindow::findMenuItem(std::string_view title) {
 }
 
 // The button is held longer than a click is long.
-void SampleMixerWindow::choose(ZKView* button, std::string_view path) {
+void SampleMixerWindow::chooseAt(platform::PixelPoint place, std::string_view path) {
     desktop.later([this] { desktop.passTime(0.6); });
     for (size_t slash = path.find('/'); slash != path.npos; slash = path.find('/')) {
         desktop.later([this, title = path.substr(0, slash)] { desktop.movePointer(findMenuItem(title)); });
         path.remove_prefix(slash + 1);
     }
     desktop.later([this, path] { desktop.click(findMenuItem(path)); });
-    desktop.press(reach(button));
+    desktop.press(place);
     finishEvent();
 }
 

@@ -84,7 +84,8 @@ public:
     /// Where the item is in the menu that has opened last.
     platform::PixelPoint findMenuItem(std::string_view title);
     /// Opens the menu of a button and takes the item at the end of that way, as "Internal/Others/Reverb".
-    void choose(ZKView* button, std::string_view path);
+    void choose(ZKView* button, std::string_view path) { chooseAt(reach(button), path); }
+    void chooseAt(platform::PixelPoint place, std::string_view path);
     void undo();
     /// What undo would take back.
     std::string getEditName();

@@ -1,0 +1,330 @@
+#include "Common/Application/Export/SXAudioExport.h"
+
+#include "Common/Model/CommonModel.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <algorithm>
+#include <cmath>
+
+/// What is taken down of one track while it is rendered.
+struct SXAudioExport::Analysis {
+    ZKRef<ZKAudioMixerTrack> mixerTrack;
+    ZKRef<SXSourceWave> sourceWave;
+    std::shared_ptr<SXPitchRecorder> recorder;
+    double start;
+    double end;
+};
+
+namespace {
+
+// The device plays nothing while the phrase is rendered without it.
+class PausedDevice {
+public:
+    explicit PausedDevice(ZKAudioDevice* device)
+        : _device(device), _wasOpen(device->isOpen()), _wasRunning(device->isRunning()) {
+        if (_wasRunning)
+            _device->stop();
+        if (_wasOpen)
+            _device->close();
+    }
+    ~PausedDevice() {
+        if (_wasOpen)
+            _device->open();
+        if (_wasRunning && _device->isOpen())
+            _device->run();
+    }
+    PausedDevice(const PausedDevice&) = delete;
+
+    ZKAudioDevice* get() const { return _device; }
+
+private:
+    ZKRef<ZKAudioDevice> _device;
+    bool _wasOpen;
+    bool _wasRunning;
+};
+
+} // namespace
+
+SXAudioExport::SXAudioExport(SXArrangement* arrangement, const SXAudioExportRequest& request, bool isRealtime,
+                             Progress progress)
+    : _arrangement(arrangement), _request(request), _isRealtime(isRealtime), _progress(std::move(progress)),
+      _mixer(arrangement->getAudioMixer()), _transport(ZKAudioTimeManager::getDefaultTimeManager()),
+      _start(request.start), _end(request.end) {}
+
+SXAudioExport::~SXAudioExport() = default;
+
+// -- From the beginning to the end
+
+bool SXAudioExport::run() {
+    const ZKRef<ZKAudioDevice> device = _mixer->getDevice();
+    ZKAssertNamed(device, "prevDevice");
+
+    ZKUndoManager* undoManager = _arrangement->getUndoManager();
+    if (undoManager)
+        undoManager->disableUndoRegistration();
+    const double position = _arrangement->getArrCurrentPos();
+    const int32_t cycleMode = _transport->getCycleMode();
+    const int32_t clientMode = _transport->getClientMode();
+    ZKAudioMixerTrack* click = _arrangement->getTimeTrack()->getMixerTrack();
+    const bool wasClickMuted = click->isMuted();
+    const ZKScopeExit putBack([&] {
+        SXPlaySettings::get().isExporting = false;
+        _transport->setCycleMode(cycleMode);
+        _transport->setClientMode(clientMode);
+        _mixer->setRecordingFrameLimit(-1);
+        _mixer->setRecordingMode(ZKAudioMixer::NoRecording);
+        _mixer->setRecordingFileMode(0);
+        click->setIsMuted(wasClickMuted);
+        select(ZKNew<ZKList>());
+        for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_request.mixerTracks))
+            track->setRecordingFilePath(nullptr);
+        _arrangement->_setArrCurrentPos(position);
+        if (undoManager)
+            undoManager->enableUndoRegistration();
+    });
+
+    SXPlaySettings::get().isExporting = true;
+    _transport->setCycleMode(0);
+    click->setIsMuted(true);
+    _mixer->setRecordingFileFormat(_request.fileFormat);
+    _mixer->setRecordingSampleFormat(_request.sampleFormat);
+    _mixer->setRecordingFileMode(_request.layout);
+    if (_isRealtime)
+        return render();
+
+    _transport->setClientMode(ZKAudioTimeManager::Exporting);
+    const ZKRef<ZKAudioDevice> transportDevice = _transport->getDevice();
+    const PausedDevice pausedDevice(device);
+    ZKSoundFile::setSynchronousCacheRefill(true);
+    _nullDevice = ZKNew<ZKAudioNullDevice>();
+    _nullDevice->setSampleRate(_request.sampleRate);
+    _request.sampleRate = _nullDevice->getSampleRate();
+    const ZKScopeExit giveDeviceBack([&] {
+        _nullDevice->stop();
+        _nullDevice->close();
+        _mixer->setDevice(pausedDevice.get());
+        _transport->setDevice(transportDevice);
+        _nullDevice = nullptr;
+        ZKSoundFile::setSynchronousCacheRefill(false);
+    });
+    _nullDevice->open();
+    _mixer->setDevice(_nullDevice);
+    _transport->setDevice(_nullDevice);
+    return render();
+}
+
+bool SXAudioExport::render() {
+    ZKList* tracks = _request.mixerTracks;
+    if (_request.isMixdown) {
+        _mixer->setRecordingFilePath(_request.path);
+        select(tracks);
+        return renderPass(_start, _end, nullptr) && (_isCancelled || isMixdownComplete());
+    }
+    const ZKRef<ZKList> paths = tracks->getCount() == 1
+                                    ? ZKList::createWithObjects(_request.path)
+                                    : createTrackFilePaths(tracks, _request.path, _request.fileFormat);
+    for (int32_t index = 0; index < tracks->getCount(); ++index)
+        tracks->getObjectAtIndex<ZKAudioMixerTrack>(index)->setRecordingFilePath(
+            paths->getObjectAtIndex<ZKFilePath>(index));
+    if (_request.usesOwnRanges)
+        return renderTracksOneByOne();
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(tracks))
+        recordAnalysis(track);
+    select(tracks);
+    if (!renderPass(_start, _end, tracks))
+        return false;
+    bool areAllWritten = true;
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(tracks))
+        areAllWritten = takeFile(track) && areAllWritten;
+    return areAllWritten || _isCancelled;
+}
+
+bool SXAudioExport::renderTracksOneByOne() {
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_request.mixerTracks)) {
+        if (_isCancelled)
+            return true;
+        useRangeOf(track);
+        recordAnalysis(track);
+        const ZKRef<ZKList> single = ZKList::createWithObjects(track);
+        select(single);
+        if (!renderPass(_start, _end, single) || !(takeFile(track) || _isCancelled))
+            return false;
+    }
+    return true;
+}
+
+void SXAudioExport::useRangeOf(ZKAudioMixerTrack* mixerTrack) {
+    SXTrack* track = getTrack(mixerTrack);
+    if (!track || !track->getMelody())
+        return;
+    _start = track->getMelody()->getFirstNoteStartTime();
+    _end = track->getMelody()->getLastNoteEndTime();
+}
+
+SXTrack* SXAudioExport::getTrack(ZKAudioMixerTrack* mixerTrack) const {
+    return _arrangement->getTrackForMixerTrack(mixerTrack);
+}
+
+void SXAudioExport::select(ZKList* mixerTracks) {
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_mixer->getTracks()))
+        track->setIsSelectedForExport(mixerTracks->containsObject(track));
+}
+
+// -- One pass
+
+bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks) {
+    const double frames = (end - start) / _arrangement->getArrPlayTempo() * _request.sampleRate;
+    if (!(frames < std::numeric_limits<int32_t>::max()))
+        return false;
+    const ZKRef<ZKAudioTimeStamp> startStamp = ZKAudioTimeStamp::createWithSongTime(start);
+    _transport->setPlayRange(startStamp, ZKAudioTimeStamp::createWithSongTime(end));
+    _mixer->setRecordingFrameLimit(std::max(ZKTruncate<int32_t>(frames), 0));
+    _arrangement->resetProcessors();
+    _arrangement->syncPlaySegments(startStamp);
+    if (_nullDevice)
+        _nullDevice->run();
+    _mixer->resetPeakLevels();
+    _mixer->setRecordingMode(recordedTracks ? ZKAudioMixer::TrackRecording : ZKAudioMixer::MixdownRecording);
+    _mixer->startRecording();
+    const ZKScopeExit end_([this] {
+        _transport->stopPlaying();
+        _mixer->stopRecording();
+        _mixer->setRecordingMode(ZKAudioMixer::NoRecording);
+        if (_nullDevice)
+            _nullDevice->stop();
+        _arrangement->syncPlaySegments(nullptr);
+    });
+    _transport->updateSyncMode();
+    return isRecording(recordedTracks) && playToTheEnd();
+}
+
+bool SXAudioExport::isRecording(ZKList* recordedTracks) const {
+    if (!recordedTracks)
+        return _mixer->getRecordingSoundFile() != nullptr;
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(recordedTracks))
+        if (!track->getRecordingSoundFile())
+            return false;
+    return true;
+}
+
+// In real time the device plays, and may end by itself.
+bool SXAudioExport::playToTheEnd() {
+    constexpr platform::Milliseconds pollInterval(10);
+    while (_transport->isPlaying() && !_transport->isStopNeeded()) {
+        const ZKPoolScope pool;
+        if (_nullDevice) {
+            _nullDevice->renderNextBuffer();
+            _arrangement->syncPlaySegments(_transport->getTimeStamp());
+        } else {
+            if (!_mixer->getDevice()->isRunning())
+                return false;
+            platform::sleepFor(pollInterval);
+        }
+        takePeaks();
+        if (!_progress(getDone())) {
+            _isCancelled = true;
+            return true;
+        }
+    }
+    return !_transport->isUnderrun();
+}
+
+float SXAudioExport::getDone() const {
+    ZKAudioTimeStamp* now = _transport->getTimeStamp();
+    if (!now || !now->isSongTimeValid() || !(_end > _start))
+        return 0;
+    return static_cast<float>(std::clamp((now->getSongTime() - _start) / (_end - _start), 0.0, 1.0));
+}
+
+void SXAudioExport::takePeaks() {
+    for (int32_t side = 0; side < _mixer->getMainOutChannelCount(); ++side)
+        _mainPeak = std::max(_mainPeak, _mixer->takePeakLevelOfOutputChannel(_mixer->getMainOutChannel() + side));
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_mixer->getTracks())) {
+        const float peak = track->takePeakLevel();
+        if (peak <= 1)
+            continue;
+        const auto known =
+            std::ranges::find(_loudTracks, track, [](const LoudTrack& loud) { return loud.track.get(); });
+        if (known == _loudTracks.end())
+            _loudTracks.push_back({track, peak});
+        else
+            known->peak = std::max(known->peak, peak);
+    }
+}
+
+// -- Files
+
+bool SXAudioExport::isMixdownComplete() const {
+    ZKSoundFile* file = ZKSoundFile::soundFileWithPath(ZKSoundFile::findSoundFilePath(_request.path));
+    return file && file->getSampleCount() > 0;
+}
+
+bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack) {
+    const ZKRef<ZKSoundFile> file = mixerTrack->takeRecordedSoundFile();
+    const auto analysis =
+        std::ranges::find(_analyses, mixerTrack, [](const Analysis& own) { return own.mixerTrack.get(); });
+    if (analysis != _analyses.end()) {
+        getTrack(mixerTrack)->getProcessor()->setPitchRecorder(nullptr);
+        if (file && !_isCancelled)
+            writeAnalysis(*analysis, file->getFilePath());
+        _analyses.erase(analysis);
+    }
+    return file != nullptr;
+}
+
+// Nobody knows better than the melody what its sound holds: it needn't be detected again.
+void SXAudioExport::recordAnalysis(ZKAudioMixerTrack* mixerTrack) {
+    SXTrack* track = getTrack(mixerTrack);
+    if (!_request.writesAnalyses || !track || !track->getMelody() || !track->getMelody()->areAllSourceWavesDetected() ||
+        !(_end > _start))
+        return;
+    const ZKRef<SXSourceWave> sourceWave = ZKNew<SXSourceWave>();
+    sourceWave->prepareEmptyAnalysis((_end - _start) / _arrangement->getArrPlayTempo());
+    const auto recorder = std::make_shared<SXPitchRecorder>(sourceWave->getFrameRate(), sourceWave->getFrameCount());
+    track->getProcessor()->setPitchRecorder(recorder);
+    _analyses.push_back({mixerTrack, sourceWave, recorder, _start, _end});
+}
+
+void SXAudioExport::writeAnalysis(const Analysis& analysis, ZKFilePath* path) {
+    analysis.sourceWave->takeRecordedPitch(*analysis.recorder);
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    if (analysis.sourceWave->takeAnalysisFromRenderedMelody(
+            analysis.sourceWave->getFrameCount(), path, getTrack(analysis.mixerTrack)->getMelody(),
+            _arrangement->getArrPitch(), analysis.start, analysis.end, _arrangement->getArrPlayTempo()) &&
+        pool->canWriteSXDFile(analysis.sourceWave))
+        pool->writeSXDFile(analysis.sourceWave);
+}
+
+ZKString* SXAudioExport::findFreeFileName(ZKString* name, ZKString* extension, ZKFilePath* folder, ZKList* takenNames) {
+    const auto complete = [extension](ZKString* stem) {
+        return extension && extension->getLength() > 0 ? ZKString::createWithFormat("%@.%@", stem, extension) : stem;
+    };
+    const auto isTaken = [&](ZKString* fileName) {
+        ZKFilePath* path = folder->getPathToFileWithName(fileName);
+        return takenNames->containsObject(fileName) || (path && (path->isFile() || path->isDirectory()));
+    };
+    ZKString* fileName = complete(name);
+    for (int32_t number = 1; isTaken(fileName); ++number)
+        fileName = complete(ZKString::createWithFormat("%@_%i", name, number));
+    return fileName;
+}
+
+ZKList* SXAudioExport::createTrackFilePaths(ZKList* mixerTracks, ZKFilePath* folder, int32_t fileFormat) {
+    ZKList* paths = ZKNew<ZKList>().autorelease();
+    const ZKRef<ZKList> names = ZKNew<ZKList>();
+    ZKString* extension = ZKSoundFile::getFileTypeForFormat(fileFormat)->getExtension();
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks)) {
+        ZKString* name = ZKFilePath::createFileNameFromString(track->getTitle() ? track->getTitle() : ""_zk);
+        for (ZKFileType* type : ZKEach<ZKFileType>(ZKSoundFile::getWritableFileTypes()))
+            for (ZKString* other : ZKEach<ZKString>(type->getExtensions()))
+                if (name->hasSuffix(ZKString::createWithFormat(".%@", other))) {
+                    name = name->getSubstringToIndex(name->getLength() - other->getLength() - 1);
+                    break;
+                }
+        names->addObject(findFreeFileName(name, extension, folder, names));
+        paths->addObject(folder->getPathToFileWithName(names->getLastObject<ZKString>()));
+    }
+    return paths;
+}

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <functional>
+#include <memory>
+
+class SXArrangement;
+class SXPitchRecorder;
+class SXSourceWave;
+class SXTrack;
+class ZKAudioMixer;
+class ZKAudioNullDevice;
+class ZKAudioTimeManager;
+class ZKFilePath;
+class ZKList;
+
+/// What is to be rendered, and into which files.
+struct SXAudioExportRequest {
+    ZKList* mixerTracks = nullptr; ///< at least one
+    ZKFilePath* path = nullptr;    ///< a folder when there are several files
+    int32_t fileFormat = 0;
+    int32_t sampleFormat = 0;
+    int32_t layout = 0;         ///< 1 writes one file a channel
+    bool isMixdown = false;     ///< all tracks into one file
+    bool usesOwnRanges = false; ///< each track from its first note to its last
+    bool writesAnalyses = false;
+    double sampleRate = 44100;
+    double start = 0; ///< seconds of the song, as the end
+    double end = 0;
+};
+
+/// Renders tracks of a phrase into sound files: the phrase plays, and its mixer records. Without instruments that need
+/// their time it plays as fast as it can.
+///
+/// Whatever happens, the phrase, the transport and the devices are as before when it ends.
+class SXAudioExport {
+public:
+    /// Gets what is done, from 0 to 1, and answers false when the user has had enough.
+    using Progress = std::function<bool(float done)>;
+
+    SXAudioExport(SXArrangement* arrangement, const SXAudioExportRequest& request, bool isRealtime, Progress progress);
+    ~SXAudioExport();
+
+    /// False when a file could not be written whole. One that the user has stopped is as long as it got.
+    bool run();
+    bool isCancelled() const { return _isCancelled; }
+
+    /// The names under which several tracks go into one folder, none of them twice.
+    static ZKList* createTrackFilePaths(ZKList* mixerTracks, ZKFilePath* folder, int32_t fileFormat);
+    /// A name that neither stands in the list nor in the folder: "Bass.wav", "Bass_1.wav", ...
+    static ZKString* findFreeFileName(ZKString* name, ZKString* extension, ZKFilePath* folder, ZKList* takenNames);
+
+    // -- What has been heard, since the beginning
+
+    /// The highest level of the main output; beyond 1 it clips.
+    float getMainPeak() const { return _mainPeak; }
+    /// The mixer tracks that went beyond full level, and how far.
+    struct LoudTrack {
+        ZKRef<ZKAudioMixerTrack> track;
+        float peak;
+    };
+    const std::vector<LoudTrack>& getLoudTracks() const { return _loudTracks; }
+
+    // -- While it runs
+
+    double getStart() const { return _start; }
+    double getEnd() const { return _end; }
+
+private:
+    struct Analysis;
+
+    bool render();
+    bool renderTracksOneByOne();
+    bool renderPass(double start, double end, ZKList* recordedTracks);
+    bool playToTheEnd();
+    bool isRecording(ZKList* recordedTracks) const;
+    float getDone() const;
+    void takePeaks();
+    void select(ZKList* mixerTracks);
+    SXTrack* getTrack(ZKAudioMixerTrack* mixerTrack) const;
+    void useRangeOf(ZKAudioMixerTrack* mixerTrack);
+    void recordAnalysis(ZKAudioMixerTrack* mixerTrack);
+    bool takeFile(ZKAudioMixerTrack* mixerTrack);
+    void writeAnalysis(const Analysis& analysis, ZKFilePath* path);
+    bool isMixdownComplete() const;
+
+    SXArrangement* _arrangement;
+    SXAudioExportRequest _request;
+    bool _isRealtime;
+    Progress _progress;
+    ZKAudioMixer* _mixer;
+    ZKAudioTimeManager* _transport;
+    ZKRef<ZKAudioNullDevice> _nullDevice; ///< null in real time
+    double _start;
+    double _end;
+    bool _isCancelled = false;
+    float _mainPeak = 0;
+    std::vector<LoudTrack> _loudTracks;
+    std::vector<Analysis> _analyses;
+};

@@ -1,0 +1,270 @@
+#include "Common/Application/Export/SXExportPanel.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Model/CommonModel.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(SXExportPanel);
+
+SXExportPanel* SXExportPanel::getSharedPanel() {
+    static SXExportPanel* const panel = ZKNew<SXExportPanel>().detach();
+    return panel;
+}
+
+void SXExportPanel::releaseObjects() {
+    _trackSwitches = nullptr;
+    _controls = nullptr;
+    Inherited::releaseObjects();
+}
+
+// -- From opening to closing
+
+void SXExportPanel::runPanel(int32_t kind, SXArrangement* arrangement) {
+    if (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
+        ZKAudioTimeManager::getDefaultTimeManager()->stop();
+    _settings.load();
+    _showsKindChooser = kind == UserChooses;
+    if (!_showsKindChooser)
+        _kind = kind;
+    _arrangement = arrangement;
+    takeSettingsOfSoundFile();
+    _isSampleRateLimited = false;
+    if (!getWindow())
+        openWindow();
+    _trackSwitches->removeAllObjects();
+    rebuild();
+    getWindow()->center();
+    getWindow()->makeKeyAndOrderFront();
+    updateRealtimeState();
+    if (getWindow()->isVisible())
+        ZKApplication::getApplication()->runModalForWindow(getWindow());
+}
+
+void SXExportPanel::endPanel() {
+    ZKApplication::getApplication()->stopModal(0);
+    closeWindow();
+}
+
+void SXExportPanel::setFileSettings(ZKFilePath* path, int32_t fileFormat, int32_t sampleFormat, double sampleRate) {
+    if (path)
+        _savePath = path;
+    _isMixdown = false;
+    _settings.setFileFormat(fileFormat);
+    _settings.setSampleFormat(sampleFormat);
+    _settings.setSampleRate(sampleRate);
+    _settings.setTimeRange(EntireArrangement);
+}
+
+// One sound that was edited becomes one sound of the same kind beside it.
+void SXExportPanel::takeSettingsOfSoundFile() {
+    if (!std::exchange(_isFirstExport, false) || _kind != Audio || _arrangement->getNumberOfTracksWithNotes() != 1 ||
+        _arrangement->getSourceWaves()->getCount() != 1)
+        return;
+    ZKSoundFile* file = _arrangement->getSourceWaves()->getObjectAtIndex<SXSourceWave>(0)->getSoundFile();
+    if (!file)
+        return;
+    ZKFilePath* path = ZKSoundFile::createUniqueFilePath(
+        file->getFilePath(), file->getFilePath()->getLastPathComponentWithoutExtension(), ".sono"_zk, 0, true);
+    setFileSettings(path, file->getFileType(), file->getSampleFormat(), file->getSampleRate());
+    _settings.setTimeRange(AsReferenceTrack);
+}
+
+// -- Actions
+
+void SXExportPanel::performAction(ZKAction* action) {
+    const auto is = [name = action->getName()](const char* other) {
+        return name && name->isEqual(ZKString::createStaticWithConstCString(other));
+    };
+    const int32_t value = action->getIntValue();
+    const auto getChosen = [value](ZKList* numbers) { return numbers->getObjectAtIndex<ZKNumber>(value); };
+    if (is("performOK"))
+        performOK();
+    else if (is("performCancel"))
+        performCancel();
+    else if (is("ZKSelectAll"))
+        selectAllTracks();
+    else if (is("SXChooseExportTrackAction"))
+        updateRealtimeState();
+    else if (is("SXSelectKindAction"))
+        chooseKind(value);
+    else if (is("SXSelectTimeRangeAction"))
+        chooseTimeRange(value);
+    else if (is("SXSelectSoundFileFormatAction")) {
+        _settings.setFileFormat(getChosen(ZKSoundFile::getFileFormatCodes())->getIntValue());
+        rebuild();
+    } else if (is("SXExportPanelSetSampleRate"))
+        _settings.setSampleRate(getChosen(_settings.getSampleRates())->getDoubleValue());
+    else if (is("SXExportPanelSetSampleFormat"))
+        _settings.setSampleFormat(getChosen(_settings.getSampleFormats())->getIntValue());
+    else if (is("SXExportPanelSetFileLayout"))
+        _settings.setLayout(value);
+    else if (is("SXExportSXDsAction"))
+        _settings.setWritesAnalyses(value != 0);
+    else if (is("SXSelectStereoMixAction") || is("SXSelectSingleFilesAction")) {
+        _isMixdown = is("SXSelectStereoMixAction");
+        rebuild();
+    } else
+        Inherited::performAction(action);
+}
+
+bool SXExportPanel::validateAction(ZKString* actionName) {
+    return actionName->isEqual("ZKSelectAll"_zk) || Inherited::validateAction(actionName);
+}
+
+void SXExportPanel::chooseKind(int32_t kind) {
+    _kind = kind;
+    rebuild();
+    updateRealtimeState();
+}
+
+void SXExportPanel::chooseTimeRange(int32_t timeRange) {
+    _settings.setTimeRange(timeRange);
+    rebuild();
+}
+
+void SXExportPanel::selectAllTracks() {
+    const bool areAllOn =
+        std::ranges::all_of(_trackSwitches, [](ZKSwitchButton* one) { return one->getIntValue() != 0; });
+    for (ZKSwitchButton* one : _trackSwitches)
+        one->setIntValue(!areAllOn);
+    updateRealtimeState();
+}
+
+void SXExportPanel::performOK() {
+    std::vector<std::pair<ZKRef<ZKControl>, bool>> states;
+    for (ZKControl* control : _controls) {
+        states.emplace_back(control, control->getIsEnabled());
+        control->setIsEnabled(false);
+    }
+    const ZKScopeExit enableAgain([&states] {
+        for (const auto& [control, wasEnabled] : states)
+            control->setIsEnabled(wasEnabled);
+    });
+    runExport();
+}
+
+void SXExportPanel::performCancel() {
+    if (isExporting())
+        _isCancelled = true;
+    else
+        endPanel();
+}
+
+// -- The phrase
+
+ZKAudioMixer* SXExportPanel::getMixer() { return _arrangement ? _arrangement->getAudioMixer() : nullptr; }
+
+SXTrack* SXExportPanel::getTrack(ZKAudioMixerTrack* mixerTrack) {
+    return _arrangement->getTrackForMixerTrack(mixerTrack);
+}
+
+bool SXExportPanel::hasNotes(SXTrack* track) {
+    return track && track->getMelody() && track->getMelody()->getFirstNote();
+}
+
+ZKList* SXExportPanel::getSelectedTracks() {
+    ZKList* tracks = ZKNew<ZKList>().autorelease();
+    for (int32_t index = 0; index < _trackSwitches->getCount(); ++index)
+        if (_trackSwitches[index]->getIntValue() != 0)
+            tracks->addObject(getMixer()->getVisibleTrackAtIndex(index));
+    return tracks;
+}
+
+SXTrack* SXExportPanel::getReferenceTrack() {
+    return _referenceTrackPopUp ? _arrangement->getTrackAtIndex(_referenceTrackPopUp->getIntValue()) : nullptr;
+}
+
+// Where the sound file of the reference track begins, however much of it is left there.
+double SXExportPanel::getReferenceStart(double* duration) {
+    SXTrack* track = getReferenceTrack();
+    SXWaveSegment* waveSegment = hasNotes(track) ? track->getMelody()->getWaveSegmentOfFirstNote() : nullptr;
+    *duration = waveSegment ? waveSegment->getSourceWave()->getDuration() : 2;
+    return waveSegment ? waveSegment->getPlayStartTime() - waveSegment->getTimeOffsetToSourceWave() : 0;
+}
+
+double SXExportPanel::getRangeStart() {
+    double duration = 0;
+    switch (_settings.getTimeRange()) {
+    case BetweenLocators: return _arrangement->getArrPlayRangeStartPos();
+    case AsReferenceTrack:
+    case FromReferenceTrackToEnd: return getReferenceStart(&duration);
+    case FileForEachMarker:
+    case FileForEachNote: return 0;
+    default: return _arrangement->getFirstNoteStartTime();
+    }
+}
+
+double SXExportPanel::getRangeEnd() {
+    double duration = 0;
+    switch (_settings.getTimeRange()) {
+    case BetweenLocators: return _arrangement->getArrPlayRangeEndPos();
+    case AsReferenceTrack: {
+        const double start = getReferenceStart(&duration);
+        return start + duration;
+    }
+    case FileForEachMarker:
+    case FileForEachNote: return 2;
+    default: return _arrangement->getLastNoteEndTime();
+    }
+}
+
+// -- What the tracks need
+
+SXExportPanel::Needs SXExportPanel::findNeeds() {
+    Needs needs;
+    ZKAudioMixer* mixer = getMixer();
+    if (_kind != Audio || !mixer)
+        return needs;
+    for (int32_t index = 0; index < mixer->getNumberOfAuxs(); ++index)
+        needs.isRateLimited |= mixer->getAuxAtIndex(index)->getProcessor() != nullptr;
+    for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(getSelectedTracks())) {
+        SXTrack* track = getTrack(mixerTrack);
+        const bool playsElsewhere = mixerTrack->getType() == ZKAudioMixerInstrumentTrack ||
+                                    mixerTrack->getType() == ZKAudioMixerReWireTrack ||
+                                    (track && track->getMelody() && track->getMelody()->shouldSendMidi());
+        if (playsElsewhere)
+            return {true, true};
+        for (int32_t index = 0; index < mixerTrack->getNumberOfInserts(); ++index) {
+            ZKAudioMixerInsert* insert = mixerTrack->getInsertAtIndex(index);
+            needs.isRateLimited |= insert && insert->getProcessor() && !insert->isBypassing();
+        }
+    }
+    return needs;
+}
+
+void SXExportPanel::updateRealtimeState() {
+    const Needs needs = findNeeds();
+    _isRealtime = needs.isRealtime;
+    const bool becameLimited = needs.isRateLimited && !_isSampleRateLimited;
+    _isSampleRateLimited = needs.isRateLimited;
+    if (becameLimited)
+        limitSampleRate();
+    if (getWindow() && getWindow()->isVisible())
+        rebuild();
+}
+
+// The effects have been prepared for this rate.
+void SXExportPanel::limitSampleRate() {
+    ZKNumber* rate = ZKNumber::createWithDouble(ZKAudioDevice::getDefaultDevice()->getSampleRate());
+    if (!_settings.getSampleRates()->containsObject(rate)) {
+        ZKNumber* other = nullptr;
+        for (ZKNumber* format : ZKEach<ZKNumber>(ZKSoundFile::getFileFormatCodes()))
+            if (!other && SXExportSettings::getSampleRatesOf(format->getIntValue())->containsObject(rate))
+                other = format;
+        if (!other) {
+            tell("Cannot export this tracks with the chosen hardware settings.");
+            return endPanel();
+        }
+        _settings.setFileFormat(other->getIntValue());
+    }
+    _settings.setSampleRate(rate->getDoubleValue());
+}

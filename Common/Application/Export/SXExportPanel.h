@@ -1,0 +1,150 @@
+#pragma once
+
+#include "Common/Application/Export/SXAudioExport.h"
+#include "Common/Application/Export/SXExportSettings.h"
+#include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
+#include "ZKUserInterface/Controllers/ZKWindowController.h"
+
+class SXMelodyNote;
+class ZKButton;
+class ZKControl;
+class ZKLabel;
+class ZKPopUpButton;
+class ZKProgressBar;
+class ZKSwitchButton;
+
+/// Asks what of a phrase shall be exported, and how, and does it. There is one for the whole process.
+class SXExportPanel : public ZKWindowController, public ZKAudioMixerDelegate {
+    ZK_OBJECT(SXExportPanel, ZKWindowController)
+public:
+    enum Kind : int32_t { UserChooses = -1, Audio, Midi };
+    enum TimeRange : int32_t {
+        EntireArrangement,
+        BetweenLocators,
+        AsReferenceTrack,
+        FromReferenceTrackToEnd,
+        OwnRangeOfEachTrack,
+        FileForEachMarker,
+        FileForEachNote,
+    };
+
+    static SXExportPanel* getSharedPanel();
+    void releaseObjects() override;
+
+    /// While sound is rendered, at the best quality.
+    bool isExporting() const { return _export != nullptr; }
+
+    /// Returns when the user has exported the phrase, or given up.
+    void runPanel(int32_t kind, SXArrangement* arrangement);
+    /// A phrase that has never been exported proposes a file like the one that it was made of.
+    void setIsFirstExport(bool isFirstExport) { _isFirstExport = isFirstExport; }
+    /// What scripts set. The path may be null.
+    void setFileSettings(ZKFilePath* path, int32_t fileFormat, int32_t sampleFormat, double sampleRate);
+
+    /// Renders without asking anything but whether tracks that clip shall be softer. False when it failed; a user who
+    /// stops it gets what is there.
+    bool exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request);
+
+    // -- Settings of the present phrase, in seconds of the song
+
+    double getRangeStart();
+    double getRangeEnd();
+    /// Instruments can only be heard in their own time, and effects at the device's sample rate.
+    void updateRealtimeState();
+
+    // -- The command
+
+    void runExport();
+    void exportAudioCommand();
+    void exportMidiCommand();
+    /// A name for each marker. The extension may be empty.
+    ZKList* makeMarkerFileNames(ZKList* markers, ZKFilePath* folder, ZKString* extension);
+
+    void openWindow() override;
+    void performAction(ZKAction* action) override;
+    bool validateAction(ZKString* actionName) override;
+    void mixerTrackDidFinishRecording(ZKAudioMixer* mixer, ZKAudioMixerTrack* track, ZKSoundFile* soundFile) override;
+
+private:
+    // The window: made anew for each phrase, and whenever a choice brings other controls.
+    void buildControls();
+    void buildAudioControls();
+    void buildRangeControls();
+    void buildChannelControls();
+    void buildTrackSwitches();
+    void buildBottomRow();
+    void rebuild();
+    template <class Control>
+    ZKRef<Control> addControl(ZKRect frame, const char* actionName);
+    ZKRef<ZKPopUpButton> addPopUp(ZKRect frame, const char* actionName, ZKList* titles, int32_t selectedIndex);
+    void addLabel(float y, const char* title);
+    void updateSampleRateItems();
+    bool hasStereoTrack();
+    bool isInitiallySelected(ZKAudioMixerTrack* mixerTrack);
+
+    // What its controls do.
+    void chooseKind(int32_t kind);
+    void chooseTimeRange(int32_t timeRange);
+    void selectAllTracks();
+    void performOK();
+    void performCancel();
+    void endPanel();
+
+    // The phrase.
+    ZKAudioMixer* getMixer();
+    SXTrack* getTrack(ZKAudioMixerTrack* mixerTrack);
+    bool hasNotes(SXTrack* track);
+    SXTrack* getReferenceTrack();
+    double getReferenceStart(double* duration);
+    ZKList* getSelectedTracks();
+    void takeSettingsOfSoundFile();
+    struct Needs {
+        bool isRealtime = false;
+        bool isRateLimited = false;
+    };
+    Needs findNeeds();
+    void limitSampleRate();
+
+    // The command.
+    bool canUseTimeRange(ZKList* mixerTracks);
+    bool writesIntoFolder(ZKList* mixerTracks);
+    ZKFilePath* askForPath(bool isFolder);
+    bool createFolder(ZKFilePath* folder);
+    SXAudioExportRequest createRequest(ZKList* mixerTracks);
+    bool exportMarkers(SXAudioExportRequest request);
+    bool exportNotes(SXAudioExportRequest request);
+    void tell(const char* message);
+    bool showProgress(float done);
+    bool takeInput();
+    void askToLowerGains(const SXAudioExport& finished, const SXAudioExportRequest& request);
+
+    SXExportSettings _settings;
+    ZKRef<SXArrangement> _arrangement;
+    ZKRef<ZKFilePath> _savePath; ///< chosen last, or proposed next
+    int32_t _kind = Audio;
+    bool _showsKindChooser = true;
+    bool _isMixdown = true;
+    bool _isFirstExport = false;
+    bool _isRealtime = false;
+    bool _isSampleRateLimited = false;
+    bool _isCancelled = false;
+    float _lastProgress = 0;
+    SXAudioExport* _export = nullptr; ///< while it runs
+
+    ZKRef<ZKPopUpButton> _kindPopUp;
+    ZKRef<ZKPopUpButton> _formatPopUp;
+    ZKRef<ZKPopUpButton> _sampleRatePopUp;
+    ZKRef<ZKPopUpButton> _sampleFormatPopUp;
+    ZKRef<ZKPopUpButton> _layoutPopUp;
+    ZKRef<ZKPopUpButton> _rangePopUp;
+    ZKRef<ZKPopUpButton> _referenceTrackPopUp;
+    ZKRef<ZKPopUpButton> _midiQuantizePopUp;
+    ZKRef<ZKSwitchButton> _writeSXDsSwitch;
+    ZKListOf<ZKSwitchButton> _trackSwitches; ///< one for each visible track of the mixer
+    ZKRef<ZKLabel> _statusLabel;
+    ZKRef<ZKProgressBar> _progressBar;
+    ZKRef<ZKButton> _cancelButton;
+    ZKListOf<ZKControl> _controls; ///< that rest while an export runs
+    float _trackAreaBottom = 0;
+};

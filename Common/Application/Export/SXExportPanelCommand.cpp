@@ -1,0 +1,201 @@
+#include "Common/Application/Export/SXExportPanel.h"
+#include "Common/Model/CommonModel.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+
+// What happens when the user says "Save As": the choices are checked, a place is asked for, and one or many files are
+// written. The panel stays open unless all went well.
+
+void SXExportPanel::tell(const char* message) {
+    ZKApplication::getApplication()->runAlertPanel(ZKLocalizedString("Export", "Export"),
+                                                   ZKLocalizedString(message, "Export"));
+}
+
+void SXExportPanel::runExport() {
+    if (getSelectedTracks()->getCount() == 0)
+        return;
+    _isCancelled = false;
+    if (_kind == Audio)
+        exportAudioCommand();
+    else
+        exportMidiCommand();
+}
+
+// -- Sound
+
+bool SXExportPanel::canUseTimeRange(ZKList* mixerTracks) {
+    const int32_t range = _settings.getTimeRange();
+    bool areAllPhrases = true;
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks))
+        areAllPhrases = areAllPhrases && track->getType() == ZKAudioMixerAudioTrack;
+    if (range == OwnRangeOfEachTrack) {
+        if (_isMixdown)
+            tell("Cannot use 'Individual Range for each Track' Option when Exporting Stereo Mix.");
+        else if (!areAllPhrases)
+            tell("Cannot use 'Individual Range for each Track' Option when Exporting Group or ReWire tracks.");
+        return !_isMixdown && areAllPhrases;
+    }
+    if (range != FileForEachMarker && range != FileForEachNote)
+        return true;
+    const bool isForMarkers = range == FileForEachMarker;
+    const auto refuse = [&](const char* forMarkers, const char* forNotes) {
+        tell(isForMarkers ? forMarkers : forNotes);
+        return false;
+    };
+    if (_isMixdown)
+        return refuse("Cannot use 'Individual File for each Marker Region' Option when Exporting Stereo Mix.",
+                      "Cannot use 'Individual File for each Note' Option when Exporting Stereo Mix.");
+    if (mixerTracks->getCount() != 1)
+        return refuse("You can only use 'Individual File for each Marker Region' Option for a Single Track.",
+                      "You can only use 'Individual File for each Note' Option for a Single Track.");
+    if (!areAllPhrases)
+        return refuse(
+            "Cannot use 'Individual File for each Marker Region' Option when Exporting Group or ReWire tracks.",
+            "Cannot use 'Individual File for each Note' Option when Exporting Group or ReWire tracks.");
+    const bool hasAny = isForMarkers ? _arrangement->getTimeTrack()->getTimeMarkers()->getCount() > 0
+                                     : hasNotes(getTrack(mixerTracks->getObjectAtIndex<ZKAudioMixerTrack>(0)));
+    return hasAny || refuse("There are no Markers defined to use 'Individual File for each Marker Region' Option.",
+                            "There are no Notes on the selected Track to use 'Individual File for each Note' Option.");
+}
+
+bool SXExportPanel::writesIntoFolder(ZKList* mixerTracks) {
+    return !_isMixdown && (mixerTracks->getCount() > 1 || _settings.getTimeRange() >= FileForEachMarker);
+}
+
+ZKFilePath* SXExportPanel::askForPath(bool isFolder) {
+    ZKFileType* type = ZKSoundFile::getFileTypeForFormat(_settings.getFileFormat());
+    ZKFilePath* proposal = _savePath;
+    if (proposal) {
+        ZKString* name = proposal->getLastPathComponentWithoutExtension();
+        proposal = isFolder ? proposal->getDirectory()->getPathToFileWithName(name)
+                            : proposal->getDirectory()->getPathToFileWithNameAndFileType(name, type);
+    }
+    return ZKApplication::getApplication()->runSavePanel(proposal,
+                                                         isFolder ? nullptr : ZKList::createWithObjects(type));
+}
+
+bool SXExportPanel::createFolder(ZKFilePath* folder) {
+    if (folder->isFile())
+        tell("Cannot overwrite file.");
+    else if (folder->isDirectory())
+        tell("Cannot overwrite directory.");
+    else if (folder->createDirectory())
+        return true;
+    else
+        tell("Cannot create directory.");
+    return false;
+}
+
+SXAudioExportRequest SXExportPanel::createRequest(ZKList* mixerTracks) {
+    return {
+        .mixerTracks = mixerTracks,
+        .path = _savePath,
+        .fileFormat = _settings.getFileFormat(),
+        .sampleFormat = _settings.getSampleFormat(),
+        .layout = _layoutPopUp ? _settings.getLayout() : 0,
+        .isMixdown = _isMixdown,
+        .usesOwnRanges = _settings.getTimeRange() == OwnRangeOfEachTrack,
+        .writesAnalyses = !_isMixdown && _settings.writesAnalyses(),
+        .sampleRate = _settings.getSampleRate(),
+        .start = getRangeStart(),
+        .end = getRangeEnd(),
+    };
+}
+
+void SXExportPanel::exportAudioCommand() {
+    const ZKRef<ZKList> mixerTracks = getSelectedTracks();
+    if (!canUseTimeRange(mixerTracks))
+        return;
+    const bool isFolder = writesIntoFolder(mixerTracks);
+    ZKFilePath* path = askForPath(isFolder);
+    if (!path)
+        return;
+    _savePath = path;
+    if (isFolder && !createFolder(_savePath))
+        return;
+    const SXAudioExportRequest request = createRequest(mixerTracks);
+    const bool isWritten = _settings.getTimeRange() == FileForEachMarker ? exportMarkers(request)
+                           : _settings.getTimeRange() == FileForEachNote ? exportNotes(request)
+                                                                         : exportAudio(_arrangement, request);
+    if (!isWritten)
+        tell("Export failed.");
+    else if (!_isCancelled)
+        endPanel();
+}
+
+ZKList* SXExportPanel::makeMarkerFileNames(ZKList* markers, ZKFilePath* folder, ZKString* extension) {
+    ZKList* names = ZKNew<ZKList>().autorelease();
+    ZKString* prefix = folder->getLastPathComponentWithoutExtension();
+    for (SXTimeMarker* marker : ZKEach<SXTimeMarker>(markers)) {
+        ZKString* name =
+            ZKFilePath::createFileNameFromString(ZKString::createWithFormat("%@%@", prefix, marker->getTitle()));
+        names->addObject(SXAudioExport::findFreeFileName(name, extension, folder, names));
+    }
+    return names;
+}
+
+bool SXExportPanel::exportMarkers(SXAudioExportRequest request) {
+    const ZKRef<ZKFilePath> folder = request.path;
+    const ZKRef<ZKList> markers = ZKList::createWithList(_arrangement->getTimeTrack()->getTimeMarkers());
+    const ZKRef<ZKList> names =
+        makeMarkerFileNames(markers, folder, ZKSoundFile::getFileTypeForFormat(request.fileFormat)->getExtension());
+    for (int32_t index = 0; index < markers->getCount() && !_isCancelled; ++index) {
+        const SXTimeMarker* marker = markers->getObjectAtIndex<SXTimeMarker>(index);
+        request.path = folder->getPathToFileWithName(names->getObjectAtIndex<ZKString>(index));
+        request.start = marker->getStartTime();
+        request.end = marker->getEndTime();
+        if (!exportAudio(_arrangement, request))
+            return false;
+    }
+    return true;
+}
+
+// A breath, or what else has no pitch, goes with the note before it.
+bool SXExportPanel::exportNotes(SXAudioExportRequest request) {
+    const ZKRef<ZKFilePath> folder = request.path;
+    ZKFileType* type = ZKSoundFile::getFileTypeForFormat(request.fileFormat);
+    SXTrack* track = getTrack(request.mixerTracks->getObjectAtIndex<ZKAudioMixerTrack>(0));
+    SXMelodyNote* note = track->getMelody()->getFirstNote();
+    while (note && note->isNonTonal() && note->getNextNote())
+        note = note->getNextNote();
+    bool areAllWritten = true;
+    for (int32_t number = 1; note && !_isCancelled; ++number) {
+        SXMelodyNote* last = note;
+        while (last->getNextNote() && last->getNextNote()->isNonTonal())
+            last = last->getNextNote();
+        request.path = folder->getPathToFileWithNameAndFileType(
+            ZKString::createWithFormat("%@%03d", folder->getLastPathComponentWithoutExtension(), number), type);
+        request.start = note->getStartTime();
+        request.end = last->getEndTime();
+        areAllWritten = exportAudio(_arrangement, request) && areAllWritten;
+        note = last->getNextNote();
+    }
+    return areAllWritten;
+}
+
+// -- MIDI
+
+void SXExportPanel::exportMidiCommand() {
+    if (_settings.getTimeRange() == OwnRangeOfEachTrack)
+        return tell("Cannot use 'Individual Range for each Track' Option for MIDI Export.");
+    ZKList* types = _isMixdown ? ZKList::createWithObjects(ZKMidiFileReader::getFileType()) : nullptr;
+    const ZKRef<ZKFilePath> path = ZKApplication::getApplication()->runSavePanel(nullptr, types);
+    if (!path || (!_isMixdown && !createFolder(path)))
+        return;
+    const bool isQuantized = !_midiQuantizePopUp || _midiQuantizePopUp->getIntValue() != 0;
+    bool isWritten = false;
+    try {
+        isWritten = _arrangement->exportMidiFiles(getSelectedTracks(), _isMixdown, isQuantized, path, getRangeStart(),
+                                                  getRangeEnd());
+    } catch (ZKException* exception) {
+        exception->log(); // there is no place for the file
+    }
+    if (isWritten)
+        endPanel();
+    else
+        tell("Export failed.");
+}

@@ -1,0 +1,161 @@
+#include "Common/Application/Export/SXExportPanel.h"
+#include "Common/Model/CommonModel.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileInstrumentChunk.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controllers/ZKProgressPanel.h"
+#include "ZKUserInterface/Controls/ZKButton.h"
+#include "ZKUserInterface/Controls/ZKProgressBar.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <cmath>
+#include <optional>
+
+// While sound is rendered, and what the files get beside it.
+
+bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request) {
+    if (!arrangement || !arrangement->getAudioMixer())
+        return false;
+    const ZKRef<SXArrangement> ownArrangement = std::exchange(_arrangement, arrangement);
+    SXAudioExport run(arrangement, request, _isRealtime, [this](float done) { return showProgress(done); });
+    bool isWritten = false;
+    {
+        _export = &run;
+        _lastProgress = 0;
+        arrangement->getAudioMixer()->setDelegate(this);
+        const ZKScopeExit leave([this, arrangement] {
+            arrangement->getAudioMixer()->setDelegate(nullptr);
+            _export = nullptr;
+        });
+        isWritten = run.run();
+    }
+    if (isWritten) {
+        askToLowerGains(run, request);
+        ZKFilePath* folder = request.path->getDirectory();
+        ZKDictionary* info =
+            folder && folder->isDirectory() ? ZKDictionary::createWithObjectsAndKeys(folder, "directory"_zk) : nullptr;
+        ZKNotificationCenter::getDefaultCenter()->postNotification("SXDidExportAudioNotification"_zk, this, info,
+                                                                   ZKPostNow);
+    }
+    if (ownArrangement)
+        _arrangement = ownArrangement;
+    return isWritten;
+}
+
+// -- The user may look and stop, nothing else
+
+bool SXExportPanel::showProgress(float done) {
+    constexpr float smallestStep = 0.005f;
+    if (!getWindow() || !getWindow()->isVisible()) {
+        ZKProgressPanel* panel = ZKProgressPanel::getSharedProgressPanel();
+        if (panel->isVisible())
+            panel->setProgress(done);
+        _isCancelled = _isCancelled || (panel->isVisible() && panel->isCancelled());
+        return !_isCancelled;
+    }
+    if (std::abs(done - _lastProgress) >= smallestStep) {
+        _lastProgress = done;
+        _progressBar->setFloatValue(done);
+        getWindow()->displayIfNeeded();
+        _isCancelled = takeInput() || _isCancelled;
+    }
+    return !_isCancelled;
+}
+
+bool SXExportPanel::takeInput() {
+    bool isStopped = false;
+    const ZKRef<ZKEvent> ownEvent = ZKEvent::getCurrentEvent();
+    const ZKRef<ZKRootView> rootView = getWindow()->getRootView();
+    while (const ZKRef<ZKEvent> event = rootView->getNextEvent(0)) {
+        const bool isEscape = event->getType() == ZKEvent::KeyDown && event->getKeySequence() &&
+                              event->getKeySequence()->isEqual("\x1B"_zk);
+        const bool isClick =
+            event->getType() == ZKEvent::MouseDown &&
+            ZKPointInRect(rootView->convertPointFromScreen(event->getMouseLocation()), _cancelButton->getFrame());
+        isStopped = isStopped || isEscape || isClick;
+    }
+    if (platform::Window* window = rootView->getPlatformWindow())
+        window->letPointerGo();
+    ZKEvent::setCurrentEvent(ownEvent);
+    return isStopped;
+}
+
+// -- Too loud
+
+void SXExportPanel::askToLowerGains(const SXAudioExport& finished, const SXAudioExportRequest& request) {
+    constexpr float almostFull = 0.999f;
+    constexpr int32_t yes = 1;
+    const bool isTooLoud = request.isMixdown ? finished.getMainPeak() > 1 : !finished.getLoudTracks().empty();
+    if (!isTooLoud)
+        return;
+    const bool isFloat = request.sampleFormat == ZKAudioFloat32;
+    ZKString* message = nullptr;
+    if (request.isMixdown && isFloat)
+        message = ZKLocalizedString("The exported signal exceeded 0 db. As it was exported to a float file, it was not "
+                                    "clipped. Would you like Sonoptic to reset the master volume in order to keep it "
+                                    "below 0 db if you export again?",
+                                    "Export");
+    else if (request.isMixdown)
+        message = ZKString::createWithFormatString(
+            ZKLocalizedString("The exported signal did clip at %@. Would you like Sonoptic to reset the master volume "
+                              "in order to prevent from clipping if you export again?",
+                              "Export"),
+            ZKNew<ZKDecibelFormatter>()->getStringForFloatValue(finished.getMainPeak()));
+    else if (isFloat)
+        message = ZKLocalizedString("The exported signal exceeded 0 db. As it was exported to a float file, it was not "
+                                    "clipped. Would you like Sonoptic to reset the volume of the respective tracks to "
+                                    "keep it below 0 db if you export again? Note that this will modify your current "
+                                    "mix.",
+                                    "Export");
+    else
+        message = ZKLocalizedString("The exported signal did clip. Would you like Sonoptic to reset the volume of the "
+                                    "clipping tracks to prevent from clipping if you export again? Note that this will "
+                                    "modify your current mix.",
+                                    "Export");
+    if (ZKApplication::getApplication()->runAlertPanel(ZKLocalizedString("Export", "Export"), message,
+                                                       ZKLocalizedString("No", "Export"),
+                                                       ZKLocalizedString("Yes", "Export")) != yes)
+        return;
+    if (request.isMixdown)
+        getMixer()->setMasterGainFloatValue(getMixer()->getMasterGainFloatValue() / finished.getMainPeak() *
+                                            almostFull);
+    else
+        for (const SXAudioExport::LoudTrack& loud : finished.getLoudTracks())
+            loud.track->setGainFloatValue(loud.track->getGainFloatValue() / loud.peak * almostFull);
+}
+
+// -- A single pitch lets samplers play the file at the right key
+
+void SXExportPanel::mixerTrackDidFinishRecording(ZKAudioMixer* mixer, ZKAudioMixerTrack* mixerTrack,
+                                                 ZKSoundFile* soundFile) {
+    constexpr float centsInKey = 100;
+    constexpr double enoughOfNote = 0.9;
+    SXTrack* track = getTrack(mixerTrack);
+    if (!_export || !soundFile->getInfoDictionary() || !track || !track->getMelody())
+        return;
+    std::optional<int32_t> key;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes())) {
+        const double heard =
+            std::min(note->getEndTime(), _export->getEnd()) - std::max(note->getStartTime(), _export->getStart());
+        if (note->isNonTonal() || heard < enoughOfNote * (note->getEndTime() - note->getStartTime()))
+            continue;
+        const int32_t noteKey = ZKTruncate<int32_t>(std::round(note->getPitch() / centsInKey));
+        if (key && *key != noteKey)
+            return;
+        key = noteKey;
+    }
+    if (!key || *key < 0 || *key > 127)
+        return;
+    ZKSoundFileInstrumentChunk* chunk =
+        ZKSoundFileInstrumentChunk::chunkWithValues(soundFile->getFileType(), *key, 0, 0, 127, 1, 127, 0);
+    if (!chunk)
+        return;
+    const ZKRef<ZKDictionary> chunks = ZKNew<ZKDictionary>();
+    chunks->setObjectForKey(chunk, chunk->getDictionaryKey());
+    soundFile->getInfoDictionary()->setObjectForKey(chunks, "chunks"_zk);
+}

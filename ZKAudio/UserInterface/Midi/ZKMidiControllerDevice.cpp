@@ -1,0 +1,257 @@
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerDevice.h"
+
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiQueue.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerBank.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiControllerMapping.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiMixerActions.h"
+#include "ZKFoundation/Archives/ZKCoder.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/System/ZKNotification.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKLocale.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(ZKMidiControllerDevice).toMany<&ZKMidiControllerDevice::_banks>("_banks", "ZKMidiControllerBank");
+
+namespace {
+
+ZKString* getPortsDidChangeName() { return "ZKMidiPortConfigurationDidChangeNotification"_zk; }
+
+} // namespace
+
+void ZKMidiControllerDevice::initObject() {
+    Inherited::initObject();
+    completeBanks();
+    updateBankTitles();
+}
+
+// -- As a device
+
+void ZKMidiControllerDevice::start() {
+    if (isRunning())
+        stop();
+    openPorts();
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    if (_sourceQueue) {
+        _sourceQueue->setPostsNotification(true);
+        center->addObserver(this, ZKMidiQueue::getDidReceiveEventsNotificationName(), _sourceQueue);
+    }
+    center->addObserver(this, getPortsDidChangeName());
+    _isRunning = true;
+}
+
+void ZKMidiControllerDevice::stop() {
+    if (!isRunning())
+        return;
+    _isRunning = false;
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->removeObserver(this, ZKMidiQueue::getDidReceiveEventsNotificationName());
+    center->removeObserver(this, getPortsDidChangeName());
+    closePorts();
+}
+
+void ZKMidiControllerDevice::handleNotification(ZKNotification* notification) {
+    if (notification->getName()->isEqual(ZKMidiQueue::getDidReceiveEventsNotificationName()))
+        processQueuedEvents();
+    else if (notification->getName()->isEqual(getPortsDidChangeName()))
+        reopenPorts();
+    else
+        Inherited::handleNotification(notification);
+}
+
+// Its own port may have come.
+void ZKMidiControllerDevice::reopenPorts() {
+    processQueuedEvents(); // which would go with the old queue
+    if (isRunning())
+        start();
+}
+
+bool ZKMidiControllerDevice::handleMidiEvent(ZKMidiEvent* event) { return !_delegate && findMapping(event); }
+
+ZKString* ZKMidiControllerDevice::getConfigurationControllerClassName() { return "ZKMidiCtrlDevConfigCtrl"_zk; }
+
+// -- Banks
+
+void ZKMidiControllerDevice::insertBank(ZKMidiControllerBank* bank, int32_t index) { _banks.insert(bank, index); }
+
+void ZKMidiControllerDevice::addBank(ZKMidiControllerBank* bank) { _banks.add(bank); }
+
+void ZKMidiControllerDevice::removeBank(ZKMidiControllerBank* bank) {
+    if (_banks.getCount() > 1)
+        _banks.remove(bank);
+    _currentBankIndex = std::min(_currentBankIndex, _banks.getCount() - 1);
+}
+
+void ZKMidiControllerDevice::addNewBank() {
+    const ZKRef<ZKMidiControllerBank> bank = ZKNew<ZKMidiControllerBank>();
+    for (const ZKMidiControllerMapping* mapping : _banks.getFirst()->getMappings()) {
+        const ZKRef<ZKMidiControllerMapping> copy = ZKNew<ZKMidiControllerMapping>();
+        copy->setFromMapping(mapping);
+        bank->addMapping(copy);
+    }
+    addBank(bank);
+    updateBankTitles();
+}
+
+void ZKMidiControllerDevice::updateBankTitles() {
+    int32_t number = 0;
+    for (ZKMidiControllerBank* bank : _banks)
+        bank->setTitle(ZKString::createWithFormatString(ZKLocalizedString("Bank %i", "MidiDevice"), ++number));
+}
+
+ZKMidiControllerBank* ZKMidiControllerDevice::getCurrentBank() const { return _banks[_currentBankIndex]; }
+
+void ZKMidiControllerDevice::selectBank(int32_t index) {
+    _currentBankIndex = index;
+    ZKNotificationCenter::getDefaultCenter()->postNotification(
+        "ZKMidiControllerDeviceCurrentBankChangedNotification"_zk, this);
+}
+
+void ZKMidiControllerDevice::selectNextBank() {
+    if (_currentBankIndex < _banks.getCount() - 1)
+        selectBank(_currentBankIndex + 1);
+}
+
+void ZKMidiControllerDevice::selectPreviousBank() {
+    if (_currentBankIndex > 0)
+        selectBank(_currentBankIndex - 1);
+}
+
+// -- Rows
+
+void ZKMidiControllerDevice::addMappingRow() {
+    for (ZKMidiControllerBank* bank : _banks)
+        bank->addMapping(ZKNew<ZKMidiControllerMapping>());
+}
+
+void ZKMidiControllerDevice::removeMappingRow(ZKMidiControllerMapping* mapping) {
+    for (const ZKMidiControllerBank* bank : _banks) {
+        const int32_t row = bank->getMappings().indexOf(mapping);
+        if (row < 0)
+            continue;
+        for (ZKMidiControllerBank* each : _banks)
+            each->removeMapping(each->getMappings()[row]);
+        return;
+    }
+}
+
+template <class Change>
+void ZKMidiControllerDevice::changeRow(int32_t row, Change&& change) {
+    for (ZKMidiControllerBank* bank : _banks)
+        change(bank->getMappings()[row]);
+}
+
+void ZKMidiControllerDevice::setTitleForRow(ZKString* title, int32_t row) {
+    changeRow(row, [=](ZKMidiControllerMapping* mapping) { mapping->setTitle(title); });
+}
+
+void ZKMidiControllerDevice::setMidiEventClassForRow(int32_t eventClass, int32_t row) {
+    changeRow(row, [=](ZKMidiControllerMapping* mapping) { mapping->setMidiEventClass(eventClass); });
+}
+
+void ZKMidiControllerDevice::setMidiChannelForRow(int32_t channel, int32_t row) {
+    changeRow(row, [=](ZKMidiControllerMapping* mapping) { mapping->setMidiChannel(channel); });
+}
+
+void ZKMidiControllerDevice::setNoteOrControllerNumberForRow(int32_t number, int32_t row) {
+    changeRow(row, [=](ZKMidiControllerMapping* mapping) { mapping->setNoteOrControllerNumber(number); });
+}
+
+// -- Events
+
+// An action may stop the device.
+void ZKMidiControllerDevice::processQueuedEvents() {
+    const ZKRef<ZKMidiQueue> queue = _sourceQueue;
+    double time = 0;
+    while (queue && queue == _sourceQueue)
+        if (ZKMidiEvent* event = queue->getNextEvent(&time))
+            processEvent(event, time);
+        else
+            return;
+}
+
+void ZKMidiControllerDevice::processEvent(ZKMidiEvent* event, double time) {
+    if (_delegate)
+        event = _delegate->midiControllerDeviceDidReceiveEvent(this, event);
+    ZKAction* action = event ? createActionForEvent(event) : nullptr;
+    if (!action)
+        return;
+    action->getUserInfo()->setObjectForKey(ZKNumber::createWithDouble(time), "ZKAudioSystemTimeKey"_zk);
+    performAction(action);
+}
+
+ZKMidiControllerMapping* ZKMidiControllerDevice::findMapping(const ZKMidiEvent* event) const {
+    for (ZKMidiControllerMapping* mapping : getCurrentBank()->getMappings())
+        if (mapping->matchesEvent(event))
+            return mapping;
+    return nullptr;
+}
+
+ZKAction* ZKMidiControllerDevice::createActionForEvent(ZKMidiEvent* event) {
+    ZKMidiControllerMapping* mapping = findMapping(event);
+    return mapping ? mapping->createAction(event) : nullptr;
+}
+
+void ZKMidiControllerDevice::performAction(ZKAction* action) {
+    if (!performBankAction(action) && !ZKPerformMidiMixerAction(action))
+        ZKApplication::getApplication()->sendAction(action);
+}
+
+bool ZKMidiControllerDevice::performBankAction(ZKAction* action) {
+    const std::string name = action->getName()->getUTF8String();
+    const bool isByValue = name == "ZKMidiControllerSelectBankByValueAction";
+    if (isByValue || name == "ZKMidiControllerSelectBankByIndexAction") {
+        const auto* number = action->getUserInfo()->getObjectForKey<ZKNumber>(isByValue ? "value"_zk : "index"_zk);
+        const float bank = number ? number->getFloatValue() : -1;
+        const bool isThere = bank >= 0 && bank < static_cast<float>(_banks.getCount());
+        if (isThere)
+            selectBank(static_cast<int32_t>(bank));
+        return isThere;
+    }
+    if (name == "ZKMidiControllerSelectNextBankAction")
+        selectNextBank();
+    else if (name == "ZKMidiControllerSelectPreviousBankAction")
+        selectPreviousBank();
+    else
+        return false;
+    return true;
+}
+
+// -- Archives
+
+void ZKMidiControllerDevice::encodeWithCoder(ZKCoder* coder) {
+    coder->setVersionForClassname("ZKMidiControllerDevice"_zk, 1);
+    Inherited::encodeWithCoder(coder);
+    coder->encodeObject(_banks);
+}
+
+void ZKMidiControllerDevice::initWithCoder(ZKCoder* coder) {
+    Inherited::initWithCoder(coder);
+    if (coder->getVersionForClassname("ZKMidiControllerDevice"_zk) == 0)
+        coder->decodeObject(); // unused
+    _banks = coder->decodeObjectOfKind<ZKList>();
+}
+
+void ZKMidiControllerDevice::awakeFromCoder(ZKCoder* coder) {
+    Inherited::awakeFromCoder(coder);
+    completeBanks();
+}
+
+// Files may lack banks, or some of their rows.
+void ZKMidiControllerDevice::completeBanks() {
+    if (_banks.isEmpty())
+        addBank(ZKNew<ZKMidiControllerBank>());
+    int32_t rowCount = 0;
+    for (const ZKMidiControllerBank* bank : _banks)
+        rowCount = std::max(rowCount, bank->getMappings().getCount());
+    for (ZKMidiControllerBank* bank : _banks)
+        while (bank->getMappings().getCount() < rowCount)
+            bank->addMapping(ZKNew<ZKMidiControllerMapping>());
+}
