@@ -173,6 +173,7 @@ void SXDefEditorView::endDefinition() {
         const WithoutUndo withoutUndo(arrangement);
         PlainPlayback::begin(arrangement);
         toolWillChange(_currentRepresentation, _tool, SXSelectTool);
+        showNotesAsRecorded(); // also where nothing is shown any more
         _tool = SXSelectTool;
         setCursor(getCursorForTool(SXSelectTool));
     }

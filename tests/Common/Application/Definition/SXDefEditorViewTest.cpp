@@ -70,9 +70,7 @@ struct SXDefEditorViewTest : WindowFixture, SampleImages, Test {
     /// Answers what undoing it would be called.
     std::string send(const char* action, float value = 0) {
         view->performActionWithValue(ZKAction::actionWithName(ZKString::createWithCString(action)), value, nullptr);
-        endUserAction();
-        ZKUndoStackFrame* frame = song.phrase->getUndoManager()->getLastUndoFrame();
-        return frame && frame->getActionName() ? frame->getActionName()->getUTF8String() : std::string();
+        return takeStepName();
     }
     void choose(SXNoteTool tool) {
         view->setTool(tool, nullptr);
@@ -89,6 +87,27 @@ struct SXDefEditorViewTest : WindowFixture, SampleImages, Test {
         view->setDefinitionChanged(false);
         song.phrase->getUndoManager()->removeAllActions();
         view->removeAllRepresentations();
+    }
+
+    /// On the screen: the middle of what shows the note, and so far from it.
+    platform::PixelPoint at(int32_t index, ZTRepresentationType type, float right = 0, float below = 0) const {
+        const ZKRect bounds =
+            view->getCurrentRepresentation()->findSubRepresentation(song.getNote(index), type)->getBounds();
+        return toScreen({bounds.x + bounds.width / 2 + right, bounds.y + bounds.height / 2 + below});
+    }
+    platform::PixelPoint toScreen(ZKPoint point) const {
+        const ZKPoint place = view->convertPointToScreen(point);
+        return {static_cast<int>(place.x), static_cast<int>(place.y)};
+    }
+    /// Answers what undoing it would be called.
+    std::string drag(platform::PixelPoint from, int right, int below) {
+        desktop.dragPointer(from, {from.x + right, from.y + below});
+        return takeStepName();
+    }
+    std::string takeStepName() {
+        endUserAction();
+        ZKUndoStackFrame* frame = song.phrase->getUndoManager()->getLastUndoFrame();
+        return frame && frame->getActionName() ? frame->getActionName()->getUTF8String() : std::string();
     }
 
     SXSourceWave* getWave() const { return song.recording.sourceWave; }
@@ -366,4 +385,62 @@ TEST_F(SXDefEditorViewTest, HearsThePitchOfSeparatedNotesAgain) {
     EXPECT_NEAR(song.getNote(4)->getPitch(), 7400, 30);
     song.phrase->getUndoManager()->undo();
     EXPECT_EQ(song.melody->getMelodyNotes()->getCount(), count);
+}
+
+TEST_F(SXDefEditorViewTest, CorrectsNotesWithThePointer) {
+    const int32_t count = song.melody->getMelodyNotes()->getCount();
+    const float pixelsPerOctave = 1200 * view->getPixelsPerCent();
+
+    // The detection may have heard a note in another octave.
+    EXPECT_EQ(drag(at(3, SXEditorNoteRepType), 0, static_cast<int>(pixelsPerOctave)), "Redetecting Note Pitch");
+    EXPECT_NEAR(song.getNote(3)->getPitch(), 6200, 60);
+    song.phrase->getUndoManager()->undo();
+    EXPECT_NEAR(song.getNote(3)->getPitch(), 7400, 30);
+
+    // Above its middle a note is separated.
+    choose(SXNoteSeparationTool);
+    const platform::PixelPoint middle = at(3, SXEditorNoteRepType);
+    desktop.click(middle);
+    desktop.click(middle, platform::PointerButton::Left, 2);
+    EXPECT_EQ(takeStepName(), "Splitting Note");
+    EXPECT_EQ(song.melody->getMelodyNotes()->getCount(), count + 1);
+    keep("definition-split");
+    song.phrase->getUndoManager()->undo();
+    ASSERT_EQ(song.melody->getMelodyNotes()->getCount(), count);
+
+    const double end = song.getNote(3)->getEndInSourceWave();
+    drag(at(4, SXEditorNoteSeparatorRepType), -10, 0);
+    EXPECT_LT(song.getNote(3)->getEndInSourceWave(), end - 0.05);
+}
+
+TEST_F(SXDefEditorViewTest, CorrectsBeatsWithThePointer) {
+    // The second bar line is drawn to the left: the first bar is faster, and the notes stay.
+    const std::vector<double> times = getTimes();
+    choose(SXDefineScoreTimeTool);
+    const auto getBarLine = [&] { return song.phrase->getTimeTrack()->getTimeForQuanta(4 * quarter); };
+    const double barLine = getBarLine();
+    const int way = -20;
+    const float belowTheNotes = view->getVisibleRect().y + 390;
+    EXPECT_EQ(drag(toScreen({view->getXForTime(barLine), belowTheNotes}), way, 0), "Changing Tempo");
+    EXPECT_NEAR(getBarLine(), barLine + way / view->getPixelsPerSecond(), 0.02);
+    EXPECT_THAT(getTimes(), Pointwise(DoubleNear(1e-6), times));
+    song.phrase->getUndoManager()->undo();
+    EXPECT_NEAR(getBarLine(), barLine, 1e-6);
+
+    choose(SXAssignScoreNoteTool);
+    const int32_t position = song.getNote(3)->getScorePositionQuanta(true);
+    EXPECT_EQ(drag(at(3, SXEditorNoteQuantRepType), -12, 0), "Assigning Note Beat");
+    EXPECT_LT(song.getNote(3)->getScorePositionQuanta(true), position);
+}
+
+TEST_F(SXDefEditorViewTest, AssignsPitchesWithThePointer) {
+    choose(SXEditPitchAssignmentTool);
+    const auto getAssignedNote = [&] { return song.getNote(3)->getAssignedNoteNumber(-1, nullptr); };
+    EXPECT_EQ(getAssignedNote(), 74);
+    const int semitone = static_cast<int>(std::lround(100 * view->getPixelsPerCent()));
+    EXPECT_EQ(drag(at(3, SXEditorNoteAssignmentRepType), 0, -2 * semitone), "Assigning Note Pitch");
+    EXPECT_GT(getAssignedNote(), 74);
+    keep("definition-assigned");
+    song.phrase->getUndoManager()->undo();
+    EXPECT_EQ(getAssignedNote(), 74);
 }

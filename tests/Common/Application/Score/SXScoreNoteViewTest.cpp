@@ -33,7 +33,7 @@ public:
 
 /// A note editor with its score above it, as in a window of the application.
 struct SXScoreNoteViewTest : WindowFixture, SampleImages, Test {
-    SXScoreNoteViewTest() {
+    explicit SXScoreNoteViewTest(std::span<const SampleSong::Tone> tune = SampleSong::tune) : song(tune) {
         window->setContentSize({windowWidth, 300});
         scrollView->setFrame({0, 0, windowWidth, 300});
         window->addSubview(scrollView);
@@ -97,7 +97,41 @@ struct SXScoreNoteViewTest : WindowFixture, SampleImages, Test {
     ZKRef<SXScoreVertiRulerView> ruler = ZKNew<SXScoreVertiRulerView>();
 };
 
+/// A bass in B flat major, with triplets, sixteenths and a note that isn't in the key.
+constexpr SampleSong::Tone bassLine[] = {{1.5, 46},     {0.25, 48},    {0.25, 50}, {1, 53},   {1.0 / 3, 51},
+                                         {1.0 / 3, 50}, {1.0 / 3, 48}, {2, 46},    {0.5, 52}, {0.5, 53},
+                                         {1, 41},       {3, 46},       {1, 0}};
+
+struct SXScoreNoteViewOfBass : SXScoreNoteViewTest {
+    SXScoreNoteViewOfBass() : SXScoreNoteViewTest(bassLine) {}
+};
+
 } // namespace
+
+TEST_F(SXScoreNoteViewOfBass, StandsOnTheSameStaff) {
+    song.phrase->getToneScale()->setKeyFromScale(10);
+    score->setNeedsDisplay();
+    keep("score-view-bass");
+    std::vector<int32_t> pitches;
+    for (const SXScoreNoteRep* note : getWrittenNotes())
+        pitches.push_back(note->getScoreNote().pitch);
+    EXPECT_THAT(pitches, ElementsAre(10, 12, 14, 17, 15, 14, 12, 10, 16, 17, 5, 10));
+    EXPECT_EQ(getWrittenNotes()[0]->getScoreNote().keySignature, -2);
+}
+
+TEST_F(SXScoreNoteViewTest, WritesAGroupAsOneNote) {
+    const size_t count = getWrittenNotes().size();
+    const ZKRef<ZKList> notes = ZKList::createWithObjects(song.getNote(1), song.getNote(2));
+    song.melody->makeNoteGroup(notes);
+    SXZoroView::setWantsNoteGroupSelection(true);
+    const ZKScopeExit end([] { SXZoroView::setWantsNoteGroupSelection(false); });
+    editor->updateNoteGroupDisplay();
+    ASSERT_EQ(getWrittenNotes().size(), count - 1);
+    EXPECT_EQ(getWrittenNotes()[1]->getScoreNote().position, quarter);
+    EXPECT_EQ(getWrittenNotes()[1]->getScoreNote().duration, quarter);
+    desktop.click(atNote(1));
+    EXPECT_EQ(editor->getSelectedNotes()->getCount(), 2);
+}
 
 TEST_F(SXScoreNoteViewTest, WritesWhatWasSung) {
     std::vector<std::pair<int32_t, int32_t>> notes;
