@@ -67,18 +67,22 @@ void updateLater(void*) {
 }
 
 // While a button is held or time merely passes, the action goes on and its undo frame stays open.
-bool endsAction(ZKEvent* event) {
+bool endsAction(ZKEvent* event, bool isFollowingPointer) {
     switch (event->getType()) {
     case ZKEvent::TimerTick:
     case ZKEvent::MouseDown:
     case ZKEvent::MouseMoved:
     case ZKEvent::DeferredUpdate: return false;
+    case ZKEvent::KeyDown:
+    case ZKEvent::KeyRepeat:
+    case ZKEvent::KeyUp:
+    case ZKEvent::FlagsChanged: return !isFollowingPointer;
     default: return true;
     }
 }
 
-void finishAction(ZKApplication* application, ZKEvent* event) {
-    if (event && !endsAction(event))
+void finishAction(ZKApplication* application, ZKEvent* event, bool isFollowingPointer) {
+    if (event && !endsAction(event, isFollowingPointer))
         return;
     if (event && ZKAutoreleasePool::getCurrentPool()) {
         notifyObservers(7);
@@ -106,7 +110,7 @@ void deliverNotifications() {
     notifyObservers(3);
 }
 
-void runCycle(ZKEvent* event) {
+void runCycle(ZKEvent* event, bool isFollowingPointer) {
     ZKApplication* application = ZKApplication::getApplication();
     const bool isDeferred = event && event->getType() == ZKEvent::DeferredUpdate;
     notifyObservers(0);
@@ -121,7 +125,7 @@ void runCycle(ZKEvent* event) {
         notifyObservers(6);
     }
     if (!application || !application->isRunningModally())
-        finishAction(application, event);
+        finishAction(application, event, isFollowingPointer);
     if (isDeferred) {
         cancelDeferredUpdate();
         deferredUpdate() = ZKNew<ZKTimer>();
@@ -133,7 +137,7 @@ void runCycle(ZKEvent* event) {
 
 void ZKInstallRunLoopObservers() { ZKSetRunLoopObserverHooks(addObserver, removeObserver); }
 
-void ZKRunPostEventProcessing(ZKEvent* event) {
+void ZKRunPostEventProcessing(ZKEvent* event, bool isFollowingPointer) {
     static bool isRunning = false;
     if (isRunning)
         return;
@@ -141,5 +145,5 @@ void ZKRunPostEventProcessing(ZKEvent* event) {
         ZKEvent::setLastMouseLocation(event->getMouseLocation());
     isRunning = true;
     const ZKScopeExit end([] { isRunning = false; });
-    runCycle(event);
+    runCycle(event, isFollowingPointer);
 }

@@ -10,5 +10,6 @@
 /// Lets ZKRunLoopObservers register. Called once, at the launch.
 void ZKInstallRunLoopObservers();
 
-/// Null when something happened without an event, as a host's idle call. Does nothing while it runs.
-void ZKRunPostEventProcessing(ZKEvent* event);
+/// Null when something happened without an event, as a host's idle call. Does nothing while it runs. While a view
+/// follows the pointer, keys don't end the user's action.
+void ZKRunPostEventProcessing(ZKEvent* event, bool isFollowingPointer = false);

@@ -158,7 +158,7 @@ bool ZKRootView::canFollowPointer() const { return _platformWindow && _platformW
 ZKEvent* ZKRootView::getNextEvent(double timeout) {
     const ZKRef<ZKRootView> self = this;
     if (ZKEvent* event = ZKEvent::getCurrentEvent())
-        ZKRunPostEventProcessing(event);
+        ZKRunPostEventProcessing(event, true);
     if (!_platformWindow)
         return nullptr;
     ZKEventLoop& loop = ZKEventLoop::getMainLoop();

@@ -1,3 +1,4 @@
+#include "ZKUserInterface/Graphics/ZKCursor.h"
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
 
@@ -128,6 +129,8 @@ TEST(SXNoteGesturesFuzz, NothingThatSomebodyTriesBreaksAPhraseForGood) {
     const uint32_t first = getNumber("GESTURE_FIRST_SEED", 1);
     for (uint32_t seed = first; seed < first + getNumber("GESTURE_SEEDS", 3); ++seed) {
         GestureFixture editor;
+        if (!SXZoroView::getCursorForTool(SXSelectTool)->getImage())
+            GTEST_SKIP() << "another test of this process has made the pointers, without resources";
         const std::string phrase = editor.describePhrase();
         RandomEditor person(editor, seed);
         for (int step = 0; step < 150; ++step) {

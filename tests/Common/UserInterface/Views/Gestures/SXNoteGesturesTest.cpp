@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
 
 #include <gmock/gmock.h>
@@ -6,7 +7,30 @@ using namespace testing;
 
 namespace {
 
-struct SXNoteGestures : GestureFixture, Test {};
+struct SXNoteGestures : GestureFixture, Test {
+    void chooseTool(SXNoteTool tool) {
+        view->setTool(tool, nullptr);
+        draw();
+    }
+    std::vector<int32_t> getSelection() const {
+        std::vector<int32_t> indices;
+        for (ZKObject* note : *view->getSelectedNotes())
+            indices.push_back(melody->getMelodyNotes()->getIndexOfObject(note));
+        return indices;
+    }
+    void select(std::initializer_list<int32_t> indices) {
+        const ZKRef<ZKList> notes = ZKNew<ZKList>();
+        for (const int32_t index : indices)
+            notes->addObject(getNote(index));
+        view->selectOnlyNotes(notes);
+    }
+    void clickWith(uint8_t modifiers, int32_t noteIndex) {
+        desktop.holdModifiers(modifiers);
+        click(placeOf(find(noteIndex)));
+        desktop.holdModifiers(0);
+    }
+    int32_t getNoteCount() const { return melody->getMelodyNotes()->getCount(); }
+};
 
 } // namespace
 
@@ -50,7 +74,7 @@ TEST_F(SXNoteGestures, AreOneStepOfUndoEach) {
              [&] { keepPicture("gesture-" + std::to_string(gesture.tool) + (gesture.dx ? "-side" : "")); });
         EXPECT_EQ(getUndoTitle(), gesture.title);
         const std::string after = describePhrase();
-        EXPECT_EQ(after == before, gesture.tool == SXCorrectDetectedPitchTool) << "the recording has one pitch there";
+        EXPECT_NE(after, before);
         undo();
         EXPECT_EQ(describePhrase(), before);
         EXPECT_EQ(getUndoTitle(), titleBefore);
@@ -58,4 +82,328 @@ TEST_F(SXNoteGestures, AreOneStepOfUndoEach) {
         EXPECT_EQ(describePhrase(), after);
         undo();
     }
+}
+
+// -- What a press selects
+
+TEST_F(SXNoteGestures, BeginWithASelection) {
+    chooseTool(SXEditPitchTool);
+    clickWith(0, 1);
+    clickWith(platform::ShiftModifier, 3);
+    EXPECT_THAT(getSelection(), ElementsAre(1, 3));
+    clickWith(0, 3);
+    EXPECT_THAT(getSelection(), ElementsAre(1, 3)) << "a selected note takes the others along";
+    EXPECT_NEAR(phrase->getArrCurrentPos(), getNote(1)->getTimeAnchorPlayTime(), 0.001);
+    clickWith(platform::ControlModifier, 4);
+    EXPECT_THAT(getSelection(), ElementsAre(1, 3));
+    clickWith(platform::ShiftModifier, 1);
+    EXPECT_THAT(getSelection(), ElementsAre(3));
+    clickWith(0, 4);
+    EXPECT_THAT(getSelection(), ElementsAre(4));
+    EXPECT_EQ(getUndoTitle(), "Undo") << "nothing was edited";
+
+    const float pitch = getNote(4)->getPitch();
+    desktop.holdModifiers(platform::ShiftModifier);
+    drag(placeOf(find(4)), 0, -30);
+    EXPECT_EQ(getNote(4)->getPitch(), pitch) << "a note that is deselected is not dragged";
+}
+
+TEST_F(SXNoteGestures, SelectWhatARectangleTouches) {
+    const ZKRect first = find(1)->getBounds();
+    const ZKRect second = find(2)->getBounds();
+    const platform::PixelPoint start = placeAt({first.x + 20, view->getVisibleRect().y + 20});
+    const platform::PixelPoint end = placeAt({second.x + 20, second.y + second.height});
+    chooseTool(SXEditPitchTool);
+    drag(start, end.x - start.x, end.y - start.y, [&] { keepPicture("gesture-rectangle"); });
+    EXPECT_THAT(getSelection(), ElementsAre(1, 2));
+    desktop.holdModifiers(platform::ShiftModifier);
+    const platform::PixelPoint last = placeOf(find(4), 0.5F, 1);
+    drag({last.x, start.y}, 10, last.y - start.y);
+    EXPECT_THAT(getSelection(), ElementsAre(1, 2, 4));
+    desktop.holdModifiers(0);
+
+    chooseTool(SXEditTimeTool);
+    clickWith(platform::ShiftModifier, 2);
+    ASSERT_THAT(getSelection(), ElementsAre(1, 4));
+    desktop.holdModifiers(platform::ShiftModifier);
+    drag(start, 1, 1);
+    EXPECT_THAT(getSelection(), ElementsAre(1, 2, 3, 4)) << "time is edited without gaps";
+}
+
+// -- Pitch
+
+TEST_F(SXNoteGestures, MovePitchesFromStepToStep) {
+    chooseTool(SXEditPitchTool);
+    const float pitch = getNote(1)->getPitch();
+    const auto pixelsPerStep = static_cast<int>(std::lround(100 * view->getPixelsPerCent()));
+    drag(placeOf(find(1)), 0, -(2 * pixelsPerStep + 5), [&] { EXPECT_NE(getNote(1)->getPitchCorrection(), 0); });
+    EXPECT_NEAR(getNote(1)->getPitch(), pitch + 200, 0.1);
+    EXPECT_EQ(getNote(1)->getPitchCorrection(), 0);
+    undo();
+    EXPECT_EQ(getNote(1)->getPitch(), pitch);
+
+    desktop.holdModifiers(platform::AltModifier);
+    drag(placeOf(find(1)), 0, -(2 * pixelsPerStep + 5));
+    EXPECT_NEAR(getNote(1)->getPitch(), pitch + static_cast<float>(2 * pixelsPerStep + 5) / view->getPixelsPerCent(),
+                0.1);
+}
+
+TEST_F(SXNoteGestures, CopyNotesToTheNextTrackWithShiftAndAlt) {
+    chooseTool(SXEditPitchTool);
+    clickWith(0, 1);
+    clickWith(platform::ShiftModifier, 2);
+    const std::string before = describePhrase();
+    const float pitch = getNote(2)->getPitch();
+    const auto threeSteps = static_cast<int>(std::lround(300 * view->getPixelsPerCent()));
+    desktop.holdModifiers(platform::ShiftModifier | platform::AltModifier);
+    drag(placeOf(find(2)), 0, threeSteps, [&] { keepPicture("gesture-copies"); });
+    EXPECT_EQ(getNote(2)->getPitch(), pitch);
+    ASSERT_EQ(phrase->getMelodiesWithNotes()->getCount(), 2);
+    SXMelody* copies = view->getCurrentMelody();
+    ASSERT_NE(copies, melody);
+    ASSERT_EQ(copies->getMelodyNotes()->getCount(), 2);
+    EXPECT_NEAR(copies->getMelodyNotes()->getLastObject<SXMelodyNote>()->getPitch(), pitch - 300, 0.1);
+    undo();
+    EXPECT_EQ(describePhrase(), before);
+    EXPECT_EQ(getUndoTitle(), "Undo");
+}
+
+// -- Values
+
+TEST_F(SXNoteGestures, DoubleAndHalveTheAmplitude) {
+    chooseTool(SXEditAmplitudeTool);
+    const auto distance = static_cast<int>(std::lround(100 * view->getPixelsPerCent()));
+    const float cents = static_cast<float>(distance) / view->getPixelsPerCent();
+    drag(placeOf(find(1), 0.4F), 0, -distance);
+    EXPECT_NEAR(getNote(1)->getAmplitude(), 1 + cents / 100, 0.001);
+    drag(placeOf(find(1), 0.4F), 0, distance);
+    EXPECT_NEAR(getNote(1)->getAmplitude(), 1, 0.001);
+    drag(placeOf(find(1), 0.4F), 0, distance);
+    EXPECT_NEAR(getNote(1)->getAmplitude(), 1 / (1 + cents / 100), 0.001);
+}
+
+TEST_F(SXNoteGestures, TellWhyFormantsStay) {
+    const ZKRef<SXPlayAlgorithmParams> plain = ZKNew<SXPlayAlgorithmParams>();
+    plain->_playbackMode = 1;
+    melody->applyPlayAlgorithmParams(plain, nullptr);
+    ASSERT_FALSE(getNote(1)->supportsFormantChanges());
+    chooseTool(SXEditFormantTool);
+    EXPECT_EQ(answerAlertOf([&] { drag(placeOf(find(1), 0.4F), 0, -30); }),
+              "The selected Play Algorithm doesn't support Formant Changes!");
+    EXPECT_EQ(getNote(1)->getFormant(), 1);
+}
+
+// -- Time
+
+TEST_F(SXNoteGestures, MoveNotesFromStepToStep) {
+    chooseTool(SXEditTimeTool);
+    clickWith(0, 5);
+    const double start = getNote(5)->getTimeAnchorPlayTime();
+    const int32_t quanta = view->getMouseSnapQuanta(0);
+    const double step = phrase->getTimeTrack()->getTimeForQuanta(quanta);
+    const auto pixelsPerStep = static_cast<int>(step * view->getPixelsPerSecond());
+    drag(placeOf(find(5), 0.3F), pixelsPerStep / 2, 0);
+    EXPECT_EQ(getNote(5)->getTimeAnchorPlayTime(), start);
+    EXPECT_EQ(getUndoTitle(), "Undo");
+    drag(placeOf(find(5), 0.3F), 2 * pixelsPerStep + 5, 0);
+    EXPECT_NEAR(getNote(5)->getTimeAnchorPlayTime(), start + 2 * step, 0.001);
+    undo();
+    desktop.holdModifiers(platform::AltModifier);
+    drag(placeOf(find(5), 0.3F), 20, 0);
+    EXPECT_NEAR(getNote(5)->getTimeAnchorPlayTime(), start + 20 / view->getPixelsPerSecond(), 0.001);
+}
+
+// -- Separations
+
+TEST_F(SXNoteGestures, MoveTheLineBetweenNotes) {
+    chooseTool(SXNoteSeparationTool);
+    const double start = getNote(2)->getStartTime();
+    ZTDisplayRep* separator = find(2, SXEditorNoteSeparatorRepType);
+    drag(placeOf(separator), 20, 0, [&] {
+        EXPECT_EQ(getNote(2)->getStartTime(), start);
+        keepPicture("gesture-separation");
+    });
+    EXPECT_NEAR(getNote(2)->getStartTime(), start + 20 / view->getPixelsPerSecond(), 0.01);
+    EXPECT_EQ(getUndoTitle(), "Undo Moving Note Separation");
+    undo();
+    drag(placeOf(separator), 400, 0);
+    EXPECT_EQ(getNote(2)->getStartTime(), start) << "the note would have no length";
+    EXPECT_EQ(getUndoTitle(), "Undo");
+}
+
+TEST_F(SXNoteGestures, SeparateAndCombineWithDoubleClicks) {
+    const std::string before = describePhrase();
+    chooseTool(SXNoteSeparationTool);
+    doubleClick(placeOf(find(2)));
+    EXPECT_EQ(getUndoTitle(), "Undo Splitting Note");
+    EXPECT_EQ(getNoteCount(), 7);
+    doubleClick(placeOf(find(3, SXEditorNoteSeparatorRepType)));
+    EXPECT_EQ(getUndoTitle(), "Undo Combining Notes");
+    EXPECT_EQ(getNoteCount(), 6);
+    clickWith(0, 2);
+    clickWith(platform::ShiftModifier, 3);
+    click(placeOf(find(3)), 2);
+    EXPECT_EQ(getNoteCount(), 5);
+    for (int step = 0; step < 3; ++step)
+        undo();
+    EXPECT_EQ(describePhrase(), before);
+
+    chooseTool(SXSegmentSeparationTool);
+    doubleClick(placeOf(find(2, SXEditorNoteSeparatorRepType)));
+    EXPECT_EQ(getUndoTitle(), "Undo Splitting Segment");
+    EXPECT_EQ(melody->getAllWaveSegments()->getCount(), 2);
+    melody->insertSoundFileAtTime(recordings.write("Other.wav", {55, 57}), 0, false, 0, 3, 1, 0);
+    phrase->getUndoManager()->closeCurrentFrame();
+    draw();
+    EXPECT_EQ(answerAlertOf([&] { doubleClick(placeOf(find(6, SXEditorSegmStartSepaRepType))); }),
+              "Segments don't fit for combining!");
+    EXPECT_EQ(melody->getAllWaveSegments()->getCount(), 3);
+}
+
+TEST_F(SXNoteGestures, ResetAndToggleWithDoubleClicks) {
+    struct Case {
+        SXNoteTool tool;
+        const char* title;
+        double (*getValue)(SXMelodyNote* note);
+        double first, second;
+    };
+    getNote(2)->_setFormant(2);
+    getNote(3)->_setFormant(2); // no transition lies between them
+    phrase->getUndoManager()->removeAllActions();
+    for (const Case& click : {
+             Case{SXPitchAlignTool, "Undo Changing Pitch Modulation",
+                  [](SXMelodyNote* note) { return double(note->getNoteCurveAlignRate()); }, 0, 1},
+             Case{SXPitchWideAlignTool, "Undo Changing Pitch Drift",
+                  [](SXMelodyNote* note) { return double(note->getNoteCurveWideAlignRate()); }, 1, 0},
+             Case{SXEditFormantTool, "Undo Resetting Notes Formants",
+                  [](SXMelodyNote* note) { return double(note->getFormant()); }, 1, 1},
+             Case{SXEditAmplitudeTool, "Undo Muting Note", [](SXMelodyNote* note) { return double(note->isMuted()); },
+                  1, 0},
+             Case{SXEditPitchTransitionTool, "Undo Changing Transition Mode",
+                  [](SXMelodyNote* note) { return double(note->wantsPitchTransition()); }, 1, 0},
+         }) {
+        SCOPED_TRACE("tool " + std::to_string(click.tool));
+        chooseTool(click.tool);
+        select({1, 2});
+        doubleClick(placeOf(find(2), 0.4F));
+        EXPECT_EQ(getUndoTitle(), click.title);
+        EXPECT_EQ(click.getValue(getNote(1)), click.first);
+        EXPECT_EQ(click.getValue(getNote(2)), click.first);
+        doubleClick(placeOf(find(2), 0.4F));
+        EXPECT_EQ(click.getValue(getNote(1)), click.second);
+        EXPECT_EQ(click.getValue(getNote(2)), click.second);
+    }
+    getNote(2)->_setPitchOffset(30);
+    chooseTool(SXEditPitchTool);
+    doubleClick(placeOf(find(2), 0.4F));
+    EXPECT_EQ(getUndoTitle(), "Undo Changing Note Pitch");
+    EXPECT_NEAR(getNote(2)->getPitch(), 6200, 0.01);
+}
+
+// -- The tempo map
+
+TEST_F(SXNoteGestures, DragBeats) {
+    chooseTool(SXDefineScoreTimeTool);
+    const std::string before = describePhrase();
+    const double noteTime = getNote(3)->getStartTime();
+    const ZKRect visible = view->getVisibleRect();
+    drag(placeAt({view->getXForTime(1) + 2, visible.y + 20}), 20, 0);
+    EXPECT_EQ(getUndoTitle(), "Undo Changing Tempo");
+    EXPECT_LT(phrase->getTimeTrack()->getTempoAtTime(0.5), 119);
+    EXPECT_EQ(getNote(3)->getStartTime(), noteTime);
+    undo();
+    EXPECT_EQ(describePhrase(), before);
+
+    host.adaptsNotes = true;
+    chooseTool(SXEditScoreTimeTool);
+    drag(placeAt({view->getXForTime(1) + 2, visible.y + 20}), 20, 0);
+    EXPECT_GT(getNote(3)->getStartTime(), noteTime + 0.01) << "the notes follow";
+    undo();
+    EXPECT_EQ(describePhrase(), before);
+    drag(placeAt({view->getXForTime(0) + 2, visible.y + 20}), 20, 0);
+    EXPECT_EQ(getUndoTitle(), "Undo") << "the first beat of a bar position stays";
+    drag(placeAt({view->getXForTime(1) + 6, visible.y + 20}), 20, 0);
+    EXPECT_EQ(getUndoTitle(), "Undo") << "there is no beat";
+}
+
+TEST_F(SXNoteGestures, MakeAndRemoveTempoChangesWithDoubleClicks) {
+    chooseTool(SXDefineScoreTimeTool);
+    const platform::PixelPoint bar = placeAt({view->getXForTime(2) + 3, view->getVisibleRect().y + 20});
+    doubleClick(bar);
+    EXPECT_EQ(phrase->getTimeTrack()->getBarPositions()->getCount(), 2);
+    EXPECT_EQ(getUndoTitle(), "Undo Setting Tempo Change");
+    doubleClick(bar);
+    EXPECT_EQ(phrase->getTimeTrack()->getBarPositions()->getCount(), 1);
+    undo();
+    undo();
+    EXPECT_EQ(phrase->getTimeTrack()->getBarPositions()->getCount(), 1);
+}
+
+// -- Scrolling and zooming
+
+TEST_F(SXNoteGestures, ScrollAndZoomWithTheCommandKey) {
+    chooseTool(SXEditPitchTool);
+    const std::string before = describePhrase();
+    const ZKPoint position = clipView->getScrollPosition();
+    desktop.holdModifiers(platform::ControlModifier);
+    drag(placeOf(find(1)), -40, 20,
+         [&] { EXPECT_EQ(window->getRootView()->getCurrentCursor(), SXZoroView::getCursorForTool(SXScrollTool)); });
+    EXPECT_EQ(clipView->getScrollPosition(), (ZKPoint{position.x + 40, position.y - 20}));
+
+    desktop.holdModifiers(platform::ControlModifier | platform::AltModifier);
+    const platform::PixelPoint place = placeOf(find(1));
+    const float pixelsPerSecond = view->getPixelsPerSecond();
+    drag(place, 40, 40);
+    EXPECT_NEAR(view->getPixelsPerSecond(), pixelsPerSecond * std::pow(1.005F, 40), 0.1);
+    const platform::PixelPoint newPlace = placeOf(find(1));
+    EXPECT_NEAR(newPlace.x, place.x + 40, 4) << "the note stays at the pointer";
+    EXPECT_NEAR(newPlace.y, place.y + 40, 4);
+    EXPECT_EQ(describePhrase(), before);
+
+    desktop.holdModifiers(0);
+    const float pitch = getNote(1)->getPitch();
+    const platform::PixelPoint note = placeOf(find(1));
+    const auto step = static_cast<int>(std::lround(100 * view->getPixelsPerCent()));
+    desktop.later([&] { desktop.movePointer({note.x, note.y - step}); });
+    desktop.later([&] { desktop.holdModifiers(platform::ControlModifier); });
+    desktop.later([&] { desktop.movePointer({note.x, note.y}); });
+    desktop.later([&] { desktop.holdModifiers(0); });
+    desktop.later([&] { desktop.movePointer({note.x, note.y - step}); });
+    desktop.later([&] { desktop.release({note.x, note.y - step}); });
+    desktop.press(note);
+    EXPECT_NEAR(getNote(1)->getPitch(), pitch + 200, 0.1) << "a drag goes on after it has scrolled";
+    undo();
+    EXPECT_EQ(describePhrase(), before);
+}
+
+// -- What comes between
+
+TEST_F(SXNoteGestures, AreOneStepWhateverKeysArePressedMeanwhile) {
+    chooseTool(SXEditPitchTool);
+    const std::string before = describePhrase();
+    const platform::PixelPoint note = placeOf(find(1));
+    desktop.later([&] { desktop.movePointer({note.x, note.y - 60}); });
+    desktop.later([&] { desktop.pressKey(platform::Key::Shift); });
+    desktop.later([&] { desktop.pressKey(platform::Key::Escape, u"\x1B"); });
+    desktop.later([&] { desktop.movePointer({note.x, note.y - 120}); });
+    desktop.later([&] { desktop.release({note.x, note.y - 120}); });
+    desktop.press(note);
+    draw();
+    EXPECT_NE(describePhrase(), before);
+    undo();
+    EXPECT_EQ(describePhrase(), before);
+}
+
+TEST_F(SXNoteGestures, EndWithTheirWindow) {
+    chooseTool(SXEditPitchTool);
+    const std::string before = describePhrase();
+    const platform::PixelPoint note = placeOf(find(1));
+    desktop.later([&] { desktop.movePointer({note.x, note.y - 60}); });
+    desktop.later([&] { window->close(); });
+    desktop.press(note);
+    EXPECT_NE(describePhrase(), before);
+    EXPECT_EQ(getNote(1)->getPitchCorrection(), 0);
+    EXPECT_FALSE(phrase->getUndoManager()->isUndoRegistrationDisabled());
+    phrase->getUndoManager()->undo();
+    EXPECT_EQ(describePhrase(), before);
 }

@@ -6,6 +6,7 @@
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
 #include "tests/Common/UserInterface/Views/SampleNoteView.h"
 #include "tests/Orvo/Engine/SampleRecording.h"
+#include "tests/ZKUserInterface/Alerts.h"
 
 /// Somebody with a mouse in front of an editor, which shows what was detected in a recording. The application ends each
 /// of his actions, as it does for a musician.
@@ -18,6 +19,7 @@ public:
         phrase->addNewTrack();
         melody = phrase->getTrackAtIndex(0)->getMelody();
         melody->takeNotesFromSoundFile(nullptr, recordings.write("Voice.wav", {60, 64, 62, 67, 65, 60}), nullptr);
+        melody->_setNotesHaveTonalMeaning(true);
         melody->findScorePositions(nullptr, 0);
         phrase->getUndoManager()->removeAllActions();
         ZKUndoManager::setCurrentUndoManager(phrase->getUndoManager());
@@ -71,12 +73,14 @@ public:
     // -- What he does
 
     void click(platform::PixelPoint place, int clickCount = 1) {
-        desktop.later([=, this] { desktop.release(place); });
+        releaseLater(place);
         desktop.press(place, platform::PointerButton::Left, clickCount);
         draw();
     }
     void doubleClick(platform::PixelPoint place) {
+        const bool isAlertExpected = std::exchange(_isAlertExpected, false);
         click(place);
+        _isAlertExpected = isAlertExpected;
         click(place, 2);
     }
     /// In steps, from the press to the release. Somebody may look before he lets go.
@@ -89,7 +93,7 @@ public:
                 look();
                 desktop.movePointer({from.x + dx, from.y + dy});
             });
-        desktop.later([=, this] { desktop.release({from.x + dx, from.y + dy}); });
+        releaseLater({from.x + dx, from.y + dy});
         desktop.press(from);
         draw();
     }
@@ -116,6 +120,13 @@ public:
                      double(note->wantsPitchTransition()), double(note->getCurrentScorePositionQuanta())});
         return description;
     }
+    /// Answers what the alert said that came with it.
+    template <class Act>
+    std::string answerAlertOf(Act act) {
+        _isAlertExpected = true;
+        act();
+        return std::exchange(_alertText, {});
+    }
     void undo() {
         phrase->getUndoManager()->undo();
         draw();
@@ -129,4 +140,17 @@ public:
     SampleHost host;
     ZKRef<ZKClipView> clipView = ZKNew<ZKClipView>();
     ZKRef<SampleEditorView> view = ZKNew<SampleEditorView>();
+
+private:
+    void releaseLater(platform::PixelPoint place) {
+        desktop.later([=, this] { desktop.release(place); });
+        if (std::exchange(_isAlertExpected, false))
+            desktop.later([this] {
+                _alertText = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+                pressButton(desktop, "OK");
+            });
+    }
+
+    std::string _alertText;
+    bool _isAlertExpected = false;
 };
