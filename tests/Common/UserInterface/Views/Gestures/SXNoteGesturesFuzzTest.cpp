@@ -2,6 +2,7 @@
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {
@@ -11,6 +12,33 @@ std::string lastException;
 void noteException(ZKException* exception) {
     lastException = exception->getName()->getUTF8String() + ": " +
                     (exception->getReason() ? exception->getReason()->getUTF8String() : "");
+}
+
+constexpr SXNoteTool tools[] = {SXSelectTool,
+                                SXNoteSeparationTool,
+                                SXSegmentSeparationTool,
+                                SXEditPitchTool,
+                                SXPitchAlignTool,
+                                SXPitchWideAlignTool,
+                                SXCorrectDetectedPitchTool,
+                                SXEditTimeTool,
+                                SXEditTimeStretchTool,
+                                SXEditQuantizeTool,
+                                SXEditTimeHandleTool,
+                                SXEditFormantTool,
+                                SXEditAmplitudeTool,
+                                SXEditPitchAssignmentTool,
+                                SXCorrectPitchCenterTool,
+                                SXEditPitchTransitionTool,
+                                SXEditAmpTransitionTool,
+                                SXEditScoreTimeTool,
+                                SXEditFormantTransitionTool,
+                                SXDefineScoreTimeTool,
+                                SXAssignScoreNoteTool,
+                                SXMoveNoteAnchorTool};
+
+bool havePointersImages() {
+    return std::ranges::all_of(tools, [](SXNoteTool tool) { return SXZoroView::getCursorForTool(tool)->getImage(); });
 }
 
 /// Tries every tool on every note, and lets go of the pointer when he likes.
@@ -58,28 +86,6 @@ private:
         _editor.desktop.movePointer({place.x + pick(81) - 40, place.y + pick(81) - 40});
     }
     void changeMode() {
-        constexpr SXNoteTool tools[] = {SXSelectTool,
-                                        SXNoteSeparationTool,
-                                        SXSegmentSeparationTool,
-                                        SXEditPitchTool,
-                                        SXPitchAlignTool,
-                                        SXPitchWideAlignTool,
-                                        SXCorrectDetectedPitchTool,
-                                        SXEditTimeTool,
-                                        SXEditTimeStretchTool,
-                                        SXEditQuantizeTool,
-                                        SXEditTimeHandleTool,
-                                        SXEditFormantTool,
-                                        SXEditAmplitudeTool,
-                                        SXEditPitchAssignmentTool,
-                                        SXCorrectPitchCenterTool,
-                                        SXEditPitchTransitionTool,
-                                        SXEditAmpTransitionTool,
-                                        SXEditScoreTimeTool,
-                                        SXEditFormantTransitionTool,
-                                        SXDefineScoreTimeTool,
-                                        SXAssignScoreNoteTool,
-                                        SXMoveNoteAnchorTool};
         SXEditorView* view = _editor.view;
         view->setTool(tools[pick(std::size(tools))], nullptr);
         constexpr int32_t snapModes[] = {SXEditorView::NoPitchSnap, SXEditorView::SnapsToScale,
@@ -129,7 +135,7 @@ TEST(SXNoteGesturesFuzz, NothingThatSomebodyTriesBreaksAPhraseForGood) {
     const uint32_t first = getNumber("GESTURE_FIRST_SEED", 1);
     for (uint32_t seed = first; seed < first + getNumber("GESTURE_SEEDS", 3); ++seed) {
         GestureFixture editor;
-        if (!SXZoroView::getCursorForTool(SXSelectTool)->getImage())
+        if (!havePointersImages())
             GTEST_SKIP() << "another test of this process has made the pointers, without resources";
         const std::string phrase = editor.describePhrase();
         RandomEditor person(editor, seed);
