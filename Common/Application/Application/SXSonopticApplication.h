@@ -6,6 +6,10 @@
 #include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
+#include <memory>
+#include <optional>
+
+class SXApplicationServices;
 class SXArrangement;
 class SXArrangementController;
 class SXArrangementDocument;
@@ -43,6 +47,7 @@ public:
     ZKString* getCreatorTypeString() override;
     ZKDictionary* getInfoDictionary() override;
     ZKDictionary* getDefaultLocaleDictionary() override;
+    ZKString* getPreferencesRegistryPath() override;
     /// The names of the notes in the user's language.
     ZKList* getToneTitles();
     ZKNumber* getArrangementFormatVersion();
@@ -62,6 +67,8 @@ public:
     // -- Launching, step by step
 
     void launch() override;
+    /// Ends the sound, before anything that it needs goes.
+    void shutDown();
     bool hasFinishedLaunching() const { return _hasFinishedLaunching; }
     virtual void showInfoPanelAtLaunch();
     virtual void registerFileTypes();
@@ -78,7 +85,6 @@ public:
     virtual void registerActions();
     virtual void setUpPreferencePanel();
     virtual void setUpMainMenu();
-    virtual void registerRepresentationTypes();
     virtual void addObservers();
     virtual void setUpMidiInputQueue();
     virtual void checkLastUsedVersion();
@@ -208,8 +214,8 @@ public:
     /// Answers the factor, 0 without an arrangement.
     double setPlayTempoFromBPM(double tempo);
     void resetPlayTempo();
-    /// The position stays at its beat.
-    void resetTimeScaleKeepingPosition(bool keepsPlayRange);
+    /// Writes them into the notes; the position stays at its beat.
+    void resetTimeScaleKeepingPosition(bool inPlayRangeOnly);
     /// What a developer tries out, 20 numbers.
     void setTestParameter(int32_t index, float value);
     float getTestParameter(int32_t index);
@@ -279,7 +285,6 @@ public:
     bool isRecordingExternalTempo() override { return isExternalTempoRecording(); }
     ZKList* getTimeMap() override;
     ZKList* getMidiOutputNames() override;
-    ZKList* getMidiReWireDeviceNames() override;
 
     // -- Recording and tracks
 
@@ -419,6 +424,45 @@ protected:
     bool _hasFileBrowser = false;
 
 private:
+    /// Without progress, the bar stays where it is.
+    void tellLaunchProgress(ZKString* message, std::optional<float> progress = {});
+    void restoreSwitches();
+    void addHelpMenu();
+    void updatePortamentoMenu();
+    void updateMixerWindow(SXArrangement* previous);
+
+    void updatePitchedNotationMenuItem();
+
+    void observeAudioDevices();
+    void restoreWindows();
+    void rememberWindows();
+    void tellOfUnderrun();
+    void audioProcessingDidFail(ZKNotification* notification);
+    void defaultAudioDeviceDidChange();
+
+    // What was recorded while the song played: the tempo of another machine, taps, sounds.
+    void finishPlaying();
+    void finishRecordingFromClock();
+    void finishTempoTapping();
+    void takeRecordedFiles();
+    bool canRecordingDetermineTempo();
+    void applyRecordedBeats(ZKList* beats, int32_t source, bool stretches);
+    void tempoMapDidChange();
+    void postTempoRecordingDidChange();
+
+    bool runScriptFile(ZKFilePath* path);
+    void showHelpPage(ZKFilePath* path);
+    void takeTempoFromHost(SXArrangementDocument* document);
+
+    void changeCurrentController(SXZoroViewController* controller);
+    void currentArrangementDidChange(SXArrangement* previous);
+    void stopPlayback();
+    // The application does not hear of these changes of the transport.
+    void giveRangesToTransport();
+    void giveCycleRangeToTransport();
+    void giveCycleModeToTransport(bool loops);
+
+    std::unique_ptr<SXApplicationServices> _services;
     SXMainMenuItems _menuItems;
 
     SXZoroViewController* _currentController = nullptr; ///< not retained

@@ -1,0 +1,121 @@
+#include "Common/Application/Application/SXApplicationServices.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controllers/ZKProgressPanel.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
+
+namespace {
+
+/// That of the desktop.
+class GeneralPasteboard : public SXPasteboard {
+public:
+    void clearContents() override { get()->clearContents(); }
+    void setObjectForType(ZKObject* object, ZKString* type) override { get()->setObjectForType(object, type); }
+    ZKObject* getObjectForType(ZKString* type) override { return get()->getObjectForType(type); }
+
+private:
+    static ZKPasteboard* get() { return ZKPasteboard::getGeneralPasteboard(); }
+};
+
+ZKProgressPanel* getProgressPanel() { return ZKProgressPanel::getSharedProgressPanel(); }
+
+} // namespace
+
+SXApplicationServices::SXApplicationServices(SXSonopticApplication& application)
+    : _application(application), _pasteboard(std::make_unique<GeneralPasteboard>()) {
+    install(this);
+    installDialogs(this);
+}
+
+SXApplicationServices::~SXApplicationServices() {
+    installDialogs(nullptr);
+    install(nullptr);
+}
+
+// -- Questions
+
+int32_t SXApplicationServices::ask(ZKString* title, ZKString* message, ZKList* buttonTitles) {
+    const auto getTitle = [&](int32_t index) {
+        return index < buttonTitles->getCount() ? buttonTitles->getObjectAtIndex<ZKString>(index) : nullptr;
+    };
+    const int32_t answer = _application.runAlertPanel(title, message, getTitle(0), getTitle(1), getTitle(2));
+    return answer >= 0 ? answer : SXModelServices::ask(title, message, buttonTitles);
+}
+
+void SXApplicationServices::runAlert(ZKString* title, ZKString* message) { _application.runAlertPanel(title, message); }
+
+ZKList* SXApplicationServices::chooseFiles(ZKList* fileTypes) {
+    ZKList* files = _application.runOpenPanel(nullptr, fileTypes, false, true);
+    return files && files->getCount() > 0 ? files : nullptr;
+}
+
+int32_t SXApplicationServices::askToOpenNewerSXDFile(ZKFilePath* path) {
+    return _application.askToOpenNewerSXDFile(path);
+}
+
+// -- Progress
+
+void SXApplicationServices::beginProgress(ZKString* title) {
+    getProgressPanel()->setTitle(title);
+    getProgressPanel()->setCancelable(false);
+    getProgressPanel()->setProgress(0);
+    getProgressPanel()->begin();
+}
+
+void SXApplicationServices::showProgress(ZKString* text) {
+    if (getProgressPanel()->isVisible())
+        getProgressPanel()->setMessage(text);
+}
+
+void SXApplicationServices::endProgress() { getProgressPanel()->closeAndDetach(); }
+
+// -- MIDI
+
+ZKString* SXApplicationServices::getFirstMidiOutputName() {
+    return _application.getMidiOutputNames()->getFirstObject<ZKString>();
+}
+
+ZKMidiComponent* SXApplicationServices::getMidiOutput(ZKString* name) {
+    return ZKMidiPort::getOutputPortWithName(name);
+}
+
+// -- Documents and views
+
+ZKUndoManager* SXApplicationServices::getDocumentUndoManager() {
+    SXArrangementDocument* document = _application.getCurrentDocument();
+    return document ? document->getUndoManager() : nullptr;
+}
+
+// The user sees score positions while he corrects what was detected.
+bool SXApplicationServices::getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) {
+    SXZoroView* view = _application.getCurrentZoroView();
+    SXMelody* melody = view && view->canPlayDetectedPitch() ? view->getCurrentMelody() : nullptr;
+    SXMelodyNote* note = melody ? melody->getFirstNote() : nullptr;
+    if (!note || !note->getWaveSegment() || note->getWaveSegment()->getSourceWave() != sourceWave ||
+        !view->getArrangement())
+        return false;
+    *timeTrack = view->getArrangement()->getTimeTrack();
+    *gridQuanta = view->getEffectiveQuantizeQuanta();
+    return true;
+}
+
+bool SXApplicationServices::isNoteEditorInFront() { return _application.isEditorControllerCurrent(); }
+
+int32_t SXApplicationServices::getQuantizeGrid(SXArrangement* arrangement) {
+    SXZoroView* view = _application.getCurrentZoroView();
+    return view && view->getArrangement() == arrangement ? view->getEffectiveQuantizeQuanta()
+                                                         : SXModelServices::getQuantizeGrid(arrangement);
+}
+
+int32_t SXApplicationServices::getMaximumTrackCount() { return _application.getMaximumTrackCount(); }
+
+float SXApplicationServices::getTestValue(int32_t index) { return _application.getTestParameter(index); }

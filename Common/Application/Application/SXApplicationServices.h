@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Common/Model/SXModelServices.h"
+#include "Common/Model/SXPasteboard.h"
+#include "ZKAudio/Devices/ZKAudioDeviceDialogs.h"
+
+#include <memory>
+
+class SXSonopticApplication;
+
+/// Answers what the model asks, and tells what becomes of audio devices, in the windows of the editing application. It
+/// is in use while it lives.
+class SXApplicationServices : public SXModelServices, public ZKAudioDeviceDialogs {
+public:
+    explicit SXApplicationServices(SXSonopticApplication& application);
+    ~SXApplicationServices() override;
+    SXApplicationServices(const SXApplicationServices&) = delete;
+    SXApplicationServices& operator=(const SXApplicationServices&) = delete;
+
+    int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override;
+    ZKList* chooseFiles(ZKList* fileTypes) override;
+    int32_t askToOpenNewerSXDFile(ZKFilePath* path) override;
+
+    void beginProgress(ZKString* title) override;
+    void showProgress(ZKString* text) override;
+    void endProgress() override;
+
+    ZKString* getFirstMidiOutputName() override;
+    ZKMidiComponent* getMidiOutput(ZKString* name) override;
+
+    ZKUndoManager* getDocumentUndoManager() override;
+    bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) override;
+    bool isNoteEditorInFront() override;
+    int32_t getQuantizeGrid(SXArrangement* arrangement) override;
+    int32_t getMaximumTrackCount() override;
+    SXPasteboard* getPasteboard() override { return _pasteboard.get(); }
+    float getTestValue(int32_t index) override;
+
+    void runAlert(ZKString* title, ZKString* message) override;
+
+private:
+    SXSonopticApplication& _application;
+    std::unique_ptr<SXPasteboard> _pasteboard;
+};

@@ -1,0 +1,70 @@
+#include "Common/Application/Application/SXProgram.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Application/ZKFrameworkClasses.h"
+#include "ZKUserInterface/Controls/ZKControl.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+SXProgram::SXProgram() {
+    registerFrameworkClasses();
+    ZKTimerService::installService(&ZKEventLoop::getMainLoop());
+    _application = ZKNew<SXSonopticApplication>();
+    _application->registerClasses();
+    setUpResources();
+    setUpLook();
+    _application->launch();
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationFinishedLaunchingNotification"_zk,
+                                                               _application, nullptr, ZKPostNow);
+}
+
+SXProgram::~SXProgram() {
+    const ZKPoolScope pool;
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKList::createWithList(ZKWindow::getOpenWindows())))
+        window->close();
+    ZKTask::getCurrentTask()->runExitHandlers();
+    _application = nullptr;
+    ZKTimerService::installService(nullptr);
+}
+
+void SXProgram::setUpResources() {
+    ZKPreferences::setRegistryPath(_application->getPreferencesRegistryPath());
+    if (ZKLocale::getAllLocales()->getCount() == 0)
+        ZKNew<ZKLocale>()->initWithNameAndDictionary("English"_zk, _application->getDefaultLocaleDictionary());
+    ZKUIDLoader::addResourceSearchPath(_application->getResourceArchive());
+}
+
+void SXProgram::setUpLook() {
+    if (ZKAppearance* appearance = ZKAppearance::getAppearanceWithIdentifier("com.kestrelhorn.vaspen.green"_zk))
+        ZKAppearance::setCurrentAppearance(appearance);
+    ZKControl::setValueToolTipsEnabled(true);
+    ZKTextView::setShowsDefaultContextMenu(true);
+}
+
+void SXProgram::open(const std::vector<std::string>& files) {
+    const ZKPoolScope pool;
+    for (const std::string& file : files)
+        _application->openDocumentWithFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(file)));
+    if (_application->getDocuments()->getCount() > 0)
+        return;
+    _application->newDocument();
+    if (auto* document = _application->getArrangementDocuments()->getLastObject<SXArrangementDocument>())
+        document->setStartupDocument(true);
+}
+
+void SXProgram::run() {
+    while (runOnce(60)) {
+    }
+}
+
+bool SXProgram::runOnce(double longestWait) {
+    const ZKPoolScope pool;
+    ZKEventLoop::getMainLoop().runOnce(longestWait);
+    return ZKWindow::getOpenWindows()->getCount() > 0;
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+#include <string>
+#include <vector>
+
+class SXSonopticApplication;
+
+/// The editing application as a program of its own, from its launch to its end:
+///
+///     SXProgram program;
+///     program.open(files);
+///     program.run();
+///
+/// It lasts until the user quits, which ends the process, or has closed the last window.
+class SXProgram {
+public:
+    SXProgram();
+    ~SXProgram();
+    SXProgram(const SXProgram&) = delete;
+    SXProgram& operator=(const SXProgram&) = delete;
+
+    /// Sound files and documents. Where none opens, the user begins with an empty document.
+    void open(const std::vector<std::string>& files);
+    void run();
+    /// Waits for what comes, for no longer than that. False once there is no window left.
+    bool runOnce(double longestWait);
+
+    SXSonopticApplication* getApplication() const { return _application; }
+
+private:
+    void setUpResources();
+    void setUpLook();
+
+    ZKRef<SXSonopticApplication> _application;
+};

@@ -1,0 +1,204 @@
+// Which files the application opens, and what is open.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Windows/SXEditorController.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+// -- File types
+
+namespace {
+
+ZKFileType* newFileType(ZKString* description, ZKString* identifier, ZKString* extension, ZKString* hfsType) {
+    ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
+    type->setDescription(description);
+    type->setIdentifier(identifier);
+    type->addExtension(extension);
+    type->addHFSType(hfsType);
+    return type.detach();
+}
+
+} // namespace
+
+ZKFileType* SXSonopticApplication::getArrangementFileType() {
+    static ZKFileType* const type = newFileType(ZKLocalizedString("Sonoptic Arrangement", "Application"),
+                                                "com.tarvinox.sonoptic.arrangement"_zk, "sar"_zk, "SEAR"_zk);
+    return type;
+}
+
+ZKFileType* SXSonopticApplication::getMelodyDefinitionFileType() {
+    static ZKFileType* const type = newFileType(ZKLocalizedString("Sonoptic Arrangement", "Application"),
+                                                "com.tarvinox.sonoptic.melodydefinition"_zk, "sxd"_zk, "SLDD"_zk);
+    return type;
+}
+
+ZKFileType* SXSonopticApplication::getShortCutFileType() {
+    static ZKFileType* const type =
+        newFileType(ZKLocalizedString("Sonoptic Keyboard Shortcuts", "Application"),
+                    "com.tarvinox.sonoptic.keyboardshortcuts"_zk, "shortcuts"_zk, "SLSC"_zk);
+    return type;
+}
+
+ZKList* SXSonopticApplication::getDocumentFileTypes() {
+    static ZKList* const types = [] {
+        ZKList* list = ZKList::newWithObjects(getArrangementFileType(), getHTMLFileType(), getXMLFileType());
+        list->addObjectsFromList(ZKSoundFile::getWritableFileTypes());
+        return list;
+    }();
+    return types;
+}
+
+// -- Opening
+
+namespace {
+
+SXArrangementDocument* findUntouchedStartupDocument(ZKList* documents) {
+    auto* first = documents->getFirstObject<SXArrangementDocument>();
+    return first && first->isStartupDocument() && !first->isDocumentEdited() ? first : nullptr;
+}
+
+} // namespace
+
+// A script that fails tells so by an exception.
+bool SXSonopticApplication::runScriptFile(ZKFilePath* path) {
+    try {
+        runActionScript(path);
+        return true;
+    } catch (ZKException* exception) {
+        runAlertPanel(ZKLocalizedString("Open Script", "Application"),
+                      ZKString::createWithFormatString(ZKLocalizedString("Cannot open script: %@", "Application"),
+                                                       exception->getReason()));
+        return false;
+    }
+}
+
+bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
+    if (!_hasFinishedLaunching)
+        return false;
+    ZKFileType* type = path->getFileType();
+    if (type->isEqual(getHTMLFileType())) {
+        showHelpPage(path);
+        return true;
+    }
+    if (type->isEqual(getXMLFileType()))
+        return runScriptFile(path);
+
+    ZKList* documents = getArrangementDocuments();
+    const ZKRef<SXArrangementDocument> startupDocument =
+        documents->getCount() == 1 ? findUntouchedStartupDocument(documents) : nullptr;
+    if (!Inherited::openDocumentWithFilePath(path))
+        return false;
+    if (startupDocument)
+        startupDocument->closeDocument();
+    return true;
+}
+
+bool SXSonopticApplication::isOnlyStartupDocumentOpen() {
+    ZKList* documents = getArrangementDocuments();
+    return documents->getCount() <= 2 && findUntouchedStartupDocument(documents);
+}
+
+void SXSonopticApplication::newDocument() {
+    Inherited::newDocument();
+    if (auto* document = getArrangementDocuments()->getLastObject<SXArrangementDocument>())
+        takeTempoFromHost(document);
+}
+
+ZKDocument* SXSonopticApplication::createNewDocument() { return ZKNew<SXArrangementDocument>().autorelease(); }
+
+// A phrase that begins at the tempo of its host has nothing to undo yet.
+void SXSonopticApplication::takeTempoFromHost(SXArrangementDocument* document) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    if (!preferences || !preferences->getBoolForKey("SXOpeningFilesTakesTempoFromReWireHost"_zk) ||
+        timeManager->getClientMode() != ZKAudioTimeManager::ReWire2Client || timeManager->getTempo() == 0)
+        return;
+    if (SXArrangement* arrangement = document->getArrangement()) {
+        SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+        timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), timeManager->getTempo(), true);
+    }
+    if (ZKUndoManager* undoManager = document->getUndoManager())
+        undoManager->removeAllActions();
+}
+
+void SXSonopticApplication::closeOtherArrangementDocuments(ZKDocument* document) {
+    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(getArrangementDocuments()))
+        if (other != document)
+            other->closeDocument();
+}
+
+// -- What is open
+
+namespace {
+
+/// What a function finds in each object of a list: each thing once, and no null.
+template <class Source, class Find>
+ZKList* collect(ZKList* sources, Find find) {
+    ZKRef<ZKList> found = ZKNew<ZKList>();
+    for (Source* source : ZKEach<Source>(sources)) {
+        ZKObject* object = find(source);
+        if (object && !found->containsObjectIdenticalTo(object))
+            found->addObject(object);
+    }
+    return found.autorelease();
+}
+
+ZKList* getZoroViews(ZKList* windowControllers) {
+    return collect<SXZoroViewController>(windowControllers,
+                                         [](SXZoroViewController* controller) { return controller->getZoroView(); });
+}
+
+} // namespace
+
+ZKList* SXSonopticApplication::getArrangementDocuments() {
+    return collect<SXArrangementDocument>(getDocuments(), [](SXArrangementDocument* document) { return document; });
+}
+
+ZKList* SXSonopticApplication::getAllArrangements() {
+    return collect<SXArrangementDocument>(getDocuments(),
+                                          [](SXArrangementDocument* document) { return document->getArrangement(); });
+}
+
+ZKList* SXSonopticApplication::getAllMelodiesWithNotes() {
+    ZKRef<ZKList> melodies = ZKNew<ZKList>();
+    for (SXArrangement* arrangement : ZKEach<SXArrangement>(getAllArrangements()))
+        melodies->addObjectsFromList(arrangement->getMelodiesWithNotes());
+    return melodies.autorelease();
+}
+
+ZKList* SXSonopticApplication::getAllArrangementWindowControllers() {
+    ZKRef<ZKList> controllers = ZKNew<ZKList>();
+    for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments()))
+        controllers->addObjectsFromList(document->getWindowControllers());
+    return controllers.autorelease();
+}
+
+ZKList* SXSonopticApplication::getAllZoroViews() { return getZoroViews(getAllArrangementWindowControllers()); }
+
+ZKList* SXSonopticApplication::getAllEditorViews() {
+    return collect<SXEditorController>(getAllArrangementWindowControllers(),
+                                       [](SXEditorController* controller) { return controller->getZoroView(); });
+}
+
+ZKList* SXSonopticApplication::getCurrentDocumentZoroViews() {
+    SXArrangementDocument* document = getCurrentDocument();
+    return getZoroViews(document ? document->getWindowControllers() : ZKSharedList());
+}
+
+SXArrangementDocument* SXSonopticApplication::getDocumentOfArrangement(SXArrangement* arrangement) {
+    for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments()))
+        if (document->getArrangement() == arrangement)
+            return document;
+    return nullptr;
+}
+
+SXArrangementDocument* SXSonopticApplication::getDocumentWithFilePath(ZKFilePath* path) {
+    for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments()))
+        if (document->getFilePath() && document->getFilePath()->isEqual(path))
+            return document;
+    return nullptr;
+}

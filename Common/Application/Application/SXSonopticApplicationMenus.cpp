@@ -1,0 +1,155 @@
+// The menu bar, and what its check marks and submenus say.
+
+#include "Common/Application/Application/SXMainMenu.h"
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Windows/SXZoroViewController.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/SXTimeMarker.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+
+namespace {
+
+/// What the user has chosen. Where he has not, the default is stored.
+ZKObject* getSetting(ZKString* key, ZKObject* defaultValue) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (!preferences)
+        return defaultValue;
+    if (!preferences->getObjectForKey(key))
+        preferences->setObjectForKey(defaultValue, key);
+    return preferences->getObjectForKey(key);
+}
+
+bool getSwitch(ZKString* key, bool isOnByDefault) {
+    return ZKBoolFromObject(getSetting(key, ZKNumber::createWithBool(isOnByDefault)));
+}
+
+int32_t getChoice(ZKString* key, int32_t defaultChoice) {
+    return ZKIntFromObject(getSetting(key, ZKNumber::createWithInt(defaultChoice)));
+}
+
+void check(ZKMenuItem* item, bool isChecked) {
+    if (item)
+        item->setChecked(isChecked);
+}
+
+} // namespace
+
+void SXSonopticApplication::setUpMainMenu() {
+    _menuItems = SXFillMainMenu(getMainMenu());
+    addHelpMenu();
+    restoreSwitches();
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKeyIfChanged(ZKNumber::createWithBool(true),
+                                              "SXAskIfCustomDetectionParametersAreActive"_zk);
+    ZKShortCutHandler* shortCuts = ZKShortCutHandler::getSharedShortCutHandler();
+    shortCuts->loadMenuShortCuts(getMainMenu());
+    shortCuts->updateMenuKeyEquivalents(getMainMenu());
+}
+
+void SXSonopticApplication::restoreSwitches() {
+    check(_menuItems.compoundNotes, getSwitch("ZKShouldSelectNoteGroups"_zk, false));
+    SXZoroView::setWantsNoteGroupSelection(_menuItems.compoundNotes->isChecked());
+    check(_menuItems.autoscrolling, getSwitch("ZKFollowCursor"_zk, false));
+    SXZoroView::setFollowsPlayPosition(_menuItems.autoscrolling->isChecked(), SXZoroView::getFollowMode());
+    _alwaysShowsPitchCurve = getSwitch("SXAlwaysShowPitchCurve"_zk, true);
+    check(_menuItems.alwaysShowPitchCurve, _alwaysShowsPitchCurve);
+    _alwaysShowsSeparations = getSwitch("SXAlwaysShowSeparations"_zk, false);
+    check(_menuItems.alwaysShowSeparations, _alwaysShowsSeparations);
+
+    constexpr int32_t smpteTypeCount = 4;
+    _synchronisation.smpteType = getChoice("SXSmpteType"_zk, 0);
+    for (int32_t type = 0; type < smpteTypeCount; ++type)
+        check(_menuItems.smpteTypes->getItemAtIndex(type), type == _synchronisation.smpteType);
+    _synchronisation.ignoresHours = getSwitch("SXSmpteIgnoreHours"_zk, true);
+    check(_menuItems.ignoreHours, _synchronisation.ignoresHours);
+    setMidiInMode(getChoice("SXMidiInMode"_zk, 1));
+}
+
+// -- Help: folders beside the program say what there is
+
+namespace {
+
+ZKMenuItem* addItem(ZKMenu* menu, const char* title, ZKString* actionName = nullptr, ZKString* key = nullptr) {
+    return menu->addItemWithKeyEquivalent(ZKLocalizedString(title, "Application"), actionName, key);
+}
+
+bool hasFolder(ZKFilePath* directory, ZKString* name) {
+    return directory && directory->getPathToFileWithName(name)->isDirectory();
+}
+
+} // namespace
+
+void SXSonopticApplication::addHelpMenu() {
+    const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    addItem(getMainMenu(), "?")->setSubmenu(menu);
+    addItem(menu, "Info", "ZKShowInfoPanel"_zk);
+    const ZKRef<ZKMenu> manuals = ZKNew<ZKMenu>();
+    fillDocumentationMenu(manuals);
+    if (manuals->getNumberOfItems() > 0)
+        addItem(menu, "Documentation")->setSubmenu(manuals);
+    if (hasOnlineHelp())
+        addItem(menu, "Show Experience Tour", "SXShowExperienceTourAction"_zk);
+    if (hasFolder(getApplicationDirectory(), "Tutorials"_zk)) {
+        _menuItems.tutorials = addItem(menu, "Tutorials");
+        const ZKRef<ZKMenu> tutorials = ZKNew<ZKMenu>();
+        for (ZKFilePath* tutorial : ZKEach<ZKFilePath>(getTutorials()))
+            tutorials->addItemWithTitle(tutorial->getLastPathComponent(), "SXOpenTutorialAction"_zk);
+        _menuItems.tutorials->setSubmenu(tutorials);
+    }
+    addItem(menu, "FAQ", "SXOpenFAQWebSiteAction"_zk);
+    addItem(menu, "Support", "SXOpenSupportWebSiteAction"_zk);
+    addItem(menu, "Tarvinox Web Site", "SXOpenTarvinoxWebSiteAction"_zk);
+    addItem(menu, "Check for Updates", "SXOpenUpdatesWebSiteAction"_zk);
+    if (hasFolder(getApplicationDirectory(), "Slides"_zk)) {
+        menu->addSeparatorItem();
+        addItem(menu, "Show Slide Show", "SXShowSlideShowAction"_zk, "Control-Left"_zk);
+    }
+}
+
+// -- What changes
+
+void SXSonopticApplication::updateInspectorMenuItems() {
+    const auto isShown = [this](ZKString* inspector) {
+        return _currentController && _currentController->isShowingViewController(inspector);
+    };
+    check(_menuItems.midiParameters, isShown("SXInspectorMidiSend"_zk));
+    check(_menuItems.midiParametersInMidiMenu, isShown("SXInspectorMidiSend"_zk));
+    check(_menuItems.playAlgorithmParameters, isShown("SXInspectorPlayAlgo"_zk));
+}
+
+// A view that the user has scrolled away from the play position follows it again after the next stop.
+void SXSonopticApplication::updateAutoscrollingMenuItem() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    const SXZoroView* view = getCurrentZoroView();
+    const bool hasLeftPosition = isPlaying() && view && view->isFollowingSuspended();
+    check(_menuItems.autoscrolling, preferences && preferences->getBoolForKey("ZKFollowCursor"_zk) && !hasLeftPosition);
+}
+
+void SXSonopticApplication::updateMarkerMenus() {
+    if (!_currentArrangement)
+        return;
+    const struct {
+        ZKMenuItem* item;
+        ZKString* actionName;
+    } markerMenus[] = {
+        {_menuItems.zoomToMarker, "SXZoomToMarkerAction"_zk},
+        {_menuItems.scrollToMarker, "SXScrollToMarkerAction"_zk},
+        {_menuItems.deleteMarker, "SXDeleteMarkerAction"_zk},
+    };
+    for (const auto& [item, actionName] : markerMenus) {
+        if (!item)
+            continue;
+        ZKMenu* menu = item->getSubmenu();
+        ZKAssertNamed(menu, "menu");
+        menu->removeAllItems();
+        for (SXTimeMarker* marker : ZKEach<SXTimeMarker>(_currentArrangement->getTimeTrack()->getTimeMarkers())) {
+            const int32_t index = menu->getNumberOfItems();
+            menu->addItemWithTitle(marker->getTitle(), actionName)->setTag(index);
+        }
+    }
+}

@@ -1,0 +1,281 @@
+// What the application does when others tell of something.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Transport/SXTransportBarController.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
+#include "ZKAudio/UserInterface/Mixer/ZKSystemLoadPanel.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+
+#include <span>
+#include <string_view>
+
+namespace {
+
+ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTimeManager(); }
+
+ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
+
+void observe(ZKObject* observer, std::span<const char* const> names) {
+    for (const char* name : names)
+        ZKNotificationCenter::getDefaultCenter()->addObserver(observer, ZKString::createStaticWithConstCString(name));
+}
+
+} // namespace
+
+void SXSonopticApplication::addObservers() {
+    constexpr const char* names[] = {
+        "ZKApplicationFinishedLaunchingNotification",        "ZKAudioTimeManagerDidStopPlayingNotification",
+        "CurrentMelodySelectionDidChangeNotification",       "ZKApplicationWillTerminateNotification",
+        "ZKAudioDeviceBufferUnderrunNotification",           "SXTimeMakerDidChangeNotification",
+        "ZKMidiPortDefaultConfigurationChangedNotification",
+    };
+    observe(this, names);
+}
+
+void SXSonopticApplication::observeAudioDevices() {
+    constexpr const char* names[] = {
+        "ZKAudioDeviceProcessingExceptionNotification",   "ZKDefaultAudioDeviceDidChangeNotification",
+        "ZKBridgeAudioDeviceVersionConflictNotification", "ZKReWire2AudioDeviceVersionConflictNotification",
+        "ZKBridgeAudioDeviceNeedTrackNamesNotification",
+    };
+    observe(this, names);
+}
+
+void SXSonopticApplication::handleNotification(ZKNotification* notification) {
+    using Application = SXSonopticApplication;
+    struct Reaction {
+        std::string_view name;
+        void (*react)(Application* application, ZKNotification* notification);
+    };
+    static constexpr Reaction reactions[] = {
+        {"ZKApplicationFinishedLaunchingNotification",
+         [](Application* application, ZKNotification*) { application->restoreWindows(); }},
+        {"ZKApplicationWillTerminateNotification",
+         [](Application* application, ZKNotification*) { application->rememberWindows(); }},
+        {"CurrentMelodySelectionDidChangeNotification",
+         [](Application* application, ZKNotification*) { application->updatePitchedNotationMenuItem(); }},
+        {"SXTimeMakerDidChangeNotification",
+         [](Application* application, ZKNotification*) { application->updateMarkerMenus(); }},
+        {"ZKMidiPortDefaultConfigurationChangedNotification",
+         [](Application* application, ZKNotification*) { application->connectMidiInputPorts(); }},
+        {"ZKAudioDeviceBufferUnderrunNotification",
+         [](Application* application, ZKNotification*) { application->tellOfUnderrun(); }},
+        {"ZKAudioDeviceProcessingExceptionNotification",
+         [](Application* application, ZKNotification* told) { application->audioProcessingDidFail(told); }},
+        {"ZKDefaultAudioDeviceDidChangeNotification",
+         [](Application* application, ZKNotification*) { application->defaultAudioDeviceDidChange(); }},
+        {"ZKBridgeAudioDeviceVersionConflictNotification",
+         [](Application* application, ZKNotification*) {
+             application->runAlertPanel(textOf("Audio"), textOf("SonoptcBridge version conflict"));
+         }},
+        {"ZKReWire2AudioDeviceVersionConflictNotification",
+         [](Application* application, ZKNotification*) {
+             application->runAlertPanel(textOf("Audio"), textOf("SonoptcReWireDevice version conflict"));
+         }},
+        {"ZKBridgeAudioDeviceNeedTrackNamesNotification",
+         [](Application* application, ZKNotification*) { application->updateDeviceDocument(); }},
+    };
+    const std::string name = notification->getName()->getUTF8String();
+    if (name == "ZKAudioTimeManagerDidStopPlayingNotification" && !isExporting())
+        return finishPlaying();
+    for (const Reaction& reaction : reactions)
+        if (name == reaction.name)
+            return reaction.react(this, notification);
+    Inherited::handleNotification(notification);
+}
+
+void SXSonopticApplication::updatePitchedNotationMenuItem() {
+    if (_currentArrangement && _menuItems.pitchedNotation)
+        _menuItems.pitchedNotation->setChecked(getCurrentMelody() && getCurrentMelody()->notesHaveTonalMeaning());
+}
+
+// -- Windows come back where the user has left them open
+
+namespace {
+
+struct RememberedWindow {
+    const char* preferenceKey;
+    bool isShownAtFirst;
+    ZKWindowController* (*getController)();
+};
+
+constexpr RememberedWindow transportBar = {"SXTransportIsVisible", true, []() -> ZKWindowController* {
+                                               return SXTransportBarController::getSharedController();
+                                           }};
+
+constexpr RememberedWindow systemLoad = {"SXSystemLoadPanelIsVisible", false,
+                                         []() -> ZKWindowController* { return ZKSystemLoadPanel::getSharedPanel(); }};
+
+void restore(const RememberedWindow& window) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKString* key = ZKString::createStaticWithConstCString(window.preferenceKey);
+    ZKObject* wasVisible = preferences ? preferences->getObjectForKey(key) : nullptr;
+    ZKWindowController* controller = window.getController();
+    if (wasVisible ? ZKBoolFromObject(wasVisible) : window.isShownAtFirst)
+        controller->showWindow();
+    else if (controller->isWindowVisible())
+        controller->closeWindow(); // one that opens with its controller
+}
+
+void remember(const char* key, bool isVisible) {
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKey(ZKNumber::createWithBool(isVisible), ZKString::createStaticWithConstCString(key));
+}
+
+void remember(const RememberedWindow& window) {
+    remember(window.preferenceKey, window.getController()->isWindowVisible());
+}
+
+} // namespace
+
+void SXSonopticApplication::restoreWindows() {
+    if (_hasTransportBar)
+        restore(transportBar);
+    restore(systemLoad);
+}
+
+void SXSonopticApplication::rememberWindows() {
+    if (_hasMixer && getArrangementDocuments()->getCount() > 0)
+        _isMixerVisible = ZKAudioMixerController::getSharedController()->isWindowVisible();
+    remember("SXMixerShouldBeVisible", _isMixerVisible);
+    if (_hasTransportBar)
+        remember(transportBar);
+    remember(systemLoad);
+}
+
+// -- Audio devices
+
+void SXSonopticApplication::tellOfUnderrun() {
+    constexpr int32_t openPreferences = 1;
+    if (runAlertPanel(textOf("Audio Device"),
+                      textOf("A buffer underun occured. Please increase the buffer size to avoid underruns."),
+                      textOf("OK"), textOf("Preferences")) != openPreferences)
+        return;
+    ZKPreferencesPanel::getSharedPreferencesPanel()->showPanel();
+    ZKPreferencesPanel::getSharedPreferencesPanel()->selectGroupWithTitle(textOf("Hardware"));
+}
+
+void SXSonopticApplication::audioProcessingDidFail(ZKNotification* notification) {
+    ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
+    if (getTimeManager()->isPlaying())
+        getTimeManager()->stop();
+    if (device->isRunning())
+        device->stop();
+    auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
+    auto* exception = userInfo ? userInfo->getObjectForKey<ZKException>("exception"_zk) : nullptr;
+    constexpr int32_t saveAndQuit = 1;
+    if (runAlertPanel(textOf("Audio"),
+                      ZKString::createWithFormatString(textOf("Processing audio caused a fatal error. %@"),
+                                                       exception ? exception->getReason() : ""_zk),
+                      textOf("Reload device driver"), textOf("Save As & Quit")) == saveAndQuit) {
+        if (SXArrangementDocument* document = getCurrentDocument())
+            document->saveAs();
+        terminate();
+    }
+    if (device->isOpen())
+        device->close();
+    device->open();
+    if (device->isOpen())
+        device->run();
+    if (!device->isRunning())
+        runAlertPanel(textOf("Audio"), textOf("Cannot reload audio device driver."));
+}
+
+void SXSonopticApplication::defaultAudioDeviceDidChange() {
+    ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
+    getTimeManager()->setDevice(device);
+    if (_currentArrangement)
+        _currentArrangement->getAudioMixer()->setDevice(device);
+}
+
+// -- The end of playing is that of all that was recorded meanwhile
+
+void SXSonopticApplication::finishPlaying() {
+    finishRecordingFromClock();
+    finishTempoTapping();
+    uncheckTempoRecordingItems();
+    takeRecordedFiles();
+}
+
+void SXSonopticApplication::tempoMapDidChange() {
+    if (SXArrangementDocument* document = getCurrentDocument())
+        document->postTimeScaleChange();
+    if (ZKUndoManager* undoManager = _currentArrangement->getUndoManager())
+        undoManager->setActionName(textOf("Changing Tempo"));
+}
+
+void SXSonopticApplication::applyRecordedBeats(ZKList* beats, int32_t source, bool stretches) {
+    _currentArrangement->rebuildTimeScaleFromTimingEvents(
+        beats, source, 1, 1, stretches ? SXArrangement::MoveNotes : SXArrangement::FindScorePositions);
+    tempoMapDidChange();
+}
+
+void SXSonopticApplication::postTempoRecordingDidChange() {
+    ZKNotificationCenter::getDefaultCenter()->postNotification("SXRecordingExternalTempoEnabledChangedNotification"_zk,
+                                                               this, nullptr, ZKPostWhenIdle);
+}
+
+void SXSonopticApplication::finishRecordingFromClock() {
+    ZKAudioTimeManager* timeManager = getTimeManager();
+    const bool wasRecording = timeManager->isExclusiveProcessing();
+    const bool hasHost = timeManager->getClientMode() != ZKAudioTimeManager::StandAlone;
+    if (const ZKRef<ZKList> beats = timeManager->getExclusiveProcessor(); beats && _currentArrangement)
+        applyRecordedBeats(beats, hasHost ? SXTimingFromBeatStamps : SXTimingFromClockTicks,
+                           hasHost && !wasRecording ? true : _tempoRecording.stretches);
+    timeManager->setExclusiveProcessing(false);
+    if (wasRecording && _currentArrangement)
+        postTempoRecordingDidChange();
+}
+
+void SXSonopticApplication::finishTempoTapping() {
+    if (!_tempoRecording.tappedBeats || !_currentArrangement)
+        return;
+    const ZKRef<ZKList> beats = std::exchange(_tempoRecording.tappedBeats, nullptr);
+    const bool followsScrubbing = getTimeManager()->getSyncMode() == ZKAudioTimeManager::Scrubbing;
+    if (beats->getCount() > 0) {
+        applyRecordedBeats(beats, followsScrubbing ? SXTimingFromTappedBeats : SXTimingFromBeatSequence,
+                           followsScrubbing);
+        if (!followsScrubbing)
+            _tempoRecording.lastAppliedBeats = beats;
+    }
+    _tempoRecording.isTapping = false;
+    getTimeManager()->setCycleMode(_tempoRecording.savedCycleMode);
+    postTempoRecordingDidChange();
+}
+
+void SXSonopticApplication::takeRecordedFiles() {
+    constexpr int32_t coarsestGrid = 1536;
+    SXZoroView* view = getCurrentZoroView();
+    if (!view || !_currentArrangement || !_currentArrangement->hasRecordedFiles())
+        return;
+    int32_t grid = view->getEffectiveQuantizeQuanta();
+    while (grid > coarsestGrid)
+        grid /= 2;
+    const bool isFirstRecording = _currentArrangement->getNumberOfTracksWithNotes() == 0;
+    const double hostTempo = getTimeManager()->getTempo();
+    if (isFirstRecording && getTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient && hostTempo != 0) {
+        SXTimeTrack* timeTrack = _currentArrangement->getTimeTrack();
+        timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), hostTempo, true);
+        if (SXArrangementDocument* document = getCurrentDocument())
+            document->postTimeScaleChange();
+    }
+    _currentArrangement->insertRecordedFiles(grid, isFirstRecording && canRecordingDetermineTempo());
+}
+
+// Not where the musician has played to the click, or to other machines.
+bool SXSonopticApplication::canRecordingDetermineTempo() {
+    const ZKAudioTimeManager* timeManager = getTimeManager();
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    const bool follows = isSyncSlave() && (timeManager->getMidiClockReceiver() || timeManager->getMTCReceiver());
+    const bool leads = isSyncMaster() && (timeManager->getMidiClockSender() || timeManager->getMTCSender());
+    return preferences && preferences->getBoolForKey("NewArrangementFirstRecordingDeterminesTempo"_zk) &&
+           !isClickActive() && timeManager->getClientMode() == ZKAudioTimeManager::StandAlone && !follows && !leads;
+}

@@ -1,0 +1,96 @@
+#include "tests/Common/Application/Application/SampleProgram.h"
+
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+
+#include <gmock/gmock.h>
+
+#include <map>
+
+using namespace testing;
+
+namespace {
+
+class SXProgramTest : public Test, protected SampleProgram {};
+
+void visitItems(ZKMenu* menu, const std::string& path, const std::function<void(std::string, ZKMenuItem*)>& visit) {
+    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems())) {
+        if (item->isSeparatorItem())
+            continue;
+        const std::string itemPath = path + item->getTitle()->getUTF8String();
+        visit(itemPath, item);
+        if (item->hasSubmenu())
+            visitItems(item->getSubmenu(), itemPath + "/", visit);
+    }
+}
+
+TEST_F(SXProgramTest, OffersEverythingInMenus) {
+    ZKMenu* menuBar = launch()->getMainMenu();
+    std::vector<std::string> titles;
+    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menuBar->getItems()))
+        titles.push_back(item->getTitle()->getUTF8String());
+    EXPECT_THAT(titles, ElementsAre("File", "Edit", "Definition", "View", "Navigation", "MIDI", "Window", "?"));
+
+    std::map<std::string, std::string> actionsOfKeys;
+    int actionCount = 0;
+    visitItems(menuBar, "", [&](const std::string& path, ZKMenuItem* item) {
+        actionCount += item->getActionName() != nullptr;
+        if (!item->getKeyEquivalent() || item->getKeyEquivalent()->getLength() == 0)
+            return;
+        const std::string key = item->getKeyEquivalent()->getUTF8String();
+        EXPECT_TRUE(ZKEvent::parseKeyDescription(item->getKeyEquivalent()).isValid) << path << ": " << key;
+        const std::string action = item->getActionName()->getUTF8String();
+        EXPECT_EQ(actionsOfKeys.emplace(key, action).first->second, action) << key;
+    });
+    EXPECT_EQ(actionCount, 138);
+    EXPECT_EQ(actionsOfKeys["Command-Shift-D"], "SXToggleCorrectDefinitionToolAction");
+    EXPECT_EQ(actionsOfKeys["Alt-F4"], "ZKTerminateApplication");
+}
+
+TEST_F(SXProgramTest, BeginsWithTheUsualSettings) {
+    launch();
+    const std::pair<const char*, const char*> settings[] = {{"ZKShouldSelectNoteGroups", "NO"},
+                                                            {"ZKFollowCursor", "NO"},
+                                                            {"SXAlwaysShowSeparations", "NO"},
+                                                            {"SXAlwaysShowPitchCurve", "YES"},
+                                                            {"SXSmpteIgnoreHours", "YES"},
+                                                            {"SXAskIfCustomDetectionParametersAreActive", "YES"},
+                                                            {"SXSmpteType", "0"},
+                                                            {"SXApplicationVersion", "1.5"}};
+    for (const auto& [key, value] : settings)
+        EXPECT_EQ(getSetting(key), value) << key;
+    for (const char* path : {"View/Always Show Pitch Curve", "View/SMPTE Type/24", "View/SMPTE Type/Ignore Hours"})
+        EXPECT_TRUE(findMenuItem(path)->isChecked()) << path;
+    for (const char* path :
+         {"View/Autoscrolling", "View/SMPTE Type/25", "Edit/Edit Note Separations/Use Compound Notes"})
+        EXPECT_FALSE(findMenuItem(path)->isChecked()) << path;
+}
+
+TEST_F(SXProgramTest, ComesBackAsTheUserHasLeftIt) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    preferences->setObjectForKey(ZKNumber::createWithInt(2), "SXSmpteType"_zk);
+    preferences->setObjectForKey(ZKNumber::createWithBool(true), "ZKFollowCursor"_zk);
+    preferences->setObjectForKey(ZKNumber::createWithBool(false), "SXTransportIsVisible"_zk);
+    launch();
+    EXPECT_TRUE(findMenuItem("View/SMPTE Type/29.97 drop")->isChecked());
+    EXPECT_FALSE(findMenuItem("View/SMPTE Type/24")->isChecked());
+    EXPECT_TRUE(findMenuItem("View/Autoscrolling")->isChecked());
+    passTime(1); // the window about the program has gone
+    EXPECT_TRUE(desktop.visibleWindows().empty());
+}
+
+TEST_F(SXProgramTest, EndsWithItsLastWindow) {
+    launch();
+    program->open({});
+    EXPECT_EQ(program->getApplication()->getDocuments()->getCount(), 1);
+    EXPECT_TRUE(program->getApplication()->isOnlyStartupDocumentOpen());
+    while (!desktop.visibleWindows().empty()) {
+        ASSERT_TRUE(program->runOnce(0));
+        desktop.pressCloseButton(*desktop.visibleWindows().back());
+    }
+    EXPECT_FALSE(program->runOnce(0));
+}
+
+} // namespace

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Common/Application/Application/SXProgram.h"
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Platform/Sound/SoundOutput.h"
+#include "ZKAudio/ZKAudio.h"
+#include "tests/Platform/TestFolder.h"
+#include "tests/ZKUserInterface/Alerts.h"
+
+#include <memory>
+
+/// The editing application as a user starts it, on a desktop in memory, with loudspeakers that are off. His settings
+/// are in a folder of the test's own.
+class SampleProgram {
+public:
+    SampleProgram();
+    ~SampleProgram();
+    SampleProgram(const SampleProgram&) = delete;
+    SampleProgram& operator=(const SampleProgram&) = delete;
+
+    /// Settings may be made before.
+    SXSonopticApplication* launch();
+    void passTime(double seconds);
+    /// What the user finds in the preferences, as a text.
+    static std::string getSetting(const char* key);
+    /// Such as "File/Open Recent".
+    static ZKMenuItem* findMenuItem(std::string_view path);
+
+    TestFolder folder;
+    platform::MemoryWindowSystem desktop;
+    ZKPoolScope pool;
+    std::unique_ptr<SXProgram> program;
+    SampleFileChooser chooser;
+};

@@ -1,0 +1,43 @@
+// Starts the editing application with the files that it is given.
+
+#include "Common/Application/Application/SXProgram.h"
+#include "Platform/UserInterface/WindowSystem.h"
+#include "ZKAudio/Sound/ZKSoundFileOutput.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <iostream>
+
+namespace {
+
+/// A machine without loudspeakers plays into a sound file.
+void provideSoundOutput() {
+    using Output = platform::SoundOutput;
+    if (Output::open({}))
+        return;
+    const std::string path = std::filesystem::current_path() / "Sonoptic.wav";
+    std::cout << "This machine has no loudspeakers. What you play goes to " << path << '\n' << std::flush;
+    Output::replaceWith([path](const Output::Format& format) -> std::unique_ptr<Output> {
+        return std::make_unique<ZKSoundFileOutput>(
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)), format.channelCount,
+            format.sampleRate);
+    });
+}
+
+} // namespace
+
+int main(int argumentCount, char** arguments) {
+    if (!platform::WindowSystem::current()) {
+        std::cerr << "There is no desktop to open windows on.\n";
+        return EXIT_FAILURE;
+    }
+    std::vector<std::string> files;
+    for (int index = 1; index < argumentCount; ++index)
+        files.push_back(std::filesystem::absolute(arguments[index]));
+    provideSoundOutput();
+    SXProgram program;
+    program.open(files);
+    program.run();
+    return EXIT_SUCCESS;
+}
