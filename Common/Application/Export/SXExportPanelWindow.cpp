@@ -91,7 +91,7 @@ ZKRef<ZKPopUpButton> SXExportPanel::addPopUp(ZKRect frame, const char* actionNam
 }
 
 void SXExportPanel::addLabel(float y, const char* title) {
-    constexpr int32_t alignsRight = 2;
+    constexpr int32_t alignsRight = 1;
     const ZKRef<ZKLabel> label = ZKNew<ZKLabel>();
     label->setFrame({labelX, y, controlX - labelX - 8, controlHeight});
     label->setTextAlignment(alignsRight);

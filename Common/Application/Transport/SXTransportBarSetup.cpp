@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr int32_t alignsRight = 2;
+constexpr int32_t isCentred = 2;
 
 ZKRef<ZKNumberFormatter> newTempoFormatter() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
@@ -83,7 +83,7 @@ void SXTransportBarViewController::setUpTimeFields() {
     setUp(_playPositionField, "SXTakeSetPlayStartPosAction", true);
     for (ZKTextField* field : {_playStartField.get(), _playEndField.get(), _playPositionField.get()})
         if (field)
-            field->setTextAlignment(alignsRight);
+            field->setTextAlignment(isCentred);
 }
 
 void SXTransportBarViewController::setUpTransportButton(ZKButton* button, int32_t imageNumber, int32_t type,

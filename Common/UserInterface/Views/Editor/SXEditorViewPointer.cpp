@@ -223,6 +223,10 @@ void SXEditorView::scrollByDrag(ZKPoint point, ZKPoint previousPoint) {
 
 // -- The button is released
 
+std::optional<float> SXEditorView::getDraggedCents() const {
+    return _gesture ? std::optional(_gesture->getRisenCents()) : std::nullopt;
+}
+
 void SXEditorView::mouseUp(ZKPoint point, int32_t flags) {
     const ZKRef<SXEditorView> self = this; // an alert may close its window
     const std::shared_ptr<SXNoteGesture> gesture = std::exchange(_gesture, nullptr);

@@ -30,6 +30,8 @@ public:
     virtual void viewDidZoom() {}
     /// Draws what follows the pointer, in the view's pass.
     virtual void drawImage() {}
+    /// How far the pointer has dragged the notes' values upwards; 0 for a gesture that does something else.
+    virtual float getRisenCents() const { return 0; }
 
 protected:
     static constexpr float shortestMove = 0.5F; ///< in pixels; less changes nothing

@@ -44,6 +44,7 @@ void SXPitchGesture::copyNotes(const Movement& movement) {
 // -- Moving
 
 void SXPitchGesture::movePitch(float cents) {
+    _risenCents += cents;
     const int32_t snapMode = getPitchSnapMode();
     const bool snaps = snapMode != SXEditorView::NoPitchSnap;
     edit("Changing Note Pitch", [&](SXMelody* melody) {

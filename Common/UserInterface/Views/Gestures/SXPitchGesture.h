@@ -10,6 +10,7 @@ public:
 
     void drag(const Movement& movement) override;
     void drawImage() override;
+    float getRisenCents() const override { return _risenCents; }
 
 private:
     bool wantsCopies(int32_t keyFlags) const;
@@ -19,6 +20,7 @@ private:
 
     float _distance = 0;     ///< from the press, downwards and in pixels, until there are copies
     float _pendingCents = 0; ///< the way of the pointer until they came
+    float _risenCents = 0;
     bool _hasMoved = false;
     bool _hasCopied = false;
 };

@@ -11,6 +11,7 @@ public:
 
     void drag(const Movement& movement) override;
     void tellFailure() override;
+    float getRisenCents() const override { return _formerCents; }
 
 protected:
     /// How far the pointer has gone upwards.
