@@ -143,7 +143,7 @@ std::string encodeTIFF(const platform::Surface& sheet, const platform::PixelRect
 } // namespace
 
 void Artwork::addFolder(const fs::path& folder) {
-    for (const fs::directory_entry& entry : fs::directory_iterator(folder))
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
         if (entry.path().extension() == ".svg")
             _drawings.try_emplace(entry.path().stem(), read(entry.path()));
 }

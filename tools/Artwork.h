@@ -12,7 +12,7 @@ class Artwork {
 public:
     using Colors = std::map<std::string, std::string>; ///< name and "RRGGBB"
 
-    /// Where two have the same name, the first one stays.
+    /// With the folders in it. Where two have the same name, the first one stays.
     void addFolder(const std::filesystem::path& folder);
     /// Those that look different in other colours.
     void addColoredDrawings(const Artwork& other);

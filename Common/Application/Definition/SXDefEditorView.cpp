@@ -108,15 +108,30 @@ bool SXDefEditorView::mustBeWritten() const {
     return _sourceWave->getDetectSoundfileParameters()->needsChecking() || _sourceWave->needsClipCheck();
 }
 
-void SXDefEditorView::storeDefinition() {
+/// What the view shows becomes the recording's analysis. Where that can't be written, it stays as it was.
+bool SXDefEditorView::storeDefinition() {
     SXArrangement* arrangement = getArrangement();
     SXWaveSegment* waveSegment = _melody->getWaveSegmentOfFirstNote();
-    _sourceWave->getToneScale()->takeValuesFromToneScale(arrangement->getToneScale());
-    _sourceWave->getTimeTrack()->takeBarPositionsFrom(arrangement->getTimeTrack());
-    if (!waveSegment)
-        return;
-    _sourceWave->setPlayAlgorithmParams(waveSegment->getPlayAlgorithm()->copy());
-    _sourceWave->setNotesFromList(waveSegment->getNotes());
+    ZTToneScale* toneScale = _sourceWave->getToneScale();
+    SXTimeTrack* timeTrack = _sourceWave->getTimeTrack();
+    const ZKRef<ZTToneScale> formerToneScale = toneScale->copy();
+    const ZKRef<SXTimeTrack> formerTimeTrack = ZKNew<SXTimeTrack>()->takeBarPositionsFrom(timeTrack);
+    const ZKRef<SXPlayAlgorithmParams> formerParams = _sourceWave->getPlayAlgorithmParams();
+    const ZKRef<ZKList> formerNotes = ZKList::createWithList(_sourceWave->getNotes());
+
+    toneScale->takeValuesFromToneScale(arrangement->getToneScale());
+    timeTrack->takeBarPositionsFrom(arrangement->getTimeTrack());
+    if (waveSegment) {
+        _sourceWave->setPlayAlgorithmParams(waveSegment->getPlayAlgorithm()->copy());
+        _sourceWave->setNotesFromList(waveSegment->getNotes());
+    }
+    if (writeDefinition([this] { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); }))
+        return true;
+    toneScale->takeValuesFromToneScale(formerToneScale);
+    timeTrack->takeBarPositionsFrom(formerTimeTrack);
+    _sourceWave->setPlayAlgorithmParams(formerParams);
+    _sourceWave->setNotesFromList(formerNotes);
+    return false;
 }
 
 // Whoever opens the recording next need not check it. Where it isn't written, that remains to be done.
@@ -154,14 +169,13 @@ bool SXDefEditorView::saveRecordedNotes() {
             showPitchCenters(true);
         _needsFullRedisplay = true;
     });
-    storeDefinition();
-    return writeDefinition([this] { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); });
+    return storeDefinition();
 }
 
 // -- The end
 
 void SXDefEditorView::removeAllRepresentations() {
-    if (_sourceWave)
+    if (_sourceWave && getArrangement())
         endDefinition();
     Inherited::removeAllRepresentations();
 }
@@ -183,7 +197,6 @@ void SXDefEditorView::endDefinition() {
                                                   getText("Save"), getText("Don't save")) == 0;
     if (saves) {
         storeDefinition();
-        writeDefinition([this] { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); });
     } else {
         _sourceWave->restorePitchValues();
         if (mustBeWritten())

@@ -94,8 +94,7 @@ private:
     // -- The analysis
 
     bool mustBeWritten() const;
-    /// Writes what the view shows into the recording's analysis.
-    void storeDefinition();
+    bool storeDefinition();
     bool saveRecordedNotes();
     bool writeDefinition(const std::function<bool()>& write);
     void endDefinition();

@@ -240,7 +240,7 @@ void SXDefEditorView::undoWillPerform() {
 }
 
 void SXDefEditorView::undoDidPerform() {
-    if (!_melody)
+    if (!_sourceWave)
         return;
     const WithoutUndo withoutUndo(getArrangement());
     _melody->resetNoteTimesToSourceTimes(); // notes that were moved on their beats remember those

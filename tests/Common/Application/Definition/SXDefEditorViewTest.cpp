@@ -261,6 +261,7 @@ TEST_F(SXDefEditorViewTest, KeepsEditsThatCannotBeSaved) {
               "Saving melody definition of Take.wav failed.");
     EXPECT_TRUE(view->hasUnsavedDefinitionChanges());
     EXPECT_TRUE(song.phrase->getUndoManager()->canUndo());
+    EXPECT_EQ(getWave()->getNotes()->getObjectAtIndex<SXMelodyNote>(1)->getNoteType(), SXMelodyNote::Tonal);
 }
 
 TEST_F(SXDefEditorViewTest, AsksWhetherToSaveAtTheEnd) {
