@@ -47,6 +47,7 @@ void SXArrangementView::setArrangement(SXArrangement* arrangement) {
     observe("ToneScaleTuningDidChangeNotification"_zk, nullptr);
     observe("ToneScaleKeyStepsDidChangeNotification"_zk, nullptr);
     syncTrackRepresentations();
+    setCurrentRepresentation(_trackReps.getFirst());
     discardDrawing();
     scrollToTime(AtLeft, 0); // there is room for notes before the first bar
 }

@@ -103,6 +103,7 @@ public:
     // -- Drawing
 
     void prepareForDrawing() override;
+    void drawBackground(ZKRect rect) override;
     void drawRect(ZKRect rect) override;
 
 private:

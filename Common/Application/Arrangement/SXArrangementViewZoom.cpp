@@ -147,3 +147,13 @@ void SXArrangementView::prepareForDrawing() {
     }
     _isPreparedForDrawing = true;
 }
+
+void SXArrangementView::drawBackground(ZKRect rect) {
+    Inherited::drawBackground(rect);
+    for (const SXArrangementMelodyRep* track : _trackReps) {
+        const float y = static_cast<float>(getTrackBottom(track)) - 1;
+        if (y >= rect.y && y < rect.y + rect.height)
+            SXAppearance::getSharedAppearance()->drawGridLine(rect.x, y, rect.x + rect.width, y,
+                                                              SXAppearance::PlainLanes);
+    }
+}

@@ -1,6 +1,7 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 
 #include <algorithm>
@@ -16,8 +17,10 @@ struct Style {
 };
 
 std::vector<Style>& getStyles() {
-    static auto& styles = *new std::vector<Style>{
-        {"Gray"_zk, "SXAppearance"_zk}, {"Blue"_zk, "SXAppearanceBlue"_zk}, {"Custom"_zk, "SXAppearanceX"_zk}};
+    static auto& styles = *new std::vector<Style>{{"Gray"_zk, "SXAppearance"_zk},
+                                                  {"Blue"_zk, "SXAppearanceBlue"_zk},
+                                                  {"Custom"_zk, "SXAppearanceX"_zk},
+                                                  {"Flat"_zk, "SXFlatAppearance"_zk}};
     return styles;
 }
 
@@ -134,6 +137,18 @@ void SXAppearance::updateColorTable() {
     }
     _colorTable->setColorsValid(true);
 }
+
+ZKColor* SXAppearance::getCanvasColor() { return ZKColor::colorWithRGB(1, 1, 1); }
+
+ZKColor* SXAppearance::getRulerTextColor() { return ZKAppearance::getCurrentAppearance()->getBlackColor(); }
+
+ZKColor* SXAppearance::getPencilColor(float lightness) {
+    return ZKColor::colorWithRGB(lightness, lightness, lightness);
+}
+
+ZKColor* SXAppearance::getHighlightColor() { return ZKColor::colorWithRGB(1, 0, 0); }
+
+ZKColor* SXAppearance::getPlayPositionColor() { return ZKColor::colorWithRGB(0.666F, 0, 0); }
 
 ZKColor* SXAppearance::getTableColor(float fraction) {
     if (!_colorTable->areColorsValid())

@@ -15,7 +15,7 @@ class SXAppearance : public ZKObject {
 public:
     static SXAppearance* getSharedAppearance();
 
-    // -- Styles. "Gray", "Blue" and "Custom" are there from the beginning.
+    // -- Styles. "Gray", "Blue", "Custom" and "Flat" are there from the beginning.
 
     static void registerAppearanceStyle(ZKString* className, ZKString* styleName);
     /// In the order in which they were registered.
@@ -37,6 +37,10 @@ public:
     virtual void drawGridLine(float x1, float y1, float x2, float y2, LaneMode mode);
     /// Between beats.
     virtual void drawEtchedLine(float x1, float y1, float x2, float y2);
+    /// In the time ruler, where the grid is. It is marked while notes follow the tempo.
+    virtual void drawRulerMark(float x, float top, float bottom, bool isMarked);
+    /// Between a ruler and the notes; above it, or to its left, there may be another line.
+    virtual void drawRulerEdge(float x1, float y1, float x2, float y2);
     virtual ZKColor* getGreenColor();
     /// Images for tiles need no alpha then.
     virtual bool drawsOpaqueBackgrounds() { return true; }
@@ -64,7 +68,17 @@ public:
     /// The pitch over a note.
     virtual void strokeCurvePath(ZKDrawPath* path, bool isHighlighted);
     /// Transitions are drawn twice: a wide line, and a thin one inside.
-    void setTransitionColor(bool isInner, bool isMarked);
+    virtual void setTransitionColor(bool isInner, bool isMarked);
+
+    // -- Colours for all else
+
+    virtual ZKColor* getCanvasColor();
+    virtual ZKColor* getRulerTextColor();
+    /// For lines over the notes: from 0, which stands out most, to 1, which is hardly seen.
+    virtual ZKColor* getPencilColor(float lightness);
+    /// Of lines and handles that are selected.
+    virtual ZKColor* getHighlightColor();
+    virtual ZKColor* getPlayPositionColor();
 
     /// Or blue.
     virtual bool isGray() { return true; }

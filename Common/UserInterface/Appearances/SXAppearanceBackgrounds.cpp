@@ -91,6 +91,24 @@ void SXAppearance::drawEtchedLine(float x1, float y1, float x2, float y2) {
     drawThinLine(x1 + 1, y1, x2 + 1, y2, light);
 }
 
+void SXAppearance::drawRulerMark(float x, float top, float bottom, bool isMarked) {
+    const auto drawLine = [&](float offset, ZKColor* color) {
+        drawThinLine(x + offset, top, x + offset, bottom, color);
+    };
+    drawLine(1, getPencilColor(1));
+    if (!isMarked)
+        return drawLine(0, getPencilColor(0.2F));
+    for (const float offset : {-1, 2, 3, 4})
+        drawLine(offset, ZKColor::colorWithRGB(1, 0.5F, 0.5F));
+    drawLine(0, ZKColor::colorWithRGB(0.8F, 0, 0));
+}
+
+void SXAppearance::drawRulerEdge(float x1, float y1, float x2, float y2) {
+    const ZKPoint offset = y1 == y2 ? ZKPoint{0, 1} : ZKPoint{1, 0};
+    drawThinLine(x1 - offset.x, y1 - offset.y, x2 - offset.x, y2 - offset.y, getPencilColor(0.333F));
+    drawThinLine(x1, y1, x2, y2, getPencilColor(0));
+}
+
 ZKColor* SXAppearance::getGreenColor() {
     static ZKColor* const green = ZKColor::colorWithClampedRGB(0, 1, 0);
     return green;

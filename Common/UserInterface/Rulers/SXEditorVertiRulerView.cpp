@@ -1,6 +1,7 @@
 #include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
 
 #include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -165,13 +166,8 @@ void SXEditorVertiRulerView::drawRulerBorderInRect(ZKRect rect) {
     SXEditorView* view = getEditorView();
     if (view && view->shouldAdaptPastedNotesToScale())
         return;
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     const float right = getRuleThickness() - 1;
-    context->setLineWidth(1);
-    setGray(0.333F);
-    context->drawLine(right - 1, rect.y - 1, right - 1, rect.y + rect.height);
-    setGray(0);
-    context->drawLine(right, rect.y - 1, right, rect.y + rect.height);
+    SXAppearance::getSharedAppearance()->drawRulerEdge(right, rect.y - 1, right, rect.y + rect.height);
 }
 
 // -- Pointer

@@ -3,6 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeMarker.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -113,18 +114,19 @@ void SXZoroHorizRulerView::setSoundEnd(double seconds) {
 
 // -- Fonts and colours
 
-ZKFont* SXZoroHorizRulerView::getMarkerFont() { return ZKFont::getDefaultFont(); }
-ZKFont* SXZoroHorizRulerView::getBarNumberFont() { return ZKFont::getDefaultFont(); }
-ZKFont* SXZoroHorizRulerView::getSecondsFont() { return ZKFont::getDefaultFont(); }
-ZKFont* SXZoroHorizRulerView::getDefinitionFont() { return ZKFont::defaultFontWithHeight(9); }
+ZKFont* SXZoroHorizRulerView::getMarkerFont() { return getAppearance()->getSystemFont(); }
+ZKFont* SXZoroHorizRulerView::getBarNumberFont() { return getAppearance()->getSystemFont(); }
+ZKFont* SXZoroHorizRulerView::getSecondsFont() { return getAppearance()->getSystemFont(); }
+ZKFont* SXZoroHorizRulerView::getDefinitionFont() { return getAppearance()->getSmallSystemFont(); }
 
-ZKColor* SXZoroHorizRulerView::getTextColor() { return getAppearance()->getBlackColor(); }
-ZKColor* SXZoroHorizRulerView::getSecondsColor() { return getAppearance()->getDarkGrayColor(); }
-ZKColor* SXZoroHorizRulerView::getDefinitionColor() { return getAppearance()->getBlackColor(); }
+ZKColor* SXZoroHorizRulerView::getTextColor() { return SXAppearance::getSharedAppearance()->getRulerTextColor(); }
+ZKColor* SXZoroHorizRulerView::getSecondsColor() { return getTextColor(); }
+ZKColor* SXZoroHorizRulerView::getDefinitionColor() { return getTextColor(); }
 
 // Pale while a grid is shown that edits don't snap to.
 ZKColor* SXZoroHorizRulerView::getBarNumberColor() {
     SXZoroView* view = getZoroView();
-    return view && view->showsBeatSnapInRuler() && !view->isBeatSnapActive() ? ZKColor::colorWithRGB(0.5F, 0.5F, 0.5F)
-                                                                             : getAppearance()->getBlackColor();
+    return view && view->showsBeatSnapInRuler() && !view->isBeatSnapActive()
+               ? SXAppearance::getSharedAppearance()->getPencilColor(0.5F)
+               : getTextColor();
 }

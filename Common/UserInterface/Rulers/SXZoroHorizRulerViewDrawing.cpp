@@ -77,13 +77,8 @@ void SXZoroHorizRulerView::drawRect(ZKRect rect) {
 }
 
 void SXZoroHorizRulerView::drawRulerBorderInRect(ZKRect rect) {
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     const float bottom = getRuleThickness() - 1;
-    context->setLineWidth(1);
-    context->setColor(ZKColor::colorWithRGB(0.333F, 0.333F, 0.333F));
-    context->drawLine(rect.x - 1, bottom - 1, rect.x + rect.width, bottom - 1);
-    context->setColor(ZKColor::blackColor());
-    context->drawLine(rect.x - 1, bottom, rect.x + rect.width, bottom);
+    SXAppearance::getSharedAppearance()->drawRulerEdge(rect.x - 1, bottom, rect.x + rect.width, bottom);
 }
 
 void SXZoroHorizRulerView::drawAnchor(SXTimeTrack* timeTrack) {
@@ -323,16 +318,7 @@ void SXZoroHorizRulerView::drawGridMarks(const Beat& beat, const SXClick& click,
 }
 
 void SXZoroHorizRulerView::drawGridMark(float x) {
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    const auto drawLine = [&](float offset, float red, float green, float blue) {
-        context->setColor(ZKColor::colorWithRGB(red, green, blue));
-        context->drawLine(std::trunc(x + 0.5F) + offset, 19, std::trunc(x + 0.5F) + offset, 32);
-    };
-    context->setLineWidth(1);
-    drawLine(1, 1, 1, 1);
-    if (!getZoroView()->isNoteAdaptionToTempoActive())
-        return drawLine(0, 0.2F, 0.2F, 0.2F);
-    for (const float offset : {-1, 2, 3, 4})
-        drawLine(offset, 1, 0.5F, 0.5F);
-    drawLine(0, 0.8F, 0, 0);
+    constexpr float top = 19;
+    SXAppearance::getSharedAppearance()->drawRulerMark(std::trunc(x + 0.5F), top, getRuleThickness(),
+                                                       getZoroView()->isNoteAdaptionToTempoActive());
 }

@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
 
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 
@@ -205,7 +205,7 @@ void ZTRepresentationView::scrollToTimeOrigin() {
 
 void ZTRepresentationView::drawBackground(ZKRect rect) {
     ZKGraphicsContext* context = getGraphicsContext();
-    context->setColor(ZKColor::colorWithRGB(1, 1, 1));
+    context->setColor(SXAppearance::getSharedAppearance()->getCanvasColor());
     context->fillRect(rect);
 }
 

@@ -1,6 +1,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorHandleRep.h"
 
 #include "Common/Model/Melody/SXNote.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -36,7 +37,7 @@ void SXEditorHandleRep::placeArms(ZKPoint left, ZKPoint right) {
 }
 
 void SXEditorHandleRep::drawArm(ZKGraphicsContext* context, ZKPoint end) const {
-    context->setColor(ZKColor::colorWithRGB(0, 0, 1));
+    context->setColor(SXAppearance::getSharedAppearance()->getPencilColor(0.2F));
     context->setLineWidth(1);
     context->drawLine(end.x, end.y, _anchor.x, _anchor.y);
     context->fillCircle(end, 2);
@@ -44,7 +45,7 @@ void SXEditorHandleRep::drawArm(ZKGraphicsContext* context, ZKPoint end) const {
 
 void SXEditorHandleRep::drawAnchor(ZKGraphicsContext* context) const {
     constexpr float radius = 3;
-    context->setColor(ZKColor::colorWithRGB(1, 0, 0));
+    context->setColor(SXAppearance::getSharedAppearance()->getHighlightColor());
     if (isSelected())
         context->fillCircle(_anchor, radius);
     else

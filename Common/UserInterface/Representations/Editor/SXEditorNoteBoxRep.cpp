@@ -15,7 +15,7 @@ ZK_DESCRIBE(SXEditorNoteBoxRep);
 namespace {
 
 ZKColor* getLineColor() {
-    return SXAppearance::getSharedAppearance()->isGray() ? ZKColor::colorWithRGB(0.2F, 0.2F, 0.2F)
+    return SXAppearance::getSharedAppearance()->isGray() ? SXAppearance::getSharedAppearance()->getPencilColor(0.2F)
                                                          : ZKColor::colorWithRGB(0, 0, 1);
 }
 
@@ -26,7 +26,8 @@ void drawTube(ZKGraphicsContext* context, ZKSize size, int32_t bandCount) {
         const float part = 1 - static_cast<float>(band) / static_cast<float>(bandCount);
         const float level = 1 - 0.3F * part;
         const float height = part * size.height;
-        context->setColor(ZKColor::colorWithRGB(level, level, isGray ? level : 1));
+        context->setColor(isGray ? SXAppearance::getSharedAppearance()->getPencilColor(level)
+                                 : ZKColor::colorWithRGB(level, level, 1));
         context->fillRect({0, 1 + (size.height - height) / 2, size.width, height});
     }
     context->setColor(getLineColor());

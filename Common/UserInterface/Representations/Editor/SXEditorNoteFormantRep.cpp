@@ -46,7 +46,7 @@ void SXEditorNoteFormantRep::paintItem(ZKGraphicsContext* context) {
 
 void SXEditorNoteFormantRep::drawSelectionMark(ZKGraphicsContext* context) {
     const bool isGray = SXAppearance::getSharedAppearance()->isGray();
-    ZKColor* orange = ZKColor::colorWithRGB(1, 0.5F, 0);
+    ZKColor* highlight = SXAppearance::getSharedAppearance()->getHighlightColor();
     const auto drawLine = [&](float lineWidth, ZKColor* color) {
         constexpr float margin = 2;
         const float y = _bounds.y + barHeight / 2;
@@ -54,6 +54,6 @@ void SXEditorNoteFormantRep::drawSelectionMark(ZKGraphicsContext* context) {
         context->setLineWidth(lineWidth);
         context->drawLine(_bounds.x + margin, y, _bounds.x + _bounds.width - 1 - margin, y);
     };
-    drawLine(3, isGray ? orange : ZKColor::colorWithRGB(1, 0.4F, 0.4F));
-    drawLine(1, isGray ? orange : ZKColor::colorWithRGB(1, 0, 0));
+    drawLine(3, isGray ? highlight : ZKColor::colorWithRGB(1, 0.4F, 0.4F));
+    drawLine(1, highlight);
 }

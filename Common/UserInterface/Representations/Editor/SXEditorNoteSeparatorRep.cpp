@@ -1,6 +1,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteSeparatorRep.h"
 
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -26,11 +27,12 @@ void SXEditorNoteSeparatorRep::placeItem() {
 }
 
 ZKColor* SXEditorNoteSeparatorRep::getColor() {
+    SXAppearance* appearance = SXAppearance::getSharedAppearance();
     if (getEditorView()->showsDefinitionMarks())
-        return ZKColor::colorWithRGB(0, 0, 0);
+        return appearance->getPencilColor(0);
     if (!isSeparationToolActive())
-        return ZKColor::colorWithRGB(0.6F, 0.6F, 0.6F);
-    return isSelected() ? ZKColor::colorWithRGB(1, 0, 0) : ZKColor::colorWithRGB(0.3F, 0.3F, 0.3F);
+        return appearance->getPencilColor(0.6F);
+    return isSelected() ? appearance->getHighlightColor() : appearance->getPencilColor(0.3F);
 }
 
 void SXEditorNoteSeparatorRep::paintItem(ZKGraphicsContext* context) {
@@ -38,5 +40,6 @@ void SXEditorNoteSeparatorRep::paintItem(ZKGraphicsContext* context) {
 }
 
 void SXEditorNoteSeparatorRep::drawSeparatorFeedback(ZKRect rect) {
-    drawMiddle(ZKGraphicsContext::getCurrentContext(), rect, middleOfStrip, ZKColor::colorWithRGB(1, 0, 0));
+    drawMiddle(ZKGraphicsContext::getCurrentContext(), rect, middleOfStrip,
+               SXAppearance::getSharedAppearance()->getHighlightColor());
 }

@@ -1,6 +1,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorRhythmNoteSepaRep.h"
 
 #include "Common/Model/Melody/SXNote.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 
@@ -12,5 +13,6 @@ void SXEditorRhythmNoteSepaRep::placeItem() {
 }
 
 ZKColor* SXEditorRhythmNoteSepaRep::getColor() {
-    return isSelected() ? ZKColor::colorWithRGB(1, 0, 0) : ZKColor::colorWithRGB(0.5F, 0.5F, 0.5F);
+    SXAppearance* appearance = SXAppearance::getSharedAppearance();
+    return isSelected() ? appearance->getHighlightColor() : appearance->getPencilColor(0.5F);
 }

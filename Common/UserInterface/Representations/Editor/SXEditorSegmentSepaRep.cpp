@@ -1,6 +1,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorSegmentSepaRep.h"
 
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
@@ -13,7 +14,7 @@ constexpr float outerColumn = 1; // lies on the end of the segment
 constexpr float innerColumn = 2;
 constexpr float tipColumn = 6;
 
-ZKColor* getGray(float level) { return ZKColor::colorWithRGB(level, level, level); }
+ZKColor* getGray(float level) { return SXAppearance::getSharedAppearance()->getPencilColor(level); }
 
 } // namespace
 
@@ -47,8 +48,9 @@ void SXEditorSegmentSepaRep::paintItem(ZKGraphicsContext* context) {
     ZKColor* outer = getGray(0.8F);
     ZKColor* inner = getGray(0.5F);
     if (isSeparationToolActive()) {
-        outer = isSelected() ? ZKColor::colorWithRGB(1, 0.5F, 0.5F) : getGray(0.5F);
-        inner = isSelected() ? ZKColor::colorWithRGB(1, 0, 0) : getGray(0.1F);
+        ZKColor* highlight = SXAppearance::getSharedAppearance()->getHighlightColor();
+        outer = isSelected() ? ZKColor::colorByInterpolating(highlight, getGray(1), 0.5F) : getGray(0.5F);
+        inner = isSelected() ? highlight : getGray(0.1F);
     }
     context->setLineWidth(1);
     drawColumn(context, outerColumn, outer);

@@ -179,7 +179,6 @@ protected:
     friend class SXNoteGesture;
 
     void drawColumn(const TimeColumn& column, ZKRect rect) override;
-    void drawSubdivisionLine(ZKGraphicsContext* context, float x, ZKRect rect) override;
 
     /// Of what follows the pointer. An empty rectangle takes it away.
     void setDragImageRect(ZKRect rect);

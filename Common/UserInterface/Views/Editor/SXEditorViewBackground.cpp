@@ -105,10 +105,6 @@ void SXEditorView::drawColumn(const TimeColumn& column, ZKRect rect) {
         }
 }
 
-void SXEditorView::drawSubdivisionLine(ZKGraphicsContext* context, float x, ZKRect rect) {
-    SXAppearance::getSharedAppearance()->drawEtchedLine(x, rect.y, x, rect.y + rect.height);
-}
-
 // -- Images
 
 void SXEditorView::prepareForDrawing() {

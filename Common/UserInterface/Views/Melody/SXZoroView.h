@@ -400,7 +400,6 @@ protected:
     /// From left to right, with their subdivisions and what the tempo map's editor marks.
     void drawTimeColumns(ZKRect rect);
     virtual void drawColumn(const TimeColumn& column, ZKRect rect);
-    virtual void drawSubdivisionLine(ZKGraphicsContext* context, float x, ZKRect rect);
     /// Where the images begin at or above that place.
     float getTileTop(float y) const;
     ZKSize _backgroundTileSize;

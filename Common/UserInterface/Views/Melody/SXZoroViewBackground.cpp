@@ -2,6 +2,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/SXTimeTrackClient.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -141,20 +142,14 @@ void SXZoroView::drawSubdivisions(SXTimeTrackClient* client, const TimeColumn& c
         count = 1 + (start + column.quanta - 1 - first) / gridQuanta;
         firstX += width * static_cast<float>(first - start) / static_cast<float>(column.quanta);
     }
-    ZKGraphicsContext* context = getGraphicsContext();
-    for (int32_t index = 0; index < count; ++index)
-        drawSubdivisionLine(context, std::floor(firstX + static_cast<float>(index) * spacing + 0.5F), rect);
-}
-
-void SXZoroView::drawSubdivisionLine(ZKGraphicsContext* context, float x, ZKRect rect) {
-    setGridColor(context, 0.85F);
-    drawVerticalLine(context, x, rect);
-    setGridColor(context, 1);
-    drawVerticalLine(context, x + 1, rect);
+    for (int32_t index = 0; index < count; ++index) {
+        const float x = std::floor(firstX + static_cast<float>(index) * spacing + 0.5F);
+        SXAppearance::getSharedAppearance()->drawEtchedLine(x, rect.y, x, getBottom(rect));
+    }
 }
 
 void SXZoroView::setGridColor(ZKGraphicsContext* context, float level) {
-    context->setColor(ZKColor::colorWithRGB(level, level, 1));
+    context->setColor(SXAppearance::getSharedAppearance()->getPencilColor(level));
 }
 
 /// Beats that somebody has placed one by one, and the starts of bar positions.

@@ -1,6 +1,7 @@
 // The line at the play position. It is drawn outside of passes, over a copy of what lies below, so that a moving line
 // costs no more than two columns of pixels.
 
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -202,7 +203,7 @@ void SXZoroView::drawPlayPosition(float x) {
         return;
     ZKGraphicsContext* context = getGraphicsContext();
     context->setLineWidth(1);
-    context->setColor(ZKColor::colorWithRGB(0.666F, 0, 0));
+    context->setColor(SXAppearance::getSharedAppearance()->getPlayPositionColor());
     context->drawLine(x, visibleRect.y, x, visibleRect.y + visibleRect.height);
 }
 

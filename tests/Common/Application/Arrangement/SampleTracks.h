@@ -9,6 +9,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
@@ -77,6 +78,7 @@ struct TracksFixture : WindowFixture {
     explicit TracksFixture(int32_t trackCount, ZKSize size = {720, 450}) {
         ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
             ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
+        SXAppearance::selectAppearanceStyle("Flat"_zk);
         phrase->createUndoManager();
         for (int32_t index = 0; index < trackCount; ++index) {
             phrase->addNewTrack();

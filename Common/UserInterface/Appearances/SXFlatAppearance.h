@@ -1,0 +1,56 @@
+#pragma once
+
+#include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+/// The look of the windows around: one colour for each surface, and the notes are the brightest thing on them. What is
+/// selected has the accent.
+///
+/// The colours are those of the current skin.
+class SXFlatAppearance : public SXAppearance {
+    ZK_OBJECT(SXFlatAppearance, SXAppearance)
+public:
+    void initObject() override;
+    void handleNotification(ZKNotification* notification) override;
+
+    void drawLaneBackground(float width, float height, Shade shade, bool isSubdued, LaneMode mode) override;
+    void drawTintedRulerBackground(float width, float height, bool isSubdued, Shade shade, bool isTinted) override;
+    void drawGridLine(float x1, float y1, float x2, float y2, LaneMode mode) override;
+    void drawEtchedLine(float x1, float y1, float x2, float y2) override;
+    void drawRulerMark(float x, float top, float bottom, bool isMarked) override;
+    void drawRulerEdge(float x1, float y1, float x2, float y2) override;
+
+    void drawNoteBlobInRect(ZKSize size, Envelope envelope, NoteState state, bool isMuted, bool isActive,
+                            float amplitudeScale, float pitchScale, ZKRect clipRect) override;
+    void strokeNoteOutlineInRect(ZKSize size, Envelope envelope, float columnsPerValue, ZKRect clipRect) override;
+    void strokeCurvePath(ZKDrawPath* path, bool isHighlighted) override;
+    void setTransitionColor(bool isInner, bool isMarked) override;
+
+    ZKColor* getCanvasColor() override { return _panel; }
+    ZKColor* getRulerTextColor() override { return _ink3; }
+    ZKColor* getPencilColor(float lightness) override;
+    ZKColor* getHighlightColor() override { return _accent; }
+    ZKColor* getPlayPositionColor() override;
+
+protected:
+    void startObservingPreferences() override;
+
+private:
+    struct NoteColors {
+        ZKColor* inside;
+        ZKColor* outline;
+    };
+    void loadColors();
+    NoteColors getNoteColors(NoteState state) const;
+
+    ZKRef<ZKColor> _ground;
+    ZKRef<ZKColor> _panel;
+    ZKRef<ZKColor> _line;
+    ZKRef<ZKColor> _track;
+    ZKRef<ZKColor> _ink;
+    ZKRef<ZKColor> _ink3;
+    ZKRef<ZKColor> _accent;
+    ZKRef<ZKColor> _deep;
+    ZKRef<ZKColor> _wave;
+    ZKRef<ZKColor> _crest;
+};
