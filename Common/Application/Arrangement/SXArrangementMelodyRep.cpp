@@ -1,6 +1,7 @@
 #include "Common/Application/Arrangement/SXArrangementMelodyRep.h"
 
 #include "Common/Application/Arrangement/SXArrangementNoteRep.h"
+#include "Common/Application/Arrangement/SXArrangementScoreNoteRep.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -55,6 +56,7 @@ ZKList* SXArrangementMelodyRep::getItemsForRepType(ZTRepresentationType type) {
 ZKRef<ZTDisplayRep> SXArrangementMelodyRep::createRepresentationOfType(ZTRepresentationType type) {
     switch (type) {
     case SXArrangementNoteRepType: return ZKNew<SXArrangementNoteRep>();
+    case SXArrangementScoreNoteRepType: return ZKNew<SXArrangementScoreNoteRep>();
     default: return nullptr;
     }
 }

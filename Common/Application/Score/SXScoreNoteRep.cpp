@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -65,7 +66,7 @@ bool SXScoreNoteRep::writeNote(const TimeAxis& axis, float middleLineY) {
 }
 
 void SXScoreNoteRep::drawItem(ZKGraphicsContext* context, ZKRect) {
-    context->setColor(ZKColor::blackColor());
+    context->setColor(SXAppearance::getSharedAppearance()->getPencilColor(0));
     context->setLineWidth(1);
     SXScoreNoteImages::getSharedImages()->drawScoreNote(_scoreNote, SXScoreNoteImages::largeStaffSize, true, true);
 }

@@ -8,6 +8,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/SXTimeTrackClient.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -24,7 +25,7 @@ namespace {
 
 constexpr float lineDistance = SXScoreNoteImages::largeStaffSize;
 
-ZKColor* getGray(float level) { return ZKColor::colorWithRGB(level, level, level); }
+ZKColor* getPencilColor(float lightness) { return SXAppearance::getSharedAppearance()->getPencilColor(lightness); }
 
 } // namespace
 
@@ -86,14 +87,12 @@ void SXScoreNoteView::drawStaff(ZKRect rect, float height, bool hasFiveLines) {
         context->setColor(color);
         context->fillRect({rect.x, y, rect.width, 1});
     };
-    const float bottom = std::min(rect.y + rect.height, height);
-    for (float y = std::max(std::trunc(rect.y), 0.0F); y < bottom; ++y)
-        drawLine(y, getGray(0.7F + 0.3F * std::pow(y / height, 0.2F)));
-    drawLine(height - 2, getGray(0.333F));
-    drawLine(height - 1, ZKColor::blackColor());
+    context->setColor(SXAppearance::getSharedAppearance()->getCanvasColor());
+    context->fillRect(rect);
+    SXAppearance::getSharedAppearance()->drawRulerEdge(rect.x, height - 1, rect.x + rect.width, height - 1);
     const int32_t linesAbove = hasFiveLines ? 2 : 0;
     for (int32_t line = -linesAbove; line <= linesAbove; ++line)
-        drawLine(std::trunc(height / 2) + static_cast<float>(line) * lineDistance, ZKColor::blackColor());
+        drawLine(std::trunc(height / 2) + static_cast<float>(line) * lineDistance, getPencilColor(0.6F));
 }
 
 void SXScoreNoteView::drawBarLines(ZKRect rect) {
@@ -101,7 +100,7 @@ void SXScoreNoteView::drawBarLines(ZKRect rect) {
     const SXEditorView* editor = getEditorView();
     const double end = editor->getTimeAtX(rect.x + rect.width + margin);
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setColor(getGray(0.3F));
+    context->setColor(getPencilColor(0.6F));
     const ZKRef<SXTimeTrack> timeTrack = getEditorView()->getArrangement()->getTimeTrack();
     const ZKRef<SXTimeTrackClient> client = timeTrack->createTimeTrackClient();
     const ZKScopeExit cleanUp([&] { timeTrack->removeTimeTrackClient(client); });

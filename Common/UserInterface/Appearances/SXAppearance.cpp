@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 
 #include <algorithm>
@@ -82,8 +82,10 @@ SXAppearance* SXAppearance::getSharedAppearance() {
         return getShared();
     if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
         selectAppearanceStyle(ZKCast<ZKString>(preferences->getObjectForKey("SXAppearanceStyle"_zk)));
-    if (!getShared())
-        selectAppearanceStyle("Gray"_zk);
+    if (!getShared()) {
+        const bool isFlat = ZKCast<ZKFlatAppearance>(ZKAppearance::getCurrentAppearance());
+        selectAppearanceStyle(isFlat ? "Flat"_zk : "Gray"_zk);
+    }
     return getShared();
 }
 

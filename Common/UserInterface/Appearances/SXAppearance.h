@@ -13,6 +13,7 @@
 class SXAppearance : public ZKObject {
     ZK_OBJECT(SXAppearance, ZKObject)
 public:
+    /// Where the user has chosen no style, it goes with the look of the windows.
     static SXAppearance* getSharedAppearance();
 
     // -- Styles. "Gray", "Blue", "Custom" and "Flat" are there from the beginning.

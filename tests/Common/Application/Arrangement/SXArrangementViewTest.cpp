@@ -138,6 +138,23 @@ TEST_F(SXArrangementViewTest, WritesNamesAndFollowsWhatOthersChange) {
     EXPECT_TRUE(redraws([&] { mixerTrack->setChannelFormat(ZKAudioStereo); }));
 }
 
+TEST_F(SXArrangementViewTest, WritesNotesOnStavesThatCannotBeClicked) {
+    const auto countScoreNotes = [&] {
+        const auto& notes = view->getTrackReps().getFirst()->getSubRepresentations();
+        return std::ranges::count_if(
+            notes, [](ZTDisplayRep* note) { return note->getRepType() == SXArrangementScoreNoteRepType; });
+    };
+    EXPECT_EQ(countScoreNotes(), 0);
+    view->toggleScoreDisplay();
+    tracks.keepPicture("arrangement-score");
+    EXPECT_EQ(countScoreNotes(), 8);
+    EXPECT_THAT(view->getSelectableRepresentationTypes(), ElementsAre(SXArrangementNoteRepType));
+    for (ZTDisplayRep* note : view->getTrackReps()[1]->getSubRepresentations())
+        EXPECT_LE(note->getBounds().y + note->getBounds().height, 162) << "it stays in its track";
+    view->toggleScoreDisplay();
+    EXPECT_EQ(countScoreNotes(), 0);
+}
+
 // -- Notes and the clipboard
 
 TEST_F(SXArrangementViewTest, CutsCopiesAndPastesNotesOfTheCurrentTrack) {

@@ -108,6 +108,7 @@ struct TracksFixture : WindowFixture {
             releaseNotes(melody);
         phrase->getUndoManager()->removeAllActions();
         phrase->releaseResources();
+        SXAppearance::selectAppearanceStyle("Gray"_zk);
         ZKImage::releaseCaches();
         ZKApplication::setResourcePacket(nullptr);
     }
