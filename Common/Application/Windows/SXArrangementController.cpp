@@ -4,6 +4,11 @@
 #include "Common/Application/Arrangement/SXArrangeHorizRulerView.h"
 #include "Common/Application/Arrangement/SXArrangeVertiRulerView.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Windows/SXEditorController.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -63,6 +68,39 @@ void SXArrangementController::closeAndDetach() {
 
 void SXArrangementController::windowDidClose() {
     SXSonopticApplication::getApplication()->processingEditorDidClose(this);
+}
+
+// -- Melodies that the user wants to edit
+
+SXEditorController* SXArrangementController::getEditorForMelody(SXMelody* melody) {
+    SXArrangementDocument* document = getArrangementDocument();
+    const auto showMelody = [&](SXEditorController* editor) {
+        SXMelodyTrack* track = melody->getTrack();
+        const auto* arrangementTrack = track ? ZKCast<SXTrack>(track->getTrackObject()) : nullptr;
+        editor->getEditorView()->showMelodyOfTrack(arrangementTrack ? arrangementTrack->getIndex() : 0);
+        return editor;
+    };
+    for (ZKObject* controller : *document->getWindowControllers())
+        if (auto* editor = ZKCast<SXEditorController>(controller);
+            editor && editor->getEditorView()->isShowingMelody(melody))
+            return showMelody(editor);
+    if (SXEditorController* editor = document->getEditorController())
+        return editor->getEditorView()->getTool() == SXCorrectDefinitionTool ? nullptr : showMelody(editor);
+    SXEditorController* editor = document->createEditorController(ZKList::createWithObjects(melody));
+    if (editor && editor->getEditorView())
+        editor->getEditorView()->setQuantizeQuanta(getArrangementView()->getQuantizeQuanta());
+    return editor;
+}
+
+void SXArrangementController::openMelodyInEditor(SXMelody* melody, SXMelodyNote* note) {
+    const ZKRef<SXEditorController> editor = getArrangementDocument() ? getEditorForMelody(melody) : nullptr;
+    if (!editor || !editor->getEditorView() || !editor->getWindow())
+        return;
+    if (note) {
+        editor->getEditorView()->centerOnNote(note);
+        editor->getEditorView()->selectNote(note);
+    }
+    editor->getWindow()->makeKeyAndOrderFront();
 }
 
 void SXArrangementController::performAction(ZKAction* action) {

@@ -5,6 +5,7 @@
 class SXArrangeHorizRulerView;
 class SXArrangeVertiRulerView;
 class SXArrangementView;
+class SXEditorController;
 
 /// The window of a whole phrase: all its tracks, one below another.
 class SXArrangementController : public SXZoroViewController {
@@ -20,8 +21,12 @@ public:
     void performAction(ZKAction* action) override;
     void updateMenuItems() override;
     bool keepsVisibleBottomOnLayout() override { return false; }
+    void openMelodyInEditor(SXMelody* melody, SXMelodyNote* note) override;
 
 private:
+    /// Null while the first one corrects a detection.
+    SXEditorController* getEditorForMelody(SXMelody* melody);
+
     ZKRef<SXArrangeHorizRulerView> _horizRuler;
     ZKRef<SXArrangeVertiRulerView> _vertRuler;
 };
