@@ -199,8 +199,8 @@ float ZKAudioMixerController::getIOPosition() {
 }
 
 void ZKAudioMixerController::updateStrips() {
-    if (!getWindow())
-        return;
+    if (!_stripsView)
+        return; // the window has not been loaded
     updateTrackStrips();
     getWindow()->setContentSize(getWindow()->getContentSize()); // as high as they are now
     updateMasterStrip();
@@ -220,7 +220,7 @@ void ZKAudioMixerController::updateTrackStrips() {
             controller->addToView(_stripsView);
         else if (!isShown && controller->isInstalled())
             controller->removeFromView();
-        controller->showTrack(isShown ? _mixer->getVisibleTrackAtIndex(index) : nullptr, index);
+        controller->updateStrip(isShown ? _mixer->getVisibleTrackAtIndex(index) : nullptr, index);
     }
     const ZKRect end = getTrackStripFrameAtIndex(count);
     _stripsView->setFrameSize(

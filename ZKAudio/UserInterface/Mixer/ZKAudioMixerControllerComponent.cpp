@@ -1,6 +1,6 @@
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerControllerComponent.h"
 
-#include "ZKAudio/Processing/ZKAudioProcessor.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioPlugInActivation.h"
 #include "ZKAudio/UserInterface/Mixer/ZKMixerControllerEffectMenuItem.h"
@@ -88,6 +88,8 @@ ZKAudioMixer* ZKAudioMixerControllerComponent::getMixer() {
     ZKAudioMixerController* controller = getMixerController();
     return controller ? controller->getMixer() : nullptr;
 }
+
+void ZKAudioMixerControllerComponent::updateFreeSlots() { getMixer()->updateFreeSlots(); }
 
 void ZKAudioMixerControllerComponent::nameEdit(const char* name) {
     getMixerController()->setUndoActionName(ZKLocalizedString(name, "AudioMixer"));

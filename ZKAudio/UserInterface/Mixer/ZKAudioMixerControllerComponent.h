@@ -49,9 +49,21 @@ protected:
     /// The button of a slot for an effect: the effect's name and the menu of all. A click opens the effect's own
     /// window, or the menu while the slot is free.
     void showEffect(ZKPullDownButton* button, ZKAudioProcessor* effect, ZKMenu* menu, const char* toolTipWhenFree);
+    /// Puts what was chosen from that menu into the slot. The mixer then has another free one.
+    template <class Slot>
+    void chooseEffect(ZKAction* action, Slot* slot, const char* editName) {
+        const ZKRef<Slot> self = slot;
+        const auto setProcessor = [&](ZKAudioProcessor* effect) {
+            slot->setProcessor(effect);
+            updateFreeSlots();
+        };
+        if (slot)
+            choosePlugIn(action, slot->getProcessor(), setProcessor, editName);
+    }
     /// Puts the plug-in that was chosen from a menu in the place of the present one, and opens its window.
     void choosePlugIn(ZKAction* action, ZKAudioProcessor* presentProcessor,
                       const std::function<void(ZKAudioProcessor*)>& setProcessor, const char* editName);
+    void updateFreeSlots();
 
 private:
     ZKSize _size;

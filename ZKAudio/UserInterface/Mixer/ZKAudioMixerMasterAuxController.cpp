@@ -19,20 +19,9 @@ void ZKAudioMixerMasterAuxController::update() {
 
 void ZKAudioMixerMasterAuxController::performAction(ZKAction* action) {
     if (isNamed(action, "ZKAudioMixerChoosePlugIn"))
-        chooseEffect(action);
+        chooseEffect(action, _aux.get(), "Select AUX Effect");
     else if (isNamed(action, "ZKAudioMixerEditPlugIn"))
         getMixerController()->openProcessorPanel(_aux ? _aux->getProcessor() : nullptr);
     else
         Inherited::performAction(action);
-}
-
-void ZKAudioMixerMasterAuxController::chooseEffect(ZKAction* action) {
-    const ZKRef<ZKAudioMixerAux> aux = _aux;
-    if (!aux)
-        return;
-    const auto setProcessor = [&](ZKAudioProcessor* processor) {
-        aux->setProcessor(processor);
-        getMixer()->updateFreeSlots();
-    };
-    choosePlugIn(action, aux->getProcessor(), setProcessor, "Select AUX Effect");
 }

@@ -14,8 +14,6 @@ public:
     void performAction(ZKAction* action) override;
 
 private:
-    void chooseEffect(ZKAction* action);
-
     ZKRef<ZKPullDownButton> _popUp;
     ZKRef<ZKAudioMixerAux> _aux;
 };

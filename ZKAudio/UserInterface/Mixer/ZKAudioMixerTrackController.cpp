@@ -101,7 +101,7 @@ ZKList* ZKAudioMixerTrackController::getComponents() {
     return components.autorelease();
 }
 
-void ZKAudioMixerTrackController::showTrack(ZKAudioMixerTrack* track, int32_t position) {
+void ZKAudioMixerTrackController::updateStrip(ZKAudioMixerTrack* track, int32_t position) {
     _track = track;
     ZKAudioMixer* mixer = track ? _mixerController->getMixer() : nullptr;
     updateRows(_equalizerControllers, mixer ? mixer->getNumberOfEqualizers() : 0, _mixerController->showsEqualizers());

@@ -39,7 +39,7 @@ public:
     ZKList* getComponents();
 
     /// Shows the track as the strip of that place. Without one the strip lets go of all that it has shown.
-    void showTrack(ZKAudioMixerTrack* track, int32_t position);
+    void updateStrip(ZKAudioMixerTrack* track, int32_t position);
     void updateMeter();
     void checkParameterChanges();
 

@@ -179,7 +179,7 @@ void ZKAudioMixerTrackEQController::selectType(int32_t index) {
     if (!equalizer || index < 0 || index > std::ssize(types))
         return;
     equalizer->setProcessor(index > 0 ? types[index - 1].make() : nullptr);
-    getMixer()->updateFreeSlots();
+    updateFreeSlots();
     nameEdit(index > 0 ? "Select Equalizer" : "Remove Equalizer");
 }
 

@@ -284,7 +284,7 @@ void ZKAudioMixerTrackIOController::selectInput() {
 
 void ZKAudioMixerTrackIOController::selectOutput() {
     getTrack()->setOutChannelStringValue(_outputPopUp->getStringValue());
-    getMixer()->updateFreeSlots();
+    updateFreeSlots();
     nameEdit("Select Track Output");
 }
 

@@ -32,24 +32,13 @@ void ZKAudioMixerTrackInsertController::update() {
 
 void ZKAudioMixerTrackInsertController::performAction(ZKAction* action) {
     if (isNamed(action, "ZKAudioMixerChoosePlugIn"))
-        chooseEffect(action);
+        chooseEffect(action, _insert.get(), "Select Insert Effect");
     else if (isNamed(action, "ZKAudioMixerEditPlugIn"))
         getMixerController()->openProcessorPanel(_insert ? _insert->getProcessor() : nullptr);
     else if (!isSentByControl(action))
         Inherited::performAction(action);
     else if (action->getControl() == _bypassButton)
         switchEffect(_bypassButton->getIntValue());
-}
-
-void ZKAudioMixerTrackInsertController::chooseEffect(ZKAction* action) {
-    const ZKRef<ZKAudioMixerInsert> insert = _insert;
-    if (!insert)
-        return;
-    const auto setProcessor = [&](ZKAudioProcessor* processor) {
-        insert->setProcessor(processor);
-        getMixer()->updateFreeSlots();
-    };
-    choosePlugIn(action, insert->getProcessor(), setProcessor, "Select Insert Effect");
 }
 
 void ZKAudioMixerTrackInsertController::switchEffect(bool isOn) {

@@ -14,7 +14,6 @@ public:
     void performAction(ZKAction* action) override;
 
 private:
-    void chooseEffect(ZKAction* action);
     void switchEffect(bool isOn);
 
     ZKRef<ZKPullDownButton> _popUp;
