@@ -19,10 +19,12 @@ ZK_DESCRIBE(ZKAudioPlugInDescription)
 
 namespace {
 
-ZKRef<ZKList>& getKnownPlugIns() {
-    static ZKRef<ZKList>* knownPlugIns = new ZKRef<ZKList>; // outlives every static object that may ask for it
-    return *knownPlugIns;
+ZKRef<ZKList>& knownPlugIns() {
+    static ZKRef<ZKList>* plugIns = new ZKRef<ZKList>; // outlives every static object that may ask for it
+    return *plugIns;
 }
+
+ZKString* reverbIdentifier() { return "Tarvinox Reverb"_zk; }
 
 const char* getNameAt(std::initializer_list<const char*> names, int32_t index) {
     return index >= 0 && index < std::ssize(names) ? names.begin()[index] : "???";
@@ -32,7 +34,42 @@ const char* getNameAt(std::initializer_list<const char*> names, int32_t index) {
 
 // -- Known plug-ins
 
-void ZKAudioPlugInDescription::setKnownPlugIns(ZKList* descriptions) { getKnownPlugIns() = descriptions; }
+ZKRef<ZKAudioPlugInDescription> ZKAudioPlugInDescription::createReverb() {
+    ZKRef<ZKAudioPlugInDescription> reverb = ZKNew<ZKAudioPlugInDescription>();
+    reverb->_binary = ZKAudioPlugInBinary::createWithKindIdentifierTitleAndVersion(
+        ZKAudioPlugInBinary::Internal, "ZKSimpleReverb"_zk, "Reverb"_zk, nullptr);
+    reverb->_kind = ZKAudioPlugInBinary::Internal;
+    reverb->_identifier = reverbIdentifier();
+    reverb->_title = "Reverb"_zk;
+    reverb->_manufacturer = "Tarvinox Software GmbH"_zk;
+    reverb->_validationState = Valid;
+    reverb->addSupportedChannelFormat(ZKAudioMono, ZKAudioStereo);
+    reverb->_isEnabled = true;
+    return reverb;
+}
+
+// The user may have switched some of them off.
+ZKRef<ZKList> ZKAudioPlugInDescription::createOwnPlugIns() {
+    ZKRef<ZKList> plugIns = ZKNew<ZKList>();
+    if (!isKindEnabled(ZKAudioPlugInBinary::Internal))
+        return plugIns;
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    auto* stored = preferences ? ZKCast<ZKList>(preferences->getObjectForKey("ZKAudioKnownPlugIns2"_zk)) : nullptr;
+    for (ZKAudioPlugInDescription* plugIn : ZKEach<ZKAudioPlugInDescription>(stored))
+        if (reverbIdentifier()->isEqual(plugIn->_identifier) && plugIn->_validationState == Valid)
+            plugIns->addObjectIfAbsent(plugIn);
+    if (plugIns->getCount() == 0)
+        plugIns->addObject(createReverb());
+    return plugIns;
+}
+
+ZKList* ZKAudioPlugInDescription::getKnownPlugIns() {
+    if (!knownPlugIns())
+        knownPlugIns() = createOwnPlugIns();
+    return knownPlugIns();
+}
+
+void ZKAudioPlugInDescription::setKnownPlugIns(ZKList* descriptions) { knownPlugIns() = descriptions; }
 
 ZKAudioPlugInDescription* ZKAudioPlugInDescription::getKnownPlugInWithIdentifier(ZKString* identifier) {
     ZKAudioPlugInDescription* found = nullptr;
@@ -65,7 +102,8 @@ ZKRef<ZKDictionary> createMenuOfKind(int32_t kind, ZKList* descriptions) {
 
 ZKDictionary* createMenuOfType(int32_t type) {
     const ZKRef<ZKList> descriptions = ZKNew<ZKList>();
-    for (ZKAudioPlugInDescription* description : ZKEach<ZKAudioPlugInDescription>(getKnownPlugIns()))
+    for (ZKAudioPlugInDescription* description :
+         ZKEach<ZKAudioPlugInDescription>(ZKAudioPlugInDescription::getKnownPlugIns()))
         if (description->getType() == type && description->isEnabled() && description->getTitle())
             descriptions->addObject(description);
     const auto by = [](ZKString* key) { return ZKSortOrdering::createWithKey(key, ZKSortCaseInsensitiveAscending); };
@@ -116,7 +154,7 @@ void ZKAudioPlugInDescription::setKindEnabled(int32_t kind, bool isEnabled) {
     if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
         preferences->setObjectForKey(ZKNumber::createWithBool(isEnabled), getEnabledPreferenceKey(kind));
     const bool isForeign = kind == ZKAudioPlugInBinary::VST || kind == ZKAudioPlugInBinary::AudioUnit;
-    ZKList* known = getKnownPlugIns();
+    ZKList* known = knownPlugIns();
     if (isEnabled || !isForeign || !known)
         return;
     for (int32_t index = known->getCount(); index-- > 0;) {

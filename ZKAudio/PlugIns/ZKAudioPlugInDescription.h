@@ -18,7 +18,8 @@ public:
         Valid,
     };
 
-    /// What the last search has found. Editing side.
+    /// Until somebody sets others, our own and what the preferences say of them. Editing side.
+    static ZKList* getKnownPlugIns();
     static void setKnownPlugIns(ZKList* descriptions);
     /// Looks only among the known plug-ins, and never searches for others. One that works comes before others.
     static ZKAudioPlugInDescription* getKnownPlugInWithIdentifier(ZKString* identifier);
@@ -77,6 +78,8 @@ public:
     void initObject() override;
 
 private:
+    static ZKRef<ZKList> createOwnPlugIns();
+    static ZKRef<ZKAudioPlugInDescription> createReverb();
     bool works() const { return _validationState == Untested || _validationState == Valid; }
 
     ZKRef<ZKAudioPlugInBinary> _binary;

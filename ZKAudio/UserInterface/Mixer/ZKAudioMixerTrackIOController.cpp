@@ -234,8 +234,10 @@ void ZKAudioMixerTrackIOController::performAction(ZKAction* action) {
         {_trackTitleTextField, &ZKAudioMixerTrackIOController::editTitle},
     };
     for (const auto& [control, edit] : edits)
-        if (control == action->getControl())
-            return (this->*edit)();
+        if (control == action->getControl()) {
+            (this->*edit)();
+            return update(); // the track may have refused it
+        }
 }
 
 void ZKAudioMixerTrackIOController::editGain() {

@@ -90,6 +90,15 @@ TEST_F(ZKAudioPlugInDescriptionTest, IsFoundByItsIdentifier) {
     EXPECT_FALSE(newReverb(nullptr)->isEqual(newReverb(nullptr)));
 }
 
+TEST_F(ZKAudioPlugInDescriptionTest, KnowsOurOwnEffects) {
+    Description::setKnownPlugIns(nullptr);
+    Description* reverb = Description::getKnownPlugInWithIdentifier("Tarvinox Reverb"_zk);
+    ASSERT_TRUE(reverb);
+    EXPECT_TRUE(reverb->createProcessor());
+    EXPECT_TRUE(
+        Description::getEffectMenuDictionary()->getValueForKeyPath("Internal.Tarvinox Software GmbH.Reverb"_zk));
+}
+
 TEST_F(ZKAudioPlugInDescriptionTest, StandsInTheMenuUnderItsKindAndItsMaker) {
     const ZKRef<ZKList> known = ZKNew<ZKList>();
     const auto add = [&](const char* title, const char* maker, int32_t kind, bool isEnabled = true) {

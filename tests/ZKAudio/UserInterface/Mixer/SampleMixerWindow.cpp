@@ -43,6 +43,7 @@ SampleMixerWindow::SampleMixerWindow() {
     ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
         ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
     look = std::make_unique<ProductLook>();
+    ZKAudioPlugInDescription::setKnownPlugIns(plugIns);
     mixer = ZKNew<ZKAudioMixer>(); // follows the preferences
     mixer->setSuperobject(document);
     mixer->setRecordsOnlyWhilePlaying(false);
@@ -91,7 +92,6 @@ ZKAudioPlugInDescription* SampleMixerWindow::addPlugIn(const char* title, int32_
     plugIn->setIdentifier(plugIn->getTitle());
     plugIn->addSupportedChannelFormat(input, output);
     plugIns->addObject(plugIn);
-    ZKAudioPlugInDescription::setKnownPlugIns(plugIns);
     plugIn->setIsEnabled(true);
     return plugIn;
 }

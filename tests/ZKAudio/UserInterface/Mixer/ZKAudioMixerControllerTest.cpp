@@ -159,6 +159,11 @@ TEST_F(ZKAudioMixerControllerTest, GathersTracksInGroups) {
     EXPECT_EQ(getTitles(find(1, "Output")), "Main 1 2 3 4 1-2 3-4 G2 ");
     EXPECT_EQ(getTitles(find(2, "Output")), "Main 1 2 3 4 1-2 3-4 "); // its sound would come back by way of G1
 
+    click(findAll<ZKTextField>(getStrip(1)).front());
+    desktop.type(u"Main"); // tracks could not be routed there any more
+    desktop.pressKey(platform::Key::Enter, u"\r");
+    EXPECT_THAT(getTrackTitles(), ElementsAre("Bass", "G1", "G2"));
+
     choose(configure, "Group Tracks/Delete Last Group Track");
     EXPECT_THAT(getTrackTitles(), ElementsAre("Bass", "G1"));
     undo();
