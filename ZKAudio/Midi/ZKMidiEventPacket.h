@@ -8,8 +8,8 @@ class ZKMidiEvent;
 /// What travels from one MIDI component to the next: events of one moment, as objects or as the bytes of a MIDI stream.
 /// Each form is made from the other when somebody first asks for it.
 ///
-/// Whoever has sent a packet on leaves its content alone. Who hands it to another thread asks for its events first, so
-/// that from then on everybody only reads.
+/// A packet is its sender's, who may use it again when it has been sent. Whoever keeps it longer, or hands it to
+/// another thread, keeps a copy (see ZKMidiPacketCopy).
 class ZKMidiEventPacket : public ZKObject {
     ZK_OBJECT(ZKMidiEventPacket, ZKObject)
 public:
