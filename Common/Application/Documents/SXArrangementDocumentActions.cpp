@@ -1,5 +1,6 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Export/SXExportPanel.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -44,12 +45,10 @@ const SXArrangementDocument::NamedAction* SXArrangementDocument::findAction(ZKSt
     using Document = SXArrangementDocument;
     static constexpr NamedAction actions[] = {
         {"SXAddMelodyAction", [](Document& document) { document.chooseMelodies(); }, hasRoomForMelody},
-        {"SXExportDocumentAction", [](Document& document) { document.exportArrangement(SXPanelServices::AnyExport); },
+        {"SXExportDocumentAction", [](Document& document) { document.exportArrangement(SXExportPanel::UserChooses); },
          always},
-        {"SXExportAudioAction", [](Document& document) { document.exportArrangement(SXPanelServices::AudioExport); },
-         always},
-        {"SXExportMidiAction", [](Document& document) { document.exportArrangement(SXPanelServices::MidiExport); },
-         always},
+        {"SXExportAudioAction", [](Document& document) { document.exportArrangement(SXExportPanel::Audio); }, always},
+        {"SXExportMidiAction", [](Document& document) { document.exportArrangement(SXExportPanel::Midi); }, always},
         {"SXAddTrackAction", [](Document& document) { document.insertTracks(); }, hasRoomForTrack},
         {"SXRemoveTrackAction", [](Document& document) { document.removeCurrentTrack(); }, canRemoveTrack},
         {"SXShowArrangementWindowAction", [](Document& document) { document.showArrangementWindow(); }, always},
@@ -84,9 +83,10 @@ void SXArrangementDocument::chooseMelodies() {
 }
 
 void SXArrangementDocument::exportArrangement(int32_t kind) {
-    SXPanelServices::get()->exportArrangement(_arrangement, kind, !_hasExported);
-    if (kind != SXPanelServices::MidiExport)
-        _hasExported = true;
+    SXExportPanel* panel = SXExportPanel::getSharedPanel();
+    if (kind != SXExportPanel::Midi)
+        panel->setIsFirstExport(!std::exchange(_hasExported, true));
+    panel->runPanel(kind, _arrangement);
 }
 
 void SXArrangementDocument::insertTracks() {

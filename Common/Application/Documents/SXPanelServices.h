@@ -20,8 +20,6 @@ public:
     /// Null brings the neutral ones back. The caller keeps what it installs alive.
     static void install(SXPanelServices* services);
 
-    enum ExportKind : int32_t { AnyExport = -1, AudioExport = 0, MidiExport = 1 };
-    virtual void exportArrangement(SXArrangement* arrangement, int32_t kind, bool isFirstExport) {}
     /// The track may be null: the new ones go beside it.
     virtual void insertTracks(SXArrangement* arrangement, SXTrack* referenceTrack) {}
 

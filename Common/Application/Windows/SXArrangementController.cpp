@@ -50,8 +50,7 @@ void SXArrangementController::openWindow() {
     Inherited::openWindow();
     if (ZKPreferences::getDefaultPreferences()->getBoolForKey(scoreNotesKey()))
         view->toggleScoreDisplay();
-    layoutViews();
-    updateInspectors(true);
+    finishOpening();
 }
 
 void SXArrangementController::setTitleWithDocumentName(ZKFilePath* path) {

@@ -41,7 +41,7 @@ void SXDefEditorController::openWindow() {
     SXZoroViewController::openWindow();
     for (ZKString* name : {"ToneScaleTuningDidChangeNotification"_zk, "ToneScaleKeyStepsDidChangeNotification"_zk})
         ZKNotificationCenter::getDefaultCenter()->addObserver(view, name);
-    layoutViews();
+    finishOpening();
 }
 
 // The view asks first whether to save.

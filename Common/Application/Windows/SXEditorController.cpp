@@ -96,10 +96,10 @@ void SXEditorController::openWindow() {
     observePhrase();
     if (ZKPreferences::getDefaultPreferences()->getBoolForKey(scoreNotesKey()) && !_scoreNoteView)
         showScoreNotes();
-    updateInspectors(true);
+    updateMelodyPopUp();
     widenToFit(_melodyPopUp);
     widenToFit(_playedTracksPopUp);
-    layoutViews();
+    finishOpening();
 }
 
 void SXEditorController::addOverviews(ZKScrollView* scrollView) {

@@ -33,6 +33,8 @@ void SXZoroViewController::releaseObjects() {
     getCenter()->removeObserver(this);
     if (_zoroView)
         getCenter()->removeObserver(_zoroView);
+    if (_logic)
+        _logic->forgetController();
     Inherited::releaseObjects();
 }
 
@@ -92,7 +94,7 @@ void SXZoroViewController::closeAndDetach() {
         shown->removeViewFromSuperview();
         _shownViewControllers.remove(shown);
     }
-    const ZKRef<ZKList> viewControllers = _viewControllers->getObjects();
+    const ZKRef<ZKList> viewControllers = ZKList::createWithList(_viewControllers->getObjects());
     _viewControllers->removeAllObjects();
     for (ZKViewController* viewController : ZKEach<ZKViewController>(viewControllers))
         viewController->breakResponderChain();

@@ -98,6 +98,8 @@ protected:
     /// With scrollers and rulers, for the note view.
     ZKRef<ZKScrollView> createScrollView(float top, ZKRulerView* horizontalRuler, ZKRulerView* verticalRuler);
     void showZoroView(SXZoroView* view, ZKScrollView* scrollView);
+    /// Once everything stands in the window. It came to the front before there was anything in it.
+    void finishOpening();
     /// What the window's buttons and menus lead to.
     void createQuantizePullDown(ZKScrollView* scrollView, const char* table, bool hasAutostretch);
     /// In the corner of the rulers.

@@ -108,7 +108,7 @@ void SXZoroViewControllerLogic::releaseObjects() {
 // The buttons are drawn in its colours.
 void SXZoroViewControllerLogic::handleNotification(ZKNotification* notification) {
     getQuantizeImages()->removeAllObjects();
-    if (_quantizePullDownButton && _controller->getZoroView())
+    if (_quantizePullDownButton && _controller && _controller->getZoroView())
         updateControls(_controller->getZoroView(), _controller->getArrangementDocument());
 }
 

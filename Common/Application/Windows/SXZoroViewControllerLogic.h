@@ -13,6 +13,8 @@ class SXZoroViewControllerLogic : public ZKObject {
     ZK_OBJECT(SXZoroViewControllerLogic, ZKObject)
 public:
     static SXZoroViewControllerLogic* logicForController(SXZoroViewController* controller);
+    /// Said by the controller before it goes.
+    void forgetController() { _controller = nullptr; }
     void initObject() override;
     void releaseObjects() override;
     void handleNotification(ZKNotification* notification) override;

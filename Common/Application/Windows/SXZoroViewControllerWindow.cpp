@@ -31,6 +31,13 @@ void SXZoroViewController::openDocumentWindow(ZKSize size, ZKPoint origin, ZKSiz
     window->setMinContentSize({smallestSize.width, smallestSize.height + top});
 }
 
+void SXZoroViewController::finishOpening() {
+    updateInspectors(true);
+    layoutViews();
+    if (getWindow()->isMainWindow())
+        windowDidBecomeMain();
+}
+
 ZKRef<ZKScrollView> SXZoroViewController::createScrollView(float top, ZKRulerView* horizontalRuler,
                                                            ZKRulerView* verticalRuler) {
     constexpr int32_t thinBorder = 2;

@@ -1,0 +1,248 @@
+#include "Common/Application/Documents/SXArrangementDocument.h"
+
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "DescribePhrase.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "tests/Platform/Child.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using namespace testing;
+
+namespace {
+
+class SXArrangementDocumentTest : public Test, protected SampleApplication {
+protected:
+    std::string notes() const { return describePhrase(document->getArrangement()); }
+    /// Nothing of a read or a write stays behind.
+    ~SXArrangementDocumentTest() override { EXPECT_EQ(SXArrangement::getCurrentArchivePath(), nullptr); }
+
+    ZKRef<SXArrangementDocument> document = ZKNew<SXArrangementDocument>();
+};
+
+TEST_F(SXArrangementDocumentTest, BeginsWithEmptyTracks) {
+    ASSERT_EQ(document->getArrangement()->getTracks()->getCount(), 8);
+    EXPECT_EQ(document->getArrangement()->getTrackAtIndex(7)->getName()->getUTF8String(), "Track 8");
+    EXPECT_FALSE(document->isDocumentEdited());
+}
+
+// -- Its file
+
+TEST_F(SXArrangementDocumentTest, IsReadByAnotherProcess) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    EXPECT_THAT(notes(), StartsWith("Lead 60@"));
+    EXPECT_TRUE(document->isDocumentEdited());
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(document->save());
+    EXPECT_FALSE(document->isDocumentEdited());
+
+    const std::string file = folder.read("Song.sar");
+    const std::string head("ZKOAVRSN\0\0\0\x04"
+                           "1512DATA",
+                           20);
+    ASSERT_GT(file.size(), head.size() + 4);
+    EXPECT_EQ(file.substr(0, head.size()), head);
+    const auto byte = [&](size_t index) {
+        return static_cast<size_t>(static_cast<uint8_t>(file[head.size() + index]));
+    };
+    EXPECT_EQ(byte(0) << 24 | byte(1) << 16 | byte(2) << 8 | byte(3), file.size() - head.size() - 4);
+
+    const std::string command =
+        std::string(TEST_HELPER_DIR) + "/DescribePhrase " + folder / "Song.sar" + " " + folder / "description";
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    EXPECT_EQ(folder.read("description"), notes());
+}
+
+TEST_F(SXArrangementDocumentTest, StaysAsItIsWhenAFileCantBeRead) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const std::string whole = folder.read("Song.sar");
+    ZKNew<ZKArchiver>()->writeObjectsToFile(ZKDictionary::createWithObjectsAndKeys("no phrase"_zk, "DATA"_zk),
+                                            pathOf("Text.sar"));
+    const std::string before = notes();
+    const std::pair<const char*, std::string> files[] = {
+        {"nothing", ""},
+        {"no archive", "This is a letter, and no song."},
+        {"no chunk with a phrase", whole.substr(0, 16)},
+        {"an end in the middle", whole.substr(0, whole.size() / 2)},
+        {"another object", folder.read("Text.sar")},
+    };
+    for (const auto& [name, content] : files) {
+        SCOPED_TRACE(name);
+        folder.write("Damaged.sar", content);
+        internal::CaptureStdout();
+        answer("OK");
+        EXPECT_FALSE(document->readFromFile(pathOf("Damaged.sar")));
+        internal::GetCapturedStdout();
+        EXPECT_EQ(takeQuestions().size(), 1U);
+        EXPECT_EQ(notes(), before);
+        EXPECT_EQ(SXArrangement::getCurrentArchivePath(), nullptr);
+    }
+}
+
+TEST_F(SXArrangementDocumentTest, AsksBeforeItReadsFilesOfNewerVersions) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    std::string file = folder.read("Song.sar");
+    file[15] = '3';
+    folder.write("Song.sar", file);
+    const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+    answer("Cancel");
+    EXPECT_FALSE(other->readFromFile(pathOf("Song.sar")));
+    answer("Try to Open");
+    EXPECT_TRUE(other->readFromFile(pathOf("Song.sar")));
+    EXPECT_THAT(takeQuestions(), Each("This Arrangement was probably written with a newer version of Sonoptic."));
+    EXPECT_EQ(describePhrase(other->getArrangement()), notes());
+}
+
+// The first documents were graphs of objects without chunks.
+TEST_F(SXArrangementDocumentTest, ReadsOldFiles) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ASSERT_TRUE(ZKNew<ZKArchiver>()->writeRootObjectToFile(document->getArrangement(), pathOf("Old.sar")));
+    for (const bool isFast : {false, true}) {
+        ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithBool(isFast),
+                                                                "SXFastArchiveAccessEnabled"_zk);
+        const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+        EXPECT_TRUE(other->readFromFile(pathOf("Old.sar")));
+        EXPECT_EQ(describePhrase(other->getArrangement()), notes());
+        EXPECT_TRUE(other->getFilePath()->isEqual(pathOf("Old.sar")));
+        EXPECT_FALSE(other->isDocumentEdited());
+    }
+}
+
+TEST_F(SXArrangementDocumentTest, KeepsTheOldFileOnAFullDisk) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    folder.write("Song.sar", "old");
+    document->setFilePath(pathOf("Song.sar"));
+    Child child([&] {
+        limitFileSize(1000);
+        answer("OK");
+        return !document->save() && document->isDocumentEdited() && takeQuestions().size() == 1;
+    });
+    EXPECT_TRUE(child.succeeds());
+    EXPECT_EQ(folder.read("Song.sar"), "old");
+}
+
+TEST_F(SXArrangementDocumentTest, TellsWhichAnalysesWereMissing) {
+    const std::vector<std::string> names = {"One.wav", "Two.wav"};
+    for (const std::string& name : names)
+        ASSERT_TRUE(document->importSoundFile(writeMelody(name)));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const auto readElsewhere = [&] {
+        const std::string command =
+            std::string(TEST_HELPER_DIR) + "/DescribePhrase " + folder / "Song.sar" + " " + folder / "description";
+        return std::system(command.c_str()) == 0 ? folder.read("description") : "";
+    };
+    std::filesystem::remove(folder / "One.wav.sxd");
+    EXPECT_THAT(readElsewhere(), HasSubstr("The SXD file of One.wav was not found."));
+    for (const std::string& name : names)
+        std::filesystem::remove(folder / (name + ".sxd"));
+    EXPECT_THAT(readElsewhere(), HasSubstr("The SXD files of some sound files were not found."));
+}
+
+// -- Sound files
+
+TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {
+    std::filesystem::create_directory(folder / "Sounds");
+    writeMelody("Sounds/b.wav");
+    writeMelody("Sounds/A.aif", ZKSoundFileAIFF);
+    writeMelody("Sounds/c.snd", ZKSoundFileSND);
+    folder.write("Sounds/d.wav", "no sound");
+    folder.write("Sounds/e.txt", "text");
+    const ZKRef<ZKList> paths = ZKNew<ZKList>();
+    for (const char* name : {"e.txt", "d.wav", "c.snd", "b.wav", "A.aif"})
+        paths->addObject(pathOf("Sounds/" + std::string(name)));
+    answer("OK");
+    answer("OK");
+    document->importSoundFiles(paths);
+    EXPECT_THAT(takeQuestions(), ElementsAre("Sound file d.wav cannot be opened.", "File e.txt cannot be opened."));
+    SXArrangement* phrase = document->getArrangement();
+    ASSERT_EQ(phrase->getTracks()->getCount(), 8);
+    for (int32_t index = 0; index < 3; ++index)
+        EXPECT_EQ(phrase->getTrackAtIndex(index)->getName()->getUTF8String(), std::string(1, "Abc"[index]));
+    EXPECT_EQ(phrase->getNumberOfTracksWithNotes(), 3);
+}
+
+TEST_F(SXArrangementDocumentTest, TakesSoundFilesBackOut) {
+    ZKUndoManager* undoManager = document->getUndoManager();
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    undoManager->closeCurrentFrame();
+    const std::string lead = notes();
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    undoManager->closeCurrentFrame();
+    const std::string both = notes();
+    document->undo();
+    EXPECT_EQ(notes(), lead);
+    document->undo();
+    EXPECT_EQ(notes(), "");
+    EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), 8);
+    EXPECT_FALSE(document->isDocumentEdited());
+    document->redo();
+    document->redo();
+    EXPECT_EQ(notes(), both);
+    undoManager->removeAllActions();
+}
+
+TEST_F(SXArrangementDocumentTest, PlaysTheBarsOfTheFirstMelody) {
+    struct Case {
+        std::vector<SampleTone> tones;
+        double start, end;
+    };
+    for (const Case& phrase : {Case{{{0.1, 2, 60}, {2, 4, 62}, {4, 6, 64}, {6, 7.9, 65}}, 0, 8},
+                               Case{{{0, 0.4, 60}, {0.4, 0.8, 67}}, 0, 1}}) {
+        document = ZKNew<SXArrangementDocument>();
+        document->getArrangement()->getTimeTrack()->_setDetectionState(SXTimeIsFromUser);
+        ASSERT_TRUE(document->importSoundFile(
+            writeMelody("Phrase" + std::to_string(phrase.end) + ".wav", ZKSoundFileWAVE, phrase.tones)));
+        EXPECT_EQ(document->getArrangement()->getArrPlayRangeStartPos(), phrase.start);
+        EXPECT_EQ(document->getArrangement()->getArrPlayRangeEndPos(), phrase.end);
+    }
+}
+
+// -- The tempo of a host
+
+class HostTempo {
+public:
+    explicit HostTempo(double tempo) {
+        timeManager->setClientMode(ZKAudioTimeManager::ReWire2Client);
+        timeManager->_setTempo(tempo);
+    }
+    ~HostTempo() { timeManager->setClientMode(ZKAudioTimeManager::StandAlone); }
+
+private:
+    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+};
+
+TEST_F(SXArrangementDocumentTest, MayBeStretchedToTheTempoOfAHost) {
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    SXTimeTrack* timeTrack = document->getArrangement()->getTimeTrack();
+    const auto setTempo = [&](double tempo) {
+        timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), tempo, true);
+        document->getArrangement()->getMelodiesWithNotes()->getObjectAtIndex<SXMelody>(0)->findScorePositions(nullptr,
+                                                                                                              0);
+    };
+    setTempo(119.5);
+    {
+        const HostTempo host(120);
+        document->askToStretchToHostTempo(); // near enough
+        setTempo(118);
+        answer("Keep");
+        document->askToStretchToHostTempo();
+        EXPECT_THAT(takeQuestions(),
+                    ElementsAre(StartsWith("The opened file has a tempo of 118 bpm but the ReWire host "
+                                           "is running at 120 bpm.")));
+        EXPECT_EQ(timeTrack->getFirstBarPosition()->getTempo(), 118);
+    }
+    // By half a tempo at most; the rest is counted otherwise.
+    setTempo(100);
+    const double end = document->getArrangement()->getLastNoteEndTime();
+    const HostTempo host(240);
+    answer("Stretch");
+    document->askToStretchToHostTempo();
+    EXPECT_NEAR(timeTrack->getFirstBarPosition()->getTempo(), 240, 1e-6);
+    EXPECT_NEAR(document->getArrangement()->getLastNoteEndTime(), end / 1.2, 0.05);
+}
+
+} // namespace
