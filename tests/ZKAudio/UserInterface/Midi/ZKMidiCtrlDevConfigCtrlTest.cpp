@@ -189,4 +189,16 @@ TEST(ZKMidiDeviceConfigCtrl, NeedsADevice) {
     EXPECT_EQ(controller->getDevice(), device);
 }
 
+TEST(ZKMidiDeviceConfigCtrlPupUpButton, IsKnownWhenItsMenuWasOpenedLast) {
+    using Button = ZKMidiDeviceConfigCtrlPupUpButton;
+    ZKPoolScope pool;
+    const ZKRef<Button> first = ZKNew<Button>();
+    ZKRef<Button> second = ZKNew<Button>();
+    first->popUpMenu();
+    second->popUpMenu();
+    EXPECT_EQ(Button::getCurrentPullDownButton(), second);
+    second = nullptr;
+    EXPECT_FALSE(Button::getCurrentPullDownButton()) << "it has gone";
+}
+
 } // namespace
