@@ -185,6 +185,7 @@ TEST_F(ZKAudioMixerControllerTest, PlaysInstruments) {
     ZKAudioProcessorPanel* panel = ZKAudioProcessorPanel::getPanelForProcessor(instrument);
     ASSERT_TRUE(panel);
     panel->getWindow()->close();
+    keep("Mixer-Instrument");
     click(getInstrumentButton());
     EXPECT_TRUE(ZKAudioProcessorPanel::getPanelForProcessor(instrument));
 

@@ -1,6 +1,6 @@
 #include "SampleMixerWindow.h"
 
-#include "ZKUserInterface/Controls/ZKCustomSlider.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerControllerComponent.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
@@ -11,6 +11,19 @@
 using namespace testing;
 
 namespace {
+
+/// A part of a strip that lies in a document of that name.
+class SampleComponent : public ZKAudioMixerControllerComponent {
+public:
+    explicit SampleComponent(ZKString* documentName) : _documentName(documentName) {}
+    ZKString* getUIDocumentName() override { return _documentName; }
+
+protected:
+    ZKAudioMixerController* getMixerController() override { return nullptr; }
+
+private:
+    ZKRef<ZKString> _documentName;
+};
 
 class ZKAudioMixerStripsTest : public Test, protected SampleMixerWindow {
 protected:
@@ -167,6 +180,18 @@ TEST_F(ZKAudioMixerStripsTest, WarnOfWhatIsTooLoud) {
     transport->setIsPlaying(false);
     play();
     EXPECT_FALSE(isOverloaded(getMasterStrip()));
+}
+
+TEST_F(ZKAudioMixerStripsTest, SayWhatTheyMiss) {
+    const ZKRef<SampleComponent> component = ZKNew<SampleComponent>("NoSuchPart"_zk);
+    try {
+        component->loadComponent();
+        FAIL();
+    } catch (ZKException* exception) {
+        EXPECT_EQ(exception->getName()->getUTF8String(), "ZKResourceException");
+        EXPECT_EQ(exception->getReason()->getUTF8String(), "NoSuchPart not found.");
+    }
+    EXPECT_TRUE(ZKWindow::realizesWindows());
 }
 
 } // namespace
