@@ -28,6 +28,7 @@ SXProgram::~SXProgram() {
     const ZKPoolScope pool;
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKList::createWithList(ZKWindow::getOpenWindows())))
         window->close();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // while there is somebody to hear them
     ZKTask::getCurrentTask()->runExitHandlers();
     _application = nullptr;
     ZKTimerService::installService(nullptr);

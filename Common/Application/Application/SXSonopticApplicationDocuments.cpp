@@ -93,7 +93,7 @@ bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     if (!Inherited::openDocumentWithFilePath(path))
         return false;
     if (startupDocument)
-        startupDocument->closeDocument();
+        startupDocument->closeWindows();
     return true;
 }
 
@@ -128,7 +128,7 @@ void SXSonopticApplication::takeTempoFromHost(SXArrangementDocument* document) {
 void SXSonopticApplication::closeOtherArrangementDocuments(ZKDocument* document) {
     for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(getArrangementDocuments()))
         if (other != document)
-            other->closeDocument();
+            other->closeWindows();
 }
 
 // -- What is open

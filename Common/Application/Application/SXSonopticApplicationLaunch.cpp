@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXApplicationServices.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Preferences/SXActions.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangementPlayer.h"
 #include "Common/Model/Preferences/SXLastUsedVersion.h"
@@ -10,10 +11,12 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKAudio/Sound/ZKAudioRegisterClasses.h"
+#include "ZKAudio/UserInterface/ZKAudioDevicePrefCtrl.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controllers/ZKShortCutPrefCtrl.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Graphics/ZKImageFileTypes.h"
@@ -166,6 +169,22 @@ void SXSonopticApplication::registerAppearanceStyles() {
     SXAppearance::registerAppearanceStyle("SXAppearance"_zk, "Gray"_zk);
     SXAppearance::registerAppearanceStyle("SXAppearanceBlue"_zk, "Blue"_zk);
     SXAppearance::registerAppearanceStyle("SXAppearanceX"_zk, "Custom"_zk);
+}
+
+void SXSonopticApplication::registerActions() { SXRegisterActions(); }
+
+// It stays there until the process ends.
+void SXSonopticApplication::setUpPreferencePanel() {
+    static bool isBuilt = false;
+    if (std::exchange(isBuilt, true))
+        return;
+    ZKPreferencesPanel* panel = ZKPreferencesPanel::getSharedPreferencesPanel();
+    panel->setLabelWidth(170);
+    panel->setPanelWidth(450);
+    panel->addControllerToGroup(ZKLocalizedString("Hardware", "Preferences"), ZKNew<ZKAudioDevicePrefCtrl>());
+    ZKString* shortCuts = ZKLocalizedString("Short Cuts", "Preferences");
+    panel->addControllerToGroup(shortCuts, ZKNew<ZKShortCutPrefCtrl>());
+    panel->setGroupResizable(shortCuts, true);
 }
 
 void SXSonopticApplication::setUpMidiInputQueue() {

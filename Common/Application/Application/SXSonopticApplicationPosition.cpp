@@ -167,8 +167,9 @@ void SXSonopticApplication::setArrangementFormant(float formant) {
 }
 
 double SXSonopticApplication::setPlayTempoFromBPM(double tempo) {
-    const double ownTempo = audioTimeManagerGetTempo();
-    if (!_currentArrangement || ownTempo <= 0 || tempo <= 0)
+    const double ownTempo =
+        _currentArrangement ? _currentArrangement->getTimeTrack()->getFirstBarPosition()->getTempo() : 0;
+    if (ownTempo <= 0 || tempo <= 0)
         return 0;
     const double factor = tempo / ownTempo;
     _currentArrangement->setPlayTempo(factor);

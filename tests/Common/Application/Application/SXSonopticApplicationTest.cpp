@@ -1,0 +1,191 @@
+#include "tests/Common/Application/Application/SampleProgram.h"
+
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Windows/SXArrangementController.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Time/SXTimeMarker.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// Writes down each notification of that name.
+class Listener : public ZKObject {
+public:
+    explicit Listener(const char* name) {
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKString::createStaticWithConstCString(name));
+    }
+    ~Listener() override { ZKNotificationCenter::getDefaultCenter()->removeObserver(this); }
+    void handleNotification(ZKNotification* notification) override {
+        heard.push_back(notification->getName()->getUTF8String());
+    }
+    std::vector<std::string> heard;
+};
+
+class SXSonopticApplicationTest : public Test, protected SampleProgram {
+protected:
+    SXSonopticApplicationTest() : application(launch()) { passTime(1); }
+
+    SXArrangementDocument* openNewDocument() {
+        application->newDocument();
+        return application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
+    }
+    void post(const char* name, ZKObject* userInfo = nullptr) {
+        ZKNotificationCenter::getDefaultCenter()->postNotification(ZKString::createStaticWithConstCString(name),
+                                                                   application, userInfo, ZKPostNow);
+    }
+
+    SXSonopticApplication* const application;
+};
+
+TEST_F(SXSonopticApplicationTest, SaysWhatItIs) {
+    EXPECT_EQ(application->getTitle()->getUTF8String(), "Sonoptic");
+    EXPECT_EQ(application->getVersionString()->getUTF8String(), "1");
+    EXPECT_EQ(application->getInfoDictionary(), application->getInfoDictionary());
+    EXPECT_EQ(application->getArrangementFormatVersion()->getIntValue(), 825569586);
+    EXPECT_EQ(application->getMelodyDefinitionFormatVersion()->getIntValue(), 842412339);
+    EXPECT_EQ(application->getToneTitles()->getCount(), 21);
+    std::vector<std::string> extensions;
+    for (ZKFileType* type : ZKEach<ZKFileType>(application->getDocumentFileTypes()))
+        extensions.push_back(type->getExtensions()->getFirstObject<ZKString>()->getUTF8String());
+    EXPECT_THAT(extensions, ElementsAre("sar", "html", "xml", "wave", "aiff", "snd"));
+}
+
+// -- Documents
+
+TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
+    ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Song.sar"));
+    const ZKRef<SXArrangementDocument> song = openNewDocument();
+    ASSERT_TRUE(song->writeToFile(path));
+    song->closeWindows();
+
+    const auto countAfterOpening = [&](auto&& prepare) {
+        application->closeOtherArrangementDocuments(nullptr);
+        SXArrangementDocument* first = openNewDocument();
+        first->setStartupDocument(true);
+        EXPECT_TRUE(application->isOnlyStartupDocumentOpen());
+        prepare(first);
+        EXPECT_TRUE(application->openDocumentWithFilePath(path));
+        return application->getArrangementDocuments()->getCount();
+    };
+    EXPECT_EQ(countAfterOpening([](SXArrangementDocument*) {}), 1);
+    EXPECT_EQ(countAfterOpening([](SXArrangementDocument* first) {
+                  first->getArrangement()->addNewTrack();
+                  first->getUndoManager()->closeCurrentFrame();
+              }),
+              2);
+    EXPECT_EQ(countAfterOpening([&](SXArrangementDocument*) { openNewDocument(); }), 3);
+}
+
+TEST_F(SXSonopticApplicationTest, TellsWhyAScriptFails) {
+    folder.write("Broken.xml", "<plist><dict><key>actions</key><array><dict/></array></dict></plist>");
+    ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Broken.xml"));
+    bool isOpen = true;
+    EXPECT_THAT(answerAlert(desktop, "OK", [&] { isOpen = application->openDocumentWithFilePath(path); }),
+                StartsWith("Cannot open script: "));
+    EXPECT_FALSE(isOpen);
+}
+
+// -- The current arrangement
+
+TEST_F(SXSonopticApplicationTest, WorksOnTheArrangementInFront) {
+    EXPECT_EQ(application->getCurrentArrangement(), nullptr);
+    EXPECT_TRUE(application->getCurrentAudioMixer()->getDevice());
+    SXArrangementDocument* first = openNewDocument();
+    SXArrangementDocument* second = openNewDocument();
+    EXPECT_EQ(application->getCurrentDocument(), second);
+
+    const ZKRef<Listener> listener = ZKNew<Listener>("SXCurrentArrangmentChangedNotification");
+    application->showArrangementControllerOfDocument(first);
+    application->showArrangementControllerOfDocument(first);
+    EXPECT_THAT(listener->heard, SizeIs(1));
+    EXPECT_EQ(application->getCurrentArrangement(), first->getArrangement());
+    EXPECT_EQ(ZKUndoManager::getCurrentUndoManager(), first->getUndoManager());
+    // One mixer is heard at a time.
+    EXPECT_EQ(application->getCurrentAudioMixer(), first->getArrangement()->getAudioMixer());
+    EXPECT_TRUE(first->getArrangement()->getAudioMixer()->getDevice());
+    EXPECT_FALSE(second->getArrangement()->getAudioMixer()->getDevice());
+
+    application->closeOtherArrangementDocuments(nullptr);
+    EXPECT_EQ(application->getCurrentArrangement(), nullptr);
+    EXPECT_EQ(application->getCurrentController(), nullptr);
+    EXPECT_TRUE(application->getCurrentAudioMixer()->getDevice());
+}
+
+TEST_F(SXSonopticApplicationTest, GivesTheTransportTheCycleOfTheArrangement) {
+    SXArrangement* arrangement = openNewDocument()->getArrangement();
+    const ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
+    application->setPlayRange(2.0, 6.0, false);
+    application->setLoopMode(true);
+    EXPECT_EQ(transport->getCycleMode(), 1);
+    EXPECT_EQ(transport->getCycleStart()->getSongTime(), 2);
+    EXPECT_EQ(transport->getCycleEnd()->getSongTime(), 6);
+    application->setLoopMode(false);
+    EXPECT_EQ(transport->getCycleMode(), 0);
+    EXPECT_FALSE(arrangement->getArrLoopMode());
+    EXPECT_EQ(application->getPlayRangeEnd(), 6);
+}
+
+TEST_F(SXSonopticApplicationTest, ChangesTempoByBeatsAMinute) {
+    EXPECT_EQ(application->setPlayTempoFromBPM(60), 0);
+    SXArrangement* arrangement = openNewDocument()->getArrangement();
+    EXPECT_DOUBLE_EQ(application->setPlayTempoFromBPM(60), 0.5);
+    EXPECT_DOUBLE_EQ(arrangement->getArrPlayTempo(), 0.5);
+    application->resetPlayTempo();
+    EXPECT_DOUBLE_EQ(arrangement->getArrPlayTempo(), 1);
+    application->setTestParameter(20, 7);
+    application->setTestParameter(19, 7);
+    EXPECT_EQ(application->getTestParameter(20), 0);
+    EXPECT_EQ(application->getTestParameter(19), 7);
+}
+
+// -- Menus that follow
+
+TEST_F(SXSonopticApplicationTest, ListsTheMarkersInMenus) {
+    SXTimeTrack* timeTrack = openNewDocument()->getArrangement()->getTimeTrack();
+    for (const char* title : {"Verse", "Chorus"}) {
+        const ZKRef<SXTimeMarker> marker = ZKNew<SXTimeMarker>();
+        marker->_setTitle(ZKString::createWithCString(title));
+        marker->_setStartTime(timeTrack->getTimeMarkers()->getCount());
+        timeTrack->addTimeMarker(marker);
+    }
+    application->updateMarkerMenus();
+    ZKMenuItem* chorus = findMenuItem("Navigation/Scroll to/Chorus");
+    ASSERT_TRUE(chorus);
+    EXPECT_EQ(chorus->getTag(), 1);
+    EXPECT_EQ(chorus->getActionName()->getUTF8String(), "SXScrollToMarkerAction");
+    openNewDocument();
+    EXPECT_FALSE(findMenuItem("Navigation/Scroll to/Chorus"));
+}
+
+// -- What devices tell
+
+TEST_F(SXSonopticApplicationTest, SaysThatTheMachineIsTooSlow) {
+    EXPECT_THAT(answerAlert(desktop, "OK", [&] { post("ZKAudioDeviceBufferUnderrunNotification"); }),
+                StartsWith("A buffer underun occured."));
+    answerAlert(desktop, "Preferences", [&] { post("ZKAudioDeviceBufferUnderrunNotification"); });
+    EXPECT_TRUE(desktop.findWindow("Preferences"));
+}
+
+TEST_F(SXSonopticApplicationTest, LoadsADeviceAgainThatHasFailed) {
+    EXPECT_THAT(answerAlert(desktop, "Reload device driver",
+                            [&] { post("ZKAudioDeviceProcessingExceptionNotification", ZKNew<ZKDictionary>()); }),
+                StartsWith("Processing audio caused a fatal error."));
+    EXPECT_TRUE(ZKAudioDevice::getDefaultDevice()->isRunning());
+}
+
+TEST_F(SXSonopticApplicationTest, RemembersWhichWindowsAreOpen) {
+    post("ZKApplicationWillTerminateNotification");
+    EXPECT_EQ(getSetting("SXTransportIsVisible"), "YES");
+    EXPECT_EQ(getSetting("SXSystemLoadPanelIsVisible"), "NO");
+    desktop.pressCloseButton(*desktop.findWindow("Transport Bar"));
+    post("ZKApplicationWillTerminateNotification");
+    EXPECT_EQ(getSetting("SXTransportIsVisible"), "NO");
+}
+
+} // namespace
