@@ -88,7 +88,8 @@ void SXInspectorPlayAlgo::hideMelodicControls() {
     _algorithmMatrix->removeControlsFromSuperview();
     for (ZKView* view : std::initializer_list<ZKView*>{_formantCorrectionLabel, _formantCorrectionSlider,
                                                        _periodMultipleLabel, _periodMultipleField})
-        view->removeFromSuperview();
+        if (view->getSuperview())
+            view->removeFromSuperview();
 }
 
 // -- What the notes have in common

@@ -222,7 +222,7 @@ void SXEditorController::setShowsScoreViews(bool shows) {
     for (ZKView* popUp : {static_cast<ZKView*>(_melodyPopUp), static_cast<ZKView*>(_playedTracksPopUp)})
         if (shows && !popUp->getSuperview())
             getWindow()->addSubview(popUp);
-        else if (!shows)
+        else if (!shows && popUp->getSuperview())
             popUp->removeFromSuperview();
     layoutViews();
 }

@@ -201,10 +201,10 @@ void SXZoroViewControllerLogic::takeGrid(ZKAction* action, SXZoroView* view) {
 // -- What they show
 
 void SXZoroViewControllerLogic::updateControls(SXZoroView* view, SXArrangementDocument* document) {
-    if (!_quantizePullDownButton || !view)
+    ZKMenu* menu = _quantizePullDownButton ? _quantizePullDownButton->getMenu() : nullptr;
+    if (!menu || !view) // as in a window that has been closed
         return;
     const int32_t tag = getTagForView(view);
-    ZKMenu* menu = _quantizePullDownButton->getMenu();
     for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems()))
         item->setChecked(item->getTag() == tag);
     ZKMenuItem* autostretch = menu->getItemWithActionName("SXToggleIsNoteAdaptionToTempoActiveAction"_zk);
@@ -233,8 +233,10 @@ Face getFace(int32_t value) {
 
 void drawFace(const Face& face, ZKRect bounds) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
     const auto draw = [&](const char* label, ZKRect rect) {
-        context->drawStringInRect(ZKString::createStaticWithConstCString(label), rect, ZKGraphicsContext::AlignCenter);
+        appearance->drawTitle(context, ZKAppearance::PushButton, rect, ZKString::createStaticWithConstCString(label),
+                              appearance->getSystemFont(), ZKGraphicsContext::AlignCenter, true, false, 0);
     };
     if (face.imageName) {
         if (ZKImage* image = ZKImage::imageNamed(ZKString::createStaticWithConstCString(face.imageName)))

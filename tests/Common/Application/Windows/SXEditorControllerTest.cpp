@@ -1,13 +1,16 @@
 #include "Common/Application/Windows/SXEditorController.h"
 
+#include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Windows/SXArrangementController.h"
+#include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"
-#include "Common/UserInterface/Inspectors/SXInspector.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Common/Application/SampleApplication.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -61,6 +64,16 @@ protected:
         return nullptr;
     }
 
+    static ZKView* findQuantizeButton(ZKView* view) {
+        if (auto* button = ZKCast<ZKPullDownButton>(view);
+            button && button->getActionName() && button->getActionName()->isEqual("GMToggleQuantizeAction"_zk))
+            return button;
+        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+            if (ZKView* below = findQuantizeButton(subview))
+                return below;
+        return nullptr;
+    }
+
     const ProductLook look;
     SXArrangementDocument* const document = openNewDocument();
 };
@@ -96,6 +109,133 @@ TEST_F(SXEditorControllerTest, ListsTheMelodiesOfThePhrase) {
     perform(controller, "SXSelectEditedMelodyAction");
     idle();
     EXPECT_EQ(controller->getEditorView()->getCurrentMelody(), melody(0));
+}
+
+TEST_F(SXEditorControllerTest, ShowsAndHidesScoreNotes) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKString* key = "SXZoroViewShowsScoreNotes"_zk;
+    preferences->setObjectForKey(ZKNumber::createWithBool(true), key);
+    SXEditorController* controller = openEditor();
+    ASSERT_TRUE(controller->isShowingScoreNotes());
+    keep(controller, "EditorWindow-score");
+    const auto getNotesTop = [&] {
+        return controller->getZoroView()->getEnclosingScrollView()->getClipView()->getFrame().y;
+    };
+    const float top = getNotesTop();
+    perform(controller, "SXToggleShowScoreNotesAction");
+    EXPECT_FALSE(controller->isShowingScoreNotes());
+    EXPECT_EQ(getNotesTop(), top - 65);
+    EXPECT_FALSE(preferences->getBoolForKey(key));
+}
+
+TEST_F(SXEditorControllerTest, ChoosesWhichTracksAreHeard) {
+    SXEditorController* controller = openEditor();
+    auto* popUp = findView<ZKPopUpButton>(controller->getWindow()->getRootView(), "Played Tracks Mode");
+    const std::pair<const char*, int32_t> actions[] = {{"SXSetPlayedTracksToSelectedTrackAction", 0},
+                                                       {"SXSetPlayedTracksToArrangementAction", 2},
+                                                       {"SXSetPlayedTracksToVisibleTracksAction", 1}};
+    for (const auto& [name, mode] : actions) {
+        EXPECT_TRUE(canPerform(controller, name));
+        perform(controller, name);
+        EXPECT_EQ(popUp->getIntValue(), mode);
+        EXPECT_EQ(controller->getEditorView()->getAudibleTracksMode(), mode);
+    }
+}
+
+TEST_F(SXEditorControllerTest, TakesItsGridFromTheCornerOfTheWindow) {
+    SXEditorController* controller = openEditor();
+    SXEditorView* view = controller->getEditorView();
+    auto* button = ZKCast<ZKPullDownButton>(findQuantizeButton(controller->getWindow()->getRootView()));
+    ASSERT_TRUE(button);
+    ZKMenu* menu = button->getMenu();
+    ASSERT_EQ(menu->getNumberOfItems(), 13);
+    const auto choose = [&](int32_t tag) { menu->getItemAtIndex(tag - 1)->performAction(); };
+    choose(4);
+    EXPECT_EQ(view->getQuantizeQuanta(), 1536);
+    EXPECT_TRUE(menu->getItemAtIndex(3)->isChecked());
+    choose(10);
+    EXPECT_EQ(view->getTimeDisplayMode(), SXZoroView::Seconds);
+    EXPECT_TRUE(menu->getItemAtIndex(9)->isChecked());
+    keep(controller, "EditorWindow-seconds");
+
+    // The grid stays for when bars are shown again. A short click switches it off, but not that of seconds.
+    perform(controller, "GMToggleQuantizeAction");
+    view->setTimeDisplayMode(SXZoroView::BarsAndBeats);
+    EXPECT_EQ(view->getQuantizeQuanta(), 1536);
+    EXPECT_TRUE(view->isBeatSnapActive());
+    perform(controller, "GMToggleQuantizeAction");
+    EXPECT_FALSE(view->isBeatSnapActive());
+}
+
+TEST_F(SXEditorControllerTest, ShowsInspectorsAboveTheNotes) {
+    SXEditorController* controller = openEditor();
+    ZKScrollView* notes = controller->getZoroView()->getEnclosingScrollView();
+    EXPECT_EQ(notes->getFrame().y, 44);
+    perform(controller, "SXToggleShowMidiIOAction");
+    perform(controller, "SXToggleShowAlgorithmAction");
+    keep(controller, "EditorWindow-inspectors");
+    EXPECT_GT(notes->getFrame().y, 44);
+    EXPECT_TRUE(controller->isShowingViewController("SXInspectorMidiSend"_zk));
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    EXPECT_TRUE(preferences->getBoolForKey("SXEditorController_Shows_SXInspectorMidiSend"_zk));
+    perform(controller, "SXToggleShowMidiIOAction");
+    perform(controller, "SXToggleShowAlgorithmAction");
+    EXPECT_EQ(notes->getFrame().y, 44);
+    EXPECT_FALSE(preferences->getBoolForKey("SXEditorController_Shows_SXInspectorMidiSend"_zk));
+}
+
+TEST_F(SXEditorControllerTest, ForgetsMelodiesWhoseTrackIsRemoved) {
+    SXEditorController* controller = openEditor();
+    document->getUndoManager()->closeCurrentFrame();
+    answer("Remove");
+    perform(document, "SXRemoveTrackAction");
+    document->getUndoManager()->closeCurrentFrame();
+    idle();
+    EXPECT_THAT(takeQuestions(), ElementsAre("Remove the Track and Delete its Content?"));
+    EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), 7);
+    EXPECT_EQ(controller->getEditorView()->getShownMelodies()->getCount(), 0);
+    document->undo();
+    EXPECT_EQ(document->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Lead");
+}
+
+TEST_F(SXEditorControllerTest, ClosesWithTheDocument) {
+    openEditor();
+    openEditor();
+    answer("Cancel");
+    EXPECT_FALSE(document->shouldCloseDocument(nullptr));
+    EXPECT_EQ(document->getWindowControllers()->getCount(), 3);
+    answer("Close");
+    answer("Discard");
+    EXPECT_TRUE(document->shouldCloseDocument(nullptr));
+    EXPECT_EQ(document->getWindowControllers()->getCount(), 1);
+    EXPECT_THAT(takeQuestions(), ElementsAre("Close arrangement and all editors?", "Close arrangement and all editors?",
+                                             "Document has changes."));
+}
+
+// -- The analysis of one sound
+
+TEST_F(SXEditorControllerTest, CorrectsAnAnalysisInAWindowOfItsOwn) {
+    const ZKRef<SXDefArrangementDocument> definition = ZKNew<SXDefArrangementDocument>();
+    ASSERT_TRUE(definition->readFromFile(pathOf("Lead.wav")));
+    application->addDocument(definition);
+    definition->showDefinitionEditor();
+    auto* controller = definition->getWindowControllers()->getLastObject<SXDefEditorController>();
+    ASSERT_TRUE(controller);
+    keep(controller, "DefinitionWindow");
+    SXSourceWave* sourceWave = definition->getArrangement()->getSourceWaves()->getObjectAtIndex<SXSourceWave>(0);
+    EXPECT_EQ(SXDefArrangementDocument::findForSourceWave(sourceWave), definition);
+    for (const char* name : {"ZKSaveDocumentAs", "SXExportDocumentAction", "SXAddTrackAction"})
+        EXPECT_FALSE(canPerform(definition, name)) << name;
+    EXPECT_TRUE(canPerform(definition, "ZKSaveDocument"));
+    perform(definition, "ZKSaveDocument");
+    EXPECT_EQ(definition->getFilePath(), nullptr);
+
+    // The same sound can't be corrected in a second place.
+    SXEditorController* editor = openEditor();
+    answer("OK");
+    perform(editor, "SXToggleCorrectDefinitionToolAction");
+    EXPECT_THAT(takeQuestions(), ElementsAre("The SXD File for Lead.wav is already open in a Definition Editor!"));
+    EXPECT_FALSE(editor->getEditorView()->isCorrectingDefinition());
 }
 
 } // namespace
