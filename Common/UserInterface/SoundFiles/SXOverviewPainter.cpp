@@ -1,6 +1,6 @@
 #include "Common/UserInterface/SoundFiles/SXOverviewPainter.h"
 
-#include "Common/Model/Curves/ZTPosValue2.h"
+#include "Common/Model/SourceWaves/SXBarWalk.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXTempoWalk.h"
 #include "Common/UserInterface/Score/SXScoreNoteImages.h"
@@ -39,35 +39,6 @@ float findPeak(std::span<const float> samples) {
         peaks[0] = std::max(peaks[0], samples[index]);
     return *std::ranges::max_element(peaks);
 }
-
-/// Tells of the bars at beats that rise.
-class BarWalk {
-public:
-    explicit BarWalk(ZKList* signatures) : _signatures(signatures) { goTo(0); }
-
-    void goTo(double beat) {
-        while (_next < _signatures->getCount()) {
-            const auto* signature = _signatures->getObjectAtIndex<ZTPosValue2>(_next);
-            if (_next > 0 && signature->getPosition() > beat) // the first one counts from the beginning
-                return;
-            _start = _next > 0 ? signature->getPosition() : 0;
-            const int32_t numerator = ZKTruncate(signature->getValue());
-            const int32_t denominator = ZKTruncate(signature->getValue2());
-            _beatsPerBar = numerator > 0 && denominator > 0 ? 4.0 * numerator / denominator : 4;
-            ++_next;
-        }
-    }
-    double getBeatsPerBar() const { return _beatsPerBar; }
-    double getEndOfBar(double beat) const {
-        return _start + _beatsPerBar * (std::floor((beat - _start) / _beatsPerBar) + 1);
-    }
-
-private:
-    ZKList* _signatures;
-    int32_t _next = 0;
-    double _start = 0;
-    double _beatsPerBar = 4;
-};
 
 } // namespace
 
@@ -120,7 +91,7 @@ void SXOverviewPainter::drawBarLines() {
         return;
     _context->setColor(_look.barlineColor);
     const auto halfHeight = static_cast<float>(2 * _look.pixelsPerThird);
-    BarWalk bars(_analysis->getObjectForKey<ZKList>("timeSignatures"_zk));
+    SXBarWalk bars(_analysis->getObjectForKey<ZKList>("timeSignatures"_zk));
     SXTempoWalk tempo(_analysis->getObjectForKey<ZKList>("tempoChanges"_zk));
     double beat = 0;
     // Bars that are less than a pixel long would fill the staff.
@@ -144,7 +115,7 @@ void SXOverviewPainter::drawScoreNotes() {
     _context->setColor(ZKAppearance::getCurrentAppearance()->getBlackColor());
     SXScoreNote written{.keySignature = _analysis->getObjectForKey<ZKNumber>("keySignature"_zk)->getIntValue(),
                         .y = _middle + static_cast<float>(3 * _look.pixelsPerThird)};
-    BarWalk bars(_analysis->getObjectForKey<ZKList>("timeSignatures"_zk));
+    SXBarWalk bars(_analysis->getObjectForKey<ZKList>("timeSignatures"_zk));
     for (const SXRawNote* note : _notes) {
         const float x = getX(note->getStartTime());
         if (x > _size.width)

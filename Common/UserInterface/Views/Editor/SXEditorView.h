@@ -163,6 +163,14 @@ public:
     /// How far a gesture in progress has dragged the notes' values upwards. Nothing while there is none.
     std::optional<float> getDraggedCents() const;
 
+    // -- Sounds that are dropped
+
+    void concludeDrop(ZKDraggingInfo* info) override;
+    ZKRect createDropImage(ZKSoundFile* soundFile, ZKList* notes, ZKDraggingInfo* info) override;
+    ZKRect getDropRectAtPoint(ZKRect rect, ZKPoint point) override;
+    SXMelody* getMelodyForDrop(ZKPoint point) override;
+    void adaptNotesToToneScale(ZKList* notes, SXMelody* melody) override;
+
     // -- What is heard while notes are dragged
 
     virtual ZKAudioTimeManager* getTimeManager();
@@ -248,6 +256,12 @@ private:
     void movePlayPositionToSelection(ZKPoint point);
     void pauseOtherViews();
     void resumeOtherViews();
+
+    struct DroppedSound;
+    void placeDroppedNotes(DroppedSound& sound, float x);
+    void placeDroppedRange(DroppedSound& sound);
+    void drawDroppedSound(DroppedSound& sound);
+    void drawDroppedWaveform(ZKGraphicsContext* context, const DroppedSound& sound);
 
     void revealAddedNotes(ZKNotification* notification);
     void fitTimeToView(ZKList* melodies);

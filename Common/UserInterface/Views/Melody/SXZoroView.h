@@ -17,7 +17,9 @@ class SXSecondaryView;
 class SXSourceWave;
 class SXTimeMarker;
 class SXTimeTrackClient;
+class ZKDraggingInfo;
 class ZKMidiEvent;
+class ZKSoundFile;
 class ZKToolBox;
 class ZTToneScale;
 struct SXTimeRange;
@@ -292,10 +294,25 @@ public:
     /// n + 0.5.
     virtual void performActionWithValue(ZKAction* action, float value, ZKObject* object);
 
-    // -- Sounds that are dropped
+    // -- Sounds that are dropped. While one hovers, a frame shows where it would come.
 
+    int32_t dragEntered(ZKDraggingInfo* info) override;
+    int32_t dragUpdated(ZKDraggingInfo* info) override;
+    void dragExited(ZKDraggingInfo* info) override;
+    bool prepareDrop(ZKDraggingInfo* info) override;
+    bool performDrop(ZKDraggingInfo* info) override;
+    void concludeDrop(ZKDraggingInfo* info) override;
     virtual bool acceptsSoundFileDrops() { return false; }
     virtual bool acceptsUnanalysedSoundFiles() { return false; }
+    /// Makes the image, and answers its place. The notes are null for a sound that is not analysed.
+    virtual ZKRect createDropImage(ZKSoundFile* soundFile, ZKList* notes, ZKDraggingInfo* info);
+    /// An empty one where nothing can be dropped.
+    virtual ZKRect getDropRectAtPoint(ZKRect rect, ZKPoint point) { return {}; }
+    virtual SXMelody* getMelodyForDrop(ZKPoint point) { return nullptr; }
+    virtual void adaptNotesToToneScale(ZKList* notes, SXMelody* melody) {}
+    /// Where the sound's first note would come. Its place beside the grid stays.
+    double getDropTimeAtX(float x);
+    float getDropXAtX(float x) { return getXForTime(getDropTimeAtX(x)); }
 
     // -- Drawing
 
@@ -419,6 +436,15 @@ protected:
     bool _isEditingMelody = false;
     bool _isTempoDrag = false;
 
+    // While a sound is dragged over the view.
+    /// The part of it that is dragged, or all.
+    SXTimeRange getDropRange(ZKSoundFile* soundFile) const;
+    ZKRef<ZKDictionary> _dropFileInfo; ///< its analysis, as SXMidiFileFromSxdReader tells it
+    ZKRef<ZKImage> _dropImage;
+    ZKRect _dropHighlightRect;
+    bool _dropFileHasNotes = false;
+    bool _acceptsDrops = true;
+
     // The line of the play position.
     float _playPositionX = noPlayPosition;
     float _followFraction = 0; ///< of the visible width, where the line stays
@@ -486,6 +512,19 @@ private:
     void resetToDefinition(SXMelody* melody, bool takesOriginalPosition);
     void writeArrangementPropertiesToSoundFiles();
 
+    // -- Sounds that are dragged
+
+    bool offersSoundFile(ZKDraggingInfo* info) const;
+    void scrollForDrag(ZKDraggingInfo* info);
+    void stopDropScrolling();
+    ZKRect prepareDroppedFile(ZKDraggingInfo* info);
+    void readDropRange(ZKDraggingInfo* info);
+    ZKRef<ZKList> getDroppedNotes();
+    void alignDropToGrid(ZKList* notes);
+    ZKList* insertDroppedFile(SXMelody* melody, ZKFilePath* path, double time);
+    void forgetDrop();
+    void drawDraggedSound(ZKRect rect);
+
     void transportDidStop();
     void appearanceDidChange();
     void trackMouse(ZKEvent* event);
@@ -510,6 +549,13 @@ private:
     void updateFollowFraction(float x, ZKRect visibleRect);
     void saveBackgroundUnderPlayPosition(float x);
     void restoreBackgroundUnderPlayPosition();
+
+    float _dropRangeStart = -1; ///< of the part that is dragged, in seconds
+    float _dropRangeDuration = 0;
+    int32_t _dropSnapOffset = 0;  ///< quanta from the grid to the first note
+    double _dropBeatZeroTime = 0; ///< in the sound
+    ZKRef<ZKTimer> _dropScrollTimer;
+    ZKRef<ZKDraggingInfo> _dropDragInfo; ///< the last one
 
     ZKRef<ZKTimer> _playPositionTimer;
     ZKRef<ZKTimer> _selectionRectTimer;

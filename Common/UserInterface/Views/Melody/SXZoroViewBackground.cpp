@@ -54,6 +54,19 @@ void SXZoroView::drawRect(ZKRect rect) {
     Inherited::drawRect(rect);
     if (_selectionRect != ZKRect())
         drawFrameRect(_selectionRect);
+    if (_dropHighlightRect != ZKRect())
+        drawDraggedSound(rect);
+}
+
+/// What lies below shines through.
+void SXZoroView::drawDraggedSound(ZKRect rect) {
+    ZKGraphicsContext* context = getGraphicsContext();
+    context->saveGraphicsState();
+    context->clipToRect(rect);
+    if (_dropImage)
+        _dropImage->compositeToPoint({_dropHighlightRect.x, _dropHighlightRect.y}, ZKImage::HalfTransparent);
+    drawFrameRect(_dropHighlightRect);
+    context->restoreGraphicsState();
 }
 
 // -- Columns of time

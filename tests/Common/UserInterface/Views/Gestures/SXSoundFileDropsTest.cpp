@@ -1,0 +1,80 @@
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
+#include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+struct SXSoundFileDrops : GestureFixture, Test {
+    ~SXSoundFileDrops() override { ZKPasteboard::getDragPasteboard()->clearContents(); }
+
+    /// A part of it, as "start,length", or all.
+    ZKRef<ZKDraggingInfo> drag(ZKFilePath* path, ZKPoint point, const char* range = nullptr) {
+        ZKPasteboard* pasteboard = ZKPasteboard::getDragPasteboard();
+        pasteboard->clearContents();
+        pasteboard->setObjectForType(path, "ZKPosixPathPboardType"_zk);
+        if (range)
+            pasteboard->setObjectForType(ZKString::createWithCString(range), "SXTimeRangePBoardType"_zk);
+        ZKRef<ZKDraggingInfo> info = ZKNew<ZKDraggingInfo>();
+        const ZKPoint place = view->convertPointToRootView(point);
+        info->setDraggingInfo(ZKDraggingInfo::Copy, place.x, place.y, pasteboard, window);
+        return info;
+    }
+    ZKPoint getPointAtTime(double seconds) const {
+        const ZKRect visible = view->getVisibleRect();
+        return {view->getXForTime(seconds), visible.y + visible.height / 2};
+    }
+};
+
+} // namespace
+
+TEST_F(SXSoundFileDrops, BringNotes) {
+    ZKFilePath* path = recordings.write("Answer.wav", {72, 71});
+    const auto files = std::make_shared<platform::TransferData>();
+    files->setFiles({path->getPosixPath()->getUTF8String()});
+    const ZKPoint point = getPointAtTime(3.2);
+    const platform::PixelPoint place = placeAt(point);
+    EXPECT_EQ(desktop.dropFromOutside(place, files), platform::CopyDragOperation);
+    ASSERT_EQ(melody->getMelodyNotes()->getCount(), 8);
+    EXPECT_NEAR(getNote(6)->getTimeAnchorPlayTime(), 3, 0.01) << "on the grid";
+    undo();
+    EXPECT_EQ(melody->getMelodyNotes()->getCount(), 6);
+}
+
+TEST_F(SXSoundFileDrops, AreSeenWhereTheyWouldCome) {
+    ZKFilePath* path = recordings.write("Answer.wav", {72, 71, 67, 64});
+    const ZKRef<ZKDraggingInfo> info = drag(path, getPointAtTime(1));
+    EXPECT_EQ(view->dragEntered(info), ZKDraggingInfo::Copy);
+    EXPECT_EQ(view->dragUpdated(info), ZKDraggingInfo::Copy);
+    keepPicture("drop-sound");
+    view->dragExited(info);
+    keepPicture("drop-left");
+    view->setTool(SXCorrectDefinitionTool, nullptr);
+    EXPECT_EQ(view->dragUpdated(info), ZKDraggingInfo::None) << "a definition has one sound";
+}
+
+TEST_F(SXSoundFileDrops, ShowTheNotesOfAnalysedSounds) {
+    ZKFilePath* path = recordings.write("Answer.wav", {72, 71, 67, 64});
+    const ZKRef<SXDetectSoundfileParameters> parameters = SXDetectSoundfileParameters::createForSoundFile(path);
+    parameters->setNotesHaveTonalMeaning(true);
+    SXSourceWavePool::getSharedPool()->ensureDetected(parameters, path);
+    host.adaptsNotes = true;
+    view->setPitchSnapMode(SXEditorView::SnapsToScale);
+    view->dragUpdated(drag(path, getPointAtTime(1)));
+    keepPicture("drop-notes");
+    view->dragExited(drag(path, {}));
+
+    // The second note and most of the third one.
+    const ZKRef<ZKDraggingInfo> info = drag(path, getPointAtTime(3.2), "0.4,0.9");
+    EXPECT_EQ(view->dragUpdated(info), ZKDraggingInfo::Copy);
+    EXPECT_TRUE(view->prepareDrop(info) && view->performDrop(info));
+    view->concludeDrop(info);
+    ASSERT_EQ(melody->getMelodyNotes()->getCount(), 8);
+    EXPECT_NEAR(getNote(6)->getPitch(), 7100, 5);
+    EXPECT_NEAR(getNote(7)->getPitch(), 6700, 5);
+}
