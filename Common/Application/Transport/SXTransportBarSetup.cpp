@@ -5,7 +5,7 @@
 #include "Common/UserInterface/Formatters/SXSignatureDenomFormatter.h"
 #include "Common/UserInterface/Formatters/SXSignatureNumFormatter.h"
 #include "Common/UserInterface/Formatters/SXSmpteFormatter.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioFaderFormatter.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioFaderFormatter.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMeterView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"

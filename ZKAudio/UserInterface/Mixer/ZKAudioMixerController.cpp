@@ -2,8 +2,8 @@
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterController.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackController.h"
 #include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKTimer.h"

@@ -1,6 +1,6 @@
 #include "SampleMixerWindow.h"
 
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerControllerComponent.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerControllerComponent.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"

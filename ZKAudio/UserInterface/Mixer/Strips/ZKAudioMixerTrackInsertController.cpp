@@ -1,4 +1,4 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackInsertController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackInsertController.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerInsert.h"

@@ -1,4 +1,4 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterIOController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterIOController.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"

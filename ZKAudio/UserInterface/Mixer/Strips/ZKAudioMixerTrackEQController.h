@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackControllerComponent.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackControllerComponent.h"
 
 class ZKAudioMixerEqualizer;
 class ZKParametricEqualizer;

@@ -1,11 +1,11 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackController.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackAuxController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackEQController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackIOController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackInsertController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackAuxController.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackEQController.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackIOController.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackInsertController.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Views/ZKView.h"
 

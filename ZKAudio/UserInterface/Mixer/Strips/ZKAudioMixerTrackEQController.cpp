@@ -1,4 +1,4 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackEQController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackEQController.h"
 
 #include "ZKAudio/Effects/ZKHiShelfEqualizer.h"
 #include "ZKAudio/Effects/ZKLoShelfEqualizer.h"
@@ -6,9 +6,9 @@
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerEqualizer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKEQFreqFormatter.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKEQQFormatter.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
-#include "ZKAudio/UserInterface/Mixer/ZKEQFreqFormatter.h"
-#include "ZKAudio/UserInterface/Mixer/ZKEQQFormatter.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"

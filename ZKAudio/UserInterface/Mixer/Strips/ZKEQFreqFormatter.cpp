@@ -1,4 +1,4 @@
-#include "ZKAudio/UserInterface/Mixer/ZKEQFreqFormatter.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKEQFreqFormatter.h"
 
 #include "ZKAudio/Effects/ZKParametricEqualizer.h"
 #include "ZKFoundation/ZKFoundation.h"

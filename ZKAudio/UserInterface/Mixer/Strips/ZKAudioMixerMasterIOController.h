@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterControllerComponent.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterControllerComponent.h"
 
 class ZKAudioMeterView;
 

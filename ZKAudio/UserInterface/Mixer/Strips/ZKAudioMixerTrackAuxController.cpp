@@ -1,10 +1,10 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackAuxController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackAuxController.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerAux.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioFaderFormatter.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioFaderFormatter.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKButton.h"

@@ -1,4 +1,4 @@
-#include "ZKAudio/UserInterface/Mixer/ZKEQQFormatter.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKEQQFormatter.h"
 
 #include "ZKFoundation/ZKFoundation.h"
 

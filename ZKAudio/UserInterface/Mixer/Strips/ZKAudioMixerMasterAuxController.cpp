@@ -1,4 +1,4 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterAuxController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterAuxController.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerAux.h"

@@ -1,6 +1,6 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterControllerComponent.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterControllerComponent.h"
 
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterController.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 ZK_DESCRIBE(ZKAudioMixerMasterControllerComponent);

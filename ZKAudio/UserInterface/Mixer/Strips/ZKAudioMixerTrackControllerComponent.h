@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerControllerComponent.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerControllerComponent.h"
 
 class ZKAudioMixerTrack;
 class ZKAudioMixerTrackController;

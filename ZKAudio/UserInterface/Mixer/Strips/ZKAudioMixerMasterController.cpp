@@ -1,9 +1,9 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterController.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterAuxController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterIOController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterAuxController.h"
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerMasterIOController.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Views/ZKView.h"
 

@@ -1,6 +1,6 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackControllerComponent.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackControllerComponent.h"
 
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackController.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 ZK_DESCRIBE(ZKAudioMixerTrackControllerComponent);

@@ -1,4 +1,4 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerTrackIOController.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackIOController.h"
 
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"

@@ -1,4 +1,4 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerControllerComponent.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerControllerComponent.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"

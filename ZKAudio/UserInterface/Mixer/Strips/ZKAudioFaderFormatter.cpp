@@ -1,4 +1,4 @@
-#include "ZKAudio/UserInterface/Mixer/ZKAudioFaderFormatter.h"
+#include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioFaderFormatter.h"
 
 #include "ZKAudio/Processing/ZKAudioLevels.h"
 #include "ZKFoundation/ZKFoundation.h"
