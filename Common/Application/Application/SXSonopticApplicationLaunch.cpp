@@ -4,6 +4,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Preferences/SXActions.h"
+#include "Common/Application/Preferences/SXSetupAssistant.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangementPlayer.h"
 #include "Common/Model/Preferences/SXLastUsedVersion.h"
@@ -151,7 +152,14 @@ void SXSonopticApplication::setUpMidi() {
     }
 }
 
-void SXSonopticApplication::runSetupAssistant() {}
+// A host brings its own device.
+void SXSonopticApplication::runSetupAssistant() {
+    if (ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() != ZKAudioTimeManager::StandAlone)
+        return;
+    const ZKRef<SXSetupAssistant> assistant = ZKNew<SXSetupAssistant>();
+    assistant->run();
+    assistant->breakResponderChain();
+}
 
 void SXSonopticApplication::setUpAudioHardware() {
     tellLaunchProgress("Setting up Audio Hardware"_zk, 0.85F);

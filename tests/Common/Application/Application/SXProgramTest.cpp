@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
 
@@ -69,16 +70,30 @@ TEST_F(SXProgramTest, BeginsWithTheUsualSettings) {
 }
 
 TEST_F(SXProgramTest, ComesBackAsTheUserHasLeftIt) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    preferences->setObjectForKey(ZKNumber::createWithInt(2), "SXSmpteType"_zk);
-    preferences->setObjectForKey(ZKNumber::createWithBool(true), "ZKFollowCursor"_zk);
-    preferences->setObjectForKey(ZKNumber::createWithBool(false), "SXTransportIsVisible"_zk);
+    set("SXSmpteType", ZKNumber::createWithInt(2));
+    set("ZKFollowCursor", ZKNumber::createWithBool(true));
+    set("SXTransportIsVisible", ZKNumber::createWithBool(false));
     launch();
     EXPECT_TRUE(findMenuItem("View/SMPTE Type/29.97 drop")->isChecked());
     EXPECT_FALSE(findMenuItem("View/SMPTE Type/24")->isChecked());
     EXPECT_TRUE(findMenuItem("View/Autoscrolling")->isChecked());
     passTime(1); // the window about the program has gone
     EXPECT_TRUE(desktop.visibleWindows().empty());
+}
+
+TEST_F(SXProgramTest, AsksForAnAudioDeviceAtItsFirstStart) {
+    set("SXSetupAssistantShouldBeSkipped", nullptr);
+    desktop.later([this] {
+        ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+        window->displayIfNeeded();
+        keepPicture(window->getRootView()->getPlatformWindow()->picture(), "SetupAssistant");
+        pressButton(desktop, "Ask again at the next start");
+        pressButton(desktop, "OK");
+    });
+    launch();
+    EXPECT_EQ(getSetting("ZKDefaultAudioDeviceName"), "DirectX");
+    EXPECT_EQ(getSetting("SXSetupAssistantShouldBeSkipped"), "YES");
+    EXPECT_TRUE(ZKAudioDevice::getDefaultDevice()->isRunning());
 }
 
 TEST_F(SXProgramTest, EndsWithItsLastWindow) {

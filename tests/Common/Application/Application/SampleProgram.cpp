@@ -30,6 +30,7 @@ SampleProgram::SampleProgram() {
     ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
         ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
     ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\SOFTWARE\\Tarvinox\\Sonoptic\\prefs"_zk);
+    set("SXSetupAssistantShouldBeSkipped", ZKNumber::createWithBool(true));
 }
 
 SampleProgram::~SampleProgram() {
@@ -51,6 +52,10 @@ SXSonopticApplication* SampleProgram::launch() {
 void SampleProgram::passTime(double seconds) {
     desktop.passTime(seconds);
     program->runOnce(0);
+}
+
+void SampleProgram::set(const char* key, ZKObject* value) {
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(value, ZKString::createWithCString(key));
 }
 
 std::string SampleProgram::getSetting(const char* key) {

@@ -21,6 +21,7 @@ public:
     /// Settings may be made before.
     SXSonopticApplication* launch();
     void passTime(double seconds);
+    static void set(const char* key, ZKObject* value);
     /// What the user finds in the preferences, as a text.
     static std::string getSetting(const char* key);
     /// Such as "File/Open Recent".

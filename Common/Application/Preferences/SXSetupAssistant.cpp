@@ -1,0 +1,81 @@
+#include "Common/Application/Preferences/SXSetupAssistant.h"
+
+#include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(SXSetupAssistant)
+    .toOne<&SXSetupAssistant::_devicePopUp>("_devicePopUp", "ZKPopUpButton")
+    .toOne<&SXSetupAssistant::_askSwitch>("_askSwitch", "ZKSwitchButton")
+    .toOne<&SXSetupAssistant::_infoTextView>("_infoTextView", "ZKTextView");
+
+namespace {
+
+ZKString* getSkipKey() { return "SXSetupAssistantShouldBeSkipped"_zk; }
+
+void tell(const char* message, ZKString* button = nullptr) {
+    ZKApplication::getApplication()->runAlertPanel(nullptr, ZKLocalizedString(message, "SetupAssistant"), button);
+}
+
+} // namespace
+
+void SXSetupAssistant::run() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (preferences && preferences->getBoolForKey(getSkipKey()))
+        return;
+    ZKList* names = ZKAudioDevice::getRegisteredDeviceNames();
+    if (names->getCount() == 0) {
+        tell("No proper audio device found. Please quit all other applications before running Sonoptic or update your "
+             "audio card drivers.",
+             ZKLocalizedString("Quit", "SetupAssistant"));
+        ZKHandleFatalError();
+        return;
+    }
+    openWindow();
+    _devicePopUp->setItemTitles(names);
+    _devicePopUp->setIntValue(0);
+    _askSwitch->setIntValue(1);
+    getWindow()->center();
+    ZKApplication::getApplication()->runModalForWindow(getWindow());
+}
+
+void SXSetupAssistant::openWindow() {
+    openWindowFromUserInterface("SXSetupAssistant"_zk);
+    ZKAssert(_devicePopUp);
+    ZKAssert(_infoTextView);
+    ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
+    _infoTextView->setEditable(false);
+    _infoTextView->setFont(appearance->getUserFont());
+    _infoTextView->setForegroundColor(appearance->getBlackColor());
+    _infoTextView->setString(ZKLocalizedString("Use ASIO drivers if applicable.", "SetupAssistant"));
+}
+
+void SXSetupAssistant::windowWillClose() {
+    if (ZKApplication::getApplication()->getModalWindow())
+        ZKApplication::getApplication()->abortModal();
+    Inherited::windowWillClose();
+}
+
+void SXSetupAssistant::performAction(ZKAction* action) {
+    if (action->getName() && action->getName()->isEqualToCString("performOK"))
+        chooseDevice();
+    else
+        Inherited::performAction(action);
+}
+
+void SXSetupAssistant::chooseDevice() {
+    auto* device = ZKAudioDevice::getRegisteredDevices()->getObjectAtIndex<ZKAudioDevice>(_devicePopUp->getIntValue());
+    if (!ZKAudioDevice::makeDefaultDevice(device))
+        return tell("This audio device does not work properly. Please quit all other applications before running "
+                    "Sonoptic or choose a different device.");
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    preferences->setObjectForKey(device->getDeviceName(), "ZKDefaultAudioDeviceName"_zk);
+    if (_askSwitch->getIntValue() == 0)
+        preferences->setObjectForKey(ZKNumber::createWithBool(true), getSkipKey());
+    closeWindow();
+}
