@@ -20,6 +20,8 @@ public:
     ZKString* getString() const;
     /// What follows the first "://".
     ZKString* getStringWithoutScheme() const;
+    /// Decoded; null where it was made without.
+    ZKDictionary* getParameters() const { return _parameters; }
 
 private:
     ZKRef<ZKString> _string;

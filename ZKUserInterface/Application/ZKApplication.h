@@ -97,6 +97,8 @@ public:
     virtual void updateOpenRecentMenu();
     virtual void updateWindowMenu();
     virtual void noteRecentDocument(ZKFilePath* path);
+    /// ZKFilePaths, the last one first.
+    ZKList* getRecentDocuments();
     virtual void popUpOpenRecentMenu();
     void clearRecentDocuments();
 

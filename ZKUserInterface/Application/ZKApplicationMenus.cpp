@@ -127,6 +127,11 @@ void ZKApplication::loadRecentDocuments() {
         _recentDocuments->addObject(path);
 }
 
+ZKList* ZKApplication::getRecentDocuments() {
+    loadRecentDocuments();
+    return _recentDocuments;
+}
+
 void ZKApplication::updateOpenRecentMenu() {
     loadRecentDocuments();
     ZKMenuItem* recentItem = getOpenRecentMenuItem();

@@ -19,12 +19,11 @@ SXSonopticApplication::~SXSonopticApplication() = default;
 
 void SXSonopticApplication::initObject() {
     Inherited::initObject();
-    _songPosition.timeStamp = ZKNew<ZKAudioTimeStamp>();
     _tutorialWindows = ZKNew<ZKList>();
 }
 
 void SXSonopticApplication::releaseObjects() {
-    for (ZKRef<ZKTimer>* timer : {&_scrubbing.jogTimer, &_playModes.stepTimer, &_songPosition.timer})
+    for (ZKRef<ZKTimer>* timer : {&_scrubbing.jogTimer, &_playModes.stepTimer, &_playModes.segmentTimer})
         if (const ZKRef<ZKTimer> running = std::exchange(*timer, nullptr))
             running->invalidate();
     Inherited::releaseObjects();

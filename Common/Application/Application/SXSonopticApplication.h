@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXMainMenuItems.h"
 #include "Common/Application/Application/SXTransportState.h"
+#include "Common/Application/Transport/SXSongClock.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -13,15 +14,18 @@ class SXApplicationServices;
 class SXArrangement;
 class SXArrangementController;
 class SXArrangementDocument;
+class SXDefArrangementDocument;
 class SXEditorController;
 class SXMelody;
 class SXMelodyNote;
 class SXPictureViewer;
 class SXProcessSoundfileParams;
 class SXSourceWave;
+class SXWaveSegment;
 class SXZoroView;
 class SXZoroViewController;
 class ZKAudioMixer;
+class ZKAudioTimeStamp;
 class ZKMidiComponent;
 class ZKMidiQueue;
 
@@ -63,6 +67,8 @@ public:
     int32_t getMaximumTrackCount() const;
     double getMaximumSampleRate() const;
     int32_t getMaximumBitsPerSample() const;
+    /// Null removes the entry.
+    static void storePreference(ZKString* key, ZKObject* value);
 
     // -- Launching, step by step
 
@@ -121,6 +127,8 @@ public:
     void handleRunLoopException(ZKException* exception);
     void reportFatalError(ZKString* message) override { handleFatalErrorMessage(message); }
     void handleFatalErrorMessage(ZKString* message);
+    /// For the user's step that is under way in the current arrangement. The title is translated.
+    void nameUndoStep(const char* title);
 
     // -- Files and documents
 
@@ -184,6 +192,12 @@ public:
     void showToneScalePanel();
     /// Tells a host that leads which document is open.
     void updateDeviceDocument();
+    /// Whether the current view edits notes, and not the analysis of a recording.
+    bool canEditNotes();
+    /// Whether notes may follow changes of the tempo map.
+    bool canStretchNotes();
+    /// The title of the group is translated.
+    void showPreferences(const char* group);
     /// The mixer that is to be heard.
     void setMixerAudioDevice(ZKAudioMixer* mixer);
 
@@ -239,14 +253,14 @@ public:
     void goToNextBar();
     void goToPreviousBar();
     void setPlaysOriginal(bool playsOriginal) override;
-    bool playsOriginal() const { return _playModes.playsOriginal; }
+    bool playsOriginal() const;
     void setPlaysDetectedPitch(bool playsDetectedPitch = true) override;
-    bool playsDetectedPitch() const { return _playModes.playsDetectedPitch; }
+    bool playsDetectedPitch() const;
     void playSelection();
     bool playsSelection() const { return _playModes.playsSelection; }
     double getPlaybackSpeed();
-    double getVarispeed() const { return _playModes.varispeed; }
-    void setVarispeed(double varispeed) { _playModes.varispeed = varispeed; }
+    double getVarispeed() const { return _songClock.getVarispeed(); }
+    void setVarispeed(double varispeed) { _songClock.setVarispeed(varispeed); }
     int32_t getTimeDisplayMode();
     bool isExporting() override;
     void syncPlaySegments(ZKAudioTimeStamp* timeStamp);
@@ -262,12 +276,16 @@ public:
     // -- Scrubbing
 
     void setScrubbing(bool scrubs);
-    bool isScrubbing() const { return _scrubbing.isActive; }
+    bool isScrubbing() const;
     void setScrubTarget(double time) override;
     void moveScrubTarget(double difference);
     /// The wheel of a control surface has turned, by steps of either sign.
     void jogScrub(int32_t steps, double systemTime, double scale);
     void jogScrubTimeout();
+    /// A control has been moved to that value, from 0 to 127.
+    void scrubWithControlValue(int32_t value);
+    /// Plays under the user's hand, or ends that.
+    void toggleScrubPlayback();
 
     // -- What is left of the transport as note views use it
 
@@ -291,6 +309,7 @@ public:
     void setRecording(bool records);
     bool isRecording();
     bool canRecord();
+    void toggleRecording();
     void toggleSixTracksRecording();
     void setPunchIn(bool isPunchIn);
     bool isPunchIn() const { return _isPunchIn; }
@@ -321,7 +340,9 @@ public:
     int32_t getMidiChannelMode() const { return _midiChannelMode; }
     ZKMidiComponent* getMidiInputComponent();
     void connectMidiInputPorts();
+    void setAlwaysShowsPitchCurve(bool shows);
     bool alwaysShowsPitchCurve() const { return _alwaysShowsPitchCurve; }
+    void setAlwaysShowsSeparations(bool shows);
     bool alwaysShowsSeparations() const { return _alwaysShowsSeparations; }
 
     // -- Other machines, and the tempo that comes from outside
@@ -331,10 +352,16 @@ public:
     void setSyncSlave(bool isSlave);
     bool isSyncSlave() const { return _synchronisation.isSlave; }
     void updateSync();
+    void setSmpteType(int32_t type);
     int32_t getSmpteType();
+    void setSmpteIgnoresHours(bool ignoresHours);
+    bool smpteIgnoresHours() const { return _synchronisation.ignoresHours; }
     bool isExternalTempoActive();
     bool isExternalTempoRecording();
     void stopExternalTempo();
+    /// The menu item may be null.
+    void toggleTempoRecording(ZKMenuItem* item, bool stretches);
+    void toggleTempoTapping();
     void setTempoSource(int32_t source) { _tempoRecording.source = source; }
     int32_t getTempoSource() const { return _tempoRecording.source; }
     void setAutostretchRecording(bool stretches) { _tempoRecording.stretches = stretches; }
@@ -351,6 +378,7 @@ public:
     double audioTimeManagerGetTimeForBeat(ZKAudioTimeManager* timeManager, double beats) override;
     double audioTimeManagerGetBeatForTime(ZKAudioTimeManager* timeManager, double seconds) override;
     void audioTimeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) override;
+    void audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) override;
     void audioTimeManagerDidStartPlaying(ZKAudioTimeManager* timeManager) override;
     void audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) override;
     void audioTimeManagerDidChangeCycleRange(ZKAudioTimeManager* timeManager) override;
@@ -416,6 +444,7 @@ public:
     void addDocumentationItems(ZKMenu* menu, ZKFilePath* folder);
     ZKString* getDocumentationTitle(ZKString* name);
     void openDocumentation(ZKAction* action);
+    void showManual();
 
 protected:
     // What kind of product it is. It stays so for the life of the application.
@@ -462,6 +491,38 @@ private:
     void giveCycleRangeToTransport();
     void giveCycleModeToTransport(bool loops);
 
+    void storeErrorDescription(ZKString* message);
+    void setDisplayOption(bool& option, bool value, ZKMenuItem* item, ZKString* preferenceKey);
+    void updateMidiMenu();
+    bool confirm(const char* title, const char* question);
+    void learnFilter(void (SXWaveSegment::*learn)(SXWaveSegment* reference));
+
+    class Wait;
+    ZKRef<SXDefArrangementDocument> readDefinitionDocument(ZKFilePath* soundFilePath);
+    void showDefinitionDocument(SXDefArrangementDocument* document, ZKFilePath* definitionPath,
+                                SXMelody* referenceMelody);
+    void letUserEditProcessedSound();
+
+    void wind(bool winds, void (ZKAudioTimeManager::*setWinding)(bool), double direction);
+    void stopAfterWinding(double direction);
+    void moveByBars(int32_t count);
+    void startPositionTimer();
+    void stopPositionTimer();
+    void followSongPosition();
+
+    // -- Parts of a start and of a stop of the transport
+
+    void updateSongClock();
+    void pauseCycleForRecording(ZKAudioTimeManager* timeManager);
+    void setPunchRange(ZKAudioTimeManager* timeManager);
+    void startAtScrubTarget(ZKAudioTimeManager* timeManager);
+    void endPlayRange(ZKAudioTimeManager* timeManager);
+    void startTempoRecording(ZKAudioTimeManager* timeManager);
+    void finishTempoRecording(ZKAudioTimeManager* timeManager);
+    void beginTapping();
+    ZKRef<ZKList> endTapping();
+    void setPunchFlag(bool& flag, bool value);
+
     std::unique_ptr<SXApplicationServices> _services;
     SXMainMenuItems _menuItems;
 
@@ -474,9 +535,9 @@ private:
     bool _showsInfoPanelAtLaunch = false;
     bool _wasStartedForBridge = false;
 
+    SXSongClock _songClock;
     SXPlayModes _playModes;
     SXScrubbing _scrubbing;
-    SXSongPosition _songPosition;
     SXTransportGuards _guards;
     SXSynchronisation _synchronisation;
     SXTempoRecording _tempoRecording;
@@ -494,6 +555,7 @@ private:
     bool _alwaysShowsSeparations = false;
 
     float _helpWindowHeight = 768;
+    ZKRef<ZKList> _tutorials; ///< folders; null until somebody asks for them
     ZKRef<ZKList> _tutorialWindows;
     ZKRef<SXPictureViewer> _slideShow;
 };

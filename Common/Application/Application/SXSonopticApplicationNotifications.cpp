@@ -12,7 +12,6 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 
 #include <span>
 #include <string_view>
@@ -126,8 +125,8 @@ void restore(const RememberedWindow& window) {
 }
 
 void remember(const char* key, bool isVisible) {
-    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
-        preferences->setObjectForKey(ZKNumber::createWithBool(isVisible), ZKString::createStaticWithConstCString(key));
+    SXSonopticApplication::storePreference(ZKString::createStaticWithConstCString(key),
+                                           ZKNumber::createWithBool(isVisible));
 }
 
 void remember(const RememberedWindow& window) {
@@ -157,10 +156,8 @@ void SXSonopticApplication::tellOfUnderrun() {
     constexpr int32_t openPreferences = 1;
     if (runAlertPanel(textOf("Audio Device"),
                       textOf("A buffer underun occured. Please increase the buffer size to avoid underruns."),
-                      textOf("OK"), textOf("Preferences")) != openPreferences)
-        return;
-    ZKPreferencesPanel::getSharedPreferencesPanel()->showPanel();
-    ZKPreferencesPanel::getSharedPreferencesPanel()->selectGroupWithTitle(textOf("Hardware"));
+                      textOf("OK"), textOf("Preferences")) == openPreferences)
+        showPreferences("Hardware");
 }
 
 void SXSonopticApplication::audioProcessingDidFail(ZKNotification* notification) {
@@ -236,9 +233,9 @@ void SXSonopticApplication::finishRecordingFromClock() {
 }
 
 void SXSonopticApplication::finishTempoTapping() {
-    if (!_tempoRecording.tappedBeats || !_currentArrangement)
+    const ZKRef<ZKList> beats = endTapping();
+    if (!beats || !_currentArrangement)
         return;
-    const ZKRef<ZKList> beats = std::exchange(_tempoRecording.tappedBeats, nullptr);
     const bool followsScrubbing = getTimeManager()->getSyncMode() == ZKAudioTimeManager::Scrubbing;
     if (beats->getCount() > 0) {
         applyRecordedBeats(beats, followsScrubbing ? SXTimingFromTappedBeats : SXTimingFromBeatSequence,
@@ -247,7 +244,6 @@ void SXSonopticApplication::finishTempoTapping() {
             _tempoRecording.lastAppliedBeats = beats;
     }
     _tempoRecording.isTapping = false;
-    getTimeManager()->setCycleMode(_tempoRecording.savedCycleMode);
     postTempoRecordingDidChange();
 }
 

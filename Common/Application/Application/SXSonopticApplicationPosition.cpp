@@ -27,7 +27,7 @@ bool isPointerAtWork() {
 
 // -- Position
 
-double SXSonopticApplication::getCurrentPosition() const { return _songPosition.heardTime; }
+double SXSonopticApplication::getCurrentPosition() const { return _songClock.getHeardTime(); }
 
 void SXSonopticApplication::setCurrentPosition(double time) { setCurrentPositionAndScroll(time, false); }
 
@@ -140,8 +140,7 @@ void SXSonopticApplication::setTransportPlayRangeInSeconds(double start, double 
 void SXSonopticApplication::setTransportStartToCurrentPosition() {
     if (!_currentArrangement || getTimeManager()->isPlaying())
         return;
-    _songPosition.playStartTime = _currentArrangement->getArrCurrentPos();
-    setPlayRange(stampOf(_songPosition.playStartTime), nullptr);
+    setPlayRange(stampOf(_currentArrangement->getArrCurrentPos()), nullptr);
 }
 
 // -- Tempo, pitch and formant of all tracks
@@ -216,7 +215,7 @@ float SXSonopticApplication::getTestParameter(int32_t index) {
 
 bool SXSonopticApplication::isPlaying() { return getTimeManager()->isPlaying(); }
 
-double SXSonopticApplication::getTransportTime() { return _songPosition.heardTime; }
+double SXSonopticApplication::getTransportTime() { return _songClock.getHeardTime(); }
 
 void SXSonopticApplication::togglePlaying() {
     if (isPlaying())

@@ -3,39 +3,26 @@
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <array>
-#include <atomic>
 #include <cstdint>
+#include <optional>
 
-class SXTimeTrackClient;
-class ZKAudioTimeStamp;
-class ZKFilePath;
 class ZKList;
 class ZKTimer;
 
-/// How the current arrangement is played just now. The audio thread reads what is atomic.
+/// How the current arrangement is played just now, beside what SXPlaySettings says.
 struct SXPlayModes {
-    std::atomic<bool> playsOriginal{false};
-    std::atomic<bool> playsDetectedPitch{false};
-    std::atomic<bool> playsSelection{false};
-    std::atomic<double> varispeed{1};
-
-    bool isStepping = false; ///< starting plays one note
-    double stepFactor = 1;
-    ZKRef<ZKTimer> stepTimer;
+    bool playsSelection = false;
+    ZKRef<ZKTimer> stepTimer;    ///< while notes are played one by one
+    ZKRef<ZKTimer> segmentTimer; ///< keeps what sounds soon in memory
     bool wasPlayingBeforeWinding = false;
 };
 
-/// The song follows where the user drags it: by the pointer, or by the wheel of a control surface.
+/// The song follows where the user turns the wheel of a control surface, or moves one of its controls. The last three
+/// steps decide, so that a single odd one is not heard.
 struct SXScrubbing {
-    std::atomic<bool> isActive{false};
-    std::atomic<double> target{0}; ///< in seconds
-    std::atomic<double> position{0};
-    std::atomic<double> speed{0};
-    double rate = 1;
-    double lastRate = 1;
-    int32_t lastControlValue = 0;
+    std::optional<double> takeWheelSteps(int32_t steps, double systemTime, double scale);
 
-    // The wheel: the last three steps decide, so that a single odd one is not heard.
+    int32_t lastControlValue = 0;
     double jogTime = 0;
     double jogSmoothing = 0;
     int32_t jogCount = 0;
@@ -44,21 +31,10 @@ struct SXScrubbing {
     ZKRef<ZKTimer> jogTimer;
 };
 
-/// Where the song is, for the audio thread and for those who show it.
-struct SXSongPosition {
-    ZKRef<ZKAudioTimeStamp> timeStamp; ///< of the buffer in progress
-    ZKRef<SXTimeTrackClient> timeTrackClient;
-    std::atomic<double> heardTime{0}; ///< in seconds, without the device's latency
-    ZKRef<ZKTimer> timer;             ///< keeps the play segments in step
-    double playStartTime = 0;
-    double lastPlayStartTime = 0;
-};
-
 /// Guards against hearing of one's own changes of the transport, and what recording has changed for a while.
 struct SXTransportGuards {
     bool isSettingPlayRange = false;
     bool isChangingCycle = false;
-    bool isReportingCycle = false;
     bool isCycleLocked = false; ///< changes of the play range leave the cycle alone
     bool isCyclePausedForRecording = false;
 };
@@ -88,4 +64,6 @@ struct SXScriptingState {
     ZKRef<ZKList> definitionsToCheck;
     int32_t definitionIndex = -1;
     bool isEditingProcessedSoundfile = false;
+    bool skipsArrangement = false; ///< it was made before
+    bool soundsAdaptTempo = false;
 };

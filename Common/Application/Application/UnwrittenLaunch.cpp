@@ -1,4 +1,3 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 
 void SXSonopticApplication::showToneScalePanel() {}
-void SXSonopticApplication::showHelpPage(ZKFilePath* path) {}

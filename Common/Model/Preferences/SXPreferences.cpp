@@ -3,11 +3,13 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
+#include "ZKAudio/Midi/ZKMidiPort.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
@@ -89,6 +91,31 @@ void SXPreferences::loadFlags() {
     SXPlaySettings::get().alwaysUsesBestQuality = isSet("SXAlwaysUseBestQuality"_zk);
     SXPlaySettings::get().processesStereoChannelsSeparately = isSet("SXProcessStereoChannelsSeparately"_zk);
     _considerOriginalScaleNotesOnScaleSnap = isSet("SXConsiderOriginalScaleNotesOnScaleSnap"_zk);
+}
+
+// -- MIDI ports
+
+namespace {
+
+ZKList* choosePorts(ZKString* key, ZKList* (*getAll)(), ZKMidiPort* (*getPortWithName)(ZKString* name)) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    auto* choice = ZKCast<ZKString>(preferences ? preferences->getObjectForKey(key) : nullptr);
+    if (!choice || choice->isEqual(ZKLocalizedString("None", "Preferences")))
+        return nullptr;
+    if (choice->isEqual(ZKLocalizedString("All", "Preferences")))
+        return getAll();
+    ZKMidiPort* port = getPortWithName(choice);
+    return port ? ZKList::createWithObjects(port) : ZKList::createWithObjects();
+}
+
+} // namespace
+
+ZKList* SXPreferences::getMidiInputPortsForKey(ZKString* key) {
+    return choosePorts(key, ZKMidiPort::getInputPorts, ZKMidiPort::getInputPortWithName);
+}
+
+ZKList* SXPreferences::getMidiOutputPortsForKey(ZKString* key) {
+    return choosePorts(key, ZKMidiPort::getOutputPorts, ZKMidiPort::getOutputPortWithName);
 }
 
 // -- Detection

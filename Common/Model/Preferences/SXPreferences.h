@@ -32,6 +32,11 @@ public:
     /// Notes outside the scale stay outside it when they are moved along it.
     bool considersOriginalScaleNotesOnScaleSnap() const { return _considerOriginalScaleNotesOnScaleSnap; }
 
+    // -- MIDI ports that the user has chosen for something: null for none, and an empty list for one that isn't there.
+
+    static ZKList* getMidiInputPortsForKey(ZKString* key);
+    static ZKList* getMidiOutputPortsForKey(ZKString* key);
+
     // -- How sounds are detected. The user chooses one of the sets, or leaves it to the detection: null.
 
     /// SXDetectSoundfileParameters.

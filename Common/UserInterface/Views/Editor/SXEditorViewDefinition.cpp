@@ -63,12 +63,13 @@ void SXEditorView::moveNoteBeat(SXMelodyNote* note, int32_t quanta) {
 
 void SXEditorView::previewNotesAtTime(double seconds) {
     SXTransportServices* transport = SXTransportServices::get();
-    if (_playsNotesWhileEditing && !_isPreviewPlaying && !getTimeManager()->isPlaying()) {
+    const bool starts = _playsNotesWhileEditing && !_isPreviewPlaying && !getTimeManager()->isPlaying();
+    if (starts || _isPreviewPlaying)
+        transport->setNotePreviewTime(seconds); // before it starts there
+    if (starts) {
         transport->startNotePreview();
         _isPreviewPlaying = true;
     }
-    if (_isPreviewPlaying)
-        transport->setNotePreviewTime(seconds);
 }
 
 void SXEditorView::stopNotePreview() {

@@ -164,5 +164,5 @@ TEST_F(SXEditorViewTools, LetNotesBeHeardWhileTheyAreDragged) {
     view->previewNotesAtTime(2);
     view->stopNotePreview();
     view->stopNotePreview();
-    EXPECT_EQ(transport.takeLog(), "preview; 1; 2; ");
+    EXPECT_EQ(transport.takeLog(), "1; preview; 2; ");
 }

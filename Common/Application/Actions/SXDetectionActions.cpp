@@ -1,0 +1,172 @@
+// The sound of the current melody is analysed once more, or its notes become the analysis.
+
+#include "Common/Application/Actions/SXApplicationAction.h"
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controllers/ZKProgressPanel.h"
+
+namespace {
+
+using App = SXSonopticApplication;
+using Action = SXApplicationAction;
+
+ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
+
+ZKString* getFileName(SXSourceWave* sourceWave) {
+    ZKFilePath* path = sourceWave ? sourceWave->getSoundFilePath() : nullptr;
+    return path ? path->getLastPathComponent() : ZKString::getEmptyString();
+}
+
+/// Null for a melody of several sounds.
+SXSourceWave* getCurrentSourceWave(App& app) {
+    SXMelody* melody = app.getCurrentMelody();
+    const ZKList* waveSegments = melody ? melody->getAllWaveSegments() : nullptr;
+    if (!waveSegments || waveSegments->getCount() != 1 || melody->getMelodyNotes()->getCount() == 0)
+        return nullptr;
+    return waveSegments->getFirstObject<SXWaveSegment>()->getSourceWave();
+}
+
+bool hasSourceWave(App& app) { return getCurrentSourceWave(app); }
+
+/// The panel closes a little later than the work ends, so that it can be seen.
+void detectWithProgress(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters) {
+    constexpr double closingDelay = 0.5;
+    ZKProgressPanel* panel = ZKProgressPanel::getSharedProgressPanel();
+    panel->setProgress(0);
+    panel->setCancelable(false);
+    panel->setTitle(textOf("Open"));
+    panel->setMessage(ZKString::createWithFormatString(textOf("Redetecting %s"), getFileName(sourceWave)));
+    panel->begin();
+    const ZKScopeExit end([panel] { panel->endAfterDelay(closingDelay); });
+    SXSourceWave::detect(sourceWave->getSoundFilePath(), sourceWave, sourceWave->getFileArchiveIdentifier(),
+                         parameters);
+}
+
+/// The current melody gets the new notes, and where the analysis itself is edited, the phrase its bars.
+void takeNewDetection(App& app, SXSourceWave* sourceWave) {
+    SXZoroView* view = app.getCurrentZoroView();
+    SXMelody* melody = app.getCurrentMelody();
+    SXArrangement* arrangement = view->getArrangement();
+    if (!app.canEditNotes() && arrangement) {
+        arrangement->getTimeTrack()->takeBarPositionsFrom(sourceWave->getTimeTrack());
+        arrangement->postTimeScaleChange(0);
+    }
+    melody->redetectNotes(sourceWave);
+    if (!view->isDefinitionView())
+        return;
+    auto* waveSegment = melody->getAllWaveSegments()->getFirstObject<SXWaveSegment>();
+    sourceWave->setEditingClients(waveSegment ? waveSegment->getNotes() : nullptr);
+}
+
+/// What is played stops meanwhile, and goes on afterwards.
+template <class Change>
+void changeSourceWave(App& app, Change change) {
+    const ZKRef<SXSourceWave> sourceWave = getCurrentSourceWave(app);
+    const ZKRef<SXZoroView> view = app.getCurrentZoroView();
+    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    const bool wasPlaying = timeManager->isPlaying();
+    if (wasPlaying)
+        timeManager->stop();
+    change(sourceWave.get());
+    view->invalidateAllRepresentations();
+    view->refreshToolState();
+    if (wasPlaying)
+        timeManager->updateSyncMode();
+}
+
+// -- With the user's parameters
+
+bool confirmDetection(App& app, SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters) {
+    ZKString* title = parameters->getTitle();
+    const bool isAutomatic = !title || title->isEqualToCString("SXAutomaticSoundfileParameters");
+    ZKString* format = isAutomatic ? textOf("Do You Really Want to Redetect File \"%s\" with Automatic Parameters?")
+                                   : textOf("Do You Really Want to Redetect File \"%s\" with Parameter Set \"%s\"?");
+    ZKString* question = isAutomatic ? ZKString::createWithFormatString(format, getFileName(sourceWave))
+                                     : ZKString::createWithFormatString(format, getFileName(sourceWave), title);
+    return app.runAlertPanel(textOf("Redetect Audio File"), question, textOf("Yes"), textOf("Cancel")) != 1;
+}
+
+void redetect(App& app, ZKAction&) {
+    SXSourceWave* current = getCurrentSourceWave(app);
+    if (!current)
+        return;
+    const ZKRef<SXDetectSoundfileParameters> parameters =
+        SXDetectSoundfileParameters::createForSoundFile(current->getSoundFilePath());
+    if (!confirmDetection(app, current, parameters))
+        return;
+    changeSourceWave(app, [&](SXSourceWave* sourceWave) {
+        detectWithProgress(sourceWave, parameters);
+        takeNewDetection(app, sourceWave);
+        // The steps that could be undone speak of notes that are gone.
+        if (ZKUndoManager* undoManager = app.getCurrentMelody()->getUndoManager())
+            undoManager->removeAllActions();
+    });
+}
+
+// -- As another kind of sound
+
+enum Material : int32_t { Melodic, Percussive, Polyphonic };
+
+ZKRef<SXDetectSoundfileParameters> createParameters(Material material, SXSourceWave* sourceWave) {
+    ZKRef<SXDetectSoundfileParameters> parameters = ZKNew<SXDetectSoundfileParameters>();
+    parameters->setReferenceTimeTrack(sourceWave->getTimeTrack());
+    parameters->setNoteSeparationMode(material);
+    parameters->setNotesHaveTonalMeaning(material == Melodic);
+    parameters->setShouldAdaptPitchTransition(material == Melodic);
+    parameters->setWantsEventBasedPlayAlgorithm(material != Melodic);
+    return parameters;
+}
+
+/// A present analysis knows the sound well enough for all materials.
+template <Material material>
+void resetDetection(App& app, ZKAction&) {
+    constexpr int32_t firstVersionForAllMaterials = 26;
+    if (!hasSourceWave(app))
+        return;
+    changeSourceWave(app, [&](SXSourceWave* sourceWave) {
+        if (sourceWave->getAnalysisVersion() >= firstVersionForAllMaterials)
+            return sourceWave->changeMaterialMode(material);
+        detectWithProgress(sourceWave, createParameters(material, sourceWave));
+        takeNewDetection(app, sourceWave);
+    });
+}
+
+// -- From the notes
+
+bool canWriteDefinition(App& app) {
+    SXMelody* melody = app.getCurrentMelody();
+    return app.canEditNotes() && melody && melody->canResetBaseSourceWaveToCurrentMelodyState();
+}
+
+void writeDefinition(App& app, ZKAction&) {
+    if (!canWriteDefinition(app))
+        return;
+    const ZKRef<SXMelody> melody = app.getCurrentMelody();
+    ZKString* question = ZKString::createWithFormatString(
+        textOf("Do You Really Want to Set the SXD File for %s to the Current Definition State?"),
+        getFileName(melody->getWaveSegmentOfFirstNote()->getSourceWave()));
+    if (app.runAlertPanel(textOf("Save SXD"), question, textOf("Save SXD"), textOf("Cancel")) != 1)
+        melody->resetBaseSourceWaveToCurrentMelodyState();
+}
+
+} // namespace
+
+SXApplicationActions SXGetDetectionActions() {
+    static constexpr Action actions[] = {
+        {"SXRedetectWithCustomParametersAction", redetect, hasSourceWave},
+        {"SXResetDetectionToMelodicModeAction", resetDetection<Melodic>, hasSourceWave},
+        {"SXResetDetectionToPercussiveModeAction", resetDetection<Percussive>, hasSourceWave},
+        {"SXResetDetectionToPolyphonicModeAction", resetDetection<Polyphonic>, hasSourceWave},
+        {"SXResetBaseSourceWaveToCurrentMelodyStateAction", writeDefinition, canWriteDefinition},
+    };
+    return actions;
+}

@@ -1,0 +1,249 @@
+// Playing and recording, other machines, and where the tempo map comes from.
+
+#include "Common/Application/Actions/SXApplicationAction.h"
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Midi/SXMidiFileTimeMapReader.h"
+#include "Common/Model/Preferences/SXPreferences.h"
+#include "Common/Model/Time/SXMusicalTime.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+
+namespace {
+
+using App = SXSonopticApplication;
+using Action = SXApplicationAction;
+
+ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTimeManager(); }
+
+ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
+
+bool hasArrangement(App& app) { return app.getCurrentArrangement(); }
+
+// -- Playing
+
+/// Where nobody else has the transport.
+template <void (App::*command)()>
+void commandWhenIdle(App& app, ZKAction&) {
+    if (hasArrangement(app) && getTimeManager()->isIdle())
+        (app.*command)();
+}
+
+void togglePlaying(App& app, ZKAction& action) {
+    const bool isLedByHost = getTimeManager()->getClientMode() == ZKAudioTimeManager::ReWireClient;
+    if (getTimeManager()->isPlaying())
+        commandWhenIdle<&App::stopPlaying>(app, action);
+    else if (!isLedByHost)
+        commandWhenIdle<&App::startPlaying>(app, action);
+    else if (hasArrangement(app) && getTimeManager()->isIdle())
+        app.startPlayingWithMode(ZKAudioTimeManager::Synchronous);
+}
+
+/// A key is held down; a menu or a button only says that something is to change.
+template <void (App::*wind)(bool), bool (ZKAudioTimeManager::*isWinding)() const>
+void windTransport(App& app, ZKAction& action) {
+    auto* isPressed = action.getUserInfo()->getObjectForKey<ZKNumber>("keyPressed"_zk);
+    (app.*wind)(isPressed ? isPressed->getBoolValue() : !(getTimeManager()->*isWinding)());
+}
+
+bool canLocate(App& app) { return hasArrangement(app) && getTimeManager()->applicationCanControlTransport(); }
+
+/// Who is at the locator already goes on to the end of the notes.
+template <double (App::*getLocator)(), double (SXArrangement::*getEndOfNotes)() const>
+void goToLocator(App& app, ZKAction&) {
+    if (!canLocate(app))
+        return;
+    const double locator = (app.*getLocator)();
+    const double endOfNotes = (app.getCurrentArrangement()->*getEndOfNotes)();
+    const double position = app.getCurrentArrangement()->getArrCurrentPos();
+    const double target = position == locator || position == endOfNotes ? endOfNotes : locator;
+    if (!getTimeManager()->isPlaying())
+        return app.setCurrentPosition(target);
+    if (!getTimeManager()->isIdle())
+        return;
+    getTimeManager()->stop();
+    app.setCurrentPositionAndScroll(target, true);
+    getTimeManager()->updateSyncMode();
+}
+
+template <int32_t direction>
+void movePlayRange(App& app, ZKAction&) {
+    if (hasArrangement(app))
+        app.getCurrentArrangement()->shiftPlayRange(direction);
+}
+
+} // namespace
+
+SXApplicationActions SXGetPlayActions() {
+    static constexpr Action actions[] = {
+        {"SXStartPlayingAction", commandWhenIdle<&App::startPlaying>, Action::always},
+        {"SXStopPlayingAction", commandWhenIdle<&App::stopPlaying>, Action::always},
+        {"SXTogglePlayingAction", togglePlaying, Action::always},
+        {"SXPausePlayingAction", Action::doNothing, Action::always},
+        {"SXPlaySingleNoteStepAction", Action::call<&App::playSingleNoteStep>, Action::always},
+        {"SXToggleRecordingAction", Action::call<&App::toggleRecording>, Action::always},
+        {"SXToggleSixTracksRecordingStateAction", Action::call<&App::toggleSixTracksRecording>, Action::always},
+        {"SXTogglePunchInAction", [](App& app, ZKAction&) { app.setPunchIn(!app.isPunchIn()); }, Action::always},
+        {"SXTogglePunchOutAction", [](App& app, ZKAction&) { app.setPunchOut(!app.isPunchOut()); }, Action::always},
+        {"SXActivateClickAction", [](App& app, ZKAction&) { app.setClickActive(!app.isClickActive()); },
+         Action::always},
+        {"SXTakeLoopModeAction", [](App& app, ZKAction&) { app.setLoopMode(!app.getLoopMode()); }, Action::always},
+        {"SXPerformFastRewindAction", windTransport<&App::setFastRewind, &ZKAudioTimeManager::isWindingBackward>,
+         Action::always},
+        {"SXPerformFastForewindAction", windTransport<&App::setFastForward, &ZKAudioTimeManager::isWindingForward>,
+         Action::always},
+        {"SXGoToLeftLocatorAction", goToLocator<&App::getPlayRangeStart, &SXArrangement::getFirstNoteStartTime>,
+         canLocate},
+        {"SXGoToRightLocatorAction", goToLocator<&App::getPlayRangeEnd, &SXArrangement::getLastNoteEndTime>, canLocate},
+        {"SXMoveLocatorRangeForwardAction", movePlayRange<1>, Action::always},
+        {"SXMoveLocatorRangeBackwardAction", movePlayRange<-1>, Action::always},
+        {"SXGotoNextBarAction", Action::call<&App::goToNextBar>, Action::always},
+        {"SXGotoPreviousBarAction", Action::call<&App::goToPreviousBar>, Action::always},
+        {"SXScrubByValueDifferenceAction",
+         [](App& app, ZKAction& action) {
+             auto* value = action.getUserInfo()->getObjectForKey<ZKNumber>("value"_zk);
+             app.scrubWithControlValue(value ? ZKTruncate(value->getDoubleValue() + 0.5) : 0);
+         },
+         Action::always},
+        {"SXToggleScrubStateAction", Action::call<&App::toggleScrubPlayback>, Action::always},
+    };
+    return actions;
+}
+
+// -- Other machines
+
+namespace {
+
+void askForMidiPorts(App& app, const char* title, const char* message, ZKList* clockPorts, ZKList* timeCodePorts) {
+    if (!clockPorts && !timeCodePorts &&
+        app.runAlertPanel(textOf(title), textOf(message), textOf("Open Port Settings"), textOf("Cancel")) == 0)
+        app.showPreferences("MIDI Ports");
+}
+
+} // namespace
+
+SXApplicationActions SXGetSynchronisationActions() {
+    static constexpr Action actions[] = {
+        {"SXToggleSyncHostTransportAction",
+         [](App&, ZKAction& action) {
+             ZKMenuItem* item = action.getMenuItem();
+             const bool follows = item ? !item->isChecked() : !getTimeManager()->syncsHostTransport();
+             getTimeManager()->setSyncsHostTransport(follows);
+             if (item)
+                 item->setChecked(follows);
+         }},
+        {"SXToggleSyncMasterAction",
+         [](App& app, ZKAction&) {
+             if (!app.isSyncMaster())
+                 askForMidiPorts(app, "Send MIDI Sync", "Please Select a MIDI Port for Sync Output",
+                                 SXPreferences::getMidiOutputPortsForKey("SXMidiClockSlave"_zk),
+                                 SXPreferences::getMidiOutputPortsForKey("SXMTCSlave"_zk));
+             app.setSyncMaster(!app.isSyncMaster());
+         },
+         Action::always},
+        {"SXToggleSyncSlaveAction",
+         [](App& app, ZKAction&) {
+             if (!app.isSyncSlave())
+                 askForMidiPorts(app, "Receive MIDI Sync", "Please Select a MIDI Port for Sync Input",
+                                 SXPreferences::getMidiInputPortsForKey("SXMidiClockMaster"_zk),
+                                 SXPreferences::getMidiInputPortsForKey("SXMTCMaster"_zk));
+             app.setSyncSlave(!app.isSyncSlave());
+         },
+         Action::always},
+    };
+    return actions;
+}
+
+// -- The tempo map from outside
+
+namespace {
+
+using Items = SXMainMenuItems;
+
+bool canRecordClock(App& app) {
+    return getTimeManager()->getMidiClockReceiver() &&
+           !app.isOtherTempoRecordingItemChecked(app.getMainMenuItems().tempoFromClockWithStretch);
+}
+
+bool canRecordHost(App& app) {
+    return getTimeManager()->getClientMode() != ZKAudioTimeManager::StandAlone &&
+           !app.isOtherTempoRecordingItemChecked(app.getMainMenuItems().tempoFromHostWithStretch);
+}
+
+bool canRecordTaps(App& app) {
+    SXZoroView* view = app.getCurrentZoroView();
+    return view && !view->isCorrectingDefinition() &&
+           !app.isOtherTempoRecordingItemChecked(app.getMainMenuItems().tempoFromTapping);
+}
+
+template <bool (*test)(App& app)>
+bool withStretch(App& app) {
+    return test(app) && app.canStretchNotes();
+}
+
+template <ZKRef<ZKMenuItem> Items::*item, bool stretches>
+void toggleTempoRecording(App& app, ZKAction&) {
+    app.toggleTempoRecording(app.getMainMenuItems().*item, stretches);
+}
+
+/// Null, after telling the user, for a file that can't be read.
+ZKRef<SXMidiFileTimeMapReader> readTimeMap(App& app, ZKFilePath* path) {
+    ZKRef<SXMidiFileTimeMapReader> reader = ZKNew<SXMidiFileTimeMapReader>();
+    try {
+        reader->readFile(path);
+        return reader;
+    } catch (ZKException* exception) {
+        ZKString* reason = exception->getReason();
+        app.runAlertPanel(nullptr, ZKString::createWithFormatString(textOf("Cannot read midi file. %@"),
+                                                                    reason ? reason : ZKString::getEmptyString()));
+        return nullptr;
+    }
+}
+
+template <SXArrangement::RebuildMode mode>
+void takeTempoFromMidiFile(App& app, ZKAction&) {
+    const ZKRef<SXArrangement> arrangement = app.getCurrentArrangement();
+    ZKList* types = ZKList::createWithObjects(ZKMidiFileReader::getFileType());
+    const ZKList* paths = arrangement ? app.runOpenPanel(nullptr, types, false, false) : nullptr;
+    if (!paths || paths->getCount() != 1)
+        return;
+    const ZKRef<SXMidiFileTimeMapReader> reader = readTimeMap(app, paths->getFirstObject<ZKFilePath>());
+    if (!reader)
+        return;
+    arrangement->rebuildTimeScaleFromTimingEvents(reader->getTimeMap(), SXTimingFromMidiFile, 1, 1, mode);
+    app.getCurrentDocument()->postTimeScaleChange();
+    app.nameUndoStep("Changing Tempo");
+}
+
+template <int32_t noteValue>
+void tapBeat(App& app, ZKAction& action) {
+    app.handleTempoTapping(SXQuantaPerWholeNote / noteValue, app.getActionSystemTime(&action), 1);
+}
+
+} // namespace
+
+SXApplicationActions SXGetTempoRecordingActions() {
+    static constexpr Action actions[] = {
+        {"SXTakeTimeFromMidiClockAction", toggleTempoRecording<&Items::tempoFromClock, false>, canRecordClock},
+        {"SXTakeTimeFromMidiClockAndStretchAction", toggleTempoRecording<&Items::tempoFromClockWithStretch, true>,
+         withStretch<canRecordClock>},
+        {"SXTakeTimeFromHostApplicationAction", toggleTempoRecording<&Items::tempoFromHost, false>, canRecordHost},
+        {"SXTakeTimeFromHostApplicationAndStretchAction", toggleTempoRecording<&Items::tempoFromHostWithStretch, true>,
+         withStretch<canRecordHost>},
+        {"SXTakeTimeFromTempoTappingAction", Action::call<&App::toggleTempoTapping>, canRecordTaps},
+        {"SXTakeTimeFromMidiFileAction", takeTempoFromMidiFile<SXArrangement::FindScorePositions>, hasArrangement},
+        {"SXTakeTimeFromMidiFileAndStretchAction", takeTempoFromMidiFile<SXArrangement::MoveNotes>,
+         withStretch<hasArrangement>},
+        {"SXTempoTappingHalfBeatAction", tapBeat<2>, Action::always},
+        {"SXTempoTappingQuarterBeatAction", tapBeat<4>, Action::always},
+        {"SXTempoTappingEighthBeatAction", tapBeat<8>, Action::always},
+        {"SXTempoTappingSixteenthBeatAction", tapBeat<16>, Action::always},
+        {"SXTempoTappingNextNoteAction", Action::doNothing, Action::always},
+    };
+    return actions;
+}

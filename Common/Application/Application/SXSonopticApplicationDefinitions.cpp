@@ -1,0 +1,167 @@
+// Editors for the analyses of sound files, and opening files.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXDefArrangementDocument.h"
+#include "Common/Application/Windows/SXEditorController.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+namespace {
+
+ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
+
+SXSourceWavePool* getPool() { return SXSourceWavePool::getSharedPool(); }
+
+/// An open one, or null.
+SXSourceWave* findSourceWave(ZKFilePath* soundFilePath) {
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(getPool()->getSourceWaves()))
+        if (soundFilePath->isEqual(sourceWave->getSoundFilePath()))
+            return sourceWave;
+    return nullptr;
+}
+
+} // namespace
+
+/// While it lives, the user sees that he has to wait.
+class SXSonopticApplication::Wait {
+public:
+    explicit Wait(SXSonopticApplication* application) : _application(application) { application->beginBusyCursor(); }
+    ~Wait() { _application->endBusyCursor(); }
+    Wait(const Wait&) = delete;
+    Wait& operator=(const Wait&) = delete;
+
+private:
+    SXSonopticApplication* _application;
+};
+
+// -- Definition editors
+
+void SXSonopticApplication::openMelodyDefinitionFile() {
+    const ZKList* paths = runOpenPanel(nullptr, ZKList::createWithObjects(getMelodyDefinitionFileType()), false, false);
+    auto* path = paths ? paths->getFirstObject<ZKFilePath>() : nullptr;
+    if (!path)
+        return;
+    if (ZKFilePath* soundFilePath = getPool()->findSoundFileForSXDFile(path))
+        openDefinitionEditor(soundFilePath);
+    else
+        runAlertPanel(textOf("Open"), ZKString::createWithFormatString(textOf("Cannot find Sound File for SXD %s."),
+                                                                       path->getLastPathComponent()));
+}
+
+void SXSonopticApplication::openDefinitionEditor(ZKFilePath* soundFilePath) {
+    openDefinitionEditorWithMelody(soundFilePath, nullptr);
+}
+
+void SXSonopticApplication::openDefinitionEditorForNote(SXMelodyNote* note) {
+    if (SXSourceWave* sourceWave = note->getSourceWave())
+        openDefinitionEditorWithMelody(sourceWave->getSoundFilePath(), note->getMelody());
+}
+
+// A sound has one editor at most: the one that is open comes to the front.
+bool SXSonopticApplication::openDefinitionEditorWithMelody(ZKFilePath* soundFilePath, SXMelody* referenceMelody) {
+    const ZKRef<ZKFilePath> definitionPath = getPool()->getSXDFilePath(soundFilePath);
+    if (!definitionPath || !SXSourceWavePool::isOutsideFileArchive(definitionPath))
+        return false;
+    if (SXSourceWave* sourceWave = findSourceWave(soundFilePath)) {
+        if (SXEditorController* editor = SXEditorController::findDefiningSourceWave(sourceWave)) {
+            runAlertPanel(textOf("Open SXD Editor"),
+                          textOf("This File is already in Definition State in another Editor!"));
+            editor->orderWindowFront();
+            return false;
+        }
+        if (SXDefArrangementDocument* document = SXDefArrangementDocument::findForSourceWave(sourceWave)) {
+            document->getWindowControllers()->getFirstObject<ZKViewController>()->orderWindowFront();
+            return true;
+        }
+    }
+    const ZKRef<SXDefArrangementDocument> document = readDefinitionDocument(soundFilePath);
+    if (document)
+        showDefinitionDocument(document, definitionPath, referenceMelody);
+    return document;
+}
+
+ZKRef<SXDefArrangementDocument> SXSonopticApplication::readDefinitionDocument(ZKFilePath* soundFilePath) {
+    ZKRef<SXDefArrangementDocument> document = ZKNew<SXDefArrangementDocument>();
+    const bool isRead = [&] {
+        const Wait wait(this);
+        return document->readFromFile(soundFilePath);
+    }();
+    auto* melody = document->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+    if (isRead && melody && melody->areAllSourceWavesDetected())
+        return document;
+    runAlertPanel(textOf("Open"), isRead ? textOf("This File is not yet detected!") : textOf("Cannot open Sound File"));
+    return nullptr;
+}
+
+void SXSonopticApplication::showDefinitionDocument(SXDefArrangementDocument* document, ZKFilePath* definitionPath,
+                                                   SXMelody* referenceMelody) {
+    addDocument(document);
+    document->showDefinitionEditor();
+    if (SXMelodyTrack* track = referenceMelody ? referenceMelody->getTrack() : nullptr)
+        document->takeOverRouting(track->getMixerTrack());
+    SXArrangement* arrangement = document->getArrangement();
+    arrangement->setPlayRangeUnsnapped(arrangement->getFirstNoteStartTime(), arrangement->getLastNoteEndTime(), true);
+    if (ZKWindow* window = document->getWindowControllers()->getLastObject<ZKViewController>()->getWindow()) {
+        window->setTitle(definitionPath->getLastPathComponent());
+        window->makeKeyAndOrderFront();
+    }
+}
+
+bool SXSonopticApplication::saveMelodyDefinition(SXSourceWave* sourceWave) {
+    return SXSaveMelodyDefinition(sourceWave);
+}
+
+int32_t SXSonopticApplication::askToOpenNewerSXDFile(ZKFilePath* path) {
+    return runAlertPanel(
+        textOf("Open"),
+        ZKString::createWithFormatString(textOf("The SXD File %@ was written by a newer version of Sonoptic."),
+                                         path->getLastPathComponent()),
+        textOf("Try to Open SXD"), textOf("Cancel"));
+}
+
+// -- Opening
+
+void SXSonopticApplication::openDocumentsWithPanel() {
+    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    if (timeManager->isPlaying())
+        timeManager->stop();
+    ZKList* types = getDocumentFileTypes();
+    ZKAssertNamed(types, "fileTypes");
+    if (ZKList* paths = runOpenPanel(nullptr, types, false, true)) {
+        const Wait wait(this);
+        openFiles(paths);
+    }
+}
+
+void SXSonopticApplication::openFiles(ZKList* paths) {
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+        openDocumentWithFilePath(path);
+}
+
+void SXSonopticApplication::closeUntouchedInitialDocument() {
+    const ZKList* documents = getArrangementDocuments();
+    const ZKRef<SXArrangementDocument> first = documents->getFirstObject<SXArrangementDocument>();
+    if (documents->getCount() == 2 && first->isStartupDocument() && !first->isDocumentEdited())
+        first->closeWindows();
+}
+
+bool SXSonopticApplication::isEditorControllerCurrent() {
+    return _currentController && _currentController->isMemberOfClassWithName("SXEditorController"_zk);
+}
+
+// A script may want to close what it has changed.
+int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
+    return _scripting.checksChangedDocuments ? Inherited::askSaveChanges(document) : int32_t{Discard};
+}
+
+int32_t SXSonopticApplication::askQuit() {
+    return _scripting.checksChangedDocuments ? Inherited::askQuit() : int32_t{QuitAnyway};
+}

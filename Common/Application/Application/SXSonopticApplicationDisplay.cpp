@@ -1,0 +1,37 @@
+// What editors show, and whether their notes can be edited.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+
+void SXSonopticApplication::setAlwaysShowsPitchCurve(bool shows) {
+    setDisplayOption(_alwaysShowsPitchCurve, shows, _menuItems.alwaysShowPitchCurve, "SXAlwaysShowPitchCurve"_zk);
+}
+
+void SXSonopticApplication::setAlwaysShowsSeparations(bool shows) {
+    setDisplayOption(_alwaysShowsSeparations, shows, _menuItems.alwaysShowSeparations, "SXAlwaysShowSeparations"_zk);
+}
+
+// Views read the preference.
+void SXSonopticApplication::setDisplayOption(bool& option, bool value, ZKMenuItem* item, ZKString* preferenceKey) {
+    option = value;
+    if (item)
+        item->setChecked(value);
+    storePreference(preferenceKey, ZKNumber::createWithBool(value));
+    for (SXZoroView* view : ZKEach<SXZoroView>(getAllEditorViews()))
+        view->refreshToolState();
+}
+
+bool SXSonopticApplication::canEditNotes() {
+    SXZoroView* view = getCurrentZoroView();
+    return view && !view->isDefinitionView() && !view->isCorrectingDefinition();
+}
+
+bool SXSonopticApplication::canStretchNotes() { return !getCurrentZoroView() || canEditNotes(); }
+
+void SXSonopticApplication::showPreferences(const char* group) {
+    ZKPreferencesPanel::getSharedPreferencesPanel()->showPanel();
+    ZKPreferencesPanel::getSharedPreferencesPanel()->selectGroupWithTitle(ZKLocalizedString(group, "Application"));
+}

@@ -1,0 +1,50 @@
+// What MIDI keyboards do to the notes.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+
+void SXSonopticApplication::toggleMidiEditsPolyTracks() {
+    _midiEditsPolyTracks = !_midiEditsPolyTracks;
+    if (_menuItems.midiEditsPolyTracks)
+        _menuItems.midiEditsPolyTracks->setChecked(_midiEditsPolyTracks);
+}
+
+void SXSonopticApplication::setMidiInMode(int32_t mode) {
+    _midiInMode = mode;
+    updateMidiMenu();
+    storePreference("SXMidiInMode"_zk, ZKNumber::createWithInt(mode));
+}
+
+void SXSonopticApplication::setMidiChannelMode(int32_t mode) {
+    _midiChannelMode = mode;
+    setMidiInMode(_midiInMode);
+}
+
+// All channels play the selected track, or each channel the track of its number. Editing notes is always the first.
+void SXSonopticApplication::updateMidiMenu() {
+    constexpr int32_t modeCount = 5;
+    constexpr int32_t firstChannelItem = 6;
+    const ZKMenu* menu = _menuItems.midi;
+    if (!menu)
+        return;
+    for (int32_t index = 0; index < modeCount; ++index)
+        menu->getItemAtIndex(index)->setChecked(index == _midiInMode);
+    const bool editsNotes = _midiInMode == 2;
+    const bool hasChannelMode = _midiInMode == 1 || _midiInMode == 4;
+    for (int32_t mode = 0; mode < 2; ++mode)
+        menu->getItemAtIndex(firstChannelItem + mode)
+            ->setChecked(editsNotes ? mode == 0 : hasChannelMode && mode == _midiChannelMode);
+}
+
+ZKMidiComponent* SXSonopticApplication::getMidiInputComponent() { return _midiInputQueue; }
+
+void SXSonopticApplication::connectMidiInputPorts() {
+    if (!_midiInputQueue)
+        return;
+    _midiInputQueue->disconnectAll();
+    for (ZKMidiPort* port : ZKEach<ZKMidiPort>(ZKMidiPort::getInputPorts()))
+        ZKMidiConnection::connect(port, _midiInputQueue);
+}

@@ -1,0 +1,370 @@
+// Scripts that analyse sound files, render them anew, or arrange them for the user.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Export/SXExportPanel.h"
+#include "Common/Application/Scripting/SXScriptParameters.h"
+#include "Common/Application/Windows/SXEditorController.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXProcessSoundfileParams.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Platform/Files.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controllers/ZKActionQueue.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <cmath>
+
+namespace {
+
+using Choice = SXScriptParameters::Choice;
+
+constexpr char detectCommand[] = "DetectSoundfile";
+constexpr char processCommand[] = "ProcessSoundfile";
+
+/// Sounds are also changed by what others do when they hear of a change.
+void deliverNotifications() { ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); }
+
+// -- Paths
+
+ZKString* requireString(const SXScriptParameters& parameters, const char* command, const char* key) {
+    if (!parameters.has(key))
+        SXRaiseScriptingException("%s: %s not defined.", command, key);
+    return parameters.getString(key);
+}
+
+ZKFilePath* requireFile(ZKString* text, const char* command) {
+    ZKFilePath* path = ZKFilePath::createWithPosixPath(text);
+    if (!path)
+        SXRaiseScriptingException("%s: %@ is invalid.", command, text);
+    if (!path->isFile())
+        SXRaiseScriptingException("%s: %@ does not exist.", command, text);
+    return path;
+}
+
+/// Where the script wants a file or folder. The type may be null.
+ZKFilePath* requireDestination(ZKString* text, ZKFileType* type, bool mustBeWritable) {
+    ZKString* directoryText = text->getStringByDeletingLastPathComponent();
+    ZKFilePath* directory = ZKFilePath::createWithPosixPath(directoryText);
+    if (!directory)
+        SXRaiseScriptingException("%s: directory %@ is invalid.", processCommand, directoryText);
+    if (mustBeWritable &&
+        (!directory->isDirectory() || platform::isReadOnly(directory->getPosixPath()->getUTF8String())))
+        SXRaiseScriptingException("%s: directory %@ cannot be written.", processCommand, directoryText);
+    ZKFilePath* path = directory->getPathToFileWithNameAndFileType(text->getLastPathComponent(), type);
+    if (!path)
+        SXRaiseScriptingException("%s: %@ is invalid.", processCommand, text);
+    return path;
+}
+
+} // namespace
+
+ZKFilePath* SXSonopticApplication::getSourceSoundfilePath(ZKAction* action) {
+    return action ? requireFile(requireString(SXScriptParameters(action), processCommand, "sourceSoundfile"),
+                                processCommand)
+                  : nullptr;
+}
+
+ZKFilePath* SXSonopticApplication::getDestinationSoundfilePath(ZKAction* action, SXProcessSoundfileParams* parameters,
+                                                               bool mustBeWritable) {
+    if (!action || !parameters)
+        return nullptr;
+    return requireDestination(requireString(SXScriptParameters(action), processCommand, "destinationSoundfile"),
+                              ZKSoundFile::getFileTypeForFormat(parameters->_soundFileFormat), mustBeWritable);
+}
+
+ZKFilePath* SXSonopticApplication::getDestinationFolderPath(ZKAction* action, bool mustBeWritable) {
+    return action ? requireDestination(requireString(SXScriptParameters(action), processCommand, "destinationFolder"),
+                                       nullptr, mustBeWritable)
+                  : nullptr;
+}
+
+// -- Formats
+
+void SXSonopticApplication::readSoundFormatParameters(ZKAction* action, SXProcessSoundfileParams* parameters,
+                                                      ZKFilePath* source) {
+    static constexpr Choice fileFormats[] = {
+        {"SND", ZKSoundFileSND}, {"WAV", ZKSoundFileWAVE}, {"AIFF", ZKSoundFileAIFF}, {"SDII", ZKSoundFileSDII}};
+    static constexpr Choice sampleFormats[] = {{"PCM16Int", ZKAudioInt16},
+                                               {"PCM24Int", ZKAudioInt24},
+                                               {"PCM32Int", ZKAudioInt32},
+                                               {"PCMFloat", ZKAudioFloat32}};
+    if (!action || !parameters || !source)
+        return;
+    const SXScriptParameters script(action);
+    script.take("soundFormatsFromSource", parameters->_soundFormatsFromSource);
+    if (parameters->_soundFormatsFromSource) {
+        const ZKRef<ZKSoundFile> soundFile = ZKNew<ZKSoundFile>();
+        soundFile->openForReading(source);
+        parameters->_soundFileFormat = soundFile->getFileType();
+        parameters->_sampleRate = soundFile->getSampleRate();
+        const int32_t format = soundFile->getSampleFormat();
+        const bool isKnown = std::ranges::any_of(sampleFormats, [&](const Choice& c) { return c.value == format; });
+        parameters->_sampleFormat = isKnown ? format : int32_t{ZKAudioInt16};
+        soundFile->close();
+    } else {
+        parameters->_soundFileFormat =
+            script.getChoice("soundFileFormat", fileFormats).value_or(parameters->_soundFileFormat);
+        parameters->_sampleFormat = script.getChoice("sampleFormat", sampleFormats).value_or(parameters->_sampleFormat);
+        parameters->_sampleRate = script.getPositiveNumber("sampleRate").value_or(parameters->_sampleRate);
+    }
+    script.take("skipIfTargetExists", parameters->_skipIfTargetExists);
+    script.take("shouldAllowUserEditing", parameters->_shouldAllowUserEditing);
+}
+
+// -- Analysing
+
+namespace {
+
+ZKRef<SXDetectSoundfileParameters> readDetectionParameters(const SXScriptParameters& script) {
+    constexpr float tolerance = 1.05F; // nobody plays or sings in tune throughout
+    constexpr int32_t tempoFromUser = 1;
+    ZKRef<SXDetectSoundfileParameters> detection = ZKNew<SXDetectSoundfileParameters>();
+    const auto takeNumber = [&]<class Value>(const char* key, void (SXDetectSoundfileParameters::*set)(Value value)) {
+        if (const std::optional<double> number = script.getNumber(key))
+            (detection.get()->*set)(static_cast<Value>(*number));
+    };
+    const auto takeFlag = [&]<class Value>(const char* key, void (SXDetectSoundfileParameters::*set)(Value value)) {
+        if (const std::optional<double> number = script.getNumber(key))
+            (detection.get()->*set)(*number != 0);
+    };
+    using D = SXDetectSoundfileParameters;
+    takeNumber("lowPitchLimit", &D::setLowPitchLimit);
+    takeNumber("highPitchLimit", &D::setHighPitchLimit);
+    for (const char* key : {"lowPitchName", "singlePitchName"})
+        if (const std::optional<float> frequency = script.getFrequencyOfNote(key))
+            detection->setLowPitchLimit(*frequency / tolerance);
+    for (const char* key : {"highPitchName", "singlePitchName"})
+        if (const std::optional<float> frequency = script.getFrequencyOfNote(key))
+            detection->setHighPitchLimit(*frequency * tolerance);
+    if (const std::optional<double> pitched = script.getNumber("isPitchedSound")) {
+        const bool isPitched = *pitched != 0;
+        detection->setNotesHaveTonalMeaning(isPitched);
+        detection->setWantsEventBasedPlayAlgorithm(!isPitched);
+        detection->setSeparationPeakLimit(1);
+        detection->setNoteSeparationMode(isPitched ? 0 : 1);
+        detection->setPitchDetectionSensitivity(isPitched ? 0.4F : 1);
+    }
+    script.getNumber("separateNotes"); // scripts have these, but the detection decides
+    takeFlag("setMargins", &D::setShouldSetMargins);
+    script.getNumber("detectTempo");
+    takeFlag("setTempoZeroToSoundZero", &D::setShouldSetTempoZeroToSoundZero);
+    takeFlag("needsChecking", &D::setNeedsChecking);
+    if (const std::optional<double> tempo = script.getNumber("tempo")) {
+        detection->setUserDefinedTempo(*tempo);
+        detection->setTempoDefinitionMode(tempoFromUser);
+    }
+    takeNumber("forwardHandleRatio", &D::setForwardHandleRatio);
+    takeNumber("backwardHandleRatio", &D::setBackwardHandleRatio);
+    takeNumber("forwardHandleLimit", &D::setForwardHandleLimit);
+    takeNumber("backwardHandleLimit", &D::setBackwardHandleLimit);
+    takeFlag("adaptPitchTransition", &D::setShouldAdaptPitchTransition);
+    return detection;
+}
+
+} // namespace
+
+void SXSonopticApplication::detectSoundfile(ZKAction* action) {
+    const SXScriptParameters script(action);
+    ZKString* text = requireString(script, detectCommand, "sourceSoundfile");
+    ZKFilePath* path = requireFile(text, detectCommand);
+    bool isDetected = false;
+    if (SXSourceWavePool::getSharedPool()->readSXDInfo(nullptr, path, &isDetected, nullptr) != 0)
+        SXRaiseScriptingException("%s: %@ is invalid.", detectCommand, text);
+    if (isDetected) {
+        if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
+            queue->log("Sound File %@ has already been detected.", text);
+        return;
+    }
+    const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
+    if (!melody->takeNotesFromSoundFile(nullptr, path, readDetectionParameters(script), nullptr, nullptr, nullptr))
+        SXRaiseScriptingException(
+            "%s: %@", detectCommand,
+            ZKString::createWithFormatString(ZKLocalizedString("Sound File %@ cannot be opened.", "Application"),
+                                             path->getLastPathComponent()));
+    saveMelodyDefinition(melody->getWaveSegmentOfFirstNote()->getSourceWave());
+}
+
+// -- Rendering
+
+namespace {
+
+SXMelody* getFirstMelody(SXArrangement* arrangement) {
+    return arrangement->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+}
+
+ZKRef<SXPlayAlgorithmParams> readPlayAlgorithm(const SXScriptParameters& script, SXMelody* melody) {
+    static constexpr Choice algorithms[] = {{"Time", 1}, {"Voice1", 11}, {"Voice2", 12}, {"Voice3", 13}};
+    if (const std::optional<int32_t> algorithm = script.getChoice("playAlgorithm", algorithms))
+        return SXPlayAlgorithmParams::createWithAlgorithmIndex(*algorithm);
+    const SXSourceWave* sourceWave = melody->getWaveSegmentOfFirstNote()->getSourceWave();
+    const bool isEventBased =
+        sourceWave && sourceWave->getDetectSoundfileParameters()->wantsEventBasedPlayAlgorithm() == 1;
+    return isEventBased ? SXPlayAlgorithmParams::createPercussive() : SXPlayAlgorithmParams::create();
+}
+
+void readSoundChanges(const SXScriptParameters& script, SXProcessSoundfileParams* parameters,
+                      SXArrangement* arrangement) {
+    if (script.has("durationFactor") && script.has("tempoBPM"))
+        SXRaiseScriptingException("%s: Only durationFactor OR tempoBPM can be given!", processCommand);
+    script.take("pitchOffset", parameters->_pitchOffset);
+    script.take("formantOffset", parameters->_formantOffset);
+    const double tempo = arrangement->getTimeTrack()->getFirstBarPosition()->getTempo();
+    if (const std::optional<double> newTempo = script.getPositiveNumber("tempoBPM"))
+        parameters->_durationFactor = static_cast<float>(tempo / *newTempo);
+    if (const std::optional<double> factor = script.getPositiveNumber("durationFactor"))
+        parameters->_durationFactor = static_cast<float>(*factor);
+}
+
+float getRatio(float cents) { return std::exp2(cents / 1200); }
+
+/// Answers whether anything has changed.
+bool changePhrase(SXArrangement* arrangement, const SXProcessSoundfileParams& parameters) {
+    constexpr float smallestFactor = 0.00001F;
+    constexpr float smallestOffset = 0.1F; // cents
+    const bool changesTempo = std::abs(parameters._durationFactor - 1) > smallestFactor;
+    const bool changesPitch = std::abs(parameters._pitchOffset) > smallestOffset;
+    const bool changesFormant = std::abs(parameters._formantOffset) > smallestOffset;
+    if (changesTempo) {
+        arrangement->setPlayTempo(1 / parameters._durationFactor);
+        arrangement->updateTempoAdaptedMelodies();
+        deliverNotifications();
+    }
+    if (changesPitch) {
+        arrangement->_setArrPitch(getRatio(parameters._pitchOffset));
+        arrangement->applyGlobalOffsetsToMelodies();
+        deliverNotifications();
+    }
+    if (changesFormant)
+        arrangement->_setArrFormant(getRatio(parameters._formantOffset));
+    return changesTempo || changesPitch || changesFormant;
+}
+
+/// For when the user has edited the sound.
+void proposeExport(const SXProcessSoundfileParams& parameters) {
+    SXExportPanel::getSharedPanel()->setFileSettings(nullptr, parameters._soundFileFormat, parameters._sampleFormat,
+                                                     parameters._sampleRate);
+}
+
+bool exportFirstTrack(SXArrangement* arrangement, ZKFilePath* path, const SXProcessSoundfileParams& parameters) {
+    return SXExportPanel::getSharedPanel()->exportAudio(
+        arrangement, {.mixerTracks = ZKList::createWithObjects(arrangement->getTrackAtIndex(0)->getMixerTrack()),
+                      .path = path,
+                      .fileFormat = parameters._soundFileFormat,
+                      .sampleFormat = parameters._sampleFormat,
+                      .sampleRate = parameters._sampleRate,
+                      .start = arrangement->getFirstNoteStartTime(),
+                      .end = arrangement->getLastNoteEndTime()});
+}
+
+SXEditorController* showEditorForScript(SXArrangementDocument* document, ZKList* melodies) {
+    SXEditorController* controller = document->createEditorController(melodies);
+    controller->getEditorView()->centerOnNote(melodies->getFirstObject<SXMelody>()->getFirstNote());
+    controller->showWindow();
+    return controller;
+}
+
+} // namespace
+
+void SXSonopticApplication::processSoundfile(ZKAction* action) {
+    const SXScriptParameters script(action);
+    const ZKRef<SXProcessSoundfileParams> parameters = ZKNew<SXProcessSoundfileParams>();
+    const ZKRef<ZKFilePath> source = getSourceSoundfilePath(action);
+    readSoundFormatParameters(action, parameters, source);
+    const ZKRef<ZKFilePath> destination = getDestinationSoundfilePath(action, parameters, true);
+    if (destination->isFile() && parameters->_skipIfTargetExists)
+        return;
+    if (!openDocumentWithFilePath(source))
+        SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
+    const ZKRef<SXArrangementDocument> document = getArrangementDocuments()->getLastObject<SXArrangementDocument>();
+    SXArrangement* arrangement = document->getArrangement();
+    SXMelody* melody = getFirstMelody(arrangement);
+    if (!melody)
+        SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
+    readSoundChanges(script, parameters, arrangement);
+    melody->applyPlayAlgorithmParams(readPlayAlgorithm(script, melody), nullptr);
+    const bool isChanged = changePhrase(arrangement, *parameters);
+
+    if (parameters->_shouldAllowUserEditing) {
+        if (isChanged) {
+            resetTimeScaleKeepingPosition(false);
+            deliverNotifications();
+        }
+        proposeExport(*parameters);
+        showEditorForScript(document, ZKList::createWithObjects(melody))
+            ->getWindow()
+            ->setTitle(destination->getLastPathComponent());
+        return letUserEditProcessedSound();
+    }
+    if (!exportFirstTrack(arrangement, destination, *parameters))
+        SXRaiseScriptingException("%s: %@ cannot be written.", processCommand, destination->getPosixPath());
+    document->closeWindows();
+}
+
+// -- An arrangement of several files
+
+// A folder that is there is done with: what the script adds then belongs to nothing.
+void SXSonopticApplication::newArrangementForProcessing(ZKAction* action) {
+    const SXScriptParameters script(action);
+    bool skipsIfTargetExists = true;
+    script.take("skipIfTargetExists", skipsIfTargetExists);
+    const ZKRef<ZKFilePath> folder = getDestinationFolderPath(action, true);
+    _scripting.skipsArrangement = skipsIfTargetExists && folder->isDirectory();
+    if (_scripting.skipsArrangement)
+        return;
+    newDocument();
+    SXArrangement* arrangement = getArrangementDocuments()->getLastObject<SXArrangementDocument>()->getArrangement();
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    timeTrack->_setDetectionState(SXTimeIsFromUser);
+    if (const std::optional<double> tempo = script.getPositiveNumber("tempo"))
+        timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), *tempo, true);
+    script.take("importedSoundsShouldAdaptTempo", _scripting.soundsAdaptTempo);
+    SXExportPanel::getSharedPanel()->setFileSettings(folder, ZKSoundFileWAVE, ZKAudioInt16, 44100);
+}
+
+void SXSonopticApplication::addSoundfileForProcessing(ZKAction* action) {
+    SXArrangementDocument* document = getCurrentDocument();
+    if (!document || _scripting.skipsArrangement)
+        return;
+    const SXScriptParameters script(action);
+    const ZKRef<ZKFilePath> source = getSourceSoundfilePath(action);
+    ZKString* name = requireString(script, processCommand, "destinationSoundfile")->getLastPathComponent();
+    if (!document->importSoundFile(source))
+        SXRaiseScriptingException("%s: %@ cannot be opened.", processCommand, source->getPosixPath());
+    auto* melody = document->getArrangement()->getMelodiesWithNotes()->getLastObject<SXMelody>();
+    melody->setNameFromUser(name);
+    if (SXMelodyTrack* track = melody->getTrack(); track && track->getMixerTrack())
+        track->getMixerTrack()->setTitle(name);
+    melody->applyPlayAlgorithmParams(readPlayAlgorithm(script, melody), nullptr);
+}
+
+void SXSonopticApplication::runArrangementForUserEditing(ZKAction* action) {
+    const ZKRef<SXArrangementDocument> document = getCurrentDocument();
+    SXArrangement* arrangement = document ? document->getArrangement() : nullptr;
+    SXMelody* first = arrangement && !_scripting.skipsArrangement ? getFirstMelody(arrangement) : nullptr;
+    if (!first)
+        return;
+    const ZKRef<SXProcessSoundfileParams> parameters = ZKNew<SXProcessSoundfileParams>();
+    readSoundFormatParameters(action, parameters,
+                              first->getWaveSegmentOfFirstNote()->getSourceWave()->getSoundFilePath());
+    proposeExport(*parameters);
+    const ZKRef<ZKList> melodies = arrangement->getMelodiesWithNotes();
+    if (_scripting.soundsAdaptTempo)
+        for (SXMelody* melody : ZKEach<SXMelody>(melodies))
+            melody->adaptOriginalTimingToScore();
+    arrangement->setPlayRange(SXArrangement::SXSnapToBars, arrangement->getFirstNoteStartTime(),
+                              arrangement->getLastNoteEndTime(), true);
+    SXEditorController* controller = showEditorForScript(document, melodies);
+    controller->getEditorView()->setAudibleTracksMode(SXEditorView::CurrentTrack);
+    letUserEditProcessedSound();
+}

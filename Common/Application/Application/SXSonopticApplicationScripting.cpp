@@ -1,0 +1,210 @@
+// Scripts that work through the sound files of a folder: whether the files are there and analysed, and the user's look
+// at each analysis.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Scripting/SXScriptParameters.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controllers/ZKActionQueue.h"
+
+namespace {
+
+ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
+
+void log(const char* format, ZKObject* file) {
+    auto* path = ZKCast<ZKFilePath>(file);
+    ZKObject* name = path ? path->getLastPathComponent() : file;
+    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
+        queue->log(format, name ? name : ZKString::getEmptyString());
+}
+
+void continueScript() {
+    if (const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue())
+        queue->run();
+}
+
+void waitForUser() {
+    if (ZKActionQueue* queue = ZKActionQueue::getRunningQueue())
+        queue->markCurrentActionRunsModal();
+}
+
+// The user may still decide against it, but nothing more happens by itself.
+void quit(SXSonopticApplication* application) {
+    application->terminate();
+    if (const ZKRef<ZKActionQueue> queue = ZKActionQueue::getRunningQueue())
+        queue->stop();
+}
+
+constexpr char checkTitle[] = "Checking Soundfiles";
+constexpr char definitionTitle[] = "Run Definition Editor";
+constexpr char reviewTitle[] = "Edit Melody Definitions";
+
+} // namespace
+
+void SXSonopticApplication::setConfigurationParameters(ZKAction* action) {
+    SXScriptParameters(action).take("shouldCheckChangedDocuments", _scripting.checksChangedDocuments);
+}
+
+// -- The sound files of the script
+
+ZKList* SXSonopticApplication::getScriptSourceSoundfiles() {
+    const ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
+    if (!queue)
+        return nullptr;
+    ZKRef<ZKList> files = ZKNew<ZKList>();
+    for (ZKAction* action : ZKEach<ZKAction>(queue->getActions()))
+        if (ZKObject* file = action->getUserInfo()->getObjectForKey("sourceSoundfile"_zk))
+            files->addObject(file);
+    return files.autorelease();
+}
+
+void SXSonopticApplication::checkSoundfiles(ZKList* paths, ZKList* invalid, ZKList* undetected, ZKList* unchecked) {
+    if (!paths || !invalid || !undetected || !unchecked)
+        return;
+    for (ZKObject* text : *paths) {
+        auto* posixPath = ZKCast<ZKString>(text);
+        ZKFilePath* path = posixPath ? ZKFilePath::createWithPosixPath(posixPath) : nullptr;
+        bool isDetected = false;
+        bool needsChecking = false;
+        if (!path || SXSourceWavePool::getSharedPool()->readSXDInfo(nullptr, path, &isDetected, &needsChecking) != 0)
+            invalid->addObject(text);
+        else if (!isDetected)
+            undetected->addObject(path);
+        else if (needsChecking)
+            unchecked->addObject(path);
+    }
+}
+
+namespace {
+
+struct CheckedFiles {
+    CheckedFiles(SXSonopticApplication& application, ZKList* paths) {
+        application.checkSoundfiles(paths, invalid, undetected, unchecked);
+    }
+    const ZKRef<ZKList> invalid = ZKNew<ZKList>();
+    const ZKRef<ZKList> undetected = ZKNew<ZKList>();
+    const ZKRef<ZKList> unchecked = ZKNew<ZKList>();
+};
+
+/// Nothing can be done with such files: what is wrong with them stands in the log. False where there are none.
+bool quitForFiles(ZKList* files, const char* logFormat, const char* title, const char* message) {
+    if (files->getCount() == 0)
+        return false;
+    for (ZKObject* file : *files)
+        log(logFormat, file);
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    application->runAlertPanel(textOf(title), textOf(message), textOf("Quit"));
+    quit(application);
+    return true;
+}
+
+bool quitForInvalidFiles(const CheckedFiles& files, const char* title) {
+    return quitForFiles(files.invalid, "Sound File %@ cannot be opened!", title,
+                        "There are invalid Soundfiles. See Logfile for Details!");
+}
+
+bool quitForUndetectedFiles(const CheckedFiles& files, const char* title) {
+    return quitForFiles(files.undetected, "Sound File %@ has to be detected first!", title,
+                        "There are undetected Soundfiles. See Logfile for Details!");
+}
+
+/// Whether the script wants the user to be asked.
+bool showsPanel(ZKAction* action) {
+    bool shows = true;
+    SXScriptParameters(action).take("shouldShowPanel", shows);
+    return shows;
+}
+
+void askToGoOn(ZKAction* action, const char* message) {
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    if (showsPanel(action) &&
+        application->runAlertPanel(textOf(checkTitle), textOf(message), textOf("OK"), textOf("Quit")) == 1)
+        quit(application);
+}
+
+} // namespace
+
+void SXSonopticApplication::checkIfAllSoundfilePathsAreValid(ZKAction* action) {
+    const CheckedFiles files(*this, getScriptSourceSoundfiles());
+    if (!quitForInvalidFiles(files, checkTitle))
+        askToGoOn(action, "All Soundfiles Paths are valid. Go on?");
+}
+
+void SXSonopticApplication::checkIfAllSoundfilesAreReadyToProcess(ZKAction* action) {
+    const CheckedFiles files(*this, getScriptSourceSoundfiles());
+    if (!quitForInvalidFiles(files, checkTitle) && !quitForUndetectedFiles(files, checkTitle) &&
+        !quitForFiles(files.unchecked, "Melody Definition %@ has to be checked first!", checkTitle,
+                      "There are unchecked Melody Definitions. See Logfile for Details!"))
+        askToGoOn(action, "All Soundfiles are valid for Processing. Go on?");
+}
+
+// -- The user looks at one analysis after the other, while the script waits
+
+void SXSonopticApplication::prepareDefinitionEditing(ZKList* paths) {
+    _scripting.definitionsToCheck = nullptr;
+    const CheckedFiles files(*this, paths);
+    if (!quitForInvalidFiles(files, definitionTitle) && !quitForUndetectedFiles(files, definitionTitle) &&
+        files.unchecked->getCount() > 0)
+        _scripting.definitionsToCheck = files.unchecked;
+}
+
+void SXSonopticApplication::runDefinitionEditorForAllSoundfiles(ZKAction* action) {
+    prepareDefinitionEditing(getScriptSourceSoundfiles());
+    _scripting.definitionIndex = -1;
+    if (!_scripting.definitionsToCheck) {
+        runAlertPanel(textOf(reviewTitle), textOf("No Soundfiles to be checked!"));
+        return;
+    }
+    if (showsPanel(action) && runAlertPanel(textOf(reviewTitle), textOf("Start Checking Melody Definitions?"),
+                                            textOf("OK"), textOf("Do it later...")) == 1) {
+        _scripting.definitionsToCheck = nullptr;
+        return;
+    }
+    editNextMelodyDefinition();
+    if (_scripting.definitionsToCheck)
+        waitForUser();
+}
+
+// A file that does not open would let the script wait for ever.
+void SXSonopticApplication::editNextMelodyDefinition() {
+    const ZKRef<ZKList> files = _scripting.definitionsToCheck;
+    while (files && ++_scripting.definitionIndex < files->getCount())
+        if (openDefinitionEditorWithMelody(files->getObjectAtIndex<ZKFilePath>(_scripting.definitionIndex), nullptr))
+            return;
+    _scripting.definitionsToCheck = nullptr;
+    _scripting.definitionIndex = -1;
+}
+
+void SXSonopticApplication::definitionEditorDidClose(ZKWindowController*) {
+    if (!_scripting.definitionsToCheck)
+        return;
+    if (_scripting.definitionIndex >= _scripting.definitionsToCheck->getCount() - 1) {
+        runAlertPanel(textOf(reviewTitle), textOf("All Melody Definitions have been checked!"));
+    } else if (runAlertPanel(textOf(reviewTitle), textOf("Check next Melody Definition?"), textOf("OK"),
+                             textOf("Go on later...")) != 1) {
+        editNextMelodyDefinition();
+        if (_scripting.definitionsToCheck)
+            return;
+    }
+    _scripting.definitionsToCheck = nullptr;
+    _scripting.definitionIndex = -1;
+    continueScript();
+}
+
+// -- The same for what a script has rendered or arranged
+
+void SXSonopticApplication::letUserEditProcessedSound() {
+    _scripting.isEditingProcessedSoundfile = true;
+    waitForUser();
+}
+
+void SXSonopticApplication::processingEditorDidClose(ZKWindowController*) {
+    if (!_scripting.isEditingProcessedSoundfile)
+        return;
+    if (runAlertPanel(textOf("Process Soundfiles"), textOf("Process next Sound File?"), textOf("OK"),
+                      textOf("Go on later...")) == 1)
+        quit(this);
+    _scripting.isEditingProcessedSoundfile = false;
+    continueScript();
+}
