@@ -99,6 +99,10 @@ public:
 
     bool acceptsSoundFileDrops() override { return true; }
     bool acceptsUnanalysedSoundFiles() override { return true; }
+    ZKRect createDropImage(ZKSoundFile* soundFile, ZKList* notes, ZKDraggingInfo* info) override;
+    /// Over the track at that point.
+    ZKRect getDropRectAtPoint(ZKRect rect, ZKPoint point) override;
+    SXMelody* getMelodyForDrop(ZKPoint point) override;
 
     // -- Drawing
 

@@ -257,11 +257,7 @@ private:
     void pauseOtherViews();
     void resumeOtherViews();
 
-    struct DroppedSound;
-    void placeDroppedNotes(DroppedSound& sound, float x);
-    void placeDroppedRange(DroppedSound& sound);
-    void drawDroppedSound(DroppedSound& sound);
-    void drawDroppedWaveform(ZKGraphicsContext* context, const DroppedSound& sound);
+    void placeDroppedNotes(SXDroppedSound& sound);
 
     void revealAddedNotes(ZKNotification* notification);
     void fitTimeToView(ZKList* melodies);

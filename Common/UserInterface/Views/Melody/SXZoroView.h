@@ -22,6 +22,7 @@ class ZKMidiEvent;
 class ZKSoundFile;
 class ZKToolBox;
 class ZTToneScale;
+struct SXDroppedSound;
 struct SXTimeRange;
 
 /// Shows the melodies of a phrase along an axis of time, and knows what all note views share: tools, grids, the
@@ -439,6 +440,10 @@ protected:
     // While a sound is dragged over the view.
     /// The part of it that is dragged, or all.
     SXTimeRange getDropRange(ZKSoundFile* soundFile) const;
+    /// In time; its height is the subclass's.
+    SXDroppedSound placeDroppedSound(ZKSoundFile* soundFile, ZKList* notes, float x);
+    /// Makes the image, which says what becomes of the sound. No pitch text stands for the original one.
+    void drawDroppedSound(SXDroppedSound& sound, const char* table, ZKString* pitchText);
     ZKRef<ZKDictionary> _dropFileInfo; ///< its analysis, as SXMidiFileFromSxdReader tells it
     ZKRef<ZKImage> _dropImage;
     ZKRect _dropHighlightRect;

@@ -10,6 +10,8 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "Common/UserInterface/Views/Melody/SXDroppedSound.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -269,6 +271,59 @@ ZKRect SXZoroView::createDropImage(ZKSoundFile* soundFile, ZKList* notes, ZKDrag
     const double duration =
         last->getStartTime() + last->getTimeLength() - notes->getFirstObject<SXRawNote>()->getStartTime();
     return {0, 0, static_cast<float>(duration) * _pixelsPerSecond, height};
+}
+
+SXDroppedSound SXZoroView::placeDroppedSound(ZKSoundFile* soundFile, ZKList* notes, float x) {
+    SXDroppedSound sound{.file = soundFile, .notes = notes, .secondsPerPixel = 1 / _pixelsPerSecond};
+    sound.timeOffset = SXMidiFileFromSxdReader::getTimeOffset(_dropFileInfo);
+    sound.samplesPerPixel = ZKTruncate(soundFile->getSampleRate() / _pixelsPerSecond);
+    sound.rect.x = getDropXAtX(x);
+    if (!notes) {
+        const SXTimeRange range = getDropRange(soundFile);
+        sound.startTime = sound.firstNoteTime = range.start;
+        sound.rect.width = static_cast<float>(range.end - range.start) * _pixelsPerSecond;
+        return sound;
+    }
+    const SXRawNote* first = sound.getFirstNote();
+    const SXRawNote* last = sound.getLastNote();
+    sound.startTime = sound.firstNoteTime = first->getStartTime();
+    if (adaptsNotesToTempo()) {
+        const double tempo = SXMidiFileFromSxdReader::getTempoAtTime(_dropFileInfo, first->getStartBeat());
+        if (tempo > 0)
+            sound.secondsPerPixel *= getArrangement()->getTimeTrack()->getTempoAtTime(getTimeAtX(x)) / tempo;
+        sound.startTime = first->getSourceStartTime();
+    }
+    sound.rect.width =
+        static_cast<float>((last->getStartTime() + last->getTimeLength() - sound.startTime) / sound.secondsPerPixel);
+    sound.findKeys();
+    return sound;
+}
+
+void SXZoroView::drawDroppedSound(SXDroppedSound& sound, const char* table, ZKString* pitchText) {
+    constexpr float widest = 1000;
+    sound.rect.width = std::min(std::ceil(sound.rect.width), widest);
+    _dropImage = nullptr;
+    if (!(sound.rect.width >= 1 && sound.rect.height >= 1))
+        return;
+    _dropImage = ZKImage::createWithSize(sound.rect.width, sound.rect.height);
+    _dropImage->lockFocus();
+    const ZKScopeExit end([this] { _dropImage->unlockFocus(); });
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(getAppearance()->getWhiteColor());
+    context->fillRect({0, 0, sound.rect.width, sound.rect.height});
+    context->setColor(getAppearance()->getDarkGrayColor());
+    sound.drawWaveform(context);
+
+    const auto drawLabel = [&](const char* originalText, ZKString* adaptedText, float y) {
+        constexpr float x = 10;
+        context->setColor(adaptedText ? SXAppearance::getSharedAppearance()->getHighlightColor()
+                                      : getAppearance()->getBlackColor());
+        context->drawString(adaptedText ? adaptedText : ZKLocalizedString(originalText, table), x, y);
+    };
+    const bool adaptsTempo = _dropFileHasNotes && adaptsNotesToTempo();
+    context->setFont(getAppearance()->getSystemFont());
+    drawLabel("Using Original Tempo", adaptsTempo ? ZKLocalizedString("Adapting Tempo", table) : nullptr, 15);
+    drawLabel("Using Original Pitch", pitchText, 27);
 }
 
 // -- Dropping

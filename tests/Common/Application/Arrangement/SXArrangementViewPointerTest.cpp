@@ -1,4 +1,6 @@
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "tests/Common/Application/Arrangement/SampleTracks.h"
 
 #include <gmock/gmock.h>
@@ -170,4 +172,32 @@ TEST_F(SXArrangementViewPointerTest, ChangesTheTempoByDraggingBeats) {
     view->host.adaptsNotes = true;
     drag(atBeat(2, 3), 33, 0);
     EXPECT_GT(tracks.getNote(0, 2)->getStartTime(), start + 0.1) << "the notes follow";
+}
+
+TEST_F(SXArrangementViewPointerTest, TakesASoundThatIsDroppedOnATrack) {
+    const int32_t count = countNotes(2);
+    const auto files = std::make_shared<platform::TransferData>();
+    files->setFiles({SampleTunes::getPath(0)});
+    const ZKPoint point{view->getXForTime(20), 200};
+    view->scrollRectToVisible({point.x - 200, 0, view->getVisibleRect().width, 10});
+    EXPECT_EQ(tracks.desktop.dropFromOutside(TracksFixture::at(view, point.x, point.y), files),
+              platform::CopyDragOperation);
+    EXPECT_GT(countNotes(2), count);
+    EXPECT_NEAR(tracks.getMelody(2)->getLastNoteEndTime(), 24, 0.3);
+    EXPECT_EQ(tracks.desktop.dropFromOutside(TracksFixture::at(view, point.x, 330), files), platform::NoDragOperation);
+}
+
+TEST_F(SXArrangementViewPointerTest, ShowsADraggedSoundOnTheTrackBelowThePointer) {
+    ZKPasteboard* pasteboard = ZKPasteboard::getDragPasteboard();
+    pasteboard->clearContents();
+    pasteboard->setObjectForType(pathOf(SampleTunes::getPath(0)), "ZKPosixPathPboardType"_zk);
+    pasteboard->setObjectForType("0.5,1.5"_zk, "SXTimeRangePBoardType"_zk);
+    const ZKRef<ZKDraggingInfo> info = ZKNew<ZKDraggingInfo>();
+    const ZKPoint place = view->convertPointToRootView({view->getXForTime(1), 100});
+    info->setDraggingInfo(ZKDraggingInfo::Copy, place.x, place.y, pasteboard, tracks.window);
+    EXPECT_EQ(view->dragUpdated(info), ZKDraggingInfo::Copy);
+    tracks.keepPicture("arrangement-drop");
+    EXPECT_EQ(view->getDropRectAtPoint({0, 0, 50, 100}, {view->getXForTime(1), 100}).y, 80);
+    view->dragExited(info);
+    pasteboard->clearContents();
 }

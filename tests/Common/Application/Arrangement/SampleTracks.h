@@ -34,6 +34,8 @@ public:
         return tunes[index % tunes.size()]->sourceWave;
     }
 
+    static std::string getPath(size_t index) { return get(index)->getSoundFilePath()->getPosixPath()->getUTF8String(); }
+
 private:
     static std::vector<float> sing(const std::vector<double>& pitches) {
         constexpr double noteLength = 0.5;
