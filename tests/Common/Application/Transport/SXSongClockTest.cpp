@@ -1,6 +1,7 @@
 #include "Common/Application/Transport/SXSongClock.h"
 
 #include "Common/Model/Playing/SXPlaySettings.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "tests/Common/Application/Transport/SampleClockDevice.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"
