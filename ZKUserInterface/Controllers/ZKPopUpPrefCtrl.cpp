@@ -6,11 +6,23 @@
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 
+#include <cmath>
+
 ZK_DESCRIBE(ZKPopUpPrefCtrl);
 
 namespace {
 
 ZKString* actionName() { return "ZKPopUpPrefCtrlAction"_zk; }
+
+// Stored numbers come back with six decimals.
+bool isSameChoice(ZKObject* choice, ZKObject* stored) {
+    constexpr double tolerance = 1e-5;
+    const auto* number = ZKCast<ZKNumber>(choice);
+    const auto* storedNumber = ZKCast<ZKNumber>(stored);
+    if (number && storedNumber)
+        return std::abs(number->getDoubleValue() - storedNumber->getDoubleValue()) < tolerance;
+    return choice->isEqual(stored);
+}
 
 } // namespace
 
@@ -26,7 +38,7 @@ void ZKPopUpPrefCtrl::setValues(ZKList* values) {
 int32_t ZKPopUpPrefCtrl::getIndexOfStoredValue() const {
     const ZKRef<ZKObject> value = getValue();
     int32_t index = value && _values ? _values->getCount() - 1 : -1;
-    while (index >= 0 && !_values->getObjectAtIndex(index)->isEqual(value))
+    while (index >= 0 && !isSameChoice(_values->getObjectAtIndex(index), value))
         --index;
     return index;
 }
@@ -60,7 +72,7 @@ void ZKPopUpPrefCtrl::createControls(ZKPreferencesPanel* panel, float x, float y
     addControl(_popUpButton, {x + labelWidth + gap, y, width - labelWidth - gap, height}, ZKViewWidthSizable,
                actionName());
     // What the user sees is what holds; nobody is told, since he has chosen nothing.
-    if (_values && _values->getCount() > 0 && getIndexOfStoredValue() == -1)
+    if (_values && _values->getCount() > 0 && getIndexOfStoredValue() == -1 && !(getValue() && keepsUnknownValue()))
         ZKPreferences::getDefaultPreferences()->setObjectForKey(_values->getFirstObject(), getKey());
     showItems();
     updateControls();

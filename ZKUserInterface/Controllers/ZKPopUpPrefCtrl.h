@@ -17,6 +17,11 @@ public:
     void removeControls() override;
     void performAction(ZKAction* action) override;
 
+protected:
+    /// Whether a stored value that is not offered stays, as that of a device which is away. Otherwise the first one
+    /// takes its place when the user sees the choice.
+    virtual bool keepsUnknownValue() const { return false; }
+
 private:
     void showItems();
     int32_t getIndexOfStoredValue() const;

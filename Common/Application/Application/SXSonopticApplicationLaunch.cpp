@@ -4,6 +4,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Preferences/SXActions.h"
+#include "Common/Application/Preferences/SXApplicationPreferences.h"
 #include "Common/Application/Preferences/SXSetupAssistant.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangementPlayer.h"
@@ -12,12 +13,10 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKAudio/Sound/ZKAudioRegisterClasses.h"
-#include "ZKAudio/UserInterface/ZKAudioDevicePrefCtrl.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controllers/ZKShortCutPrefCtrl.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Graphics/ZKImageFileTypes.h"
@@ -104,7 +103,7 @@ void SXSonopticApplication::registerFileTypes() {
 }
 
 void SXSonopticApplication::setUpPreferences() {
-    SXPreferences::install(ZKNew<SXPreferences>());
+    SXPreferences::install(ZKNew<SXApplicationPreferences>());
     SXPreferences::getSharedPreferences()->registerDefaults();
     SXPreferences::getSharedPreferences()->registerDetectionDefaults();
 }
@@ -186,13 +185,8 @@ void SXSonopticApplication::setUpPreferencePanel() {
     static bool isBuilt = false;
     if (std::exchange(isBuilt, true))
         return;
-    ZKPreferencesPanel* panel = ZKPreferencesPanel::getSharedPreferencesPanel();
-    panel->setLabelWidth(170);
-    panel->setPanelWidth(450);
-    panel->addControllerToGroup(ZKLocalizedString("Hardware", "Preferences"), ZKNew<ZKAudioDevicePrefCtrl>());
-    ZKString* shortCuts = ZKLocalizedString("Short Cuts", "Preferences");
-    panel->addControllerToGroup(shortCuts, ZKNew<ZKShortCutPrefCtrl>());
-    panel->setGroupResizable(shortCuts, true);
+    if (auto* preferences = ZKCast<SXApplicationPreferences>(SXPreferences::getSharedPreferences()))
+        preferences->buildPreferencePanel();
 }
 
 void SXSonopticApplication::setUpMidiInputQueue() {

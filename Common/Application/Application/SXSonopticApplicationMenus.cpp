@@ -54,7 +54,7 @@ void SXSonopticApplication::setUpMainMenu() {
 void SXSonopticApplication::restoreSwitches() {
     check(_menuItems.compoundNotes, getSwitch("ZKShouldSelectNoteGroups"_zk, false));
     SXZoroView::setWantsNoteGroupSelection(_menuItems.compoundNotes->isChecked());
-    check(_menuItems.autoscrolling, getSwitch("ZKFollowCursor"_zk, false));
+    check(_menuItems.autoscrolling, getSwitch("ZKFollowCursor"_zk, true));
     SXZoroView::setFollowsPlayPosition(_menuItems.autoscrolling->isChecked(), SXZoroView::getFollowMode());
     _alwaysShowsPitchCurve = getSwitch("SXAlwaysShowPitchCurve"_zk, true);
     check(_menuItems.alwaysShowPitchCurve, _alwaysShowsPitchCurve);

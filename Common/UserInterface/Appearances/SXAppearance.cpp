@@ -60,6 +60,10 @@ ZKList* SXAppearance::getAppearanceStyleNames() {
     return ZKRef<ZKList>(names).autorelease();
 }
 
+ZKString* SXAppearance::getDefaultStyleName() {
+    return ZKCast<ZKFlatAppearance>(ZKAppearance::getCurrentAppearance()) ? "Flat"_zk : "Gray"_zk;
+}
+
 void SXAppearance::selectAppearanceStyle(ZKString* styleName) {
     const auto style = findStyle(styleName);
     ZKClassDescription* description =
@@ -82,10 +86,8 @@ SXAppearance* SXAppearance::getSharedAppearance() {
         return getShared();
     if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
         selectAppearanceStyle(ZKCast<ZKString>(preferences->getObjectForKey("SXAppearanceStyle"_zk)));
-    if (!getShared()) {
-        const bool isFlat = ZKCast<ZKFlatAppearance>(ZKAppearance::getCurrentAppearance());
-        selectAppearanceStyle(isFlat ? "Flat"_zk : "Gray"_zk);
-    }
+    if (!getShared())
+        selectAppearanceStyle(getDefaultStyleName());
     return getShared();
 }
 

@@ -21,6 +21,8 @@ public:
     static void registerAppearanceStyle(ZKString* className, ZKString* styleName);
     /// In the order in which they were registered.
     static ZKList* getAppearanceStyleNames();
+    /// Of the style that suits the look of the windows.
+    static ZKString* getDefaultStyleName();
     /// Does nothing for an unknown name.
     static void selectAppearanceStyle(ZKString* styleName);
 

@@ -53,7 +53,7 @@ TEST_F(SXProgramTest, OffersEverythingInMenus) {
 TEST_F(SXProgramTest, BeginsWithTheUsualSettings) {
     launch();
     const std::pair<const char*, const char*> settings[] = {{"ZKShouldSelectNoteGroups", "NO"},
-                                                            {"ZKFollowCursor", "NO"},
+                                                            {"ZKFollowCursor", "YES"},
                                                             {"SXAlwaysShowSeparations", "NO"},
                                                             {"SXAlwaysShowPitchCurve", "YES"},
                                                             {"SXSmpteIgnoreHours", "YES"},
@@ -62,10 +62,10 @@ TEST_F(SXProgramTest, BeginsWithTheUsualSettings) {
                                                             {"SXApplicationVersion", "1.5"}};
     for (const auto& [key, value] : settings)
         EXPECT_EQ(getSetting(key), value) << key;
-    for (const char* path : {"View/Always Show Pitch Curve", "View/SMPTE Type/24", "View/SMPTE Type/Ignore Hours"})
-        EXPECT_TRUE(findMenuItem(path)->isChecked()) << path;
     for (const char* path :
-         {"View/Autoscrolling", "View/SMPTE Type/25", "Edit/Edit Note Separations/Use Compound Notes"})
+         {"View/Autoscrolling", "View/Always Show Pitch Curve", "View/SMPTE Type/24", "View/SMPTE Type/Ignore Hours"})
+        EXPECT_TRUE(findMenuItem(path)->isChecked()) << path;
+    for (const char* path : {"View/SMPTE Type/25", "Edit/Edit Note Separations/Use Compound Notes"})
         EXPECT_FALSE(findMenuItem(path)->isChecked()) << path;
 }
 

@@ -1,0 +1,172 @@
+#include "Common/Application/Preferences/SXApplicationPreferences.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Controls/ZKControl.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(SXApplicationPreferences);
+
+namespace {
+
+ZKPreferences* getPreferences() { return ZKPreferences::getDefaultPreferences(); }
+ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Preferences"); }
+
+/// Without a title it has the application's.
+void tell(ZKString* title, ZKString* message) {
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->runAlertPanel(title, message);
+}
+
+} // namespace
+
+// -- What follows from single preferences
+
+void SXApplicationPreferences::updateSampleFormatChoices() {
+    constexpr int32_t mostBits = 32;
+    const ZKRef<ZKList> choices = ZKNew<ZKList>();
+    for (auto* format :
+         ZKEach<ZKNumber>(ZKSoundFile::getSampleFormatsForFileFormat(ZKAudioMixer::getDefaultSoundFileFormat())))
+        if (ZKAudioGetBytesPerSample(format->getIntValue()) * 8 <= mostBits)
+            choices->addObject(format);
+    ZKNumber* chosen = ZKNumber::createWithInt(ZKAudioMixer::getDefaultSoundFileSampleFormat());
+    if (!choices->containsObject(chosen))
+        getPreferences()->setObjectForKey(choices->getLastObject(), "ZKAudioMixerDefaultSoundFileSampleFormat"_zk);
+    if (_sampleFormatController)
+        _sampleFormatController->setValues(choices);
+}
+
+void SXApplicationPreferences::applyDefaultMidiInput() {
+    ZKMidiPort::setDefaultInputPorts(getMidiInputPortsForKey("SXDefaultMidiIn"_zk));
+}
+
+void SXApplicationPreferences::applyDefaultMidiOutput() {
+    ZKMidiPort::setDefaultOutputPorts(getMidiOutputPortsForKey("SXDefaultMidiOut"_zk));
+}
+
+void SXApplicationPreferences::applyToolTips() {
+    ZKView::setShowsToolTips(getPreferences()->getBoolForKey("SXEnableToolTips"_zk));
+    ZKControl::setValueToolTipsEnabled(getPreferences()->getBoolForKey("SXEnableRealtimeToolTips"_zk));
+}
+
+void SXApplicationPreferences::applyFollowMode() {
+    const bool isSmooth = getPreferences()->getIntForKey("SXFollowModeNumber"_zk) == 0;
+    SXZoroView::setFollowsPlayPosition(getPreferences()->getBoolForKey("ZKFollowCursor"_zk),
+                                       isSmooth ? SXZoroView::FollowsContinuously : SXZoroView::FollowsByPages);
+}
+
+void SXApplicationPreferences::applyOctaveNames() {
+    auto* name = ZKCast<ZKString>(getPreferences()->getObjectForKey("SXMidiOctaveToNamedOctaveDifference"_zk));
+    const auto isChosen = [&](const char* text) { return name && name->isEqual(textOf(text)); };
+    ZTToneScale::setNamedOctaveOffset(isChosen("C3") ? 2 : isChosen("C4") ? 1 : 0);
+}
+
+void SXApplicationPreferences::applyUndoLevels() {
+    ZKUndoManager::setDefaultLevelsOfUndo(getPreferences()->getIntForKey("SXMaximumUndoLevels"_zk));
+}
+
+// -- Reactions to changes
+
+void SXApplicationPreferences::languageDidChange() {
+    auto* name = ZKCast<ZKString>(getPreferences()->getObjectForKey("ZKPreferredLocaleLanguage"_zk));
+    if (ZKLocale* locale = name ? ZKLocale::getLocaleWithName(name) : nullptr; locale != ZKLocale::getCurrentLocale())
+        if (locale)
+            ZKLocale::setCurrentLocale(locale);
+    tell(nullptr, "Restart the application for the changes to take effect."_zk);
+}
+
+void SXApplicationPreferences::masterGainDidChange() {
+    tell(textOf("Master Fader Default"),
+         textOf("The master fader default position does effect new arrangements only. Use the mixer to change the gain "
+                "of the current or saved arrangements."));
+}
+
+void SXApplicationPreferences::createRecordingDirectory() {
+    auto* path = ZKCast<ZKFilePath>(getPreferences()->getObjectForKey("SXDefaultRecordingDirectory"_zk));
+    if (path && !path->isFile() && !path->isDirectory() && path->createDirectory())
+        tell(textOf("Recording"), textOf("Default recording directory created."));
+}
+
+void SXApplicationPreferences::applyAppearanceStyle() {
+    if (auto* style = ZKCast<ZKString>(getPreferences()->getObjectForKey("SXAppearanceStyle"_zk)))
+        SXAppearance::selectAppearanceStyle(style);
+}
+
+void SXApplicationPreferences::applySampleRate() {
+    if (ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice())
+        device->setSampleRate(getPreferences()->getDoubleForKey("SXAudioDeviceSampleRate"_zk));
+}
+
+void SXApplicationPreferences::applyBufferSize() {
+    if (ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice())
+        device->setBufferSize(getPreferences()->getIntForKey("SXAudioDeviceBufferSize"_zk));
+}
+
+void SXApplicationPreferences::updateSynchronisation() {
+    if (SXSonopticApplication* application = SXSonopticApplication::getApplication())
+        application->updateSync();
+}
+
+// Once is enough, and only where the user has changed it himself.
+void SXApplicationPreferences::tellToRestart() {
+    ZKWindow* window = ZKPreferencesPanel::getSharedPreferencesPanel()->getWindow();
+    if (window && window->isVisible() && !std::exchange(_hasToldToRestart, true))
+        tell(textOf("Expert"), textOf("Please restart Sonoptic to apply expert changes."));
+}
+
+struct SXApplicationPreferences::Reaction {
+    const char* key;
+    void (SXApplicationPreferences::*react)();
+};
+
+const SXApplicationPreferences::Reaction SXApplicationPreferences::reactionsToUser[] = {
+    {"ZKPreferredLocaleLanguage", &SXApplicationPreferences::languageDidChange},
+    {"ZKAudioMixerDefaultMasterGain", &SXApplicationPreferences::masterGainDidChange},
+};
+
+const SXApplicationPreferences::Reaction SXApplicationPreferences::reactions[] = {
+    {"ZKAudioMixerDefaultSoundFileFormat", &SXApplicationPreferences::updateSampleFormatChoices},
+    {"SXAlwaysUseBestQuality", &SXApplicationPreferences::loadFlags},
+    {"SXProcessStereoChannelsSeparately", &SXApplicationPreferences::loadFlags},
+    {"SXConsiderOriginalScaleNotesOnScaleSnap", &SXApplicationPreferences::loadFlags},
+    {"SXDefaultRecordingDirectory", &SXApplicationPreferences::createRecordingDirectory},
+    {"SXDefaultMidiOut", &SXApplicationPreferences::applyDefaultMidiOutput},
+    {"SXDefaultMidiIn", &SXApplicationPreferences::applyDefaultMidiInput},
+    {"SXMidiClockMaster", &SXApplicationPreferences::updateSynchronisation},
+    {"SXMidiClockSlave", &SXApplicationPreferences::updateSynchronisation},
+    {"SXMTCMaster", &SXApplicationPreferences::updateSynchronisation},
+    {"SXMTCSlave", &SXApplicationPreferences::updateSynchronisation},
+    {"ZKLoggingEnabled", &SXApplicationPreferences::tellToRestart},
+    {"ZKDirectSoundBufferCount", &SXApplicationPreferences::tellToRestart},
+    {"ZKDirectSoundUseNoficiations", &SXApplicationPreferences::tellToRestart},
+    {"SXAudioCacheDuration", &SXApplicationPreferences::applyAudioCacheDuration},
+    {"SXAppearanceStyle", &SXApplicationPreferences::applyAppearanceStyle},
+    {"SXAudioDeviceSampleRate", &SXApplicationPreferences::applySampleRate},
+    {"SXAudioDeviceBufferSize", &SXApplicationPreferences::applyBufferSize},
+    {"SXEnableToolTips", &SXApplicationPreferences::applyToolTips},
+    {"SXEnableRealtimeToolTips", &SXApplicationPreferences::applyToolTips},
+    {"SXFollowModeNumber", &SXApplicationPreferences::applyFollowMode},
+    {"SXMidiOctaveToNamedOctaveDifference", &SXApplicationPreferences::applyOctaveNames},
+};
+
+void SXApplicationPreferences::handleNotification(ZKNotification* notification) {
+    auto* info = ZKCast<ZKDictionary>(notification->getUserInfo());
+    auto* key = info ? ZKCast<ZKString>(info->getObjectForKey("key"_zk)) : nullptr;
+    if (!key)
+        return;
+    const auto react = [&](std::span<const Reaction> all) {
+        for (const Reaction& reaction : all)
+            if (key->isEqualToCString(reaction.key))
+                (this->*reaction.react)();
+    };
+    if (notification->getName()->isEqual("ZKPreferencesPanelDidChangeNotification"_zk))
+        react(reactionsToUser);
+    else if (notification->getName()->isEqual(ZKPreferences::getDidChangeNotificationName()))
+        react(reactions);
+}

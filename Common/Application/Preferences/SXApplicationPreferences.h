@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Common/Model/Preferences/SXPreferences.h"
+
+class ZKNotification;
+class ZKPopUpPrefCtrl;
+class ZKPreferencesPanel;
+
+/// The preferences of the editing application: the panel in which the user makes them, and what follows at once when he
+/// changes one.
+class SXApplicationPreferences : public SXPreferences {
+    ZK_OBJECT(SXApplicationPreferences, SXPreferences)
+public:
+    /// Fills the shared panel, once, and begins to follow what is changed.
+    void buildPreferencePanel();
+    void handleNotification(ZKNotification* notification) override;
+
+    // -- What follows from single ones
+
+    /// Offers the sample formats that recorded files may have.
+    void updateSampleFormatChoices();
+    void applyDefaultMidiInput();
+    void applyDefaultMidiOutput();
+    void applyToolTips();
+    void applyFollowMode();
+    void applyOctaveNames();
+    void applyUndoLevels();
+
+private:
+    void addSoundPages(ZKPreferencesPanel* panel);
+    void addAppearancePage(ZKPreferencesPanel* panel);
+    void addNewArrangementsPage(ZKPreferencesPanel* panel);
+    void addMidiPages(ZKPreferencesPanel* panel);
+    void addOtherPage(ZKPreferencesPanel* panel);
+    void resetHiddenPreferences();
+
+    // Reactions to changes.
+    void languageDidChange();
+    void masterGainDidChange();
+    void createRecordingDirectory();
+    void applyAppearanceStyle();
+    void applySampleRate();
+    void applyBufferSize();
+    void updateSynchronisation();
+    void tellToRestart();
+
+    struct Reaction;
+    static const Reaction reactionsToUser[];
+    static const Reaction reactions[];
+
+    ZKPopUpPrefCtrl* _sampleFormatController = nullptr; ///< the panel has it
+    bool _hasToldToRestart = false;
+};

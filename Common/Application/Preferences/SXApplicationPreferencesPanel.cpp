@@ -1,0 +1,176 @@
+// The pages of the preferences panel.
+
+#include "Common/Application/Preferences/SXApplicationPreferences.h"
+#include "Common/Application/Preferences/SXPreferencePage.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "ZKAudio/UserInterface/ZKAudioDevicePrefCtrl.h"
+#include "ZKAudio/UserInterface/ZKAudioSampleFormatFormatter.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Controllers/ZKShortCutPrefCtrl.h"
+
+namespace {
+
+ZKNumber* yes() { return ZKNumber::createWithBool(true); }
+ZKNumber* no() { return ZKNumber::createWithBool(false); }
+ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Preferences"); }
+
+ZKList* listOfInts(std::initializer_list<int32_t> values) {
+    ZKRef<ZKList> list = ZKNew<ZKList>();
+    for (const int32_t value : values)
+        list->addObject(ZKNumber::createWithInt(value));
+    return list.autorelease();
+}
+
+ZKList* listOfFloats(std::initializer_list<float> values) {
+    ZKRef<ZKList> list = ZKNew<ZKList>();
+    for (const float value : values)
+        list->addObject(ZKNumber::createWithFloat(value));
+    return list.autorelease();
+}
+
+ZKList* listOfTexts(std::initializer_list<const char*> texts) {
+    ZKRef<ZKList> list = ZKNew<ZKList>();
+    for (const char* text : texts)
+        list->addObject(textOf(text));
+    return list.autorelease();
+}
+
+ZKRef<ZKNumberFormatter> createFormatter(const char* unit, int32_t precision) {
+    ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
+    formatter->setUnit(unit);
+    formatter->setPrecision(precision);
+    return formatter;
+}
+
+} // namespace
+
+void SXApplicationPreferences::buildPreferencePanel() {
+    ZKPreferencesPanel* panel = ZKPreferencesPanel::getSharedPreferencesPanel();
+    panel->setLabelWidth(170);
+    panel->setPanelWidth(450);
+    addSoundPages(panel);
+    addAppearancePage(panel);
+    addNewArrangementsPage(panel);
+    addMidiPages(panel);
+    SXPreferencePage shortCuts(panel, "Short Cuts");
+    shortCuts.add(ZKNew<ZKShortCutPrefCtrl>());
+    shortCuts.setResizable();
+    addOtherPage(panel);
+    resetHiddenPreferences();
+    SXSetDefaultPreference(yes(), "autoCreateBugReportAfterCrash"_zk);
+
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->addObserver(this, ZKPreferences::getDidChangeNotificationName());
+    center->addObserver(this, "ZKPreferencesPanelDidChangeNotification"_zk);
+    applyAudioCacheDuration();
+}
+
+void SXApplicationPreferences::addSoundPages(ZKPreferencesPanel* panel) {
+    SXPreferencePage hardware(panel, "Hardware");
+    hardware.add(ZKNew<ZKAudioDevicePrefCtrl>());
+    ZKList* durations = listOfInts({5, 10, 15, 20});
+    durations->insertObjectAtIndex(ZKNumber::createWithFloat(2.5F), 0);
+    const ZKRef<ZKNumberFormatter> seconds = createFormatter("sec", 1);
+    seconds->setShouldRemoveTrailingZeros(true);
+    hardware.addChoice("File Cache:", "SXAudioCacheDuration"_zk, ZKNumber::createWithInt(10), durations, seconds);
+
+    SXPreferencePage recording(panel, "Recording");
+    const ZKRef<ZKList> fileFormats = ZKNew<ZKList>();
+    for (auto* code : ZKEach<ZKNumber>(ZKSoundFile::getFileFormatCodes()))
+        fileFormats->addObject(ZKSoundFile::getFileFormatDescription(code->getIntValue()));
+    recording.addChoice("File Format:", "ZKAudioMixerDefaultSoundFileFormat"_zk,
+                        ZKSoundFile::getFileFormatDescription(ZKSoundFileWAVE), fileFormats);
+    _sampleFormatController =
+        recording.addChoice("Resolution:", "ZKAudioMixerDefaultSoundFileSampleFormat"_zk,
+                            ZKNumber::createWithInt(ZKAudioInt16), nullptr, ZKNew<ZKAudioSampleFormatFormatter>());
+    updateSampleFormatChoices();
+    recording.addFolder("Audio Folder for unsaved Arrangements:", "SXDefaultRecordingDirectory"_zk);
+}
+
+void SXApplicationPreferences::addAppearancePage(ZKPreferencesPanel* panel) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    SXPreferencePage page(panel, "Appearance");
+    // A style of earlier versions.
+    if ("Classic"_zk->isEqual(preferences->getObjectForKey("SXAppearanceStyle"_zk)))
+        preferences->setObjectForKey("Gray"_zk, "SXAppearanceStyle"_zk);
+    page.addChoice("Style:", "SXAppearanceStyle"_zk, SXAppearance::getDefaultStyleName(),
+                   SXAppearance::getAppearanceStyleNames());
+    page.addColor("Background:", "SXBackgroundColor"_zk);
+    page.addColor("Note:", "SXNoteColor"_zk);
+    page.addColor("Note Border:", "SXNoteBorderColor"_zk);
+    const ZKRef<ZKNumberFormatter> oneDecimal = createFormatter("", 1);
+    // With the default, looking at the page leaves the notes as they are.
+    page.addChoice("Brightness:", "SXNoteBrightness"_zk, ZKNumber::createWithFloat(1),
+                   listOfFloats({0.25F, 0.5F, 1, 1.5F, 2, 2.5F}), oneDecimal);
+    page.addChoice("Unselected:", "SXUnselectedNoteLightness"_zk, ZKNumber::createWithFloat(0.8F),
+                   listOfFloats({0.5F, 0.6F, 0.7F, 0.8F, 0.9F, 1}), oneDecimal);
+
+    SXSetDefaultPreference(yes(), "ZKFollowCursor"_zk);
+    if (preferences->getIntForKey("SXFollowModeNumber"_zk) != 0)
+        preferences->setObjectForKeyIfChanged(ZKNumber::createWithInt(1), "SXFollowModeNumber"_zk);
+    page.addChoice("Autoscrolling:", "SXFollowModeNumber"_zk, ZKNumber::createWithInt(1), listOfInts({0, 1}), nullptr,
+                   listOfTexts({"Smooth", "Page per Page"}));
+    applyFollowMode();
+    page.addChoice("Mid C (262) Name:", "SXMidiOctaveToNamedOctaveDifference"_zk, textOf("C4"),
+                   listOfTexts({"C3", "C4", "C5"}));
+    applyOctaveNames();
+    page.addChoice("Tempo Display Format:", "SXTempoFieldPrecision"_zk, ZKNumber::createWithInt(1),
+                   listOfInts({0, 1, 2, 3}), nullptr, listOfTexts({"123", "123.4", "123.45", "123.456"}));
+    page.addSwitch("Show Tool Tips", "SXEnableToolTips"_zk, yes());
+    page.addSwitch("Show Slider Values while Editing", "SXEnableRealtimeToolTips"_zk, yes());
+    applyToolTips();
+}
+
+void SXApplicationPreferences::addNewArrangementsPage(ZKPreferencesPanel* panel) {
+    SXPreferencePage page(panel, "New Arrangements");
+    const ZKRef<ZKDecibelFormatter> decibels = ZKNew<ZKDecibelFormatter>();
+    decibels->setPrecision(0);
+    const float quieter = decibels->getFloatValueForString("-6 db"_zk);
+    const float quietest = decibels->getFloatValueForString("-12 db"_zk);
+    page.addChoice("Master Fader Default:", "ZKAudioMixerDefaultMasterGain"_zk, ZKNumber::createWithFloat(quieter),
+                   listOfFloats({1, quieter, quietest}), decibels);
+    page.addChoice("Time Background:", "NewArrangementBackgroundShowsBarsAndBeats"_zk, ZKNumber::createWithInt(0),
+                   listOfInts({0, 1, 2}), nullptr, listOfTexts({"Bars & Beats", "Seconds", "SMPTE"}));
+    page.addSwitch("Beat Snap active", "NewArrangementBeatSnapActive"_zk, yes());
+    page.addSwitch("Pitch Snap active", "NewArrangementPitchSnapActive"_zk, yes());
+    page.addSwitch("Cycle active", "NewArrangementCycleActive"_zk, yes());
+    page.addSwitch("First Recording determines Tempo", "NewArrangementFirstRecordingDeterminesTempo"_zk, no());
+}
+
+void SXApplicationPreferences::addMidiPages(ZKPreferencesPanel* panel) {
+    applyDefaultMidiInput();
+    applyDefaultMidiOutput();
+}
+
+void SXApplicationPreferences::addOtherPage(ZKPreferencesPanel* panel) {
+    SXPreferencePage page(panel, "Other");
+    page.addChoice("Language:", "ZKPreferredLocaleLanguage"_zk, ZKLocale::getDefaultLocale()->getName(),
+                   ZKLocale::getLocaleNames());
+    page.addChoice("Undo:", "SXMaximumUndoLevels"_zk, ZKNumber::createWithInt(50),
+                   listOfInts({1, 10, 25, 50, 100, 500}), createFormatter("Levels", 0));
+    applyUndoLevels();
+    page.addSwitch("Monitor Note Pitch on Editing", "SXShouldPlayNotesOnPitchChanges"_zk, yes());
+    page.addSwitch("Always use maximum processing quality", "SXAlwaysUseBestQuality"_zk, no());
+    page.addSwitch("Process Stereo Channels Separately", "SXProcessStereoChannelsSeparately"_zk, no());
+    page.addSwitch("Consider Original Scale Notes on Scale Snap", "SXConsiderOriginalScaleNotesOnScaleSnap"_zk, yes());
+    loadFlags();
+    page.addSwitch("Make Group on Trill or Slide Separation", "SXShouldMakeGroupOnTrillOrSlideSeparation"_zk, yes());
+    page.addSwitch("Double Click in Tune Depot opens File in SXD Editor",
+                   "SXOpenDefineEditorOnDoubleClickInTuneDepot"_zk, no());
+    page.addSwitch("Update SXDs on Saving Arrangement", "SXUpdateSXDsToLatestFormat"_zk, no());
+    page.addSwitch("Auto-Update SXDs in Tune Depot", "SXUpdateSXDsInTuneDepot"_zk, no());
+    page.addSwitch("Enable Spot to ProTools", "SXShowsProToolsMenu"_zk, nullptr);
+}
+
+// Only tests change them; nobody shall be left with what one has set.
+void SXApplicationPreferences::resetHiddenPreferences() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    for (ZKString* key : {"SXTestAlternativeAlgorithm"_zk, "SXAlwaysRedetectOpenedSourceWavesForTest"_zk,
+                          "SXFastArchiveAccessEnabled"_zk, "SXWritePeriodsToSXD"_zk, "ZKSoundFileReadsAllFileTypes"_zk,
+                          "SXResetFromOriginalMelodyOnScaleChanges"_zk})
+        preferences->setObjectForKeyIfChanged(no(), key);
+    preferences->setObjectForKeyIfChanged(ZKNumber::createWithFloat(0), "SXFormantFollowRatio"_zk);
+}

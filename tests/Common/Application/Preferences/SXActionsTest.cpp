@@ -1,0 +1,81 @@
+#include "Common/Application/Preferences/SXActions.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Actions/ZKActionGroup.h"
+#include "ZKUserInterface/Actions/ZKActionPool.h"
+#include "ZKUserInterface/Actions/ZKActionRegistration.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+
+#include <gmock/gmock.h>
+
+#include <map>
+
+using namespace testing;
+
+namespace {
+
+class SXActionsTest : public Test {
+protected:
+    SXActionsTest() { SXRegisterActions(); }
+
+    float getNumber(const char* actionName, ZKString* key) {
+        return ZKFloatFromObject(actions->getRegistrationForAction(ZKString::createWithCString(actionName))
+                                     ->getInfo()
+                                     ->getObjectForKey(key));
+    }
+
+    ZKPoolScope pool;
+    ZKActionPool* actions = ZKActionPool::getSharedActionPool();
+};
+
+TEST_F(SXActionsTest, GivesEachKeyToOneAction) {
+    std::map<std::string, std::string> actionsOfKeys;
+    for (auto* registration : ZKEach<ZKActionRegistration>(actions->getRegistrations())) {
+        const std::string name = registration->getActionName()->getUTF8String();
+        EXPECT_EQ(actions->getRegistrationForAction(registration->getActionName()), registration) << name << " twice";
+        ZKEvent* key = registration->getKeyEvent();
+        if (!key)
+            continue;
+        EXPECT_TRUE(ZKEvent::parseKeyDescription(registration->getKeyEquivalent()).isValid) << name;
+        EXPECT_TRUE(actionsOfKeys.emplace(key->getStoredKeyDescription()->getUTF8String(), name).second) << name;
+    }
+    EXPECT_EQ(actions->getRegistrations()->getCount(), 232);
+    EXPECT_EQ(actionsOfKeys.size(), 52U);
+    EXPECT_EQ(actionsOfKeys["F6"], "SXSetNoteSeparationToolAction");
+    EXPECT_EQ(actionsOfKeys["Alt-0"], "SXScrollToMarker10Action");
+}
+
+TEST_F(SXActionsTest, PutsGroupsIntoGroups) {
+    EXPECT_EQ(actions->getGroups()->getCount(), 10);
+    ZKActionGroup* markers = actions->getGroupWithIdentifier("SXMarkersActionGroup"_zk);
+    EXPECT_EQ(markers->getParent(), actions->getGroupWithIdentifier("SXTransportActionGroup"_zk));
+    EXPECT_EQ(markers->getRegistrations()->getCount(), 15);
+}
+
+TEST_F(SXActionsTest, TellsControllersWhatAnActionTakes) {
+    EXPECT_FLOAT_EQ(getNumber("ZKMixerSetTrackEQGainAction", "minValue"_zk), -18);
+    EXPECT_FLOAT_EQ(getNumber("SXChangeTrackPitchAction", "maxValue"_zk), 23.625F);
+    const struct {
+        const char* action;
+        bool hasValue, hasChannel, hasIndex, hasRange;
+    } cases[] = {{"ZKMixerSetMasterVolumeAction", true, false, false, true},
+                 {"ZKMixerSetTrackGainAction", true, true, false, true},
+                 {"ZKMixerSetTrackAuxGainAction", true, true, true, true},
+                 {"SXResetTrackPitchAction", false, true, false, false},
+                 {"ZKMidiControllerSelectBankByIndexAction", false, false, true, false},
+                 {"SXStartPlayingAction", false, false, false, false}};
+    for (const auto& [action, hasValue, hasChannel, hasIndex, hasRange] : cases) {
+        ZKString* name = ZKString::createWithCString(action);
+        EXPECT_EQ(actions->actionHasInfoForKey(name, "value"_zk), hasValue) << action;
+        EXPECT_EQ(actions->actionHasInfoForKey(name, "channel"_zk), hasChannel) << action;
+        EXPECT_EQ(actions->actionHasInfoForKey(name, "index"_zk), hasIndex) << action;
+        EXPECT_EQ(actions->actionHasInfoForKey(name, "minValue"_zk), hasRange) << action;
+    }
+}
+
+TEST_F(SXActionsTest, WindsWhileAKeyIsHeld) {
+    EXPECT_TRUE(actions->isKeyReleaseSensitive("SXPerformFastForewindAction"_zk));
+    EXPECT_TRUE(actions->isKeyReleaseSensitive("SXPerformFastRewindAction"_zk));
+    EXPECT_FALSE(actions->isKeyReleaseSensitive("SXStartPlayingAction"_zk));
+}
+
+} // namespace
