@@ -190,6 +190,7 @@ public:
     void openEditorForTrack(int32_t trackIndex, ZKString* position);
     void scrollToMarkerAtIndex(int32_t index);
     void showToneScalePanel();
+    void refreshToneScaleControls() override;
     /// Tells a host that leads which document is open.
     void updateDeviceDocument();
     /// Whether the current view edits notes, and not the analysis of a recording.

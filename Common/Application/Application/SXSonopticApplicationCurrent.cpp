@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/ToneScales/ZTToneScaleController.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -129,6 +130,8 @@ void SXSonopticApplication::currentArrangementDidChange(SXArrangement* previous)
     } else if (_audioMixer) {
         setMixerAudioDevice(_audioMixer);
     }
+    ZTToneScaleController::getSharedController()->setToneScale(
+        _currentArrangement ? _currentArrangement->getToneScale() : nullptr);
     post("SXCurrentArrangmentChangedNotification"_zk, this);
     if (_hasMixer)
         updateMixerWindow(previous);
@@ -201,6 +204,12 @@ SXArrangementController* SXSonopticApplication::showArrangementControllerOfDocum
     setCurrentController(controller);
     controller->showWindow();
     return controller;
+}
+
+void SXSonopticApplication::showToneScalePanel() { ZTToneScaleController::getSharedController()->showWindow(); }
+
+void SXSonopticApplication::refreshToneScaleControls() {
+    ZTToneScaleController::getSharedController()->updateDisplay();
 }
 
 void SXSonopticApplication::selectTrackInArrangementWindow(int32_t trackIndex) {

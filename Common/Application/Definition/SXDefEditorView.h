@@ -57,6 +57,8 @@ public:
     int32_t getRepresentationMode() override { return DefinitionMode; }
     ZTToneScale* getToneScale() override;
     bool snapsPastedNotesToScale() override { return _tool == SXEditPitchAssignmentTool; }
+    /// How far from a note of the scale a pitch still belongs to it, in quarter tones.
+    float getDiatonicSnapRange() const { return _diatonicSnapRange; }
     bool isBlackKeyLane(int32_t lane) override;
     bool showsPitchCurves() override { return true; }
     void setGridColor(ZKGraphicsContext* context, float level) override;

@@ -5,6 +5,7 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 // The editor's own tone scale, and how lanes and notes follow it.
@@ -67,8 +68,10 @@ void SXEditorView::takeKeyFromRuler(int32_t keyBaseNote, bool relativeKey) {
     if (relativeKey)
         _toneScale->toggleMajorMinor();
     _toneScale->setKeyFromScale(keyBaseNote);
-    if (SXArrangement* arrangement = getArrangement(); arrangement && arrangement->getToneScale() == _toneScale)
+    if (SXArrangement* arrangement = getArrangement(); arrangement && arrangement->getToneScale() == _toneScale) {
         _toneScale->_setDefinitionState(ZTToneScaleIsFromUser);
+        SXTransportServices::get()->refreshToneScaleControls();
+    }
     if (!_isDefinitionView)
         resnapNotesToToneScale(previousScale);
 }

@@ -165,6 +165,8 @@ bool SXZoroView::setCurrentRepresentation(ZTDisplayRep* representation) {
     updateRepresentationTypes();
     toolDidChange(_tool, _tool);
     updateToolInspector();
+    if (representation)
+        SXTransportServices::get()->refreshToneScaleControls();
     getCenter()->postNotification("CurrentMelodySelectionDidChangeNotification"_zk, this);
     return true;
 }

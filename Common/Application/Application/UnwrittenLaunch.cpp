@@ -1,3 +1,0 @@
-#include "Common/Application/Application/SXSonopticApplication.h"
-
-void SXSonopticApplication::showToneScalePanel() {}

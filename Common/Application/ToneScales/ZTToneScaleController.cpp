@@ -1,0 +1,286 @@
+#include "Common/Application/ToneScales/ZTToneScaleController.h"
+
+#include "Common/Application/ToneScales/ZTToneScaleKeyView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+
+#include <algorithm>
+#include <string_view>
+
+// The edited tone scale, and what the user does to it. Every edit can be undone where the tone scale belongs to a
+// phrase.
+
+ZK_DESCRIBE(ZTToneScaleController);
+
+namespace {
+
+ZKString* getText(const char* text) { return ZKLocalizedString(text, "ToneScale"); }
+
+ZKRef<ZTToneScale> makeToneScale() {
+    const ZTToneScale::Silence silence;
+    ZKRef<ZTToneScale> toneScale = ZKNew<ZTToneScale>();
+    toneScale->setNotesPerOctave(12);
+    return toneScale;
+}
+
+} // namespace
+
+ZTToneScaleController* ZTToneScaleController::getSharedController() {
+    static ZTToneScaleController* const controller = ZKNew<ZTToneScaleController>().detach();
+    return controller;
+}
+
+void ZTToneScaleController::initObject() {
+    Inherited::initObject();
+    _toneScale = makeToneScale();
+    for (ZKString* name : {"ZKUndoManagerDidPerformNotification"_zk, "ToneScaleTuningDidChangeNotification"_zk,
+                           "ToneScaleKeyStepsDidChangeNotification"_zk, "ToneScaleNameDidChangeNotification"_zk})
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, name);
+}
+
+void ZTToneScaleController::releaseObjects() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    Inherited::releaseObjects();
+}
+
+void ZTToneScaleController::setToneScale(ZTToneScale* toneScale) {
+    if (!toneScale)
+        _toneScale = makeToneScale();
+    else if (toneScale != _toneScale)
+        _toneScale = toneScale;
+    updateDisplay();
+}
+
+// A change is told when the program is idle, after the panel has shown it. What undo brings back is shown only here.
+void ZTToneScaleController::handleNotification(ZKNotification* notification) {
+    const std::string_view name = notification->getName()->getCStringView();
+    if (name == "ZKUndoManagerDidPerformNotification") {
+        if (_isDisplayCurrent)
+            return;
+        updateTemplateIndex();
+        updateDisplay();
+    } else if (name == "ToneScaleKeyStepsDidChangeNotification") {
+        updateTemplateIndex();
+        _isDisplayCurrent = false;
+    } else if (name == "ToneScaleTuningDidChangeNotification" || name == "ToneScaleNameDidChangeNotification") {
+        _isDisplayCurrent = false;
+    } else {
+        Inherited::handleNotification(notification);
+    }
+}
+
+void ZTToneScaleController::finishEdit() {
+    updateDisplay();
+    if (ZKUndoManager* undoManager = _toneScale->getUndoManager())
+        undoManager->setActionName(getText("Editing Tone Scale"));
+    _toneScale->_setDefinitionState(ZTToneScaleIsFromUser);
+}
+
+// -- Key and scale
+
+void ZTToneScaleController::updateTemplateIndex() {
+    _templateIndex = getCatalogue()->findTemplateIndex(_toneScale, _templateIndex);
+}
+
+void ZTToneScaleController::takeScaleTemplateAtIndex(int32_t index) {
+    ZKList* templates = getCatalogue()->getScaleTemplates();
+    const bool isTemplate = index >= 0 && index < templates->getCount();
+    _templateIndex = isTemplate ? index : -1;
+    if (isTemplate)
+        ZTToneScaleCatalogue::applyScaleTemplate(templates->getObjectAtIndex<ZTToneScale>(index), _toneScale);
+    finishEdit();
+}
+
+void ZTToneScaleController::takeKeyFromKeyView(int32_t note, bool isShiftDown) {
+    if (isShiftDown)
+        _toneScale->toggleMajorMinor();
+    _toneScale->setKeyFromScale(note);
+    finishEdit();
+}
+
+void ZTToneScaleController::toggleScaleStep(int32_t step) {
+    const int32_t index = _toneScale->getPitchClass(step);
+    const bool isUsed = _toneScale->isScaleNoteUsedAtIndex(index);
+    int32_t usedCount = 0;
+    for (int32_t i = 0; i < _toneScale->getNotesPerOctave(); ++i)
+        usedCount += _toneScale->isScaleNoteUsedAtIndex(i);
+    if (!isUsed || usedCount > 1) {
+        _toneScale->_setScaleUsedNotesAtIndex(!isUsed, index);
+        _toneScale->setKeyFromScale(_toneScale->getKeyBaseNote());
+    }
+    finishEdit();
+}
+
+// -- Tuning
+
+void ZTToneScaleController::takeTuningRoot(int32_t note) {
+    _toneScale->applyScaleBaseNote(note);
+    _referenceNote = _toneScale->getScaleBaseNote();
+    finishEdit();
+}
+
+void ZTToneScaleController::takeReferenceNote(int32_t note) {
+    _referenceNote = note;
+    updateDisplay();
+}
+
+void ZTToneScaleController::applyTuning(ZTToneScale* tuning, bool appliesAll) {
+    ZTToneScaleCatalogue::applyTuning(tuning, _toneScale, appliesAll);
+    _referenceNote = _toneScale->getScaleBaseNote();
+    finishEdit();
+}
+
+void ZTToneScaleController::setStepCents(int32_t step, float cents) {
+    ZTToneScaleCatalogue::setScaleStepCents(_toneScale, _toneScale->getPitchClass(step), cents);
+    finishEdit();
+}
+
+void ZTToneScaleController::takeTuning() {
+    ZKList* tunings = getCatalogue()->getTunings();
+    const int32_t index = _tuningPopUp ? _tuningPopUp->getIntValue() : -1;
+    if (index >= 0 && index < tunings->getCount())
+        applyTuning(tunings->getObjectAtIndex<ZTToneScale>(index), _tuningOnlySwitch->getIntValue() == 0);
+}
+
+// The step that sounds at this note moves by as much as the user has changed the interval.
+void ZTToneScaleController::takeNoteRelation(int32_t note) {
+    const int32_t step = _toneScale->getPitchClass((note - _toneScale->getScaleBaseNote() + noteCount) % noteCount);
+    const float difference =
+        _noteRelationFields[note]->getFloatValue() - _noteRelationCents.at(static_cast<size_t>(note));
+    setStepCents(step, _toneScale->getScaleNoteCentAtIndex(step) + difference);
+}
+
+// -- The user's own tunings
+
+void ZTToneScaleController::addTuning(ZTToneScale* toneScale) {
+    ZTToneScale* tuning = toneScale->copy();
+    tuning->_setShouldChangeKeyNotes(false);
+    getCatalogue()->getTunings()->addObject(tuning);
+    fillTuningPopUp();
+}
+
+void ZTToneScaleController::addCustomTuning() {
+    _toneScale->_setScaleName(getCatalogue()->makeUniqueTuningName(_toneScale->getScaleName()));
+    addTuning(_toneScale);
+    updateDisplay();
+}
+
+// Another phrase's tone scale stays as it is: that one is only opened or saved beside it.
+ZKString* ZTToneScaleController::addToneScale(ZTToneScale* toneScale) {
+    const bool isNameTaken = getCatalogue()->hasTuningNamed(toneScale->getScaleName());
+    ZTToneScale* tuning = getCatalogue()->addTuning(toneScale);
+    if (!tuning)
+        return nullptr;
+    fillTuningPopUp();
+    if (toneScale == _toneScale || !_toneScale->hasSuperobject())
+        applyTuning(tuning, false);
+    else
+        updateDisplay();
+    return isNameTaken ? tuning->getScaleName() : nullptr;
+}
+
+// The built-in tunings keep their names.
+void ZTToneScaleController::takeName() {
+    constexpr int32_t builtInCount = 4;
+    ZKList* tunings = getCatalogue()->getTunings();
+    const int32_t index = _tuningPopUp ? _tuningPopUp->getIntValue() : -1;
+    if (index >= builtInCount && index < tunings->getCount()) {
+        const ZKRef<ZKString> name = ZKString::createWithString(_nameField->getTitle());
+        _toneScale->_setScaleName(name);
+        tunings->getObjectAtIndex<ZTToneScale>(index)->_setScaleName(name);
+        fillTuningPopUp();
+        _tuningPopUp->selectItemAtIndex(index);
+    }
+    updateDisplay();
+}
+
+// -- Files
+
+namespace {
+
+int32_t compareFileNames(ZKObject* a, ZKObject* b, void*) {
+    ZKString* name = static_cast<ZKFilePath*>(a)->getLastPathComponent();
+    return name->compareWithOptions(static_cast<ZKFilePath*>(b)->getLastPathComponent(), ZKString::IgnoresCase);
+}
+
+/// Null for a file that holds something else, or more notes than an octave has keys.
+ZTToneScale* readToneScale(ZKFilePath* path) {
+    if (!path->getFileType() || !path->getFileType()->isEqual(ZTToneScale::getToneScaleFileType()))
+        return ZTToneScale::readScalaFile(path);
+    const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+    unarchiver->setAllowedClassnames(ZKList::createWithObjects("ZTToneScale"_zk));
+    auto* toneScale = ZKCast<ZTToneScale>(unarchiver->decodeRootObjectFromFile(path));
+    return toneScale && toneScale->getNotesPerOctave() <= 12 ? toneScale : nullptr;
+}
+
+} // namespace
+
+void ZTToneScaleController::openToneScales() {
+    ZKList* paths =
+        ZKApplication::getApplication()->runOpenPanel(nullptr, ZTToneScale::getToneScaleFileTypes(), false, true);
+    if (!paths)
+        return;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths->getSortedListUsingFunction(compareFileNames))) {
+        const ZKRef<ZTToneScale> toneScale = readToneScale(path);
+        if (!toneScale)
+            continue;
+        toneScale->_setScaleName(getCatalogue()->makeUniqueTuningName(toneScale->getScaleName()));
+        addTuning(toneScale);
+        applyTuning(toneScale, false);
+    }
+}
+
+void ZTToneScaleController::saveToneScale() {
+    ZKApplication* application = ZKApplication::getApplication();
+    ZKFilePath* path =
+        application->runSavePanel(nullptr, ZKList::createWithObjects(ZTToneScale::getToneScaleFileType()));
+    if (path && !ZKNew<ZKArchiver>()->writeRootObjectToFile(_toneScale, path))
+        application->runAlertPanel(getText("Save Tone Scale"), getText("Writing tone scale failed for any reason."));
+}
+
+// -- Actions
+
+void ZTToneScaleController::performAction(ZKAction* action) {
+    using Controller = ZTToneScaleController;
+    struct Command {
+        std::string_view name;
+        void (*perform)(Controller& controller, int32_t tag);
+    };
+    static constexpr Command commands[] = {
+        {"SXTakeScaleTypeAction", [](Controller& controller, int32_t) { controller.takeTuning(); }},
+        {"SXTakeScaleStepTemplateTypeAction",
+         [](Controller& controller, int32_t) {
+             controller.takeScaleTemplateAtIndex(controller._templatePopUp->getIntValue() - 1);
+         }},
+        {"SXTakeScaleRelationCentAction",
+         [](Controller& controller, int32_t tag) {
+             controller.setStepCents(tag, controller._stepCentFields[tag]->getFloatValue());
+         }},
+        {"SXTakeCurrentScaleFreqAction",
+         [](Controller& controller, int32_t tag) {
+             controller._toneScale->setTuningForReferenceFrequency(tag,
+                                                                   controller._frequencyFields[tag]->getFloatValue());
+             controller.finishEdit();
+         }},
+        {"SXToneScaleTakeCentOffsetAction",
+         [](Controller& controller, int32_t) {
+             controller._toneScale->_setTuningOffset(controller._offsetField->getFloatValue());
+             controller.finishEdit();
+         }},
+        {"SXTakeCustomScaleNameAction", [](Controller& controller, int32_t) { controller.takeName(); }},
+        {"SXTakeNoteRelationChangeAction",
+         [](Controller& controller, int32_t tag) { controller.takeNoteRelation(tag); }},
+        {"SXShowScaleEditViewAction",
+         [](Controller& controller, int32_t) { controller.setEditing(!controller._isEditing); }},
+        {"SXNewCustomScaleAction", [](Controller& controller, int32_t) { controller.addCustomTuning(); }},
+        {"SXOpenScaleAction", [](Controller& controller, int32_t) { controller.openToneScales(); }},
+        {"SXSaveScaleAction", [](Controller& controller, int32_t) { controller.saveToneScale(); }},
+    };
+    const auto* command = std::ranges::find(commands, action->getName()->getCStringView(), &Command::name);
+    if (command == std::end(commands))
+        Inherited::performAction(action);
+    else
+        command->perform(*this, action->getTag());
+}
