@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Views/ZKInfoView.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Controls/ZKProgressBar.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
@@ -31,6 +32,8 @@ ZKRef<ZKTextView> ZKInfoView::addTextView(ZKRect frame) {
     view->setFrame(frame);
     view->setVerticallyResizable(false);
     view->setTextAlignment(ZKGraphicsContext::AlignTop);
+    view->setFont(ZKAppearance::getCurrentAppearance()->getUserFont());
+    view->setForegroundColor(ZKAppearance::getCurrentAppearance()->getBlackColor());
     addSubview(view);
     return view;
 }

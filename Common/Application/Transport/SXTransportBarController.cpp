@@ -23,6 +23,9 @@ void SXTransportBarController::openWindow() {
     _viewController = ZKNew<SXTransportBarViewController>();
     ZKAssert(_viewController->getView());
     openWindowWithStyleMask(floatingStyle);
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (!preferences || !preferences->getObjectForKey(getWindow()->getGeometryKey()))
+        getWindow()->setFrameOrigin({10, 686}); // below the documents, until the user moves it
     const ZKRect frame = _viewController->getView()->getFrame();
     getWindow()->setContentSize({frame.width, frame.height});
     ZKView* rootView = getWindow()->getRootView();
