@@ -1,0 +1,67 @@
+#include "Common/Application/Help/SXOnlineHelp.h"
+#include "SampleStudio.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
+
+#include <gmock/gmock.h>
+#include <map>
+
+using namespace testing;
+
+namespace {
+
+class SXSonopticApplicationHelpTest : public Test, protected SampleStudio {
+protected:
+    SXSonopticApplicationHelpTest() {
+        for (ZKString* name : {"English"_zk, "German"_zk})
+            if (!ZKLocale::getLocaleWithName(name))
+                ZKNew<ZKLocale>()->initWithNameAndDictionary(name, ZKNew<ZKDictionary>());
+        ZKLocale::setCurrentLocale(ZKLocale::getLocaleWithName("German"_zk));
+    }
+    ~SXSonopticApplicationHelpTest() override { ZKLocale::setCurrentLocale(ZKLocale::getDefaultLocale()); }
+
+    void write(const std::string& name, const std::string& content = "<p>Hello") {
+        std::filesystem::create_directories(std::filesystem::path(folder / name).parent_path());
+        folder.write(name, content);
+    }
+    std::string findIndex(const char* name) {
+        ZKFilePath* index = application->getLocalizedIndexFile(pathOf(name));
+        return index ? index->getPosixPath()->getUTF8String().substr(folder.path().size() + 1) : "";
+    }
+};
+
+TEST_F(SXSonopticApplicationHelpTest, ChoosesPagesInTheUsersLanguage) {
+    write("Both/German.lproj/index.html");
+    write("Both/English.lproj/index.html");
+    write("Both/index.html");
+    write("English/English.lproj/index.html");
+    write("Plain/index.html");
+    write("Unfinished/German.lproj/notes.txt");
+    write("Unfinished/English.lproj/index.html");
+    EXPECT_EQ(findIndex("Both"), "Both/German.lproj/index.html");
+    EXPECT_EQ(findIndex("English"), "English/English.lproj/index.html");
+    EXPECT_EQ(findIndex("Plain"), "Plain/index.html");
+    EXPECT_EQ(findIndex("Unfinished"), "");
+    EXPECT_EQ(findIndex("Missing"), "");
+}
+
+TEST_F(SXSonopticApplicationHelpTest, ListsEachManualOnce) {
+    for (const char* name : {"Quick_Start.German.pdf", "Quick_Start.English.pdf", "Manual.2.5.English.pdf",
+                             "Guide.French.pdf", "Letter.txt"})
+        write(std::string("Documentation/") + name);
+    const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    application->fillDocumentationMenu(menu);
+    std::map<std::string, std::string> manuals;
+    for (int32_t index = 0; index < menu->getNumberOfItems(); ++index) {
+        ZKMenuItem* item = menu->getItemAtIndex(index);
+        manuals[item->getTitle()->getUTF8String()] =
+            std::filesystem::path(item->getUserInfo()->getObjectForKey<ZKString>("posixPath"_zk)->getUTF8String())
+                .filename();
+    }
+    EXPECT_THAT(manuals, ElementsAre(Pair("Manual 2.5", "Manual.2.5.English.pdf"),
+                                     Pair("Quick Start", "Quick_Start.German.pdf")));
+}
+
+} // namespace

@@ -1,0 +1,83 @@
+#include "SampleStudio.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class SXSonopticApplicationRecordingTest : public Test, protected SampleStudio {
+protected:
+    ZKAudioMixer* getMixer() const { return phrase->getAudioMixer(); }
+    bool save(const char* name) {
+        chooser.answer = {folder / name};
+        return document->save();
+    }
+};
+
+TEST_F(SXSonopticApplicationRecordingTest, AsksOnceWhereToRecordWithoutAFile) {
+    answer("Cancel");
+    perform("SXToggleRecordingAction");
+    EXPECT_FALSE(application->isRecording());
+
+    std::filesystem::create_directory(folder / "Takes");
+    chooser.answer = {folder / "Takes"};
+    answer("Choose Folder");
+    perform("SXToggleRecordingAction");
+    EXPECT_TRUE(application->isRecording());
+    EXPECT_TRUE(getMixer()->getRecordingDirectory()->isEqual(pathOf("Takes")));
+    perform("SXToggleRecordingAction");
+    EXPECT_FALSE(application->isRecording());
+    perform("SXToggleRecordingAction");
+    EXPECT_TRUE(application->isRecording());
+    EXPECT_EQ(takeQuestions().size(), 2U);
+}
+
+TEST_F(SXSonopticApplicationRecordingTest, RecordsBesideTheFile) {
+    ASSERT_TRUE(save("Song.sar"));
+    folder.write("Song.sar Audio", "a letter");
+    answer("OK");
+    perform("SXToggleRecordingAction");
+    EXPECT_FALSE(application->isRecording());
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("We already have a file called Song.sar Audio")));
+
+    std::filesystem::remove(folder / "Song.sar Audio");
+    perform("SXToggleRecordingAction");
+    EXPECT_TRUE(application->isRecording());
+    EXPECT_TRUE(pathOf("Song.sar Audio")->isDirectory());
+}
+
+TEST_F(SXSonopticApplicationRecordingTest, RecordsBetweenTheLocators) {
+    phrase->setPlayRangeUnsnapped(1, 2, true);
+    perform("SXTogglePunchInAction");
+    application->startPlaying();
+    ASSERT_TRUE(getMixer()->getPunchInTimeStamp());
+    EXPECT_EQ(getMixer()->getPunchInTimeStamp()->getSongTime(), 1);
+    EXPECT_EQ(getMixer()->getPunchOutTimeStamp(), nullptr);
+    application->stopPlaying();
+    perform("SXTogglePunchInAction");
+    application->startPlaying();
+    EXPECT_EQ(getMixer()->getPunchInTimeStamp(), nullptr);
+}
+
+TEST_F(SXSonopticApplicationRecordingTest, SwitchesSixTracksAsTheFirstOne) {
+    ASSERT_TRUE(save("Song.sar"));
+    const auto getRecordingTracks = [&] {
+        std::vector<int32_t> tracks;
+        for (SXTrack* track : ZKEach<SXTrack>(phrase->getTracks()))
+            if (track->getMixerTrack()->isRecording())
+                tracks.push_back(track->getIndex());
+        return tracks;
+    };
+    phrase->getTrackAtIndex(2)->getMixerTrack()->setIsRecording(true);
+    perform("SXToggleSixTracksRecordingStateAction");
+    EXPECT_THAT(getRecordingTracks(), ElementsAre(0, 1, 2, 3, 4, 5));
+    EXPECT_TRUE(application->isRecording());
+    EXPECT_EQ(takeUndoTitle(), "Activate Recording");
+    phrase->getTrackAtIndex(2)->getMixerTrack()->setIsRecording(false);
+    perform("SXToggleSixTracksRecordingStateAction");
+    EXPECT_THAT(getRecordingTracks(), IsEmpty());
+    EXPECT_FALSE(application->isRecording());
+}
+
+} // namespace
