@@ -304,6 +304,7 @@ public:
     bool isRecordingExternalTempo() override { return isExternalTempoRecording(); }
     ZKList* getTimeMap() override;
     ZKList* getMidiOutputNames() override;
+    ZKMidiQueue* getMidiInputQueue() override { return _midiInputQueue; }
 
     // -- Recording and tracks
 
@@ -336,9 +337,9 @@ public:
     void toggleMidiEditsPolyTracks();
     bool midiEditsPolyTracks() const { return _midiEditsPolyTracks; }
     void setMidiInMode(int32_t mode);
-    int32_t getMidiInMode() const { return _midiInMode; }
+    int32_t getMidiInMode() const override { return _midiInMode; }
     void setMidiChannelMode(int32_t mode);
-    int32_t getMidiChannelMode() const { return _midiChannelMode; }
+    int32_t getMidiChannelMode() const override { return _midiChannelMode; }
     ZKMidiComponent* getMidiInputComponent();
     void connectMidiInputPorts();
     void setAlwaysShowsPitchCurve(bool shows);

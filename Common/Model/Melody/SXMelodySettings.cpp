@@ -124,7 +124,8 @@ void SXMelody::_setTakesGlobalOffsets(bool takesGlobalOffsets) {
 float SXMelody::getStepFrequency() const { return _playValues->melodyTargetPitch; }
 
 void SXMelody::setStepFrequencyForScaleNote(int32_t scaleNoteNumber) {
-    _playValues->melodyTargetPitch = ZTToneScale::centsToHertz(getToneScale()->getCentsForNote(scaleNoteNumber));
+    _playValues->melodyTargetPitch =
+        scaleNoteNumber < 0 ? -1 : ZTToneScale::centsToHertz(getToneScale()->getCentsForNote(scaleNoteNumber));
 }
 
 // -- Sending MIDI

@@ -2,6 +2,10 @@
 
 #include "ZKFoundation/ZKForward.h"
 
+#include <cstdint>
+
+class ZKMidiQueue;
+
 /// The transport as note views use it. The editing application installs its own; in the instrument and in tests, the
 /// neutral one stands still.
 class SXTransportServices {
@@ -43,6 +47,14 @@ public:
     virtual void refreshToneScaleControls() {}
     /// A view follows the play position, or no longer does.
     virtual void updateAutoscrollingMenuItem() {}
+
+    // -- A keyboard for the notes that are shown
+
+    /// What it plays, for the view that is active; null without one.
+    virtual ZKMidiQueue* getMidiInputQueue() { return nullptr; }
+    /// As SXMidiNoteInput counts them.
+    virtual int32_t getMidiInMode() const { return 0; }
+    virtual int32_t getMidiChannelMode() const { return 0; }
 
     // -- Where melodies may be sent as MIDI: names, in the order in which the user chooses them
 

@@ -5,9 +5,13 @@
 #include "Common/Model/Melody/SXNote.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/Melody/SXMidiNoteInput.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKAudio/Midi/ZKMidiDevice.h"
+#include "ZKAudio/Midi/ZKMidiPort.h"
+#include "ZKAudio/Midi/ZKMidiQueue.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
@@ -51,6 +55,7 @@ void SXZoroView::initObject() {
             _pitchSnapMode = preferences->getBoolForKey("NewArrangementPitchSnapActive"_zk) ? 3 : 0;
     }
     _savedPitchSnapMode = _pitchSnapMode;
+    _midiNoteInput = std::make_shared<SXMidiNoteInput>(this);
     for (const char* name :
          {"ZKAppearanceDidChangeNotification", "SXSyncSlaveChangedNotification",
           "SXWantsNoteGroupSelectionChangedNotification", "ZKUndoManagerDidPerformNotification",
@@ -61,6 +66,8 @@ void SXZoroView::initObject() {
 
 void SXZoroView::releaseObjects() {
     getCenter()->removeObserver(this);
+    _midiNoteInput = nullptr;
+    forgetDrop();
     invalidate(_playPositionTimer);
     invalidate(_selectionRectTimer);
     _currentRepresentation = nullptr; // nobody is to hear of a view that goes
@@ -74,6 +81,7 @@ void SXZoroView::activate() {
     if (!std::exchange(_observesTransport, true))
         for (const char* name : transportNotifications)
             getCenter()->addObserver(this, ZKString::createWithCString(name));
+    observeMidiInput(true);
     _isActive = true;
     updateAudibleTracks();
     setShowsPlayPosition(true);
@@ -85,12 +93,38 @@ void SXZoroView::deactivate() {
     if (std::exchange(_observesTransport, false))
         for (const char* name : transportNotifications)
             getCenter()->removeObserver(this, ZKString::createWithCString(name));
+    observeMidiInput(false);
     _isActive = false;
     stopPlayPositionTimer();
     setShowsPlayPosition(false);
 }
 
+void SXZoroView::observeMidiInput(bool observes) {
+    ZKString* name = ZKMidiQueue::getDidReceiveEventsNotificationName();
+    getCenter()->removeObserver(this, name);
+    if (ZKMidiQueue* queue = observes ? SXTransportServices::get()->getMidiInputQueue() : nullptr)
+        getCenter()->addObserver(this, name, queue);
+}
+
+/// What a controller has no use for is for the notes.
+void SXZoroView::takeMidiEvents() {
+    const ZKRef<SXZoroView> self = this;
+    const ZKRef<ZKMidiQueue> queue = SXTransportServices::get()->getMidiInputQueue();
+    double systemTime = 0;
+    ZKMidiComponent* source = nullptr;
+    while (ZKMidiEvent* event = queue ? queue->getNextEvent(&systemTime, &source) : nullptr)
+        if (!ZKMidiDevice::dispatchEvent(event, ZKCast<ZKMidiPort>(source)))
+            handleMidiEvent(event, systemTime);
+}
+
+void SXZoroView::handleMidiEvent(ZKMidiEvent* event, double systemTime) {
+    if (_midiNoteInput)
+        _midiNoteInput->handleEvent(event, systemTime);
+}
+
 void SXZoroView::transportDidStop() {
+    if (_midiNoteInput)
+        _midiNoteInput->transportDidStop();
     stopPlayPositionTimer();
     const ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
     const bool isLedByHost = transport->getClientMode() == ZKAudioTimeManager::ReWire2Client;
@@ -120,6 +154,7 @@ void SXZoroView::handleNotification(ZKNotification* notification) {
         {"ZKAudioTimeManagerDidStartPlayingNotification", [](SXZoroView* view) { view->startPlayPositionTimer(); }},
         {"ZKAudioTimeManagerDidStopPlayingNotification", [](SXZoroView* view) { view->transportDidStop(); }},
         {"ZKAppearanceDidChangeNotification", [](SXZoroView* view) { view->appearanceDidChange(); }},
+        {"ZKMidiQueueDidReceiveEventsNotification", [](SXZoroView* view) { view->takeMidiEvents(); }},
         {"SXSyncSlaveChangedNotification", [](SXZoroView* view) { view->selectionDidChange(true); }},
         {"SXWantsNoteGroupSelectionChangedNotification", [](SXZoroView* view) { view->updateNoteGroupDisplay(); }},
         {"ZKUndoManagerDidPerformNotification", [](SXZoroView* view) { view->redrawSecondaryView(); }},

@@ -4,6 +4,7 @@
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -13,6 +14,7 @@ class SXBarTimeDefinition;
 class SXMelody;
 class SXMelodyNote;
 class SXMelodyViewHost;
+class SXMidiNoteInput;
 class SXSecondaryView;
 class SXSourceWave;
 class SXTimeMarker;
@@ -54,9 +56,10 @@ public:
     virtual void selectPreviousTrack() {}
     virtual void updateAudibleTracks() {}
 
-    /// While it is on the screen it follows the transport.
+    /// While it is on the screen it follows the transport, and a MIDI keyboard plays its notes.
     virtual void activate();
     virtual void deactivate();
+    virtual void handleMidiEvent(ZKMidiEvent* event, double systemTime);
 
     // -- Tone scale
 
@@ -530,6 +533,8 @@ private:
     void forgetDrop();
     void drawDraggedSound(ZKRect rect);
 
+    void observeMidiInput(bool observes);
+    void takeMidiEvents();
     void transportDidStop();
     void appearanceDidChange();
     void trackMouse(ZKEvent* event);
@@ -562,6 +567,7 @@ private:
     ZKRef<ZKTimer> _dropScrollTimer;
     ZKRef<ZKDraggingInfo> _dropDragInfo; ///< the last one
 
+    std::shared_ptr<SXMidiNoteInput> _midiNoteInput;
     ZKRef<ZKTimer> _playPositionTimer;
     ZKRef<ZKTimer> _selectionRectTimer;
     ZKListOf<SXBarTimeDefinition> _changedBarPositions;

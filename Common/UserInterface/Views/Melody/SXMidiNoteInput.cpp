@@ -1,0 +1,228 @@
+#include "Common/UserInterface/Views/Melody/SXMidiNoteInput.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Curves/ZTPosValue.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double timeBetweenKeys = 0.1; // in seconds; whoever waits longer has finished
+
+SXTransportServices* getTransport() { return SXTransportServices::get(); }
+
+} // namespace
+
+SXMidiNoteInput::~SXMidiNoteInput() {
+    if (_timer)
+        _timer->invalidate();
+}
+
+// -- Keys
+
+void SXMidiNoteInput::handleEvent(ZKMidiEvent* event, double systemTime) {
+    const int32_t mode = getTransport()->getMidiInMode();
+    if (!_view->getArrangement() || event->getStatus() >= ZKMidiEvent::SystemExclusive || mode == NothingMode)
+        return;
+    _channelMode = mode == EditMode ? int32_t(AllChannelsToCurrentMelody) : getTransport()->getMidiChannelMode();
+    const size_t entry = _channelMode == ChannelsToTracks ? static_cast<size_t>(event->getChannel()) : allChannels;
+    const bool isNoteOn = event->getStatus() == ZKMidiEvent::NoteOn;
+    if (isNoteOn && event->getData2() > 0)
+        pressKey(entry, event->getData1(), systemTime, mode);
+    else if (isNoteOn || event->getStatus() == ZKMidiEvent::NoteOff)
+        releaseKey(entry, event->getData1(), systemTime);
+}
+
+/// Null when it has no notes.
+SXMelody* SXMidiNoteInput::getMelodyForEntry(size_t entry) const {
+    const SXTrack* track =
+        entry == allChannels ? nullptr : _view->getArrangement()->getTrackAtIndex(static_cast<int32_t>(entry));
+    SXMelody* melody = entry == allChannels ? _view->getCurrentMelody() : track ? track->getMelody() : nullptr;
+    return melody && melody->getMelodyNotes()->getCount() > 0 ? melody : nullptr;
+}
+
+void SXMidiNoteInput::pressKey(size_t entry, int32_t key, double systemTime, int32_t mode) {
+    const ZKRef<SXMelody> melody = getMelodyForEntry(entry);
+    if (!melody)
+        return;
+    _entries[entry].heldKey = key;
+    if (mode == TransposeAllMode || mode == TransposeTrackMode)
+        transpose(melody, key, mode == TransposeAllMode);
+    else if (getTransport()->isPlaying() && !_isPlayingStep)
+        playKey(melody, key, systemTime, mode == EditMode);
+    else
+        stepToNextNote(melody, key, mode == EditMode);
+}
+
+void SXMidiNoteInput::releaseKey(size_t entry, int32_t key, double systemTime) {
+    if (_entries[entry].heldKey != key)
+        return;
+    _entries[entry] = {noKey, ZKAudioTimeManager::getCurrentSystemTime()};
+    if (_isRecording && getTransport()->isPlaying())
+        _recordedKeys.push_back({getSongTime(systemTime), noKey, systemTime});
+}
+
+void SXMidiNoteInput::transpose(SXMelody* melody, int32_t key, bool transposesAll) {
+    constexpr int32_t middleKey = 60; // leaves the notes where they are
+    SXArrangement* arrangement = _view->getArrangement();
+    const float ratio = std::exp2(static_cast<float>(key - middleKey) / 12);
+    if (transposesAll)
+        arrangement->_setArrPitch(ratio);
+    else
+        melody->setPitchRatioAndUpdateNotes(ratio);
+    ZKNotificationCenter::getDefaultCenter()->postNotification("SXChangesMadeByRemoteControlNotification"_zk,
+                                                               transposesAll ? static_cast<ZKObject*>(arrangement)
+                                                                             : static_cast<ZKObject*>(_view));
+}
+
+// -- From note to note, while nothing plays
+
+void SXMidiNoteInput::stepToNextNote(SXMelody* melody, int32_t key, bool edits) {
+    ZKRef<SXMelodyNote> note = _isPlayingStep ? _lastStepNote : nullptr;
+    if (getTransport()->isPlaying())
+        getTransport()->stopPlaying();
+    if (!note || note->getMelody() != melody)
+        note = melody->getNoteWithNearestEnd(_view->getCurrentPosition());
+    note = note ? note->getNextTonalNote() : nullptr;
+    if (!note)
+        note = melody->getFirstNote();
+    _lastStepNote = note;
+
+    const ZKRef<ZKList> notes = ZKList::createWithObjects(note);
+    for (SXMelodyNote* next = note->getNextNote(); next && next->isNonTonal(); next = next->getNextNote())
+        notes->addObject(next);
+    if (edits) {
+        melody->setNotesToKeyNote(notes, key);
+        _view->setUndoActionName(ZKLocalizedString("Changing Note Pitch", "Melody"), false);
+        getTransport()->closePendingEdits();
+    } else
+        melody->setStepFrequencyForScaleNote(key);
+    getTransport()->setPlayRange(note->getStartTime(), notes->getLastObject<SXMelodyNote>()->getEndTime());
+    getTransport()->startPlaying();
+    _isPlayingStep = true;
+}
+
+void SXMidiNoteInput::transportDidStop() { _isRecording = _isPlayingStep = false; }
+
+// -- Along with the song
+
+double SXMidiNoteInput::getSongTime(double systemTime) const {
+    const double passedTime = ZKAudioTimeManager::getCurrentSystemTime() - systemTime;
+    return getTransport()->getTransportTime() - passedTime * _view->getArrangement()->getArrPlayTempo();
+}
+
+void SXMidiNoteInput::playKey(SXMelody* melody, int32_t key, double systemTime, bool records) {
+    constexpr double interval = 0.05;
+    melody->setStepFrequencyForScaleNote(key);
+    const double songTime = getSongTime(systemTime);
+    if (records) {
+        _isRecording = true;
+        _recordedKeys.push_back({songTime, key, systemTime});
+    }
+    if (_timer)
+        return;
+    _lastSongTime = songTime;
+    _recordingNote = melody->getNoteAtTime(songTime);
+    _timer = ZKTimer::scheduledTimerWithFunction([](void* input) { static_cast<SXMidiNoteInput*>(input)->follow(); },
+                                                 this, interval, true);
+}
+
+void SXMidiNoteInput::follow() {
+    if (!_view->getArrangement() || !getTransport()->isPlaying()) {
+        stopFollowing();
+        _entries.fill({});
+    } else if (endReleasedKeys())
+        stopFollowing();
+    else if (_isRecording)
+        takeRecordedKeys();
+}
+
+void SXMidiNoteInput::stopFollowing() {
+    if (const ZKRef<ZKTimer> timer = std::exchange(_timer, nullptr))
+        timer->invalidate();
+    _recordingNote = nullptr;
+    applyKeys(_recordedKeys.size());
+}
+
+/// Their melodies sound as before. True when none is left.
+bool SXMidiNoteInput::endReleasedKeys() {
+    const double now = ZKAudioTimeManager::getCurrentSystemTime();
+    bool isOver = true;
+    for (size_t index = 0; index < _entries.size(); ++index) {
+        Entry& entry = _entries[index];
+        if (entry.heldKey != noKey || now - entry.releaseTime <= timeBetweenKeys) {
+            isOver = false;
+        } else if (std::exchange(entry.releaseTime, 0) != 0) {
+            if (SXMelody* melody = getMelodyForEntry(index))
+                melody->setStepFrequencyForScaleNote(noKey);
+        }
+    }
+    return isOver;
+}
+
+void SXMidiNoteInput::takeRecordedKeys() {
+    const double now = ZKAudioTimeManager::getCurrentSystemTime();
+    const double songTime = getTransport()->getTransportTime();
+    const double tempo = std::max(_view->getArrangement()->getArrPlayTempo(), 0.001);
+    SXMelody* melody = _view->getCurrentMelody();
+    SXMelodyNote* note = melody ? melody->getNoteAtTime(songTime) : nullptr;
+    const auto getSystemTime = [&](double time) { return now - (songTime - time) / tempo; };
+    if (songTime < _lastSongTime) {
+        const SXArrangement* arrangement = _view->getArrangement();
+        const double start = arrangement->getArrPlayRangeStartPos();
+        splitRecording(getSystemTime(start), std::max(arrangement->getArrPlayRangeEndPos(), _lastSongTime), start);
+    } else if (note != _recordingNote) {
+        const double border = _recordingNote && _recordingNote->getMelody() ? _recordingNote->getEndTime()
+                              : note                                        ? note->getStartTime()
+                                                                            : songTime;
+        splitRecording(getSystemTime(border), border, border);
+    }
+    _recordingNote = note;
+    _lastSongTime = songTime;
+}
+
+void SXMidiNoteInput::splitRecording(double systemTime, double endTime, double nextTime) {
+    constexpr double shortestGap = 0.001;
+    const auto next =
+        std::ranges::find_if(_recordedKeys, [=](const KeyChange& change) { return change.systemTime > systemTime; });
+    if (next == _recordedKeys.begin())
+        return;
+    const int32_t heldKey = std::prev(next)->key;
+    const auto count = static_cast<size_t>(next - _recordedKeys.begin()) + 1;
+    const auto release = _recordedKeys.insert(next, {endTime - shortestGap, noKey, systemTime - shortestGap});
+    if (heldKey != noKey)
+        _recordedKeys.insert(release + 1, {nextTime, heldKey, systemTime});
+    applyKeys(count);
+}
+
+/// The first ones: the notes that they were played to take their pitches.
+void SXMidiNoteInput::applyKeys(size_t count) {
+    const ZKRef<ZKList> pattern = ZKNew<ZKList>();
+    const SXArrangement* arrangement = _view->getArrangement();
+    const auto end = _recordedKeys.begin() + static_cast<std::ptrdiff_t>(count);
+    if (arrangement)
+        for (auto change = _recordedKeys.begin(); change != end; ++change)
+            pattern->addObject(
+                ZTPosValue::create(arrangement->getTimeTrack()->getQuantaForTime(change->songTime), change->key));
+    _recordedKeys.erase(_recordedKeys.begin(), end);
+    SXMelody* melody = _view->getCurrentMelody();
+    if (!melody || pattern->getCount() < 2)
+        return;
+    const auto first = ZKTruncate(pattern->getFirstObject<ZTPosValue>()->getPosition());
+    const auto last = ZKTruncate(pattern->getLastObject<ZTPosValue>()->getPosition());
+    if (last <= first)
+        return;
+    melody->applyPitchPattern(melody->getTonalNotesOverlappingQuanta(first, last), pattern, 0);
+    _view->setUndoActionName(ZKLocalizedString("Changing Note Pitch", "Melody"), false);
+}

@@ -1,0 +1,79 @@
+#include "Common/UserInterface/Views/Melody/SXMidiNoteInput.h"
+
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "tests/Common/UserInterface/Views/SampleNoteView.h"
+#include "tests/Common/UserInterface/Views/SampleTransport.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct KeyboardTransport : SampleTransport {
+    int32_t getMidiInMode() const override { return mode; }
+    int32_t getMidiChannelMode() const override { return channelMode; }
+
+    int32_t mode = SXMidiNoteInput::EditMode;
+    int32_t channelMode = 0;
+};
+
+struct SXMidiNoteInputTest : NoteViewFixture, testing::Test {
+    void press(int32_t key, int32_t channel = 0) {
+        view->handleMidiEvent(ZKMidiEvent::createNoteOn(channel, key, 100), ZKAudioTimeManager::getCurrentSystemTime());
+    }
+    void release(int32_t key, int32_t channel = 0) {
+        view->handleMidiEvent(ZKMidiEvent::createNoteOff(channel, key, 0), ZKAudioTimeManager::getCurrentSystemTime());
+    }
+    void passTime() {
+        desktop.passTime(0.06);
+        ZKEventLoop::getMainLoop().runOnce(0);
+    }
+
+    KeyboardTransport transport;
+};
+
+} // namespace
+
+TEST_F(SXMidiNoteInputTest, TransposesThePhraseOrOneTrack) {
+    transport.mode = SXMidiNoteInput::TransposeAllMode;
+    press(72);
+    EXPECT_FLOAT_EQ(sample.phrase->getArrPitch(), 2);
+    press(60);
+    EXPECT_FLOAT_EQ(sample.phrase->getArrPitch(), 1);
+    transport.mode = SXMidiNoteInput::TransposeTrackMode;
+    transport.channelMode = SXMidiNoteInput::ChannelsToTracks;
+    press(48, 5);
+    EXPECT_FLOAT_EQ(sample.melody->getPitchRatio(), 1) << "there is no such track";
+    press(48, 0);
+    EXPECT_FLOAT_EQ(sample.melody->getPitchRatio(), 0.5F);
+    EXPECT_FLOAT_EQ(sample.phrase->getArrPitch(), 1);
+}
+
+TEST_F(SXMidiNoteInputTest, GoesFromNoteToNote) {
+    sample.phrase->_setArrCurrentPos(0.5);
+    press(67);
+    EXPECT_NEAR(sample.getNote(1)->getPitch(), 6700, 0.1);
+    EXPECT_EQ(transport.takeLog(), "close; range 0.5 1.0; play; ");
+    press(69);
+    EXPECT_NEAR(sample.getNote(2)->getPitch(), 6900, 0.1);
+    EXPECT_EQ(transport.takeLog(), "stop; close; range 1.0 2.0; play; ") << "with the silence behind it";
+}
+
+TEST_F(SXMidiNoteInputTest, GivesThePlayedPitchesToTheNotesThatSound) {
+    transport.plays = true;
+    transport.time = 0;
+    press(67, 9);
+    EXPECT_GT(sample.melody->getStepFrequency(), 300);
+    transport.time = 0.7; // in the second note
+    passTime();
+    release(60); // another one
+    EXPECT_GT(sample.melody->getStepFrequency(), 300);
+    transport.time = 0.9;
+    release(67, 9);
+    transport.plays = false;
+    passTime();
+    EXPECT_NEAR(sample.getNote(0)->getPitch(), 6700, 0.1);
+    EXPECT_NEAR(sample.getNote(1)->getPitch(), 6700, 0.1);
+    EXPECT_NEAR(sample.getNote(4)->getPitch(), 6400, 0.1) << "nobody played there";
+}
