@@ -33,8 +33,13 @@ int main(int argumentCount, char** arguments) {
         return EXIT_FAILURE;
     }
     std::vector<std::string> files;
-    for (int index = 1; index < argumentCount; ++index)
+    for (int index = 1; index < argumentCount; ++index) {
         files.push_back(std::filesystem::absolute(arguments[index]));
+        if (!std::filesystem::exists(files.back())) {
+            std::cerr << "There is no file " << files.back() << ".\n";
+            return EXIT_FAILURE;
+        }
+    }
     provideSoundOutput();
     SXProgram program;
     program.open(files);
