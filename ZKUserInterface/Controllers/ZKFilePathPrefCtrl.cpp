@@ -26,7 +26,6 @@ void ZKFilePathPrefCtrl::createControls(ZKPreferencesPanel* panel, float x, floa
     const ZKRef<ZKLabel> label = ZKNew<ZKLabel>();
     label->setTitle(getTitle());
     label->setTextAlignment(ZKGraphicsContext::AlignLeft | ZKGraphicsContext::AlignTop);
-    label->setFont(ZKFont::getDefaultFont());
     addControl(label, {x, y, width, 15});
     _setButton = ZKNew<ZKButton>();
     addControl(_setButton, {x + width - buttonWidth, y + 16, buttonWidth, lineHeight}, ZKViewMinXMargin,

@@ -1,9 +1,13 @@
 // The pages of the preferences panel.
 
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
+#include "Common/Application/Preferences/SXDetectParametersPrefCtrl.h"
 #include "Common/Application/Preferences/SXPreferencePage.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiDevicesPrefCtrl.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiPortPrefCtrl.h"
 #include "ZKAudio/UserInterface/ZKAudioDevicePrefCtrl.h"
+#include "ZKAudio/UserInterface/ZKAudioPlugInPrefCtrl.h"
 #include "ZKAudio/UserInterface/ZKAudioSampleFormatFormatter.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -54,7 +58,11 @@ void SXApplicationPreferences::buildPreferencePanel() {
     addSoundPages(panel);
     addAppearancePage(panel);
     addNewArrangementsPage(panel);
+    SXPreferencePage plugIns(panel, "Plug Ins");
+    plugIns.add(ZKNew<ZKAudioPlugInPrefCtrl>());
+    plugIns.setResizable();
     addMidiPages(panel);
+    SXPreferencePage(panel, "Detection").add(ZKNew<SXDetectParametersPrefCtrl>());
     SXPreferencePage shortCuts(panel, "Short Cuts");
     shortCuts.add(ZKNew<ZKShortCutPrefCtrl>());
     shortCuts.setResizable();
@@ -143,6 +151,31 @@ void SXApplicationPreferences::addNewArrangementsPage(ZKPreferencesPanel* panel)
 void SXApplicationPreferences::addMidiPages(ZKPreferencesPanel* panel) {
     applyDefaultMidiInput();
     applyDefaultMidiOutput();
+    SXPreferencePage ports(panel, "MIDI Ports");
+    const struct {
+        const char* title;
+        ZKString* key;
+        bool isInput;
+    } choices[] = {{"Default Input:", "SXDefaultMidiIn"_zk, true},   {"Default Output:", "SXDefaultMidiOut"_zk, false},
+                   {"MIDI Time Code In:", "SXMTCMaster"_zk, true},   {"MIDI Time Code Out:", "SXMTCSlave"_zk, false},
+                   {"MIDI Clock In:", "SXMidiClockMaster"_zk, true}, {"MIDI Clock Out:", "SXMidiClockSlave"_zk, false}};
+    for (const auto& [title, key, isInput] : choices) {
+        const ZKRef<ZKMidiPortPrefCtrl> port = ZKNew<ZKMidiPortPrefCtrl>();
+        ports.addRow(port, title, key);
+        isInput ? port->showInputPorts() : port->showOutputPorts();
+    }
+
+    const ZKRef<ZKMidiDevicesPrefCtrl> devices = ZKNew<ZKMidiDevicesPrefCtrl>();
+    const std::pair<ZKString*, const char*> kinds[] = {{"ZKMidiControllerDevice"_zk, "Generic Controller"},
+                                                       {"SXRemoteMixerMackie"_zk, "Mackie Control"},
+                                                       {"SXRemoteMixerLogic"_zk, "Logic Control"},
+                                                       {"SXRemoteMixerSAC"_zk, "Radikal SAC Control"}};
+    for (const auto& [classname, title] : kinds)
+        if (ZKClassDescription::getClassDescriptionForClassname(classname))
+            devices->addDeviceClass(classname, textOf(title));
+    SXPreferencePage(panel, "MIDI Remote Control").add(devices);
+    ZKMidiDevice::setDevicesActive(true);
+    ZKMidiDevice::getLoadedDevices();
 }
 
 void SXApplicationPreferences::addOtherPage(ZKPreferencesPanel* panel) {

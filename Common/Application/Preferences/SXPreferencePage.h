@@ -23,13 +23,12 @@ public:
                                ZKFormatter* formatter = nullptr, ZKList* valueTitles = nullptr);
     void addColor(const char* title, ZKString* key);
     void addFolder(const char* title, ZKString* key);
+    void addRow(ZKPreferenceController* controller, const char* title, ZKString* key, ZKObject* defaultValue = nullptr);
     void add(ZKPreferenceController* controller);
     /// The user can make the window higher while it shows the page.
     void setResizable();
 
 private:
-    void addRow(ZKPreferenceController* controller, const char* title, ZKString* key, ZKObject* defaultValue);
-
     ZKPreferencesPanel* _panel;
     ZKRef<ZKString> _title;
 };

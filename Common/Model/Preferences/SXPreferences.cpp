@@ -97,12 +97,22 @@ void SXPreferences::loadFlags() {
 
 namespace {
 
+// The preferences hold the word in the language that the user had when he chose it.
+bool isWord(ZKString* choice, const char* word) {
+    if (choice->isEqualToCString(word))
+        return true;
+    for (ZKLocale* locale : ZKEach<ZKLocale>(ZKLocale::getAllLocales()))
+        if (choice->isEqual(locale->getLocalizedCString(word, "MidiPreferences")))
+            return true;
+    return false;
+}
+
 ZKList* choosePorts(ZKString* key, ZKList* (*getAll)(), ZKMidiPort* (*getPortWithName)(ZKString* name)) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     auto* choice = ZKCast<ZKString>(preferences ? preferences->getObjectForKey(key) : nullptr);
-    if (!choice || choice->isEqual(ZKLocalizedString("None", "Preferences")))
+    if (!choice || isWord(choice, "None"))
         return nullptr;
-    if (choice->isEqual(ZKLocalizedString("All", "Preferences")))
+    if (isWord(choice, "All"))
         return getAll();
     ZKMidiPort* port = getPortWithName(choice);
     return port ? ZKList::createWithObjects(port) : ZKList::createWithObjects();

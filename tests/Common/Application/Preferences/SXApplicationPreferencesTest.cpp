@@ -59,7 +59,8 @@ TEST_F(SXApplicationPreferencesTest, ShowsAllPagesWithTheUsualSettings) {
     EXPECT_EQ(getSetting("SXFormantFollowRatio"), "0.000000");
     EXPECT_EQ(getSetting("autoCreateBugReportAfterCrash"), "NO");
 
-    for (const char* page : {"Hardware", "Recording", "Appearance", "New Arrangements", "Short Cuts", "Other"}) {
+    for (const char* page : {"Hardware", "Recording", "Appearance", "New Arrangements", "Plug Ins", "MIDI Ports",
+                             "MIDI Remote Control", "Detection", "Short Cuts", "Other"}) {
         const std::string name = std::string("preferences-") + page;
         keepPicture(showPage(page)->getRootView()->getPlatformWindow()->picture(), name);
     }

@@ -1,0 +1,219 @@
+#include "ZKAudio/UserInterface/ZKAudioPlugInPrefCtrl.h"
+
+#include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
+#include "ZKFoundation/Collections/ZKSortOrdering.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Controls/ZKButton.h"
+#include "ZKUserInterface/Tables/ZKTableColumn.h"
+#include "ZKUserInterface/Tables/ZKTableHeaderView.h"
+#include "ZKUserInterface/Tables/ZKTableView.h"
+#include "ZKUserInterface/Text/ZKTextView.h"
+#include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <cmath>
+
+ZK_DESCRIBE(ZKAudioPlugInPrefCtrl);
+
+namespace {
+
+ZKString* textOf(const char* text) { return ZKLocalizedString(text, "AudioPreferences"); }
+
+/// One that isn't there can't be switched on.
+bool isThere(ZKAudioPlugInDescription* plugIn) {
+    const int32_t state = plugIn->getValidationState();
+    return state != ZKAudioPlugInDescription::Missing && state != ZKAudioPlugInDescription::Failed;
+}
+
+ZKString* describeValidity(ZKAudioPlugInDescription* plugIn) {
+    switch (plugIn->getValidationState()) {
+    case ZKAudioPlugInDescription::Untested: return textOf("Invalid");
+    case ZKAudioPlugInDescription::Missing: return textOf("Not installed");
+    case ZKAudioPlugInDescription::Failed: return textOf("Not available");
+    default: return textOf("OK");
+    }
+}
+
+} // namespace
+
+// -- The controls
+
+void ZKAudioPlugInPrefCtrl::createControls(ZKPreferencesPanel* panel, float x, float y, float width, float height) {
+    constexpr float buttonHeight = 20;
+    Inherited::createControls(panel, x, y, width, height);
+    createTable({x, y, width, height - buttonHeight - 6});
+    _showLogButton = ZKNew<ZKButton>();
+    _showLogButton->setTitle(textOf("Show Log"));
+    addControl(_showLogButton, {x, y + height - buttonHeight, 150, buttonHeight}, ZKViewMinYMargin,
+               "ZKShowAudioPlugInLogAction"_zk);
+    reloadPlugIns();
+}
+
+void ZKAudioPlugInPrefCtrl::createTable(ZKRect frame) {
+    _tableView = ZKNew<ZKTableView>();
+    _tableView->setFrame({0, 0, frame.width, frame.height});
+    _tableView->setMultipleSelectionAllowed(true);
+    const float rowHeight = _tableView->getRowHeight();
+    const float wide = std::floor(frame.width / 3) - rowHeight;
+    const float narrow = std::floor(frame.width / 5) - rowHeight;
+    addColumn(Active, ""_zk, rowHeight, false);
+    addColumn(Title, textOf("Title"), wide, true);
+    addColumn(Manufacturer, textOf("Manufacturer"), wide, true);
+    addColumn(Validity, textOf("Valid"), narrow, true);
+    addColumn(Version, textOf("Version"), narrow, false);
+    _columns[Title]->setIsSorting(true);
+
+    const ZKRef<ZKSwitchButton> box = ZKNew<ZKSwitchButton>();
+    box->setTitle(""_zk);
+    box->setActionName("ZKTogglePlugInActiveAction"_zk);
+    box->setResponder(this);
+    _columns[Active]->setMaxWidth(rowHeight);
+    _columns[Active]->setDataPrototype(box);
+    _columns[Active]->setDataPrototypeTracksMouseDown(true);
+
+    _tableView->setActionName("ZKSelectAudioPlugInAction"_zk);
+    _tableView->setResponder(this);
+    _tableView->setDataSource(this);
+    _tableView->setDelegate(this);
+
+    _scrollView = ZKNew<ZKScrollView>();
+    _scrollView->setFrame(frame);
+    _scrollView->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+    _scrollView->setHasHorizontalScroller(false);
+    _scrollView->setHasVerticalScroller(true);
+    _scrollView->setHasBorder(true);
+    _scrollView->setBorderStyle(2);
+    _scrollView->setDocumentView(_tableView);
+    _scrollView->setHorizontalRulerView(ZKNew<ZKTableHeaderView>());
+    getPreferencesPanel()->getWindow()->addSubview(_scrollView);
+}
+
+void ZKAudioPlugInPrefCtrl::addColumn(Column column, ZKString* title, float width, bool isSortingAllowed) {
+    _columns[column] = ZKNew<ZKTableColumn>();
+    _columns[column]->setTitle(title);
+    _columns[column]->setWidth(width);
+    _columns[column]->setSortingAllowed(isSortingAllowed);
+    _tableView->addColumn(_columns[column]);
+}
+
+void ZKAudioPlugInPrefCtrl::removeControls() {
+    if (const ZKRef<ZKScrollView> scrollView = std::exchange(_scrollView, nullptr)) {
+        _tableView->setDataSource(nullptr);
+        _tableView->setDelegate(nullptr);
+        scrollView->removeFromSuperview();
+    }
+    _tableView = nullptr;
+    _columns = {};
+    _showLogButton = nullptr;
+    Inherited::removeControls();
+}
+
+// -- The plug-ins
+
+void ZKAudioPlugInPrefCtrl::reloadPlugIns() {
+    _plugIns = ZKList::createWithList(ZKAudioPlugInDescription::getKnownPlugIns());
+    if (!_tableView)
+        return;
+    const ZKRef<ZKList> orderings = ZKNew<ZKList>();
+    const std::pair<Column, ZKString*> keys[] = {
+        {Title, "title"_zk}, {Manufacturer, "manufacturer"_zk}, {Validity, "validationState"_zk}};
+    for (const auto& [column, key] : keys)
+        if (_columns[column]->isSorting())
+            orderings->addObject(ZKSortOrdering::createWithKey(
+                key, column == Validity ? _columns[column]->getSortOrderDirection()
+                     : _columns[column]->getSortOrderDirection() == ZKSortAscending ? ZKSortCaseInsensitiveAscending
+                                                                                    : ZKSortCaseInsensitiveDescending));
+    ZKSortUsingOrderings(_plugIns, orderings);
+    _tableView->reloadData();
+    updateButtons();
+}
+
+ZKAudioPlugInDescription* ZKAudioPlugInPrefCtrl::getPlugIn(int32_t row) const {
+    return _plugIns && row >= 0 && row < _plugIns->getCount()
+               ? _plugIns->getObjectAtIndex<ZKAudioPlugInDescription>(row)
+               : nullptr;
+}
+
+ZKAudioPlugInDescription* ZKAudioPlugInPrefCtrl::getSelectedPlugIn() const {
+    return getPlugIn(_tableView ? _tableView->getSelectedRow() : -1);
+}
+
+void ZKAudioPlugInPrefCtrl::updateButtons() {
+    ZKAudioPlugInDescription* plugIn = getSelectedPlugIn();
+    _showLogButton->setIsEnabled(plugIn && plugIn->getTestLog());
+}
+
+void ZKAudioPlugInPrefCtrl::setPlugInEnabled(ZKAudioPlugInDescription* plugIn, bool isEnabled) {
+    constexpr int32_t activateAnyway = 1;
+    if (!isThere(plugIn))
+        return;
+    if (plugIn->getValidationState() == ZKAudioPlugInDescription::Untested &&
+        ZKApplication::getApplication()->runAlertPanel(
+            nullptr, textOf("Don't activate this plugin. It caused crashes in the past."), textOf("OK"),
+            textOf("Activate Anyway")) != activateAnyway)
+        return;
+    plugIn->setIsEnabled(isEnabled);
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKAudioPlugInDescription::getKnownPlugIns(),
+                                                            "ZKAudioKnownPlugIns2"_zk);
+}
+
+void ZKAudioPlugInPrefCtrl::showLog(ZKAudioPlugInDescription* plugIn) {
+    const ZKRef<ZKDictionary> names = ZKNew<ZKDictionary>();
+    if (!ZKUIDLoader::loadUserInterface("PlugInLog"_zk, names))
+        return;
+    auto* text = names->getObjectForKey<ZKTextView>("TextView"_zk);
+    auto* window = names->getObjectForKey<ZKWindow>("Window"_zk);
+    if (!text || !window)
+        return;
+    text->setString(plugIn->getTestLog());
+    window->setTitle(ZKString::createWithFormatString(textOf("Log for %@"), plugIn->getBinary()->getTitle()));
+    window->makeKeyAndOrderFront();
+}
+
+void ZKAudioPlugInPrefCtrl::performAction(ZKAction* action) {
+    ZKString* name = action->getName();
+    const ZKRef<ZKAudioPlugInPrefCtrl> self = this;
+    const ZKRef<ZKAudioPlugInDescription> plugIn = getSelectedPlugIn();
+    if (name && name->isEqualToCString("ZKTogglePlugInActiveAction")) {
+        if (plugIn)
+            setPlugInEnabled(plugIn, !plugIn->isEnabled());
+        if (_tableView)
+            _tableView->reloadData();
+    } else if (name && name->isEqualToCString("ZKSelectAudioPlugInAction")) {
+        updateButtons();
+    } else if (name && name->isEqualToCString("ZKShowAudioPlugInLogAction")) {
+        if (plugIn)
+            showLog(plugIn);
+    } else {
+        Inherited::performAction(action);
+    }
+}
+
+// -- The table
+
+int32_t ZKAudioPlugInPrefCtrl::getNumberOfRows(ZKTableView*) { return _plugIns ? _plugIns->getCount() : 0; }
+
+ZKObject* ZKAudioPlugInPrefCtrl::getObjectValue(ZKTableView*, int32_t row, ZKTableColumn* column) {
+    ZKAudioPlugInDescription* plugIn = getPlugIn(row);
+    if (column == _columns[Active])
+        return ZKNumber::createWithBool(plugIn->isEnabled());
+    ZKString* text = column == _columns[Title]          ? plugIn->getTitle()
+                     : column == _columns[Manufacturer] ? plugIn->getManufacturer()
+                     : column == _columns[Validity]     ? describeValidity(plugIn)
+                     : plugIn->getBinary()              ? plugIn->getBinary()->getVersion()
+                                                        : nullptr;
+    return text ? text : ""_zk;
+}
+
+void ZKAudioPlugInPrefCtrl::willDisplayCell(ZKTableView*, int32_t row, ZKTableColumn*, ZKControl* cell) {
+    cell->setIsEnabled(isThere(getPlugIn(row)));
+}
+
+ZKColor* ZKAudioPlugInPrefCtrl::getTextColor(ZKTableView* tableView, int32_t row, ZKTableColumn*) {
+    return isThere(getPlugIn(row)) ? nullptr : tableView->getAppearance()->getDarkGrayColor();
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "ZKUserInterface/Controllers/ZKPreferenceController.h"
+#include "ZKUserInterface/Tables/ZKTableViewDataSource.h"
+#include "ZKUserInterface/Tables/ZKTableViewDelegate.h"
+
+#include <array>
+
+class ZKAudioPlugInDescription;
+
+/// All known plug-ins, and which of them menus offer. The user can read what the test of a plug-in has printed.
+class ZKAudioPlugInPrefCtrl : public ZKPreferenceController, public ZKTableViewDataSource, public ZKTableViewDelegate {
+    ZK_OBJECT(ZKAudioPlugInPrefCtrl, ZKPreferenceController)
+public:
+    ZKSize getSizeForWidth(float width, float height) override { return {width, 226}; }
+    void createControls(ZKPreferencesPanel* panel, float x, float y, float width, float height) override;
+    void removeControls() override;
+    void performAction(ZKAction* action) override;
+
+    /// Asks before one that has failed its test.
+    void setPlugInEnabled(ZKAudioPlugInDescription* plugIn, bool isEnabled);
+    /// Sorted by the columns that the user has chosen.
+    void reloadPlugIns();
+
+    int32_t getNumberOfRows(ZKTableView* tableView) override;
+    ZKObject* getObjectValue(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
+    void sortingDidChange(ZKTableView* tableView) override { reloadPlugIns(); }
+    void willDisplayCell(ZKTableView* tableView, int32_t row, ZKTableColumn* column, ZKControl* cell) override;
+    ZKColor* getTextColor(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
+
+private:
+    enum Column : int32_t { Active, Title, Manufacturer, Validity, Version, ColumnCount };
+
+    void createTable(ZKRect frame);
+    void addColumn(Column column, ZKString* title, float width, bool isSortingAllowed);
+    ZKAudioPlugInDescription* getPlugIn(int32_t row) const;
+    ZKAudioPlugInDescription* getSelectedPlugIn() const;
+    void updateButtons();
+    void showLog(ZKAudioPlugInDescription* plugIn);
+
+    ZKRef<ZKList> _plugIns;
+    ZKRef<ZKTableView> _tableView;
+    ZKRef<ZKScrollView> _scrollView;
+    std::array<ZKRef<ZKTableColumn>, ColumnCount> _columns;
+    ZKRef<ZKButton> _showLogButton;
+};

@@ -1,0 +1,147 @@
+#include "Common/Application/Preferences/SXDetectParametersPrefCtrl.h"
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Preferences/SXPreferences.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiDevicesPrefCtrl.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiPortPrefCtrl.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Tables/ZKTableView.h"
+#include "tests/Common/Application/Application/SampleProgram.h"
+#include "tests/ZKAudio/Midi/SampleMidiDevices.h"
+#include "tests/ZKUserInterface/Pictures.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+template <class T>
+T* findView(ZKView* view) {
+    if (auto* found = ZKCast<T>(view))
+        return found;
+    for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+        if (T* below = findView<T>(subview))
+            return below;
+    return nullptr;
+}
+
+/// A page of the preferences in a panel of its own.
+class PreferenceListsTest : public Test, protected SampleProgram {
+protected:
+    PreferenceListsTest() {
+        devices.plugInInput("Pads");
+        launch();
+        panel->setLabelWidth(170);
+        panel->setPanelWidth(450);
+    }
+    ~PreferenceListsTest() override { panel->closeAndDetach(); }
+
+    void show(ZKPreferenceController* controller, const char* pictureName) {
+        page = controller;
+        panel->addControllerToGroup("Page"_zk, controller);
+        panel->showPanel();
+        panel->getWindow()->displayIfNeeded();
+        keepPicture(getRootView()->getPlatformWindow()->picture(), pictureName);
+    }
+    ZKRootView* getRootView() { return panel->getWindow()->getRootView(); }
+    ZKTableView* getTable() { return findView<ZKTableView>(getRootView()); }
+    void perform(ZKString* actionName) { page->performAction(ZKAction::actionWithName(actionName)); }
+    /// Titles, with a star where a row is marked.
+    std::string getRows() {
+        std::string rows;
+        for (int32_t row = 0; row < getTable()->getNumberOfRows(); ++row) {
+            rows += ZKBoolFromObject(getTable()->getValue(row, 0)) ? "*" : "";
+            rows += ZKCast<ZKString>(getTable()->getValue(row, 1))->getUTF8String() + "; ";
+        }
+        return rows;
+    }
+
+    SampleMidiDevices devices;
+    ZKRef<ZKPreferencesPanel> panel = ZKNew<ZKPreferencesPanel>();
+    ZKRef<ZKPreferenceController> page;
+};
+
+TEST_F(PreferenceListsTest, AnUnpluggedPortStaysChosen) {
+    ZKPreferences::getDefaultPreferences()->setObjectForKey("Piano"_zk, "SXMidiClockMaster"_zk);
+    const ZKRef<ZKMidiPortPrefCtrl> port = ZKNew<ZKMidiPortPrefCtrl>();
+    port->setTitle("MIDI Clock In:"_zk);
+    port->setKey("SXMidiClockMaster"_zk);
+    port->showInputPorts();
+    show(port, "preferences-midi-port");
+    EXPECT_EQ(getSetting("SXMidiClockMaster"), "Piano");
+    EXPECT_EQ(SXPreferences::getMidiInputPortsForKey("SXMidiClockMaster"_zk)->getCount(), 0);
+    port->setValue("All"_zk);
+    EXPECT_EQ(SXPreferences::getMidiInputPortsForKey("SXMidiClockMaster"_zk)->getCount(), 1);
+    port->setValue("None"_zk);
+    EXPECT_EQ(SXPreferences::getMidiInputPortsForKey("SXMidiClockMaster"_zk), nullptr);
+}
+
+TEST_F(PreferenceListsTest, KeepsMidiControllers) {
+    const ZKRef<ZKMidiDevicesPrefCtrl> list = ZKNew<ZKMidiDevicesPrefCtrl>();
+    list->addDeviceClass("ZKMidiControllerDevice"_zk, "Generic Controller"_zk);
+    show(list, "preferences-midi-devices-empty");
+    perform("ZKAdd"_zk);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_EQ(getRows(), "Generic Controller 1; ");
+    getTable()->selectRow(0);
+    perform("ZKToggleMidiDeviceActiveAction"_zk);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_EQ(getRows(), "*Generic Controller 1; ");
+
+    const std::string file = folder / "Desk.xml";
+    chooser.answer = {file};
+    perform("ZKExportAction"_zk);
+    perform("ZKRemove"_zk);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_EQ(getRows(), "");
+    chooser.answer = {file};
+    perform("ZKImportAction"_zk);
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_EQ(getRows(), "Generic Controller 1; ");
+    getTable()->selectRow(0);
+    perform("ZKRemove"_zk);
+}
+
+TEST_F(PreferenceListsTest, ChoosesHowNotesAreDetected) {
+    SXPreferences::getSharedPreferences()->registerDetectionDefaults();
+    show(ZKNew<SXDetectParametersPrefCtrl>(), "preferences-detection");
+    EXPECT_EQ(getRows(), "Melodic; Percussive; ");
+    getTable()->selectRow(1);
+    perform("SXChooseDetectParameterAction"_zk);
+    EXPECT_EQ(getRows(), "Melodic; *Percussive; ");
+
+    const std::string file = folder / "Drums.xml";
+    chooser.answer = {file};
+    perform("ZKExportAction"_zk);
+    perform("ZKRemove"_zk);
+    EXPECT_EQ(getRows(), "Melodic; ");
+    EXPECT_EQ(SXPreferences::getSharedPreferences()->getSelectedDetectionParameterSet(), nullptr);
+    chooser.answer = {file};
+    perform("ZKImportAction"_zk);
+    EXPECT_EQ(getRows(), "Melodic; *Percussive; ");
+
+    // A file with something else in it.
+    ZKNew<ZKKeyValueArchiver>()->writeRootObjectToFile(
+        ZKNew<ZKMidiDevice>(), ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(file)));
+    chooser.answer = {file};
+    EXPECT_EQ(answerAlert(desktop, "OK", [&] { perform("ZKImportAction"_zk); }),
+              "The file does not contain a detection parameter set.");
+    EXPECT_EQ(getRows(), "Melodic; *Percussive; ");
+}
+
+TEST_F(PreferenceListsTest, EditsASetInAWindow) {
+    SXPreferences::getSharedPreferences()->registerDetectionDefaults();
+    show(ZKNew<SXDetectParametersPrefCtrl>(), "preferences-detection");
+    desktop.later([&] {
+        ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+        window->displayIfNeeded();
+        keepPicture(window->getRootView()->getPlatformWindow()->picture(), "detection-parameters");
+        pressButton(desktop, "OK");
+    });
+    perform("ZKAdd"_zk);
+    EXPECT_EQ(getRows(), "Melodic; Percussive; *New Parameter Set; ");
+}
+
+} // namespace
