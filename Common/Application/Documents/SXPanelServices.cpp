@@ -1,5 +1,7 @@
 #include "Common/Application/Documents/SXPanelServices.h"
 
+#include "Common/Application/ToneScales/ZTToneScaleController.h"
+
 namespace {
 
 SXPanelServices neutralServices;
@@ -10,3 +12,7 @@ SXPanelServices* installedServices = &neutralServices;
 SXPanelServices* SXPanelServices::get() { return installedServices; }
 
 void SXPanelServices::install(SXPanelServices* services) { installedServices = services ? services : &neutralServices; }
+
+ZKString* SXPanelServices::registerToneScale(ZTToneScale* toneScale) {
+    return ZTToneScaleController::getSharedController()->addToneScale(toneScale);
+}

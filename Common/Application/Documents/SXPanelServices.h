@@ -32,8 +32,8 @@ public:
     };
     virtual Region chooseRegion(ZKSoundFile* soundFile) { return {}; }
 
-    /// Answers the name under which the user finds the scale, or null.
-    virtual ZKString* registerToneScale(ZTToneScale* toneScale) { return nullptr; }
+    /// Adds it to those that the tone scale editor offers. Answers its new name there where its own was taken, or null.
+    virtual ZKString* registerToneScale(ZTToneScale* toneScale);
 
     enum EditAssistant : int32_t { CorrectPitch, QuantizeTime };
     virtual void openEditAssistant(int32_t assistant, SXZoroView* view) {}
