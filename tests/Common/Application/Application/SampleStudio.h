@@ -17,6 +17,8 @@ public:
             ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
         ZKUIDLoader::addResourceSearchPath(application->getResourceArchive());
         SXSonopticApplication::storePreference("SXSetupAssistantShouldBeSkipped"_zk, ZKNumber::createWithBool(true));
+        if (ZKLocale::getAllLocales()->getCount() == 0)
+            ZKNew<ZKLocale>()->initWithNameAndDictionary("English"_zk, application->getDefaultLocaleDictionary());
         ZKAudioDevice::makeDefaultDevice(device);
         application->launch();
         document = openNewDocument();
