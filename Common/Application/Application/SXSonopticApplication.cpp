@@ -1,5 +1,6 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 
+#include "Common/Application/Application/SXApplicationPanels.h"
 #include "Common/Application/Application/SXApplicationServices.h"
 
 #include "ZKAudio/ZKAudio.h"

@@ -12,6 +12,7 @@
 
 class SXApplicationServices;
 class SXArrangement;
+class SXApplicationPanels;
 class SXArrangementController;
 class SXArrangementDocument;
 class SXDefArrangementDocument;
@@ -526,6 +527,7 @@ private:
     void setPunchFlag(bool& flag, bool value);
 
     std::unique_ptr<SXApplicationServices> _services;
+    std::unique_ptr<SXApplicationPanels> _panels;
     SXMainMenuItems _menuItems;
 
     SXZoroViewController* _currentController = nullptr; ///< not retained

@@ -1,5 +1,6 @@
 // What happens from the start of the program until the user can work.
 
+#include "Common/Application/Application/SXApplicationPanels.h"
 #include "Common/Application/Application/SXApplicationServices.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
@@ -73,6 +74,7 @@ void SXSonopticApplication::shutDown() {
         device->stop();
     timeManager->setDelegate(nullptr);
     SXTransportServices::install(nullptr);
+    _panels = nullptr;
     _services = nullptr;
 }
 
@@ -110,6 +112,7 @@ void SXSonopticApplication::setUpPreferences() {
 
 void SXSonopticApplication::attachToTimeManager() {
     _services = std::make_unique<SXApplicationServices>(*this);
+    _panels = std::make_unique<SXApplicationPanels>();
     SXTransportServices::install(this);
     ZKAudioTimeManager::getDefaultTimeManager()->setDelegate(this);
 }

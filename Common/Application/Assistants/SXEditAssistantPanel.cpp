@@ -1,0 +1,161 @@
+#include "Common/Application/Assistants/SXEditAssistantPanel.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKControl.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(SXEditAssistantPanel);
+
+namespace {
+
+// The user may listen while he decides.
+constexpr const char* playActions[] = {"SXTogglePlayingAction", "SXStartPlayingAction", "SXStopPlayingAction",
+                                       "SXPlaySelectionAction"};
+
+bool isPlayAction(ZKString* name) {
+    return name && std::ranges::any_of(playActions, [name](const char* action) {
+               return name->isEqual(ZKString::createStaticWithConstCString(action));
+           });
+}
+
+} // namespace
+
+// -- Showing
+
+void SXEditAssistantPanel::showForView(SXZoroView* view) {
+    _hasBeenShown = true;
+    _zoroView = view;
+    _appliedPreviewSteps = 0;
+    getView();
+    openWindowWithStyleMask(ZKWindow::Panel);
+    const ZKRect frame = getView()->getFrame();
+    getWindow()->setContentSize({frame.width, frame.height});
+    ZKRootView* rootView = getWindow()->getRootView();
+    installViewInView(rootView, rootView->getBounds());
+    getWindow()->setTitle(getPanelTitle());
+    getWindow()->setWidthSizable(false);
+    getWindow()->setHeightSizable(false);
+    getWindow()->center();
+    updatePreview();
+    rootView->makeFirstResponder(this);
+    getWindow()->makeKeyAndOrderFront();
+    ZKApplication::getApplication()->runModalForWindow(getWindow());
+    removeViewFromSuperview();
+    closeWindow();
+    _zoroView = nullptr;
+}
+
+void SXEditAssistantPanel::applyToView(SXZoroView* view) {
+    if (!_hasBeenShown)
+        return showForView(view);
+    _zoroView = view;
+    applyCorrection(getNotesToProcess());
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->setActionName(getPanelTitle());
+    _zoroView = nullptr;
+}
+
+void SXEditAssistantPanel::endPanel(int32_t code) { ZKApplication::getApplication()->stopModal(code); }
+
+void SXEditAssistantPanel::useLargeFont(ZKControl* label) {
+    constexpr float largeHeight = 24;
+    if (label)
+        label->setFont(label->getDrawingFont()->fontWithHeight(largeHeight));
+}
+
+// -- The notes
+
+SXMelody* SXEditAssistantPanel::getMelody() const { return _zoroView ? _zoroView->getCurrentMelody() : nullptr; }
+
+ZKList* SXEditAssistantPanel::getNotesToProcess() const {
+    ZKList* selected = getMelody() ? _zoroView->getSelectedNotes() : nullptr;
+    if (selected && selected->getCount() > 0)
+        return selected;
+    return getMelody() ? ZKList::createWithList(getMelody()->getMelodyNotes()) : ZKNew<ZKList>().autorelease();
+}
+
+ZKUndoManager* SXEditAssistantPanel::getUndoManager() const {
+    SXArrangement* arrangement = _zoroView ? _zoroView->getArrangement() : nullptr;
+    return arrangement ? arrangement->getUndoManager() : nullptr;
+}
+
+// -- The preview is a step of undo, which the next one replaces
+
+void SXEditAssistantPanel::updatePreview() {
+    undoPreview();
+    applyCorrection(getNotesToProcess());
+    closePreviewStep();
+}
+
+void SXEditAssistantPanel::undoPreview() {
+    ZKUndoManager* undoManager = getUndoManager();
+    for (; undoManager && _appliedPreviewSteps > 0; --_appliedPreviewSteps)
+        undoManager->undo();
+}
+
+void SXEditAssistantPanel::closePreviewStep() {
+    ZKUndoManager* undoManager = getUndoManager();
+    if (!undoManager || undoManager->getCurrentFrameInvocationCount() == 0)
+        return;
+    undoManager->setActionName(getPanelTitle());
+    undoManager->closeCurrentFrame();
+    ++_appliedPreviewSteps;
+}
+
+void SXEditAssistantPanel::cancel() {
+    undoPreview();
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->removeAllRedoActions();
+}
+
+// What has been previewed on some notes is taken back, or they would be corrected twice.
+void SXEditAssistantPanel::correct(ZKList* notes, int32_t code) {
+    const ZKRef<ZKList> chosen = notes;
+    undoPreview();
+    if (getMelody())
+        applyCorrection(chosen);
+    closePreviewStep();
+    endPanel(code);
+}
+
+// -- Actions
+
+void SXEditAssistantPanel::performAction(ZKAction* action) {
+    const auto is = [name = action->getName()](const char* other) {
+        return name && name->isEqual(ZKString::createStaticWithConstCString(other));
+    };
+    if (isPlayAction(action->getName())) {
+        _zoroView->performAction(action);
+    } else if (is("performOK")) {
+        endPanel(AllNotes);
+    } else if (is("performCancel")) {
+        cancel();
+        endPanel(Cancelled);
+    } else if (is("SXCorrectAllNotesAction") && getMelody()) {
+        correct(getMelody()->getMelodyNotes(), AllNotes);
+    } else if (is("SXCorrectSelectedNotesAction") && getMelody()) {
+        correct(_zoroView->getSelectedNotes(), SelectedNotes);
+    } else if (is("SXTakeCorrectionParameterAction") || is("SXTakeQuantizeParameterAction")) {
+        updateLabels();
+        const int32_t event = ZKEvent::getCurrentEventType();
+        if (event == ZKEvent::MouseUp || event == ZKEvent::ScrollWheel)
+            updatePreview();
+    } else {
+        Inherited::performAction(action);
+    }
+}
+
+bool SXEditAssistantPanel::validateAction(ZKString* actionName) {
+    return isPlayAction(actionName) || Inherited::validateAction(actionName);
+}
