@@ -1,0 +1,161 @@
+#include "Common/Application/Export/SXExportPanel.h"
+#include "Common/Application/Assistants/SXEditAssistantPanel.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Transport/SXTransportBarController.h"
+#include "Common/Application/Windows/SXEditorController.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "tests/Common/Application/Application/SampleProgram.h"
+#include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/ZKUserInterface/Pictures.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <filesystem>
+#include <numeric>
+
+using namespace testing;
+
+namespace {
+
+constexpr double sampleRate = 44100;
+
+// Somebody has opened the program, and a recording of four notes in it.
+class SXExportPanelTest : public Test, protected SampleProgram {
+protected:
+    SXExportPanelTest() {
+        launch();
+        program->open({});
+        document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+        EXPECT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+        passTime(1); // the window about the program goes
+        document->createEditorController(phrase()->getMelodies())->getWindow()->makeKeyAndOrderFront();
+        EXPECT_EQ(document->getArrangement(), program->getApplication()->getCurrentArrangement());
+        EXPECT_TRUE(phrase()->getAudioMixer()->getDevice());
+    }
+
+    ZKFilePath* pathOf(const std::string& name) const {
+        return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name));
+    }
+    ZKFilePath* writeMelody(const std::string& name) const {
+        constexpr SampleTone tones[] = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}};
+        std::vector<float> samples = renderTones(tones, 2.1, sampleRate);
+        ZKSoundFile* file =
+            ZKSoundFile::soundFileForWriting(pathOf(name), ZKSoundFileWAVE, ZKAudioMono, sampleRate, ZKAudioInt16);
+        float* channels[] = {samples.data()};
+        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
+        file->close();
+        return pathOf(name);
+    }
+    void keepPictureOfFrontWindow(const char* name) {
+        ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+        window->displayIfNeeded();
+        keepPicture(window->getRootView()->getPlatformWindow()->picture(), name);
+    }
+    SXArrangement* phrase() { return document->getArrangement(); }
+
+    /// How loud a second of the file is.
+    static double getLevel(const ZKSoundFile* file, double start) {
+        std::vector<float> left(static_cast<size_t>(sampleRate / 4));
+        const_cast<ZKSoundFile*>(file)->getSamplesOfChannelForRange(left.data(), 0, std::llround(start * sampleRate),
+                                                                    static_cast<int32_t>(left.size()));
+        return std::sqrt(std::inner_product(left.begin(), left.end(), left.begin(), 0.0) / double(left.size()));
+    }
+
+    ZKRef<SXArrangementDocument> document;
+};
+
+TEST_F(SXExportPanelTest, WritesWhatTheUserHears) {
+    chooser.answer = {folder / "Song.wav"};
+    desktop.later([this] { keepPictureOfFrontWindow("ExportPanel"); });
+    desktop.later([this] { pressButton(desktop, "Save As ..."); });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+
+    ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf("Song.wav"));
+    ASSERT_TRUE(file);
+    EXPECT_EQ(2, file->getChannelCount());
+    const double duration = phrase()->getLastNoteEndTime() - phrase()->getFirstNoteStartTime();
+    EXPECT_NEAR(duration, file->getDuration(), 0.05);
+    for (const double time : {0.1, 0.6, 1.1, 1.6})
+        EXPECT_GT(getLevel(file, time), 0.02) << time;
+    EXPECT_FALSE(SXExportPanel::getSharedPanel()->isExporting());
+    EXPECT_FALSE(ZKAudioTimeManager::getDefaultTimeManager()->isPlaying());
+    EXPECT_EQ(ZKAudioDevice::getCurrentDefaultDevice(), phrase()->getAudioMixer()->getDevice());
+}
+
+TEST_F(SXExportPanelTest, WritesAFileForEachNote) {
+    chooser.answer = {folder / "Take"};
+    auto* panel = SXExportPanel::getSharedPanel();
+    desktop.later([panel] {
+        panel->performAction(ZKAction::actionWithName("SXSelectSingleFilesAction"_zk));
+        const ZKRef<ZKPopUpButton> range = ZKNew<ZKPopUpButton>();
+        ZKAction* action = ZKAction::actionWithName("SXSelectTimeRangeAction"_zk);
+        for (int32_t index = 0; index <= SXExportPanel::FileForEachNote; ++index)
+            range->addItemWithTitle("Range"_zk);
+        range->selectItemAtIndex(SXExportPanel::FileForEachNote);
+        action->setControl(range);
+        panel->performAction(action);
+    });
+    desktop.later([this] { pressButton(desktop, "Save As ..."); });
+    panel->runPanel(SXExportPanel::Audio, phrase());
+    std::vector<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(folder / "Take"))
+        names.push_back(entry.path().filename());
+    EXPECT_THAT(names, UnorderedElementsAre("Take001.wav", "Take002.wav", "Take003.wav", "Take004.wav"));
+}
+
+TEST_F(SXExportPanelTest, SaysThatAFileCouldNotBeWritten) {
+    chooser.answer = {folder / "missing/Song.wav"};
+    std::string message;
+    desktop.later([&] { pressButton(desktop, "Save As ..."); });
+    desktop.later([&] {
+        message = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+        pressButton(desktop, "OK");
+    });
+    desktop.later([&] { pressButton(desktop, "Cancel"); });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_THAT(message, HasSubstr("Export failed."));
+}
+
+// -- The panels that edit many notes
+
+TEST_F(SXExportPanelTest, CorrectsPitchesUntilTheUserGivesUp) {
+    SXMelodyNote* note = phrase()->getTrackAtIndex(0)->getMelody()->getFirstNote();
+    note->_setPitchOffset(note->getPitchOffset() + 30);
+    phrase()->getUndoManager()->closeCurrentFrame();
+    const float pitch = note->getPitch();
+    SXZoroView* view = program->getApplication()->getCurrentZoroView();
+    ASSERT_TRUE(view);
+    float previewed = 0;
+    desktop.later([&] {
+        previewed = note->getPitch();
+        keepPictureOfFrontWindow("CorrectPitchPanel");
+    });
+    desktop.later([this] { pressButton(desktop, "Cancel"); });
+    SXCorrectPitchPanel::getSharedPanel()->showForView(view);
+    EXPECT_NEAR(6000, previewed, 12);
+    EXPECT_FLOAT_EQ(pitch, note->getPitch());
+
+    desktop.later([this] { pressButton(desktop, "OK"); });
+    SXCorrectPitchPanel::getSharedPanel()->showForView(view);
+    EXPECT_NEAR(6000, note->getPitch(), 12);
+    phrase()->getUndoManager()->undo();
+    EXPECT_FLOAT_EQ(pitch, note->getPitch());
+
+    desktop.later([this] { keepPictureOfFrontWindow("QuantizeTimePanel"); });
+    desktop.later([this] { pressButton(desktop, "Cancel"); });
+    SXQuantizeTimePanel::getSharedPanel()->showForView(view);
+}
+
+TEST_F(SXExportPanelTest, ShowsTheTransportInItsBar) {
+    auto* bar = SXTransportBarController::getSharedController();
+    bar->getWindow()->makeKeyAndOrderFront();
+    keepPictureOfFrontWindow("TransportBar");
+}
+
+} // namespace
