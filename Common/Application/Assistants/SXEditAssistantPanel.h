@@ -6,7 +6,6 @@ class SXMelody;
 class SXZoroView;
 class ZKControl;
 class ZKControlMatrix;
-class ZKLabel;
 class ZKPopUpButton;
 class ZKSlider;
 class ZKUndoManager;
@@ -91,7 +90,7 @@ private:
     void chooseReferenceTrack();
 
     ZKRef<ZKSlider> _factorSlider;
-    ZKRef<ZKLabel> _factorLabel;
+    ZKRef<ZKControl> _factorLabel;
     ZKRef<ZKControl> _correctSelectedButton;
     ZKRef<ZKControlMatrix> _signatureMatrix;
     ZKRef<ZKPopUpButton> _quantizeMasterPopUp;

@@ -7,6 +7,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
@@ -34,7 +35,7 @@ protected:
         document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
         EXPECT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
         passTime(1); // the window about the program goes
-        document->createEditorController(phrase()->getMelodies())->getWindow()->makeKeyAndOrderFront();
+        document->createEditorController(phrase()->getMelodiesWithNotes())->getWindow()->makeKeyAndOrderFront();
         EXPECT_EQ(document->getArrangement(), program->getApplication()->getCurrentArrangement());
         EXPECT_TRUE(phrase()->getAudioMixer()->getDevice());
     }
@@ -125,12 +126,15 @@ TEST_F(SXExportPanelTest, SaysThatAFileCouldNotBeWritten) {
 // -- The panels that edit many notes
 
 TEST_F(SXExportPanelTest, CorrectsPitchesUntilTheUserGivesUp) {
-    SXMelodyNote* note = phrase()->getTrackAtIndex(0)->getMelody()->getFirstNote();
-    note->_setPitchOffset(note->getPitchOffset() + 30);
+    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+    SXMelodyNote* note = melody->getFirstNote();
+    melody->moveNotesPitch(melody->getMelodyNotes(), 30, 0, false, nullptr, 0);
     phrase()->getUndoManager()->closeCurrentFrame();
     const float pitch = note->getPitch();
     SXZoroView* view = program->getApplication()->getCurrentZoroView();
     ASSERT_TRUE(view);
+    EXPECT_EQ(melody, view->getCurrentMelody());
+    ASSERT_TRUE(SXCorrectPitchPanel::getSharedPanel()->getView());
     float previewed = 0;
     desktop.later([&] {
         previewed = note->getPitch();
