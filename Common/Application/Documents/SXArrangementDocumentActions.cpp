@@ -1,5 +1,6 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Documents/SXInsertTrackController.h"
 #include "Common/Application/Export/SXExportPanel.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXEditorController.h"
@@ -92,7 +93,7 @@ void SXArrangementDocument::exportArrangement(int32_t kind) {
 void SXArrangementDocument::insertTracks() {
     const ZKRef<SXTrack> track = getTrackOfMelody(SXSonopticApplication::getApplication()->getCurrentMelody());
     showArrangementWindow();
-    SXPanelServices::get()->insertTracks(_arrangement, track);
+    SXInsertTrackController::getSharedController()->runInsertTracks(_arrangement, track);
 }
 
 void SXArrangementDocument::removeCurrentTrack() {

@@ -2,8 +2,6 @@
 
 #include "ZKFoundation/Runtime/ZKRef.h"
 
-class SXArrangement;
-class SXTrack;
 class SXZoroView;
 class ZKAudioTimeStamp;
 class ZKSoundFile;
@@ -19,9 +17,6 @@ public:
     static SXPanelServices* get();
     /// Null brings the neutral ones back. The caller keeps what it installs alive.
     static void install(SXPanelServices* services);
-
-    /// The track may be null: the new ones go beside it.
-    virtual void insertTracks(SXArrangement* arrangement, SXTrack* referenceTrack) {}
 
     struct Region {
         bool isCancelled = false;

@@ -142,6 +142,27 @@ TEST_F(SXArrangementDocumentTest, TellsWhichAnalysesWereMissing) {
     EXPECT_THAT(readElsewhere(), HasSubstr("The SXD files of some sound files were not found."));
 }
 
+// -- What belongs to it
+
+TEST_F(SXArrangementDocumentTest, TakesRecordingsAlong) {
+    std::filesystem::create_directory(folder / "Recordings");
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(pathOf("Recordings"), "SXDefaultRecordingDirectory"_zk);
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Recordings/Take.wav")));
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Loop.wav")));
+
+    folder.write("Song.sar Audio", "in the way");
+    answer("OK");
+    EXPECT_FALSE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("does already contain a file called 'Song.sar Audio'")));
+    EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar"));
+
+    std::filesystem::remove(folder / "Song.sar Audio");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_TRUE(std::filesystem::exists(folder / "Song.sar Audio/Take.wav"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "Song.sar Audio/Take.wav.sxd"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "Song.sar Audio/Loop.wav"));
+}
+
 // -- Sound files
 
 TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {

@@ -1,6 +1,7 @@
 #include "Common/Application/Windows/SXEditorController.h"
 
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
+#include "Common/Application/Documents/SXInsertTrackController.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"
@@ -196,6 +197,22 @@ TEST_F(SXEditorControllerTest, ForgetsMelodiesWhoseTrackIsRemoved) {
     EXPECT_EQ(controller->getEditorView()->getShownMelodies()->getCount(), 0);
     document->undo();
     EXPECT_EQ(document->getArrangement()->getTrackAtIndex(0)->getName()->getUTF8String(), "Lead");
+}
+
+TEST_F(SXArrangementControllerTest, InsertsTracksWhereTheUserWantsThem) {
+    document->getUndoManager()->closeCurrentFrame();
+    desktop.later([&] {
+        ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+        window->display();
+        keepPicture(window->getRootView()->getPlatformWindow()->picture(), "InsertTracks");
+        pressButton(desktop, "OK");
+    });
+    perform(document, "SXAddTrackAction");
+    EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), 9);
+    EXPECT_EQ(document->getArrangement()->getTrackAtIndex(8)->getName()->getUTF8String(), "Track 9");
+    document->undo();
+    EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), 8);
+    SXInsertTrackController::getSharedController()->setWindow(nullptr); // it was one of this desktop
 }
 
 TEST_F(SXEditorControllerTest, ClosesWithTheDocument) {

@@ -1,0 +1,54 @@
+#include "Common/Application/Documents/SXInsertTrackController.h"
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controls/ZKControlMatrix.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(SXInsertTrackController)
+    .toOne<&SXInsertTrackController::_numberField>("_numberField", "ZKTextField")
+    .toOne<&SXInsertTrackController::_positionMatrix>("_positionMatrix", "ZKControlMatrix");
+
+SXInsertTrackController* SXInsertTrackController::getSharedController() {
+    static SXInsertTrackController* const controller = ZKNew<SXInsertTrackController>().detach();
+    return controller;
+}
+
+void SXInsertTrackController::openWindow() {
+    openWindowFromUserInterface("SXInsertTrackPanel"_zk);
+    getWindow()->setTitle(ZKLocalizedString("Insert Tracks", "Application"));
+    getWindow()->center();
+    int32_t position = SXAtBeginning;
+    for (const char* title : {"At the Beginning", "Before the Current Track", "After the Current Track", "At the End"})
+        if (ZKControl* cell = _positionMatrix->getCellWithTag(position++))
+            cell->setTitle(ZKLocalizedString(title, "Application"));
+    _positionMatrix->setIntValue(SXAtEnd);
+    _numberField->setIntValue(1);
+}
+
+void SXInsertTrackController::runInsertTracks(SXArrangement* arrangement, SXTrack* referenceTrack) {
+    const ZKRef<SXArrangement> phrase = arrangement;
+    const ZKRef<SXTrack> track = referenceTrack;
+    if (!getWindow())
+        openWindow();
+    getWindow()->center();
+    getWindow()->makeKeyAndOrderFront();
+    if (ZKApplication::getApplication()->runModalForWindow(getWindow()) != 0)
+        return;
+    phrase->insertTracks(_numberField->getIntValue(), _positionMatrix->getIntValue(), track);
+    if (ZKUndoManager* undoManager = phrase->getUndoManager())
+        undoManager->setActionName(ZKLocalizedString("Insert Tracks", "Application"));
+}
+
+void SXInsertTrackController::performAction(ZKAction* action) {
+    ZKString* name = action->getName();
+    const bool isConfirmed = name && name->isEqualToCString("performOK");
+    if (!isConfirmed && !(name && name->isEqualToCString("performCancel")))
+        return Inherited::performAction(action);
+    closeWindow();
+    ZKApplication::getApplication()->stopModal(isConfirmed ? 0 : 1);
+}
