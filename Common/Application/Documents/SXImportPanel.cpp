@@ -33,10 +33,14 @@ void SXImportPanel::loadView() {
         _settings->setObject(this);
 }
 
-// The group of the settings has the panel for its object.
+// Both groups know the panel: one asks it for values, the other has it for its object.
 void SXImportPanel::breakResponderChain() {
-    if (const ZKRef<ZKDisplayGroup> settings = std::exchange(_settings, nullptr))
+    if (const ZKRef<ZKDisplayGroup> settings = std::exchange(_settings, nullptr)) {
         settings->setObject(nullptr);
+        settings->breakResponderChain();
+    }
+    if (_displayGroup)
+        _displayGroup->breakResponderChain();
     Inherited::breakResponderChain();
 }
 
