@@ -202,6 +202,7 @@ void SXArrangementView::zoomByDrag(ZKPoint point, ZKPoint previousPoint) {
     constexpr float factorPerPixel = 1.005F;
     const ZKPoint distance{point.x - previousPoint.x, point.y - previousPoint.y};
     _gesture = Gesture::None;
+    setSelectionFrame({});
     if (std::abs(distance.x) > std::abs(distance.y)) {
         const double time = getTimeAtX(previousPoint.x);
         const float pointerX = point.x - getVisibleRect().x;
