@@ -40,6 +40,7 @@ void SXZoroView::handleEvent(ZKEvent* event) {
 // The pointer may be lost, or somebody may end its work: then the button counts as released where it was last seen. No
 // event closes the user's step then, and what he does next would become a part of it.
 void SXZoroView::trackMouse(ZKEvent* event) {
+    const ZKRef<SXArrangement> arrangement = getArrangement(); // the window may go, and know it no longer
     _abortsMouseTracking = false;
     ZKPoint point = convertPointFromScreen(event->getMouseLocation());
     int32_t keyFlags = event->getKeyFlags();
@@ -63,7 +64,6 @@ void SXZoroView::trackMouse(ZKEvent* event) {
         rootView->setCurrentCursor(getCursorAtPoint(point));
     }
     mouseUp(point, keyFlags);
-    SXArrangement* arrangement = getArrangement();
     if (ZKUndoManager* undoManager = arrangement ? arrangement->getUndoManager() : nullptr)
         undoManager->closeCurrentFrame();
 }

@@ -1,4 +1,6 @@
 #include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/UserInterface/Representations/Editor/SXEditorNoteBackHandleRep.h"
+#include "Common/UserInterface/Representations/Editor/SXEditorNoteTimeHandleRep.h"
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"
 
 #include <gmock/gmock.h>
@@ -213,6 +215,34 @@ TEST_F(SXNoteGestures, MoveNotesFromStepToStep) {
     EXPECT_NEAR(getNote(5)->getTimeAnchorPlayTime(), start + 20 / view->getPixelsPerSecond(), 0.001);
 }
 
+TEST_F(SXNoteGestures, TurnTheArmsOfTimeHandles) {
+    chooseTool(SXEditTimeHandleTool);
+    const auto getAngle = [this](int32_t index) {
+        return getNote(index)->getTimeHandle()->getManualEditedSpeedAngle();
+    };
+    const std::string before = describePhrase();
+    auto* handle = ZKCast<SXEditorNoteTimeHandleRep>(find(2, SXEditorNoteTimeHandleRepType));
+    ASSERT_TRUE(handle);
+    handle->getBounds();
+    const double angle = getAngle(2);
+    drag(placeAt(handle->getOutgoingArmEnd()), 0, -8, [&] { keepPicture("gesture-handle"); });
+    EXPECT_GT(getAngle(2), angle + 0.1) << "upwards is faster";
+    EXPECT_EQ(getUndoTitle(), "Undo Changing Note Attack");
+    undo();
+    EXPECT_EQ(describePhrase(), before);
+    drag(placeAt(handle->getIncomingArmEnd()), 0, -8);
+    EXPECT_LT(getAngle(2), angle - 0.1) << "this arm lies on the other side";
+    undo();
+
+    auto* back = ZKCast<SXEditorNoteBackHandleRep>(find(5, SXEditorNoteBackHandleRepType));
+    ASSERT_TRUE(back);
+    back->getBounds();
+    const double slope = getNote(5)->getTimeHandle()->getEndSlope();
+    drag(placeAt(back->getBackArmEnd()), 0, -8);
+    EXPECT_LT(getNote(5)->getTimeHandle()->getEndSlope(), slope);
+    EXPECT_EQ(getUndoTitle(), "Undo Changing Note Decay");
+}
+
 // -- Separations
 
 TEST_F(SXNoteGestures, MoveTheLineBetweenNotes) {
@@ -399,8 +429,12 @@ TEST_F(SXNoteGestures, EndWithTheirWindow) {
     const std::string before = describePhrase();
     const platform::PixelPoint note = placeOf(find(1));
     desktop.later([&] { desktop.movePointer({note.x, note.y - 60}); });
-    desktop.later([&] { window->close(); });
+    desktop.later([&] {
+        window->close();
+        view->arrangement = nullptr; // which a view knows from its window
+    });
     desktop.press(note);
+    EXPECT_FALSE(phrase->getUndoManager()->hasUncommittedChanges());
     EXPECT_NE(describePhrase(), before);
     EXPECT_EQ(getNote(1)->getPitchCorrection(), 0);
     EXPECT_FALSE(phrase->getUndoManager()->isUndoRegistrationDisabled());
