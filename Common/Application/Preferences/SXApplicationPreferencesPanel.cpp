@@ -180,7 +180,8 @@ void SXApplicationPreferences::addMidiPages(ZKPreferencesPanel* panel) {
 
 void SXApplicationPreferences::addOtherPage(ZKPreferencesPanel* panel) {
     SXPreferencePage page(panel, "Other");
-    page.addChoice("Language:", "ZKPreferredLocaleLanguage"_zk, ZKLocale::getDefaultLocale()->getName(),
+    const ZKLocale* language = ZKLocale::getDefaultLocale(); // null without resources
+    page.addChoice("Language:", "ZKPreferredLocaleLanguage"_zk, language ? language->getName() : nullptr,
                    ZKLocale::getLocaleNames());
     page.addChoice("Undo:", "SXMaximumUndoLevels"_zk, ZKNumber::createWithInt(50),
                    listOfInts({1, 10, 25, 50, 100, 500}), createFormatter("Levels", 0));

@@ -138,10 +138,13 @@ TEST_F(PreferenceListsTest, EditsASetInAWindow) {
         ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
         window->displayIfNeeded();
         keepPicture(window->getRootView()->getPlatformWindow()->picture(), "detection-parameters");
+        EXPECT_EQ(findViewWithTitle<ZKButton>(window->getRootView(), "Melodic")->getIntValue(), 1);
+        pressButton(desktop, "Percussive");
         pressButton(desktop, "OK");
     });
     perform("ZKAdd"_zk);
     EXPECT_EQ(getRows(), "Melodic; Percussive; *New Parameter Set; ");
+    EXPECT_EQ(SXPreferences::getSharedPreferences()->getSelectedDetectionParameterSet()->getNoteSeparationMode(), 1);
 }
 
 } // namespace
