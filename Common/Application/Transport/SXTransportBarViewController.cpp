@@ -287,15 +287,17 @@ void SXTransportBarViewController::updatePositionAndTempo() {
     const bool isLedByOthers =
         getTransport()->isPlaying() && getTransport()->getSyncMode() != ZKAudioTimeManager::Asynchronous;
     bool isEditing = false;
-    const auto showUnlessEdited = [&isEditing](ZKTextField* field, double value) {
-        if (field && (field->isEditing() || field->isDraggingValue()))
-            isEditing = true;
-        else
-            showFloat(field, value);
+    const auto isEdited = [&isEditing](ZKTextField* field) {
+        const bool isOwnEdited = field && (field->isEditing() || field->isDraggingValue());
+        isEditing = isEditing || isOwnEdited;
+        return isOwnEdited;
     };
-    showUnlessEdited(_tempoField, isLedByOthers ? getTransport()->getTempo() : bar->getTempo());
-    showUnlessEdited(_numeratorField, bar->getSignatureNum());
-    showUnlessEdited(_denominatorField, bar->getSignatureDenom());
+    if (!isEdited(_tempoField))
+        showFloat(_tempoField, isLedByOthers ? getTransport()->getTempo() : bar->getTempo());
+    if (!isEdited(_numeratorField))
+        show(_numeratorField, bar->getSignatureNum());
+    if (!isEdited(_denominatorField))
+        show(_denominatorField, bar->getSignatureDenom());
     if (!isEditing)
         _barLookupPosition = position;
 }
