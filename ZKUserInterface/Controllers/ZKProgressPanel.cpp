@@ -172,6 +172,8 @@ void ZKProgressPanel::performAction(ZKAction* action) {
         _isCancelled = true;
     else if (action->getName()->isEqual(closeActionName()))
         closeAndDetach();
+    else if (!_isRunning) // it only waits to be closed, and keeps nothing from the windows behind it
+        Inherited::performAction(action);
 }
 
 // -- While the operation keeps the thread

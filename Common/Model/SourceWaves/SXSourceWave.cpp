@@ -11,6 +11,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
@@ -35,13 +36,27 @@ void SXSourceWave::initObject() {
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, SXWaveSegment::getDidBecomeUnusedNotificationName());
 }
 
+namespace {
+
+/// Nothing is recorded meanwhile: the document in front lives on, and would bring back a wave that is gone.
+template <class Work>
+void workWithoutUndo(ZKUndoManager* undoManager, Work work) {
+    if (!undoManager || undoManager->isUndoRegistrationDisabled())
+        return work();
+    undoManager->disableUndoRegistration();
+    const ZKScopeExit end([undoManager] { undoManager->enableUndoRegistration(); });
+    work();
+}
+
+} // namespace
+
 void SXSourceWave::releaseObjects() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     // Others may hold what belongs to this wave for longer than it lives.
     for (SXMelodyNote* note : _notes)
         note->setSourceWave(nullptr);
     if (_toneScale && _toneScale->getSuperobject() == this)
-        _toneScale->_setSuperobject(nullptr);
+        workWithoutUndo(getUndoManager(), [this] { _toneScale->_setSuperobject(nullptr); });
     Inherited::releaseObjects();
 }
 
