@@ -9,7 +9,6 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKWorkspace.h"
-#include "ZKUserInterface/Windows/ZKWindow.h"
 
 namespace {
 
@@ -129,9 +128,8 @@ void SXSonopticApplication::showSlideShowAtChapter(int32_t chapterIndex, bool ad
         _slideShow->showChapter(chapterIndex);
     if (advances)
         _slideShow->showNextPicture();
-    _slideShow->showWindow();
     _slideShow->showCurrentPicture();
-    runModalForWindow(_slideShow->getWindow());
+    _slideShow->run();
 }
 
 // -- Manuals

@@ -4,6 +4,7 @@
 #include "Common/Application/Application/SXApplicationServices.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Preferences/SXActions.h"
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
 #include "Common/Application/Preferences/SXSetupAssistant.h"
@@ -76,6 +77,9 @@ void SXSonopticApplication::shutDown() {
     SXTransportServices::install(nullptr);
     _panels = nullptr;
     _services = nullptr;
+    for (SXOnlineHelp* tutorial : ZKEach<SXOnlineHelp>(_tutorialWindows)) // they hold the application
+        tutorial->closeAndDetach();
+    _tutorialWindows = ZKNew<ZKList>();
 }
 
 void SXSonopticApplication::tellLaunchProgress(ZKString* message, std::optional<float> progress) {

@@ -127,8 +127,9 @@ void SXSonopticApplication::moveByBars(int32_t count) {
     if (!getCurrentDocument() || !_currentArrangement || (wasPlaying && !timeManager->isIdle()))
         return;
     timeManager->stop();
+    constexpr double rounding = 0.0001; // of positions on a bar line
     const SXTimeTrack* timeTrack = _currentArrangement->getTimeTrack();
-    const int32_t bar = timeTrack->getBarIndexForTime(_currentArrangement->getArrCurrentPos()) + count;
+    const int32_t bar = timeTrack->getBarIndexForTime(_currentArrangement->getArrCurrentPos() + rounding) + count;
     // Bars are counted from 1 for the user, and the one before the first is -1.
     const double time = timeTrack->getTimeForBarBeatSubBeatTick({.bar = bar < 0 ? bar : bar + 1});
     setCurrentPositionAndScroll(time, true);

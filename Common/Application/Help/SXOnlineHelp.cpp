@@ -9,6 +9,7 @@
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 
@@ -53,10 +54,13 @@ void SXOnlineHelp::openWindow() {
     window->setContentRect({0, 0, 300, 1000});
     window->setMinContentSize({200, 200});
     window->setTitle(ZKString::getEmptyString());
+    float top = 0; // below the menu bar
+    for (ZKView* bar : ZKEach<ZKView>(window->getRootView()->getSubviews()))
+        top = std::max(top, bar->getFrame().y + bar->getFrame().height);
     float x = 16;
     for (const auto& [title, actionName] : buttons) {
         const ZKRef<ZKButton> button = ZKNew<ZKButton>();
-        button->setFrame({x, 12, 80, 20});
+        button->setFrame({x, top + 12, 80, 20});
         button->setTitle(ZKLocalizedString(title, "Application"));
         button->setActionName(ZKString::createStaticWithConstCString(actionName));
         button->setResponder(this);
@@ -65,7 +69,7 @@ void SXOnlineHelp::openWindow() {
     }
     const ZKSize size = window->getContentSize();
     _htmlView = ZKNew<ZKHtmlView>();
-    _htmlView->setFrame({0, barHeight, size.width, size.height - barHeight});
+    _htmlView->setFrame({0, top + barHeight, size.width, size.height - top - barHeight});
     _htmlView->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
     _htmlView->setDelegate(this);
     _htmlView->setURL(getHomeURL());

@@ -2,7 +2,6 @@
 
 #include "Common/Application/Help/SXFolderOrder.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKImageView.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -97,10 +96,23 @@ void SXPictureViewer::openWindow() {
     getWindow()->addSubview(_imageView);
 }
 
+// A window without a frame gets the keys only while it holds the pointer.
+void SXPictureViewer::run() {
+    const ZKRef<SXPictureViewer> self = this;
+    showWindow();
+    while (isWindowVisible()) {
+        const ZKPoolScope pool;
+        if (ZKEvent* event = getWindow()->getRootView()->getNextEvent(-1))
+            handleEvent(event);
+        else
+            closeWindow(); // the user has gone to another program
+    }
+}
+
 void SXPictureViewer::handleEvent(ZKEvent* event) {
     const int32_t type = event->getType();
     if (type == ZKEvent::MouseDown)
-        endShow();
+        closeWindow();
     else if (type == ZKEvent::KeyDown || type == ZKEvent::KeyRepeat)
         handleKey(event);
 }
@@ -113,15 +125,9 @@ void SXPictureViewer::handleKey(ZKEvent* event) {
     if (key >= '1' && key <= '9')
         showChapter(key - '1');
     else if (key == ' ' || key == escape || key == '\r' || key == '\n')
-        endShow();
+        closeWindow();
     else if ((flags & ZKEvent::LeftKey) || (key == '\t' && (flags & ZKEvent::ShiftKey)))
         showPreviousPicture();
     else if ((flags & ZKEvent::RightKey) || key == '\t')
         showNextPicture();
-}
-
-void SXPictureViewer::endShow() {
-    const ZKRef<SXPictureViewer> self = this;
-    ZKApplication::getApplication()->abortModal();
-    closeWindow();
 }

@@ -24,6 +24,8 @@ public:
     bool hasChapters() const { return _hasChapters; }
     /// Counted from 0.
     void showChapter(int32_t chapter);
+    /// Shows the window, and returns when the user has seen enough.
+    void run();
 
     void openWindow() override;
     void handleEvent(ZKEvent* event) override;
@@ -32,7 +34,6 @@ private:
     void loadChapters(ZKFilePath* file, ZKList* paths);
     void showPictureAtIndex(int32_t index);
     void handleKey(ZKEvent* event);
-    void endShow();
 
     ZKListOf<ZKImage> _images;
     int32_t _currentIndex = -1;

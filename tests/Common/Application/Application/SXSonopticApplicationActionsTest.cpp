@@ -1,3 +1,4 @@
+#include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "SampleStudio.h"
@@ -18,6 +19,9 @@ protected:
             selection->addObject(getMelody()->getMelodyNotes()->getObjectAtIndex(index));
         application->getCurrentZoroView()->selectOnlyNotes(selection);
     }
+    SXSonopticApplicationActionsTest() {
+        application->setCurrentController(document->createEditorController(ZKList::createWithObjects(getMelody())));
+    }
     /// Those of the names that are enabled, in one line.
     std::string getEnabled() {
         std::string enabled;
@@ -37,6 +41,18 @@ protected:
         return enabled;
     }
 };
+
+TEST_F(SXSonopticApplicationActionsTest, OffersWhatCanBeDone) {
+    EXPECT_EQ(getEnabled(), "Double Tempo, Stretch");
+    select({0});
+    EXPECT_EQ(getEnabled(), "Double Tempo, Stretch, Mute, Trill, Beats");
+    select({0, 1, 2});
+    EXPECT_EQ(getEnabled(), "Double Tempo, Stretch, Mute, Beats");
+    getMelody()->getFirstNote()->_setPitchOffset(100);
+    EXPECT_EQ(getEnabled(), "Double Tempo, Stretch, Mute, Reset Pitch, Beats");
+    application->setCurrentController(nullptr);
+    EXPECT_EQ(getEnabled(), "");
+}
 
 TEST_F(SXSonopticApplicationActionsTest, KeepsQuietWithoutADocument) {
     application->setCurrentController(nullptr);

@@ -17,4 +17,33 @@ TEST_F(SXSonopticApplicationErrorsTest, LetTheUserGoOn) {
     EXPECT_FALSE(timeManager->isPlaying());
 }
 
+TEST_F(SXSonopticApplicationErrorsTest, SaveWhatCanBeSavedAndTellTheNextReport) {
+    phrase->getTrackAtIndex(0)->setName("Solo"_zk);
+    application->nameUndoStep("Change Name");
+    phrase->getUndoManager()->closeCurrentFrame();
+    Child child([&] {
+        chooser.answer = {folder / "Rescued.sar"};
+        answer("Try to Save");
+        application->handleFatalErrorMessage("No more notes."_zk);
+        return true; // else the process has ended
+    });
+    EXPECT_FALSE(child.succeeds());
+    EXPECT_TRUE(pathOf("Rescued.sar")->isFile());
+    EXPECT_THAT(folder.read("Preferences.plist"),
+                AllOf(HasSubstr("detected in internal inconsistency"), HasSubstr("Last actions:")));
+}
+
+TEST_F(SXSonopticApplicationErrorsTest, ReportTheDeviceTheLastErrorAndTheFiles) {
+    SXSonopticApplication::storePreference("ZKAssertionDescription"_zk, "Error: one\n\nLast actions:"_zk);
+    application->noteRecentDocument(pathOf("Lead.wav"));
+    application->noteRecentDocument(pathOf("Lost.sar"));
+    const std::string report = application->getInfoDictionaryDescription()->getUTF8String();
+    EXPECT_THAT(report, HasSubstr("Audio:\n\n       Null Device\n       44100"));
+    EXPECT_THAT(report, HasSubstr("Assertion:\n    Error: one\n    Last actions:\n"));
+    EXPECT_THAT(report, HasSubstr("Lead.wav:\n    Size: "));
+    EXPECT_THAT(report, HasSubstr("Lost.sar:\n"));
+    EXPECT_EQ(report.find("Size: ", report.find("Lost.sar")) != std::string::npos,
+              report.find("Lost.sar") < report.find("Lead.wav"));
+}
+
 } // namespace

@@ -64,4 +64,49 @@ TEST_F(SXSonopticApplicationHelpTest, ListsEachManualOnce) {
                                      Pair("Quick Start", "Quick_Start.German.pdf")));
 }
 
+TEST_F(SXSonopticApplicationHelpTest, ShowsEachTutorialInOneWindow) {
+    write("Tutorials/Second steps/index.html", "<h1>Second steps</h1><p>Press <b>Play</b>.");
+    write("Tutorials/First steps/index.html");
+    write("Tutorials/Drafts/page.html");
+    const ZKList* tutorials = application->getTutorials();
+    ASSERT_EQ(tutorials->getCount(), 2);
+    EXPECT_EQ(tutorials->getFirstObject<ZKFilePath>()->getLastPathComponent()->getUTF8String(), "First steps");
+    const int32_t windowCount = ZKWindow::getOpenWindows()->getCount();
+    for (int32_t time = 0; time < 2; ++time)
+        application->openTutorial(application->getTutorialWithTitle("Second steps"_zk));
+    EXPECT_EQ(ZKWindow::getOpenWindows()->getCount(), windowCount + 1);
+}
+
+TEST_F(SXSonopticApplicationHelpTest, LetsLinksDriveTheApplication) {
+    const ProductLook look;
+    write("Tour/English.lproj/index.html",
+          "<h1>Welcome</h1><p>Hear <a href='action://SXNullAction?playPosition=1&play=1'>the second bar</a>.");
+    SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
+    application->showOnlineHelp();
+    EXPECT_TRUE(help->getHelpRootDirectory()->isEqual(pathOf("Tour")));
+    help->getWindow()->displayIfNeeded();
+    keepPicture(help->getWindow()->getRootView()->getPlatformWindow()->picture(), "SXOnlineHelp");
+
+    const auto follow = [&](const char* name, std::initializer_list<std::pair<ZKString*, ZKString*>> parameters) {
+        ZKAction* action = ZKAction::actionWithName(ZKString::createWithCString(name));
+        for (const auto& [key, value] : parameters)
+            action->getUserInfo()->setObjectForKey(value, key);
+        help->performLinkAction(action);
+    };
+    follow("SXNullAction", {{"playPosition"_zk, "1"_zk}, {"play"_zk, "1"_zk}});
+    device->render(0.01);
+    EXPECT_NEAR(application->getPlayingSongTime(), 1, 0.1);
+    follow("SXEmptyAllTracksAction", {{"play"_zk, "0"_zk}}); // help may not do that
+    EXPECT_FALSE(timeManager->isPlaying());
+    EXPECT_EQ(phrase->getMelodiesWithNotes()->getCount(), 1);
+
+    ASSERT_TRUE(document->writeToFile(pathOf("Tour/Demo.sar")));
+    follow("SXNullAction", {{"arrangementName"_zk, "../Demo.sar"_zk}, {"cycle"_zk, "1"_zk}});
+    EXPECT_FALSE(application->getLoopMode());
+    follow("SXNullAction", {{"arrangementName"_zk, "Demo.sar"_zk}, {"cycle"_zk, "1"_zk}});
+    EXPECT_TRUE(application->getCurrentDocument()->getFilePath()->isEqual(pathOf("Tour/Demo.sar")));
+    EXPECT_TRUE(application->getLoopMode());
+    help->closeWindow();
+}
+
 } // namespace

@@ -47,6 +47,20 @@ TEST_F(SXSonopticApplicationRecordingTest, RecordsBesideTheFile) {
     EXPECT_TRUE(pathOf("Song.sar Audio")->isDirectory());
 }
 
+TEST_F(SXSonopticApplicationRecordingTest, RecordsOnBeyondTheCycle) {
+    ASSERT_TRUE(save("Song.sar"));
+    phrase->setPlayRangeUnsnapped(1, 2, true);
+    application->setLoopMode(true);
+    application->setCurrentPosition(1);
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    device->render(1.51);
+    EXPECT_NEAR(application->getPlayingSongTime(), 2.5, 1e-6);
+    EXPECT_TRUE(application->getLoopMode()); // the user's choice stays
+    perform("SXStopPlayingAction");
+    EXPECT_EQ(timeManager->getCycleMode(), 1);
+}
+
 TEST_F(SXSonopticApplicationRecordingTest, RecordsBetweenTheLocators) {
     phrase->setPlayRangeUnsnapped(1, 2, true);
     perform("SXTogglePunchInAction");

@@ -12,10 +12,11 @@ namespace {
 class SXSonopticApplicationSynchronisationTest : public Test, protected SampleStudio {
 protected:
     /// The indexes of the menu's items with a check mark.
-    static std::vector<int32_t> getCheckedItems(ZKMenu* menu) {
+    std::vector<int32_t> getCheckedItems(ZKMenu* menu) {
         std::vector<int32_t> checked;
         for (int32_t index = 0; index < menu->getNumberOfItems(); ++index)
-            if (menu->getItemAtIndex(index)->isChecked())
+            if (menu->getItemAtIndex(index)->isChecked() &&
+                menu->getItemAtIndex(index) != application->getMainMenuItems().ignoreHours)
                 checked.push_back(index);
         return checked;
     }
@@ -26,10 +27,41 @@ protected:
         chosen->setMenuItem(item);
         application->performAction(chosen);
     }
-    double getTempo() const { return phrase->getTimeTrack()->getFirstBarPosition()->getTempo(); }
 };
 
 // -- Tapping
+
+TEST_F(SXSonopticApplicationSynchronisationTest, TakesTheTempoThatTheUserTaps) {
+    perform("SXTakeTimeFromTempoTappingAction");
+    EXPECT_TRUE(application->isExternalTempoActive());
+    EXPECT_TRUE(application->getMainMenuItems().tempoFromTapping->isChecked());
+    perform("SXStartPlayingAction");
+    for (int32_t beat = 0; beat < 5; ++beat) {
+        device->render(0.6); // 100 beats a minute
+        perform("SXTempoTappingQuarterBeatAction",
+                {{"ZKAudioSystemTimeKey"_zk, ZKNumber::createWithDouble(device->now)}});
+        perform("SXTempoTappingNextNoteAction");
+    }
+    const double lengthBefore = phrase->getLastNoteEndTime();
+    perform("SXStopPlayingAction");
+    const SXTimeTrack* timeTrack = phrase->getTimeTrack();
+    EXPECT_NEAR(timeTrack->getTimeForQuarterNotes(2) - timeTrack->getTimeForQuarterNotes(1), 0.6, 0.01);
+    EXPECT_NEAR(phrase->getLastNoteEndTime(), lengthBefore, 1e-6);
+    EXPECT_EQ(takeUndoTitle(), "Changing Tempo");
+    EXPECT_FALSE(application->isExternalTempoActive());
+    EXPECT_FALSE(application->getMainMenuItems().tempoFromTapping->isChecked());
+}
+
+TEST_F(SXSonopticApplicationSynchronisationTest, PlaysStraightOnWhileTheUserTaps) {
+    phrase->setPlayRangeUnsnapped(0, 1, true);
+    application->setLoopMode(true);
+    perform("SXStartPlayingAction");
+    perform("SXTakeTimeFromTempoTappingAction");
+    device->render(1.51);
+    EXPECT_NEAR(application->getPlayingSongTime(), 1.5, 1e-6);
+    perform("SXTakeTimeFromTempoTappingAction");
+    EXPECT_EQ(timeManager->getCycleMode(), 1);
+}
 
 // -- Other machines
 
@@ -66,5 +98,34 @@ TEST_F(SXSonopticApplicationSynchronisationTest, AsksForAPortToLeadBy) {
 }
 
 // -- Menus
+
+TEST_F(SXSonopticApplicationSynchronisationTest, ChecksWhatIsChosenInMenus) {
+    const SXMainMenuItems& items = application->getMainMenuItems();
+    choose("SXSelectSmpteTypeAction", 2);
+    EXPECT_THAT(getCheckedItems(items.smpteTypes), ElementsAre(2));
+    EXPECT_EQ(application->getSmpteType(), 2);
+    choose("SXSelectSmpteTypeAction", 5);
+    EXPECT_THAT(getCheckedItems(items.smpteTypes), IsEmpty());
+
+    choose("SXTakeArrangementPortamentoAction", 0);
+    EXPECT_THAT(getCheckedItems(items.portamentoTimes), ElementsAre(0));
+    EXPECT_FLOAT_EQ(phrase->getArrPortamentoTime(), 0.001F);
+    choose("SXTakeArrangementPortamentoAction", 7);
+    EXPECT_THAT(getCheckedItems(items.portamentoTimes), IsEmpty());
+    EXPECT_FLOAT_EQ(phrase->getArrPortamentoTime(), 0.03F);
+    EXPECT_EQ(takeUndoTitle(), "Portamento Change");
+
+    const struct {
+        int32_t mode;
+        int32_t channelMode;
+        std::vector<int32_t> checkedItems;
+    } modes[] = {{0, 1, {0}}, {1, 0, {1, 6}}, {1, 1, {1, 7}}, {2, 1, {2, 6}}, {3, 0, {3}}, {4, 1, {4, 7}}};
+    for (const auto& [mode, channelMode, checkedItems] : modes) {
+        application->setMidiInMode(mode);
+        application->setMidiChannelMode(channelMode);
+        EXPECT_THAT(getCheckedItems(items.midi), ElementsAreArray(checkedItems)) << mode;
+        EXPECT_EQ(isEnabled("SXSetMidiChannelMode0Action"), mode == 1 || mode == 4);
+    }
+}
 
 } // namespace

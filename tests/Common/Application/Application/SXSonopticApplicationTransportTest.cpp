@@ -11,6 +11,16 @@ protected:
     double getPosition() const { return phrase->getArrCurrentPos(); }
 };
 
+TEST_F(SXSonopticApplicationTransportTest, PlaysFromThePositionOn) {
+    application->setCurrentPosition(1);
+    perform("SXTogglePlayingAction");
+    ASSERT_TRUE(timeManager->isPlaying());
+    device->render(0.5);
+    EXPECT_NEAR(application->getPlayingSongTime(), 1.49, 1e-6);
+    perform("SXTogglePlayingAction");
+    EXPECT_FALSE(timeManager->isPlaying());
+}
+
 TEST_F(SXSonopticApplicationTransportTest, GoesBackStepByStepWhenItIsStoppedAgain) {
     phrase->setPlayRangeUnsnapped(1, 2, true);
     application->setCurrentPosition(1.7);
@@ -18,6 +28,43 @@ TEST_F(SXSonopticApplicationTransportTest, GoesBackStepByStepWhenItIsStoppedAgai
     EXPECT_EQ(getPosition(), 1);
     perform("SXStopPlayingAction");
     EXPECT_EQ(getPosition(), phrase->getFirstNoteStartTime());
+}
+
+TEST_F(SXSonopticApplicationTransportTest, GoesFromBarToBar) {
+    application->setCurrentPosition(2.5); // in the second bar
+    const std::pair<const char*, int32_t> steps[] = {{"SXGotoNextBarAction", 2},      {"SXGotoPreviousBarAction", 1},
+                                                     {"SXGotoPreviousBarAction", 0},  {"SXGotoPreviousBarAction", -1},
+                                                     {"SXGotoPreviousBarAction", -2}, {"SXGotoNextBarAction", -1},
+                                                     {"SXGotoNextBarAction", 0}};
+    for (const auto& [name, bar] : steps) {
+        perform(name);
+        EXPECT_NEAR(getPosition(), getTimeOfBar(bar), 1e-6) << name;
+    }
+    perform("SXStartPlayingAction");
+    perform("SXGotoNextBarAction");
+    EXPECT_TRUE(timeManager->isPlaying());
+    device->render(0.01);
+    EXPECT_NEAR(application->getPlayingSongTime(), getTimeOfBar(1), 1e-6);
+}
+
+TEST_F(SXSonopticApplicationTransportTest, WindsWhileTheKeyIsDown) {
+    const auto press = [&](const char* name, bool isPressed) {
+        perform(name, {{"keyPressed"_zk, ZKNumber::createWithBool(isPressed)}});
+    };
+    press("SXPerformFastForewindAction", true);
+    device->render(0.5);
+    EXPECT_NEAR(application->getPlayingSongTime(), 1.47, 1e-6);
+    press("SXPerformFastForewindAction", false);
+    EXPECT_FALSE(timeManager->isPlaying() || timeManager->isWindingForward());
+
+    application->setCurrentPosition(3);
+    perform("SXStartPlayingAction");
+    press("SXPerformFastRewindAction", true);
+    device->render(0.5);
+    press("SXPerformFastRewindAction", false);
+    EXPECT_TRUE(timeManager->isPlaying());
+    device->render(0.1);
+    EXPECT_NEAR(application->getPlayingSongTime(), 1.59, 1e-6);
 }
 
 TEST_F(SXSonopticApplicationTransportTest, GoesToTheLocatorsAndOnToTheEndsOfTheNotes) {
@@ -34,6 +81,20 @@ TEST_F(SXSonopticApplicationTransportTest, GoesToTheLocatorsAndOnToTheEndsOfTheN
         perform(name);
         EXPECT_EQ(getPosition(), position) << name;
     }
+}
+
+TEST_F(SXSonopticApplicationTransportTest, RepeatsThePlayRange) {
+    phrase->setPlayRangeUnsnapped(1, 2, true);
+    perform("SXTakeLoopModeAction");
+    application->setCurrentPosition(1.5);
+    perform("SXStartPlayingAction");
+    device->render(1.01);
+    EXPECT_NEAR(application->getPlayingSongTime(), 1.5, 1e-6);
+    perform("SXStopPlayingAction");
+
+    perform("SXMoveLocatorRangeForwardAction");
+    EXPECT_EQ(phrase->getArrPlayRangeStartPos(), 2);
+    EXPECT_NEAR(timeManager->getCycleEnd()->getSongTime(), 3, 1e-3);
 }
 
 TEST_F(SXSonopticApplicationTransportTest, FollowsTheHand) {

@@ -9,7 +9,7 @@
 #include "tests/Common/Application/Transport/SampleClockDevice.h"
 
 /// The launched application with a phrase that plays through a device of the test's own. The phrase has four notes on
-/// its first track, from second 0 on, at 120 quarter notes a minute.
+/// its first track, from second 0 on, at some 120 quarter notes a minute.
 class SampleStudio : public SampleApplication {
 public:
     SampleStudio() {
@@ -21,10 +21,14 @@ public:
             ZKNew<ZKLocale>()->initWithNameAndDictionary("English"_zk, application->getDefaultLocaleDictionary());
         ZKAudioDevice::makeDefaultDevice(device);
         application->launch();
+        application->hideInfoPanel();
+        SXSonopticApplication::storePreference("SXAskIfCustomDetectionParametersAreActive"_zk, nullptr);
+        device->setBufferSize(441);
         document = openNewDocument();
         document->importSoundFile(writeMelody("Lead.wav"));
         phrase = document->getArrangement();
         application->setCurrentController(document->getArrangementController());
+        application->setLoopMode(false);
         phrase->getUndoManager()->removeAllActions();
     }
     ~SampleStudio() {
@@ -44,6 +48,7 @@ public:
             action->getUserInfo()->setObjectForKey(value, key);
         application->performAction(action);
     }
+    double getTimeOfBar(int32_t index) { return phrase->getTimeTrack()->getTimeForQuarterNotes(4 * index); }
     bool isEnabled(const char* name) { return canPerform(application, name); }
     /// As the menu "Edit" would say; closes the user's step.
     std::string takeUndoTitle() {

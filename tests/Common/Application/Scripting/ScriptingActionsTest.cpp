@@ -1,0 +1,134 @@
+#include "ZKUserInterface/Controllers/ZKActionQueue.h"
+#include "tests/Common/Application/Application/SampleStudio.h"
+#include "tests/Platform/Child.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// Somebody's scripts, for the sound files in a folder.
+class ScriptingActionsTest : public Test, protected SampleStudio {
+protected:
+    /// The actions are written without the folder. Answers the script's log.
+    std::string run(std::string actions) {
+        const std::string mark = "@/";
+        for (size_t place = 0; (place = actions.find(mark, place)) != std::string::npos;)
+            actions.replace(place, mark.size(), folder.path() + "/");
+        folder.write("Batch.txt", "{ actions = (" + actions + "); }");
+        std::filesystem::remove(folder / "Batch.log");
+        const ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();
+        queue->readScript(pathOf("Batch.txt"));
+        queue->setLogFilePath(pathOf("Batch.log"));
+        queue->run();
+        return folder.read("Batch.log");
+    }
+    /// What the alert says that ends the script.
+    std::string getFault(const std::string& actions) {
+        answer("OK");
+        run(actions);
+        const std::vector<std::string> told = takeQuestions();
+        return told.size() == 1 ? told[0] : "";
+    }
+};
+
+TEST_F(ScriptingActionsTest, AnalyseSoundFiles) {
+    writeMelody("Voice.wav");
+    run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; singlePitchName = "E 3"; tempo = 90; })");
+    EXPECT_TRUE(pathOf("Voice.wav.sxd")->isFile());
+    EXPECT_EQ(run(R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; })"),
+              "Sound File " + folder / "Voice.wav" + " has already been detected.\n");
+}
+
+TEST_F(ScriptingActionsTest, RenderSoundFilesAnew) {
+    const auto getDuration = [&](const char* name) {
+        const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
+        file->openForReading(pathOf(name));
+        const double duration = static_cast<double>(file->getSampleCount()) / file->getSampleRate();
+        file->close();
+        return duration;
+    };
+    for (const char* name : {"One.wav", "Two.wav"})
+        writeMelody(name);
+    run(R"({ action = ProcessSoundfile; sourceSoundfile = "@/One.wav"; destinationSoundfile = "@/Slow.wav";
+             durationFactor = 2; },
+           { action = ProcessSoundfile; sourceSoundfile = "@/Two.wav"; destinationSoundfile = "@/High.wav";
+             pitchOffset = 1200; })");
+    EXPECT_NEAR(getDuration("Slow.wav"), 2 * getDuration("One.wav"), 0.3);
+    EXPECT_NEAR(getDuration("High.wav"), getDuration("Two.wav"), 0.15);
+    EXPECT_EQ(application->getDocuments()->getCount(), 1); // the user's own
+}
+
+TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
+    writeMelody("Voice.wav");
+    const std::pair<const char*, const char*> faults[] = {
+        {"{ action = DetectSoundfile; }", "DetectSoundfile: sourceSoundfile not defined."},
+        {R"({ action = DetectSoundfile; sourceSoundfile = "@/Lost.wav"; })", "Lost.wav does not exist."},
+        {R"({ action = DetectSoundfile; sourceSoundfile = "@/Voice.wav"; lowPitchName = "H 3"; })",
+         "Parameter 'lowPitchName' has invalid data!"},
+        {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/Lost/New.wav"; })",
+         "cannot be written."},
+        {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav";
+             durationFactor = 2; tempoBPM = 60; })",
+         "ProcessSoundfile: Only durationFactor OR tempoBPM can be given!"},
+        {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav";
+             soundFormatsFromSource = 0; soundFileFormat = WAVE; })",
+         "Parameter 'soundFileFormat' has invalid string!"},
+    };
+    for (const auto& [actions, fault] : faults)
+        EXPECT_THAT(getFault(actions), HasSubstr(fault)) << actions;
+    EXPECT_FALSE(pathOf("New.wav")->isFile());
+}
+
+TEST_F(ScriptingActionsTest, StopBeforeTheyTouchFilesThatAreNotReady) {
+    writeMelody("Voice.wav");
+    const std::string files = R"({ action = nothing; sourceSoundfile = "@/Voice.wav"; })";
+    Child child([&] {
+        answer("Quit");
+        run("{ action = CheckIfAllSoundfilesAreReadyToProcess; }, " + files);
+        return false; // else the program has ended
+    });
+    EXPECT_TRUE(child.succeeds());
+    EXPECT_THAT(folder.read("Batch.log"), HasSubstr("Voice.wav has to be detected first!"));
+}
+
+TEST_F(ScriptingActionsTest, LetTheUserCheckEachAnalysis) {
+    for (const char* name : {"One.wav", "Two.wav"})
+        writeMelody(name);
+    run(R"({ action = DetectSoundfile; sourceSoundfile = "@/One.wav"; needsChecking = 1; },
+           { action = DetectSoundfile; sourceSoundfile = "@/Two.wav"; needsChecking = 1; })");
+    answer("OK");
+    run(R"({ action = RunDefinitionEditorForAllSoundfiles; },
+           { action = DetectSoundfile; sourceSoundfile = "@/One.wav"; },
+           { action = DetectSoundfile; sourceSoundfile = "@/Two.wav"; })");
+    EXPECT_THAT(takeQuestions(), ElementsAre("Start Checking Melody Definitions?"));
+    EXPECT_NE(ZKActionQueue::getRunningQueue(), nullptr);
+    const auto closeEditor = [&] { application->getDocuments()->getLastObject<ZKDocument>()->closeWindows(); };
+    answer("OK");
+    closeEditor();
+    answer("OK");
+    closeEditor();
+    EXPECT_THAT(takeQuestions(),
+                ElementsAre("Check next Melody Definition?", "All Melody Definitions have been checked!"));
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+}
+
+TEST_F(ScriptingActionsTest, ArrangeFilesForTheUser) {
+    writeMelody("Voice.wav");
+    run(R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; tempo = 90; },
+           { action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; },
+           { action = RunArrangementForUserEditing; })");
+    SXArrangement* arrangement = application->getCurrentArrangement();
+    ASSERT_TRUE(arrangement && arrangement != phrase);
+    EXPECT_EQ(arrangement->getTimeTrack()->getFirstBarPosition()->getTempo(), 90);
+    EXPECT_EQ(arrangement->getMelodiesWithNotes()->getFirstObject<SXMelody>()->getMelodyName()->getUTF8String(),
+              "Solo");
+    EXPECT_TRUE(application->isEditingProcessedSoundfile());
+    answer("OK");
+    application->getCurrentDocument()->closeWindows();
+    EXPECT_THAT(takeQuestions(), ElementsAre("Process next Sound File?"));
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+}
+
+} // namespace
