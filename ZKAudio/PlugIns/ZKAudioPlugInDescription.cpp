@@ -1,6 +1,6 @@
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 
-#include "ZKAudio/Processing/ZKAudioProcessor.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 ZK_DESCRIBE(ZKAudioPlugInDescription)
@@ -204,12 +204,11 @@ bool ZKAudioPlugInDescription::supportsChannelFormats(int32_t input, int32_t out
     return false;
 }
 
-/// Ours are classes of this system, which the binary names.
-ZKAudioProcessor* ZKAudioPlugInDescription::createProcessor() {
-    if (!works() || _kind != ZKAudioPlugInBinary::Internal || !_binary)
-        return nullptr;
-    ZKClassDescription* classDescription =
-        ZKClassDescription::getClassDescriptionForClassname(_binary->getIdentifier());
+namespace {
+
+/// Ours are classes of this system.
+ZKAudioProcessor* createProcessorOfClass(ZKString* className) {
+    ZKClassDescription* classDescription = ZKClassDescription::getClassDescriptionForClassname(className);
     if (!classDescription)
         return nullptr;
     const auto object = ZKRef<ZKObject>::adopt(classDescription->createNewObject());
@@ -217,8 +216,21 @@ ZKAudioProcessor* ZKAudioPlugInDescription::createProcessor() {
     if (!processor)
         return nullptr;
     processor->init();
-    processor->setPlugInDescription(this);
     return processor.autorelease();
+}
+
+} // namespace
+
+ZKAudioProcessor* ZKAudioPlugInDescription::createProcessor() {
+    if (!works() || !_binary)
+        return nullptr;
+    if (_kind == ZKAudioPlugInBinary::VST)
+        return ZKAudioVSTPlugIn::createWithPlugInDescription(this);
+    ZKAudioProcessor* processor =
+        _kind == ZKAudioPlugInBinary::Internal ? createProcessorOfClass(_binary->getIdentifier()) : nullptr;
+    if (processor)
+        processor->setPlugInDescription(this);
+    return processor;
 }
 
 // -- Archives

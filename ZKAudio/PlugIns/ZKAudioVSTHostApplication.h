@@ -1,0 +1,26 @@
+#pragma once
+
+#include "ZKFoundation/Values/ZKGeometry.h"
+#include "ZKFoundation/ZKForward.h"
+
+class ZKAudioProcessor;
+
+/// What effects ask of the application around them. The user interface installs it; until then nobody is there to
+/// answer. Main thread.
+class ZKAudioVSTHostApplication {
+public:
+    virtual ~ZKAudioVSTHostApplication() = default;
+
+    static ZKAudioVSTHostApplication& getCurrentApplication();
+    /// The application stays its owner's. Null takes it away again.
+    static void install(ZKAudioVSTHostApplication* application);
+
+    /// Who has made the application: "ZKVendorInfo", "ZKTitleInfo", "ZKVersionInfo". May be null.
+    virtual ZKString* getInfo(ZKString* key) { return nullptr; }
+
+    /// Whether there is a window with the processor's editor.
+    virtual bool isEditorShown(ZKAudioProcessor* processor) { return false; }
+    /// Gives the editor so many pixels more, and its window with it. False when it is not shown.
+    virtual bool growEditor(ZKAudioProcessor* processor, ZKSize growth) { return false; }
+    virtual void redrawEditor(ZKAudioProcessor* processor) {}
+};

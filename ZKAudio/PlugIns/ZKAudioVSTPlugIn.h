@@ -1,0 +1,176 @@
+#pragma once
+
+#include "Platform/Libraries.h"
+#include "ZKAudio/Processing/ZKAudioProcessor.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+struct AEffect;
+struct VstTimeInfo;
+
+/// An effect or instrument from a library of somebody else's, which works like any other processor of ours.
+///
+/// The library runs in this process: it is tested in another one before anybody makes an effect of it here.
+class ZKAudioVSTPlugIn : public ZKAudioProcessor {
+    ZK_OBJECT(ZKAudioVSTPlugIn, ZKAudioProcessor)
+public:
+    /// Loads the description's library. Null when that cannot be done, or when it has no such effect.
+    static ZKAudioVSTPlugIn* createWithPlugInDescription(ZKAudioPlugInDescription* description);
+
+    ZKAudioVSTPlugIn();
+    ~ZKAudioVSTPlugIn() override;
+    void initObject() override;
+    void releaseObjects() override;
+
+    ZKString* getName() override;
+    /// Null when the effect does not tell.
+    virtual ZKString* getVendorString();
+    ZKString* getEditorControllerClassName() override;
+    /// Of the library.
+    ZKFilePath* getBinaryFilePath();
+
+    // -- The search for libraries
+
+    /// The posix path of the folder where effects lie, or null.
+    static ZKString* getVSTPlugInFolder();
+    static void setVSTPlugInFolder(ZKString* path);
+    /// File paths: that folder alone, or none.
+    static ZKList* getVSTPlugInFolders();
+    /// The libraries with effects, as ZKAudioPlugInBinary, of a folder and those in it. A file answers for itself.
+    static ZKList* findPlugInBinaries(ZKFilePath* folder);
+    static bool hasVSTEntryPoint(ZKFilePath* file);
+
+    // -- Running
+
+    bool supportsChannelFormats(int32_t input, int32_t output) override;
+    bool needsWorkBuffers() override { return getInputChannelCount() > getOutputChannelCount(); }
+    void prepare() override;
+    void unprepare() override;
+    void reset() override;
+    double getTailTime() override;
+    double getLatency() override;
+    void setBypass(bool isBypassed) override;
+
+    bool canProcessInPlace() override { return true; }
+    void process(float** in, float** out, int32_t frames) override;
+
+    /// Whether the effect sets its output, instead of adding to it. The user chooses where both work.
+    bool usesProcessReplacing() const;
+    void setUsesProcessReplacing(bool usesProcessReplacing);
+
+    // -- Parameters: the effect's, from 0 to 1
+
+    int32_t getParameterCount() override;
+    void setParameterValue(float value, int32_t index) override;
+    float getParameterValue(int32_t index) override;
+    ZKString* getParameterName(int32_t index) override;
+    ZKString* getParameterUnit(int32_t index) override;
+    ZKString* getParameterCurrentValueText(int32_t index) override;
+    bool isParameterAutomatable(int32_t index) override;
+
+    // -- Programs: sets of parameter values with a name, of which one is current. Editing side. To read or write one
+    // that is not current, the effect is switched to it for a moment.
+
+    int32_t getProgamCount();
+    int32_t getProgram();
+    void setProgram(int32_t index);
+    ZKString* getProgramName();
+    /// The effect may shorten the name.
+    void setProgramName(ZKString* name);
+    /// All names as they were at the first call.
+    ZKList* getProgramNames();
+    /// Keeps the list right after a program got another name.
+    void setCachedProgramName(ZKString* name, int32_t index);
+
+    /// The current program as the content of an "fxp" file. Data that is damaged or another effect's changes nothing.
+    ZKData* getProgramData();
+    void setProgramData(ZKData* data);
+    /// All programs as the content of an "fxb" file.
+    ZKData* getBankData();
+    void setBankData(ZKData* data);
+    /// The bank, and after it which program is current and how the effect processes.
+    ZKData* getParameterState() override;
+    void setParameterState(ZKData* state) override;
+
+    // -- The effect's own editor. Main thread.
+
+    bool hasEditor();
+    /// In pixels. An editor that opens may change its size.
+    ZKRect getEditorFrame();
+    void openEditor(uintptr_t parentWindow);
+    void closeEditor();
+    /// Keys for the open editor, numbered as the interface does. True when the effect has used them.
+    bool editorKeyDown(int32_t character, int32_t virtualKey, float modifiers);
+    bool editorKeyUp(int32_t character, int32_t virtualKey, float modifiers);
+    /// Lets the open editors draw what has changed. Called again and again while there are effects.
+    static void idleEditors();
+
+    /// What the effects ask of us. Any thread.
+    static intptr_t hostCallback(AEffect* effect, int32_t opcode, int32_t index, intptr_t value, void* pointer,
+                                 float opt) noexcept;
+
+private:
+    struct Buffers;
+    /// The song around the last buffer, for an effect that asks on any thread. What is 0 is unknown.
+    struct Song {
+        std::atomic<double> tempo{0};
+        std::atomic<double> beat{0};
+        std::atomic<double> systemTime{0};
+        std::atomic<int32_t> numerator{0};
+        std::atomic<int32_t> denominator{0};
+    };
+
+    void openEffect(AEffect* effect);
+    intptr_t send(int32_t opcode, int32_t index = 0, intptr_t value = 0, void* pointer = nullptr, float opt = 0) const;
+    ZKString* askForText(int32_t opcode, int32_t index) const;
+    bool hasFlag(int32_t flag) const;
+    void setEffectParameter(float value, int32_t index);
+
+    void sendEvents();
+    void connectChannels(float** in, float** out, int32_t frames);
+    size_t getUsedOutputCount() const;
+    void followSong();
+
+    void sendProgramName(std::string_view name);
+    /// Switches from one to the next, and back in the end.
+    template <class Function>
+    void forEachProgram(Function&& function);
+    void takeProgram(std::span<const uint8_t> record);
+    void takeBank(std::span<const uint8_t> content);
+    void takePrograms(std::span<const uint8_t> records);
+    void takeChunk(std::span<const uint8_t> bytes);
+
+    /// Guards the list of all plug-ins, and keeps an effect from being closed while its editor works.
+    static ZKLock& ZKAudioVSTPlugInLock();
+    void joinIdling();
+    void leaveIdling();
+    void idleEditor();
+    bool askForEditorFrame();
+    bool sendKey(int32_t opcode, int32_t character, int32_t virtualKey, float modifiers);
+    bool resizeEditor(int32_t width, int32_t height);
+
+    intptr_t answer(int32_t opcode, int32_t index, intptr_t value);
+    intptr_t answerForEditor(int32_t opcode, int32_t index, intptr_t value);
+    const char* tellDirectory();
+    static VstTimeInfo* getTimeInfo(ZKAudioVSTPlugIn* plugIn);
+
+    /// While a library that holds several effects makes one of them, the number of that one, else 0.
+    static std::atomic<uint32_t> _wantedEffect;
+
+    platform::Library _library;
+    AEffect* _effect = nullptr;
+    int32_t _vstVersion = 0;
+    bool _alwaysReplaces = false;
+    std::atomic<bool> _usesReplacing{false};
+    bool _isResumed = false;
+    std::unique_ptr<Buffers> _buffers; ///< while it is prepared
+    Song _song;
+    ZKRef<ZKList> _programNames;
+    std::optional<bool> _hasEditor; ///< nothing until somebody asks
+    ZKRect _editorFrame;
+    bool _isEditorOpen = false;
+    bool _isResizingEditor = false;
+    std::string _directory; ///< of the library, as the effect was told
+};

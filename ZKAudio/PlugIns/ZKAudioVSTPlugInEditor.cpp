@@ -1,0 +1,147 @@
+#include "ZKAudio/PlugIns/ZKAudioVSTHostApplication.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTInterface.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKLock.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/System/ZKTimerService.h"
+
+#include <mutex>
+#include <vector>
+
+// The editor that an effect brings along, in a window of ours.
+
+namespace {
+
+constexpr double idleInterval = 0.075;
+// For an editor that does not tell its size.
+constexpr float usualEditorSize = 600;
+
+struct LivePlugIns {
+    std::vector<ZKAudioVSTPlugIn*> all;
+    ZKRepeatingCall idling;
+};
+
+LivePlugIns& getLivePlugIns() {
+    static LivePlugIns& plugIns = *new LivePlugIns;
+    return plugIns;
+}
+
+} // namespace
+
+// -- Idling
+
+ZKLock& ZKAudioVSTPlugIn::ZKAudioVSTPlugInLock() {
+    static ZKLock* const lock = ZKNew<ZKLock>().detach();
+    return *lock;
+}
+
+void ZKAudioVSTPlugIn::joinIdling() {
+    const std::lock_guard guard(ZKAudioVSTPlugInLock());
+    LivePlugIns& plugIns = getLivePlugIns();
+    plugIns.all.push_back(this);
+    if (!plugIns.idling.isRunning())
+        plugIns.idling.start(idleInterval, idleEditors);
+}
+
+void ZKAudioVSTPlugIn::leaveIdling() {
+    const std::lock_guard guard(ZKAudioVSTPlugInLock());
+    LivePlugIns& plugIns = getLivePlugIns();
+    std::erase(plugIns.all, this);
+    if (plugIns.all.empty())
+        plugIns.idling.stop();
+}
+
+void ZKAudioVSTPlugIn::idleEditors() {
+    if (!ZKAudioVSTPlugInLock().tryLock())
+        return; // an effect is being opened or closed: there is a next time
+    const std::lock_guard guard(ZKAudioVSTPlugInLock(), std::adopt_lock);
+    const std::vector<ZKAudioVSTPlugIn*>& plugIns = getLivePlugIns().all;
+    for (size_t index = 0; index < plugIns.size(); ++index) // an editor may make effects, or let some go
+        plugIns[index]->idleEditor();
+}
+
+void ZKAudioVSTPlugIn::idleEditor() {
+    if (_isEditorOpen && ZKAudioVSTHostApplication::getCurrentApplication().isEditorShown(this))
+        send(effEditIdle);
+}
+
+// -- The editor
+
+bool ZKAudioVSTPlugIn::hasEditor() {
+    ZKAssert(_effect);
+    if (!_hasEditor)
+        _hasEditor = hasFlag(effFlagsHasEditor) && askForEditorFrame();
+    return *_hasEditor;
+}
+
+bool ZKAudioVSTPlugIn::askForEditorFrame() {
+    ERect* rect = nullptr;
+    if (!send(effEditGetRect, 0, 0, &rect) || !rect)
+        return false;
+    const auto limit = [](int32_t size) { return size > 1 ? static_cast<float>(size) : usualEditorSize; };
+    _editorFrame = {static_cast<float>(rect->left), static_cast<float>(rect->top), limit(rect->right - rect->left),
+                    limit(rect->bottom - rect->top)};
+    return true;
+}
+
+ZKRect ZKAudioVSTPlugIn::getEditorFrame() {
+    ZKAssert(hasEditor());
+    return _editorFrame;
+}
+
+void ZKAudioVSTPlugIn::openEditor(uintptr_t parentWindow) {
+    ZKAssert(_effect);
+    ZKAssert(hasEditor());
+    const std::lock_guard guard(ZKAudioVSTPlugInLock());
+    try {
+        send(effEditOpen, 0, 0, reinterpret_cast<void*>(parentWindow));
+    } catch (...) {
+        // What some effects throw here does not keep their editors from working.
+    }
+    _isEditorOpen = true;
+    ERect* rect = nullptr;
+    send(effEditGetRect, 0, 0, &rect);
+    if (!rect)
+        return;
+    if (rect->right > rect->left)
+        _editorFrame.width = static_cast<float>(rect->right - rect->left);
+    if (rect->bottom > rect->top)
+        _editorFrame.height = static_cast<float>(rect->bottom - rect->top);
+}
+
+void ZKAudioVSTPlugIn::closeEditor() {
+    ZKAssert(_effect);
+    ZKAssert(hasEditor());
+    const std::lock_guard guard(ZKAudioVSTPlugInLock());
+    if (std::exchange(_isEditorOpen, false))
+        send(effEditClose);
+}
+
+bool ZKAudioVSTPlugIn::editorKeyDown(int32_t character, int32_t virtualKey, float modifiers) {
+    return sendKey(effEditKeyDown, character, virtualKey, modifiers);
+}
+
+bool ZKAudioVSTPlugIn::editorKeyUp(int32_t character, int32_t virtualKey, float modifiers) {
+    return sendKey(effEditKeyUp, character, virtualKey, modifiers);
+}
+
+bool ZKAudioVSTPlugIn::sendKey(int32_t opcode, int32_t character, int32_t virtualKey, float modifiers) {
+    const std::lock_guard guard(ZKAudioVSTPlugInLock());
+    return _isEditorOpen && send(opcode, character, virtualKey, nullptr, modifiers) != 0;
+}
+
+// While it opens, an editor need not ask: whoever opens it looks at its frame afterwards.
+bool ZKAudioVSTPlugIn::resizeEditor(int32_t width, int32_t height) {
+    if (!_isEditorOpen || _isResizingEditor)
+        return false;
+    _isResizingEditor = true; // some effects ask again when their window has changed
+    const ZKScopeExit end([this] { _isResizingEditor = false; });
+    const ZKSize size{static_cast<float>(width), static_cast<float>(height)};
+    const ZKSize growth{size.width - _editorFrame.width, size.height - _editorFrame.height};
+    if (!ZKAudioVSTHostApplication::getCurrentApplication().growEditor(this, growth))
+        return false;
+    _editorFrame.width = size.width;
+    _editorFrame.height = size.height;
+    return true;
+}

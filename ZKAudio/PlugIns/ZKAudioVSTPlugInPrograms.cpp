@@ -1,0 +1,314 @@
+#include "ZKAudio/PlugIns/ZKAudioVSTInterface.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <limits>
+#include <string>
+#include <vector>
+
+// The effect's programs, and the files and states that hold them.
+
+namespace {
+
+// Every record begins with these seven words.
+struct Header {
+    int32_t magic;
+    int32_t byteSize; ///< always 0
+    int32_t kind;
+    int32_t version;
+    int32_t effectID;
+    int32_t effectVersion;
+    int32_t count; ///< of parameters in a program, of programs in a bank
+};
+
+constexpr int32_t recordMagic = 0x43636E4B; // "CcnK"
+constexpr int32_t programKind = 0x4678436B; // "FxCk"
+constexpr int32_t bankKind = 0x4678426B;    // "FxBk"
+constexpr int32_t chunkKind = 0x46424368;   // "FBCh", one block of bytes that only the effect understands
+constexpr int32_t recordVersion = 1;
+
+constexpr size_t wordLength = 4;
+constexpr size_t headerLength = 7 * wordLength;
+constexpr size_t nameLength = 28; // with the zero at its end
+constexpr size_t programHeaderLength = headerLength + nameLength;
+constexpr size_t unusedLength = 124;
+constexpr size_t bankHeaderLength = headerLength + wordLength + unusedLength;
+
+// What effects have room for.
+constexpr size_t greatestNewNameLength = 23;
+
+// Effects of older interfaces are not asked which program is current.
+constexpr int32_t currentProgramVersion = 2400;
+
+constexpr intptr_t greatestChunkLength = std::numeric_limits<int32_t>::max() - 1024; // the rest must fit, too
+
+constexpr uint32_t replacingFlag = 0x80000000; // beside the number of the current program
+
+/// Words are big-endian.
+class Writer {
+public:
+    void write(uint32_t word) {
+        for (int32_t shift = 24; shift >= 0; shift -= 8)
+            _bytes.push_back(static_cast<uint8_t>(word >> shift));
+    }
+    void write(int32_t word) { write(static_cast<uint32_t>(word)); }
+    void write(float value) { write(std::bit_cast<uint32_t>(value)); }
+    void write(const Header& header) {
+        for (const int32_t word : {header.magic, header.byteSize, header.kind, header.version, header.effectID,
+                                   header.effectVersion, header.count})
+            write(word);
+    }
+    void writeZeros(size_t length) { _bytes.resize(_bytes.size() + length); }
+    void writeBytes(const void* bytes, size_t length) {
+        const auto* first = static_cast<const uint8_t*>(bytes);
+        _bytes.insert(_bytes.end(), first, first + length);
+    }
+
+    ZKData* getData() const { return ZKData::createWithBytes(_bytes.data(), static_cast<int32_t>(_bytes.size())); }
+
+private:
+    std::vector<uint8_t> _bytes;
+};
+
+/// Whoever reads has made sure that the bytes are there.
+class Reader {
+public:
+    explicit Reader(std::span<const uint8_t> bytes) : _bytes(bytes) {}
+
+    size_t getRest() const { return _bytes.size(); }
+    std::span<const uint8_t> readBytes(size_t length) {
+        const std::span<const uint8_t> bytes = _bytes.first(length);
+        _bytes = _bytes.subspan(length);
+        return bytes;
+    }
+    uint32_t readWord() {
+        uint32_t word = 0;
+        for (const uint8_t byte : readBytes(wordLength))
+            word = word << 8 | byte;
+        return word;
+    }
+    int32_t readInt() { return static_cast<int32_t>(readWord()); }
+    float readFloat() { return std::bit_cast<float>(readWord()); }
+    Header readHeader() {
+        Header header;
+        for (int32_t* word : {&header.magic, &header.byteSize, &header.kind, &header.version, &header.effectID,
+                              &header.effectVersion, &header.count})
+            *word = readInt();
+        return header;
+    }
+
+private:
+    std::span<const uint8_t> _bytes;
+};
+
+size_t getProgramLength(const AEffect& effect) {
+    return programHeaderLength + wordLength * static_cast<size_t>(effect.numParams);
+}
+
+bool isProgramOf(const AEffect& effect, std::span<const uint8_t> record) {
+    if (record.size() < getProgramLength(effect))
+        return false;
+    const Header header = Reader(record).readHeader();
+    return header.magic == recordMagic && header.kind == programKind && header.count == effect.numParams;
+}
+
+// The current one.
+void writeProgram(ZKAudioVSTPlugIn& plugIn, AEffect* effect, Writer& writer) {
+    writer.write(
+        Header{recordMagic, 0, programKind, recordVersion, effect->uniqueID, effect->version, effect->numParams});
+    const std::string_view name = plugIn.getProgramName()->getCStringView().substr(0, nameLength - 1);
+    writer.writeBytes(name.data(), name.size());
+    writer.writeZeros(nameLength - name.size());
+    for (int32_t index = 0; index < effect->numParams; ++index)
+        writer.write(effect->getParameter(effect, index));
+}
+
+} // namespace
+
+// -- Names
+
+int32_t ZKAudioVSTPlugIn::getProgamCount() {
+    ZKAssert(_effect);
+    return _effect->numPrograms;
+}
+
+int32_t ZKAudioVSTPlugIn::getProgram() { return static_cast<int32_t>(send(effGetProgram)); }
+
+void ZKAudioVSTPlugIn::setProgram(int32_t index) {
+    ZKAssert(_effect);
+    send(effSetProgram, 0, index);
+}
+
+ZKString* ZKAudioVSTPlugIn::getProgramName() {
+    ZKAssert(_effect);
+    std::array<char, 256> name{"Unnamed"};
+    send(effGetProgramName, 0, 0, name.data());
+    name.back() = 0;
+    return ZKString::createWithCString(name.data());
+}
+
+void ZKAudioVSTPlugIn::setProgramName(ZKString* name) {
+    const std::string_view text = name ? name->getCStringView() : std::string_view();
+    sendProgramName(text.substr(0, greatestNewNameLength));
+}
+
+void ZKAudioVSTPlugIn::sendProgramName(std::string_view name) {
+    std::array<char, nameLength> text{};
+    name.copy(text.data(), text.size() - 1);
+    send(effSetProgramName, 0, 0, text.data());
+}
+
+ZKList* ZKAudioVSTPlugIn::getProgramNames() {
+    ZKAssert(_effect);
+    if (_programNames)
+        return _programNames;
+    ZKRef<ZKList> names = ZKNew<ZKList>();
+    forEachProgram([&] { names->addObject(getProgramName()); });
+    _programNames = names;
+    return _programNames;
+}
+
+void ZKAudioVSTPlugIn::setCachedProgramName(ZKString* name, int32_t index) {
+    if (_programNames && index >= 0 && index < _programNames->getCount())
+        _programNames->setObjectAtIndex(name, index);
+}
+
+template <class Function>
+void ZKAudioVSTPlugIn::forEachProgram(Function&& function) {
+    const int32_t current = getProgram();
+    for (int32_t index = 0; index < _effect->numPrograms; ++index) {
+        setProgram(index);
+        function();
+    }
+    if (getProgram() != current)
+        setProgram(current);
+}
+
+// -- One program
+
+ZKData* ZKAudioVSTPlugIn::getProgramData() {
+    if (!_effect)
+        return nullptr;
+    Writer writer;
+    writeProgram(*this, _effect, writer);
+    return writer.getData();
+}
+
+void ZKAudioVSTPlugIn::setProgramData(ZKData* data) {
+    if (!_effect || !data)
+        return;
+    const ZKLockedBytes bytes(data);
+    if (isProgramOf(*_effect, bytes))
+        takeProgram(bytes);
+}
+
+// The record belongs to this effect.
+void ZKAudioVSTPlugIn::takeProgram(std::span<const uint8_t> record) {
+    Reader reader(record);
+    reader.readHeader();
+    const std::span<const uint8_t> name = reader.readBytes(nameLength);
+    const auto end = std::find(name.begin(), name.end() - 1, 0);
+    sendProgramName(std::string(name.begin(), end));
+    for (int32_t index = 0; index < _effect->numParams; ++index)
+        setEffectParameter(reader.readFloat(), index);
+}
+
+// -- All programs
+
+ZKData* ZKAudioVSTPlugIn::getBankData() {
+    if (!_effect)
+        return nullptr;
+    Writer writer;
+    const auto writeBankHeader = [&](int32_t kind, int32_t count) {
+        writer.write(Header{recordMagic, 0, kind, recordVersion, _effect->uniqueID, _effect->version, count});
+        writer.write(_vstVersion >= currentProgramVersion ? getProgram() : 0);
+        writer.writeZeros(unusedLength);
+    };
+    void* chunk = nullptr;
+    const intptr_t chunkLength = hasFlag(effFlagsProgramChunks) ? send(effGetChunk, 0, 0, &chunk) : 0;
+    if (chunk && chunkLength > 0 && chunkLength <= greatestChunkLength) {
+        writeBankHeader(chunkKind, 1);
+        writer.write(static_cast<int32_t>(chunkLength));
+        writer.writeBytes(chunk, static_cast<size_t>(chunkLength));
+    } else {
+        writeBankHeader(bankKind, _effect->numPrograms);
+        forEachProgram([&] { writeProgram(*this, _effect, writer); });
+    }
+    return writer.getData();
+}
+
+void ZKAudioVSTPlugIn::setBankData(ZKData* data) {
+    if (!_effect || !data)
+        return;
+    const ZKLockedBytes bytes(data);
+    const int32_t current = getProgram();
+    takeBank(bytes);
+    setProgram(current);
+}
+
+void ZKAudioVSTPlugIn::takeBank(std::span<const uint8_t> content) {
+    if (content.size() < bankHeaderLength)
+        return;
+    Reader reader(content.subspan(bankHeaderLength));
+    const Header header = Reader(content).readHeader();
+    if (header.magic != recordMagic || header.version > recordVersion || header.effectID != _effect->uniqueID ||
+        header.effectVersion != _effect->version)
+        return;
+    if (header.kind == bankKind && header.count == _effect->numPrograms)
+        takePrograms(reader.readBytes(reader.getRest()));
+    else if (header.kind == chunkKind && reader.getRest() >= wordLength)
+        if (const uint32_t length = reader.readWord(); length <= reader.getRest())
+            takeChunk(reader.readBytes(length));
+}
+
+// All of them or none.
+void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records) {
+    const size_t length = getProgramLength(*_effect);
+    const size_t count = static_cast<size_t>(_effect->numPrograms);
+    if (records.size() / length < count)
+        return;
+    for (size_t index = 0; index < count; ++index)
+        if (!isProgramOf(*_effect, records.subspan(index * length)))
+            return;
+    for (size_t index = 0; index < count; ++index) {
+        setProgram(static_cast<int32_t>(index));
+        takeProgram(records.subspan(index * length));
+    }
+}
+
+// The effect gets a copy: the data stays as it is, whatever the effect does with it.
+void ZKAudioVSTPlugIn::takeChunk(std::span<const uint8_t> bytes) {
+    std::vector<uint8_t> chunk(bytes.begin(), bytes.end());
+    send(effSetChunk, 0, static_cast<intptr_t>(chunk.size()), chunk.data());
+}
+
+// -- State: the bank, and a word after it
+
+ZKData* ZKAudioVSTPlugIn::getParameterState() {
+    ZKData* state = getBankData();
+    if (!state)
+        return nullptr;
+    Writer word;
+    word.write(static_cast<uint32_t>(getProgram()) | (usesProcessReplacing() ? replacingFlag : 0));
+    state->appendData(word.getData());
+    return state;
+}
+
+void ZKAudioVSTPlugIn::setParameterState(ZKData* data) {
+    ZKAssert(data);
+    setBankData(data);
+    const ZKLockedBytes bytes(data);
+    if (!_effect || bytes.size() < wordLength)
+        return;
+    const uint32_t word = Reader(std::span(bytes).last(wordLength)).readWord();
+    setUsesProcessReplacing(word & replacingFlag);
+    const int32_t program = static_cast<int32_t>(word & ~replacingFlag);
+    if (program < _effect->numPrograms && program != getProgram())
+        setProgram(program);
+}
