@@ -10,6 +10,7 @@
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <algorithm>
 #include <cmath>
 
 ZK_DESCRIBE(ZKMenuBar);
@@ -24,6 +25,13 @@ void ZKMenuBar::installInWindow(ZKWindow* window) {
     const ZKRef<ZKMenuBar> bar = ZKNew<ZKMenuBar>();
     bar->setMenu(application->getMainMenu());
     bar->installInRootView(window->getRootView());
+}
+
+float ZKMenuBar::getContentTop(ZKWindow* window) {
+    float top = 0;
+    for (ZKToolbar* bar : ZKEach<ZKToolbar>(window->getRootView()->getSubviews()))
+        top = std::max(top, bar->getFrame().y + bar->getFrame().height);
+    return top;
 }
 
 // -- Places

@@ -8,6 +8,8 @@ class ZKMenuBar : public ZKToolbar {
 public:
     /// Once, and only for an application that has a main menu.
     static void installInWindow(ZKWindow* window);
+    /// Where the window's content begins: below the menu bar, or at the top where there is none.
+    static float getContentTop(ZKWindow* window);
 
     void setMenu(ZKMenu* menu) { _menu = menu; }
 

@@ -2,7 +2,11 @@
 
 #include "Common/Application/Actions/SXApplicationAction.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/SoundLibrary/SXSoundbankController.h"
+#include "Common/Application/ToolWindows/SXBezierViewController.h"
+#include "Common/Application/ToolWindows/SXGlobalEffectsController.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "ZKAudio/UserInterface/ZKAudioUserInterface.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -50,11 +54,15 @@ SXApplicationActions SXGetPanelActions() {
         {"SXShowTransportBarAction", showTransportBar, Action::always},
         {"SXShowFileBrowserAction", nullptr, Action::always},
         {"SXShowFileBrowserAndSelectTourFolderAction", nullptr, Action::always},
-        {"SXShowGlobalOffsetsPanelAction", nullptr, Action::always},
-        {"SXShowSourceWavePoolAction", nullptr, Action::always},
-        {"SXShowSounbanksAction", nullptr, Action::always},
+        {"SXShowGlobalOffsetsPanelAction",
+         [](App&, ZKAction&) { SXGlobalEffectsController::getSharedController()->showPanel(); }, Action::always},
+        {"SXShowSourceWavePoolAction", [](App&, ZKAction&) { SXAudioFolderPanel::getSharedPanel()->showWindow(); },
+         Action::always},
+        {"SXShowSounbanksAction", [](App&, ZKAction&) { SXSoundbankController::getSharedController()->showWindow(); },
+         Action::always},
         {"SXShowReWireDevicesAction", nullptr, Action::always},
-        {"SXShowBezierViewAction", nullptr, Action::always},
+        {"SXShowBezierViewAction", [](App&, ZKAction&) { SXBezierViewController::getSharedController()->openWindow(); },
+         Action::always},
         {"SXShowTestParamPanelAction", nullptr, Action::always},
         {"SXShowFormantMappingAction", nullptr, Action::always},
         {"SXShowWaveViewAction", nullptr, Action::always},

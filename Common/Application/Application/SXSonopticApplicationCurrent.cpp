@@ -4,6 +4,7 @@
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/ToneScales/ZTToneScaleController.h"
+#include "Common/Application/ToolWindows/SXGlobalEffectsController.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -130,9 +131,10 @@ void SXSonopticApplication::currentArrangementDidChange(SXArrangement* previous)
     } else if (_audioMixer) {
         setMixerAudioDevice(_audioMixer);
     }
-    ZTToneScaleController::getSharedController()->setToneScale(
-        _currentArrangement ? _currentArrangement->getToneScale() : nullptr);
+    ZTToneScaleController::getSharedController()->setToneScale(_currentArrangement ? _currentArrangement->getToneScale()
+                                                                                   : nullptr);
     post("SXCurrentArrangmentChangedNotification"_zk, this);
+    SXGlobalEffectsController::getSharedController()->updateFromArrangement(_currentArrangement);
     if (_hasMixer)
         updateMixerWindow(previous);
     updatePortamentoMenu();

@@ -8,6 +8,7 @@
 #include "Common/Application/Preferences/SXActions.h"
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
 #include "Common/Application/Preferences/SXSetupAssistant.h"
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangementPlayer.h"
 #include "Common/Model/Preferences/SXLastUsedVersion.h"
@@ -38,6 +39,7 @@ void SXSonopticApplication::launch() {
     registerFileTypes();
     showInfoPanelAtLaunch();
     setUpPreferences();
+    SXSoundbank::loadSoundbanks();
     attachToTimeManager();
     setUpTransport();
     checkHardware();
@@ -105,6 +107,7 @@ void SXSonopticApplication::registerFileTypes() {
     ZKFileType::registerFileTypes(ZKImageFileTypes());
     ZKFileType::registerFileType(getShortCutFileType());
     ZKShortCutPrefCtrl::setFileType(getShortCutFileType());
+    ZKFileType::registerFileType(SXSoundbank::getSoundbankFileType());
     ZKFileType::registerFileTypes(ZTToneScale::getToneScaleFileTypes());
 }
 

@@ -2,6 +2,9 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Help/SXOnlineHelp.h"
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
+#include "Common/Application/ToolWindows/SXGlobalEffectsController.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -22,6 +25,16 @@ ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTime
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
 
+void updatePlayOffsets(SXSonopticApplication* application) {
+    if (SXArrangement* arrangement = application->getCurrentArrangement())
+        SXGlobalEffectsController::getSharedController()->updateFromArrangement(arrangement);
+}
+
+void updateTempoOffset(SXSonopticApplication* application, ZKNotification*) {
+    if (SXArrangement* arrangement = application->getCurrentArrangement())
+        SXGlobalEffectsController::getSharedController()->updateTempoField(arrangement);
+}
+
 void observe(ZKObject* observer, std::span<const char* const> names) {
     for (const char* name : names)
         ZKNotificationCenter::getDefaultCenter()->addObserver(observer, ZKString::createStaticWithConstCString(name));
@@ -31,9 +44,15 @@ void observe(ZKObject* observer, std::span<const char* const> names) {
 
 void SXSonopticApplication::addObservers() {
     constexpr const char* names[] = {
-        "ZKApplicationFinishedLaunchingNotification",        "ZKAudioTimeManagerDidStopPlayingNotification",
-        "CurrentMelodySelectionDidChangeNotification",       "ZKApplicationWillTerminateNotification",
-        "ZKAudioDeviceBufferUnderrunNotification",           "SXTimeMakerDidChangeNotification",
+        "ZKApplicationFinishedLaunchingNotification",
+        "ZKAudioTimeManagerDidStopPlayingNotification",
+        "CurrentMelodySelectionDidChangeNotification",
+        "ZKApplicationWillTerminateNotification",
+        "SXChangesMadeByRemoteControlNotification",
+        "ArrangementTimeScaleDidTempChangeNotification",
+        "ArrangementTimeScaleDidChangeNotification",
+        "ZKAudioDeviceBufferUnderrunNotification",
+        "SXTimeMakerDidChangeNotification",
         "ZKMidiPortDefaultConfigurationChangedNotification",
     };
     observe(this, names);
@@ -60,7 +79,14 @@ void SXSonopticApplication::handleNotification(ZKNotification* notification) {
         {"ZKApplicationWillTerminateNotification",
          [](Application* application, ZKNotification*) { application->rememberWindows(); }},
         {"CurrentMelodySelectionDidChangeNotification",
-         [](Application* application, ZKNotification*) { application->updatePitchedNotationMenuItem(); }},
+         [](Application* application, ZKNotification*) {
+             updatePlayOffsets(application);
+             application->updatePitchedNotationMenuItem();
+         }},
+        {"SXChangesMadeByRemoteControlNotification",
+         [](Application* application, ZKNotification*) { updatePlayOffsets(application); }},
+        {"ArrangementTimeScaleDidTempChangeNotification", updateTempoOffset},
+        {"ArrangementTimeScaleDidChangeNotification", updateTempoOffset},
         {"SXTimeMakerDidChangeNotification",
          [](Application* application, ZKNotification*) { application->updateMarkerMenus(); }},
         {"ZKMidiPortDefaultConfigurationChangedNotification",
@@ -113,6 +139,10 @@ constexpr RememberedWindow transportBar = {"SXTransportIsVisible", true, []() ->
 constexpr RememberedWindow systemLoad = {"SXSystemLoadPanelIsVisible", false,
                                          []() -> ZKWindowController* { return ZKSystemLoadPanel::getSharedPanel(); }};
 
+constexpr RememberedWindow playOffsets = {"SXGlobalEffectsIsVisible", false, []() -> ZKWindowController* {
+                                              return SXGlobalEffectsController::getSharedController();
+                                          }};
+
 void restore(const RememberedWindow& window) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKString* key = ZKString::createStaticWithConstCString(window.preferenceKey);
@@ -138,16 +168,21 @@ void remember(const RememberedWindow& window) {
 void SXSonopticApplication::restoreWindows() {
     if (_hasTransportBar)
         restore(transportBar);
+    restore(playOffsets);
     restore(systemLoad);
 }
 
 void SXSonopticApplication::rememberWindows() {
+    if (SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp(); help->getWindow())
+        remember("SXShowInitialOnlineHelp", help->isWindowVisible());
     if (_hasMixer && getArrangementDocuments()->getCount() > 0)
         _isMixerVisible = ZKAudioMixerController::getSharedController()->isWindowVisible();
     remember("SXMixerShouldBeVisible", _isMixerVisible);
     if (_hasTransportBar)
         remember(transportBar);
+    remember(playOffsets);
     remember(systemLoad);
+    SXSoundbank::storeChangedSoundbanks();
 }
 
 // -- Audio devices

@@ -6,7 +6,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
-#include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
@@ -54,9 +54,7 @@ void SXOnlineHelp::openWindow() {
     window->setContentRect({0, 0, 300, 1000});
     window->setMinContentSize({200, 200});
     window->setTitle(ZKString::getEmptyString());
-    float top = 0; // below the menu bar
-    for (ZKView* bar : ZKEach<ZKView>(window->getRootView()->getSubviews()))
-        top = std::max(top, bar->getFrame().y + bar->getFrame().height);
+    const float top = ZKMenuBar::getContentTop(window);
     float x = 16;
     for (const auto& [title, actionName] : buttons) {
         const ZKRef<ZKButton> button = ZKNew<ZKButton>();

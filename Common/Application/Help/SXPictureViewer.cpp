@@ -67,13 +67,11 @@ void SXPictureViewer::loadChapters(ZKFilePath* file, ZKList* paths) {
 
 void SXPictureViewer::showPictureAtIndex(int32_t index) {
     _currentIndex = _images.getCount() == 0 ? -1 : std::clamp(index, 0, _images.getCount() - 1);
-    showCurrentPicture();
-}
-
-void SXPictureViewer::showCurrentPicture() {
     if (_imageView && _currentIndex != -1)
         _imageView->setImage(_images[_currentIndex]);
 }
+
+void SXPictureViewer::showCurrentPicture() { showPictureAtIndex(_currentIndex); }
 
 void SXPictureViewer::showNextPicture() { showPictureAtIndex(_currentIndex + 1); }
 

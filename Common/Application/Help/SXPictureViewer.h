@@ -18,6 +18,7 @@ public:
     /// -1 when there is none.
     int32_t getCurrentIndex() const { return _currentIndex; }
 
+    /// The first one, before there was any.
     void showCurrentPicture();
     void showNextPicture();
     void showPreviousPicture();

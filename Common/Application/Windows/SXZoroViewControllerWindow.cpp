@@ -8,18 +8,13 @@
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Views/ZKRulerView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
-#include "ZKUserInterface/Views/ZKToolbar.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
-float SXZoroViewController::getContentTop() const {
-    float top = 0;
-    for (ZKToolbar* bar : ZKEach<ZKToolbar>(getWindow()->getRootView()->getSubviews()))
-        top = std::max(top, bar->getFrame().y + bar->getFrame().height);
-    return top;
-}
+float SXZoroViewController::getContentTop() const { return ZKMenuBar::getContentTop(getWindow()); }
 
 void SXZoroViewController::openDocumentWindow(ZKSize size, ZKPoint origin, ZKSize smallestSize) {
     openWindowWithStyleMask(ZKWindow::DocumentStyle);

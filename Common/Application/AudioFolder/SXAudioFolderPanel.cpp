@@ -1,0 +1,202 @@
+#include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Help/SXFolderOrder.h"
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Controls/ZKLabel.h"
+
+// What the panel shows.
+
+ZK_DESCRIBE(SXAudioFolderPanel)
+    .toOne<&SXAudioFolderPanel::_audioFolderDisplayGroup>("_audioFolderDisplayGroup", "ZKDisplayGroup")
+    .toOne<&SXAudioFolderPanel::_externalFilesDisplayGroup>("_externalFilesDisplayGroup", "ZKDisplayGroup")
+    .toOne<&SXAudioFolderPanel::_selectedFileDisplayGroup>("_selectedFileDisplayGroup", "ZKDisplayGroup")
+    .toOne<&SXAudioFolderPanel::_arrangementFolderLabel>("_arrangementFolderLabel", "ZKLabel");
+
+SXAudioFolderPanel* SXAudioFolderPanel::getSharedPanel() {
+    static SXAudioFolderPanel* const panel = ZKNew<SXAudioFolderPanel>().detach();
+    return panel;
+}
+
+// -- The window
+
+void SXAudioFolderPanel::openWindow() {
+    openWindowFromUserInterface("AudioFolderPanel"_zk);
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->removeObserver(this);
+    center->addObserver(this, "SXSourceWavePoolDidChangeNotification"_zk);
+    center->addObserver(this, "SXCurrentArrangmentChangedNotification"_zk);
+    for (ZKDisplayGroup* group : {_audioFolderDisplayGroup.get(), _externalFilesDisplayGroup.get()})
+        center->addObserver(this, "ZKDisplayGroupDidChangeSelectionNotification"_zk, group);
+    _selectedFileDisplayGroup->setObject(nullptr);
+    updateLists();
+}
+
+void SXAudioFolderPanel::windowDidBecomeKey() {
+    Inherited::windowDidBecomeKey();
+    updateLists();
+}
+
+// The groups know the panel, and the other way round.
+void SXAudioFolderPanel::breakResponderChain() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    for (ZKRef<ZKDisplayGroup>* place :
+         {&_audioFolderDisplayGroup, &_externalFilesDisplayGroup, &_selectedFileDisplayGroup})
+        if (const ZKRef<ZKDisplayGroup> group = std::exchange(*place, nullptr))
+            group->breakResponderChain();
+    Inherited::breakResponderChain();
+}
+
+// -- The lists
+
+namespace {
+
+/// Of two mono files that are one stereo sound, the left one stands for both.
+bool isPartOfOtherFile(ZKFilePath* path) {
+    ZKFilePath* other = ZKSoundFile::findSoundFilePath(path);
+    if (!other || other->isEqual(path))
+        return false;
+    ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(other);
+    return soundFile && soundFile->isSplitStereo();
+}
+
+ZKRef<ZKList> findSoundFiles(ZKFilePath* folder) {
+    ZKRef<ZKList> soundFiles = ZKNew<ZKList>();
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(SXGetSortedFolderContent(folder)))
+        if (path->isFile() && ZKSoundFile::isReadableFile(path) && !isPartOfOtherFile(path))
+            soundFiles->addObject(path);
+    return soundFiles;
+}
+
+} // namespace
+
+void SXAudioFolderPanel::updateLists() {
+    if (!_audioFolderDisplayGroup || !_externalFilesDisplayGroup)
+        return;
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    SXArrangement* arrangement = application->getCurrentArrangement();
+    SXArrangementDocument* document = application->getCurrentDocument();
+    _usedFiles = arrangement && document ? arrangement->getSoundFilePaths() : ZKNew<ZKList>().get();
+    ZKFilePath* documentPath = arrangement && document ? document->getFilePath() : nullptr;
+    const ZKRef<ZKList> audioFolderFiles =
+        findSoundFiles(documentPath ? application->getRecordingFolderForDocument(documentPath) : nullptr);
+    const ZKRef<ZKList> externalFiles = ZKNew<ZKList>();
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(_usedFiles))
+        if (!audioFolderFiles->containsObject(path))
+            externalFiles->addObject(path);
+    showFiles(_audioFolderDisplayGroup, audioFolderFiles);
+    showFiles(_externalFilesDisplayGroup, externalFiles);
+}
+
+// A path that is there already stays the same object, and selected.
+void SXAudioFolderPanel::showFiles(ZKDisplayGroup* group, ZKList* paths) {
+    const ZKRef<ZKList> shownPaths = group->getAllObjects();
+    for (int32_t index = 0; index < paths->getCount(); ++index) {
+        const int32_t place = shownPaths ? shownPaths->getIndexOfObject(paths->getObjectAtIndex(index)) : -1;
+        if (place >= 0)
+            paths->setObjectAtIndex(shownPaths->getObjectAtIndex(place), index);
+    }
+    group->setObjects(paths);
+}
+
+bool SXAudioFolderPanel::isUsed(ZKFilePath* path) const { return _usedFiles && _usedFiles->containsObject(path); }
+
+ZKRef<ZKList> SXAudioFolderPanel::getSelectedUnusedFiles() {
+    ZKRef<ZKList> files = ZKNew<ZKList>();
+    for (ZKFilePath* path :
+         ZKEach<ZKFilePath>(_audioFolderDisplayGroup ? _audioFolderDisplayGroup->getSelectedObjects() : nullptr))
+        if (!isUsed(path))
+            files->addObject(path);
+    return files;
+}
+
+ZKObject* SXAudioFolderPanel::displayGroupValueForKeyPathOfObject(ZKDisplayGroup* group, ZKObject* object,
+                                                                  ZKString* keyPath) {
+    auto* path = ZKCast<ZKFilePath>(object);
+    if (path && keyPath->isEqualToCString("isUsed"))
+        return ZKLocalizedString(isUsed(path) ? "used" : "not used", "AudioFolder");
+    const auto* archivePath = ZKCast<ZKFileArchiveFilePath>(object);
+    if (!archivePath || !keyPath->isEqualToCString("directory.posixPath"))
+        return nullptr;
+    SXSoundbank* soundbank = SXSoundbank::getSoundbankForFilePath(archivePath->getFileArchive()->getFilePath());
+    if (!soundbank || !soundbank->getTitle())
+        return nullptr;
+    ZKFilePath* folder = path->getDirectory();
+    const bool hasFolder = folder && !folder->getPosixPath()->isEqualToCString("/");
+    return hasFolder ? ZKString::createWithFormat("%@: %@", soundbank->getTitle(), folder->getPosixPath())
+                     : soundbank->getTitle();
+}
+
+// -- The selected file, of one list or the other
+
+void SXAudioFolderPanel::groupSelectionDidChange(ZKDisplayGroup* group, ZKDisplayGroup* otherGroup) {
+    const auto hasSelection = [](ZKDisplayGroup* shown) {
+        ZKList* selected = shown->getSelectedObjects();
+        return selected && selected->getCount() > 0;
+    };
+    if (hasSelection(group))
+        otherGroup->setSelectedObjects(nullptr);
+    else if (hasSelection(otherGroup))
+        return;
+    _selectedFileDisplayGroup->setObject(openSoundFile(ZKCast<ZKFilePath>(group->getSelectedObject())));
+}
+
+// It stays open while the panel shows what it is.
+ZKRef<ZKSoundFile> SXAudioFolderPanel::openSoundFile(ZKFilePath* path) const {
+    if (!path || !isUsed(path))
+        return ZKSoundFile::soundFileWithPath(path);
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    SXSourceWave* sourceWave = pool->openSourceWave(nullptr, pool->getFileArchiveIdentifierForPath(path), path);
+    return sourceWave ? sourceWave->getSoundFile() : nullptr;
+}
+
+void SXAudioFolderPanel::handleNotification(ZKNotification* notification) {
+    const auto is = [notification](const char* name) { return notification->getName()->isEqualToCString(name); };
+    if (is("SXSourceWavePoolDidChangeNotification") || is("SXCurrentArrangmentChangedNotification")) {
+        if (!isWindowVisible())
+            return;
+        updateLists();
+        _audioFolderDisplayGroup->redisplay();
+    } else if (is("ZKDisplayGroupDidChangeSelectionNotification")) {
+        if (notification->getSender() == _audioFolderDisplayGroup)
+            groupSelectionDidChange(_audioFolderDisplayGroup, _externalFilesDisplayGroup);
+        else
+            groupSelectionDidChange(_externalFilesDisplayGroup, _audioFolderDisplayGroup);
+    } else {
+        Inherited::handleNotification(notification);
+    }
+}
+
+// -- Actions
+
+void SXAudioFolderPanel::performAction(ZKAction* action) {
+    const auto is = [name = action->getName()](const char* other) { return name && name->isEqualToCString(other); };
+    if (is("SXCopyExternalFilesToAudioFolderAction"))
+        copyExternalFiles(false);
+    else if (is("SXMoveExternalFilesToAudioFolderAction"))
+        copyExternalFiles(true);
+    else if (is("SXDeleteUnusedFilesFromAudioFolderAction"))
+        deleteUnusedFiles();
+    else
+        Inherited::performAction(action);
+}
+
+bool SXAudioFolderPanel::validateAction(ZKString* actionName) {
+    if (actionName->isEqualToCString("SXCopyExternalFilesToAudioFolderAction") ||
+        actionName->isEqualToCString("SXMoveExternalFilesToAudioFolderAction")) {
+        SXArrangementDocument* document = SXSonopticApplication::getApplication()->getCurrentDocument();
+        ZKList* selected = _externalFilesDisplayGroup ? _externalFilesDisplayGroup->getSelectedObjects() : nullptr;
+        return selected && selected->getCount() > 0 && document && document->getFilePath();
+    }
+    if (actionName->isEqualToCString("SXDeleteUnusedFilesFromAudioFolderAction"))
+        return getSelectedUnusedFiles()->getCount() > 0;
+    return Inherited::validateAction(actionName);
+}

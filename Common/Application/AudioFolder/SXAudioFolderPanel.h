@@ -1,0 +1,46 @@
+#pragma once
+
+#include "ZKUserInterface/Controllers/ZKDisplayGroupDelegate.h"
+#include "ZKUserInterface/Controllers/ZKWindowController.h"
+
+class ZKLabel;
+class ZKSoundFile;
+
+/// Shows the sound files in the current arrangement's audio folder, and those that it uses from elsewhere. The user can
+/// bring the latter into the folder, and delete from it what the arrangement does not use.
+class SXAudioFolderPanel : public ZKWindowController, public ZKDisplayGroupDelegate {
+    ZK_OBJECT(SXAudioFolderPanel, ZKWindowController)
+public:
+    static SXAudioFolderPanel* getSharedPanel();
+
+    void updateLists();
+    /// The selected files from elsewhere. Moved files are deleted at their old place, once the arrangement is saved
+    /// with the new one.
+    void copyExternalFiles(bool moves);
+    /// Those of the folder that are selected.
+    void deleteUnusedFiles();
+
+    void openWindow() override;
+    void windowDidBecomeKey() override;
+    void breakResponderChain() override;
+    void performAction(ZKAction* action) override;
+    bool validateAction(ZKString* actionName) override;
+    void handleNotification(ZKNotification* notification) override;
+    ZKObject* displayGroupValueForKeyPathOfObject(ZKDisplayGroup* group, ZKObject* object, ZKString* keyPath) override;
+
+private:
+    bool isUsed(ZKFilePath* path) const;
+    ZKRef<ZKList> getSelectedUnusedFiles();
+    static void showFiles(ZKDisplayGroup* group, ZKList* paths);
+    void groupSelectionDidChange(ZKDisplayGroup* group, ZKDisplayGroup* otherGroup);
+    ZKRef<ZKSoundFile> openSoundFile(ZKFilePath* path) const;
+
+    struct CopiedFiles;
+    CopiedFiles copyFiles(ZKList* paths, ZKFilePath* folder);
+
+    ZKRef<ZKList> _usedFiles;
+    ZKRef<ZKDisplayGroup> _audioFolderDisplayGroup;
+    ZKRef<ZKDisplayGroup> _externalFilesDisplayGroup;
+    ZKRef<ZKDisplayGroup> _selectedFileDisplayGroup;
+    ZKRef<ZKLabel> _arrangementFolderLabel;
+};

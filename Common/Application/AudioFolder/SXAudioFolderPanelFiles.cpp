@@ -1,0 +1,190 @@
+// Files that come into the audio folder, and go from it.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
+
+namespace {
+
+ZKString* textOf(const char* text) { return ZKLocalizedString(text, "AudioFolder"); }
+
+/// Whether he has pressed the first of the two buttons.
+bool confirm(ZKString* message, const char* firstButton, const char* secondButton = "Cancel") {
+    return ZKApplication::getApplication()->runAlertPanel(nullptr, message, textOf(firstButton),
+                                                          textOf(secondButton)) == 0;
+}
+
+void tell(ZKString* message) { ZKApplication::getApplication()->runAlertPanel(nullptr, message); }
+
+/// One, or two that are one stereo sound.
+ZKRef<ZKList> getFilesOfSound(ZKFilePath* path) {
+    ZKSoundFile* soundFile = ZKSoundFile::soundFileWithPath(path);
+    if (soundFile && soundFile->isSplitStereo())
+        return ZKList::createWithObjects(soundFile->getFilePathOfChannel(0), soundFile->getFilePathOfChannel(1));
+    return ZKList::createWithObjects(path);
+}
+
+bool deleteIfThere(ZKFilePath* path) { return !path || !path->isFile() || path->deleteFile(); }
+
+bool deleteFiles(ZKList* paths) {
+    bool areDeleted = true;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+        areDeleted = deleteIfThere(path) && areDeleted;
+    return areDeleted;
+}
+
+} // namespace
+
+// -- Deleting
+
+namespace {
+
+/// What could bring notes of the sounds back would bring them back without their files.
+void forgetFormerNotes(SXSonopticApplication& application) {
+    const ZKPoolScope pool;
+    ZKPasteboard::getGeneralPasteboard()->clearContents();
+    SXSourceWavePool::getSharedPool()->setKeptSourceWaves(nullptr);
+    if (ZKUndoManager* undoManager = application.getCurrentArrangement()->getUndoManager())
+        undoManager->removeAllActions();
+    application.updateUndoMenuItems();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+}
+
+/// False for a sound that somebody else still uses.
+bool deleteSound(ZKFilePath* path) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    const auto findSourceWave = [&] {
+        return pool->getSourceWaveDictionaryForPath(path)->getObjectForKey<SXSourceWave>(path);
+    };
+    if (SXSourceWave* sourceWave = findSourceWave())
+        pool->removeSourceWaveIfUnused(sourceWave);
+    if (findSourceWave())
+        return false;
+    const ZKRef<ZKList> files = getFilesOfSound(path);
+    return deleteIfThere(pool->getSXDFilePath(path)) && deleteFiles(files);
+}
+
+} // namespace
+
+void SXAudioFolderPanel::deleteUnusedFiles() {
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    const ZKRef<ZKList> files = getSelectedUnusedFiles();
+    if (files->getCount() == 0 || !application->getCurrentArrangement() ||
+        !confirm(textOf("Do you really want to delete the unused soundfiles from the arangement's audio folder? This "
+                        "cannot be undone."),
+                 "OK"))
+        return;
+    forgetFormerNotes(*application);
+    bool areDeleted = true;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(files))
+        areDeleted = deleteSound(path) && areDeleted;
+    updateLists();
+    if (!areDeleted)
+        tell(textOf("Some of the files could not be deleted."));
+}
+
+// -- Copying and moving
+
+struct SXAudioFolderPanel::CopiedFiles {
+    bool isCancelled = false;
+    ZKRef<ZKList> paths = ZKNew<ZKList>(); ///< where they were
+};
+
+namespace {
+
+bool makeFolder(ZKFilePath* folder) {
+    if (folder->isDirectory())
+        return true;
+    if (folder->isFile())
+        tell(ZKString::createWithFormatString(textOf("The directory %@ does already contain a file called '%@'. Please "
+                                                     "remove that file and try again."),
+                                              folder->getDirectory()->getPosixPath(), folder->getLastPathComponent()));
+    else if (folder->createDirectory())
+        return true;
+    else
+        tell(ZKString::createWithFormatString(textOf("The directory '%@' could not be created."),
+                                              folder->getLastPathComponent()));
+    return false;
+}
+
+/// Null, or why the sound stays where it is.
+const char* copySound(ZKFilePath* path, ZKFilePath* folder) {
+    if (!SXSourceWavePool::isOutsideFileArchive(path))
+        return "%@ is part of a sound library and cannot be moved or copied.";
+    SXSourceWave* sourceWave = SXSourceWavePool::getSharedPool()->openSourceWave(nullptr, nullptr, path);
+    return sourceWave && sourceWave->copySoundFileToDirectory(folder, true)
+               ? nullptr
+               : "%@ cannot be copied to the audio folder.";
+}
+
+bool deleteMovedSounds(ZKList* paths) {
+    bool areDeleted = true;
+    for (int32_t index = paths->getCount(); index-- > 0;) {
+        auto* path = paths->getObjectAtIndex<ZKFilePath>(index);
+        const ZKRef<ZKList> files = getFilesOfSound(path);
+        areDeleted =
+            deleteFiles(files) && deleteIfThere(SXSourceWavePool::getSharedPool()->getSXDFilePath(path)) && areDeleted;
+    }
+    return areDeleted;
+}
+
+} // namespace
+
+SXAudioFolderPanel::CopiedFiles SXAudioFolderPanel::copyFiles(ZKList* paths, ZKFilePath* folder) {
+    CopiedFiles copied;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths)) {
+        const char* refusal = copySound(path, folder);
+        if (!refusal)
+            copied.paths->addObject(path);
+        else if (!confirm(ZKString::createWithFormatString(textOf(refusal), path->getLastPathComponent()), "Continue"))
+            copied.isCancelled = true;
+        if (copied.isCancelled)
+            break;
+        updateLists();
+    }
+    return copied;
+}
+
+// The saved arrangement refers to the old places until it is saved again, so that nothing is deleted there before.
+void SXAudioFolderPanel::copyExternalFiles(bool moves) {
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    const ZKRef<SXArrangementDocument> document = application->getCurrentDocument();
+    ZKList* selected = _externalFilesDisplayGroup ? _externalFilesDisplayGroup->getSelectedObjects() : nullptr;
+    if (!application->getCurrentArrangement() || !document || !document->getFilePath() || !selected ||
+        selected->getCount() == 0)
+        return;
+    const ZKRef<ZKList> files = ZKList::createWithList(selected);
+    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    if (timeManager->isPlaying())
+        timeManager->stopPlaying();
+    if (!confirm(textOf(moves ? "Do you really want to move the used referred files to the arangement's audio folder? "
+                                "This cannot be undone and will request to save the arrangement."
+                              : "Do you really want to copy the used referred files to the arangement's audio folder? "
+                                "This cannot be undone and will request to save the arrangement."),
+                 "OK"))
+        return;
+    document->getUndoManager()->removeAllActions();
+    const ZKRef<ZKFilePath> folder = application->getRecordingFolderForDocument(document->getFilePath());
+    if (!makeFolder(folder))
+        return;
+    const CopiedFiles copied = copyFiles(files, folder);
+    if (copied.isCancelled)
+        return;
+    const bool isSaved = copied.paths->getCount() > 0 &&
+                         confirm(textOf("As the location of used files changed, it's recommeded to save the "
+                                        "arrangement now to refresh the file references."),
+                                 "Save") &&
+                         document->save();
+    if (moves && copied.paths->getCount() > 0 && !(isSaved && deleteMovedSounds(copied.paths)))
+        tell(textOf("Some of the files to be moved could not be removed from thier orignal folder. So they were copied "
+                    "instead."));
+    updateLists();
+}

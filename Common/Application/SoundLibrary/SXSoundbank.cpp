@@ -1,0 +1,190 @@
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
+
+#include "Common/Application/SoundLibrary/SXKestrelhornSoundbank.h"
+#include "Common/Application/SoundLibrary/SXTarvinoxSoundbank.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(SXSoundbank)
+    .toOne<&SXSoundbank::_filePath>("_filePath", "ZKFilePath")
+    .toOne<&SXSoundbank::_infoDictionary>("_infoDictionary", "ZKDictionary")
+    .method<&SXSoundbank::getTitle>("getTitle")
+    .method<&SXSoundbank::getFilePath>("getFilePath")
+    .method<&SXSoundbank::getIdentifier>("getIdentifier")
+    .method<&SXSoundbank::getVendorTitle>("getVendorTitle")
+    .method<&SXSoundbank::getStatusDescription>("getStatusDescription");
+
+namespace {
+
+bool hasCatalogueChanged = false;
+
+ZKString* getPreferenceKey() { return "SXSoundbankPreferences"_zk; }
+
+ZKString* getIdentifierIn(ZKDictionary* info) {
+    return info ? info->getObjectForKey<ZKString>("identifier"_zk) : nullptr;
+}
+
+ZKRef<SXSoundbank> makeSoundbank(ZKString* identifier) {
+    if (identifier->hasPrefix("com.tarvinox"_zk))
+        return ZKNew<SXTarvinoxSoundbank>();
+    if (identifier->hasPrefix("com.kestrelhorn"_zk))
+        return ZKNew<SXKestrelhornSoundbank>();
+    return ZKNew<SXSoundbank>();
+}
+
+/// Null unless the file is an archive that holds such a property list.
+ZKDictionary* readDictionary(ZKFilePath* path, ZKString* pathInArchive) {
+    ZKFileArchive* archive = path && path->isFile() ? ZKFileArchive::createWithFilePath(path) : nullptr;
+    ZKFilePath* file = archive ? archive->getFilePathForPosixPath(pathInArchive) : nullptr;
+    return file && file->isFile() ? ZKDictionary::createWithContentsOfFile(file) : nullptr;
+}
+
+} // namespace
+
+void SXSoundbank::initObject() {
+    Inherited::initObject();
+    _infoDictionary = ZKNew<ZKDictionary>();
+}
+
+// -- The catalogue
+
+ZKList* SXSoundbank::getSoundbanks() {
+    static ZKList* const soundbanks = ZKNew<ZKList>().detach();
+    return soundbanks;
+}
+
+SXSoundbank* SXSoundbank::getSoundbankWithIdentifier(ZKString* identifier) {
+    for (SXSoundbank* soundbank : ZKEach<SXSoundbank>(identifier ? getSoundbanks() : nullptr))
+        if (identifier->isEqual(soundbank->getIdentifier()))
+            return soundbank;
+    return nullptr;
+}
+
+SXSoundbank* SXSoundbank::getSoundbankForFilePath(ZKFilePath* path) {
+    return getSoundbankWithIdentifier(getIdentifierIn(readInfoDictionary(path)));
+}
+
+SXSoundbank* SXSoundbank::addSoundbankWithFilePath(ZKFilePath* path) {
+    ZKString* identifier = getIdentifierIn(readInfoDictionary(path));
+    if (!identifier)
+        return nullptr;
+    ZKRef<SXSoundbank> soundbank = getSoundbankWithIdentifier(identifier);
+    if (!soundbank) {
+        soundbank = makeSoundbank(identifier);
+        getSoundbanks()->addObject(soundbank);
+    }
+    soundbank->setFilePath(path);
+    soundbank->registerArchive();
+    return soundbank;
+}
+
+void SXSoundbank::removeSoundbanks(ZKList* soundbanks) {
+    for (SXSoundbank* soundbank : ZKEach<SXSoundbank>(soundbanks)) {
+        if (getSoundbanks()->containsObjectIdenticalTo(soundbank))
+            getSoundbanks()->removeObjectIdenticalTo(soundbank);
+        hasCatalogueChanged = true;
+    }
+}
+
+bool SXSoundbank::storeChangedSoundbanks() {
+    const bool hasChanged = hasCatalogueChanged;
+    if (hasChanged)
+        storeSoundbanks();
+    return hasChanged;
+}
+
+void SXSoundbank::storeSoundbanks() {
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKey(ZKNew<ZKKeyValueArchiver>()->getDataForRootObject(getSoundbanks()),
+                                     getPreferenceKey());
+    hasCatalogueChanged = false;
+}
+
+void SXSoundbank::loadSoundbanks() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    auto* data = preferences ? ZKCast<ZKData>(preferences->getObjectForKey(getPreferenceKey())) : nullptr;
+    const ZKRef<ZKKeyValueUnarchiver> unarchiver = ZKNew<ZKKeyValueUnarchiver>();
+    unarchiver->setAllowedClassnames(ZKList::createWithObjects("SXSoundbank"_zk, "SXTarvinoxSoundbank"_zk,
+                                                               "SXKestrelhornSoundbank"_zk, "ZKFilePath"_zk,
+                                                               "ZKDictionary"_zk, "ZKList"_zk));
+    getSoundbanks()->removeAllObjects();
+    hasCatalogueChanged = false;
+    try {
+        for (SXSoundbank* soundbank :
+             ZKEach<SXSoundbank>(data ? ZKCast<ZKList>(unarchiver->getRootObjectForData(data)) : nullptr))
+            if (soundbank->getIdentifier())
+                getSoundbanks()->addObject(soundbank);
+    } catch (ZKException* exception) {
+        exception->log();
+    }
+    for (SXSoundbank* soundbank : ZKEach<SXSoundbank>(getSoundbanks()))
+        soundbank->registerArchive();
+}
+
+// -- Files
+
+ZKFileType* SXSoundbank::getSoundbankFileType() {
+    static ZKFileType* const type = [] {
+        ZKRef<ZKFileType> made = ZKNew<ZKFileType>();
+        made->setDescription(ZKLocalizedString("Sonoptic Soundbank", "Soundbank"));
+        made->setIdentifier("com.tarvinox.sonoptic.soundbank"_zk);
+        made->addExtension("sbl"_zk);
+        made->addHFSType("SBLB"_zk);
+        return made.detach();
+    }();
+    return type;
+}
+
+bool SXSoundbank::isSoundbankFile(ZKFilePath* path) {
+    ZKFileType* type = path ? path->getFileType() : nullptr;
+    return type &&
+           (type->isEqual(getSoundbankFileType()) || type->isEqual(SXKestrelhornSoundbank::getSoundbankFileType()));
+}
+
+ZKDictionary* SXSoundbank::readInfoDictionary(ZKFilePath* path) { return readDictionary(path, "/Info.plist"_zk); }
+
+ZKDictionary* SXSoundbank::readLocalizedInfoDictionary(ZKFilePath* path) {
+    return readDictionary(path, ZKString::createWithFormat("/%@.lproj/Info.plist", ZKLocale::getSystemLanguageName()));
+}
+
+void SXSoundbank::setFilePath(ZKFilePath* path) {
+    ZKDictionary* info = readInfoDictionary(path);
+    if (!info)
+        return;
+    info->mergeEntriesFromDictionary(readLocalizedInfoDictionary(path));
+    _infoDictionary = info;
+    _filePath = path;
+    hasCatalogueChanged = true;
+}
+
+void SXSoundbank::setFilePathAndRegister(ZKFilePath* path) {
+    if (!path || path->isEqual(_filePath))
+        return;
+    setFilePath(path);
+    registerArchive();
+}
+
+void SXSoundbank::registerArchive() {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    if (!_filePath || !_filePath->isFile() || !getIdentifier() || pool->findRelocatedArchive(getIdentifier()))
+        return;
+    ZKFileArchive* archive = ZKFileArchive::createWithFilePath(_filePath);
+    if (!archive)
+        return;
+    pool->resetArchiveEntry(archive, getIdentifier());
+    ZKNotificationCenter::getDefaultCenter()->postNotification(
+        "SXSoundbankRegisteredArchiveNotification"_zk, this, nullptr, ZKPostWhenIdle,
+        ZKNotificationCoalescingOnName | ZKNotificationCoalescingOnSender);
+}
+
+// -- What it says of itself
+
+ZKString* SXSoundbank::getTitle() { return _infoDictionary->getObjectForKey<ZKString>("title"_zk); }
+
+ZKString* SXSoundbank::getIdentifier() { return getIdentifierIn(_infoDictionary); }
+
+ZKString* SXSoundbank::getVendorTitle() { return "Unknown"_zk; }
+
+ZKString* SXSoundbank::getStatusDescription() {
+    return ZKLocalizedString(_filePath && _filePath->isFile() ? "OK" : "not found", "Soundbank");
+}

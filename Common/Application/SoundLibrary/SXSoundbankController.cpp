@@ -1,0 +1,158 @@
+#include "Common/Application/SoundLibrary/SXSoundbankController.h"
+
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Application/ZKWorkspace.h"
+#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(SXSoundbankController)
+    .toOne<&SXSoundbankController::_displayGroup>("_displayGroup", "ZKDisplayGroup")
+    .method<&SXSoundbankController::openProductWebSite>("openProductWebSite");
+
+SXSoundbankController* SXSoundbankController::getSharedController() {
+    static SXSoundbankController* const controller = ZKNew<SXSoundbankController>().detach();
+    return controller;
+}
+
+// -- The window
+
+void SXSoundbankController::loadView() {
+    loadViewFromUserInterface("SXSoundbankController"_zk);
+    showCatalogue();
+}
+
+void SXSoundbankController::openWindow() {
+    openWindowFromUserInterface("SXSoundbankController"_zk);
+    showCatalogue();
+}
+
+void SXSoundbankController::showWindow() {
+    constexpr double interval = 1;
+    Inherited::showWindow();
+    if (!_refreshTimer)
+        _refreshTimer = ZKTimer::scheduledTimerWithFunction(refresh, this, interval, true);
+}
+
+void SXSoundbankController::windowDidClose() {
+    if (const ZKRef<ZKTimer> timer = std::exchange(_refreshTimer, nullptr))
+        timer->invalidate();
+    SXSoundbank::storeChangedSoundbanks();
+    Inherited::windowDidClose();
+}
+
+// The group knows its delegate, and the other way round.
+void SXSoundbankController::breakResponderChain() {
+    if (const ZKRef<ZKDisplayGroup> displayGroup = std::exchange(_displayGroup, nullptr))
+        displayGroup->breakResponderChain();
+    Inherited::breakResponderChain();
+}
+
+void SXSoundbankController::showCatalogue() {
+    if (_displayGroup)
+        _displayGroup->setObjects(SXSoundbank::getSoundbanks());
+}
+
+void SXSoundbankController::refresh(void* controller) {
+    ZKDisplayGroup* displayGroup = static_cast<SXSoundbankController*>(controller)->_displayGroup;
+    if (SXSoundbank::storeChangedSoundbanks() && displayGroup)
+        displayGroup->redisplay();
+}
+
+// -- Libraries that come
+
+void SXSoundbankController::addSoundbank(ZKFilePath* path) {
+    if (SXSoundbank::addSoundbankWithFilePath(path))
+        showCatalogue();
+}
+
+void SXSoundbankController::showSoundbankAtPath(ZKFilePath* path) {
+    showWindow();
+    if (!SXSoundbank::getSoundbankForFilePath(path))
+        addSoundbank(path);
+    SXSoundbank* soundbank = SXSoundbank::getSoundbankForFilePath(path);
+    if (soundbank && _displayGroup)
+        _displayGroup->selectObject(soundbank);
+}
+
+void SXSoundbankController::openSoundbankFile(ZKFilePath* path) {
+    if (SXSoundbank* soundbank = SXSoundbank::getSoundbankForFilePath(path))
+        soundbank->setFilePathAndRegister(path);
+    else if (!isWindowVisible())
+        showSoundbankAtPath(path);
+}
+
+// -- Libraries that go
+
+bool SXSoundbankController::displayGroupShouldRemoveObjects(ZKDisplayGroup* group, ZKList* objects) {
+    const auto textOf = [](const char* text) { return ZKLocalizedString(text, "Soundbank"); };
+    return ZKApplication::getApplication()->runAlertPanel(
+               nullptr, textOf("Would you really like to remove the sound library from this list?"), textOf("Yes"),
+               textOf("No")) == 0;
+}
+
+void SXSoundbankController::displayGroupDidRemoveObjects(ZKDisplayGroup* group, ZKList* objects) {
+    SXSoundbank::removeSoundbanks(objects);
+}
+
+// -- Actions
+
+SXSoundbank* SXSoundbankController::getSelectedSoundbank() {
+    return _displayGroup ? ZKCast<SXSoundbank>(_displayGroup->getSelectedObject()) : nullptr;
+}
+
+void SXSoundbankController::openProductWebSite(ZKAction* action) {
+    SXSoundbank* soundbank = getSelectedSoundbank();
+    if (ZKURL* page = soundbank ? soundbank->getProductWebSiteURL() : nullptr)
+        ZKWorkspace::getSharedWorkspace()->openURL(page);
+}
+
+bool SXSoundbankController::validateAction(ZKString* actionName) {
+    return actionName->isEqualToCString("openProductWebSite") || Inherited::validateAction(actionName);
+}
+
+// -- Drops
+
+namespace {
+
+/// The library that is dragged, or null.
+ZKFilePath* getDraggedSoundbank(ZKDraggingInfo* info) {
+    ZKPasteboard* pasteboard = info ? info->getPasteboard() : nullptr;
+    ZKList* files = pasteboard ? pasteboard->getObjectsForType("ZKPosixPathPboardType"_zk) : nullptr;
+    ZKObject* file = files ? files->getLastObject() : nullptr;
+    auto* text = ZKCast<ZKString>(file);
+    ZKFilePath* path = text ? ZKFilePath::createWithPosixPath(text) : ZKCast<ZKFilePath>(file);
+    return SXSoundbank::isSoundbankFile(path) ? path : nullptr;
+}
+
+} // namespace
+
+int32_t SXSoundbankController::dragEntered(ZKDraggingInfo* info) {
+    return getDraggedSoundbank(info) ? int32_t{ZKDraggingInfo::Generic} : Inherited::dragEntered(info);
+}
+
+int32_t SXSoundbankController::dragUpdated(ZKDraggingInfo* info) {
+    return getDraggedSoundbank(info) ? int32_t{ZKDraggingInfo::Generic} : Inherited::dragUpdated(info);
+}
+
+void SXSoundbankController::dragExited(ZKDraggingInfo* info) {
+    if (!getDraggedSoundbank(info))
+        Inherited::dragExited(info);
+}
+
+bool SXSoundbankController::prepareDrop(ZKDraggingInfo* info) {
+    return getDraggedSoundbank(info) || Inherited::prepareDrop(info);
+}
+
+bool SXSoundbankController::performDrop(ZKDraggingInfo* info) {
+    ZKFilePath* path = getDraggedSoundbank(info);
+    if (!path)
+        return Inherited::performDrop(info);
+    addSoundbank(path);
+    return true;
+}

@@ -1,0 +1,17 @@
+#include "Common/Application/ToolWindows/SXBezierVertiRulerView.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+
+ZK_DESCRIBE(SXBezierVertiRulerView);
+
+void SXBezierVertiRulerView::drawRect(ZKRect rect) {
+    ZKRect bounds = getBounds();
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(ZKColor::colorWithRGB(0.9F, 0.9F, 0.9F));
+    context->fillRect(bounds);
+    bounds.width -= 1;
+    context->setColor(ZKColor::colorWithRGB(0.2F, 0.2F, 0.2F));
+    context->strokeRect(bounds);
+}

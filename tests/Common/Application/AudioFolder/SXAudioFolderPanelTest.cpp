@@ -1,0 +1,184 @@
+#include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
+
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "tests/Common/Application/Application/SampleStudio.h"
+#include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
+#include "tests/ZKUserInterface/Pictures.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// An arrangement "Song.sar" that plays "Lead.wav", which lies beside it.
+class SXAudioFolderPanelTest : public Test, protected SampleStudio {
+protected:
+    SXAudioFolderPanelTest() {
+        document->setFilePath(pathOf("Song.sar"));
+        document->writeToFile(pathOf("Song.sar"));
+        std::filesystem::create_directory(folder / "Song.sar Audio");
+    }
+    ~SXAudioFolderPanelTest() override { panel->closeAndDetach(); }
+
+    void show() {
+        application->performAction(ZKAction::actionWithName("SXShowSourceWavePoolAction"_zk));
+        deliver();
+    }
+    static void deliver() {
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        ZKRunPostEventProcessing(nullptr);
+    }
+    ZKDisplayGroup* group(ZKString* key) const { return ZKCast<ZKDisplayGroup>(panel->getValueForKey(key)); }
+    ZKDisplayGroup* inFolder() const { return group("audioFolderDisplayGroup"_zk); }
+    ZKDisplayGroup* elsewhere() const { return group("externalFilesDisplayGroup"_zk); }
+    static std::vector<std::string> names(ZKList* paths) {
+        std::vector<std::string> names;
+        for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+            names.push_back(textOf(path->getLastPathComponent()));
+        return names;
+    }
+    static void select(ZKDisplayGroup* files, std::initializer_list<int32_t> indices) {
+        const ZKRef<ZKList> selected = ZKNew<ZKList>();
+        for (const int32_t index : indices)
+            selected->addObject(files->getDisplayedObjects()->getObjectAtIndex(index));
+        files->setSelectedObjects(selected);
+        deliver();
+    }
+    bool isButtonEnabled(const char* title) const {
+        return findViewWithTitle<ZKButton>(panel->getWindow()->getRootView(), title)->getIsEnabled();
+    }
+    bool exists(const std::string& name) const { return std::filesystem::exists(folder / name); }
+    /// Presses the panel's button, and the buttons of the questions that follow.
+    std::vector<std::string> press(const char* title, std::initializer_list<const char*> answers) {
+        for (const char* button : answers)
+            answer(button);
+        findViewWithTitle<ZKButton>(panel->getWindow()->getRootView(), title)->sendAction();
+        deliver();
+        return takeQuestions();
+    }
+
+    SXAudioFolderPanel* const panel = SXAudioFolderPanel::getSharedPanel();
+};
+
+TEST_F(SXAudioFolderPanelTest, ShowsWhatLiesInTheFolderAndWhatIsUsedFromElsewhere) {
+    writeMelody("Song.sar Audio/Take 2.wav");
+    writeMelody("Song.sar Audio/Bass.wav");
+    std::filesystem::copy(folder / "Song.sar", folder / "Song.sar Audio/Notes.txt");
+    document->importSoundFile(pathOf("Song.sar Audio/Bass.wav"));
+    show();
+    EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Bass.wav", "Take 2.wav"));
+    EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav"));
+    const auto getUse = [&](int32_t index) {
+        return textOf(ZKCast<ZKString>(inFolder()->getValueForKeyPathAtIndex("isUsed"_zk, index)));
+    };
+    EXPECT_EQ(getUse(0), "used");
+    EXPECT_EQ(getUse(1), "not used");
+
+    select(inFolder(), {1});
+    select(elsewhere(), {0});
+    EXPECT_THAT(names(inFolder()->getSelectedObjects()), IsEmpty());
+    panel->updateLists();
+    EXPECT_THAT(names(elsewhere()->getSelectedObjects()), ElementsAre("Lead.wav"));
+    const ZKDisplayGroup* selectedFile = group("selectedFileDisplayGroup"_zk);
+    EXPECT_EQ(textOf(static_cast<ZKSoundFile*>(selectedFile->getObject())->getFilePath()), folder / "Lead.wav");
+    panel->getWindow()->display();
+    keepPicture(panel->getWindow()->getRootView()->getPlatformWindow()->picture(), "AudioFolderPanel");
+
+    document->setFilePath(nullptr); // never saved
+    panel->updateLists();
+    deliver();
+    EXPECT_THAT(names(inFolder()->getDisplayedObjects()), IsEmpty());
+    EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "Bass.wav"));
+    EXPECT_FALSE(isButtonEnabled("Copy to Audio Folder"));
+    application->setCurrentController(nullptr);
+    deliver();
+    EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), IsEmpty());
+}
+
+TEST_F(SXAudioFolderPanelTest, DeletesWhatNobodyUses) {
+    writeMelody("Song.sar Audio/Bass.wav");
+    writeMelody("Song.sar Audio/Other.wav");
+    writeMelody("Song.sar Audio/Take 1.wav");
+    writeMelody("Song.sar Audio/Take 2.wav");
+    document->importSoundFile(pathOf("Song.sar Audio/Bass.wav"));
+    openNewDocument()->importSoundFile(pathOf("Song.sar Audio/Other.wav"));
+    application->setCurrentController(document->getArrangementController());
+    dataOf("analysis")->writeToFile(pathOf("Song.sar Audio/Take 1.wav.sxd"));
+    show();
+    select(inFolder(), {0});
+    EXPECT_FALSE(isButtonEnabled("Delete Unused Files"));
+
+    select(inFolder(), {0, 1, 2});
+    EXPECT_TRUE(isButtonEnabled("Delete Unused Files"));
+    press("Delete Unused Files", {"Cancel"});
+    EXPECT_TRUE(exists("Song.sar Audio/Take 1.wav"));
+    EXPECT_THAT(press("Delete Unused Files", {"OK", "OK"}),
+                ElementsAre(HasSubstr("delete the unused soundfiles"), "Some of the files could not be deleted."));
+    EXPECT_FALSE(exists("Song.sar Audio/Take 1.wav"));
+    EXPECT_FALSE(exists("Song.sar Audio/Take 1.wav.sxd"));
+    EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Bass.wav", "Other.wav", "Take 2.wav"));
+}
+
+TEST_F(SXAudioFolderPanelTest, BothHalvesOfAStereoSoundStayTogether) {
+    std::vector<float> samples(4410, 0.5F);
+    float* channels[] = {samples.data(), samples.data()};
+    ZKSoundFile* file = ZKSoundFile::soundFileForWriting(pathOf("Song.sar Audio/Wide.wav"), ZKSoundFileWAVE,
+                                                         ZKAudioStereo, 44100, ZKAudioInt16, true);
+    file->appendSamples(channels, 4410);
+    file->close();
+    show();
+    ASSERT_EQ(inFolder()->getDisplayedObjects()->getCount(), 1);
+    select(inFolder(), {0});
+    press("Delete Unused Files", {"OK"});
+    EXPECT_TRUE(std::filesystem::is_empty(folder / "Song.sar Audio"));
+}
+
+TEST_F(SXAudioFolderPanelTest, MovesFilesOnlyWhenTheArrangementIsSavedWithThem) {
+    for (const bool isSaved : {false, true}) {
+        const std::string name = isSaved ? "Bass.wav" : "Lead.wav";
+        if (isSaved)
+            document->importSoundFile(writeMelody(name));
+        show();
+        select(elsewhere(), {0});
+        EXPECT_TRUE(isButtonEnabled("Move to Audio Folder"));
+        if (isSaved)
+            EXPECT_THAT(press("Move to Audio Folder", {"OK", "Save"}),
+                        ElementsAre(HasSubstr("want to move"), HasSubstr("save the arrangement now")));
+        else
+            EXPECT_THAT(press("Move to Audio Folder", {"OK", "Cancel", "OK"}),
+                        ElementsAre(HasSubstr("want to move"), HasSubstr("save the arrangement now"),
+                                    HasSubstr("So they were copied instead.")));
+        EXPECT_EQ(exists(name), !isSaved);
+        EXPECT_TRUE(exists("Song.sar Audio/" + name));
+        EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), IsEmpty());
+    }
+}
+
+TEST_F(SXAudioFolderPanelTest, LeavesTheSoundsOfLibrariesWhereTheyAre) {
+    const auto read = [&](const char* name) { return bytesOf(ZKData::createWithContentsOfFile(pathOf(name))); };
+    SXSoundbank* soundbank = SXSoundbank::addSoundbankWithFilePath(
+        writeLibrary(folder / "Cello.sbl", {{"/Info.plist", R"({ identifier = "org.cello"; title = "Solo Cello"; })"},
+                                            {"/Legato/Soft.wav", read("Lead.wav")},
+                                            {"/Legato/Soft.wav.sxd", read("Lead.wav.sxd")}}));
+    ZKFileArchive* archive = SXSourceWavePool::getSharedPool()->findRelocatedArchive(soundbank->getIdentifier());
+    document->importSoundFile(archive->getFilePathForPosixPath("/Legato/Soft.wav"_zk));
+    show();
+    ASSERT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav", "Soft.wav"));
+    EXPECT_EQ(textOf(ZKCast<ZKString>(elsewhere()->getValueForKeyPathAtIndex("directory.posixPath"_zk, 1))),
+              "Solo Cello: /Legato");
+
+    select(elsewhere(), {1, 0});
+    EXPECT_THAT(
+        press("Copy to Audio Folder", {"OK", "Cancel"}),
+        ElementsAre(HasSubstr("want to copy"), "Soft.wav is part of a sound library and cannot be moved or copied."));
+    EXPECT_FALSE(exists("Song.sar Audio/Lead.wav"));
+    EXPECT_THAT(press("Copy to Audio Folder", {"OK", "Continue", "Cancel"}),
+                ElementsAre(_, _, HasSubstr("save the arrangement now")));
+    EXPECT_TRUE(exists("Song.sar Audio/Lead.wav"));
+    EXPECT_TRUE(exists("Lead.wav"));
+}
+
+} // namespace

@@ -1,0 +1,133 @@
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
+
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+using namespace testing;
+
+namespace {
+
+class SXSoundbankTest : public Test {
+protected:
+    SXSoundbankTest() { ZKPreferences::setPreferencesFilePath(pathOf(folder / "Preferences.plist")); }
+    ~SXSoundbankTest() override {
+        SXSoundbank::getSoundbanks()->removeAllObjects();
+        ZKLocale::setCurrentLocale(nullptr);
+        unsetenv("LC_ALL");
+    }
+
+    static std::string describe(SXSoundbank* soundbank) {
+        return soundbank ? textOf(soundbank->getTitle()) + " / " + textOf(soundbank->getVendorTitle()) + " / " +
+                               textOf(soundbank->getStatusDescription())
+                         : "(none)";
+    }
+    static std::vector<std::string> describeCatalogue() {
+        std::vector<std::string> descriptions;
+        for (SXSoundbank* soundbank : ZKEach<SXSoundbank>(SXSoundbank::getSoundbanks()))
+            descriptions.push_back(describe(soundbank));
+        return descriptions;
+    }
+
+    TestFolder folder;
+    ZKPoolScope pool;
+};
+
+TEST_F(SXSoundbankTest, SpeaksTheUsersLanguageWhereTheLibraryDoes) {
+    setenv("LC_ALL", "de_DE", 1);
+    SXSoundbank* soundbank = SXSoundbank::addSoundbankWithFilePath(writeLibrary(
+        folder / "Cello.sbl",
+        {{"/Info.plist",
+          R"({ identifier = "org.cello"; title = "Cello"; credits = { player = "Ann"; year = "2010"; }; })"},
+         {"/German.lproj/Info.plist", R"({ title = "Violoncello"; credits = { year = "Zweitausendzehn"; }; })"},
+         {"/French.lproj/Info.plist", R"({ title = "Violoncelle"; })"}}));
+    ASSERT_TRUE(soundbank);
+    EXPECT_EQ(describe(soundbank), "Violoncello / Unknown / OK");
+    const auto getCredit = [&](const char* key) {
+        return textOf(ZKCast<ZKString>(soundbank->getValueForKeyPath(ZKString::createWithCString(key))));
+    };
+    EXPECT_EQ(getCredit("infoDictionary.credits.player"), "Ann");
+    EXPECT_EQ(getCredit("infoDictionary.credits.year"), "Zweitausendzehn");
+
+    EXPECT_TRUE(soundbank->getFilePath()->deleteFile());
+    EXPECT_EQ(describe(soundbank), "Violoncello / Unknown / not found");
+}
+
+TEST_F(SXSoundbankTest, KnowsTheMakerByTheIdentifier) {
+    const struct {
+        const char* identifier;
+        const char* vendor;
+        const char* page;
+    } libraries[] = {
+        {"com.tarvinox.strings.cello.demo", "Tarvinox Software", "https://tarvinox.example/cms/index.php?id=cello&L=1"},
+        {"com.tarvinox.cello&L=9", "Tarvinox Software", "https://tarvinox.example/cms/index.php?id=cello%26L%3D9&L=1"},
+        {"com.kestrelhorn.flute", "Kestrelhorn", nullptr},
+        {"org.somebody.drums", "Unknown", nullptr},
+    };
+    ZKLocale::setCurrentLocale(ZKNew<ZKLocale>()->initWithNameAndDictionary("German"_zk, ZKNew<ZKDictionary>()));
+    for (const auto& [identifier, vendor, page] : libraries) {
+        SXSoundbank* soundbank =
+            SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / identifier, identifier, "Sounds"));
+        ASSERT_TRUE(soundbank) << identifier;
+        EXPECT_EQ(textOf(soundbank->getVendorTitle()), vendor);
+        ZKURL* url = soundbank->getProductWebSiteURL();
+        EXPECT_EQ(textOf(url ? url->getString() : nullptr), page ? page : "(none)");
+    }
+}
+
+TEST_F(SXSoundbankTest, TakesNothingButLibraries) {
+    dataOf("sounds")->writeToFile(pathOf(folder / "Text.sbl"));
+    ZKFilePath* others[] = {
+        nullptr,
+        pathOf(folder / "Missing.sbl"),
+        pathOf(folder / "Text.sbl"),
+        writeLibrary(folder / "Silent.sbl", {{"/Readme.txt", "Nothing"}}),
+        writeLibrary(folder / "Nameless.sbl", {{"/Info.plist", R"({ title = "Cello"; })"}}),
+        writeLibrary(folder / "Wrong.sbl", {{"/Info.plist", R"({ identifier = { title = "Cello"; }; })"}}),
+    };
+    SXSoundbank* cello =
+        SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Cello.sbl", "org.cello", "Cello"));
+    for (ZKFilePath* path : others) {
+        EXPECT_FALSE(SXSoundbank::addSoundbankWithFilePath(path)) << textOf(path);
+        EXPECT_FALSE(SXSoundbank::getSoundbankForFilePath(path)) << textOf(path);
+    }
+    cello->setFilePathAndRegister(pathOf(folder / "Silent.sbl"));
+    EXPECT_EQ(textOf(cello->getFilePath()), folder / "Cello.sbl");
+    EXPECT_THAT(describeCatalogue(), ElementsAre("Cello / Unknown / OK"));
+}
+
+TEST_F(SXSoundbankTest, FollowsALibraryToAnotherPlace) {
+    SXSoundbank* soundbank =
+        SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Cello.sbl", "org.cello", "Cello"));
+    ZKFilePath* newPlace = writeLibrary(folder / "Cello 2.sbl", "org.cello", "Cello II");
+    EXPECT_EQ(SXSoundbank::getSoundbankForFilePath(newPlace), soundbank);
+    EXPECT_EQ(SXSoundbank::addSoundbankWithFilePath(newPlace), soundbank);
+    EXPECT_THAT(describeCatalogue(), ElementsAre("Cello II / Unknown / OK"));
+    EXPECT_EQ(textOf(soundbank->getFilePath()), textOf(newPlace));
+}
+
+TEST_F(SXSoundbankTest, ComesBackAtTheNextStartWithItsSounds) {
+    SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Cello.sbl", "com.tarvinox.cello", "Cello"));
+    SXSoundbank::addSoundbankWithFilePath(writeLibrary(folder / "Flute.vaspen", "com.kestrelhorn.flute", "Flute"));
+    EXPECT_TRUE(SXSoundbank::storeChangedSoundbanks());
+    EXPECT_FALSE(SXSoundbank::storeChangedSoundbanks());
+    pathOf(folder / "Flute.vaspen")->deleteFile();
+    writeLibrary(folder / "Organ.sbl", "org.organ", "Organ");
+    ZKPreferences::getDefaultPreferences()->save();
+
+    SXSoundbank::getSoundbanks()->removeAllObjects();
+    SXSourceWavePool* sounds = SXSourceWavePool::getSharedPool();
+    sounds->resetArchiveEntry(nullptr, "com.tarvinox.cello"_zk);
+    SXSoundbank::loadSoundbanks();
+    EXPECT_THAT(describeCatalogue(), ElementsAre("Cello / Tarvinox Software / OK", "Flute / Kestrelhorn / not found"));
+    EXPECT_TRUE(sounds->findRelocatedArchive("com.tarvinox.cello"_zk));
+
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(dataOf("<damaged"), "SXSoundbankPreferences"_zk);
+    SXSoundbank::loadSoundbanks();
+    EXPECT_THAT(describeCatalogue(), IsEmpty());
+}
+
+} // namespace

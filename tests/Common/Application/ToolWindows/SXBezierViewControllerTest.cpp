@@ -1,0 +1,33 @@
+#include "Common/Application/ToolWindows/SXBezierViewController.h"
+
+#include "tests/Common/Application/Application/SampleStudio.h"
+#include "tests/ZKUserInterface/Pictures.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+TEST(SXBezierViewController, ShowsAnEmptyCanvasThatKeepsItsShape) {
+    SampleStudio studio;
+    const SXBezierViewController* controller = SXBezierViewController::getSharedController();
+    studio.perform("SXShowBezierViewAction");
+    const ZKRef<ZKWindow> firstWindow = controller->getWindow();
+    ASSERT_TRUE(firstWindow && firstWindow->isVisible());
+    firstWindow->display();
+    keepPicture(firstWindow->getRootView()->getPlatformWindow()->picture(), "SXBezierViewController");
+
+    SXBezierView* view = controller->getBezierView();
+    const std::pair<const char*, float> zooms[] = {
+        {"ZKZoomInVertically", 989.95F}, {"ZKZoomOutHorizontally", 700}, {"ZKZoomIn", 1400}, {"ZKZoomOut", 700}};
+    for (const auto& [action, size] : zooms) {
+        SampleApplication::perform(view, action);
+        EXPECT_NEAR(view->getFrame().width, size, 0.01) << action;
+        EXPECT_NEAR(view->getFrame().height, size, 0.01) << action;
+    }
+    studio.perform("SXShowBezierViewAction");
+    EXPECT_NE(controller->getWindow(), firstWindow);
+}
+
+} // namespace
