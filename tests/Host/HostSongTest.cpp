@@ -46,9 +46,9 @@ TEST(HostSong, FollowsTheTemposOfItsFile) {
 }
 
 /// Writes its packets down, and puts a one where each message stands.
-class SamplePlugIn final : public PlugInProcess {
+class PacketCounter final : public PlugInProcess {
 public:
-    explicit SamplePlugIn(PlugInHost* host) : _host(host) {}
+    explicit PacketCounter(PlugInHost* host) : _host(host) {}
     int32_t initialize() override { return 0; }
     void destroy() override { delete this; }
     void render(const float* const*, float* const* outputs, int32_t) override {
@@ -94,7 +94,7 @@ std::vector<int32_t> findMessages(HostInstance& instance, int32_t frameCount, in
 TEST(HostInstance, GivesEachMessageOnceWhateverTheBuffersAre) {
     const PlugInType type{.productId = plugInCode("test"),
                           .channelCount = 1,
-                          .create = [](PlugInHost* host) -> PlugInProcess* { return new SamplePlugIn(host); }};
+                          .create = [](PlugInHost* host) -> PlugInProcess* { return new PacketCounter(host); }};
     for (const int32_t bufferSize : {1, 64, 500, 100000}) {
         SCOPED_TRACE(bufferSize);
         HostInstance instance(type, 1000);

@@ -2,7 +2,7 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
-#include "tests/Common/Model/Detection/SampleRecording.h"
+#include "tests/Common/Model/Detection/SampleAnalysedFile.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 
 /// Somebody's song: recorded, analysed and laid into a phrase, at 120 quarter notes a minute.
@@ -50,7 +50,7 @@ struct SampleSong {
     }
 
     ZKPoolScope pool;
-    SampleRecording recording;
+    SampleAnalysedFile recording;
     ZKRef<SXArrangement> phrase = ZKNew<SXArrangement>();
     SXMelody* melody;
 };

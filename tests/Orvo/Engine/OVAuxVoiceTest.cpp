@@ -9,7 +9,7 @@ using namespace testing;
 
 namespace {
 
-constexpr int32_t sampleRate = SampleRecordings::sampleRate;
+constexpr int32_t framesPerSecond = SampleRecordings::sampleRate;
 
 /// Phrases of eight beats, half a second each, that sound at another pitch.
 class OVAuxVoiceTest : public Test {
@@ -29,12 +29,12 @@ protected:
 
     /// Plays some beats and answers which is whose: "lllh".
     std::string playBeats(int32_t count) {
-        const std::vector<float> sound = instrument.playLeft(count * sampleRate / 2);
+        const std::vector<float> sound = instrument.playLeft(count * framesPerSecond / 2);
         std::string beats;
         for (int32_t beat = 0; beat < count; ++beat) {
             int32_t crossings = 0;
             float loudest = 0;
-            for (int32_t frame = beat * sampleRate / 2 + 100; frame < beat * sampleRate / 2 + 4000; ++frame) {
+            for (int32_t frame = beat * framesPerSecond / 2 + 100; frame < beat * framesPerSecond / 2 + 4000; ++frame) {
                 const auto index = static_cast<size_t>(frame);
                 crossings += (sound[index] > 0) != (sound[index + 1] > 0);
                 loudest = std::max(loudest, std::abs(sound[index]));

@@ -6,7 +6,7 @@ using namespace platform;
 
 namespace {
 
-class Recorder : public WindowHandler {
+class InputLog : public WindowHandler {
 public:
     bool handleInput(const InputEvent& event) override {
         static constexpr const char* names[] = {"move", "down", "up", "wheel", "key", "keyup"};
@@ -38,12 +38,12 @@ protected:
     }
 
     MemoryWindowSystem desktop;
-    Recorder handler;
+    InputLog handler;
     std::unique_ptr<Window> window = desktop.createWindow({.frame = {100, 50, 200, 100}, .title = "Song"}, handler);
 };
 
 TEST_F(MemoryWindowSystemTest, SendsThePointerToTheFrontWindow) {
-    Recorder childHandler;
+    InputLog childHandler;
     const auto child = desktop.createWindow(
         {.kind = WindowKind::Embedded, .frame = {10, 10, 20, 20}, .parent = window->handle()}, childHandler);
     child->show();
@@ -67,7 +67,7 @@ TEST_F(MemoryWindowSystemTest, GivesAWaitingProgramTheStepsLaidDown) {
 }
 
 TEST_F(MemoryWindowSystemTest, DragsDataBetweenWindows) {
-    Recorder target;
+    InputLog target;
     const auto other = desktop.createWindow({.frame = {400, 50, 50, 50}}, target);
     other->show();
     other->acceptDrops(true);

@@ -196,14 +196,14 @@ TEST_F(ZKMidiPortTest, GoesOnAfterErrors) {
 
 // -- Devices that come and go
 
-class Observer : public ZKObject {
-    ZK_OBJECT(Observer, ZKObject)
+class PortObserver : public ZKObject {
+    ZK_OBJECT(PortObserver, ZKObject)
 public:
     void handleNotification(ZKNotification* notification) override { ++_notificationCount; }
     int32_t _notificationCount = 0;
 };
 
-ZK_DESCRIBE(Observer);
+ZK_DESCRIBE(PortObserver);
 
 std::string getNames(ZKList* ports) {
     std::string names;
@@ -215,7 +215,7 @@ std::string getNames(ZKList* ports) {
 TEST_F(ZKMidiPortTest, FollowsDevicesThatGoAndComeBack) {
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     center->fireQueuedNotifications();
-    const ZKRef<Observer> observer = ZKNew<Observer>();
+    const ZKRef<PortObserver> observer = ZKNew<PortObserver>();
     center->addObserver(observer, "ZKMidiPortConfigurationDidChangeNotification"_zk);
     ZKMidiConnection::connect(keyboard, listener);
     ZKMidiConnection::connect(sender, synthesizer);
@@ -246,7 +246,7 @@ TEST_F(ZKMidiPortTest, FollowsDevicesThatGoAndComeBack) {
 TEST_F(ZKMidiPortTest, TellsWhichPortsAreTheDefault) {
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     center->fireQueuedNotifications();
-    const ZKRef<Observer> observer = ZKNew<Observer>();
+    const ZKRef<PortObserver> observer = ZKNew<PortObserver>();
     center->addObserver(observer, "ZKMidiPortDefaultConfigurationChangedNotification"_zk);
     ZKMidiPort::setDefaultInputPorts(ZKMidiPort::getInputPorts());
     ZKMidiPort::setDefaultOutputPorts(nullptr);

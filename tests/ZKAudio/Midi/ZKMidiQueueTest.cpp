@@ -120,17 +120,17 @@ TEST_F(ZKMidiQueueTest, TouchesNoMemoryForWhatAudioThreadsSend) {
     EXPECT_EQ(eventCount, 3000 * 129);
 }
 
-class Observer : public ZKObject {
-    ZK_OBJECT(Observer, ZKObject)
+class QueueObserver : public ZKObject {
+    ZK_OBJECT(QueueObserver, ZKObject)
 public:
     void handleNotification(ZKNotification* notification) override { ++_notificationCount; }
     int32_t _notificationCount = 0;
 };
 
-ZK_DESCRIBE(Observer);
+ZK_DESCRIBE(QueueObserver);
 
 TEST_F(ZKMidiQueueTest, TellsOnceOfAllThatWaits) {
-    const ZKRef<Observer> observer = ZKNew<Observer>();
+    const ZKRef<QueueObserver> observer = ZKNew<QueueObserver>();
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     center->addObserver(observer, ZKMidiQueue::getDidReceiveEventsNotificationName(), queue);
     queue->receivePacket(packetOf(0, {60}));

@@ -25,8 +25,8 @@ TEST(ZKSoundFileAIFFReader, ReadsWhatOtherProgramsWrite) {
                         ".aiff", 11025);
 }
 
-const std::string format = commonChunk(1, 2, 16);
-const std::string data = soundChunk(fromHex("40 00 C0 00"));
+const std::string aiffFormat = commonChunk(1, 2, 16);
+const std::string aiffData = soundChunk(fromHex("40 00 C0 00"));
 
 TEST(ZKSoundFileAIFFReader, FindsTheSoundAmongOtherChunks) {
     constexpr const char* none = "(none)";
@@ -37,28 +37,29 @@ TEST(ZKSoundFileAIFFReader, FindsTheSoundAmongOtherChunks) {
         std::string bytes;
         std::string samples;
     } cases[] = {
-        {"nothing else", aiffBytes(format + data), "0.5 -0.5 "},
+        {"nothing else", aiffBytes(aiffFormat + aiffData), "0.5 -0.5 "},
         {"no sound", aiffBytes(commonChunk(1, 0, 16) + soundChunk("")), ""},
-        {"the sound comes first", aiffBytes(data + format), "0.5 -0.5 "},
-        {"an odd chunk with its pad byte", aiffBytes(aiffChunk("NAME", "odd") + format + data), "0.5 -0.5 "},
-        {"an odd chunk without a pad byte", aiffBytes("NAME" + bigEndian(3) + "odd" + format + data), "0.5 -0.5 "},
-        {"an empty chunk", aiffBytes(aiffChunk("NAME", "") + format + data), "0.5 -0.5 "},
-        {"the sound begins later", aiffBytes(format + shiftedData), "0.5 -0.5 "},
-        {"the sound begins nowhere", aiffBytes(format + aiffChunk("SSND", unknownLength + "1234abcd")), ""},
-        {"fewer frames than there are", aiffBytes(commonChunk(1, 1, 16) + data), "0.5 "},
-        {"more frames than there are", aiffBytes(commonChunk(1, 1000, 16) + data + aiffChunk("ANNO", "text")),
+        {"the sound comes first", aiffBytes(aiffData + aiffFormat), "0.5 -0.5 "},
+        {"an odd chunk with its pad byte", aiffBytes(aiffChunk("NAME", "odd") + aiffFormat + aiffData), "0.5 -0.5 "},
+        {"an odd chunk without a pad byte", aiffBytes("NAME" + bigEndian(3) + "odd" + aiffFormat + aiffData),
          "0.5 -0.5 "},
-        {"sound that was cut off", aiffBytes(commonChunk(1, 1000, 16) + "SSND" + bigEndian(2008) + data.substr(8)),
+        {"an empty chunk", aiffBytes(aiffChunk("NAME", "") + aiffFormat + aiffData), "0.5 -0.5 "},
+        {"the sound begins later", aiffBytes(aiffFormat + shiftedData), "0.5 -0.5 "},
+        {"the sound begins nowhere", aiffBytes(aiffFormat + aiffChunk("SSND", unknownLength + "1234abcd")), ""},
+        {"fewer frames than there are", aiffBytes(commonChunk(1, 1, 16) + aiffData), "0.5 "},
+        {"more frames than there are", aiffBytes(commonChunk(1, 1000, 16) + aiffData + aiffChunk("ANNO", "text")),
+         "0.5 -0.5 "},
+        {"sound that was cut off", aiffBytes(commonChunk(1, 1000, 16) + "SSND" + bigEndian(2008) + aiffData.substr(8)),
          "0.5 -0.5 "},
         {"lengths that nobody knew",
-         "FORM" + unknownLength + "AIFF" + commonChunk(1, 0xFFFFFFFF, 16) + "SSND" + unknownLength + data.substr(8),
+         "FORM" + unknownLength + "AIFF" + commonChunk(1, 0xFFFFFFFF, 16) + "SSND" + unknownLength + aiffData.substr(8),
          "0.5 -0.5 "},
-        {"no format", aiffBytes(data), none},
-        {"no data", aiffBytes(format), none},
-        {"no channels", aiffBytes(commonChunk(0, 2, 16) + data), none},
-        {"more channels than there can be", aiffBytes(commonChunk(256, 2, 16) + data), none},
-        {"another width", aiffBytes(commonChunk(1, 2, 12) + data), none},
-        {"another kind of file", aiffBytes(format + data, "8SVX"), none},
+        {"no format", aiffBytes(aiffData), none},
+        {"no data", aiffBytes(aiffFormat), none},
+        {"no channels", aiffBytes(commonChunk(0, 2, 16) + aiffData), none},
+        {"more channels than there can be", aiffBytes(commonChunk(256, 2, 16) + aiffData), none},
+        {"another width", aiffBytes(commonChunk(1, 2, 12) + aiffData), none},
+        {"another kind of file", aiffBytes(aiffFormat + aiffData, "8SVX"), none},
     };
     const TestFolder folder;
     for (const auto& [what, bytes, expected] : cases)
@@ -108,7 +109,7 @@ TEST(ZKSoundFileAIFFReader, TakesTheWholePartOfASampleRate) {
     const TestFolder folder;
     ZKPoolScope pool;
     for (const auto& [extended, sampleRate] : cases) {
-        const std::string bytes = aiffBytes(commonChunk(1, 2, 16, "", fromHex(extended)) + data);
+        const std::string bytes = aiffBytes(commonChunk(1, 2, 16, "", fromHex(extended)) + aiffData);
         ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(folder.write("file.aiff", bytes)));
         EXPECT_EQ(file ? file->getSampleRate() : 0, sampleRate) << extended;
     }
@@ -160,7 +161,8 @@ TEST(ZKSoundFileAIFFReader, TellsWhatStandsBesideTheSound) {
     const TestFolder folder;
     ZKPoolScope pool;
     for (const auto& [chunks, expected] : cases) {
-        for (const std::string& bytes : {aiffBytes(format + chunks + data), aiffBytes(format + data + chunks)}) {
+        for (const std::string& bytes :
+             {aiffBytes(aiffFormat + chunks + aiffData), aiffBytes(aiffFormat + aiffData + chunks)}) {
             ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(folder.write("file.aiff", bytes)));
             ASSERT_TRUE(file) << expected;
             EXPECT_EQ(describe(file->getInfoDictionary()), expected);
@@ -204,7 +206,8 @@ TEST(ZKSoundFileAIFFReader, RefusesChunksThatDoNotHoldWhatTheySay) {
           aiffChunk("MARK", fromHex("00 01 00 01 00 00 00 64 09 61 62 63")),
           aiffChunk("COMT", fromHex("00 01 00 00 00 00 00 00 FF FF 61 62")),
           aiffChunk("COMT", fromHex("FF FF 00 00 00 00 00 00 00 02 61 62")), aiffChunk("regn", bigEndian(1))})
-        EXPECT_EQ(describeSamples(folder.write("file.aiff", aiffBytes(format + chunk + data))), "(none)") << chunk;
+        EXPECT_EQ(describeSamples(folder.write("file.aiff", aiffBytes(aiffFormat + chunk + aiffData))), "(none)")
+            << chunk;
 }
 
 } // namespace

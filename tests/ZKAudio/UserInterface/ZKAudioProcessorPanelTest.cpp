@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr ZKAudioParameter parameters[] = {
+constexpr ZKAudioParameter panelParameters[] = {
     {.name = "Cutoff", .unit = "Hz", .defaultValue = 440, .minValue = 20, .maxValue = 2000},
     {.name = "Bypass"},
     {.name = "Shape", .defaultValue = 1, .maxValue = 2}};
@@ -21,7 +21,7 @@ constexpr ZKAudioParameter parameters[] = {
 /// Has a parameter of each type.
 class SampleFilter : public ZKAudioProcessor {
 public:
-    SampleFilter() : ZKAudioProcessor(parameters) {}
+    SampleFilter() : ZKAudioProcessor(panelParameters) {}
     ZKString* getName() override { return "Filter"_zk; }
     int32_t getParameterType(int32_t index) override { return index; }
     ZKList* getParameterValueList(int32_t) override {

@@ -7,9 +7,9 @@ using namespace testing;
 
 namespace {
 
-std::vector<int> called;
+std::vector<int> calledAtExit;
 
-void note(void* number) { called.push_back(*static_cast<int*>(number)); }
+void note(void* number) { calledAtExit.push_back(*static_cast<int*>(number)); }
 
 ZKRef<ZKTask> makeTask(const char* program, std::initializer_list<const char*> arguments) {
     auto task = ZKNew<ZKTask>();
@@ -42,7 +42,7 @@ int32_t waitFor(ZKTask* task) {
 TEST(ZKTask, RunsExitHandlersOnceAndBackwards) {
     static int numbers[] = {1, 2, 3, 4};
     ZKTask* task = ZKTask::getCurrentTask();
-    called.clear();
+    calledAtExit.clear();
     for (int& number : numbers)
         task->addExitHandler(note, &number);
     task->removeExitHandler(note, &numbers[1]);
@@ -50,7 +50,7 @@ TEST(ZKTask, RunsExitHandlersOnceAndBackwards) {
     task->addExitHandler([](void* number) { ZKTask::getCurrentTask()->addExitHandler(note, number); }, &numbers[1]);
     task->runExitHandlers();
     task->runExitHandlers();
-    EXPECT_THAT(called, ElementsAre(2, 4, 3, 1));
+    EXPECT_THAT(calledAtExit, ElementsAre(2, 4, 3, 1));
 }
 
 TEST(ZKTask, ReleasesAtExitWhatItWasGiven) {

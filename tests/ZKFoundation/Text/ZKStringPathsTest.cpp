@@ -1,14 +1,13 @@
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
+#include "tests/ZKFoundation/Text/Texts.h"
 
 #include <gtest/gtest.h>
 
 // Paths, abbreviations and letter case.
 
 namespace {
-
-ZKString* text(const char* chars) { return ZKString::createWithCString(chars); }
 
 TEST(ZKStringPaths, TakesPathsApart) {
     ZKPoolScope pool;
@@ -83,7 +82,7 @@ TEST(ZKStringPaths, AbbreviatesToTheMaximum) {
 
 TEST(ZKStringPaths, ChangesCase) {
     ZKPoolScope pool;
-    ZKString* string = text("sound_file NAME \xE9");
+    ZKString* string = "sound_file NAME \xE9"_zk;
     EXPECT_STREQ(string->getUppercaseString()->getCString(), "SOUND_FILE NAME \xE9");
     EXPECT_STREQ(string->getLowercaseString()->getCString(), "sound_file name \xE9");
     EXPECT_STREQ(string->getCapitalizedString()->getCString(), "SoundFileName\xE9");

@@ -2,6 +2,7 @@
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
+#include "tests/ZKFoundation/Text/Texts.h"
 
 #include <gtest/gtest.h>
 
@@ -12,13 +13,6 @@
 // Comparing, finding, splitting and replacing.
 
 namespace {
-
-ZKString* text(const char* utf8) {
-    const std::string_view bytes = utf8;
-    // Text beyond ASCII gets the UTF-16 form, so that the tables below cover both.
-    const bool isASCII = std::ranges::all_of(bytes, [](char c) { return c > 0; });
-    return isASCII ? ZKString::createWithCString(utf8) : ZKString::createWithUTF8String(bytes);
-}
 
 std::vector<std::string> partsOf(ZKList* list) {
     std::vector<std::string> parts;

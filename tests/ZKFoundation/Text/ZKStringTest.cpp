@@ -6,6 +6,7 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/Values/ZKData.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
 
@@ -241,11 +242,6 @@ TEST(ZKString, DigestsItsEightBitForm) {
 }
 
 // -- Data
-
-std::string bytesOf(ZKData* data) {
-    const ZKLockedBytes bytes(data);
-    return {bytes.begin(), bytes.end()};
-}
 
 TEST(ZKString, BecomesDataWithAndWithoutTerminator) {
     ZKPoolScope pool;

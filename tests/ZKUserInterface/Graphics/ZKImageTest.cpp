@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr platform::Color white = 0xFFFFFFFF;
+constexpr platform::Color whitePixel = 0xFFFFFFFF;
 constexpr platform::Color red = 0xFFFF0000;
 
 ZKData* bytes(std::initializer_list<uint8_t> values) {
@@ -61,10 +61,10 @@ TEST(ZKImage, DrawsAPartAtAPoint) {
     target->lockFocus();
     source->compositeRectToPoint({5, 5, 50, 50}, {2, 3});
     source->compositeRectToPoint({20, 0, 5, 5}, {10, 10}); // lies outside the source
-    EXPECT_EQ(target->getSurface()->pixel(2, 3), white);
+    EXPECT_EQ(target->getSurface()->pixel(2, 3), whitePixel);
     EXPECT_EQ(target->getSurface()->pixel(3, 4), red);
     EXPECT_EQ(target->getSurface()->pixel(6, 7), red);
-    EXPECT_EQ(target->getSurface()->pixel(7, 8), white);
+    EXPECT_EQ(target->getSurface()->pixel(7, 8), whitePixel);
 
     source->setDrawingSize({20, 20});
     source->drawAtPoint({});
@@ -74,7 +74,7 @@ TEST(ZKImage, DrawsAPartAtAPoint) {
     target->clearRect({});
     source->setTransparentColor(ZKColor::colorWithRGB(1, 0, 0));
     source->compositeToPoint({}, ZKImage::SourceOver);
-    EXPECT_EQ(target->getSurface()->pixel(8, 8), white);
+    EXPECT_EQ(target->getSurface()->pixel(8, 8), whitePixel);
     source->setTransparentColor(nullptr);
     source->compositeToPoint({}, ZKImage::HalfTransparent);
     EXPECT_NEAR(static_cast<int>(target->getSurface()->pixel(8, 8) & 0xFF), 128, 1);
@@ -89,9 +89,9 @@ TEST(ZKImage, TakesPicturesOfWhatIsShown) {
     const auto snapshot = ZKNew<ZKImage>();
     snapshot->initWithFocusedRect({7, 7, 6, 6});
     shown->unlockFocus();
-    EXPECT_EQ(snapshot->getSurface()->pixel(0, 0), white);
+    EXPECT_EQ(snapshot->getSurface()->pixel(0, 0), whitePixel);
     EXPECT_EQ(snapshot->getSurface()->pixel(1, 1), red);
-    EXPECT_EQ(snapshot->getSurface()->pixel(5, 5), white);
+    EXPECT_EQ(snapshot->getSurface()->pixel(5, 5), whitePixel);
 }
 
 TEST(ZKImage, ShrinksToFitAndNeverGrows) {

@@ -13,7 +13,7 @@
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
-#include "tests/Common/Model/Detection/SampleRecording.h"
+#include "tests/Common/Model/Detection/SampleAnalysedFile.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Pictures.h"
@@ -24,13 +24,13 @@
 class SampleTunes {
 public:
     static SXSourceWave* get(size_t index) {
-        static std::vector<std::unique_ptr<SampleRecording>>& tunes =
-            *new std::vector<std::unique_ptr<SampleRecording>>;
+        static std::vector<std::unique_ptr<SampleAnalysedFile>>& tunes =
+            *new std::vector<std::unique_ptr<SampleAnalysedFile>>;
         if (tunes.empty())
             for (const std::vector<double>& pitches :
                  {std::vector<double>{60, 62, 64, 67, 64, 62, 60, 55}, std::vector<double>{48, 48, 55, 53, 52, 50},
                   std::vector<double>{72, 74, 76, 79, 81, 79, 76, 74, 72, 67}})
-                tunes.push_back(std::make_unique<SampleRecording>(sing(pitches)));
+                tunes.push_back(std::make_unique<SampleAnalysedFile>(sing(pitches)));
         return tunes[index % tunes.size()]->sourceWave;
     }
 

@@ -46,10 +46,6 @@ TEST(SXMelodyArchive, ReadsWhatEarlyVersionsWrote) {
     }
 }
 
-std::string getArchive(SXMelody* melody) {
-    return bytesOf(ZKNew<ZKArchiver>().autorelease()->getDataForRootObject(melody));
-}
-
 TEST(SXMelodyArchive, KeepsNotesAndSettings) {
     const ZKPoolScope pool;
     const TestFolder folder;

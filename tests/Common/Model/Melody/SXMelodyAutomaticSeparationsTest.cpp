@@ -36,14 +36,12 @@ struct SXMelodyAutomaticSeparations : SampleMelody, Test {
     }
 };
 
-auto areAbout(const std::vector<double>& times) { return Pointwise(DoubleNear(0.015), times); }
-
 } // namespace
 
 TEST_F(SXMelodyAutomaticSeparations, CutATrillWhereItsPitchChanges) {
     setPitch(SamplePitches::trill);
     ZKList* pieces = melody->separateTrill(getNotes({1}), sixteenth);
-    EXPECT_THAT(getStartTimes(pieces), areAbout({0, 0.1, 0.2, 0.3, 0.4}));
+    EXPECT_THAT(getStartTimes(pieces), areAbout({0, 0.1, 0.2, 0.3, 0.4}, 0.015));
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 9);
     EXPECT_EQ(getNote(5), pieces->getLastObject());
     EXPECT_NEAR(getNote(1)->getPitch(), 6000, 30);
@@ -68,7 +66,7 @@ TEST_F(SXMelodyAutomaticSeparations, CutASlideAtItsSteps) {
         return pitch;
     };
     setPitch(stairs);
-    EXPECT_THAT(getStartTimes(melody->separateSlide(getNotes({1}), sixteenth)), areAbout({0, 0.12, 0.25, 0.38}));
+    EXPECT_THAT(getStartTimes(melody->separateSlide(getNotes({1}), sixteenth)), areAbout({0, 0.12, 0.25, 0.38}, 0.015));
 }
 
 TEST_F(SXMelodyAutomaticSeparations, CutAnEvenSlideIntoSemitones) {
@@ -104,6 +102,6 @@ TEST_F(SXMelodyAutomaticSeparations, CutNotesAtRecordedBeats) {
     std::vector<double> times;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
         times.push_back(note->getStartTime());
-    EXPECT_THAT(times, areAbout({1, 1.25, 1.65, 2.05, 2.45, 3})) << "the silence joins the last beat";
+    EXPECT_THAT(times, areAbout({1, 1.25, 1.65, 2.05, 2.45, 3}, 0.015)) << "the silence joins the last beat";
     EXPECT_EQ(beats->getCount(), 6);
 }

@@ -11,8 +11,6 @@ namespace {
 
 constexpr double tolerance = 0.003;
 
-auto areAbout(const std::vector<double>& times) { return Pointwise(DoubleNear(tolerance), times); }
-
 /// Where notes begin, and where the last note of each wave segment ends.
 std::vector<double> getBorders(SXMelody* melody) {
     std::vector<double> times;

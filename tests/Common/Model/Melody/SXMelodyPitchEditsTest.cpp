@@ -9,7 +9,7 @@ using namespace testing;
 
 namespace {
 
-constexpr float tolerance = 0.05f;
+constexpr float pitchTolerance = 0.05f;
 
 std::vector<float> getPitches(SXMelody* melody) {
     std::vector<float> pitches;
@@ -36,7 +36,7 @@ protected:
         sample->track->undoManager->closeCurrentFrame();
     }
     void expectPitches(const std::vector<float>& pitches) {
-        EXPECT_THAT(getPitches(melody), Pointwise(FloatNear(tolerance), pitches));
+        EXPECT_THAT(getPitches(melody), Pointwise(FloatNear(pitchTolerance), pitches));
     }
 
     /// In the middle of the second note.
@@ -132,8 +132,8 @@ TEST_F(SXMelodyPitches, SpreadAroundTheirMiddle) {
     expectPitches({5900, 6050, 6500});
     melody->expandNotesPitchRange(notes, -100, SXPitchModeFree);
     melody->invertNotesPitchRange(notes);
-    EXPECT_NEAR(sample->getNote(0)->getPitch(), 6400, tolerance);
-    EXPECT_NEAR(sample->getNote(2)->getPitch(), 6000, tolerance);
+    EXPECT_NEAR(sample->getNote(0)->getPitch(), 6400, pitchTolerance);
+    EXPECT_NEAR(sample->getNote(2)->getPitch(), 6000, pitchTolerance);
     melody->zeroNotesPitchRange(notes, SXPitchModeFree);
     expectPitches({6200, 6200, 6200});
     melody->expandNotesPitchRange(notes, 100, SXPitchModeFree);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float tolerance = 0.0001f;
+constexpr float propertyTolerance = 0.0001f;
 
 // -- Play parameters
 
@@ -27,9 +27,9 @@ TEST(SXMelodyPlayParameters, ChangeFromWhatEachWaveSegmentHas) {
     const int32_t fourierSize = getParams(sample, 0)->_fourierSize;
 
     melody->takeFormantCorrection(sample.getNotes({1, 2}), 0.3f);
-    EXPECT_NEAR(getParams(sample, 0)->_formantCorrection, 0.5, tolerance);
-    EXPECT_NEAR(getParams(sample, 2)->_formantCorrection, 1, tolerance);
-    EXPECT_NEAR(melody->getMedianFormantCorrection(nullptr), 1, tolerance);
+    EXPECT_NEAR(getParams(sample, 0)->_formantCorrection, 0.5, propertyTolerance);
+    EXPECT_NEAR(getParams(sample, 2)->_formantCorrection, 1, propertyTolerance);
+    EXPECT_NEAR(melody->getMedianFormantCorrection(nullptr), 1, propertyTolerance);
     EXPECT_EQ(getParams(sample, 0)->_periodMultiple, 1);
     EXPECT_EQ(getParams(sample, 2)->_periodMultiple, 3);
     EXPECT_EQ(getParams(sample, 2)->_fourierSize, fourierSize);
@@ -63,13 +63,13 @@ TEST(SXMelodySpeedCurves, AreHeardAfterTheEdit) {
     const double sourceTime = waveSegment->getSourceTimeForPlayTime(time);
 
     sample.melody->offsetSpeedAngles(sample.getNotes({1}), 0.5);
-    EXPECT_NEAR(getSpeedOffset(sample.getNote(1)), 0.5, tolerance);
+    EXPECT_NEAR(getSpeedOffset(sample.getNote(1)), 0.5, propertyTolerance);
     EXPECT_EQ(waveSegment->getSourceTimeForPlayTime(time), sourceTime);
     sample.melody->finishSpeedCurveEdit();
     EXPECT_GT(waveSegment->getSourceTimeForPlayTime(time), sourceTime + 0.01);
 
     sample.melody->resetSelectedSpeedAngles();
-    EXPECT_NEAR(waveSegment->getSourceTimeForPlayTime(time), sourceTime, tolerance);
+    EXPECT_NEAR(waveSegment->getSourceTimeForPlayTime(time), sourceTime, propertyTolerance);
 }
 
 TEST(SXMelodySpeedCurves, VaryByChanceWithinLimits) {
@@ -81,9 +81,9 @@ TEST(SXMelodySpeedCurves, VaryByChanceWithinLimits) {
         const double before = getSpeedOffset(note);
         sample.melody->randomizeSpeedAngles(sample.getNotes({0}), 0.3f);
         const double shift = getSpeedOffset(note) - before;
-        EXPECT_GE(std::abs(shift), 0.15 - tolerance);
-        EXPECT_LE(std::abs(shift), 0.3 + tolerance);
-        EXPECT_LE(std::abs(getSpeedOffset(note)), 0.8 + tolerance);
+        EXPECT_GE(std::abs(shift), 0.15 - propertyTolerance);
+        EXPECT_LE(std::abs(shift), 0.3 + propertyTolerance);
+        EXPECT_LE(std::abs(getSpeedOffset(note)), 0.8 + propertyTolerance);
         (shift > 0 ? hasBeenFaster : hasBeenSlower) = true;
     }
     EXPECT_TRUE(hasBeenFaster && hasBeenSlower);
@@ -111,7 +111,7 @@ TEST(SXMelodyNoteProperties, ChangeForEachNoteItself) {
 
     sample.melody->setSelectedNotesDrift(0.5f);
     sample.melody->shiftSelectedNotesDrift(0.1f);
-    EXPECT_NEAR(sample.getNote(1)->getNoteCurveWideAlignRate(), 0.4, tolerance);
+    EXPECT_NEAR(sample.getNote(1)->getNoteCurveWideAlignRate(), 0.4, propertyTolerance);
 }
 
 } // namespace

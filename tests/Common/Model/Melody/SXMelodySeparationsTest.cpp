@@ -8,9 +8,7 @@ using namespace testing;
 
 namespace {
 
-constexpr double tolerance = 0.003;
-
-auto areAbout(const std::vector<double>& times) { return Pointwise(DoubleNear(tolerance), times); }
+constexpr double separationTolerance = 0.003;
 
 std::vector<double> getStartTimes(SXMelody* melody) {
     std::vector<double> times;
@@ -27,7 +25,7 @@ TEST(SXMelodySeparations, SplitANoteAndCombineItAgain) {
     ASSERT_TRUE(pieces);
     EXPECT_EQ(pieces->getFirstObject(), note);
     EXPECT_EQ(pieces->getLastObject(), sample.getNote(2));
-    EXPECT_NEAR(note->getEndInSourceWave(), 0.7, tolerance);
+    EXPECT_NEAR(note->getEndInSourceWave(), 0.7, separationTolerance);
     EXPECT_THAT(getStartTimes(sample.melody), areAbout({1, 1.5, 1.7, 2, 2.5, 3, 3.5}));
     EXPECT_GT(sample.getNote(2)->getCurrentScorePositionQuanta(), note->getCurrentScorePositionQuanta());
 

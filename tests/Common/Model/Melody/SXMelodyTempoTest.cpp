@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double tolerance = 0.001;
+constexpr double tempoTolerance = 0.001;
 
 /// A note on each quarter note from the first second on, the second of them 0.04 seconds late.
 class SXMelodyQuantize : public testing::Test {
@@ -24,13 +24,13 @@ protected:
 TEST_F(SXMelodyQuantize, PullsNotesTowardsTheirPlacesAndLetsThemBack) {
     for (auto [ratio, time] :
          {std::pair{1.0, 1.5}, {0.25, 1.53}, {1.4, 1.5}, {0.0, 1.54}, {-0.2, 1.54}, {std::nan(""), 1.54}})
-        EXPECT_NEAR(getTimeAtRatio(ratio), time, tolerance) << ratio;
+        EXPECT_NEAR(getTimeAtRatio(ratio), time, tempoTolerance) << ratio;
 }
 
 TEST_F(SXMelodyQuantize, CanBecomeTheirOwnTiming) {
     sample.select({1});
     sample.melody->quantizeSelectedNotesPermanently(nullptr);
-    EXPECT_NEAR(getTimeAtRatio(0), 1.5, tolerance);
+    EXPECT_NEAR(getTimeAtRatio(0), 1.5, tempoTolerance);
 }
 
 TEST_F(SXMelodyQuantize, FollowsTheTimingOfAnotherMelody) {
@@ -40,9 +40,9 @@ TEST_F(SXMelodyQuantize, FollowsTheTimingOfAnotherMelody) {
     const int32_t half = SXQuantaPerQuarterNote / 2;
     // In quarter notes, and fading towards the notes around and in the whole note behind the last one.
     for (auto [place, offset] : {std::pair{quanta, 0.04}, {quanta - half, 0.02}, {quanta + half, 0.02}, {0, 0.0}})
-        EXPECT_NEAR(master.melody->getQuantizeMasterOffset(place), offset, tolerance) << place;
-    EXPECT_NEAR(getTimeAtRatio(1, master.melody), 1.52, tolerance);
-    EXPECT_NEAR(getTimeAtRatio(0.5, master.melody), 1.53, tolerance);
+        EXPECT_NEAR(master.melody->getQuantizeMasterOffset(place), offset, tempoTolerance) << place;
+    EXPECT_NEAR(getTimeAtRatio(1, master.melody), 1.52, tempoTolerance);
+    EXPECT_NEAR(getTimeAtRatio(0.5, master.melody), 1.53, tempoTolerance);
 }
 
 // -- The arrangement's play tempo

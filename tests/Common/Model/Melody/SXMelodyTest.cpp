@@ -7,13 +7,6 @@ using namespace testing;
 
 namespace {
 
-std::vector<int32_t> getIndices(ZKList* notes) {
-    std::vector<int32_t> indices;
-    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
-        indices.push_back(note->getIndexInContext(false));
-    return indices;
-}
-
 // -- Selected notes
 
 struct SelectionCase {

@@ -17,11 +17,6 @@ std::vector<double> getStarts(ZKList* notes) {
     return starts;
 }
 
-std::string getArchive(SXMelody* melody) {
-    ZKLockedBytes bytes(ZKNew<ZKArchiver>()->getDataForRootObject(melody));
-    return std::string(bytes.begin(), bytes.end());
-}
-
 TEST(SXWaveSegmentEdits, FitTheSoundAroundTheNotes) {
     SampleMelody sample(1, 4);
     SXWaveSegment* segment = sample.melody->getWaveSegmentOfFirstNote();

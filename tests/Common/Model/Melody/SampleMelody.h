@@ -5,6 +5,9 @@
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "tests/Common/Model/SampleSourceWave.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gmock/gmock.h>
 
 /// A phrase with one track, at 120 quarter notes a minute, whose edits can be undone.
 class SampleTrack : public ZKModelObject, public SXMelodyTrack {
@@ -113,3 +116,19 @@ struct SampleMelody {
     ZKRef<SXSourceWave> sourceWave;
     ZKRef<SXMelody> melody = ZKNew<SXMelody>();
 };
+
+inline std::vector<int32_t> getIndices(ZKList* notes) {
+    std::vector<int32_t> indices;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        indices.push_back(note->getIndexInContext(false));
+    return indices;
+}
+
+inline std::string getArchive(SXMelody* melody) {
+    return bytesOf(ZKNew<ZKArchiver>().autorelease()->getDataForRootObject(melody));
+}
+
+/// Matches times in seconds.
+inline auto areAbout(const std::vector<double>& times, double tolerance = 0.003) {
+    return testing::Pointwise(testing::DoubleNear(tolerance), times);
+}

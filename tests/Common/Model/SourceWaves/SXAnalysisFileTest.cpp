@@ -18,8 +18,6 @@
 
 namespace {
 
-SXSourceWavePool* pool() { return SXSourceWavePool::getSharedPool(); }
-
 /// The entries of an analysis file, and their names in order.
 struct Entries {
     std::string names;

@@ -9,8 +9,6 @@
 
 namespace {
 
-SXSourceWavePool* pool() { return SXSourceWavePool::getSharedPool(); }
-
 SXSourceWave* open(ZKFilePath* path) { return pool()->openSourceWave(nullptr, nullptr, path); }
 
 class SXSourceWavePoolTest : public testing::Test {

@@ -7,8 +7,6 @@
 
 namespace {
 
-SXSourceWavePool* pool() { return SXSourceWavePool::getSharedPool(); }
-
 /// Has nothing but the reference that a wave segment stores, and reads it as one does.
 class SampleReference : public ZKObject {
     ZK_OBJECT(SampleReference, ZKObject)

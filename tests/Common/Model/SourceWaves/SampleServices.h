@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <deque>
@@ -43,3 +44,5 @@ private:
         return answer;
     }
 };
+
+inline SXSourceWavePool* pool() { return SXSourceWavePool::getSharedPool(); }

@@ -130,7 +130,7 @@ TEST(SXBarTimeDefinition, SplitsAtBarLinesThatLeaveBarsOnBothSides) {
 // -- Archives
 
 /// A bar position as each version has written it, alone in its archive: 6/8, 90, starting at 1.5 s.
-std::string getRecord(int32_t version) {
+std::string getBarPositionRecord(int32_t version) {
     const std::string number = version < 4 ? "f" : "d";
     std::string record = "i1 i1 i1 i" + std::to_string(version) + " *SXBarTimeDefinition i1 i1 ";
     if (version >= 3)
@@ -151,8 +151,8 @@ std::string getRecord(int32_t version) {
 TEST(SXBarTimeDefinition, ReadsArchivesOfAllVersions) {
     for (int32_t version = 1; version <= 6; ++version) {
         ZKPoolScope pool;
-        auto* bars =
-            ZKCast<SXBarTimeDefinition>(ZKNew<ZKUnarchiver>()->getRootObjectForData(dataOf(getRecord(version))));
+        auto* bars = ZKCast<SXBarTimeDefinition>(
+            ZKNew<ZKUnarchiver>()->getRootObjectForData(dataOf(getBarPositionRecord(version))));
         ASSERT_TRUE(bars) << version;
         EXPECT_EQ(SampleTimeTrack::readMap(ZKList::createWithObjects(bars)),
                   std::vector<SampleBars>({{6, 8, 90, 1.5}}));
@@ -160,7 +160,7 @@ TEST(SXBarTimeDefinition, ReadsArchivesOfAllVersions) {
         EXPECT_EQ(bars->getPrevExternalTimeAnchor(), bars->getExternalTimeAnchor());
         EXPECT_EQ(bars->isNewDefinitionSequenceStart(), version >= 3);
         EXPECT_EQ(bars->getTriplets(), version >= 5);
-        EXPECT_EQ(archiveOf(bars) == getRecord(6), version >= 5);
+        EXPECT_EQ(archiveOf(bars) == getBarPositionRecord(6), version >= 5);
     }
 }
 

@@ -204,7 +204,7 @@ TEST_F(SXTimeTrackTest, NumbersMarkersWithOneTitle) {
 // -- Archives
 
 /// A time track with two bar positions in the wrong order, as each version has written it.
-std::string getRecord(int32_t version, const std::string& barPositions = "i2 i3 i4 ") {
+std::string getTimeTrackRecord(int32_t version, const std::string& barPositions = "i2 i3 i4 ") {
     std::string record = "i1 i3 i1 i" + std::to_string(version) +
                          " *SXTimeTrack i2 i3 *ZKList i3 i1 *SXBarTimeDefinition i4 i1 i2 i3 i3 ";
     if (version >= 4)
@@ -221,7 +221,7 @@ std::string getRecord(int32_t version, const std::string& barPositions = "i2 i3 
     return items(record + "cN cN " + barPositions + "i3 i4 f60 f8 i4 i4 f120 f0");
 }
 
-SXTimeTrack* decode(const std::string& record) {
+SXTimeTrack* decodeTimeTrack(const std::string& record) {
     const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
     return ZKCast<SXTimeTrack>(unarchiver->getRootObjectForData(dataOf(record)));
 }
@@ -229,7 +229,7 @@ SXTimeTrack* decode(const std::string& record) {
 TEST(SXTimeTrackArchives, AreReadInAllVersions) {
     for (int32_t version = 1; version <= 7; ++version) {
         ZKPoolScope pool;
-        SXTimeTrack* timeTrack = decode(getRecord(version));
+        SXTimeTrack* timeTrack = decodeTimeTrack(getTimeTrackRecord(version));
         ASSERT_TRUE(timeTrack) << version;
         EXPECT_EQ(SampleTimeTrack::readMap(timeTrack->getBarPositions()),
                   std::vector<SampleBars>({{4, 4, 120, 0}, {3, 4, 60, 8}}));
@@ -242,7 +242,7 @@ TEST(SXTimeTrackArchives, AreReadInAllVersions) {
 TEST(SXTimeTrackArchives, AreRefusedWhenTheMapIsDamaged) {
     for (const char* barPositions : {"i0 ", "i1 i1 ", "i2 i3 i3 "}) {
         ZKPoolScope pool;
-        EXPECT_FALSE(decode(getRecord(7, barPositions))) << barPositions;
+        EXPECT_FALSE(decodeTimeTrack(getTimeTrackRecord(7, barPositions))) << barPositions;
     }
 }
 
@@ -254,7 +254,7 @@ TEST(SXTimeTrackArchives, ComeBackByteForByte) {
     timeTrack[0]->_setIndividualBeats(SXBarTimeDefinition::newIndividualBeats({0, 0.1, 0.3}));
     timeTrack->rebuildClickTable();
     const std::string archive = archiveOf(timeTrack);
-    SXTimeTrack* copy = decode(archive);
+    SXTimeTrack* copy = decodeTimeTrack(archive);
     ASSERT_TRUE(copy);
     EXPECT_EQ(archiveOf(copy), archive);
     EXPECT_EQ(bytesOf(copy->getClickTable()), bytesOf(timeTrack->getClickTable()));

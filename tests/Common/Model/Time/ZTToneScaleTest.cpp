@@ -233,8 +233,8 @@ TEST_F(ZTToneScaleTest, TakesEditsBack) {
 }
 
 /// A scale of two notes a tritone apart, on D, as each version has written it.
-std::string getRecord(int32_t version, const std::string& counts = "i2 i1 i0 ",
-                      const char* lastArray = "i0 i2 b0001 ") {
+std::string getToneScaleRecord(int32_t version, const std::string& counts = "i2 i1 i0 ",
+                               const char* lastArray = "i0 i2 b0001 ") {
     std::string record = "i1 i3 i1 i" + std::to_string(version) +
                          " *ZTToneScale i2 i1 *ZKData i3 i1 *ZKString i5 i1 i2 i2 i2 i2 i2 i3 i4 i5 i0 " + counts +
                          "f7.5 cN cN ";
@@ -245,14 +245,14 @@ std::string getRecord(int32_t version, const std::string& counts = "i2 i1 i0 ",
     return items(record + "i2 i1 i8 b0000000044160000 i2 i1 i8 b0000000044160000 i0 i2 b0100 " + lastArray);
 }
 
-ZTToneScale* decode(const std::string& record) {
+ZTToneScale* decodeToneScale(const std::string& record) {
     return ZKCast<ZTToneScale>(ZKNew<ZKUnarchiver>()->getRootObjectForData(dataOf(record)));
 }
 
 TEST(ZTToneScaleArchives, AreReadInAllVersions) {
     for (int32_t version = 1; version <= 3; ++version) {
         ZKPoolScope pool;
-        const ZTToneScale* toneScale = decode(getRecord(version));
+        const ZTToneScale* toneScale = decodeToneScale(getToneScaleRecord(version));
         ASSERT_TRUE(toneScale) << version;
         EXPECT_EQ(toneScale->getCentsForNote(3), 1807.5);
         EXPECT_EQ(getKey(toneScale), std::vector{1});
@@ -265,10 +265,10 @@ TEST(ZTToneScaleArchives, AreReadInAllVersions) {
 TEST(ZTToneScaleArchives, AreRefusedWhenNotesAreMissing) {
     for (const char* counts : {"i0 i0 i0 ", "i-1 i0 i0 ", "i3 i0 i0 ", "i2 i2 i0 ", "i2 i0 i-1 "}) {
         ZKPoolScope pool;
-        EXPECT_FALSE(decode(getRecord(3, counts))) << counts;
+        EXPECT_FALSE(decodeToneScale(getToneScaleRecord(3, counts))) << counts;
     }
     ZKPoolScope pool;
-    EXPECT_FALSE(decode(getRecord(3, "i2 i0 i0 ", "i0 i1 b00 ")));
+    EXPECT_FALSE(decodeToneScale(getToneScaleRecord(3, "i2 i0 i0 ", "i0 i1 b00 ")));
 }
 
 TEST_F(ZTToneScaleTest, ReadsMinorKeysOfOldArchives) {
@@ -277,7 +277,7 @@ TEST_F(ZTToneScaleTest, ReadsMinorKeysOfOldArchives) {
     const size_t flags = archive.rfind(items("cN cY").substr(0));
     ASSERT_NE(flags, std::string::npos);
     archive.replace(flags, items("cN").size(), items("cY"));
-    const ZTToneScale* minor = decode(archive);
+    const ZTToneScale* minor = decodeToneScale(archive);
     ASSERT_TRUE(minor);
     EXPECT_EQ(minor->getKeyBaseNote(), 9);
     EXPECT_EQ(getScale(minor), (std::vector{0, 2, 3, 5, 7, 8, 10}));

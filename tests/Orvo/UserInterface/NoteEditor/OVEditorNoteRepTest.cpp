@@ -1,7 +1,7 @@
 #include "Orvo/UserInterface/NoteEditor/OVEditorNoteRep.h"
 
 #include "SamplePhraseView.h"
-#include "tests/Common/Model/Detection/SampleRecording.h"
+#include "tests/Common/Model/Detection/SampleAnalysedFile.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
@@ -147,7 +147,7 @@ TEST_F(OVEditorNoteRepTest, FollowsTheLoudnessOfARecording) {
     std::vector<float> samples = renderTones(tones, 1, 44100);
     for (size_t frame = 0; frame < samples.size() / 2; ++frame) // it fades in
         samples[frame] *= static_cast<float>(frame) / static_cast<float>(samples.size() / 2);
-    const SampleRecording recording(std::move(samples));
+    const SampleAnalysedFile recording(std::move(samples));
     SampleMelody recorded(0, 1);
     recorded.sourceWave = recording.sourceWave;
     recorded.addWaveSegment(0);

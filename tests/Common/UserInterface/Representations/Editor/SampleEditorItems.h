@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Common/UserInterface/Representations/ZTDisplayRep.h"
-#include "tests/Common/Model/Detection/SampleRecording.h"
+#include "tests/Common/Model/Detection/SampleAnalysedFile.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
 
 /// The same phrase, with what a tool shows of it. In the window a second is 100 pixels wide, from 20 on, and a semitone
@@ -50,5 +50,5 @@ struct EditorItemsFixture : EditorFixture {
         keepPicture(name);
     }
 
-    std::optional<SampleRecording> recording;
+    std::optional<SampleAnalysedFile> recording;
 };

@@ -7,8 +7,8 @@
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 /// A sound file that was analysed, as it is when a user has brought it in.
-struct SampleRecording {
-    explicit SampleRecording(std::vector<float> samples) {
+struct SampleAnalysedFile {
+    explicit SampleAnalysedFile(std::vector<float> samples) {
         ZKFilePath* path = pathOf(folder / "Take.wav");
         float* const channels[] = {samples.data()};
         ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
