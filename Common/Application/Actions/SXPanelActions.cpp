@@ -3,6 +3,7 @@
 #include "Common/Application/Actions/SXApplicationAction.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
+#include "Common/Application/Depot/SXFileBrowserController.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
 #include "Common/Application/ToolWindows/SXBezierViewController.h"
@@ -32,6 +33,16 @@ void showTransportBar(App& app, ZKAction& action) {
         app.ZKApplication::performAction(&action);
 }
 
+void showTuneDepot(App&, ZKAction&) { SXFileBrowserController::getSharedController()->showWindow(); }
+
+/// Sounds that come with the program.
+void showTourFolder(App& app, ZKAction& action) {
+    showTuneDepot(app, action);
+    ZKFilePath* folder = app.getApplicationDirectory();
+    if (ZKFilePath* tour = folder ? folder->getPathToFileWithName("Tour"_zk) : nullptr)
+        SXFileBrowserController::getSharedController()->selectFolderOfPath(tour);
+}
+
 } // namespace
 
 // -- Panels. Those without a function here are registered by whoever brings the panel.
@@ -52,8 +63,8 @@ SXApplicationActions SXGetPanelActions() {
         {"SXShowTestView2Action", Action::doNothing, Action::always},
         {"SXShowTestView3Action", Action::doNothing, Action::always},
         {"SXShowTransportBarAction", showTransportBar, Action::always},
-        {"SXShowFileBrowserAction", nullptr, Action::always},
-        {"SXShowFileBrowserAndSelectTourFolderAction", nullptr, Action::always},
+        {"SXShowFileBrowserAction", showTuneDepot, Action::always},
+        {"SXShowFileBrowserAndSelectTourFolderAction", showTourFolder, Action::always},
         {"SXShowGlobalOffsetsPanelAction",
          [](App&, ZKAction&) { SXGlobalEffectsController::getSharedController()->showPanel(); }, Action::always},
         {"SXShowSourceWavePoolAction", [](App&, ZKAction&) { SXAudioFolderPanel::getSharedPanel()->showWindow(); },

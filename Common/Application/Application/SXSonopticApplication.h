@@ -453,7 +453,7 @@ protected:
     // What kind of product it is. It stays so for the life of the application.
     bool _hasMixer = true;
     bool _hasTransportBar = true;
-    bool _hasFileBrowser = false;
+    bool _hasFileBrowser = true;
 
 private:
     /// Without progress, the bar stays where it is.

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
+#include "Common/Application/Depot/SXFileBrowserController.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/ToneScales/ZTToneScaleController.h"
 #include "Common/Application/ToolWindows/SXGlobalEffectsController.h"
@@ -88,6 +89,8 @@ void SXSonopticApplication::changeCurrentController(SXZoroViewController* contro
     const ZKRef<SXZoroViewController> previousController = _currentController;
     const int32_t previousDisplayMode = getTimeDisplayMode();
     SXZoroView* view = controller ? controller->getZoroView() : nullptr;
+    if (SXFileBrowserController* tuneDepot = SXFileBrowserController::getExistingController())
+        tuneDepot->stopPreview(); // while its mixer is the one that is heard
     if (previousArrangement && (!view || view->getArrangement() != previousArrangement))
         stopPlayback();
     if (previousController)

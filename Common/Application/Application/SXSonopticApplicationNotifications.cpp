@@ -1,6 +1,7 @@
 // What the application does when others tell of something.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Depot/SXFileBrowserController.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
@@ -170,6 +171,9 @@ void SXSonopticApplication::restoreWindows() {
         restore(transportBar);
     restore(playOffsets);
     restore(systemLoad);
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (_hasFileBrowser && preferences && preferences->getBoolForKey("SXFileBrowserShouldBeVisible"_zk))
+        SXFileBrowserController::getSharedController()->showWindow();
 }
 
 void SXSonopticApplication::rememberWindows() {
@@ -182,6 +186,8 @@ void SXSonopticApplication::rememberWindows() {
         remember(transportBar);
     remember(playOffsets);
     remember(systemLoad);
+    SXFileBrowserController* tuneDepot = SXFileBrowserController::getExistingController();
+    remember("SXFileBrowserShouldBeVisible", tuneDepot && tuneDepot->isWindowVisible());
     SXSoundbank::storeChangedSoundbanks();
 }
 

@@ -1,5 +1,6 @@
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
 
+#include "Common/Application/Depot/SXFileBrowserController.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -13,7 +14,8 @@
 
 ZK_DESCRIBE(SXSoundbankController)
     .toOne<&SXSoundbankController::_displayGroup>("_displayGroup", "ZKDisplayGroup")
-    .method<&SXSoundbankController::openProductWebSite>("openProductWebSite");
+    .method<&SXSoundbankController::openProductWebSite>("openProductWebSite")
+    .method<&SXSoundbankController::openSoundbankInTuneDepot>("openSoundbankInTuneDepot");
 
 SXSoundbankController* SXSoundbankController::getSharedController() {
     static SXSoundbankController* const controller = ZKNew<SXSoundbankController>().detach();
@@ -110,6 +112,15 @@ void SXSoundbankController::openProductWebSite(ZKAction* action) {
     SXSoundbank* soundbank = getSelectedSoundbank();
     if (ZKURL* page = soundbank ? soundbank->getProductWebSiteURL() : nullptr)
         ZKWorkspace::getSharedWorkspace()->openURL(page);
+}
+
+void SXSoundbankController::openSoundbankInTuneDepot(ZKAction* action) {
+    SXSoundbank* soundbank = getSelectedSoundbank();
+    if (!soundbank || !soundbank->getFilePath())
+        return;
+    SXFileBrowserController* tuneDepot = SXFileBrowserController::getSharedController();
+    tuneDepot->showWindow();
+    tuneDepot->selectFolderOfPath(soundbank->getFilePath());
 }
 
 bool SXSoundbankController::validateAction(ZKString* actionName) {

@@ -21,6 +21,7 @@ public:
 
     // What its buttons do with the selected library.
     void openProductWebSite(ZKAction* action);
+    void openSoundbankInTuneDepot(ZKAction* action);
 
     void loadView() override;
     void openWindow() override;

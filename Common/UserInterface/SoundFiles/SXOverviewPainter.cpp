@@ -19,6 +19,12 @@ namespace {
 
 constexpr int32_t keysPerOctave = 12;
 
+/// For a sound on which notes are written: a quarter of their ink, on whatever paper.
+ZKColor* getQuietColor() {
+    ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
+    return ZKColor::colorByInterpolating(appearance->getBlackColor(), appearance->getWhiteColor(), 0.75F);
+}
+
 /// A whole number of octaves from middle C, so that the notes come to lie about the staff.
 int32_t findLowestLineKey(const std::vector<const SXRawNote*>& notes) {
     if (notes.empty())
@@ -65,7 +71,7 @@ void SXOverviewPainter::draw(ZKSize size) {
     if (mode == SXSoundFileOverView::Waveform)
         drawWaveform(_look.waveformColor);
     if (mode == SXSoundFileOverView::WaveformWithScoreNotes)
-        drawWaveform(ZKColor::colorWithRGB(0.75F, 0.75F, 0.75F));
+        drawWaveform(getQuietColor());
     if (mode >= SXSoundFileOverView::ScoreNotes && mode <= SXSoundFileOverView::WaveformOfNotes) {
         drawStaff();
         drawBarLines();

@@ -1,0 +1,333 @@
+// What the user does with the selected file, and what the controller hears of others.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Depot/SXFileBrowserController.h"
+#include "Common/Application/Depot/SXFileBrowserOverView.h"
+#include "Common/Application/Depot/SXFolderContents.h"
+#include "Common/Application/Depot/SXFolderDetection.h"
+#include "Common/Application/Depot/SXSoundFileBrowser.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Model/Arrangements/SXArrangementPlayer.h"
+#include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/Processing/ZKAudioLevels.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
+#include "ZKUserInterface/Views/ZKSplitView.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+using Controller = SXFileBrowserController;
+
+SXSonopticApplication* getApplication() { return SXSonopticApplication::getApplication(); }
+
+ZKString* textOf(const char* text) { return ZKLocalizedString(text, "TuneDepot"); }
+
+bool isSoundFile(ZKFilePath* path) { return path && ZKSoundFile::isReadableFile(path); }
+
+} // namespace
+
+// -- Actions
+
+struct SXFileBrowserController::NamedAction {
+    std::string_view name;
+    void (*perform)(Controller& controller, ZKAction& action);
+    /// Null for what is always possible.
+    bool (*isEnabled)(Controller& controller) = nullptr;
+
+    template <auto operation>
+    static void call(Controller& controller, ZKAction&) {
+        (controller.*operation)();
+    }
+    static bool hasSoundFile(Controller& controller) { return isSoundFile(controller.getSingleSelectedPath()); }
+};
+
+const SXFileBrowserController::NamedAction* SXFileBrowserController::findAction(ZKString* name) {
+    constexpr auto requestPlay = [](Controller& controller, ZKAction&) {
+        const ZKRef<ZKDictionary> userInfo = ZKNew<ZKDictionary>();
+        if (ZKFilePath* path = controller.getSingleSelectedPath())
+            userInfo->setObjectForKey(path, "path"_zk);
+        ZKNotificationCenter::getDefaultCenter()->postNotification("ZKSoundFileBrowserRequestsPlayNotification"_zk,
+                                                                   &controller, userInfo);
+    };
+    static constexpr NamedAction actions[] = {
+        {"SXPlaySelectionAction", requestPlay, NamedAction::hasSoundFile},
+        {"SXTogglePlayingAction", requestPlay, NamedAction::hasSoundFile},
+        {"SXFileBrowserOpenSelectedFileAction", NamedAction::call<&Controller::openSelectedFile>,
+         NamedAction::hasSoundFile},
+        {"SXFileBrowserAddSelectedFileToArrangementAction",
+         NamedAction::call<&Controller::addSelectedFileToArrangement>,
+         [](Controller& controller) {
+             SXZoroView* view = getApplication()->getCurrentZoroView();
+             return NamedAction::hasSoundFile(controller) && view && !view->isDefinitionView();
+         }},
+        {"SXFileBrowserEditSelectedFileDefinitionAction", NamedAction::call<&Controller::editSelectedFileDefinition>,
+         [](Controller& controller) { return controller.canEditDefinition(); }},
+        {"SXFileBrowserUpdateSxdAction", NamedAction::call<&Controller::updateSelectedSXDFile>,
+         [](Controller& controller) {
+             return controller.canEditDefinition() && hasNotes(controller.getSingleSelectedPath());
+         }},
+        {"SXFileBrowserBatchDetectAction", NamedAction::call<&Controller::detectSelectedFolder>,
+         [](Controller& controller) {
+             ZKFilePath* path = controller.getSingleSelectedPath();
+             return path && path->isDirectory() && SXSourceWavePool::isOutsideFileArchive(path);
+         }},
+        {"SXFileBrowserRescanSelectedFolderAction", NamedAction::call<&Controller::rescanSelectedFolder>},
+        {"SXFileBrowserDidSelectEntryAction", NamedAction::call<&Controller::browserSelectionDidChange>},
+        {"SXFileBrowserSelectRootPathAction",
+         [](Controller& controller, ZKAction&) { controller.showRootOfSelectedRow(); }},
+        {"SXFileBrowserChooseSuperpathAction",
+         [](Controller& controller, ZKAction& action) {
+             if (ZKMenuItem* item = action.getMenuItem())
+                 controller.selectSuperpath(item->getTag());
+         }},
+        {"SXFileBrowserGoBackwardAction", [](Controller& controller, ZKAction&) { controller.goToVisitedFolder(-1); }},
+        {"SXFileBrowserGoForwardAction", [](Controller& controller, ZKAction&) { controller.goToVisitedFolder(1); }},
+        {"SXFileBrowserSetVolumeAction", NamedAction::call<&Controller::changeVolume>},
+        {"SXFileBrowserChoosePlayModeAction",
+         [](Controller& controller, ZKAction& action) { controller.setPlayMode(action.getIntValue()); }},
+        {"SXFileBrowserChooseDisplayModeAction",
+         [](Controller& controller, ZKAction& action) { controller.changeDisplayMode(action.getIntValue()); }},
+        {"SXFileBrowserHideOverviewAction",
+         [](Controller& controller, ZKAction&) {
+             controller.setShowsOverview(false);
+             controller.syncPopUps();
+         }},
+        {"SXFileBrowserCreateFolderAction",
+         [](Controller&, ZKAction&) {
+             getApplication()->runAlertPanel(nullptr,
+                                             textOf("The computer would not suggest to create a folder today."));
+         }},
+    };
+    for (const NamedAction& action : actions)
+        if (name && name->isEqualToCString(action.name.data()))
+            return &action;
+    return nullptr;
+}
+
+// What is not possible does nothing, whoever asks for it. Playing without a sound ends what is heard.
+void SXFileBrowserController::performAction(ZKAction* action) {
+    const ZKRef<SXFileBrowserController> self = this;
+    const NamedAction* own = findAction(action->getName());
+    if (!own)
+        return Inherited::performAction(action);
+    const bool isPlaying = own->name.starts_with("SXPlay") || own->name.starts_with("SXToggle");
+    if (isPlaying || !own->isEnabled || own->isEnabled(*this))
+        own->perform(*this, *action);
+}
+
+bool SXFileBrowserController::validateAction(ZKString* actionName) {
+    const NamedAction* own = findAction(actionName);
+    if (own && own->isEnabled)
+        return own->isEnabled(*this);
+    return own || (actionName && actionName->hasPrefix("SXFileBrowser"_zk)) || Inherited::validateAction(actionName);
+}
+
+bool SXFileBrowserController::canEditDefinition() {
+    ZKFilePath* path = getSingleSelectedPath();
+    ZKFilePath* definition = isSoundFile(path) ? SXSourceWavePool::getSharedPool()->getSXDFilePath(path) : nullptr;
+    return definition && definition->isFile() && SXSourceWavePool::isOutsideFileArchive(definition);
+}
+
+bool SXFileBrowserController::hasNotes(ZKFilePath* path) {
+    try {
+        return SXMidiFileFromSxdReader::hasNotes(SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(path));
+    } catch (ZKException* exception) {
+        ZKLog("Cannot read the notes of %@: %@", path->getPosixPath(), exception->getReason());
+        return false;
+    }
+}
+
+// -- The selected file
+
+void SXFileBrowserController::openSelectedFile() {
+    getApplication()->openDocumentWithFilePath(getSingleSelectedPath());
+}
+
+void SXFileBrowserController::addSelectedFileToArrangement() {
+    if (const ZKRef<SXArrangementDocument> document = getApplication()->getCurrentDocument())
+        document->importSoundFiles(ZKList::createWithObjects(getSingleSelectedPath()));
+}
+
+void SXFileBrowserController::editSelectedFileDefinition() {
+    getApplication()->openDefinitionEditor(getSingleSelectedPath());
+}
+
+void SXFileBrowserController::updateSelectedSXDFile() {
+    const ZKRef<ZKFilePath> path = getSingleSelectedPath();
+    ZKString* question = ZKString::createWithFormatString(
+        textOf("Do you really want to Re-Write the SXD File for %@ to Update it to the latest File Format?"),
+        path->getLastPathComponent());
+    constexpr int32_t update = 0;
+    if (getApplication()->runAlertPanel(textOf("Update SXD File"), question, textOf("Update SXD File"),
+                                        textOf("Cancel")) != update)
+        return;
+    SXSourceWavePool::getSharedPool()->rewriteSXDFile(path);
+    analysisDidChange(path);
+}
+
+void SXFileBrowserController::detectSelectedFolder() {
+    enum Answer : int32_t { OnlyFolder, AllFolders };
+    const ZKRef<ZKFilePath> folder = getSingleSelectedPath();
+    const int32_t answer = getApplication()->runAlertPanel(
+        textOf("Detect Sound Files"),
+        textOf("Do you want to Detect the Sound Files in all Sub-Directories, or in the Selected Directory only?"),
+        textOf("Selected Directory only"), textOf("All Sub-Directories"), textOf("Cancel"));
+    if (answer == OnlyFolder || answer == AllFolders)
+        SXFolderDetection(answer == AllFolders).run(folder);
+}
+
+void SXFileBrowserController::analysisDidChange(ZKFilePath* path) {
+    SXMidiFileFromSxdReader::getSharedReader()->forgetSxdInfo(path);
+    SXSoundFileOverView::purgeImageCache();
+    _browser->setNeedsDisplay();
+}
+
+// -- Rows and levels
+
+void SXFileBrowserController::changeDisplayMode(int32_t value) {
+    setShowsOverview(value > 0);
+    if (value > 0) {
+        _prototypeOverView->setDisplayMode(value - 1);
+        _browser->setNeedsDisplay();
+    }
+    resetSelectedRange();
+}
+
+void SXFileBrowserController::changeVolume() {
+    if (SXArrangementPlayer* player = getPreviewPlayer())
+        player->setGain(ZKAudioFaderPositionToGain(_volumeSlider->getFloatValue()));
+}
+
+// -- What others tell
+
+namespace {
+
+template <class T>
+T* getDetail(ZKNotification* notification, ZKString* key) {
+    auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
+    return userInfo ? userInfo->getObjectForKey<T>(key) : nullptr;
+}
+
+} // namespace
+
+/// What the controller does when it hears of something.
+struct SXFileBrowserController::NamedReaction {
+    const char* name;
+    void (*react)(Controller& controller, ZKNotification* notification);
+};
+
+std::span<const SXFileBrowserController::NamedReaction> SXFileBrowserController::getReactions() {
+    constexpr auto refreshVolumes = [](Controller& controller, ZKNotification*) { controller.refreshVolumes(); };
+    static constexpr NamedReaction reactions[] = {
+        {"ZKSoundFileBrowserRequestsPlayNotification",
+         [](Controller& controller, ZKNotification* told) {
+             controller.playRequested(getDetail<ZKFilePath>(told, "path"_zk), told->getSender());
+         }},
+        {"ZKSoundFileBrowserRequestsStopNotification", [](Controller&, ZKNotification*) {}},
+        {"SXSoundFileOverViewDidSelectNotification",
+         [](Controller& controller, ZKNotification* told) {
+             controller.overviewDidSelect(ZKCast<SXSoundFileOverView>(told->getSender()));
+         }},
+        {"ZKSoundFileOverviewDidClickNotification",
+         [](Controller& controller, ZKNotification*) {
+             SXArrangementPlayer* player = controller.getPreviewPlayer();
+             if (player && player->getSoundFile())
+                 controller.stopPlayer();
+         }},
+        {"SXSoundFileOverViewDidLoadImageNotification",
+         [](Controller& controller, ZKNotification* told) {
+             auto* path = getDetail<ZKFilePath>(told, "path"_zk);
+             ZKBrowserColumn* column = controller._browser->getLastColumn();
+             if (path && column)
+                 column->setNeedsDisplayForItem(path);
+         }},
+        {"ZKSourceWaveDidFinishDetectionNotification",
+         [](Controller& controller, ZKNotification* told) {
+             if (auto* sourceWave = ZKCast<SXSourceWave>(told->getSender()))
+                 controller.analysisDidChange(sourceWave->getSoundFilePath());
+         }},
+        {"SXSoundbankRegisteredArchiveNotification",
+         [](Controller& controller, ZKNotification* told) { controller.soundbankWasRegistered(told->getSender()); }},
+        {"ZKAppearanceChangedNotification",
+         [](Controller& controller, ZKNotification*) {
+             SXSoundFileOverView::purgeImageCache();
+             controller._prototypeOverView->takeAppearance();
+         }},
+        {"ZKApplicationVolumeMountedNotification", refreshVolumes},
+        {"ZKApplicationVolumeUnmountedNotification", refreshVolumes},
+        {"ZKAudioFilePlayerDidChooseNextSoundOfSequenceNotification",
+         [](Controller& controller, ZKNotification* told) {
+             if (told->getSender() == controller.getPreviewPlayer())
+                 controller.playerDidChooseNextSound();
+         }},
+        {"ZKAudioFilePlayerDidPlayRangeNotification",
+         [](Controller& controller, ZKNotification* told) {
+             if (told->getSender() == controller.getPreviewPlayer())
+                 controller.stopPlayer();
+         }},
+        {"SXDidExportAudioNotification",
+         [](Controller& controller, ZKNotification* told) {
+             if (auto* folder = getDetail<ZKFilePath>(told, "directory"_zk))
+                 controller.forgetCachesAfterExport(folder);
+         }},
+        {"ZKApplicationWillTerminateNotification",
+         [](Controller& controller, ZKNotification*) { controller.writePreferences(); }},
+    };
+    return reactions;
+}
+
+void SXFileBrowserController::startObserving() {
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    for (const NamedReaction& reaction : getReactions())
+        center->addObserver(this, ZKString::createStaticWithConstCString(reaction.name));
+    center->addObserver(this, "ZKSplitViewDidResizeNotification"_zk, _splitView);
+    _volumeWatch.start();
+}
+
+void SXFileBrowserController::handleNotification(ZKNotification* notification) {
+    const ZKRef<SXFileBrowserController> self = this;
+    ZKString* name = notification->getName();
+    if (name->isEqual("ZKSplitViewDidResizeNotification"_zk))
+        return panesDidResize();
+    for (const NamedReaction& reaction : getReactions())
+        if (name->isEqualToCString(reaction.name))
+            return reaction.react(*this, notification);
+    Inherited::handleNotification(notification);
+}
+
+// -- Dragging rows away
+
+bool SXFileBrowserController::browserWriteItemsToPasteboard(ZKBrowser*, ZKList* items, ZKPasteboard* pasteboard) {
+    if (items->getCount() > 1)
+        ZKNotImplemented();
+    if (items->getCount() == 0)
+        return false;
+    auto* path = items->getObjectAtIndex<ZKFilePath>(0);
+    if (path->isDirectory()) {
+        ZKList* files = SXFolderContents::filterBrowserItems(SXFolderContents::getContentsOfDirectory(path));
+        if (!files || files->getCount() == 0 ||
+            std::ranges::any_of(ZKEach<ZKFilePath>(files), &ZKFilePath::isDirectory))
+            return false;
+        pasteboard->clearContents();
+        pasteboard->setObjectForType(ZKNumber::createWithInt(files->getCount()), "count"_zk);
+        pasteboard->setObjectForType(path, "ZKPosixPathPboardType"_zk);
+        return true;
+    }
+    const auto [location, length] = _selectedRange.time;
+    pasteboard->clearContents();
+    pasteboard->setObjectForType(ZKString::createWithFormat("%f,%f", location, length), "SXTimeRangePBoardType"_zk);
+    pasteboard->setObjectForType(ZKString::createWithFormat("%d", _selectedRange.showsNotes ? 1 : 0),
+                                 "SXSelectionTypePBoardType"_zk);
+    pasteboard->setObjectForType(path, "ZKPosixPathPboardType"_zk);
+    return true;
+}

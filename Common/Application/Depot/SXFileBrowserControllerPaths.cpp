@@ -1,0 +1,343 @@
+// Where the user begins, and the way from there to a file.
+
+#include "Common/Application/Depot/SXFileBrowserController.h"
+#include "Common/Application/Depot/SXFileBrowserRootTableView.h"
+#include "Common/Application/Depot/SXFolderContents.h"
+#include "Common/Application/Depot/SXSoundFileBrowser.h"
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
+#include "Common/Application/SoundLibrary/SXSoundbankController.h"
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
+#include "ZKFoundation/System/ZKRegistry.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
+
+#include <algorithm>
+
+namespace {
+
+ZKString* getUserPathsKey() { return "SXFileBrowserUserPaths"_zk; }
+
+/// The folder in which the browser shows it. What is in a library lies in the library's file.
+ZKFilePath* getEnclosingItem(ZKFilePath* path) {
+    ZKFilePath* folder = path->getDirectory();
+    auto* inArchive = ZKCast<ZKFileArchiveFilePath>(path);
+    if (!inArchive)
+        return folder;
+    ZKFileArchive* archive = inArchive->getFileArchive();
+    return folder && !folder->isEqual(archive->getRootFilePath()) ? folder : archive->getFilePath();
+}
+
+bool liesIn(ZKFilePath* path, ZKFilePath* folder) {
+    while (path && !path->isEqual(folder))
+        path = getEnclosingItem(path);
+    return path;
+}
+
+bool exists(ZKFilePath* path) { return path && (path->isFile() || path->isDirectory()); }
+
+/// What a preference or an installer names. Null for no path.
+ZKFilePath* getPath(ZKObject* posixPath) {
+    auto* text = ZKCast<ZKString>(posixPath);
+    return text && text->getLength() > 0 ? ZKFilePath::createWithPosixPath(text) : nullptr;
+}
+
+} // namespace
+
+// -- Places to begin
+
+ZKList* SXFileBrowserController::getAllRootPaths() {
+    ZKList* paths = ZKList::createWithList(_systemRootPaths);
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(_userRootPaths))
+        paths->addObject(path);
+    return paths;
+}
+
+int32_t SXFileBrowserController::getVolumeCount() const { return _systemRootPaths->getCount(); }
+
+void SXFileBrowserController::refreshSystemRootPaths() { _systemRootPaths = SXVolumeWatch::getVolumes(); }
+
+// An installer tells of a library's folder once. It is forgotten there only when it is kept here.
+void SXFileBrowserController::loadUserRootPaths() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    _userRootPaths = ZKNew<ZKList>();
+    const auto add = [this](ZKObject* posixPath) {
+        ZKFilePath* path = getPath(posixPath);
+        if (path && !_userRootPaths->containsObject(path))
+            _userRootPaths->addObject(path);
+    };
+    for (ZKString* path : ZKEach<ZKString>(ZKCast<ZKList>(preferences->getObjectForKey(getUserPathsKey()))))
+        add(path);
+
+    ZKString* title = ZKApplication::getApplication()->getTitle();
+    ZKString* key =
+        ZKString::createWithFormat("SOFTWARE\\Tarvinox Software GmbH\\%s\\InstalledLibraries", title ? title : ""_zk);
+    const ZKRef<ZKList> names = ZKRegistryGetSubkeyNames(key);
+    if (names->getCount() == 0)
+        return;
+    for (ZKString* name : ZKEach<ZKString>(names))
+        add(ZKRegistryGetStringFromLocalMachine(ZKString::createWithFormat("%@\\%@", key, name), "path"_zk));
+    saveUserRootPaths();
+    if (!preferences->save())
+        return;
+    for (ZKString* name : ZKEach<ZKString>(names))
+        ZKRegistryDeleteKey(key, name);
+}
+
+void SXFileBrowserController::saveUserRootPaths() {
+    const ZKRef<ZKList> paths = ZKNew<ZKList>();
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(_userRootPaths))
+        paths->addObject(path->getPosixPath());
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(paths, getUserPathsKey());
+}
+
+void SXFileBrowserController::removeCurrentUserRoot() {
+    const int32_t row = std::max(0, _rootTableView->getSelectedRow() - 1);
+    _userRootPaths->removeObject(_rootPath);
+    saveUserRootPaths();
+    reloadRootTable();
+    _rootTableView->selectRow(row);
+    showRootOfSelectedRow();
+}
+
+void SXFileBrowserController::refreshVolumes() {
+    refreshSystemRootPaths();
+    reloadRootTable();
+    const int32_t row = _rootPath ? getAllRootPaths()->getIndexOfObject(_rootPath) : -1;
+    _rootTableView->selectRow(std::max(0, row));
+    if (row == -1)
+        showRootOfSelectedRow();
+}
+
+void SXFileBrowserController::chooseInitialRoot() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKFilePath* root = getPath(preferences->getObjectForKey("SXFileBrowserRootPath"_zk));
+    ZKList* roots = getAllRootPaths();
+    const int32_t index = root && root->isDirectory() ? roots->getIndexOfObject(root) : -1;
+    ZKAssert(_systemRootPaths && _systemRootPaths->getCount() > 0);
+    const int32_t row = std::max(0, index);
+    _rootPath = roots->getObjectAtIndex<ZKFilePath>(row);
+    _rootTableView->selectRow(row);
+    reloadBrowser();
+    ZKFilePath* selected = getPath(preferences->getObjectForKey("SXFileBrowserSelectedPath"_zk));
+    if (exists(selected) && liesIn(selected, _rootPath))
+        selectPath(selected);
+}
+
+void SXFileBrowserController::reloadRootTable() {
+    const ZKScopeExit end([this, wasReloading = std::exchange(_isReloading, true)] { _isReloading = wasReloading; });
+    _rootTableView->reloadData();
+}
+
+void SXFileBrowserController::reloadBrowser() {
+    const ZKScopeExit end([this, wasReloading = std::exchange(_isReloading, true)] { _isReloading = wasReloading; });
+    _browser->reloadData();
+}
+
+// -- Which root is shown
+
+void SXFileBrowserController::showRootOfSelectedRow() {
+    ZKList* roots = getAllRootPaths();
+    const int32_t row = _rootTableView->getSelectedRow();
+    if (row < 0 || row >= roots->getCount())
+        return;
+    _rootPath = roots->getObjectAtIndex<ZKFilePath>(row);
+    applyRootPath();
+}
+
+void SXFileBrowserController::selectRootPath(ZKFilePath* root) {
+    ZKList* roots = getAllRootPaths();
+    const int32_t row = root ? roots->getIndexOfObject(root) : -1;
+    if (row == -1)
+        return;
+    _rootPath = roots->getObjectAtIndex<ZKFilePath>(row);
+    _rootTableView->selectRow(row);
+    applyRootPath();
+}
+
+void SXFileBrowserController::applyRootPath() {
+    const ZKScopeExit end([this, wasReloading = std::exchange(_isReloading, true)] { _isReloading = wasReloading; });
+    _browser->reloadData();
+    selectPath(_rootPath);
+    updatePathPullDown();
+}
+
+// -- What is selected
+
+ZKFilePath* SXFileBrowserController::getSingleSelectedPath() {
+    return _selectedPaths && _selectedPaths->getCount() == 1 ? _selectedPaths->getObjectAtIndex<ZKFilePath>(0)
+                                                             : nullptr;
+}
+
+/// The folders below the root, and the path itself. Empty for the root.
+ZKList* SXFileBrowserController::getItemsOnWayTo(ZKFilePath* path) {
+    const ZKRef<ZKList> items = ZKNew<ZKList>();
+    for (; path && !path->isEqual(_rootPath); path = getEnclosingItem(path))
+        items->insertObjectAtIndex(path, 0);
+    return ZKRef<ZKList>(items).autorelease();
+}
+
+// A folder on the way may be gone, or hidden: then what the browser could reach is selected.
+void SXFileBrowserController::selectPath(ZKFilePath* path) {
+    const ZKRef<ZKFilePath> wanted = path;
+    const ZKScopeExit end(
+        [this, wasSelecting = std::exchange(_isSelectingPath, true)] { _isSelectingPath = wasSelecting; });
+    const ZKRef<ZKList> items = getItemsOnWayTo(wanted);
+    _browser->setPath(items);
+    const ZKRef<ZKList> reached = _browser->getSelectedItems();
+    const bool isReached = items->getCount() == 0 || reached->containsObject(wanted);
+    _selectedPaths = isReached || reached->getCount() == 0
+                         ? ZKList::createWithObjects(isReached ? wanted.get() : _rootPath.get())
+                         : reached.get();
+    updatePathPullDown();
+}
+
+void SXFileBrowserController::reselect(ZKFilePath* path) {
+    reloadBrowser();
+    if (path)
+        selectPath(path);
+}
+
+void SXFileBrowserController::browserSelectionDidChange() {
+    ZKList* selected = _browser->getSelectedItems();
+    if (_selectedPaths && _selectedPaths->isEqual(selected))
+        return;
+    _selectedPaths = ZKList::createWithList(selected);
+    resetSelectedRange();
+    if (_playMode == PlaysFolder)
+        setPlayMode(PlaysFolder); // the folder may be another one
+    updatePathPullDown();
+    ZKFilePath* path = getSingleSelectedPath();
+    if (path && path->isDirectory())
+        SXSoundFileOverView::cancelImageRequests();
+    if (path && SXSoundbank::isSoundbankFile(path))
+        SXSoundbankController::getSharedController()->openSoundbankFile(path);
+}
+
+// -- Enclosing folders
+
+void SXFileBrowserController::updatePathPullDown() {
+    rememberVisit();
+    if (!_pathPullDown)
+        return;
+    auto* selected = _selectedPaths ? _selectedPaths->getLastObject<ZKFilePath>() : nullptr;
+    const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    const ZKRef<ZKFilePath> start = selected ? selected : _rootPath.get();
+    for (ZKFilePath* path = start ? getEnclosingItem(start) : nullptr; path; path = getEnclosingItem(path)) {
+        ZKMenuItem* item =
+            menu->addItemWithResponder(path->getDisplayName(), "SXFileBrowserChooseSuperpathAction"_zk, nullptr, this);
+        item->setTag(menu->getNumberOfItems() - 1);
+        if (_systemRootPaths->containsObject(path))
+            break;
+    }
+    _pathPullDown->setMenu(menu);
+    _pathPullDown->setIsEnabled(menu->getNumberOfItems() > 0);
+}
+
+void SXFileBrowserController::selectSuperpath(int32_t levels) {
+    auto* path = _selectedPaths ? _selectedPaths->getLastObject<ZKFilePath>() : nullptr;
+    for (int32_t level = 0; path && level <= levels; ++level)
+        path = getEnclosingItem(path);
+    if (path)
+        showPath(path);
+}
+
+void SXFileBrowserController::showPath(ZKFilePath* path) {
+    if (!liesIn(path, _rootPath))
+        return selectPathInVolume(path, true);
+    selectPath(path);
+    _browser->scrollLastColumnToVisible();
+}
+
+void SXFileBrowserController::selectFolderOfPath(ZKFilePath* path) {
+    if (exists(path))
+        selectPathInVolume(path, false);
+}
+
+void SXFileBrowserController::selectPathInVolume(ZKFilePath* path, bool prefersInnermost) {
+    const ZKRef<ZKFilePath> wanted = path;
+    ZKFilePath* volume = nullptr;
+    for (ZKFilePath* candidate : ZKEach<ZKFilePath>(_systemRootPaths))
+        if (liesIn(wanted, candidate) && (!volume || liesIn(candidate, volume) == prefersInnermost))
+            volume = candidate;
+    if (!volume)
+        return;
+    selectRootPath(volume);
+    selectPath(wanted);
+    _browser->scrollLastColumnToVisible();
+}
+
+// -- Where the user has been
+
+void SXFileBrowserController::rememberVisit() {
+    ZKFilePath* path = getSingleSelectedPath();
+    if (path && !SXFolderContents::isBranch(path))
+        path = getEnclosingItem(path);
+    if (path && !_isReturning)
+        _visitedFolders.visit(path);
+    if (_backwardButton)
+        _backwardButton->setIsEnabled(_visitedFolders.canGo(-1));
+    if (_forewardButton)
+        _forewardButton->setIsEnabled(_visitedFolders.canGo(1));
+}
+
+void SXFileBrowserController::goToVisitedFolder(int32_t distance) {
+    if (!_visitedFolders.canGo(distance))
+        return;
+    const ZKScopeExit end([this] {
+        _isReturning = false;
+        rememberVisit();
+    });
+    _isReturning = true;
+    showPath(_visitedFolders.go(distance));
+}
+
+// -- Changes on the disk
+
+void SXFileBrowserController::rescanSelectedFolder() {
+    refreshVolumes();
+    const ZKRef<ZKFilePath> path = getSingleSelectedPath();
+    if (!path)
+        return;
+    SXFolderContents::forgetDirectory(path->isDirectory() ? path.get() : path->getDirectory());
+    SXSoundFileOverView::purgeImageCache();
+    reselect(path);
+}
+
+void SXFileBrowserController::forgetCachesAfterExport(ZKFilePath* folder) {
+    const ZKRef<ZKFilePath> path = getSingleSelectedPath();
+    SXFolderContents::forgetDirectory(folder);
+    SXSoundFileOverView::purgeImageCache();
+    SXSoundFileOverView::purgeFileInfoCaches();
+    reselect(path);
+}
+
+// -- The table of places
+
+int32_t SXFileBrowserController::getNumberOfRows(ZKTableView*) {
+    return _systemRootPaths->getCount() + _userRootPaths->getCount();
+}
+
+ZKObject* SXFileBrowserController::getObjectValue(ZKTableView*, int32_t row, ZKTableColumn*) {
+    ZKList* roots = getAllRootPaths();
+    return row < roots->getCount() ? roots->getObjectAtIndex<ZKFilePath>(row)->getDisplayName() : nullptr;
+}
+
+int32_t SXFileBrowserController::validateDrop(ZKTableView*, ZKPasteboard*, int32_t) { return ZKDraggingInfo::Generic; }
+
+bool SXFileBrowserController::acceptDrop(ZKTableView*, ZKPasteboard* pasteboard, int32_t) {
+    ZKObject* object = pasteboard->getObjectForType("ZKPosixPathPboardType"_zk);
+    ZKFilePath* folder = ZKCast<ZKFilePath>(object) ? ZKCast<ZKFilePath>(object) : getPath(object);
+    if (!folder || !folder->isDirectory())
+        return false;
+    if (!_userRootPaths->containsObject(folder))
+        _userRootPaths->addObject(folder);
+    saveUserRootPaths();
+    reloadRootTable();
+    return true;
+}

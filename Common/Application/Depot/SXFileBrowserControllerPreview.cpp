@@ -1,0 +1,197 @@
+// Listening to a sound or an arrangement before it is opened.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Depot/SXFileBrowserController.h"
+#include "Common/Application/Depot/SXFileBrowserDataField.h"
+#include "Common/Application/Depot/SXFileBrowserOverView.h"
+#include "Common/Application/Depot/SXFolderContents.h"
+#include "Common/Application/Depot/SXSoundFileBrowser.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXArrangementPlayer.h"
+#include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
+#include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/Processing/ZKAudioLevels.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+#include <algorithm>
+
+SXArrangementPlayer* SXFileBrowserController::getPreviewPlayer() {
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    ZKAudioMixer* mixer = application ? application->getCurrentAudioMixer() : nullptr;
+    return mixer ? ZKCast<SXArrangementPlayer>(mixer->getFilePlayer()) : nullptr;
+}
+
+/// Null when nothing is heard.
+ZKFilePath* SXFileBrowserController::getPlayedPath(SXArrangementPlayer* player) {
+    if (!player || !player->isPlaying())
+        return nullptr;
+    return player->getArrangement() ? ZKCast<ZKFilePath>(player->getAssociatedObject())
+                                    : player->getSoundFile()->getFilePath();
+}
+
+bool SXFileBrowserController::isPlayingPath(ZKFilePath* path) {
+    ZKFilePath* played = getPlayedPath(getPreviewPlayer());
+    return played && played->isEqual(path);
+}
+
+// -- Starting. Who asks for what is heard already stops it.
+
+void SXFileBrowserController::playRequested(ZKFilePath* path, ZKObject* sender) {
+    const ZKRef<ZKFilePath> wanted = path;
+    const ZKRef<SXArrangementPlayer> player = getPreviewPlayer();
+    if (!player)
+        return;
+    if (wanted && isPlayingPath(wanted))
+        return stopPlayer();
+    if (SXFolderContents::isArrangementFile(wanted))
+        return playArrangement(player, wanted, sender);
+    ZKSoundFile* sound = wanted && wanted->isFile() ? ZKSoundFile::soundFileWithPath(wanted) : nullptr;
+    if (sound)
+        playSound(player, sound, wanted);
+    else if (player->isPlaying())
+        stopPlayer();
+}
+
+void SXFileBrowserController::playArrangement(SXArrangementPlayer* player, ZKFilePath* path, ZKObject* sender) {
+    constexpr int64_t quicklyLoadedSize = 102400;
+    stopPlayer();
+    ZKRef<SXArrangement> arrangement;
+    {
+        const ZKRef<SXFileBrowserDataField> cell = ZKCast<SXFileBrowserDataField>(sender);
+        const bool tellsOfLoading = cell && path->getFileSize() > quicklyLoadedSize;
+        const ZKScopeExit end([&] {
+            if (tellsOfLoading)
+                cell->setLoading(false);
+        });
+        if (tellsOfLoading) {
+            cell->setLoading(true);
+            getWindow()->displayIfNeeded();
+        }
+        arrangement = SXArrangement::createWithContentsOfFile(path);
+    }
+    player->setArrangement(arrangement);
+    player->setAssociatedObject(arrangement ? path : nullptr);
+    _browser->setNeedsDisplayForItem(path);
+}
+
+void SXFileBrowserController::playSound(SXArrangementPlayer* player, ZKSoundFile* sound, ZKFilePath* path) {
+    if (ZKFilePath* played = getPlayedPath(player))
+        _browser->setNeedsDisplayForItem(played);
+    player->setGain(ZKAudioFaderPositionToGain(_volumeSlider ? _volumeSlider->getFloatValue() : 1));
+    player->setLoops(_playMode == Loops);
+    player->setSequence(_playMode == PlaysFolder ? getSequenceForSelection() : nullptr);
+
+    const auto [start, length] = getRangeToPlay(sound, path);
+    const int32_t sampleCount = sound->getSampleCount();
+    const double sampleRate = sound->getSampleRate();
+    const int32_t first = std::clamp(ZKTruncate(sampleRate * start), 0, sampleCount);
+    const int32_t rest = sampleCount - first;
+    const int32_t count = std::clamp(ZKTruncate(sampleRate * length), 0, rest);
+    player->setSoundFileRange(sound, first, count == 0 ? rest : count, first);
+    startPlayTimer();
+}
+
+/// In seconds: what the user has selected, or else from the first note on, where notes are shown.
+SXSoundFileOverView::Range SXFileBrowserController::getRangeToPlay(ZKSoundFile* sound, ZKFilePath* path) {
+    const bool isSelected = path->isEqual(getSingleSelectedPath());
+    if (isSelected && _selectedRange.time.location >= 0)
+        return _selectedRange.time;
+    const auto duration = static_cast<float>(sound->getDuration());
+    float start = 0;
+    if (_showsOverview && _prototypeOverView->getDisplayMode() != SXSoundFileOverView::Waveform && hasNotes(path)) {
+        ZKDictionary* analysis = SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(path);
+        start = std::clamp(static_cast<float>(SXMidiFileFromSxdReader::getTimeOffset(analysis)), 0.0F, duration);
+    }
+    const SXSoundFileOverView::Range range{start, duration - start};
+    if (isSelected)
+        _selectedRange.time = range;
+    return range;
+}
+
+// -- While it plays
+
+void SXFileBrowserController::startPlayTimer() {
+    constexpr double interval = 0.1;
+    if (!_playTimer)
+        _playTimer = ZKTimer::scheduledTimerWithFunction(
+            [](void* controller) { static_cast<SXFileBrowserController*>(controller)->playTimerFired(); }, this,
+            interval, true);
+}
+
+void SXFileBrowserController::stopPlayTimer() {
+    if (const ZKRef<ZKTimer> timer = std::exchange(_playTimer, nullptr))
+        timer->invalidate();
+}
+
+void SXFileBrowserController::playTimerFired() {
+    SXArrangementPlayer* player = getPreviewPlayer();
+    if (!player)
+        return;
+    if (!player->isPlaying())
+        stopPlayTimer();
+    if (ZKSoundFile* sound = player->getSoundFile())
+        _browser->setNeedsDisplayForItem(sound->getFilePath());
+}
+
+void SXFileBrowserController::playerDidChooseNextSound() {
+    ZKSoundFile* sound = getPreviewPlayer()->getSoundFile();
+    if (!sound)
+        return;
+    _browser->selectItemInLastColumn(sound->getFilePath());
+    startPlayTimer();
+}
+
+// -- Stopping
+
+void SXFileBrowserController::stopPlayer() {
+    stopPlayTimer();
+    SXArrangementPlayer* player = getPreviewPlayer();
+    if (player && (player->isPlaying() || player->getSoundFile()))
+        player->setSoundFile(nullptr);
+    if (_browser)
+        _browser->setNeedsDisplay();
+}
+
+void SXFileBrowserController::stopPreview() {
+    if (SXArrangementPlayer* player = getPreviewPlayer()) {
+        player->setLoops(false);
+        player->setSequence(nullptr);
+    }
+    stopPlayer();
+}
+
+// -- How it plays on
+
+void SXFileBrowserController::setPlayMode(int32_t mode) {
+    _playMode = mode;
+    SXArrangementPlayer* player = getPreviewPlayer();
+    if (!player || mode < PlaysOnce || mode > PlaysFolder)
+        return;
+    player->setLoops(mode == Loops);
+    player->setSequence(mode == PlaysFolder ? getSequenceForSelection() : nullptr);
+}
+
+ZKList* SXFileBrowserController::getSequenceForSelection() {
+    ZKFilePath* path = getSingleSelectedPath();
+    ZKFilePath* folder = path && ZKSoundFile::isReadableFile(path) ? path->getDirectory() : nullptr;
+    const ZKRef<ZKList> content = folder ? SXFolderContents::readFolder(folder) : nullptr;
+    const ZKRef<ZKList> sounds = ZKNew<ZKList>();
+    for (ZKFilePath* file : ZKEach<ZKFilePath>(content))
+        if (SXFolderContents::isListedSoundFile(file))
+            sounds->addObject(file);
+    return sounds->getCount() > 0 ? ZKRef<ZKList>(sounds).autorelease() : nullptr;
+}
+
+// -- The part that the user selects in the overview
+
+void SXFileBrowserController::overviewDidSelect(SXSoundFileOverView* overView) {
+    ZKFilePath* path = overView ? overView->getFilePath() : nullptr;
+    if (path && path->isEqual(getSingleSelectedPath()))
+        _selectedRange = {overView->getSelectedTimeRange(), overView->getSelectedPixelRange(), overView->hasNotes()};
+    else
+        resetSelectedRange();
+}

@@ -1,0 +1,269 @@
+#include "Common/Application/Depot/SXFolderDetection.h"
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
+#include "Common/Application/SoundLibrary/SXSoundbankController.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/System/ZKRegistry.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Transfer/ZKPasteboard.h"
+#include "tests/Common/Application/Depot/SampleDepot.h"
+#include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class SXFileBrowserControllerTest : public Test, protected SampleDepot {
+protected:
+    ZKTableView* getRootTable() {
+        return findView<ZKTableView>(depot->getWindow()->getRootView(),
+                                     [&](ZKTableView* table) { return table->getDataSource() == depot; });
+    }
+    std::string describeRoots() {
+        std::string names;
+        for (int32_t row = depot->getVolumeCount(); row < getRootTable()->getNumberOfRows(); ++row)
+            names += (names.empty() ? "" : ", ") + ZKCast<ZKString>(getRootTable()->getValue(row, 0))->getUTF8String();
+        return names;
+    }
+    /// The button "Folders".
+    std::string describeEnclosingFolders() {
+        auto* button = findView<ZKPullDownButton>(depot->getWindow()->getRootView(), [](ZKPullDownButton* candidate) {
+            return candidate->getTitle()->isEqualToCString("Folders");
+        });
+        std::string titles;
+        for (ZKMenuItem* item : ZKEach<ZKMenuItem>(button->getMenu()->getItems()))
+            titles += (titles.empty() ? "" : " ") + item->getTitle()->getUTF8String();
+        return titles;
+    }
+};
+
+TEST_F(SXFileBrowserControllerTest, ShowsFoldersAndSounds) {
+    makeFolder("Sounds/Drums/Old ones");
+    makeFolder("Sounds/Empty");
+    makeFolder("Sounds/A folder with quite a long name that goes on");
+    writeSound("Sounds/Lead.wav");
+    writeSound("Sounds/bass.wav", {{0, 1, 40}, {1, 2.2, 45}, {2.2, 5, 43}});
+    writeSound("Sounds/Drums/Kick.wav");
+    writeSound("Sounds/Drums/Snare.wav");
+    openDepot();
+    keepPicture("depot");
+    click("Drums");
+    click("Kick.wav", 100);
+    EXPECT_EQ(describeColumns(), "A folder with quite a long name that goes on, bass.wav, Drums, Empty, Lead.wav | "
+                                 "Kick.wav, Old ones, Snare.wav");
+    keepPicture("depot-folder");
+    EXPECT_FLOAT_EQ(browser->getLastColumn()->getTableView()->getRowHeight(), 52);
+
+    depot->getWindow()->setContentSize({500, 300});
+    keepPicture("depot-small");
+    useControl("SXFileBrowserChooseDisplayModeAction", 0);
+    keepPicture("depot-names");
+    EXPECT_FLOAT_EQ(browser->getLastColumn()->getTableView()->getRowHeight(), 18);
+    EXPECT_EQ(getSelectedName(), "Kick.wav");
+}
+
+TEST_F(SXFileBrowserControllerTest, FindsTheWayUpAndBack) {
+    makeFolder("Sounds/Drums/Kicks");
+    writeSound("Sounds/Drums/Kicks/Deep.wav");
+    writeSound("Sounds/Drums/Snare.wav");
+    openDepot();
+    click("Drums");
+    click("Kicks");
+    click("Deep.wav");
+    EXPECT_THAT(describeEnclosingFolders(), StartsWith("Kicks Drums Sounds"));
+    EXPECT_THAT(describeEnclosingFolders(), EndsWith(" /"));
+    depot->selectSuperpath(1);
+    EXPECT_EQ(getSelectedName(), "Drums");
+    perform("SXFileBrowserGoBackwardAction");
+    EXPECT_EQ(getSelectedName(), "Kicks");
+    perform("SXFileBrowserGoForwardAction");
+    EXPECT_EQ(getSelectedName(), "Drums");
+    perform("SXFileBrowserGoForwardAction");
+    EXPECT_EQ(getSelectedName(), "Drums");
+
+    depot->selectSuperpath(1); // out of the user's own folder
+    EXPECT_EQ(depot->getRootPath()->getPosixPath()->getUTF8String(), "/");
+    EXPECT_TRUE(depot->getSingleSelectedPath()->isEqual(pathOf("")->getDirectory()))
+        << depot->getSingleSelectedPath()->getPosixPath()->getUTF8String();
+}
+
+TEST_F(SXFileBrowserControllerTest, RemembersWhereTheUserWas) {
+    writeSound("Sounds/Lead.wav");
+    openDepot();
+    click("Lead.wav");
+    useControl("SXFileBrowserChooseDisplayModeAction", 2);
+    useControl("SXFileBrowserChoosePlayModeAction", 1);
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationWillTerminateNotification"_zk,
+                                                               program->getApplication(), nullptr, ZKPostNow);
+    const std::pair<const char*, std::string> settings[] = {
+        {"SXFileBrowserSelectedPath", folder / "Sounds/Lead.wav"},
+        {"SXFileBrowserRootPath", folder / "Sounds"},
+        {"SXFileBrowserDisplayMode", "1"},
+        {"SXFileBrowserPlayMode", "1"},
+        {"SXFileBrowserShowsOverview", "YES"},
+        {"SXFileBrowserShouldBeVisible", "YES"},
+    };
+    for (const auto& [key, value] : settings)
+        EXPECT_EQ(getSetting(key), value) << key;
+}
+
+TEST_F(SXFileBrowserControllerTest, OpensWhereTheUserWas) {
+    makeFolder("Sounds/Drums");
+    writeSound("Sounds/Drums/Kick.wav");
+    set("SXFileBrowserSelectedPath", pathOf("Sounds/Drums/Kick.wav")->getPosixPath());
+    openDepot();
+    EXPECT_EQ(getSelectedName(), "Kick.wav");
+    EXPECT_EQ(describeColumns(), "Drums | Kick.wav");
+    EXPECT_EQ(getRootTable()->getSelectedRow(), depot->getVolumeCount());
+}
+
+TEST_F(SXFileBrowserControllerTest, KeepsFoldersOfTheUserAndOfInstallers) {
+    makeFolder("Library");
+    makeFolder("Sounds/Drums");
+    const std::string key = "SOFTWARE\\Tarvinox Software GmbH\\Sonoptic\\InstalledLibraries";
+    platform::changeSettings(platform::SettingsRoot::localMachine,
+                             {"SOFTWARE", "Tarvinox Software GmbH", "Sonoptic", "InstalledLibraries"},
+                             [&](platform::SettingsKey& libraries) {
+                                 libraries.keys["A"].values["path"].bytes = folder / "Library";
+                                 libraries.keys["B"];
+                                 return true;
+                             });
+    openDepot();
+    EXPECT_EQ(describeRoots(), "Sounds, Library");
+    EXPECT_EQ(ZKRegistryGetSubkeyNames(ZKString::createWithUTF8String(key))->getCount(), 0);
+    EXPECT_THAT(getSetting("SXFileBrowserUserPaths"), HasSubstr("Library"));
+
+    ZKPasteboard* pasteboard = ZKPasteboard::getDragPasteboard();
+    for (const char* name : {"Sounds/Drums", "Sounds/Drums", "missing"}) {
+        pasteboard->clearContents();
+        pasteboard->setObjectForType(pathOf(name), "ZKPosixPathPboardType"_zk);
+        EXPECT_EQ(depot->acceptDrop(getRootTable(), pasteboard, 0), name != std::string("missing"));
+    }
+    EXPECT_EQ(describeRoots(), "Sounds, Library, Drums");
+
+    getRootTable()->requestFirstResponder();
+    desktop.pressKey(platform::Key::Delete);
+    passTime(0);
+    EXPECT_EQ(describeRoots(), "Library, Drums");
+    EXPECT_EQ(getRootTable()->getSelectedRow(), depot->getVolumeCount() - 1);
+    desktop.pressKey(platform::Key::Delete); // a volume stays
+    passTime(0);
+    EXPECT_EQ(describeRoots(), "Library, Drums");
+}
+
+TEST_F(SXFileBrowserControllerTest, OffersWhatCanBeDoneWithTheSelection) {
+    makeFolder("Sounds/Drums");
+    writeSound("Sounds/Lead.wav");
+    writeSound("Sounds/Analysed.wav");
+    launch();
+    SXSourceWavePool::getSharedPool()->ensureDetected(nullptr, pathOf("Sounds/Analysed.wav"));
+    openDepot();
+    const auto describeActions = [&] {
+        constexpr const char* actions[] = {
+            "SXFileBrowserOpenSelectedFileAction",
+            "SXFileBrowserAddSelectedFileToArrangementAction",
+            "SXFileBrowserEditSelectedFileDefinitionAction",
+            "SXFileBrowserUpdateSxdAction",
+            "SXFileBrowserBatchDetectAction",
+            "SXFileBrowserRescanSelectedFolderAction",
+            "SXTogglePlayingAction",
+        };
+        std::string enabled;
+        for (const char* action : actions)
+            enabled += isEnabled(action) ? 'x' : '-';
+        return enabled;
+    };
+    click("Lead.wav");
+    EXPECT_EQ(describeActions(), "x----xx");
+    click("Analysed.wav");
+    EXPECT_EQ(describeActions(), "x-xx-xx");
+    click("Drums");
+    EXPECT_EQ(describeActions(), "----xx-");
+    program->getApplication()->newDocument();
+    depot->showWindow();
+    passTime(0);
+    click("Lead.wav");
+    EXPECT_EQ(describeActions(), "xx---xx");
+}
+
+TEST_F(SXFileBrowserControllerTest, ShowsNewFilesWhenAskedTo) {
+    makeFolder("Sounds/Drums");
+    writeSound("Sounds/Drums/Kick.wav");
+    openDepot();
+    click("Drums");
+    click("Kick.wav");
+    writeSound("Sounds/Drums/Snare.wav");
+    perform("SXFileBrowserRescanSelectedFolderAction");
+    EXPECT_EQ(describeColumns(), "Drums | Kick.wav, Snare.wav");
+    EXPECT_EQ(getSelectedName(), "Kick.wav");
+
+    pathOf("Sounds/Drums")->deleteDirectoryContent();
+    pathOf("Sounds/Drums")->deleteDirectory();
+    perform("SXFileBrowserRescanSelectedFolderAction");
+    passTime(0.1);
+    EXPECT_EQ(getSelectedName(), "Drums"); // its own folder was not read again
+    EXPECT_EQ(describeColumns(), "Drums | ");
+}
+
+TEST_F(SXFileBrowserControllerTest, OpensASoundLibraryLikeAFolder) {
+    ZKFilePath* sound = writeSound("Kick.wav", {{0, 0.2, 40}});
+    const std::string bytes = bytesOf(ZKData::createWithContentsOfFile(sound));
+    writeLibrary(folder / "Sounds/Drums.sbl",
+                 {{"/Info.plist", "{ identifier = \"com.tarvinox.drums\"; title = \"Drums\"; }"},
+                  {"/Kicks/Deep.wav", bytes},
+                  {"/Snare.wav", bytes}});
+    folder.write("Sounds/Broken.sbl", "no library");
+    openDepot();
+    click("Broken.sbl");
+    EXPECT_EQ(describeColumns(), "Broken.sbl, Drums.sbl | ");
+    SXSoundbankController::getSharedController()->closeWindow();
+    depot->showWindow();
+
+    click("Drums.sbl"); // comes into the list of libraries
+    passTime(0.1);
+    EXPECT_EQ(SXSoundbank::getSoundbanks()->getCount(), 1);
+    SXSoundbankController::getSharedController()->closeWindow();
+    depot->showWindow();
+    passTime(0.1);
+    EXPECT_EQ(describeColumns(), "Broken.sbl, Drums.sbl | Kicks, Snare.wav");
+    click("Snare.wav");
+    EXPECT_EQ(getSelectedName(), "Snare.wav");
+    EXPECT_THAT(describeEnclosingFolders(), StartsWith("Drums.sbl Sounds"));
+    EXPECT_TRUE(isEnabled("SXFileBrowserOpenSelectedFileAction"));
+    EXPECT_FALSE(isEnabled("SXFileBrowserEditSelectedFileDefinitionAction"));
+    perform("SXFileBrowserRescanSelectedFolderAction");
+    EXPECT_EQ(getSelectedName(), "Snare.wav");
+    click("Snare.wav", 12);
+    EXPECT_TRUE(depot->getPreviewPlayer()->isPlaying());
+    keepPicture("depot-library");
+}
+
+TEST_F(SXFileBrowserControllerTest, DetectsTheSoundsOfAFolder) {
+    makeFolder("Sounds/Drums/More");
+    const std::vector<SampleTone> tone = {{0, 0.3, 60}};
+    writeSound("Sounds/Drums/Kick.wav", tone);
+    writeSound("Sounds/Drums/More/Snare.wav", tone);
+    openDepot();
+    click("Drums");
+    const auto countAnalyses = [&] {
+        int count = 0;
+        for (const char* name : {"Sounds/Drums/Kick.wav", "Sounds/Drums/More/Snare.wav"})
+            count += SXSourceWavePool::getSharedPool()->getSXDFilePath(pathOf(name))->getFileSize() > 0;
+        return count;
+    };
+    const auto detect = [&](const char* answer) {
+        return answerAlert(desktop, answer, [&] { perform("SXFileBrowserBatchDetectAction"); });
+    };
+    EXPECT_EQ(detect("Cancel"), "Do you want to Detect the Sound Files in all Sub-Directories, or in the Selected "
+                                "Directory only?");
+    EXPECT_EQ(countAnalyses(), 0);
+    detect("Selected Directory only");
+    EXPECT_EQ(countAnalyses(), 1);
+    detect("All Sub-Directories");
+    EXPECT_EQ(countAnalyses(), 2);
+}
+
+} // namespace
