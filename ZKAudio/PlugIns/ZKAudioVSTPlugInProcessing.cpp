@@ -3,6 +3,7 @@
 #include "ZKAudio/PlugIns/ZKAudioVSTInterface.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 
 #include <algorithm>
@@ -49,11 +50,11 @@ bool ZKAudioVSTPlugIn::supportsChannelFormats(int32_t input, int32_t output) {
     const int32_t outputCount = ZKAudioGetChannelCount(output);
     if (inputCount == _effect->numInputs && outputCount == _effect->numOutputs)
         return true;
-    if (hasFlag(effFlagsCanMono) && input == ZKAudioMono)
-        return output == ZKAudioMono || outputCount == _effect->numOutputs;
-    if (hasFlag(effFlagsIsSynth))
-        return (_effect->numInputs == 0 || _effect->numInputs == inputCount) && outputCount <= _effect->numOutputs;
-    return false;
+    if (hasFlag(effFlagsCanMono) && input == ZKAudioMono &&
+        (output == ZKAudioMono || outputCount == _effect->numOutputs))
+        return true;
+    return hasFlag(effFlagsIsSynth) && (_effect->numInputs == 0 || _effect->numInputs == inputCount) &&
+           outputCount <= _effect->numOutputs;
 }
 
 void ZKAudioVSTPlugIn::prepare() {
@@ -61,6 +62,7 @@ void ZKAudioVSTPlugIn::prepare() {
     Inherited::prepare();
     setRenderedRange(0, 0);
     _buffers = std::make_unique<Buffers>(*_effect, getOutputChannelCount(), getBufferSize());
+    ZKAudioTimeManager::getDefaultTimeManager(); // or the audio thread would be the first to need it
     _isResumed = true;
     send(effSetSampleRate, 0, 0, nullptr, static_cast<float>(getSampleRate()));
     send(effSetBlockSize, 0, getBufferSize());

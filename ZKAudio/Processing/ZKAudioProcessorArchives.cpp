@@ -95,7 +95,7 @@ ZKAudioProcessor* ZKAudioProcessor::decodePlugInProcessor(ZKCoder* coder) {
         decodeParameterValues(processor, coder);
     } else {
         ZKData* state = ZKCast<ZKData>(coder->decodeObject());
-        if (processor)
+        if (processor && state)
             processor->setParameterState(state);
     }
     if (processor)

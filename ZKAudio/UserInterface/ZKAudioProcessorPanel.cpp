@@ -117,6 +117,19 @@ void ZKAudioProcessorPanel::showController() {
     controller->updateFromProcessor();
 }
 
+bool ZKAudioProcessorPanel::growEditor(ZKSize growth) {
+    ZKWindow* window = getWindow();
+    if (!window || !_controller)
+        return false;
+    if (growth == ZKSize())
+        return true;
+    const ZKSize size = window->getContentSize();
+    window->setContentSize({size.width + growth.width, size.height + growth.height});
+    const ZKSize newSize = window->getContentSize();
+    _controller->getView()->setFrame({0, 0, newSize.width, newSize.height});
+    return true;
+}
+
 void ZKAudioProcessorPanel::idle(void* panel) {
     const ZKRef<ZKAudioProcessorController> controller = static_cast<ZKAudioProcessorPanel*>(panel)->_controller;
     if (controller)

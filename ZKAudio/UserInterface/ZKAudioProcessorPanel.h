@@ -17,6 +17,9 @@ public:
     void setProcessor(ZKAudioProcessor* processor);
     ZKAudioProcessor* getProcessor() const { return _processor; }
 
+    /// Gives the editor and its window so many pixels more. False while the window is closed.
+    bool growEditor(ZKSize growth);
+
     void openWindow() override;
     void windowDidBecomeKey() override;
     void windowDidClose() override;

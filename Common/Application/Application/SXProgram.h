@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <string>
@@ -33,5 +34,6 @@ private:
     void setUpResources();
     void setUpLook();
 
+    ZKAudioEffectPanels _effectPanels;
     ZKRef<SXSonopticApplication> _application;
 };

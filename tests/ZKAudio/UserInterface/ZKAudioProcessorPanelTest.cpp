@@ -1,5 +1,6 @@
 #include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
 
+#include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 #include "ZKAudio/UserInterface/ZKAudioSampleFormatFormatter.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
@@ -66,6 +67,18 @@ TEST_F(ZKAudioProcessorPanelTest, ShowsWhatChangesEachParameter) {
     EXPECT_EQ(ZKAudioProcessorPanel::getPanelForProcessor(filter), panel);
     panelWindow->close();
     EXPECT_FALSE(ZKAudioProcessorPanel::getPanelForProcessor(filter));
+}
+
+TEST_F(ZKAudioProcessorPanelTest, GrowsWithAnEditorThatWantsMoreRoom) {
+    ZKAudioEffectPanels panels;
+    EXPECT_FALSE(panels.growEditor(filter, {100, 20}));
+    ZKAudioProcessorPanel::showPanelForProcessor(filter);
+    EXPECT_TRUE(panels.isEditorShown(filter));
+    EXPECT_TRUE(panels.growEditor(filter, {100, 20}));
+    ZKWindow* panelWindow = ZKAudioProcessorPanel::getPanelForProcessor(filter)->getWindow();
+    EXPECT_EQ(panelWindow->getContentSize(), (ZKSize{454, 3 * 26 + 24 + 20}));
+    panelWindow->close();
+    EXPECT_FALSE(panels.isEditorShown(filter));
 }
 
 TEST(ZKAudioSampleFormatFormatter, FindsFormatsByTheirNames) {

@@ -12,6 +12,7 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
+#include "tests/ZKAudio/PlugIns/SampleEffects.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -35,6 +36,10 @@ protected:
         document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
         EXPECT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
         passTime(1); // the window about the program goes
+        editDocument();
+    }
+
+    void editDocument() {
         document->createEditorController(phrase()->getMelodiesWithNotes())->getWindow()->makeKeyAndOrderFront();
         EXPECT_EQ(document->getArrangement(), program->getApplication()->getCurrentArrangement());
         EXPECT_TRUE(phrase()->getAudioMixer()->getDevice());
@@ -121,6 +126,35 @@ TEST_F(SXExportPanelTest, SaysThatAFileCouldNotBeWritten) {
     desktop.later([&] { pressButton(desktop, "Cancel"); });
     SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
     EXPECT_THAT(message, HasSubstr("Export failed."));
+}
+
+TEST_F(SXExportPanelTest, SoundsAsWithTheEffectsInTheMixer) {
+    const auto getExportedLevel = [this](const char* name) {
+        chooser.answer = {folder / name};
+        desktop.later([this] { pressButton(desktop, "Save As ..."); });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        return getLevel(ZKSoundFile::soundFileWithPath(pathOf(name)), 0.6);
+    };
+    const auto getInsert = [this] { return phrase()->getTrackAtIndex(0)->getMixerTrack()->getInsertAtIndex(0); };
+    const double level = getExportedLevel("Dry.wav");
+
+    const ZKRef<ZKAudioPlugInDescription> description = describeEffect("Gain");
+    ZKAudioPlugInDescription::setKnownPlugIns(ZKList::createWithObjects(description));
+    phrase()->getAudioMixer()->addInsertSlot();
+    getInsert()->setProcessor(description->createProcessor());
+    for (const int32_t channel : {0, 1})
+        getInsert()->getProcessor()->setParameterValue(0.25f, channel);
+    EXPECT_NEAR(getExportedLevel("Quiet.wav"), level / 4, level / 100);
+
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    getInsert()->getProcessor()->setParameterValue(1, 1);
+    program->open({folder / "Song.sar"});
+    document = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
+    editDocument();
+    ASSERT_TRUE(getInsert()->getProcessor());
+    EXPECT_EQ(getInsert()->getProcessor()->getParameterValue(1), 0.25f);
+    EXPECT_NEAR(getExportedLevel("Later.wav"), level / 4, level / 100);
+    ZKAudioPlugInDescription::setKnownPlugIns(nullptr);
 }
 
 // -- The panels that edit many notes

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "ZKAudio/PlugIns/ZKAudioVSTHostApplication.h"
+
+/// Shows the editors that effects bring along in the panels of their processors.
+class ZKAudioEffectPanels : public ZKAudioVSTHostApplication {
+public:
+    ZKAudioEffectPanels() { install(this); }
+    ~ZKAudioEffectPanels() override { install(nullptr); }
+
+    ZKString* getInfo(ZKString* key) override;
+    bool isEditorShown(ZKAudioProcessor* processor) override;
+    bool growEditor(ZKAudioProcessor* processor, ZKSize growth) override;
+    void redrawEditor(ZKAudioProcessor* processor) override;
+};

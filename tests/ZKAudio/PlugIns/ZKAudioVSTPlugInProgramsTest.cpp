@@ -1,0 +1,146 @@
+#include "SampleEffects.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTHostApplication.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+ZKRef<ZKAudioVSTPlugIn> newEffect(const std::string& name) {
+    return ZKCast<ZKAudioVSTPlugIn>(describeEffect(name)->createProcessor());
+}
+
+std::vector<std::string> textsOf(ZKList* strings) {
+    std::vector<std::string> texts;
+    for (ZKString* string : ZKEach<ZKString>(strings))
+        texts.push_back(textOf(string));
+    return texts;
+}
+
+std::string wordOf(uint32_t word) {
+    return {static_cast<char>(word >> 24), static_cast<char>(word >> 16), static_cast<char>(word >> 8),
+            static_cast<char>(word)};
+}
+
+class ZKAudioVSTPlugInProgramsTest : public Test {
+protected:
+    std::string describe() const {
+        std::string text = std::to_string(effect.program) + ":";
+        for (const Effect::Program& program : effect.programs)
+            text += " " + program.name + " " + std::to_string(static_cast<int>(program.parameters[0] * 100)) + "," +
+                    std::to_string(static_cast<int>(program.parameters[1] * 100));
+        return text;
+    }
+    /// Sets the bank, or the program, after a change of its bytes.
+    std::string describeAfter(std::string bytes, size_t place, const std::string& change) {
+        bytes.replace(place, std::string::npos, change + bytes.substr(std::min(bytes.size(), place + change.size())));
+        gain->setBankData(dataOf(bytes));
+        return describe();
+    }
+
+    ZKPoolScope pool;
+    ZKRef<ZKAudioVSTPlugIn> gain = newEffect("Gain");
+    Effect& effect = getLastEffect("Gain");
+    const std::string original = describe();
+};
+
+TEST_F(ZKAudioVSTPlugInProgramsTest, HaveNames) {
+    gain->setProgram(1);
+    EXPECT_THAT(textsOf(gain->getProgramNames()), ElementsAre("Loud", "Left", "Unnamed"));
+    EXPECT_EQ(gain->getProgram(), 1);
+    gain->setProgramName("A name that is too long for programs"_zk);
+    EXPECT_EQ(textOf(gain->getProgramName()), "A name that is too long");
+    gain->setCachedProgramName(gain->getProgramName(), 1);
+    EXPECT_THAT(textsOf(gain->getProgramNames()), ElementsAre("Loud", "A name that is too long", "Unnamed"));
+}
+
+TEST_F(ZKAudioVSTPlugInProgramsTest, AreKeptOneByOne) {
+    gain->setProgram(1);
+    const std::string bytes = bytesOf(gain->getProgramData());
+    EXPECT_EQ(bytes, "CcnK" + wordOf(0) + "FxCk" + wordOf(1) + "Gain" + wordOf(7) + wordOf(2) + "Left" +
+                         std::string(24, 0) + wordOf(0x3F800000) + wordOf(0));
+    gain->setProgram(2);
+    gain->setProgramData(dataOf(bytes));
+    EXPECT_EQ(describe(), "2: Loud 100,100 Left 100,0 Left 100,0");
+    gain->setProgram(0);
+    for (const std::string& damaged : {bytes.substr(0, bytes.size() - 1), bytes.substr(0, 10), std::string(),
+                                       "XcnK" + bytes.substr(4), bytes.substr(0, 24) + wordOf(3) + bytes.substr(28)})
+        gain->setProgramData(dataOf(damaged));
+    EXPECT_EQ(describe(), "0: Loud 100,100 Left 100,0 Left 100,0");
+    // A name without an end, and a value that is no number.
+    gain->setProgramData(dataOf(bytes.substr(0, 28) + std::string(28, 'n') + wordOf(0x7FC00000) + wordOf(0)));
+    EXPECT_EQ(describe(), "0: " + std::string(27, 'n') + " 100,0 Left 100,0 Left 100,0");
+}
+
+TEST_F(ZKAudioVSTPlugInProgramsTest, AreKeptTogether) {
+    gain->setProgram(1);
+    const std::string bytes = bytesOf(gain->getBankData());
+    ASSERT_EQ(bytes.size(), 156 + 3 * 64);
+    EXPECT_EQ(bytes.substr(0, 32),
+              "CcnK" + wordOf(0) + "FxBk" + wordOf(1) + "Gain" + wordOf(7) + wordOf(3) + wordOf(0));
+    gain->setParameterValue(0.75f, 1);
+    gain->setProgram(2);
+    gain->setProgramName("Other"_zk);
+    const std::string changed = describe();
+    EXPECT_EQ(changed, "2: Loud 100,100 Left 100,75 Other 50,25");
+
+    constexpr size_t secondProgram = 156 + 64;
+    const std::pair<size_t, std::string> damages[] = {
+        {0, "XcnK"},
+        {8, "FxXk"},
+        {12, wordOf(2)}, // of a later version
+        {16, "Vain"},    // another effect's
+        {20, wordOf(8)},
+        {24, wordOf(2)},
+        {secondProgram + 8, "FxBk"}, // the first program alone would fit
+        {secondProgram + 24, wordOf(1)},
+    };
+    for (const auto& [place, change] : damages)
+        EXPECT_EQ(describeAfter(bytes, place, change), changed) << place;
+    EXPECT_EQ(describeAfter(bytes.substr(0, bytes.size() - 1), 0, ""), changed);
+    EXPECT_EQ(describeAfter(bytes.substr(0, 100), 0, ""), changed);
+    EXPECT_EQ(describeAfter(bytes, 0, ""), "2: Loud 100,100 Left 100,0 Unnamed 50,25");
+}
+
+TEST_F(ZKAudioVSTPlugInProgramsTest, MayBeOneBlockOfBytes) {
+    const ZKRef<ZKAudioVSTPlugIn> tone = newEffect("Tone");
+    Effect& toneEffect = getLastEffect("Tone");
+    tone->setProgram(1);
+    const std::string bytes = bytesOf(tone->getBankData());
+    EXPECT_EQ(bytes, "CcnK" + wordOf(0) + "FBCh" + wordOf(1) + "Tone" + wordOf(7) + wordOf(1) + wordOf(1) +
+                         std::string(124, 0) + wordOf(5) + "set \x64");
+    tone->setParameterValue(0.5f, 0);
+    for (const uint32_t length : {6u, 0xFFFFFF60u, 0xFFFFFFFFu}) // more than there are
+        tone->setBankData(dataOf(bytes.substr(0, 156) + wordOf(length) + bytes.substr(160)));
+    EXPECT_EQ(toneEffect.getParameters()[0], 0.5f);
+    tone->setBankData(dataOf(bytes));
+    EXPECT_EQ(toneEffect.getParameters()[0], 1);
+}
+
+TEST_F(ZKAudioVSTPlugInProgramsTest, AreTheStateOfTheProcessor) {
+    gain->setProgram(1);
+    gain->setUsesProcessReplacing(true);
+    const std::string state = bytesOf(gain->getParameterState());
+    EXPECT_EQ(state.substr(state.size() - 4), wordOf(0x80000001));
+
+    const ZKRef<ZKAudioVSTPlugIn> copy = newEffect("Gain");
+    copy->setParameterValue(0, 0);
+    copy->setParameterState(dataOf(state));
+    EXPECT_EQ(copy->getProgram(), 1);
+    EXPECT_TRUE(copy->usesProcessReplacing());
+    EXPECT_EQ(bytesOf(copy->getParameterState()), state);
+
+    copy->setParameterState(dataOf(state.substr(0, state.size() - 4) + wordOf(3))); // there is no such program
+    EXPECT_EQ(copy->getProgram(), 1);
+    EXPECT_FALSE(copy->usesProcessReplacing());
+    copy->setParameterState(dataOf("abc"));
+    EXPECT_EQ(copy->getProgram(), 1);
+    EXPECT_THROW(copy->setParameterState(nullptr), ZKException*);
+}
+
+} // namespace
