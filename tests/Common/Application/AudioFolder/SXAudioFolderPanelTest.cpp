@@ -6,6 +6,7 @@
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
 #include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
 
 #include <gmock/gmock.h>
 
@@ -60,6 +61,7 @@ protected:
         return takeQuestions();
     }
 
+    const ProductLook look;
     SXAudioFolderPanel* const panel = SXAudioFolderPanel::getSharedPanel();
 };
 

@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
 
 #include <gmock/gmock.h>
 
@@ -35,6 +36,7 @@ protected:
         find("SXTakeDisplayModeAction")->sendAction();
     }
 
+    const ProductLook look;
     SXGlobalEffectsController* const controller = SXGlobalEffectsController::getSharedController();
 };
 
