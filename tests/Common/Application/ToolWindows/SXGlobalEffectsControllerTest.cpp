@@ -2,6 +2,7 @@
 
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
@@ -123,6 +124,18 @@ TEST_F(SXGlobalEffectsControllerTest, ChangesTheSelectedTrackAlone) {
     EXPECT_TRUE(isOn("SXApplyGlobalOffsetsToArrangementAction"));
     application->setCurrentController(nullptr);
     EXPECT_FALSE(isOn("SXApplyGlobalOffsetsToArrangementAction"));
+}
+
+TEST(SXGlobalEffectsController, IsThereAgainAtTheNextStart) {
+    SampleProgram sample;
+    SampleProgram::set("SXGlobalEffectsIsVisible", ZKNumber::createWithBool(true));
+    SXSonopticApplication* application = sample.launch();
+    sample.passTime(1);
+    EXPECT_TRUE(sample.desktop.findWindow("Realtime Play Offsets"));
+    SXGlobalEffectsController::getSharedController()->closeAndDetach();
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationWillTerminateNotification"_zk, application,
+                                                               nullptr, ZKPostNow);
+    EXPECT_EQ(SampleProgram::getSetting("SXGlobalEffectsIsVisible"), "NO");
 }
 
 } // namespace
