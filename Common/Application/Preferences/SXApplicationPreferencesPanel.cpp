@@ -171,8 +171,7 @@ void SXApplicationPreferences::addMidiPages(ZKPreferencesPanel* panel) {
                                                        {"SXRemoteMixerLogic"_zk, "Logic Control"},
                                                        {"SXRemoteMixerSAC"_zk, "Radikal SAC Control"}};
     for (const auto& [classname, title] : kinds)
-        if (ZKClassDescription::getClassDescriptionForClassname(classname))
-            devices->addDeviceClass(classname, textOf(title));
+        devices->addDeviceClass(classname, textOf(title));
     SXPreferencePage(panel, "MIDI Remote Control").add(devices);
     ZKMidiDevice::setDevicesActive(true);
     ZKMidiDevice::getLoadedDevices();

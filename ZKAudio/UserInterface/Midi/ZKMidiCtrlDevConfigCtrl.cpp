@@ -74,7 +74,6 @@ ZKMidiControllerMapping* ZKMidiCtrlDevConfigCtrl::getSelectedMapping() const {
 
 void ZKMidiCtrlDevConfigCtrl::openWindow() {
     openWindowFromUserInterface("ZKMidiCtrlDevConfigCtrl"_zk);
-    _itself = this;
     createTable();
     reloadControls();
     getControllerDevice()->setDelegate(this);
@@ -82,7 +81,6 @@ void ZKMidiCtrlDevConfigCtrl::openWindow() {
 }
 
 void ZKMidiCtrlDevConfigCtrl::windowDidClose() {
-    std::exchange(_itself, nullptr).autorelease();
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     getControllerDevice()->setDelegate(nullptr);
     _tableView->setDataSource(nullptr);
@@ -107,23 +105,10 @@ void ZKMidiCtrlDevConfigCtrl::reloadControls() {
     _bankPopUp->selectItemAtIndex(getControllerDevice()->getCurrentBankIndex());
     _bankPopUp->setActionName("ZKChooseBankAction"_zk);
     _bankPopUp->setResponder(this);
-    reloadSources();
-    _tableView->reloadData();
-}
-
-void ZKMidiCtrlDevConfigCtrl::reloadSources() {
-    const ZKRef<ZKList> names = ZKNew<ZKList>();
-    names->addObject("None"_zk);
-    int32_t selectedIndex = 0;
-    for (ZKMidiPort* port : ZKEach<ZKMidiPort>(ZKMidiPort::getInputPorts())) {
-        if (selectedIndex == 0 && port->getName()->isEqual(getDevice()->getMidiSourceIdentifier()))
-            selectedIndex = names->getCount();
-        names->addObject(port->getName());
-    }
-    _midiSourcePopUp->setItemTitles(names);
-    _midiSourcePopUp->selectItemAtIndex(selectedIndex);
+    showPorts(_midiSourcePopUp, ZKMidiPort::getInputPorts(), getDevice()->getMidiSourceIdentifier());
     _midiSourcePopUp->setActionName("ZKChooseMidiSourcePortAction"_zk);
     _midiSourcePopUp->setResponder(this);
+    _tableView->reloadData();
 }
 
 // -- Columns
@@ -298,7 +283,7 @@ void ZKMidiCtrlDevConfigCtrl::performAction(ZKAction* action) {
     if (name == "ZKActionPoolMenuAction")
         return setAction(ZKCast<ZKString>(action->getMenuItem()->getTagObject()));
     if (name == "ZKChooseMidiSourcePortAction")
-        chooseSource(action->getIntValue());
+        getDevice()->setMidiSourceIdentifier(getChosenPortName(action, ZKMidiPort::getInputPorts()));
     else if (name == "ZKChooseBankAction")
         getControllerDevice()->selectBank(action->getIntValue());
     else if (name == "ZKAddBankAction")
@@ -312,11 +297,6 @@ void ZKMidiCtrlDevConfigCtrl::performAction(ZKAction* action) {
     else
         return Inherited::performAction(action);
     reloadControls();
-}
-
-void ZKMidiCtrlDevConfigCtrl::chooseSource(int32_t index) {
-    const auto* port = index > 0 ? ZKMidiPort::getInputPorts()->getObjectAtIndex<ZKMidiPort>(index - 1) : nullptr;
-    getDevice()->setMidiSourceIdentifier(port ? port->getName() : nullptr);
 }
 
 void ZKMidiCtrlDevConfigCtrl::setAction(ZKString* actionName) {

@@ -52,9 +52,7 @@ private:
     void addNumberColumn(Column column, ZKString* title, float minimum, float maximum, int32_t precision);
     Column getColumn(ZKTableColumn* column) const;
     void reloadControls();
-    void reloadSources();
 
-    void chooseSource(int32_t index);
     void setAction(ZKString* actionName);
     void addBank();
     void removeBank();
@@ -66,5 +64,4 @@ private:
     ZKRef<ZKTextField> _titleTextField;
     ZKRef<ZKTableView> _tableView;
     std::array<ZKRef<ZKTableColumn>, ColumnCount> _columns;
-    ZKRef<ZKMidiCtrlDevConfigCtrl> _itself; ///< while its window is open
 };

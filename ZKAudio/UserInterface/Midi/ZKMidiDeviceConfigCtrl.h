@@ -11,9 +11,17 @@ public:
     /// Raises when there is none.
     ZKMidiDevice* getDevice() const;
 
+    /// The controller goes with its window.
+    void openWindowFromUserInterface(ZKString* name, ZKDictionary* nameTable = nullptr) override;
     /// Keeps what the user has set up.
     void windowDidClose() override;
     void releaseObjects() override;
+
+protected:
+    /// "None" and the names of the ports. One that is not there is shown as none.
+    static void showPorts(ZKPopUpButton* popUpButton, ZKList* ports, ZKString* chosenName);
+    /// Null for none.
+    static ZKString* getChosenPortName(ZKAction* action, ZKList* ports);
 
 private:
     ZKRef<ZKMidiDevice> _device;

@@ -1,0 +1,145 @@
+// What the user does on a control surface, and what that does to the mixer and the transport.
+
+#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Surfaces/SXRemoteMixerCtrl.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
+
+#include <algorithm>
+
+namespace {
+
+SXSonopticApplication* getApplication() { return SXSonopticApplication::getApplication(); }
+
+double getNow() { return ZKEventLoop::getMainLoop().getTime(); }
+
+} // namespace
+
+// -- Faders
+
+void SXRemoteMixerCtrl::setGainFromFader(int32_t fader, int32_t position) {
+    ZKAudioMixer* mixer = getMixer();
+    if (!mixer || fader < 0 || fader >= _faderCount)
+        return;
+    const float gain = gainForFaderPosition(position);
+    if (fader == _masterFaderIndex)
+        for (int32_t channel = 0; channel < mixer->getNumberOfOutputChannels(); ++channel)
+            mixer->setGainForOutputChannelAtIndex(gain, channel);
+    else if (ZKAudioMixerTrack* track = getTrackForStrip(fader))
+        track->setGainFloatValue(gain);
+}
+
+void SXRemoteMixerCtrl::moveFader(int32_t fader, int32_t position, double time) {
+    constexpr double shortestInterval = 0.05;
+    if (fader < 0 || fader >= _faderCount)
+        return;
+    _faders[fader].receivedPosition = position;
+    if (time - _faders[fader].appliedTime <= shortestInterval)
+        return deferFaderValue(fader);
+    _faders[fader].appliedTime = time;
+    _faders[fader].dueTime.reset();
+    setGainFromFader(fader, position);
+}
+
+void SXRemoteMixerCtrl::deferFaderValue(int32_t fader) {
+    constexpr double delay = 0.1;
+    _faders[fader].dueTime = getNow() + delay;
+    startTimer(_faderTimer, call<&SXRemoteMixerCtrl::applyDeferredFaderValues>, delay);
+}
+
+void SXRemoteMixerCtrl::applyDeferredFaderValues() {
+    const double now = getNow();
+    for (int32_t fader = 0; fader < _faderCount; ++fader)
+        if (std::optional<double>& dueTime = _faders[fader].dueTime; dueTime && *dueTime <= now) {
+            dueTime.reset();
+            setGainFromFader(fader, _faders[fader].receivedPosition);
+        }
+    if (std::ranges::none_of(_faders, [](const Fader& fader) { return fader.dueTime.has_value(); }))
+        stopTimer(_faderTimer);
+}
+
+// -- The strips' buttons and encoders
+
+void SXRemoteMixerCtrl::selectButton(int32_t button) {
+    _selectedTrack = getTrackForStrip(button - _selectButtonBase);
+    refreshStrips();
+}
+
+void SXRemoteMixerCtrl::muteButton(int32_t button) {
+    if (ZKAudioMixerTrack* track = getTrackForStrip(button - _muteButtonBase))
+        track->changeIsMuted(!track->isMuted());
+}
+
+void SXRemoteMixerCtrl::soloButton(int32_t button) {
+    if (ZKAudioMixerTrack* track = getTrackForStrip(button - _soloButtonBase))
+        track->changeIsSolo(!track->isSolo());
+}
+
+void SXRemoteMixerCtrl::recordArmButton(int32_t button) {
+    if (ZKAudioMixerTrack* track = getTrackForStrip(button - _recordArmButtonBase))
+        track->setIsRecording(!track->isRecording());
+}
+
+void SXRemoteMixerCtrl::panTrackByDelta(int32_t strip, int32_t steps) {
+    constexpr float range = 0.5F;
+    if (ZKAudioMixerTrack* track = getTrackForStrip(strip); track && steps != 0)
+        track->setPanFloatValue(std::clamp(track->getPanFloatValue() +
+                                               range * static_cast<float>(steps) / static_cast<float>(_panStepCount),
+                                           -1.0F, 1.0F));
+}
+
+void SXRemoteMixerCtrl::centerPan(int32_t button) {
+    if (ZKAudioMixerTrack* track = getTrackForStrip(button - _encoderPushButtonBase))
+        track->setPanFloatValue(0);
+}
+
+void SXRemoteMixerCtrl::setBankOffset(int32_t offset) {
+    const int32_t trackCount = getMixer() ? getMixer()->getNumberOfVisibleTracks() : 0;
+    if (trackCount == 0)
+        return;
+    _bankOffset = std::max(0, std::min(offset, trackCount - _stripCount));
+    refreshStrips();
+}
+
+// -- The transport
+
+void SXRemoteMixerCtrl::jog(int32_t steps, double time) {
+    if (steps != 0)
+        getApplication()->jogScrub(steps, time, _jogStepCount);
+}
+
+bool SXRemoteMixerCtrl::handleTransportButton(int32_t button, int32_t value) {
+    const bool isPressed = value == _buttonPressedValue;
+    if (button == _rewindButton) {
+        showLed(button, isPressed);
+        getApplication()->setFastRewind(isPressed);
+    } else if (button == _fastForwardButton) {
+        showLed(button, isPressed);
+        getApplication()->setFastForward(isPressed);
+    } else if (button == _stopButton) {
+        showLed(button, isPressed);
+        if (isPressed)
+            getApplication()->stopPlaying();
+    } else if (button != _scrubButton && button != _playButton && button != _recordButton) {
+        return false;
+    } else if (isPressed) {
+        pressTransportButton(button);
+    }
+    return true;
+}
+
+// Their lights follow the transport.
+void SXRemoteMixerCtrl::pressTransportButton(int32_t button) {
+    SXSonopticApplication* application = getApplication();
+    if (button == _scrubButton)
+        return application->toggleScrubPlayback();
+    if (button == _recordButton) {
+        if (isMixerRecording() || application->canRecord())
+            application->setRecording(!isMixerRecording());
+        return;
+    }
+    if (application->isPlaying())
+        application->stopPlaying();
+    application->startPlaying();
+}

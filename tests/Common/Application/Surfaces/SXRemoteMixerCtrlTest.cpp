@@ -1,0 +1,100 @@
+#include "Common/Application/Surfaces/SXRemoteMixerLogic.h"
+#include "Common/Application/Surfaces/SXRemoteMixerSAC.h"
+#include "SampleSurface.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class SXRemoteMixerCtrlTest : public Test, protected SampleSurface<SXRemoteMixerLogic> {};
+
+TEST_F(SXRemoteMixerCtrlTest, FollowsTheUserFromOneArrangementToTheNext) {
+    start();
+    setTrackCount(10);
+    send({0x90, 47, 127}); // the next bank
+    const ZKRef<SXArrangementDocument> other = openNewDocument();
+    application->setCurrentController(other->getArrangementController());
+    takeSent();
+    other->getArrangement()->getAudioMixer()->getVisibleTrackAtIndex(0)->setIsMuted(true);
+    EXPECT_EQ(takeSent(), "90 10 7f") << "it begins with the first track again";
+    getTrack(0)->setIsSolo(true);
+    EXPECT_EQ(takeSent(), "") << "this mixer is no longer shown";
+    application->setCurrentController(nullptr);
+    EXPECT_THAT(takeSent(), HasSubstr(", 10 00, "));
+    send({0x90, 16, 127, 94, 127, 47, 127, 0xE0, 1, 2}); // there is nothing to work at
+}
+
+TEST_F(SXRemoteMixerCtrlTest, NeedsBothPorts) {
+    surface->setMidiDestinationIdentifier(nullptr);
+    start();
+    EXPECT_FALSE(surface->isRunning());
+    surface->setMidiDestinationIdentifier("Other"_zk);
+    EXPECT_TRUE(surface->isRunning()) << "it may be plugged in later";
+    devices.play("Desk", {0x90, 16, 127});
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_TRUE(getTrack(0)->isMuted());
+    devices.plugInOutput("Other");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_EQ(describe(devices.takeMessages("Other", 1).front().bytes), "f0 00 00 66 10 00 f7");
+}
+
+TEST_F(SXRemoteMixerCtrlTest, LeavesTheSurfaceBlankWhenTheApplicationEnds) {
+    start();
+    getTrack(0)->setIsMuted(true);
+    takeSent();
+    const double startTime = ZKGetTime();
+    ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationWillTerminateNotification"_zk, application,
+                                                               nullptr, ZKPostNow);
+    EXPECT_GE(ZKGetTime() - startTime, 1) << "the cable is slow";
+    EXPECT_THAT(takeSent(), HasSubstr(", 10 00, "));
+}
+
+// -- Archives
+
+template <class Surface>
+ZKRef<Surface> copyWith(ZKCoder* archiver, ZKCoder* unarchiver, ZKObject* object) {
+    return ZKCast<Surface>(unarchiver->getRootObjectForData(archiver->getDataForRootObject(object)));
+}
+
+TEST(SXRemoteMixerCtrlArchiveTest, KeepsWhatTheUserHasSetUp) {
+    const ZKPoolScope pool;
+    const ZKRef<SXRemoteMixerSAC> surface = ZKNew<SXRemoteMixerSAC>();
+    surface->setMidiSourceIdentifier("Desk"_zk);
+    surface->setMidiChannel(3);
+    surface->setUserAction("SXStartPlayingAction"_zk, 9);
+    surface->setUserAction("SXStartPlayingAction"_zk, 10);
+    const std::pair<ZKRef<ZKCoder>, ZKRef<ZKCoder>> coders[] = {
+        {ZKNew<ZKArchiver>(), ZKNew<ZKUnarchiver>()}, {ZKNew<ZKKeyValueArchiver>(), ZKNew<ZKKeyValueUnarchiver>()}};
+    for (const auto& [archiver, unarchiver] : coders) {
+        const ZKRef<SXRemoteMixerSAC> copy = copyWith<SXRemoteMixerSAC>(archiver, unarchiver, surface);
+        ASSERT_TRUE(copy);
+        EXPECT_STREQ(copy->getMidiSourceIdentifier()->getCString(), "Desk");
+        EXPECT_EQ(copy->getMidiChannel(), 3);
+        EXPECT_EQ(copy->getUserAction(8), nullptr);
+        EXPECT_STREQ(copy->getUserAction(9)->getCString(), "SXStartPlayingAction");
+        EXPECT_EQ(copy->getUserAction(10), nullptr);
+    }
+}
+
+TEST(SXRemoteMixerCtrlArchiveTest, CompletesWhatFilesLack) {
+    const ZKPoolScope pool;
+    const ZKRef<SXRemoteMixerSAC> surface = ZKNew<SXRemoteMixerSAC>();
+    surface->setValueForKey(ZKNumber::createWithInt(77), "midiChannel"_zk);
+    surface->setValueForKey(ZKList::createWithObjects(ZKNumber::createWithInt(1), "SXStartPlayingAction"_zk),
+                            "userActions"_zk);
+    ZKRef<SXRemoteMixerSAC> copy = copyWith<SXRemoteMixerSAC>(ZKNew<ZKArchiver>(), ZKNew<ZKUnarchiver>(), surface);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getMidiChannel(), 15);
+    EXPECT_EQ(copy->getUserAction(0), nullptr);
+    EXPECT_TRUE(copy->getUserAction(1));
+    copy->setUserAction("SXStartPlayingAction"_zk, 9);
+    EXPECT_TRUE(copy->getUserAction(9));
+    surface->setValueForKey(nullptr, "userActions"_zk);
+    copy = copyWith<SXRemoteMixerSAC>(ZKNew<ZKArchiver>(), ZKNew<ZKUnarchiver>(), surface);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getUserAction(9), nullptr);
+}
+
+} // namespace
