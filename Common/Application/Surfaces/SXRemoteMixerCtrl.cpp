@@ -8,6 +8,7 @@
 #include "ZKUserInterface/Application/ZKTimer.h"
 
 #include <algorithm>
+#include <cmath>
 
 ZK_DESCRIBE(SXRemoteMixerCtrl)
     .field<&SXRemoteMixerCtrl::_userActions>("_userActions")
@@ -94,6 +95,7 @@ void SXRemoteMixerCtrl::stop() {
 void SXRemoteMixerCtrl::setArrangement(SXArrangement* arrangement) {
     if (arrangement == _arrangement)
         return;
+    applyFaderValuesDueBy(INFINITY); // they are for the tracks that were there
     if (ZKAudioMixer* mixer = getMixer())
         mixer->removeObserverForChangeNotifications(this);
     _arrangement = arrangement;

@@ -68,8 +68,6 @@ protected:
     /// Forgets what the surface shows, so that the next refresh sends everything.
     virtual void resetSurfaceState();
     virtual void handleMidiEvent(ZKMidiEvent* event, double time) {}
-    virtual float gainForFaderPosition(int32_t position) { return 0; }
-    virtual int32_t faderPositionForGain(float gain) { return 0; }
     /// The pan lies between 0 and 1000.
     virtual int32_t ringValueForPan(int32_t pan) { return 0; }
     virtual void sendLed(int32_t led, int32_t value) {}
@@ -123,6 +121,9 @@ protected:
     SongPosition getSongPosition() const;
     /// With leading zeros. Of a number that is too long, the last digits.
     static std::string formatDigits(int32_t number, int32_t count);
+    static bool isWithin(int32_t number, int32_t first, int32_t count) {
+        return number >= first && number < first + count;
+    }
 
     // -- Messages. Nobody gets them while the device has no output port.
 
@@ -137,6 +138,7 @@ protected:
     int32_t _ledCount = 128;
     int32_t _faderCount = 9;
     int32_t _masterFaderIndex = 8;
+    int32_t _highestFaderPosition = 127; ///< the lowest one is 0
     int32_t _encoderCount = 12;
     int32_t _displayRowCount = 2;
     int32_t _displayColumnCount = 12;
@@ -213,8 +215,11 @@ private:
     void updateRecordArmLeds();
     void updateNames();
     void updateName(int32_t column);
+    float gainForFaderPosition(int32_t position) const;
+    int32_t faderPositionForGain(float gain) const;
     void deferFaderValue(int32_t fader);
     void applyDeferredFaderValues();
+    void applyFaderValuesDueBy(double time);
     int32_t getCell(int32_t column, int32_t row) const { return column + _displayColumnCount * row; }
     void writeCellText(ZKString* text, int32_t column, int32_t row);
     void showTemporaryText(int32_t column, ZKString* text);

@@ -3,10 +3,12 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Surfaces/SXRemoteMixerCtrl.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -16,7 +18,23 @@ double getNow() { return ZKEventLoop::getMainLoop().getTime(); }
 
 } // namespace
 
-// -- Faders
+// -- Faders. They travel a little further than those of the mixer's window.
+
+namespace {
+
+constexpr float travel = 1.27F;
+
+} // namespace
+
+float SXRemoteMixerCtrl::gainForFaderPosition(int32_t position) const {
+    return ZKAudioFaderPositionToGain(static_cast<float>(position) / static_cast<float>(_highestFaderPosition) *
+                                      travel);
+}
+
+int32_t SXRemoteMixerCtrl::faderPositionForGain(float gain) const {
+    const float position = ZKAudioGainToFaderPosition(gain) / travel * static_cast<float>(_highestFaderPosition) + 0.5F;
+    return std::clamp(ZKTruncate(position), 0, _highestFaderPosition);
+}
 
 void SXRemoteMixerCtrl::setGainFromFader(int32_t fader, int32_t position) {
     ZKAudioMixer* mixer = getMixer();
@@ -48,10 +66,11 @@ void SXRemoteMixerCtrl::deferFaderValue(int32_t fader) {
     startTimer(_faderTimer, call<&SXRemoteMixerCtrl::applyDeferredFaderValues>, delay);
 }
 
-void SXRemoteMixerCtrl::applyDeferredFaderValues() {
-    const double now = getNow();
+void SXRemoteMixerCtrl::applyDeferredFaderValues() { applyFaderValuesDueBy(getNow()); }
+
+void SXRemoteMixerCtrl::applyFaderValuesDueBy(double time) {
     for (int32_t fader = 0; fader < _faderCount; ++fader)
-        if (std::optional<double>& dueTime = _faders[fader].dueTime; dueTime && *dueTime <= now) {
+        if (std::optional<double>& dueTime = _faders[fader].dueTime; dueTime && *dueTime <= time) {
             dueTime.reset();
             setGainFromFader(fader, _faders[fader].receivedPosition);
         }
@@ -98,6 +117,7 @@ void SXRemoteMixerCtrl::setBankOffset(int32_t offset) {
     const int32_t trackCount = getMixer() ? getMixer()->getNumberOfVisibleTracks() : 0;
     if (trackCount == 0)
         return;
+    applyFaderValuesDueBy(INFINITY); // they are for the tracks that were there
     _bankOffset = std::max(0, std::min(offset, trackCount - _stripCount));
     refreshStrips();
 }

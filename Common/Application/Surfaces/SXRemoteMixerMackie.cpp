@@ -37,16 +37,12 @@ constexpr int32_t firstDigitController = 0x49; // the others count down
 constexpr uint8_t connectionQuery = 0x01;
 constexpr uint8_t writeDisplay = 0x12;
 
-constexpr float highestPosition = 1023;
-constexpr float travel = 1.27F; // of the mixer's faders, in that many steps
-
-bool isWithin(int32_t number, int32_t first, int32_t count) { return number >= first && number < first + count; }
-
 } // namespace
 
 ZKString* SXRemoteMixerMackie::getConfigurationControllerClassName() { return "SXRemoteMixerMackieCtrl"_zk; }
 
 void SXRemoteMixerMackie::setDefaults() {
+    _highestFaderPosition = 1023;
     _encoderCount = 8;
     _displayColumnCount = 8;
     _displayCellWidth = 7;
@@ -183,15 +179,6 @@ void SXRemoteMixerMackie::handleCursorButton(int32_t key) {
 }
 
 // -- Faders and encoders
-
-float SXRemoteMixerMackie::gainForFaderPosition(int32_t position) {
-    return ZKAudioFaderPositionToGain(static_cast<float>(position) / highestPosition * travel);
-}
-
-int32_t SXRemoteMixerMackie::faderPositionForGain(float gain) {
-    const float position = ZKAudioGainToFaderPosition(gain) / travel * highestPosition + 0.5F;
-    return std::clamp(ZKTruncate(position), 0, static_cast<int32_t>(highestPosition));
-}
 
 // One of eleven lights, counted from 1.
 int32_t SXRemoteMixerMackie::ringValueForPan(int32_t pan) {

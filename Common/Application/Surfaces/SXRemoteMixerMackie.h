@@ -18,8 +18,6 @@ protected:
     bool isFromSurface(std::span<const uint8_t> message) const;
     static int32_t getCommand(std::span<const uint8_t> message) { return message[5]; }
 
-    float gainForFaderPosition(int32_t position) override;
-    int32_t faderPositionForGain(float gain) override;
     int32_t ringValueForPan(int32_t pan) override;
 
     void refreshSurface() override;

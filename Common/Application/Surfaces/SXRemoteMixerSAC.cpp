@@ -34,17 +34,13 @@ constexpr int32_t displayController = 0x70;
 constexpr int32_t digitPositionController = 0x67;
 constexpr int32_t digitController = 0x68;
 
-constexpr float highestPosition = 127;
-constexpr float travel = 1.27F; // of the mixer's faders, in that many steps
-
-bool isWithin(int32_t number, int32_t first, int32_t count) { return number >= first && number < first + count; }
-
 } // namespace
 
 ZKString* SXRemoteMixerSAC::getConfigurationControllerClassName() { return "SXRemoteMixerSACCtrl"_zk; }
 
 void SXRemoteMixerSAC::setDefaults() {
     _midiChannel = 15;
+    _highestFaderPosition = 127;
     _encoderCount = 12;
     _displayColumnCount = 12;
     _displayCellWidth = 10;
@@ -170,15 +166,6 @@ void SXRemoteMixerSAC::setMode(int32_t encoderModeButton, int32_t secondModeButt
 bool SXRemoteMixerSAC::areEncodersForPan() const { return _encoderModeButton == PanMode; }
 
 // -- Faders and encoders
-
-float SXRemoteMixerSAC::gainForFaderPosition(int32_t position) {
-    return ZKAudioFaderPositionToGain(static_cast<float>(position) / highestPosition * travel);
-}
-
-int32_t SXRemoteMixerSAC::faderPositionForGain(float gain) {
-    const float position = ZKAudioGainToFaderPosition(gain) / travel * highestPosition + 0.5F;
-    return std::clamp(ZKTruncate(position), 0, static_cast<int32_t>(highestPosition));
-}
 
 // The mode stands above the lowest seven bits.
 int32_t SXRemoteMixerSAC::ringValueForPan(int32_t pan) {

@@ -17,8 +17,6 @@ protected:
     void sendConnectionQuery() override;
     void resetSurfaceState() override;
     void handleMidiEvent(ZKMidiEvent* event, double time) override;
-    float gainForFaderPosition(int32_t position) override;
-    int32_t faderPositionForGain(float gain) override;
     int32_t ringValueForPan(int32_t pan) override;
 
     void refreshStrips() override;

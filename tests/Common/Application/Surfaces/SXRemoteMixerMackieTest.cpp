@@ -128,6 +128,14 @@ TEST_F(SXRemoteMixerMackieTest, AppliesFaderMovementsNowAndThen) {
     EXPECT_FLOAT_EQ(last, ZKAudioFaderPositionToGain(240 / 1023.0F * 1.27F));
     EXPECT_NE(move(10.1, 40), last);
     EXPECT_EQ(passTime(0.5).find("e0"), std::string::npos) << "nothing is left to do";
+
+    setTrackCount(20);
+    move(20, 50);
+    move(20.01, 60);
+    send({0x90, 47, 127}); // the next bank
+    passTime(0.5);
+    EXPECT_FLOAT_EQ(getTrack(0)->getGainFloatValue(), ZKAudioFaderPositionToGain(480 / 1023.0F * 1.27F));
+    EXPECT_EQ(getTrack(8)->getGainFloatValue(), 1) << "it was not for this one";
 }
 
 TEST_F(SXRemoteMixerMackieTest, ShowsOtherTracksBankByBank) {
