@@ -1,5 +1,6 @@
 #include "Platform/CrashReports.h"
 
+#include "Platform/CrashLog.h"
 #include "Platform/linux/System.h"
 
 #include <atomic>
@@ -122,5 +123,13 @@ bool writeCrashReport(const char* path, const Crash* crash) noexcept {
 }
 
 void printWhileCrashing(const char* text) noexcept { write(STDOUT_FILENO, text); }
+
+void appendWhileCrashing(const char* path, const char* text) noexcept {
+    const int file = open(path, O_WRONLY | O_CREAT | O_APPEND | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0600);
+    if (file < 0)
+        return;
+    write(file, text);
+    close(file);
+}
 
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "ZKFoundation/System/ZKCrashHandler.h"
 
+#include "Platform/CrashLog.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -13,19 +14,33 @@ namespace {
 bool isSwitchedOff = false;
 
 // Made while all is well: nothing can be allocated during a crash.
-std::string& reportPath() {
-    static std::string& path = *new std::string;
-    return path;
+struct Paths {
+    std::string report;
+    std::string log; ///< empty when there is none
+};
+
+Paths& getPaths() {
+    static Paths& paths = *new Paths;
+    return paths;
 }
 
+std::string toText(ZKFilePath* path) { return path ? path->getPosixPath()->getUTF8String() : std::string(); }
+
+// As an entry of the log, but without its date.
 void printLine(std::initializer_list<const char*> parts) {
+    const char* log = getPaths().log.c_str();
+    const auto print = [log](const char* text, const char* textInLog) {
+        platform::printWhileCrashing(text);
+        if (*log)
+            platform::appendWhileCrashing(log, textInLog);
+    };
     for (const char* part : parts)
-        platform::printWhileCrashing(part);
-    platform::printWhileCrashing("\n");
+        print(part, part);
+    print("\n", "\r\n");
 }
 
 void writeReport(const platform::Crash& crash) {
-    const char* path = reportPath().c_str();
+    const char* path = getPaths().report.c_str();
     if (!*path)
         printLine({"No Temp Dir"});
     else if (platform::writeCrashReport(path, &crash))
@@ -43,7 +58,8 @@ void ZKInstallCrashHandler() {
         return;
     const ZKPoolScope pool;
     if (ZKFilePath* folder = ZKFilePath::getTemporaryDirectory())
-        reportPath() = folder->getPathToFileWithName("zkminidump.dmp"_zk)->getPosixPath()->getUTF8String();
+        getPaths().report = toText(folder->getPathToFileWithName("zkminidump.dmp"_zk));
+    getPaths().log = toText(ZKGetLogFilePath());
     platform::installCrashHandler([](const platform::Crash& crash) { ZKWriteCrashReport(&crash); });
 }
 

@@ -46,7 +46,7 @@ void ZKDocument::didShowWindows() { clearUndoHistory(); }
 bool ZKDocument::save() {
     const ZKRef<ZKDocument> self = this;
     if (!_filePath)
-        _filePath = getApplication()->runSavePanel(nullptr, getFileTypes());
+        _filePath = getApplication()->runSavePanel(getProposedFilePath(), getFileTypes());
     if (!_filePath || isSavingDenied())
         return false;
     const bool isWritten = writeToFile(_filePath);
@@ -59,7 +59,7 @@ bool ZKDocument::save() {
 }
 
 bool ZKDocument::saveAs() {
-    const ZKRef<ZKFilePath> path = getApplication()->runSavePanel(_filePath, getFileTypes());
+    const ZKRef<ZKFilePath> path = getApplication()->runSavePanel(getProposedFilePath(), getFileTypes());
     if (!path)
         return false;
     _filePath = path;

@@ -32,6 +32,8 @@ public:
 
     ZKFilePath* getFilePath() const { return _filePath; }
     void setFilePath(ZKFilePath* path) { _filePath = path; }
+    /// Where the user is asked to save it first. Null for no place in particular.
+    virtual ZKFilePath* getProposedFilePath() { return _filePath; }
     /// Asks where to, when there is no file yet. False when the document has not been written.
     virtual bool save();
     virtual bool saveAs();

@@ -60,8 +60,9 @@ void ZKTextAssoc::subjectChanged() {
     if (isAspectBound("value"_zk))
         isEditable = showText(textView) && isEditable;
     textView->setEditable(isEditable);
-    textView->setBackgroundColor(
-        ZKAppearance::getCurrentAppearance()->getControlBackgroundColor(ZKAppearance::TextField, isEditable, false));
+    ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
+    textView->setForegroundColor(appearance->getTextColor(ZKAppearance::TextField, true, false));
+    textView->setBackgroundColor(appearance->getControlBackgroundColor(ZKAppearance::TextField, isEditable, false));
     validateText();
     textView->setNeedsDisplay();
 }

@@ -1,6 +1,7 @@
 // Starts the editing application with the files that it is given.
 
 #include "Common/Application/Application/SXProgram.h"
+#include "Platform/Shell.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/Sound/ZKSoundFileOutput.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -25,6 +26,18 @@ void provideSoundOutput() {
     });
 }
 
+/// Reports of problems take from it what crashes have left there.
+void keepLog() {
+    constexpr int64_t largestLog = 262144;
+    const std::string folder = platform::specialFolder(platform::SpecialFolder::caches);
+    if (folder.empty() || !ZKFilePath::createDirectoryPathForString(ZKString::createWithUTF8String(folder)))
+        return;
+    ZKFilePath* log = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder + "/Sonoptic.log"));
+    if (log->getFileSize() > largestLog)
+        log->deleteFile();
+    ZKSetLogFilePath(log);
+}
+
 } // namespace
 
 int main(int argumentCount, char** arguments) {
@@ -41,6 +54,10 @@ int main(int argumentCount, char** arguments) {
         }
     }
     provideSoundOutput();
+    {
+        const ZKPoolScope pool;
+        keepLog();
+    }
     SXProgram program;
     program.open(files);
     program.run();

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Reports/ZKReportCommands.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -60,6 +61,10 @@ void SXProgram::open(const std::vector<std::string>& files) {
 }
 
 void SXProgram::run() {
+    {
+        const ZKPoolScope pool;
+        ZKReportLastCrash();
+    }
     while (runOnce(60)) {
     }
 }

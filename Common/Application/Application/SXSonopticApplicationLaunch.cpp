@@ -8,6 +8,7 @@
 #include "Common/Application/Preferences/SXActions.h"
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
 #include "Common/Application/Preferences/SXSetupAssistant.h"
+#include "Common/Application/Reports/ZKReportCommands.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangementPlayer.h"
@@ -109,6 +110,7 @@ void SXSonopticApplication::registerFileTypes() {
     ZKShortCutPrefCtrl::setFileType(getShortCutFileType());
     ZKFileType::registerFileType(SXSoundbank::getSoundbankFileType());
     ZKFileType::registerFileTypes(ZTToneScale::getToneScaleFileTypes());
+    ZKRegisterReportFileTypes();
 }
 
 void SXSonopticApplication::setUpPreferences() {
@@ -188,7 +190,10 @@ void SXSonopticApplication::registerAppearanceStyles() {
     SXAppearance::registerAppearanceStyle("SXAppearanceX"_zk, "Custom"_zk);
 }
 
-void SXSonopticApplication::registerActions() { SXRegisterActions(); }
+void SXSonopticApplication::registerActions() {
+    SXRegisterActions();
+    ZKRegisterReportActions();
+}
 
 // It stays there until the process ends.
 void SXSonopticApplication::setUpPreferencePanel() {

@@ -2,6 +2,8 @@
 
 #include "Common/Application/Application/SXMainMenu.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Reports/ZKBugReport.h"
+#include "Common/Application/Reports/ZKBugReportWindowController.h"
 #include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXTimeMarker.h"
@@ -82,6 +84,18 @@ bool hasFolder(ZKFilePath* directory, ZKString* name) {
     return directory && directory->getPathToFileWithName(name)->isDirectory();
 }
 
+/// What a report of a problem should answer.
+ZKString* getReportQuestions() {
+    return "ENTER DETAILS HERE..."
+           "\n\n... this can help a lot in chasing and fixing the bug:"
+           "\n- what did you do before the crash ?"
+           "\n\t- did you run in Rewire- or SonopticBridge-mode ?"
+           "\n\t- what kind of file did you use (16 bit, 24 bit, 44. 1 kHz, 96 kHz, ..., mono / stereo, short / long, "
+           "etc...) ?"
+           "\n\t- can you reproduce the crash or not ?"
+           "\n\nThanks for your help!"_zk;
+}
+
 } // namespace
 
 void SXSonopticApplication::addHelpMenu() {
@@ -109,6 +123,8 @@ void SXSonopticApplication::addHelpMenu() {
         menu->addSeparatorItem();
         addItem(menu, "Show Slide Show", "SXShowSlideShowAction"_zk, "Control-Left"_zk);
     }
+    menu->addItem(ZKBugReportWindowController::createReportMenuItem());
+    ZKBugReport::setDefaultBugReportText(getReportQuestions());
 }
 
 // -- What changes

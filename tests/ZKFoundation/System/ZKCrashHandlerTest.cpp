@@ -36,6 +36,16 @@ TEST(ZKCrashHandler, LeavesAReport) {
     EXPECT_THAT(folder.read("zkminidump.dmp"), HasSubstr("signal  6"));
 }
 
+TEST(ZKCrashHandler, TellsTheLogFile) {
+    const TestFolder folder;
+    crash(folder, [] {
+        ZKSetLogFilePath(ZKFilePath::getTemporaryDirectory()->getPathToFileWithName("Log.txt"_zk));
+        ZKLog("Hello");
+    });
+    EXPECT_THAT(folder.read("Log.txt"),
+                AllOf(HasSubstr("Hello\r\n-- begin callstack ---"), HasSubstr("succeeded\r\n-- end callstack ---")));
+}
+
 TEST(ZKCrashHandler, DoesNothingWhenItIsSwitchedOff) {
     const TestFolder folder;
     EXPECT_EQ(crash(folder, ZKSwitchOffCrashHandler), "");

@@ -45,7 +45,7 @@ TEST_F(SXProgramTest, OffersEverythingInMenus) {
         const std::string action = item->getActionName()->getUTF8String();
         EXPECT_EQ(actionsOfKeys.emplace(key, action).first->second, action) << key;
     });
-    EXPECT_EQ(actionCount, 138);
+    EXPECT_EQ(actionCount, 142);
     EXPECT_EQ(actionsOfKeys["Command-Shift-D"], "SXToggleCorrectDefinitionToolAction");
     EXPECT_EQ(actionsOfKeys["Alt-F4"], "ZKTerminateApplication");
 }

@@ -1,0 +1,5 @@
+#include "Common/Application/Reports/Checklists/ZKBetaChecklistLineTemplate.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(ZKBetaChecklistLineTemplate).field<&ZKBetaChecklistLineTemplate::_title>("_title");

@@ -1,0 +1,173 @@
+#include "Common/Application/Reports/ZKReportCommands.h"
+
+#include "Common/Application/Reports/Checklists/ZKBetaChecklist.h"
+#include "Common/Application/Reports/Checklists/ZKBetaChecklistChapterTemplate.h"
+#include "Common/Application/Reports/Checklists/ZKBetaChecklistDocument.h"
+#include "Common/Application/Reports/ZKBetaChecklistEnvironmentController.h"
+#include "Common/Application/Reports/ZKBugReport.h"
+#include "Common/Application/Reports/ZKBugReportController.h"
+#include "Common/Application/Reports/ZKBugReportDocument.h"
+#include "Common/Application/Reports/ZKBugReportWindowController.h"
+#include "Common/Application/Reports/ZKReportArchive.h"
+#include "Platform/SharedObjects.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+
+namespace {
+
+ZKString* getHelpText() {
+    return ZKLocalizedString("This is the place to tell us of a problem, or of a wish.\nPlease save the report, and "
+                             "send the file to bugreport@tarvinox.example.",
+                             "Application");
+}
+
+ZKString* getCrashText() {
+    return ZKLocalizedString(
+        "Last time the\napplication is not\ncorrectly terminated.\nPlease fillout this bug report!", "Application");
+}
+
+/// The user waits until the work is done.
+template <class Work>
+void beBusy(ZKApplication* application, Work work) {
+    application->beginBusyCursor();
+    const ZKScopeExit end([application] { application->endBusyCursor(); });
+    work();
+}
+
+// -- Reports
+
+void openNewReport(ZKApplication* application, ZKBugReport* report, ZKString* text) {
+    report->collectSystemDescription();
+    const ZKRef<ZKBugReportDocument> document = ZKNew<ZKBugReportDocument>();
+    document->setReport(report);
+    application->addDocument(document);
+    if (auto* controller = document->getWindowControllers()->getFirstObject<ZKBugReportWindowController>())
+        controller->setText(text);
+}
+
+void makeReport(ZKApplication* application, ZKAction*) {
+    beBusy(application, [=] { openNewReport(application, ZKNew<ZKBugReport>(), getHelpText()); });
+}
+
+void makeReportWithCrashLog(ZKApplication* application, ZKAction*) {
+    beBusy(application, [=] {
+        const ZKRef<ZKBugReport> report = ZKNew<ZKBugReport>();
+        report->loadCrashData();
+        openNewReport(application, report, getCrashText());
+    });
+}
+
+// -- Files
+
+/// Where the user has saved the last one, if that is still there.
+ZKFilePath* getLastFolder(ZKString* key) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    auto* text = ZKCast<ZKString>(preferences ? preferences->getObjectForKey(key) : nullptr);
+    ZKFilePath* path = text ? ZKFilePath::createWithPosixPath(text) : nullptr;
+    return path && path->isFile() ? path->getDirectory() : nullptr;
+}
+
+void openFile(ZKApplication* application, ZKFilePath* path, ZKDocument* document) {
+    if (document->readFromFile(path))
+        application->addDocument(document);
+    else
+        application->runAlertPanel(
+            ZKLocalizedString("Open", "Application"),
+            ZKString::createWithFormatString(ZKLocalizedString("Reading %s failed.", "Application"),
+                                             path->getLastPathComponent()));
+}
+
+template <class Document>
+void openFiles(ZKApplication* application, ZKFileType* type, ZKString* lastPathKey) {
+    const ZKRef<ZKList> paths = ZKList::createWithList(
+        application->runOpenPanel(getLastFolder(lastPathKey), ZKList::createWithObjects(type), false, true));
+    beBusy(application, [&] {
+        for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+            openFile(application, path, ZKNew<Document>());
+    });
+}
+
+void openReports(ZKApplication* application, ZKAction*) {
+    openFiles<ZKBugReportDocument>(application, ZKBugReportDocument::getBugReportFileType(), "lastSavedBugReport"_zk);
+}
+
+void openChecklists(ZKApplication* application, ZKAction*) {
+    openFiles<ZKBetaChecklistDocument>(application, ZKBetaChecklistDocument::getBetaChecklistFileType(),
+                                       "lastSavedBetaCheckList"_zk);
+}
+
+// -- Checklists
+
+ZKRef<ZKBetaChecklistChapterTemplate> readChecklistTemplate() {
+    ZKFilePath* path = ZKBugReportWindowController::getChecklistTemplatePath();
+    ZKData* archive = path && path->isFile() ? ZKData::createWithContentsOfFile(path) : nullptr;
+    return ZKCast<ZKBetaChecklistChapterTemplate>(ZKReadReportArchive(
+        archive, ZKList::createWithObjects("ZKBetaChecklistChapterTemplate"_zk, "ZKBetaChecklistLineTemplate"_zk)));
+}
+
+void makeChecklist(ZKApplication* application, ZKAction*) {
+    const ZKRef<ZKBetaChecklistDocument> document = ZKNew<ZKBetaChecklistDocument>();
+    beBusy(application, [&] {
+        const ZKRef<ZKBetaChecklistChapterTemplate> checklistTemplate = readChecklistTemplate();
+        if (!checklistTemplate)
+            return;
+        const ZKRef<ZKBetaChecklist> checklist = ZKNew<ZKBetaChecklist>();
+        checklist->initWithTemplate(checklistTemplate);
+        document->setChecklist(checklist);
+        application->addDocument(document);
+    });
+    if (document->getChecklist())
+        document->saveAs();
+}
+
+void showEnvironment(ZKApplication*, ZKAction*) {
+    static ZKBetaChecklistEnvironmentController* const controller =
+        ZKNew<ZKBetaChecklistEnvironmentController>().detach();
+    controller->showWindow();
+}
+
+} // namespace
+
+void ZKRegisterReportFileTypes() {
+    for (ZKFileType* type :
+         {ZKBugReportDocument::getBugReportFileType(), ZKBugReportController::getCrashLogFileType(),
+          ZKBetaChecklistDocument::getBetaChecklistFileType(), ZKBetaChecklistDocument::getTemplateFileType()})
+        ZKFileType::registerFileType(type);
+}
+
+void ZKRegisterReportActions() {
+    ZKApplication::registerAction("newBugReport", {makeReport});
+    ZKApplication::registerAction("newBugReportWithCrashLog", {makeReportWithCrashLog, false});
+    ZKApplication::registerAction("openBugReport", {openReports});
+    ZKApplication::registerAction("newBetaCheckList", {makeChecklist});
+    ZKApplication::registerAction("openBetaCheckList", {openChecklists});
+    ZKApplication::registerAction("openBetaCheckListEnvironment", {showEnvironment});
+}
+
+// -- Crashes
+
+namespace {
+
+void endRun(void*) {
+    if (ZKTask::getCurrentTask()->getTerminationStatus() != 0)
+        return; // after a fatal error
+    ZKBugReportWindowController::clearCrashFlag();
+    ZKPreferences::getDefaultPreferences()->save();
+}
+
+} // namespace
+
+void ZKReportLastCrash() {
+    // While another one runs, the flag is up for that one.
+    static auto& run = *new platform::SharedBlock(platform::SharedBlock::open("Sonoptic runs", 1));
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (!run.isNew() || !preferences)
+        return;
+    const bool hasCrashed = preferences->getBoolForKey("applicationCrashed"_zk);
+    preferences->setObjectForKey(ZKNumber::createWithBool(true), "applicationCrashed"_zk);
+    preferences->save();
+    ZKTask::getCurrentTask()->addExitHandler(endRun, nullptr);
+    if (hasCrashed && preferences->getBoolForKey("autoCreateBugReportAfterCrash"_zk))
+        ZKApplication::getApplication()->performAction(ZKAction::actionWithName("newBugReportWithCrashLog"_zk));
+}
