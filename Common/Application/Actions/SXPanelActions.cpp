@@ -5,6 +5,9 @@
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Depot/SXFileBrowserController.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Experiments/SXFormantMappingController.h"
+#include "Common/Application/Experiments/SXTestParamController.h"
+#include "Common/Application/Experiments/SXTestWaveViewController.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
 #include "Common/Application/ToolWindows/SXBezierViewController.h"
 #include "Common/Application/ToolWindows/SXGlobalEffectsController.h"
@@ -74,9 +77,12 @@ SXApplicationActions SXGetPanelActions() {
         {"SXShowReWireDevicesAction", nullptr, Action::always},
         {"SXShowBezierViewAction", [](App&, ZKAction&) { SXBezierViewController::getSharedController()->openWindow(); },
          Action::always},
-        {"SXShowTestParamPanelAction", nullptr, Action::always},
-        {"SXShowFormantMappingAction", nullptr, Action::always},
-        {"SXShowWaveViewAction", nullptr, Action::always},
+        {"SXShowTestParamPanelAction",
+         [](App&, ZKAction&) { SXTestParamController::getSharedController()->showPanel(); }, Action::always},
+        {"SXShowFormantMappingAction",
+         [](App&, ZKAction&) { SXFormantMappingController::getSharedController()->showWindow(); }, Action::always},
+        {"SXShowWaveViewAction", [](App&, ZKAction&) { SXTestWaveViewController::getSharedController()->showWindow(); },
+         Action::always},
     };
     return actions;
 }

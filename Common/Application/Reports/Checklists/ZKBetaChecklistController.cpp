@@ -66,7 +66,8 @@ void ZKBetaChecklistController::windowDidResignKey() {
     Inherited::windowDidResignKey();
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKDocument* document = getDocument();
-    if (preferences && preferences->getBoolForKey("autoSaveBugReport"_zk) && document && document->isDocumentEdited())
+    const bool hasFile = document && document->getFilePath(); // nobody wants to be asked for one now
+    if (hasFile && preferences && preferences->getBoolForKey("autoSaveBugReport"_zk) && document->isDocumentEdited())
         document->save();
 }
 

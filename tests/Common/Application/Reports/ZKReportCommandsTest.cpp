@@ -135,6 +135,9 @@ TEST_F(ZKReportCommandsTest, KeepWhatTheTesterSaysOfHisComputer) {
     set("environment", nullptr);
     ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->performClose();
     EXPECT_THAT(getSetting("environment"), Ne("(none)"));
+    perform(program->getApplication(), "openBetaCheckListEnvironment");
+    EXPECT_EQ(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getTitle()->getUTF8String(), "Test Environment");
+    ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->performClose();
 }
 
 TEST_F(ZKReportCommandsTest, WorkThroughAChecklist) {
