@@ -52,6 +52,8 @@
 #include "ZKAudio/Processing/ZKHandOver.h"
 #include "ZKAudio/Processing/ZKSmpteTime.h"
 
+#include "ZKAudio/ReWire/ZKReWireAudioProcessor.h"
+
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileAcidTimeAndScaleChunk.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileAifInstrumentChunk.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileAppleLoopTimeAndScaleChunk.h"

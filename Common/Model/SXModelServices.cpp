@@ -39,6 +39,7 @@ void SXModelServices::showProgress(ZKString* text) {}
 void SXModelServices::endProgress() {}
 ZKString* SXModelServices::getFirstMidiOutputName() { return nullptr; }
 ZKMidiComponent* SXModelServices::getMidiOutput(ZKString* name) { return nullptr; }
+ZKMidiComponent* SXModelServices::getReWireMidiOutput(ZKString* name) { return nullptr; }
 ZKUndoManager* SXModelServices::getDocumentUndoManager() { return nullptr; }
 bool SXModelServices::getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) {
     return false;

@@ -23,8 +23,8 @@ public:
 
     // -- Questions to the user
 
-    /// Answers the index of the button that was pressed; the first one when nobody can be asked. A null title stands for
-    /// the application's own.
+    /// Answers the index of the button that was pressed; the first one when nobody can be asked. A null title stands
+    /// for the application's own.
     virtual int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles);
     /// Answers the paths chosen, or null when the user cancelled.
     virtual ZKList* chooseFiles(ZKList* fileTypes);
@@ -44,6 +44,8 @@ public:
     virtual ZKString* getFirstMidiOutputName();
     /// Null when there is none of that name.
     virtual ZKMidiComponent* getMidiOutput(ZKString* name);
+    /// A channel of a device in another application; null when there is none of that name.
+    virtual ZKMidiComponent* getReWireMidiOutput(ZKString* name);
 
     // -- The document and its views
 

@@ -83,6 +83,7 @@ void ZKAudioMixerTrack::finishDecodingWithCoder(ZKCoder* coder) {
     Inherited::finishDecodingWithCoder(coder);
     _channelFormat = std::clamp<int32_t>(_channelFormat, ZKAudioMono, ZKAudioStereo);
     _inChannelCount = std::clamp(_inChannelCount, 1, 2);
+    _reWireFirstChannel = std::clamp(_reWireFirstChannel, 0, ZKReWireSource::maxChannelCount - 2);
     if (_type < ZKAudioMixerAudioTrack || _type > ZKAudioMixerReWireTrack)
         _type = ZKAudioMixerAudioTrack;
     ZKAudioRemoveRepetitions(_inserts);

@@ -7,6 +7,8 @@
 /// A device of another application, whose channels sound in mixer tracks. It is a processor, too.
 class ZKReWireSource {
 public:
+    static constexpr int32_t maxChannelCount = 256;
+
     virtual ~ZKReWireSource() = default;
 
     virtual bool isChannelInStereoPair(int32_t channel) = 0;

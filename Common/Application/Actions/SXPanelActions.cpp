@@ -8,6 +8,7 @@
 #include "Common/Application/Experiments/SXFormantMappingController.h"
 #include "Common/Application/Experiments/SXTestParamController.h"
 #include "Common/Application/Experiments/SXTestWaveViewController.h"
+#include "Common/Application/ReWire/SXReWireDevicesController.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
 #include "Common/Application/ToolWindows/SXBezierViewController.h"
 #include "Common/Application/ToolWindows/SXGlobalEffectsController.h"
@@ -74,7 +75,8 @@ SXApplicationActions SXGetPanelActions() {
          Action::always},
         {"SXShowSounbanksAction", [](App&, ZKAction&) { SXSoundbankController::getSharedController()->showWindow(); },
          Action::always},
-        {"SXShowReWireDevicesAction", nullptr, Action::always},
+        {"SXShowReWireDevicesAction",
+         [](App&, ZKAction&) { SXReWireDevicesController::getSharedController()->showWindow(); }, Action::always},
         {"SXShowBezierViewAction", [](App&, ZKAction&) { SXBezierViewController::getSharedController()->openWindow(); },
          Action::always},
         {"SXShowTestParamPanelAction",

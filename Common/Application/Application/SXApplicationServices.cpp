@@ -88,6 +88,10 @@ ZKMidiComponent* SXApplicationServices::getMidiOutput(ZKString* name) {
     return ZKMidiPort::getOutputPortWithName(name);
 }
 
+ZKMidiComponent* SXApplicationServices::getReWireMidiOutput(ZKString* name) {
+    return ZKReWireAudioProcessor::findMidiQueueForChannelName(name);
+}
+
 // -- Documents and views
 
 ZKUndoManager* SXApplicationServices::getDocumentUndoManager() {

@@ -27,6 +27,7 @@ public:
 
     ZKString* getFirstMidiOutputName() override;
     ZKMidiComponent* getMidiOutput(ZKString* name) override;
+    ZKMidiComponent* getReWireMidiOutput(ZKString* name) override;
 
     ZKUndoManager* getDocumentUndoManager() override;
     bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) override;

@@ -305,6 +305,7 @@ public:
     bool isRecordingExternalTempo() override { return isExternalTempoRecording(); }
     ZKList* getTimeMap() override;
     ZKList* getMidiOutputNames() override;
+    ZKList* getMidiReWireDeviceNames() override;
     ZKMidiQueue* getMidiInputQueue() override { return _midiInputQueue; }
 
     // -- Recording and tracks
@@ -468,6 +469,7 @@ private:
     void observeAudioDevices();
     void restoreWindows();
     void rememberWindows();
+    void closeReWireDevices();
     void tellOfUnderrun();
     void audioProcessingDidFail(ZKNotification* notification);
     void defaultAudioDeviceDidChange();

@@ -78,7 +78,10 @@ void SXSonopticApplication::handleNotification(ZKNotification* notification) {
         {"ZKApplicationFinishedLaunchingNotification",
          [](Application* application, ZKNotification*) { application->restoreWindows(); }},
         {"ZKApplicationWillTerminateNotification",
-         [](Application* application, ZKNotification*) { application->rememberWindows(); }},
+         [](Application* application, ZKNotification*) {
+             application->rememberWindows();
+             application->closeReWireDevices();
+         }},
         {"CurrentMelodySelectionDidChangeNotification",
          [](Application* application, ZKNotification*) {
              updatePlayOffsets(application);
@@ -189,6 +192,16 @@ void SXSonopticApplication::rememberWindows() {
     SXFileBrowserController* tuneDepot = SXFileBrowserController::getExistingController();
     remember("SXFileBrowserShouldBeVisible", tuneDepot && tuneDepot->isWindowVisible());
     SXSoundbank::storeChangedSoundbanks();
+}
+
+void SXSonopticApplication::closeReWireDevices() {
+    constexpr int32_t ignore = 1;
+    while (!ZKReWireAudioProcessor::closeAllDevices()) {
+        if (runAlertPanel(textOf("ReWire Devices"),
+                          textOf("Before quitting Sonoptic you should close all ReWire panel applications."),
+                          textOf("Retry"), textOf("Ignore")) == ignore)
+            return;
+    }
 }
 
 // -- Audio devices

@@ -27,7 +27,11 @@ bool isPointerAtWork() {
 
 // -- Position
 
-double SXSonopticApplication::getCurrentPosition() const { return _songClock.getHeardTime(); }
+double SXSonopticApplication::getCurrentPosition() const {
+    if (_currentArrangement && !getTimeManager()->isPlaying())
+        return _currentArrangement->getArrCurrentPos();
+    return _songClock.getHeardTime();
+}
 
 void SXSonopticApplication::setCurrentPosition(double time) { setCurrentPositionAndScroll(time, false); }
 
@@ -247,6 +251,10 @@ ZKList* SXSonopticApplication::getMidiOutputNames() {
     for (ZKMidiPort* port : ZKEach<ZKMidiPort>(ZKMidiPort::getOutputPorts()))
         names->addObject(port->getName());
     return names.autorelease();
+}
+
+ZKList* SXSonopticApplication::getMidiReWireDeviceNames() {
+    return ZKReWireAudioProcessor::updateAllMidiChannelNames();
 }
 
 ZKList* SXSonopticApplication::getTimeMap() { return _tempoRecording.lastAppliedBeats; }

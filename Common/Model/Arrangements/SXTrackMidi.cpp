@@ -16,6 +16,8 @@ ZKMidiComponent* findChosenOutput(const SXMelody& melody) {
         return SXModelServices::get()->getMidiOutput(name);
     if (const ZKAudioMixerTrack* instrumentTrack = melody.getMidiSendInstrumentTrack())
         return instrumentTrack->getMidiQueue();
+    if (ZKString* name = melody.getMidiSendReWireIdentifier())
+        return SXModelServices::get()->getReWireMidiOutput(name);
     return nullptr;
 }
 

@@ -13,6 +13,7 @@ protected:
 
 TEST_F(SXSonopticApplicationTransportTest, PlaysFromThePositionOn) {
     application->setCurrentPosition(1);
+    EXPECT_EQ(application->getCurrentPosition(), 1);
     perform("SXTogglePlayingAction");
     ASSERT_TRUE(timeManager->isPlaying());
     device->render(0.5);

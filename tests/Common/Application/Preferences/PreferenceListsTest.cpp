@@ -9,6 +9,7 @@
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
+#include "tests/ZKUserInterface/FindView.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -16,16 +17,6 @@
 using namespace testing;
 
 namespace {
-
-template <class T>
-T* findView(ZKView* view) {
-    if (auto* found = ZKCast<T>(view))
-        return found;
-    for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
-        if (T* below = findView<T>(subview))
-            return below;
-    return nullptr;
-}
 
 /// A page of the preferences in a panel of its own.
 class PreferenceListsTest : public Test, protected SampleProgram {
