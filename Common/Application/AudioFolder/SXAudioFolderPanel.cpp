@@ -120,15 +120,26 @@ ZKRef<ZKList> SXAudioFolderPanel::getSelectedUnusedFiles() {
     return files;
 }
 
+namespace {
+
+/// The pool knows most libraries by name, so that each drawing of the list need not read them.
+SXSoundbank* findSoundbank(ZKFilePath* path) {
+    ZKString* identifier = SXSourceWavePool::getSharedPool()->getFileArchiveIdentifierForPath(path);
+    if (SXSoundbank* soundbank = SXSoundbank::getSoundbankWithIdentifier(identifier))
+        return soundbank;
+    return SXSoundbank::getSoundbankForFilePath(ZKCast<ZKFileArchiveFilePath>(path)->getFileArchive()->getFilePath());
+}
+
+} // namespace
+
 ZKObject* SXAudioFolderPanel::displayGroupValueForKeyPathOfObject(ZKDisplayGroup* group, ZKObject* object,
                                                                   ZKString* keyPath) {
     auto* path = ZKCast<ZKFilePath>(object);
     if (path && keyPath->isEqualToCString("isUsed"))
         return ZKLocalizedString(isUsed(path) ? "used" : "not used", "AudioFolder");
-    const auto* archivePath = ZKCast<ZKFileArchiveFilePath>(object);
-    if (!archivePath || !keyPath->isEqualToCString("directory.posixPath"))
+    if (!ZKCast<ZKFileArchiveFilePath>(object) || !keyPath->isEqualToCString("directory.posixPath"))
         return nullptr;
-    SXSoundbank* soundbank = SXSoundbank::getSoundbankForFilePath(archivePath->getFileArchive()->getFilePath());
+    SXSoundbank* soundbank = findSoundbank(path);
     if (!soundbank || !soundbank->getTitle())
         return nullptr;
     ZKFilePath* folder = path->getDirectory();
