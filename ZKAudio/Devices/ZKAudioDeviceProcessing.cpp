@@ -3,6 +3,7 @@
 #include "ZKAudio/Processing/ZKDriverPool.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/Runtime/ZKThread.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
@@ -30,6 +31,17 @@ float measureLoad(double startTime) {
     if (previousEnd != 0)
         lastLoad = static_cast<float>((now - startTime) / (now - previousEnd));
     return lastLoad;
+}
+
+// Null for one that is none of the system's own.
+ZKException* getCaughtException() {
+    try {
+        throw;
+    } catch (ZKException* exception) {
+        return exception;
+    } catch (...) {
+        return nullptr;
+    }
 }
 
 void silence(const ZKAudioChannels& buffers, int32_t channelCount, int32_t frames) {
@@ -129,11 +141,15 @@ void ZKAudioDevice::silenceOutput() { silence(_deviceOutputBuffers, _outputChann
 
 // The buffer is lost, but the next one is processed as usual.
 void ZKAudioDevice::recoverFromException() {
+    ZKException* exception = getCaughtException();
     silenceOutput();
     try {
         ZKAudioTimeManager::getDefaultTimeManager()->endBuffer();
+        const ZKRef<ZKDictionary> info = ZKNew<ZKDictionary>();
+        if (exception)
+            info->setObjectForKey(exception, "exception"_zk);
         ZKNotificationCenter::getDistributedCenter()->postNotification(
-            "ZKAudioDeviceProcessingExceptionNotification"_zk, this, ZKNew<ZKDictionary>());
+            "ZKAudioDeviceProcessingExceptionNotification"_zk, this, info);
     } catch (...) {
     }
 }

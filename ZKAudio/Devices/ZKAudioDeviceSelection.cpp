@@ -1,3 +1,4 @@
+#include "ZKAudio/Devices/Clients/ZKAudioClientChoice.h"
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Devices/ZKAudioDeviceDialogs.h"
 #include "ZKAudio/Devices/ZKAudioNullDevice.h"
@@ -62,6 +63,12 @@ ZKPublished<ZKRef<ZKAudioDevice>>::Reader ZKAudioDevice::readDefaultDevice() noe
 ZKAudioDevice* ZKAudioDevice::getDefaultDevice() {
     if (ZKAudioDevice* device = getCurrentDefaultDevice())
         return device;
+    if (const ZKRef<ZKAudioDevice> client = ZKAudioClientChoice::chooseDevice()) {
+        defaultDevice.set(client);
+        client->open(); // the host knows the rest
+        if (client->isOpen())
+            return client;
+    }
     defaultDevice.set(openPreferredDevice());
     if (ZKAudioDevice* device = getCurrentDefaultDevice())
         return device;

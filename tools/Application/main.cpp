@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXProgram.h"
 #include "Platform/Shell.h"
 #include "Platform/UserInterface/WindowSystem.h"
+#include "ZKAudio/Devices/Clients/ZKAudioClientChoice.h"
 #include "ZKAudio/Sound/ZKSoundFileOutput.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -47,6 +48,10 @@ int main(int argumentCount, char** arguments) {
     }
     std::vector<std::string> files;
     for (int index = 1; index < argumentCount; ++index) {
+        if (std::string_view(arguments[index]) == "/dde") {
+            ZKAudioClientChoice::setStartedByHost(true);
+            continue;
+        }
         files.push_back(std::filesystem::absolute(arguments[index]));
         if (!std::filesystem::exists(files.back())) {
             std::cerr << "There is no file " << files.back() << ".\n";

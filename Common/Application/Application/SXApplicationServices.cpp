@@ -33,11 +33,13 @@ ZKProgressPanel* getProgressPanel() { return ZKProgressPanel::getSharedProgressP
 SXApplicationServices::SXApplicationServices(SXSonopticApplication& application)
     : _application(application), _pasteboard(std::make_unique<GeneralPasteboard>()) {
     install(this);
-    installDialogs(this);
+    ZKAudioDeviceDialogs::installDialogs(this);
+    ZKAudioClientDialogs::installDialogs(this);
 }
 
 SXApplicationServices::~SXApplicationServices() {
-    installDialogs(nullptr);
+    ZKAudioClientDialogs::installDialogs(nullptr);
+    ZKAudioDeviceDialogs::installDialogs(nullptr);
     install(nullptr);
 }
 
@@ -52,6 +54,8 @@ int32_t SXApplicationServices::ask(ZKString* title, ZKString* message, ZKList* b
 }
 
 void SXApplicationServices::runAlert(ZKString* title, ZKString* message) { _application.runAlertPanel(title, message); }
+
+ZKString* SXApplicationServices::getApplicationTitle() { return _application.getTitle(); }
 
 ZKList* SXApplicationServices::chooseFiles(ZKList* fileTypes) {
     ZKList* files = _application.runOpenPanel(nullptr, fileTypes, false, true);

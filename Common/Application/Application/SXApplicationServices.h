@@ -2,6 +2,7 @@
 
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
+#include "ZKAudio/Devices/Clients/ZKAudioClientChoice.h"
 #include "ZKAudio/Devices/ZKAudioDeviceDialogs.h"
 
 #include <memory>
@@ -10,7 +11,7 @@ class SXSonopticApplication;
 
 /// Answers what the model asks, and tells what becomes of audio devices, in the windows of the editing application. It
 /// is in use while it lives.
-class SXApplicationServices : public SXModelServices, public ZKAudioDeviceDialogs {
+class SXApplicationServices : public SXModelServices, public ZKAudioDeviceDialogs, public ZKAudioClientDialogs {
 public:
     explicit SXApplicationServices(SXSonopticApplication& application);
     ~SXApplicationServices() override;
@@ -38,6 +39,7 @@ public:
     float getTestValue(int32_t index) override;
 
     void runAlert(ZKString* title, ZKString* message) override;
+    ZKString* getApplicationTitle() override;
 
 private:
     SXSonopticApplication& _application;

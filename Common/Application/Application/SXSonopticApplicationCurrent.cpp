@@ -13,6 +13,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -186,14 +187,14 @@ void SXSonopticApplication::setMixerAudioDevice(ZKAudioMixer* mixer) {
 }
 
 void SXSonopticApplication::updateDeviceDocument() {
-    if (ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() != ZKAudioTimeManager::BridgeClient)
-        return;
-    ZKAudioHostTransport* host = ZKAudioDevice::getDefaultDevice()->getHostTransport();
+    auto* host = ZKCast<ZKAudioClientDevice>(ZKAudioDevice::getDefaultDevice());
     if (!host)
         return;
-    host->showDocument(getCurrentDocument() ? getCurrentDocument()->getFilePath() : nullptr);
-    if (getCurrentDocument())
-        host->showTracks(getCurrentAudioMixer());
+    SXArrangementDocument* document = getCurrentDocument();
+    if (!document)
+        return host->showNoDocument();
+    host->showDocument(document->getFilePath());
+    host->showTracks(getCurrentAudioMixer());
 }
 
 // -- Bringing windows to the front

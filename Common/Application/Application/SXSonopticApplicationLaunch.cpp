@@ -7,6 +7,7 @@
 #include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Preferences/SXActions.h"
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
+#include "Common/Application/Preferences/SXRecordingDirectory.h"
 #include "Common/Application/Preferences/SXSetupAssistant.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
@@ -16,6 +17,7 @@
 #include "Common/Model/Preferences/SXPreferences.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "ZKAudio/Devices/Clients/ZKReWire2AudioDevice.h"
 #include "ZKAudio/Sound/ZKAudioRegisterClasses.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -28,6 +30,16 @@
 namespace {
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
+
+// A host may record into tracks at any moment, and asks nobody.
+void requireRecordingDirectory(ZKApplication* application) {
+    if (SXHasRecordingDirectory() || SXChooseRecordingDirectory())
+        return;
+    application->runAlertPanel(application->getTitle(),
+                               textOf("To use the SonopticBridge you have to set the this folder."));
+    if (!SXChooseRecordingDirectory())
+        application->terminate();
+}
 
 ZKNotificationCenter* getNotificationCenter() { return ZKNotificationCenter::getDefaultCenter(); }
 
@@ -132,6 +144,9 @@ void SXSonopticApplication::setUpTransport() {
 }
 
 void SXSonopticApplication::checkHardware() {
+    ZKReWire2AudioDevice::setChannelCount(8);
+    ZKAudioClientChoice::setAllowsReWireClient(true);
+    ZKAudioClientChoice::setAllowsBridgeClient(true);
     tellLaunchProgress(textOf("Checking Hardware"), 0.1F);
     ZKAudioRegisterClasses();
 }
@@ -165,7 +180,7 @@ void SXSonopticApplication::setUpMidi() {
 
 // A host brings its own device.
 void SXSonopticApplication::runSetupAssistant() {
-    if (ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() != ZKAudioTimeManager::StandAlone)
+    if (ZKAudioClientChoice::isAnyHostRunning())
         return;
     const ZKRef<SXSetupAssistant> assistant = ZKNew<SXSetupAssistant>();
     assistant->run();
@@ -181,6 +196,8 @@ void SXSonopticApplication::setUpAudioHardware() {
         device->open();
     if (!device->isRunning())
         device->run();
+    if (ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient)
+        requireRecordingDirectory(this);
     updateSync();
 }
 

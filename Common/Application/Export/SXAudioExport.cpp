@@ -2,6 +2,7 @@
 
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -19,17 +20,25 @@ struct SXAudioExport::Analysis {
 
 namespace {
 
-// The device plays nothing while the phrase is rendered without it.
+// The device plays nothing while the phrase is rendered without it. A connection to a host may stay.
 class PausedDevice {
 public:
     explicit PausedDevice(ZKAudioDevice* device)
-        : _device(device), _wasOpen(device->isOpen()), _wasRunning(device->isRunning()) {
+        : _device(device), _client(ZKCast<ZKAudioClientDevice>(device)),
+          _isSuspended(_client && _client->suspendProcessing()), _wasOpen(device->isOpen()),
+          _wasRunning(device->isRunning()) {
+        if (_isSuspended)
+            return;
         if (_wasRunning)
             _device->stop();
         if (_wasOpen)
             _device->close();
     }
     ~PausedDevice() {
+        if (_isSuspended) {
+            _client->resumeProcessing();
+            return;
+        }
         if (_wasOpen)
             _device->open();
         if (_wasRunning && _device->isOpen())
@@ -41,6 +50,8 @@ public:
 
 private:
     ZKRef<ZKAudioDevice> _device;
+    ZKAudioClientDevice* _client; ///< the same, if it is one
+    bool _isSuspended;
     bool _wasOpen;
     bool _wasRunning;
 };

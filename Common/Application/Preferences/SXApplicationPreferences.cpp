@@ -4,6 +4,8 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/Devices/Clients/ZKBridgeAudioDevice.h"
+#include "ZKAudio/Devices/Clients/ZKReWire2AudioDevice.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
@@ -71,7 +73,31 @@ void SXApplicationPreferences::applyUndoLevels() {
     ZKUndoManager::setDefaultLevelsOfUndo(getPreferences()->getIntForKey("SXMaximumUndoLevels"_zk));
 }
 
+void SXApplicationPreferences::updatePlaybackStartMode() {
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    const bool queuesStarts = ZKAudioTimeManager::getDefaultTimeManager()->getPreferenceFlag();
+    const bool isWanted = getPreferences()->getBoolForKey("SXEnableToStartPlaybackInRenderThread"_zk) &&
+                          ZKCast<ZKReWire2AudioDevice>(ZKAudioDevice::getDefaultDevice());
+    if (application && isWanted && queuesStarts)
+        application->enterHostSyncedPlayback();
+    if (application && !isWanted && !queuesStarts)
+        application->leaveHostSyncedPlayback();
+}
+
+void SXApplicationPreferences::applyHostLatency() {
+    const float milliseconds = getPreferences()->getFloatForKey("SXHostLatencyOption"_zk);
+    ZKReWire2AudioDevice::setExtraLatency(milliseconds);
+    ZKBridgeAudioDevice::setExtraLatency(milliseconds);
+}
+
 // -- Reactions to changes
+
+void SXApplicationPreferences::applyLocalPlayback() {
+    ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
+    if (transport->isPlaying() && transport->isIdle())
+        transport->stop();
+    ZKBridgeAudioDevice::setPlaysLocally(getPreferences()->getBoolForKey("SXAutoswitchHardwareDeviceEnabled"_zk));
+}
 
 void SXApplicationPreferences::languageDidChange() {
     auto* name = ZKCast<ZKString>(getPreferences()->getObjectForKey("ZKPreferredLocaleLanguage"_zk));
@@ -146,6 +172,7 @@ const SXApplicationPreferences::Reaction SXApplicationPreferences::reactions[] =
     {"ZKDirectSoundBufferCount", &SXApplicationPreferences::tellToRestart},
     {"ZKDirectSoundUseNoficiations", &SXApplicationPreferences::tellToRestart},
     {"SXAudioCacheDuration", &SXApplicationPreferences::applyAudioCacheDuration},
+    {"SXEnableToStartPlaybackInRenderThread", &SXApplicationPreferences::updatePlaybackStartMode},
     {"SXAppearanceStyle", &SXApplicationPreferences::applyAppearanceStyle},
     {"SXAudioDeviceSampleRate", &SXApplicationPreferences::applySampleRate},
     {"SXAudioDeviceBufferSize", &SXApplicationPreferences::applyBufferSize},
@@ -153,6 +180,8 @@ const SXApplicationPreferences::Reaction SXApplicationPreferences::reactions[] =
     {"SXEnableRealtimeToolTips", &SXApplicationPreferences::applyToolTips},
     {"SXFollowModeNumber", &SXApplicationPreferences::applyFollowMode},
     {"SXMidiOctaveToNamedOctaveDifference", &SXApplicationPreferences::applyOctaveNames},
+    {"SXAutoswitchHardwareDeviceEnabled", &SXApplicationPreferences::applyLocalPlayback},
+    {"SXHostLatencyOption", &SXApplicationPreferences::applyHostLatency},
 };
 
 void SXApplicationPreferences::handleNotification(ZKNotification* notification) {

@@ -2,6 +2,8 @@
 
 #include "Common/Model/Preferences/SXPreferences.h"
 
+class SXPreferencePage;
+class ZKAudioDevice;
 class ZKNotification;
 class ZKPopUpPrefCtrl;
 class ZKPreferencesPanel;
@@ -25,8 +27,13 @@ public:
     void applyFollowMode();
     void applyOctaveNames();
     void applyUndoLevels();
+    /// A ReWire2 host may find all sounds in memory, and so start faster.
+    void updatePlaybackStartMode();
+    void applyHostLatency();
 
 private:
+    void addHostPage(ZKPreferencesPanel* panel, ZKAudioDevice* device);
+    void addHostLatencyController(SXPreferencePage& page);
     void addSoundPages(ZKPreferencesPanel* panel);
     void addAppearancePage(ZKPreferencesPanel* panel);
     void addNewArrangementsPage(ZKPreferencesPanel* panel);
@@ -42,6 +49,7 @@ private:
     void applySampleRate();
     void applyBufferSize();
     void updateSynchronisation();
+    void applyLocalPlayback();
     void tellToRestart();
 
     struct Reaction;

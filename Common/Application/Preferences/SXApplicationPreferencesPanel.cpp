@@ -4,13 +4,19 @@
 #include "Common/Application/Preferences/SXDetectParametersPrefCtrl.h"
 #include "Common/Application/Preferences/SXPreferencePage.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "ZKAudio/Devices/Clients/ZKBridgeAudioDevice.h"
+#include "ZKAudio/Devices/Clients/ZKReWire2AudioDevice.h"
+#include "ZKAudio/Devices/Clients/ZKReWireAudioDevice.h"
+#include "ZKAudio/Devices/Clients/ZKVstPipeAudioDevice.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiDevicesPrefCtrl.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiPortPrefCtrl.h"
+#include "ZKAudio/UserInterface/ZKAudioClientDevicePrefCtrl.h"
 #include "ZKAudio/UserInterface/ZKAudioDevicePrefCtrl.h"
 #include "ZKAudio/UserInterface/ZKAudioPlugInPrefCtrl.h"
 #include "ZKAudio/UserInterface/ZKAudioSampleFormatFormatter.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controllers/ZKFloatPrefCtrl.h"
 #include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controllers/ZKShortCutPrefCtrl.h"
@@ -76,9 +82,46 @@ void SXApplicationPreferences::buildPreferencePanel() {
     applyAudioCacheDuration();
 }
 
+// A host that leads has its own page.
+void SXApplicationPreferences::addHostPage(ZKPreferencesPanel* panel, ZKAudioDevice* device) {
+    const bool isBridge = ZKCast<ZKBridgeAudioDevice>(device);
+    SXPreferencePage page(panel, isBridge ? "Bridge" : "ReWire");
+    page.addSwitch("Fast Playback Start (loads audio file into RAM)", "SXEnableToStartPlaybackInRenderThread"_zk,
+                   yes());
+    if (isBridge) {
+        page.addSwitch("Use hardware when playing back asynchronously.", "SXAutoswitchHardwareDeviceEnabled"_zk,
+                       nullptr);
+        applyLocalPlayback();
+    } else {
+        page.addSwitch("Opening files takes tempo from ReWire host.", "SXOpeningFilesTakesTempoFromReWireHost"_zk,
+                       yes());
+    }
+    addHostLatencyController(page);
+    updatePlaybackStartMode();
+}
+
+void SXApplicationPreferences::addHostLatencyController(SXPreferencePage& page) {
+    const ZKRef<ZKNumberFormatter> milliseconds = createFormatter(textOf("ms")->getCString(), 0);
+    milliseconds->setMinValue(0);
+    milliseconds->setMaxValue(2000);
+    const ZKRef<ZKFloatPrefCtrl> latency = ZKNew<ZKFloatPrefCtrl>();
+    latency->setFormatter(milliseconds);
+    latency->setShowsTextField(true);
+    latency->setShowsSlider(true);
+    page.addRow(latency, "Host latency:", "SXHostLatencyOption"_zk, ZKNumber::createWithFloat(0));
+    applyHostLatency();
+}
+
 void SXApplicationPreferences::addSoundPages(ZKPreferencesPanel* panel) {
+    ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
+    const bool isLedByPort = ZKCast<ZKReWire2AudioDevice>(device) || ZKCast<ZKBridgeAudioDevice>(device);
+    if (isLedByPort)
+        addHostPage(panel, device);
     SXPreferencePage hardware(panel, "Hardware");
-    hardware.add(ZKNew<ZKAudioDevicePrefCtrl>());
+    if (ZKCast<ZKReWireAudioDevice>(device) || ZKCast<ZKVstPipeAudioDevice>(device))
+        hardware.add(ZKNew<ZKAudioClientDevicePrefCtrl>());
+    else if (!isLedByPort)
+        hardware.add(ZKNew<ZKAudioDevicePrefCtrl>());
     ZKList* durations = listOfInts({5, 10, 15, 20});
     durations->insertObjectAtIndex(ZKNumber::createWithFloat(2.5F), 0);
     const ZKRef<ZKNumberFormatter> seconds = createFormatter("sec", 1);

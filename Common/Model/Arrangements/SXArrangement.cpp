@@ -7,6 +7,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -172,11 +173,26 @@ void SXArrangement::handleNotification(ZKNotification* notification) {
     Inherited::handleNotification(notification);
 }
 
+namespace {
+
+// A host may show the tracks as its own.
+void showTracksInHost(ZKAudioMixer* mixer, ZKModelObjectChangeKind* kind) {
+    auto* host = ZKCast<ZKAudioClientDevice>(mixer->getDevice());
+    if (host && kind == ZKAudioMixer::getTracksChangeKind())
+        host->showTrackCount(mixer);
+    if (host && kind == ZKAudioMixerTrack::getTitleChangeKind())
+        host->showTracks(mixer);
+}
+
+} // namespace
+
 void SXArrangement::observedObjectDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind) {
     if (sender == _timeTrack) {
         _timeTrackChangedDuringUndo = true;
         _playParameters->baseTempo = _timeTrack->getFirstBarPosition()->getTempo();
     }
+    if (sender == _audioMixer)
+        showTracksInHost(_audioMixer, kind);
     if (sender == _audioMixer && kind == ZKAudioMixer::getTracksChangeKind())
         forgetRemovedInstrumentTracks();
     Inherited::observedObjectDidChange(sender, kind);

@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -94,6 +95,26 @@ TEST_F(SXProgramTest, AsksForAnAudioDeviceAtItsFirstStart) {
     EXPECT_EQ(getSetting("ZKDefaultAudioDeviceName"), "DirectX");
     EXPECT_EQ(getSetting("SXSetupAssistantShouldBeSkipped"), "YES");
     EXPECT_TRUE(ZKAudioDevice::getDefaultDevice()->isRunning());
+}
+
+// A panel of another application is there, and the user wants to play into it.
+TEST_F(SXProgramTest, PlaysIntoAnotherApplication) {
+    setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1);
+    set("SXSetupAssistantShouldBeSkipped", nullptr); // it has nothing to offer now
+    const ZKProcessBridge panel(true, 'r' | 'w' << 8 | 't' << 16 | 'x' << 24);
+    desktop.later([this] { pressButton(desktop, "ReWire"); });
+    launch();
+    ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
+    EXPECT_EQ(device->getClassDescription()->getClassname()->getUTF8String(), "ZKReWireAudioDevice");
+    EXPECT_TRUE(device->isRunning());
+    EXPECT_EQ(ZKAudioTimeManager::getDefaultTimeManager()->getDevice(), device);
+    EXPECT_EQ(ZKAudioTimeManager::getDefaultTimeManager()->getClientMode(), ZKAudioTimeManager::ReWireClient);
+    ZKPreferencesPanel* preferences = ZKPreferencesPanel::getSharedPreferencesPanel();
+    preferences->showPanel();
+    EXPECT_TRUE(findViewWithTitle<ZKButton>(preferences->getWindow()->getRootView(), "Reconnect"));
+    preferences->closeWindow();
+    program = nullptr;
+    device->close();
 }
 
 TEST_F(SXProgramTest, EndsWithItsLastWindow) {
