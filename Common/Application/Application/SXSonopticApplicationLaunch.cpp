@@ -86,8 +86,10 @@ void SXSonopticApplication::shutDown() {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     if (timeManager->isPlaying())
         timeManager->stopPlaying();
-    if (ZKAudioDevice* device = ZKAudioDevice::getCurrentDefaultDevice(); device && device->isRunning())
+    if (ZKAudioDevice* device = ZKAudioDevice::getCurrentDefaultDevice()) {
         device->stop();
+        device->close(); // a host gets no answer any more
+    }
     timeManager->setDelegate(nullptr);
     SXTransportServices::install(nullptr);
     _panels = nullptr;

@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 
 #include <map>
+#include <thread>
 
 using namespace testing;
 
@@ -114,7 +115,51 @@ TEST_F(SXProgramTest, PlaysIntoAnotherApplication) {
     EXPECT_TRUE(findViewWithTitle<ZKButton>(preferences->getWindow()->getRootView(), "Reconnect"));
     preferences->closeWindow();
     program = nullptr;
-    device->close();
+    EXPECT_FALSE(device->isOpen());
+}
+
+/// A panel that says where it stands when it is asked.
+class LeadingPanel {
+public:
+    LeadingPanel() : _port(ZKMessagePort::createServerPort("ZKReWire2AudioDeviceHost8_0"_zk, answer, 64, 5, nullptr)) {}
+    ~LeadingPanel() { _teller.join(); }
+
+private:
+    static ZKData* answer(ZKMessagePort*, ZKData* request) {
+        if (ZKLockedBytes(request).data()[0] == 32)
+            _teller = std::thread([] { ZKEnter(tellPosition); });
+        return nullptr;
+    }
+    static void tellPosition() {
+        const uint8_t position[64] = {5, 0, 0, 0, 2};
+        ZKMessagePort::connectToPort("ZKReWire2AudioDeviceClient8"_zk)
+            ->sendMessage(ZKData::createWithBytes(position, sizeof position), 10);
+    }
+
+    inline static std::thread _teller;
+    ZKRef<ZKMessagePort> _port;
+};
+
+TEST_F(SXProgramTest, LetsAnotherApplicationLead) {
+    setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1);
+    const LeadingPanel panel;
+    desktop.later([this] { pressButton(desktop, "ReWire"); });
+    launch();
+    EXPECT_EQ(ZKAudioTimeManager::getDefaultTimeManager()->getClientMode(), ZKAudioTimeManager::ReWire2Client);
+    // Its sounds are in memory, so that they start with the host.
+    EXPECT_FALSE(ZKAudioTimeManager::getDefaultTimeManager()->getPreferenceFlag());
+    set("SXHostLatencyOption", ZKNumber::createWithFloat(100));
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_NEAR(ZKAudioDevice::getDefaultDevice()->getOutputLatency(), 0.1, 1e-6);
+
+    ZKPreferencesPanel* preferences = ZKPreferencesPanel::getSharedPreferencesPanel();
+    preferences->showPanel();
+    preferences->selectGroupWithTitle("ReWire"_zk);
+    preferences->getWindow()->displayIfNeeded();
+    keepPicture(preferences->getWindow()->getRootView()->getPlatformWindow()->picture(), "preferences-rewire");
+    EXPECT_TRUE(findViewWithTitle<ZKButton>(preferences->getWindow()->getRootView(),
+                                            "Opening files takes tempo from ReWire host."));
+    preferences->closeWindow();
 }
 
 TEST_F(SXProgramTest, EndsWithItsLastWindow) {
