@@ -5,7 +5,7 @@
 #include <gmock/gmock.h>
 #include <thread>
 
-namespace {
+namespace bridge {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -238,4 +238,4 @@ TEST_F(ZKBridgeAudioDeviceTest, LetsDamagedMessagesPass) {
     EXPECT_FALSE(transport->isPlaying());
 }
 
-} // namespace
+} // namespace bridge

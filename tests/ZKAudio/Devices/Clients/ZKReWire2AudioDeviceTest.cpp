@@ -6,7 +6,7 @@
 #include <gmock/gmock.h>
 #include <thread>
 
-namespace {
+namespace reWire2 {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -195,4 +195,4 @@ TEST_F(ZKReWire2AudioDeviceTest, FindsAHostThatWasStartedAnew) {
     EXPECT_EQ(host->takeRequests().size(), 1u);
 }
 
-} // namespace
+} // namespace reWire2

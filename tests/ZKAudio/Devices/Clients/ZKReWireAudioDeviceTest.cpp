@@ -5,7 +5,7 @@
 
 #include <gmock/gmock.h>
 
-namespace {
+namespace reWire {
 
 using testing::ElementsAre;
 
@@ -203,8 +203,11 @@ TEST_F(ZKReWireAudioDeviceTest, OutlivesItsHost) {
     EXPECT_FALSE(ZKReWireAudioDevice::isHostRunning());
 
     SampleStreamHost next("rwrx", "rwtx");
-    EXPECT_TRUE(next.send(Render, makeRender(0, true)));
-    EXPECT_EQ(next.receive(Audio).word(16), 4u);
+    EXPECT_TRUE(next.send(Render, makeRender(0, true).set(64, 0xCCCCu)));
+    SampleMessage sound = next.receive(Audio);
+    while (sound.length() > 0 && sound.word(20) != 0xCCCC) // which the first host has left behind
+        sound = next.receive(Audio);
+    EXPECT_EQ(sound.word(16), 4u);
     const double start = ZKGetTime();
     device->stop();
     device->close();
@@ -228,4 +231,4 @@ TEST_F(ZKReWireAudioDeviceTest, HasTheBufferSizeThatTheUserChooses) {
     EXPECT_THROW(device->open(), ZKException*);
 }
 
-} // namespace
+} // namespace reWire

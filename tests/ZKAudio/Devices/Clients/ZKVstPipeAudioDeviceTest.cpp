@@ -5,7 +5,7 @@
 
 #include <gmock/gmock.h>
 
-namespace {
+namespace vstPipe {
 
 using testing::ElementsAre;
 
@@ -154,4 +154,4 @@ TEST_F(ZKVstPipeAudioDeviceTest, DropsRequestsForSoundThatAHostWantsNoMore) {
     EXPECT_EQ(waiting.size(), 1u);
 }
 
-} // namespace
+} // namespace vstPipe
