@@ -4,6 +4,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/System/ZKPreferences.h"
@@ -56,14 +57,16 @@ bool ZKSoundFile::isReadableFile(ZKFilePath* path) {
 
     if (!path)
         return false;
+    // A text that is not there is found missing at once, however many there are.
+    ZKObject* key = ZKCast<ZKWindowsFilePath>(path) ? static_cast<ZKObject*>(path->getPosixPath()) : path;
     const std::lock_guard guard(lock);
-    if (ZKNumber* answer = answers->getObjectForKey<ZKNumber>(path))
+    if (ZKNumber* answer = answers->getObjectForKey<ZKNumber>(key))
         return answer->getBoolValue();
     const bool isDirectory = path->isDirectory();
     if (!isDirectory && !readsAllFileTypes() && !hasReadableType(path))
         return false;
     const bool isReadable = !isDirectory && canOpen(path);
-    answers->setObjectForKey(ZKNumber::createWithBool(isReadable), path);
+    answers->setObjectForKey(ZKNumber::createWithBool(isReadable), key);
     return isReadable;
 }
 
