@@ -46,7 +46,7 @@ void ZKAudioMixerPicture::receiveInput(float* const* inputs, int32_t channelCoun
                 pair[1] = channel + 1 < channelCount ? inputs[channel + 1] : getSilentChannel(frames);
             track.receiveInput(pair, frames);
             if (isRecorded)
-                track.recordInput(pair, frames, songTime.has_value());
+                track.recordInput(pair, frames, sampleRate, songTime.has_value());
         }
 }
 

@@ -37,14 +37,26 @@ void ZKAudioMixerRecording::begin(const ZKAudioTimeStamp* timeStamp) noexcept {
     _hasBegun.store(true, std::memory_order_release);
 }
 
-void ZKAudioMixerRecording::beginNow() noexcept {
+void ZKAudioMixerRecording::beginNow(double duration) noexcept {
     if (_hasBegun.load(std::memory_order_relaxed))
         return;
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
-    if (const ZKAudioTimeStamp* source = timeManager->getStartReferenceSource())
-        return begin(source);
-    _isStartEstimated.store(true, std::memory_order_relaxed);
-    begin(timeManager->getTimeStamp());
+    const ZKAudioTimeStamp* buffer = timeManager->getTimeStamp();
+    const ZKAudioTimeStamp* source = timeManager->getStartReferenceSource();
+    if (!source) {
+        _isStartEstimated.store(true, std::memory_order_relaxed);
+        return begin(buffer);
+    }
+    // What has just come in was played to what was heard then, not to what this buffer plays. The place in the song is
+    // taken now, since the clocks of card and machine drift apart.
+    _start->setFromTimeStamp(source);
+    if (source->isSystemTimeValid() && !source->isSongTimeValid() && buffer && buffer->isSystemTimeValid() &&
+        buffer->isSongTimeValid()) {
+        const double speed = timeManager->getReferenceTime() / duration;
+        const double delay = buffer->getSystemTime() - source->getSystemTime();
+        _start->setSongTime(buffer->getSongTime() - delay * speed);
+    }
+    _hasBegun.store(true, std::memory_order_release);
 }
 
 // -- Editing side

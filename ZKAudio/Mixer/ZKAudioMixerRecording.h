@@ -23,8 +23,8 @@ public:
     void write(float* const* channels, int32_t frames);
     /// The recording begins at this time, unless it has begun already.
     void begin(const ZKAudioTimeStamp* timeStamp) noexcept;
-    /// The same for the buffer of the shared transport.
-    void beginNow() noexcept;
+    /// The same for input that comes with the buffer of the shared transport. The buffer lasts so many seconds.
+    void beginNow(double duration) noexcept;
     /// Tells the log, when the recording ends, that the punch range was unknown for a while.
     void missSongTime() noexcept { _missedSongTime.store(true, std::memory_order_relaxed); }
 

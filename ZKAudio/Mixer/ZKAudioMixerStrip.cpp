@@ -29,12 +29,13 @@ void ZKAudioMixerStrip::receiveInput(float* const* inputs, int32_t frames) const
     signal->hasInput = true;
 }
 
-void ZKAudioMixerStrip::recordInput(float* const* inputs, int32_t frames, bool isSongTimeKnown) const {
+void ZKAudioMixerStrip::recordInput(float* const* inputs, int32_t frames, double sampleRate,
+                                    bool isSongTimeKnown) const {
     if (!inputRecording)
         return;
     if (!isSongTimeKnown)
         inputRecording->missSongTime();
-    inputRecording->beginNow();
+    inputRecording->beginNow(frames / sampleRate);
     inputRecording->write(inputs, frames);
 }
 

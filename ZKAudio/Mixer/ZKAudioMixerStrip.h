@@ -88,7 +88,7 @@ public:
     bool isRecordingFromInputChannel(int32_t channel) const { return isArmed && firstInput == channel; }
     /// Takes the device's input for the next buffer: a pair of channels, which may be the same one twice.
     void receiveInput(float* const* inputs, int32_t frames) const;
-    void recordInput(float* const* inputs, int32_t frames, bool isSongTimeKnown) const;
+    void recordInput(float* const* inputs, int32_t frames, double sampleRate, bool isSongTimeKnown) const;
 
     /// Plays the source and lets it pass the effects.
     void process(const ZKAudioMixerBuffer& buffer) const;

@@ -1,7 +1,10 @@
 #include "ZKAudio/Sound/ZKAudioRegisterClasses.h"
 
 #include "Platform/Sound/MachineMidi.h"
+#include "ZKAudio/Devices/ZKAudioDeviceDialogs.h"
+#include "ZKAudio/Sound/ZKAudioASIODevice.h"
 #include "ZKAudio/Sound/ZKDirectSoundDevice.h"
+#include "ZKFoundation/ZKFoundation.h"
 
 #include <utility>
 
@@ -10,5 +13,10 @@ void ZKAudioRegisterClasses() {
     if (std::exchange(isDone, true))
         return;
     ZKAudioDevice::registerDevice(ZKNew<ZKDirectSoundDevice>());
+    for (ZKString* name : ZKEach<ZKString>(ZKAudioASIODevice::getInstalledDriverNames()))
+        ZKAudioDevice::registerDevice(ZKAudioASIODevice::createWithDriverName(name));
+    if (!ZKPreferences::getDefaultPreferences())
+        ZKAudioDeviceDialogs::getCurrentDialogs().runAlert("ASIO"_zk,
+                                                           ZKLocalizedString("Preferences not loaded", "Audio"));
     platform::useMachineMidi();
 }

@@ -150,6 +150,7 @@ void SXSonopticApplication::checkHardware() {
     ZKAudioClientChoice::setAllowsReWireClient(true);
     ZKAudioClientChoice::setAllowsBridgeClient(true);
     tellLaunchProgress(textOf("Checking Hardware"), 0.1F);
+    tellLaunchProgress("Searching for ASIO Hardware"_zk);
     ZKAudioRegisterClasses();
 }
 

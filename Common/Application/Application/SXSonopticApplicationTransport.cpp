@@ -29,8 +29,10 @@ void invalidate(ZKRef<ZKTimer>& timer) {
 void SXSonopticApplication::startPlaying() { startTransport(); }
 
 void SXSonopticApplication::startTransport() {
-    if (getTimeManager()->isIdle())
-        getTimeManager()->updateSyncMode();
+    if (!getTimeManager()->isIdle())
+        return;
+    resumeAudioDevice();
+    getTimeManager()->updateSyncMode();
 }
 
 void SXSonopticApplication::startPlayingWithMode(int32_t mode) { getTimeManager()->play(mode); }
@@ -222,8 +224,12 @@ bool SXSonopticApplication::prepareForOpening() {
     return true;
 }
 
+// It may have been unplugged, and be back.
 void SXSonopticApplication::resumeAudioDevice() {
-    if (ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice(); !device->isRunning())
+    ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
+    if (!device->isOpen())
+        device->open();
+    if (!device->isRunning())
         device->run();
 }
 

@@ -1,6 +1,7 @@
 #include "Platform/Sound/linux/AlsaMidiSystem.h"
 
 #include "Platform/Sound/MachineMidi.h"
+#include "Platform/Sound/linux/AlsaMessages.h"
 
 #include <algorithm>
 #include <array>
@@ -29,8 +30,6 @@ struct Device {
     std::string name;
     snd_seq_addr_t address;
 };
-
-void ignoreMessage(const char*, int, const char*, int, const char*, ...) {}
 
 std::string nameOf(const char* client, const char* port) {
     return std::string_view(port).starts_with(client) ? port : std::string(client) + ' ' + port;
@@ -208,7 +207,7 @@ private:
 
 AlsaMidiSystem* AlsaMidiSystem::connect() {
     snd_seq_t* sequencer = nullptr;
-    snd_lib_error_set_handler(ignoreMessage); // it would write to the user's screen
+    silenceAlsaMessages();
     if (snd_seq_open(&sequencer, "default", SND_SEQ_OPEN_DUPLEX, 0) < 0)
         return nullptr;
     snd_seq_set_client_name(sequencer, program_invocation_short_name);

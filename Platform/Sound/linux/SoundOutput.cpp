@@ -1,12 +1,10 @@
 #include "Platform/Sound/SoundOutput.h"
 
-#include <alsa/asoundlib.h>
+#include "Platform/Sound/linux/AlsaMessages.h"
 
 namespace platform {
 
 namespace {
-
-void ignoreMessage(const char*, int, const char*, int, const char*, ...) {}
 
 class AlsaOutput final : public SoundOutput {
 public:
@@ -45,7 +43,7 @@ void SoundOutput::replaceWith(Opener opener) { getOpener() = std::move(opener); 
 std::unique_ptr<SoundOutput> SoundOutput::open(const Format& format) {
     if (getOpener())
         return getOpener()(format);
-    snd_lib_error_set_handler(ignoreMessage); // it would write to the user's screen
+    silenceAlsaMessages();
     snd_pcm_t* device = nullptr;
     if (snd_pcm_open(&device, "default", SND_PCM_STREAM_PLAYBACK, 0) < 0)
         return nullptr;

@@ -1,0 +1,132 @@
+#include "Platform/Sound/linux/AlsaSoundCard.h"
+
+#include "Platform/Processes.h"
+
+#include <algorithm>
+#include <cerrno>
+
+namespace platform {
+
+std::unique_ptr<AlsaSoundCard> AlsaSoundCard::open(const AlsaDevice& device, Error& error) {
+    auto card = std::make_unique<AlsaSoundCard>();
+    const int inputError = device.hasInput ? card->_input.open(device, SND_PCM_STREAM_CAPTURE) : 0;
+    const int outputError = device.hasOutput ? card->_output.open(device, SND_PCM_STREAM_PLAYBACK) : 0;
+    // Not every desktop has a microphone.
+    const bool isUsable =
+        device.isOfDesktop ? inputError >= 0 || outputError >= 0 : inputError >= 0 && outputError >= 0;
+    if (isUsable)
+        return card;
+    const int number = inputError < 0 ? inputError : outputError;
+    error = {number, snd_strerror(number)};
+    return nullptr;
+}
+
+AlsaSoundCard::~AlsaSoundCard() {
+    _isEnding = true;
+    if (_thread)
+        _thread.join();
+}
+
+// -- Setting up
+
+std::optional<SoundCard::BufferSizes> AlsaSoundCard::bufferSizes() const {
+    constexpr int usualSize = 512;
+    int minimum = 1;
+    int maximum = 8192;
+    for (const AlsaStream* stream : {&_input, &_output})
+        if (stream->isOpen()) {
+            minimum = std::max(minimum, stream->smallestBuffer());
+            maximum = std::min(maximum, stream->greatestBuffer());
+        }
+    if (minimum > maximum)
+        return std::nullopt;
+    return BufferSizes{minimum, maximum, std::clamp(usualSize, minimum, maximum), 1};
+}
+
+bool AlsaSoundCard::canRunAt(double sampleRate) const {
+    return (!_input.isOpen() || _input.canRunAt(sampleRate)) && (!_output.isOpen() || _output.canRunAt(sampleRate));
+}
+
+// A card has no rate of its own before it is set up: one that refuses gets a usual one.
+bool AlsaSoundCard::setSampleRate(double sampleRate) {
+    const auto canRun = [this](double rate) { return canRunAt(rate); };
+    constexpr std::array usualRates = {48000.0, 44100.0, 96000.0, 88200.0, 192000.0, 32000.0, 22050.0, 16000.0, 8000.0};
+    if (canRunAt(sampleRate)) {
+        _sampleRate = sampleRate;
+        return true;
+    }
+    const auto usual = std::ranges::find_if(usualRates, canRun);
+    _sampleRate = usual == usualRates.end() ? 0 : *usual;
+    return false;
+}
+
+bool AlsaSoundCard::createBuffers(int inputCount, int outputCount, int frameCount, SoundCardClient& client) {
+    _client = &client;
+    _frameCount = frameCount;
+    if (_input.isOpen() && _input.prepare(inputCount, _sampleRate, frameCount) < 0)
+        return false;
+    return !_output.isOpen() || _output.prepare(outputCount, _sampleRate, frameCount) >= 0;
+}
+
+SoundCard::Channel AlsaSoundCard::input(int index) const { return _input.channel(index); }
+
+SoundCard::Channel AlsaSoundCard::output(int index) const { return _output.channel(index); }
+
+// Cards have no windows of their own here: whatever mixer the user has installed shows them.
+int AlsaSoundCard::showControlPanel() {
+    for (const char* program : {"pavucontrol", "pavucontrol-qt", "qasmixer", "gnome-alsamixer", "alsamixergui"})
+        if (Process::start({.program = program}))
+            return 0;
+    return ENOENT;
+}
+
+// -- Running
+
+bool AlsaSoundCard::start() {
+    if (startStreams() < 0)
+        return false;
+    _thread = Thread::start([this] {
+        setCurrentThreadPriority(ThreadPriority::timeCritical);
+        processUntilEnd();
+    });
+    return static_cast<bool>(_thread);
+}
+
+int AlsaSoundCard::startStreams() {
+    _bufferCount = 0;
+    for (AlsaStream* stream : {&_output, &_input})
+        if (stream->isOpen())
+            if (const int error = stream->start(); error < 0)
+                return error;
+    return 0;
+}
+
+void AlsaSoundCard::processUntilEnd() {
+    for (int half = 0; !_isEnding; half = 1 - half) {
+        const int error = processBuffer(half);
+        if (error == 0)
+            continue;
+        // Who came too late has lost some frames, and goes on. Everything else is the end of the card.
+        _position += _frameCount;
+        const bool wasLate = error == -EPIPE || error == -ESTRPIPE;
+        if (!wasLate || startStreams() < 0)
+            return _client->requestReset();
+    }
+}
+
+int AlsaSoundCard::processBuffer(int half) {
+    constexpr int settledBufferCount = 8;
+    AlsaStream& leader = _input.isOpen() ? _input : _output;
+    if (const int error = leader.wait())
+        return error;
+    if (const int error = _input.isOpen() ? _input.read(half) : 0)
+        return error;
+    if (++_bufferCount == settledBufferCount)
+        _client->latenciesDidChange(
+            {_frameCount + (_input.isOpen() ? _input.delay() : 0), _output.isOpen() ? _output.delay() : 0});
+    _client->processHalf(half, _position);
+    _position += _frameCount;
+    return _output.isOpen() ? _output.write(half) : 0;
+}
+
+} // namespace platform

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "Platform/Sound/SoundCard.h"
+#include "Platform/Threads.h"
+
+#include <alsa/asoundlib.h>
+
+namespace platform {
+
+struct AlsaDevice {
+    std::string name;
+    std::string address; ///< in the kernel, such as "hw:1,0"
+    bool isOfDesktop = false;
+    bool hasInput = true;
+    bool hasOutput = true;
+};
+
+/// One direction of a card. Its samples are floats, which the library converts; its rate is the card's own.
+class AlsaStream {
+public:
+    AlsaStream() = default;
+    ~AlsaStream();
+    AlsaStream(const AlsaStream&) = delete;
+    AlsaStream& operator=(const AlsaStream&) = delete;
+
+    // These answer an error's number, 0 for none.
+
+    int open(const AlsaDevice& device, snd_pcm_stream_t direction);
+    int prepare(int channelCount, double sampleRate, int frameCount);
+    /// From now on recorded frames come, or silence is played.
+    int start();
+    /// Until there is a buffer to read, or room for one.
+    int wait();
+    int read(int half);
+    int write(int half);
+
+    bool isOpen() const { return _pcm != nullptr; }
+    int channelCount() const { return _channelCount; }
+    int smallestBuffer() const { return _smallestBuffer; }
+    int greatestBuffer() const { return _greatestBuffer; }
+    bool canRunAt(double sampleRate) const;
+    SoundCard::Channel channel(int index) const;
+    /// Frames that wait in the card: recorded ones, or those that are still to be heard.
+    int delay() const;
+
+private:
+    int readLimits(const AlsaDevice& device, snd_pcm_stream_t direction);
+
+    snd_pcm_t* _pcm = nullptr;
+    bool _isInput = false;
+    int _channelCount = 0;
+    int _smallestBuffer = 0;
+    int _greatestBuffer = 0;
+    snd_pcm_uframes_t _frameCount = 0;
+    snd_pcm_uframes_t _capacity = 0;
+    std::vector<float> _samples;               ///< of all channels, both halves of each
+    std::array<std::vector<void*>, 2> _halves; ///< where each channel's half begins
+};
+
+class AlsaSoundCard final : public SoundCard {
+public:
+    /// Null, and the error, when somebody else has the card, or it is gone.
+    static std::unique_ptr<AlsaSoundCard> open(const AlsaDevice& device, Error& error);
+    ~AlsaSoundCard() override;
+
+    int inputCount() const override { return _input.channelCount(); }
+    int outputCount() const override { return _output.channelCount(); }
+    std::optional<BufferSizes> bufferSizes() const override;
+    bool canRunAt(double sampleRate) const override;
+    double sampleRate() const override { return _sampleRate; }
+    bool setSampleRate(double sampleRate) override;
+    bool createBuffers(int inputCount, int outputCount, int frameCount, SoundCardClient& client) override;
+    Channel input(int index) const override;
+    Channel output(int index) const override;
+    std::optional<SoundCardLatencies> latencies() const override { return std::nullopt; }
+    bool start() override;
+    int showControlPanel() override;
+
+private:
+    int startStreams();
+    void processUntilEnd();
+    int processBuffer(int half);
+
+    AlsaStream _input;
+    AlsaStream _output;
+    double _sampleRate = 0; ///< 0 until one is set
+    int _frameCount = 0;
+    SoundCardClient* _client = nullptr;
+    int64_t _position = 0;
+    int _bufferCount = 0; ///< since the last start
+    std::atomic<bool> _isEnding{false};
+    Thread _thread;
+};
+
+} // namespace platform

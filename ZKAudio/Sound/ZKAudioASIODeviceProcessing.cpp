@@ -1,0 +1,65 @@
+#include "ZKAudio/Sound/ZKAudioASIODevice.h"
+#include "ZKAudio/Sound/ZKSoundCardSamples.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+#include <cmath>
+
+// What happens on the card's thread.
+
+void ZKAudioASIODevice::processHalf(int half, std::optional<int64_t> position) noexcept {
+    if (_isResetPending)
+        return;
+    const auto isProcessing = _isProcessing.read(); // the device does not stop while this is read
+    placeBuffer(position);
+    if (*isProcessing)
+        processInputsAndOutputs(static_cast<size_t>(half));
+    else
+        playSilence(static_cast<size_t>(half));
+}
+
+void ZKAudioASIODevice::placeBuffer(std::optional<int64_t> position) {
+    const bool hasLostFrames = position && _nextPosition != 0 && *position != _nextPosition;
+    if (hasLostFrames && ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
+        _underrunOccurred = true;
+    const int64_t sampleIndex = position.value_or(_nextPosition);
+    _nextPosition = sampleIndex + getBufferSize();
+
+    const double now = std::floor(ZKGetTime() * 1000) / 1000; // as exact as the times of MIDI events
+    const double sampleRate = getSampleRate();
+    _timeStamp->invalidate();
+    _timeStamp->setSampleIndex(sampleIndex);
+    _timeStamp->setSystemTime(now + _outputLatency / sampleRate);
+    _inputTimeStamp->setSystemTime(now - _inputLatency / sampleRate);
+}
+
+void ZKAudioASIODevice::processInputsAndOutputs(size_t half) {
+    const size_t frames = static_cast<size_t>(getBufferSize());
+    for (size_t index = 0; index < static_cast<size_t>(_inputChannelCount); ++index)
+        ZKReadSoundCardSamples(_inputs[index].sampleType, _inputs[index].halves[half],
+                               {_deviceInputBuffers[index], frames});
+    ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    timeManager->setCurrentTimeStamp(_timeStamp);
+    timeManager->setStartReferenceSource(_inputTimeStamp);
+    processDeviceBuffer();
+    for (size_t index = 0; index < static_cast<size_t>(_outputChannelCount); ++index)
+        ZKWriteSoundCardSamples(_outputs[index].sampleType, {_deviceOutputBuffers[index], frames},
+                                _outputs[index].halves[half]);
+}
+
+void ZKAudioASIODevice::playSilence(size_t half) {
+    for (const platform::SoundCard::Channel& output : _outputs)
+        ZKSilenceSoundCardSamples(output.sampleType, output.halves[half], static_cast<size_t>(getBufferSize()));
+}
+
+// The main thread opens the card anew.
+void ZKAudioASIODevice::requestReset() noexcept {
+    if (_isResetPending.exchange(true))
+        return;
+    ZKEnter([this] { ZKNotificationCenter::getDistributedCenter()->postNotification(getResetRequestName(), this); });
+}
+
+void ZKAudioASIODevice::latenciesDidChange(platform::SoundCardLatencies latencies) noexcept {
+    _inputLatency = latencies.input;
+    _outputLatency = latencies.output;
+}

@@ -1,0 +1,166 @@
+#include "SampleStudio.h"
+
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Platform/Sound/memory/MemorySoundCards.h"
+#include "ZKAudio/Sound/ZKAudioASIODevice.h"
+#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "tests/ZKUserInterface/Pictures.h"
+
+#include <gmock/gmock.h>
+
+#include <cstring>
+#include <deque>
+
+using namespace testing;
+
+namespace {
+
+constexpr int bufferSize = 64;
+constexpr int inputLatency = 200;
+constexpr int outputLatency = 300;
+
+// A musician's card, with a cable from its first output to its first input: so the song is recorded as somebody would
+// play it who is never late.
+class SXRecordingTest : public Test, protected SampleStudio {
+protected:
+    SXRecordingTest() {
+        platform::SoundCards::install(&cards);
+        setup.sampleType = platform::cardFloat32LittleEndian;
+        setup.latencies = {inputLatency, outputLatency};
+        setup.hear = [this](int output, std::span<const std::byte> half) {
+            std::array<float, bufferSize> samples;
+            std::memcpy(samples.data(), half.data(), half.size());
+            if (output == 0)
+                played.insert(played.end(), samples.begin(), samples.end());
+        };
+        setup.play = [this](int input, std::span<std::byte> half) {
+            std::array<float, bufferSize> samples{};
+            if (input == 0)
+                for (size_t index = 0; index < samples.size(); ++index)
+                    samples[index] = getFrame(played, played.size() + index - inputLatency - outputLatency);
+            if (input == 0)
+                recorded.insert(recorded.end(), samples.begin(), samples.end());
+            std::memcpy(half.data(), samples.data(), half.size());
+        };
+        device->stop();
+        ZKAudioDevice::setDefaultDevice(card);
+        application->resumeAudioDevice();
+        chooser.answer = {folder / "Song.sar"};
+        document->save();
+        phrase->addNewTrack();
+        track = phrase->getTrackAtIndex(1);
+        track->getMixerTrack()->setIsRecording(true);
+    }
+    ~SXRecordingTest() override {
+        timeManager->stop();
+        card->stop();
+        ZKAudioDevice::setDefaultDevice(device);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        platform::SoundCards::install(nullptr);
+    }
+
+    static float getFrame(const std::vector<float>& frames, size_t index) {
+        return index < frames.size() ? frames[index] : 0;
+    }
+    void pass(double seconds) { cards.run("Studio", static_cast<int>(seconds * 44100 / bufferSize)); }
+    std::vector<float> readTake(const char* name) {
+        ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(std::string("Song.sar Audio/") + name));
+        std::vector<float> samples(file ? static_cast<size_t>(file->getSampleCount()) : 0);
+        float* channel = samples.data();
+        if (file)
+            file->readSamples(&channel, 0, static_cast<int32_t>(samples.size()));
+        return samples;
+    }
+
+    /// Their keys and when they begin, in tenths of a second.
+    std::vector<std::pair<int32_t, int64_t>> getNotes(int32_t trackIndex) {
+        std::vector<std::pair<int32_t, int64_t>> notes;
+        SXMelody* melody = phrase->getTrackAtIndex(trackIndex)->getMelody();
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
+            notes.emplace_back(note->getAssignedNoteNumber(0, nullptr),
+                               std::llround(note->getTimeAnchorPlayTime() * 10));
+        return notes;
+    }
+
+    static std::vector<std::string> getTexts(ZKList* list) {
+        std::vector<std::string> texts;
+        for (ZKString* text : ZKEach<ZKString>(list))
+            texts.emplace_back(text->getUTF8String());
+        return texts;
+    }
+
+    platform::MemorySoundCards cards;
+    platform::MemorySoundCards::Setup& setup = cards.plugIn("Studio");
+    std::vector<float> played;   ///< by the card, frame by frame
+    std::vector<float> recorded; ///< what came into it
+    const ZKRef<ZKAudioASIODevice> card = ZKAudioASIODevice::createWithDriverName("Studio"_zk);
+    ZKRef<SXTrack> track;
+};
+
+TEST_F(SXRecordingTest, BecomesASoundFileAndNotesWhereTheyWerePlayed) {
+    pass(0.1);
+    perform("SXToggleRecordingAction");
+    const size_t start = recorded.size();
+    perform("SXStartPlayingAction");
+    pass(2.2);
+    perform("SXStopPlayingAction");
+    EXPECT_FALSE(application->isRecording());
+
+    const std::vector<float> take = readTake("Track 2_1.wav");
+    ASSERT_EQ(take.size(), recorded.size() - start);
+    for (size_t frame = 0; frame < take.size(); ++frame)
+        ASSERT_NEAR(take[frame], recorded[start + frame], 1.0 / 32768) << frame;
+
+    EXPECT_THAT(getNotes(1), ElementsAreArray(getNotes(0)));
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes()))
+        EXPECT_NEAR(note->getTimeAnchorInSourceWave() - note->getTimeAnchorPlayTime(),
+                    (inputLatency + outputLatency) / 44100.0, 1e-6);
+}
+
+TEST_F(SXRecordingTest, BecomesNotesBetweenTheLocators) {
+    phrase->setPlayRangeUnsnapped(0.5, 1, true);
+    application->setCurrentPosition(0);
+    perform("SXTogglePunchInAction");
+    perform("SXTogglePunchOutAction");
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(2.2);
+    perform("SXStopPlayingAction");
+    EXPECT_NEAR(static_cast<double>(readTake("Track 2_1.wav").size()), 1.5 * 44100, bufferSize)
+        << "half a second more at both ends";
+    EXPECT_THAT(getNotes(1), ElementsAre(getNotes(0)[1]));
+}
+
+TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheCardHasGone) {
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(1.2);
+    cards.unplug("Studio");
+    answer("OK");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Cannot use Studio")));
+    EXPECT_FALSE(timeManager->isPlaying());
+    EXPECT_GT(readTake("Track 2_1.wav").size(), 44100);
+    EXPECT_THAT(getNotes(1), SizeIs(3));
+
+    cards.plugIn("Studio").sampleType = platform::cardFloat32LittleEndian;
+    const double position = application->getPlayingSongTime();
+    perform("SXStartPlayingAction");
+    pass(1);
+    EXPECT_NEAR(application->getPlayingSongTime(), position + 1, 0.02);
+}
+
+TEST_F(SXRecordingTest, OffersTheInputsAndTheSettingsOfTheCard) {
+    EXPECT_THAT(getTexts(phrase->getAudioMixer()->getInChannelStringValues()), ElementsAre("1", "2", "1-2"));
+    ZKAudioDevice::registerDevice(card);
+    application->showPreferences("Hardware");
+    ZKWindow* panel = ZKPreferencesPanel::getSharedPreferencesPanel()->getWindow();
+    panel->displayIfNeeded();
+    keepPicture(panel->getRootView()->getPlatformWindow()->picture(), "preferences-card");
+    pressButton(desktop, "Control panel");
+    EXPECT_EQ(cards.panelCount("Studio"), 1);
+    ZKPreferencesPanel::getSharedPreferencesPanel()->closeWindow();
+    ZKAudioDevice::getRegisteredDevices()->removeObject(card);
+}
+
+} // namespace

@@ -1,0 +1,110 @@
+#include "Platform/Clock.h"
+#include "Platform/Sound/SoundCard.h"
+#include "tests/Platform/TestFolder.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <cstring>
+
+using namespace platform;
+using namespace testing;
+
+namespace {
+
+constexpr size_t frameCount = 256;
+constexpr int bufferCount = 5;
+
+// Sends its second input to its first output, and silence to the other one.
+class Cable : public SoundCardClient {
+public:
+    explicit Cable(SoundCard& card) : _card(card) {}
+    void processHalf(int half, std::optional<int64_t> position) noexcept override {
+        const auto index = static_cast<size_t>(half);
+        std::memcpy(_card.output(0).halves[index], _card.input(1).halves[index], frameCount * sizeof(float));
+        isPositionRight = isPositionRight && position == int64_t(frameCount) * count;
+        ++count;
+    }
+    void requestReset() noexcept override { isResetRequested = true; }
+    void latenciesDidChange(SoundCardLatencies) noexcept override {}
+
+    std::atomic<int> count = 0;
+    std::atomic<bool> isResetRequested = false;
+    std::atomic<bool> isPositionRight = true;
+
+private:
+    SoundCard& _card;
+};
+
+// The machine's sound library works as ever, but its card is a pair of files.
+class AlsaSoundCardTest : public Test {
+protected:
+    AlsaSoundCardTest() {
+        std::vector<float> frames;
+        for (size_t frame = 0; frame < bufferCount * frameCount; ++frame)
+            frames.insert(frames.end(), {0.5F, static_cast<float>(frame) / 65536});
+        folder.write("input", {reinterpret_cast<const char*>(frames.data()), frames.size() * sizeof(float)});
+        folder.write("alsa.conf", "pcm.!default { type asym playback.pcm " + makeStream("file", "output") +
+                                      " capture.pcm " + makeStream("file /dev/null infile", "input") + " }\n");
+        setenv("ALSA_CONFIG_PATH", (folder / "alsa.conf").c_str(), 1);
+    }
+    ~AlsaSoundCardTest() override { unsetenv("ALSA_CONFIG_PATH"); }
+
+    std::string makeStream(const std::string& option, const std::string& name) const {
+        return "{ type plug slave { format FLOAT_LE channels 2 rate 48000 pcm { type file slave.pcm { type null } "
+               "format raw " +
+               option + " \"" + folder / name + "\" } } }";
+    }
+    std::vector<float> readOutput() const {
+        const std::string bytes = folder.read("output");
+        std::vector<float> samples(bytes.size() / sizeof(float));
+        std::memcpy(samples.data(), bytes.data(), samples.size() * sizeof(float));
+        return samples;
+    }
+
+    const TestFolder folder;
+};
+
+TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
+    SoundCard::Error error;
+    std::unique_ptr<SoundCard> card = SoundCards::current().open("Desktop Sound", error);
+    ASSERT_TRUE(card) << error.text;
+    EXPECT_EQ(card->sampleRate(), 0);
+    EXPECT_FALSE(card->setSampleRate(44100));
+    EXPECT_EQ(card->sampleRate(), 48000) << "its only one";
+    ASSERT_EQ(card->inputCount(), 2);
+    ASSERT_EQ(card->outputCount(), 2);
+    ASSERT_TRUE(card->bufferSizes());
+
+    Cable cable(*card);
+    ASSERT_TRUE(card->createBuffers(2, 2, frameCount, cable));
+    ASSERT_TRUE(card->start());
+    const double end = monotonicSeconds() + 20;
+    while (cable.count <= bufferCount && !cable.isResetRequested && monotonicSeconds() < end)
+        sleepFor(Milliseconds(1));
+    card = nullptr; // ends it
+    EXPECT_TRUE(cable.isPositionRight);
+
+    const std::vector<float> played = readOutput();
+    constexpr size_t silence = 2 * frameCount; // while the first buffer is recorded
+    ASSERT_GE(played.size(), 2 * (silence + bufferCount * frameCount));
+    for (size_t frame = 0; frame < silence + bufferCount * frameCount; ++frame) {
+        ASSERT_EQ(played[2 * frame], frame < silence ? 0 : static_cast<float>(frame - silence) / 65536) << frame;
+        ASSERT_EQ(played[2 * frame + 1], 0) << frame;
+    }
+}
+
+TEST_F(AlsaSoundCardTest, SaysWhyItCannotBeOpened) {
+    folder.write("alsa.conf", "pcm.!default { type hw card 31 }\n");
+    SoundCard::Error error;
+    EXPECT_FALSE(SoundCards::current().open("Desktop Sound", error));
+    EXPECT_NE(error.number, 0);
+    EXPECT_NE(error.text, "");
+    error = {};
+    EXPECT_FALSE(SoundCards::current().open("No such card", error));
+    EXPECT_EQ(error.number, 0);
+}
+
+} // namespace
