@@ -10,6 +10,7 @@ public:
     SXApplicationPanels(const SXApplicationPanels&) = delete;
     SXApplicationPanels& operator=(const SXApplicationPanels&) = delete;
 
+    Region chooseRegion(ZKSoundFile* soundFile) override;
     void openEditAssistant(int32_t assistant, SXZoroView* view) override;
     void applyEditAssistant(int32_t assistant, SXZoroView* view) override;
 };

@@ -3,6 +3,7 @@
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -131,7 +132,7 @@ bool SXAudioExport::render() {
     if (_request.isMixdown) {
         _mixer->setRecordingFilePath(_request.path);
         select(tracks);
-        return renderPass(_start, _end, nullptr) && (_isCancelled || isMixdownComplete());
+        return renderPass(_start, _end, nullptr) && (_isCancelled || finishMixdown());
     }
     const ZKRef<ZKList> paths = tracks->getCount() == 1
                                     ? ZKList::createWithObjects(_request.path)
@@ -267,9 +268,21 @@ void SXAudioExport::takePeaks() {
 
 // -- Files
 
-bool SXAudioExport::isMixdownComplete() const {
-    ZKSoundFile* file = ZKSoundFile::soundFileWithPath(ZKSoundFile::findSoundFilePath(_request.path));
-    return file && file->getSampleCount() > 0;
+bool SXAudioExport::finishMixdown() {
+    const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(ZKSoundFile::findSoundFilePath(_request.path));
+    if (!file || file->getSampleCount() == 0)
+        return false;
+    spot(file);
+    return true;
+}
+
+void SXAudioExport::spot(ZKSoundFile* file) {
+    if (!_request.spotsFiles || _isCancelled)
+        return;
+    const int16_t fileCount = file->isSplitStereo() ? 2 : 1;
+    for (int16_t side = 0; side < fileCount; ++side)
+        ZKSoundFileSpotRegionInHostEditor(file, side, _spottedChannelCount);
+    _spottedChannelCount += fileCount;
 }
 
 bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack) {
@@ -282,6 +295,8 @@ bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack) {
             writeAnalysis(*analysis, file->getFilePath());
         _analyses.erase(analysis);
     }
+    if (file)
+        spot(file);
     return file != nullptr;
 }
 

@@ -15,6 +15,7 @@ class ZKAudioNullDevice;
 class ZKAudioTimeManager;
 class ZKFilePath;
 class ZKList;
+class ZKSoundFile;
 
 /// What is to be rendered, and into which files.
 struct SXAudioExportRequest {
@@ -26,6 +27,7 @@ struct SXAudioExportRequest {
     bool isMixdown = false;     ///< all tracks into one file
     bool usesOwnRanges = false; ///< each track from its first note to its last
     bool writesAnalyses = false;
+    bool spotsFiles = false; ///< into the tracks of an editor that runs beside this program
     double sampleRate = 44100;
     double start = 0; ///< seconds of the song, as the end
     double end = 0;
@@ -84,7 +86,8 @@ private:
     void recordAnalysis(ZKAudioMixerTrack* mixerTrack);
     bool takeFile(ZKAudioMixerTrack* mixerTrack);
     void writeAnalysis(const Analysis& analysis, ZKFilePath* path);
-    bool isMixdownComplete() const;
+    bool finishMixdown();
+    void spot(ZKSoundFile* file);
 
     SXArrangement* _arrangement;
     SXAudioExportRequest _request;
@@ -96,6 +99,7 @@ private:
     double _start;
     double _end;
     bool _isCancelled = false;
+    int16_t _spottedChannelCount = 0; ///< each in a track of its own
     float _mainPeak = 0;
     std::vector<LoudTrack> _loudTracks;
     std::vector<Analysis> _analyses;

@@ -109,6 +109,8 @@ void SXExportPanel::performAction(ZKAction* action) {
         _settings.setLayout(value);
     else if (is("SXExportSXDsAction"))
         _settings.setWritesAnalyses(value != 0);
+    else if (is("SXExportPanelToggleSpotToProTools"))
+        _settings.setSpotsFiles(value != 0);
     else if (is("SXSelectStereoMixAction") || is("SXSelectSingleFilesAction")) {
         _isMixdown = is("SXSelectStereoMixAction");
         rebuild();

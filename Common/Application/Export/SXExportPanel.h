@@ -73,6 +73,7 @@ private:
     void buildRangeControls();
     void buildChannelControls();
     void buildTrackSwitches();
+    void buildSpotSwitch();
     void buildBottomRow();
     void rebuild();
     template <class Control>
@@ -141,6 +142,7 @@ private:
     ZKRef<ZKPopUpButton> _referenceTrackPopUp;
     ZKRef<ZKPopUpButton> _midiQuantizePopUp;
     ZKRef<ZKSwitchButton> _writeSXDsSwitch;
+    ZKRef<ZKSwitchButton> _spotSwitch;       ///< null unless the user works with such an editor
     ZKListOf<ZKSwitchButton> _trackSwitches; ///< one for each visible track of the mixer
     ZKRef<ZKLabel> _statusLabel;
     ZKRef<ZKProgressBar> _progressBar;

@@ -100,6 +100,7 @@ SXAudioExportRequest SXExportPanel::createRequest(ZKList* mixerTracks) {
         .isMixdown = _isMixdown,
         .usesOwnRanges = _settings.getTimeRange() == OwnRangeOfEachTrack,
         .writesAnalyses = !_isMixdown && _settings.writesAnalyses(),
+        .spotsFiles = _spotSwitch && _spotSwitch->getIntValue() != 0,
         .sampleRate = _settings.getSampleRate(),
         .start = getRangeStart(),
         .end = getRangeEnd(),

@@ -117,6 +117,7 @@ void SXExportPanel::buildControls() {
     buildRangeControls();
     buildChannelControls();
     buildTrackSwitches();
+    buildSpotSwitch();
     buildBottomRow();
 }
 
@@ -275,6 +276,21 @@ bool SXExportPanel::hasStereoTrack() {
         if ((track->getChannelFormat() & formatMask) == ZKAudioStereo)
             return true;
     return false;
+}
+
+// Files of their own ranges have no common place in the editor's tracks.
+void SXExportPanel::buildSpotSwitch() {
+    _spotSwitch = nullptr;
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (_kind != Audio || !preferences || !preferences->getBoolForKey("SXShowsProToolsMenu"_zk))
+        return;
+    const bool canSpot = _settings.getTimeRange() < OwnRangeOfEachTrack;
+    _spotSwitch = addControl<ZKSwitchButton>({controlX, _trackAreaBottom + 4, 300, controlHeight},
+                                             "SXExportPanelToggleSpotToProTools");
+    _spotSwitch->setTitle(ZKLocalizedString("Spot To ProTools", "Export"));
+    _spotSwitch->setIntValue(canSpot && _settings.spotsFiles());
+    _spotSwitch->setIsEnabled(canSpot);
+    _trackAreaBottom += rowHeight;
 }
 
 void SXExportPanel::buildBottomRow() {

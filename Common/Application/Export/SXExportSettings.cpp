@@ -43,6 +43,7 @@ void SXExportSettings::load() {
     _layout = findInt("SXExportSoundFileLayout"_zk, 0) == 1;
     _timeRange = findInt("SXExportTimeRange"_zk, _timeRange);
     _writesAnalyses = findInt("SXExportPanelIsWritingSXDs"_zk, 0) != 0;
+    _spotsFiles = findInt("SXExportPanelIsSpottingToProTools"_zk, 0) != 0;
     chooseWithinFormat();
 }
 
@@ -106,4 +107,9 @@ void SXExportSettings::setTimeRange(int32_t timeRange) {
 void SXExportSettings::setWritesAnalyses(bool writes) {
     _writesAnalyses = writes;
     store(ZKNumber::createWithBool(writes), "SXExportPanelIsWritingSXDs"_zk);
+}
+
+void SXExportSettings::setSpotsFiles(bool spots) {
+    _spotsFiles = spots;
+    store(ZKNumber::createWithBool(spots), "SXExportPanelIsSpottingToProTools"_zk);
 }

@@ -23,6 +23,9 @@ public:
     int32_t getTimeRange() const { return _timeRange; }
     void setWritesAnalyses(bool writes);
     bool writesAnalyses() const { return _writesAnalyses; }
+    /// Whether an editor of sound gets the files.
+    void setSpotsFiles(bool spots);
+    bool spotsFiles() const { return _spotsFiles; }
 
     // What the file format can hold, and the application: numbers, in the order in which they are offered.
     ZKList* getSampleRates() const { return getSampleRatesOf(_fileFormat); }
@@ -38,4 +41,5 @@ private:
     int32_t _layout = 0;
     int32_t _timeRange = 0;
     bool _writesAnalyses = false;
+    bool _spotsFiles = false;
 };

@@ -13,6 +13,7 @@
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/ZKAudio/PlugIns/SampleEffects.h"
+#include "tests/ZKAudio/SoundFiles/SampleHostEditor.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -20,6 +21,7 @@
 #include <cmath>
 #include <filesystem>
 #include <numeric>
+#include <regex>
 
 using namespace testing;
 
@@ -75,6 +77,35 @@ protected:
 
     ZKRef<SXArrangementDocument> document;
 };
+
+TEST_F(SXExportPanelTest, LaysItsFilesIntoTheTracksOfAnEditor) {
+    const SampleHostEditor editor;
+    set("SXShowsProToolsMenu", ZKNumber::createWithBool(true));
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    for (SXTrack* track : ZKEach<SXTrack>(phrase()->getTracks()))
+        track->getMixerTrack()->setChannelFormat(ZKAudioStereo);
+    chooser.answer = {folder / "Files"};
+    desktop.later([this] { pressButton(desktop, "Save each track as a single file"); });
+    desktop.later([this] { pressButton(desktop, "Spot To ProTools"); });
+    desktop.later([this] {
+        ZKView* content = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView();
+        auto* layout = findViewWithTitle<ZKPopUpButton>(content, "Interleaved");
+        layout->setIntValue(1);
+        layout->sendAction();
+        keepPictureOfFrontWindow("ExportPanelSpotting");
+        pressButton(desktop, "Save As ...");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    std::vector<std::string> spotted;
+    for (const std::string& message : editor.takeMessages()) {
+        std::smatch found;
+        ASSERT_TRUE(std::regex_search(
+            message, found,
+            std::regex("<trackOffset>(.*)</trackOffset>[^]*<stream>(.*)</stream>[^]*<name>(.*)</name>")));
+        spotted.push_back(found.format("$3 $2 $1"));
+    }
+    EXPECT_THAT(spotted, ElementsAre("Lead.L.wav 1 0", "Lead.R.wav 2 0", "Bass.L.wav 1 2", "Bass.R.wav 2 2"));
+}
 
 TEST_F(SXExportPanelTest, WritesWhatTheUserHears) {
     chooser.answer = {folder / "Song.wav"};
