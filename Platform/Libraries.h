@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 
 namespace platform {
@@ -23,6 +24,10 @@ public:
 private:
     void* _handle = nullptr;
 };
+
+/// Whether the file is a library for this machine that offers something under one of the names. Only reads it: nothing
+/// of the library runs.
+bool offersAnyOf(const std::string& path, std::span<const char* const> names);
 
 /// What this program itself, or a library that it began with, offers under that name; null when there is none.
 void* findInProgram(const char* name);

@@ -19,107 +19,11 @@ ZK_DESCRIBE(ZKAudioPlugInDescription)
 
 namespace {
 
-ZKRef<ZKList>& knownPlugIns() {
-    static ZKRef<ZKList>* plugIns = new ZKRef<ZKList>; // outlives every static object that may ask for it
-    return *plugIns;
-}
-
-ZKString* reverbIdentifier() { return "Tarvinox Reverb"_zk; }
-
 const char* getNameAt(std::initializer_list<const char*> names, int32_t index) {
     return index >= 0 && index < std::ssize(names) ? names.begin()[index] : "???";
 }
 
 } // namespace
-
-// -- Known plug-ins
-
-ZKRef<ZKAudioPlugInDescription> ZKAudioPlugInDescription::createReverb() {
-    ZKRef<ZKAudioPlugInDescription> reverb = ZKNew<ZKAudioPlugInDescription>();
-    reverb->_binary = ZKAudioPlugInBinary::createWithKindIdentifierTitleAndVersion(
-        ZKAudioPlugInBinary::Internal, "ZKSimpleReverb"_zk, "Reverb"_zk, nullptr);
-    reverb->_kind = ZKAudioPlugInBinary::Internal;
-    reverb->_identifier = reverbIdentifier();
-    reverb->_title = "Reverb"_zk;
-    reverb->_manufacturer = "Tarvinox Software GmbH"_zk;
-    reverb->_validationState = Valid;
-    reverb->addSupportedChannelFormat(ZKAudioMono, ZKAudioStereo);
-    reverb->_isEnabled = true;
-    return reverb;
-}
-
-// The user may have switched some of them off.
-ZKRef<ZKList> ZKAudioPlugInDescription::createOwnPlugIns() {
-    ZKRef<ZKList> plugIns = ZKNew<ZKList>();
-    if (!isKindEnabled(ZKAudioPlugInBinary::Internal))
-        return plugIns;
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    auto* stored = preferences ? ZKCast<ZKList>(preferences->getObjectForKey("ZKAudioKnownPlugIns2"_zk)) : nullptr;
-    for (ZKAudioPlugInDescription* plugIn : ZKEach<ZKAudioPlugInDescription>(stored))
-        if (reverbIdentifier()->isEqual(plugIn->_identifier) && plugIn->_validationState == Valid)
-            plugIns->addObjectIfAbsent(plugIn);
-    if (plugIns->getCount() == 0)
-        plugIns->addObject(createReverb());
-    return plugIns;
-}
-
-ZKList* ZKAudioPlugInDescription::getKnownPlugIns() {
-    if (!knownPlugIns())
-        knownPlugIns() = createOwnPlugIns();
-    return knownPlugIns();
-}
-
-void ZKAudioPlugInDescription::setKnownPlugIns(ZKList* descriptions) { knownPlugIns() = descriptions; }
-
-ZKAudioPlugInDescription* ZKAudioPlugInDescription::getKnownPlugInWithIdentifier(ZKString* identifier) {
-    ZKAudioPlugInDescription* found = nullptr;
-    for (ZKAudioPlugInDescription* description : ZKEach<ZKAudioPlugInDescription>(getKnownPlugIns()))
-        if (identifier->isEqual(description->getIdentifier()) && (description->works() || !found || !found->works()))
-            found = description;
-    return found;
-}
-
-// -- Menus
-
-namespace {
-
-void addToMaker(ZKAudioPlugInDescription* description, ZKString* maker, ZKDictionary* makers) {
-    if (!makers->containsKey(maker))
-        makers->setObjectForKey(ZKNew<ZKDictionary>(), maker);
-    makers->getObjectForKey<ZKDictionary>(maker)->setObjectForKey(description, description->getTitle());
-}
-
-// Those without a maker come last.
-ZKRef<ZKDictionary> createMenuOfKind(int32_t kind, ZKList* descriptions) {
-    ZKRef<ZKDictionary> makers = ZKNew<ZKDictionary>();
-    for (const bool isOfMaker : {true, false})
-        for (ZKAudioPlugInDescription* description : ZKEach<ZKAudioPlugInDescription>(descriptions))
-            if (ZKString* maker = description->getManufacturer();
-                description->getKind() == kind && isOfMaker == (maker != nullptr))
-                addToMaker(description, maker ? maker : ZKLocalizedString("Others", "AudioPlugInHosting"), makers);
-    return makers;
-}
-
-ZKDictionary* createMenuOfType(int32_t type) {
-    const ZKRef<ZKList> descriptions = ZKNew<ZKList>();
-    for (ZKAudioPlugInDescription* description :
-         ZKEach<ZKAudioPlugInDescription>(ZKAudioPlugInDescription::getKnownPlugIns()))
-        if (description->getType() == type && description->isEnabled() && description->getTitle())
-            descriptions->addObject(description);
-    const auto by = [](ZKString* key) { return ZKSortOrdering::createWithKey(key, ZKSortCaseInsensitiveAscending); };
-    ZKSortUsingOrderings(descriptions, ZKList::createWithObjects(by("manufacturer"_zk), by("title"_zk)));
-
-    ZKRef<ZKDictionary> kinds = ZKNew<ZKDictionary>();
-    for (const int32_t kind : {ZKAudioPlugInBinary::VST, ZKAudioPlugInBinary::AudioUnit, ZKAudioPlugInBinary::Internal})
-        kinds->setObjectForKey(createMenuOfKind(kind, descriptions),
-                               ZKAudioPlugInDescription::getLocalizedKindName(kind));
-    return kinds.autorelease();
-}
-
-} // namespace
-
-ZKDictionary* ZKAudioPlugInDescription::getEffectMenuDictionary() { return createMenuOfType(Effect); }
-ZKDictionary* ZKAudioPlugInDescription::getInstrumentMenuDictionary() { return createMenuOfType(Instrument); }
 
 // -- Kinds
 
@@ -154,14 +58,15 @@ void ZKAudioPlugInDescription::setKindEnabled(int32_t kind, bool isEnabled) {
     if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
         preferences->setObjectForKey(ZKNumber::createWithBool(isEnabled), getEnabledPreferenceKey(kind));
     const bool isForeign = kind == ZKAudioPlugInBinary::VST || kind == ZKAudioPlugInBinary::AudioUnit;
-    ZKList* known = knownPlugIns();
-    if (isEnabled || !isForeign || !known)
+    if (isEnabled || !isForeign)
         return;
+    ZKList* known = getKnownPlugIns();
     for (int32_t index = known->getCount(); index-- > 0;) {
         const auto* description = known->getObjectAtIndex<ZKAudioPlugInDescription>(index);
         if (description->_kind == kind || (description->_binary && description->_binary->getKind() == kind))
             known->removeObjectAtIndex(index);
     }
+    storeKnownPlugIns();
 }
 
 // -- The description

@@ -18,15 +18,31 @@ public:
         Valid,
     };
 
-    /// Until somebody sets others, our own and what the preferences say of them. Editing side.
+    // -- Known plug-ins, sorted by their titles. Main thread.
+
+    /// Until somebody sets others, those that the last search has found, and our own. Nobody searches for them now: a
+    /// song with an effect may be opened within a host.
     static ZKList* getKnownPlugIns();
     static void setKnownPlugIns(ZKList* descriptions);
+    /// In the preferences, after a change.
+    static void storeKnownPlugIns();
+    static ZKList* getKnownEffects();
+    static ZKList* getKnownInstruments();
     /// Looks only among the known plug-ins, and never searches for others. One that works comes before others.
     static ZKAudioPlugInDescription* getKnownPlugInWithIdentifier(ZKString* identifier);
     /// For menus, the known ones that are enabled: a dictionary of each kind, in it one of each maker, and in that the
     /// descriptions under their titles. All are sorted.
     static ZKDictionary* getEffectMenuDictionary();
     static ZKDictionary* getInstrumentMenuDictionary();
+
+    // -- The search for plug-ins. What is new, or another version, is tested in a process of its own.
+
+    /// Searches the folders, and stores what is known then. What has gone stays known as missing.
+    static void rescanPlugIns();
+    /// Tests the libraries once more, whether or not they have changed.
+    static void retestPlugInBinaries(ZKList* binaries);
+    /// Libraries that the application brings along, which are found wherever they lie.
+    static void setAdditionalPlugInBinaries(ZKList* binaries);
 
     // -- Kinds of plug-ins, as their binaries have them
 
@@ -78,8 +94,7 @@ public:
     void initObject() override;
 
 private:
-    static ZKRef<ZKList> createOwnPlugIns();
-    static ZKRef<ZKAudioPlugInDescription> createReverb();
+    static void sortKnownPlugIns();
     bool works() const { return _validationState == Untested || _validationState == Valid; }
 
     ZKRef<ZKAudioPlugInBinary> _binary;

@@ -29,9 +29,15 @@ struct AEffect {
     intptr_t resvd1;      ///< the host's
     intptr_t resvd2;      ///< the host's
     int32_t initialDelay; ///< in samples
+    int32_t qualities[2]; ///< effects of today leave these three alone
+    float ioRatio;
+    void* object; ///< the effect's
+    void* user;   ///< the effect's
     int32_t uniqueID;
     int32_t version;
     VstProcess processReplacing; ///< sets the outputs
+    void* processDoubleReplacing;
+    char future[56];
 };
 
 enum VstEffectFlags : int32_t {
@@ -68,15 +74,21 @@ enum VstEffectOpcode : int32_t {
     effSetChunk = 24,
     effProcessEvents = 25, ///< the pointer is a VstEvents
     effCanBeAutomated = 26,
+    effGetPlugCategory = 35,
     effSetBypass = 44,
+    effGetEffectName = 45,
     effGetVendorString = 47,
     effGetTailSize = 52,
     effGetVstVersion = 58,
     effEditKeyDown = 59,
     effEditKeyUp = 60,
+    effShellGetNextPlugin = 70, ///< answers the number of the next effect in the library, 0 after the last
     effStartProcess = 71,
     effStopProcess = 72,
 };
+
+/// What `effGetPlugCategory` answers for a library's shell, which is no effect itself.
+constexpr int32_t kPlugCategShell = 10;
 
 /// What an effect asks of its host. While the library still makes the effect, it comes without a record.
 enum VstHostOpcode : int32_t {

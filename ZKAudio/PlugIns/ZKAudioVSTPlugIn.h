@@ -31,6 +31,9 @@ public:
     /// Of the library.
     ZKFilePath* getBinaryFilePath();
 
+    /// Descriptions of all that the library holds: this one, or what stands in its place when it is only their shell.
+    ZKList* describePlugIns();
+
     // -- The search for libraries
 
     /// The posix path of the folder where effects lie, or null.
@@ -123,6 +126,9 @@ private:
     };
 
     void openEffect(AEffect* effect);
+    ZKList* describePlugInsOfShell();
+    void describe(ZKAudioPlugInDescription* description);
+
     intptr_t send(int32_t opcode, int32_t index = 0, intptr_t value = 0, void* pointer = nullptr, float opt = 0) const;
     ZKString* askForText(int32_t opcode, int32_t index) const;
     bool hasFlag(int32_t flag) const;

@@ -1,6 +1,8 @@
 #include "ZKAudio/UserInterface/ZKAudioPlugInPrefCtrl.h"
 
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
+#include "ZKAudio/UserInterface/PlugIns/ZKAudioPlugInTestPanel.h"
 #include "ZKFoundation/Collections/ZKSortOrdering.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -8,6 +10,9 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
+#include "ZKUserInterface/Controls/ZKLabel.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Tables/ZKTableColumn.h"
 #include "ZKUserInterface/Tables/ZKTableHeaderView.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
@@ -21,6 +26,8 @@
 ZK_DESCRIBE(ZKAudioPlugInPrefCtrl);
 
 namespace {
+
+constexpr float rowHeight = 20;
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "AudioPreferences"); }
 
@@ -44,24 +51,57 @@ ZKString* describeValidity(ZKAudioPlugInDescription* plugIn) {
 // -- The controls
 
 void ZKAudioPlugInPrefCtrl::createControls(ZKPreferencesPanel* panel, float x, float y, float width, float height) {
-    constexpr float buttonHeight = 20;
+    constexpr float buttonWidth = 150;
+    const float bottom = y + height - rowHeight;
     Inherited::createControls(panel, x, y, width, height);
-    createTable({x, y, width, height - buttonHeight - 6});
+    createFolderRow(x, y, width);
+    createTable({x, y + 25, width, height - 51});
+    const ZKRef<ZKButton> testButton = ZKNew<ZKButton>();
+    testButton->setTitle(textOf("Rescan selected PlugIns"));
+    addControl(testButton, {x, bottom, buttonWidth, rowHeight}, ZKViewMinYMargin, "ZKRescanAudioPlugInAction"_zk);
     _showLogButton = ZKNew<ZKButton>();
     _showLogButton->setTitle(textOf("Show Log"));
-    addControl(_showLogButton, {x, y + height - buttonHeight, 150, buttonHeight}, ZKViewMinYMargin,
+    addControl(_showLogButton, {x + buttonWidth + 6, bottom, buttonWidth, rowHeight}, ZKViewMinYMargin,
                "ZKShowAudioPlugInLogAction"_zk);
     reloadPlugIns();
+}
+
+void ZKAudioPlugInPrefCtrl::createFolderRow(float x, float y, float width) {
+    constexpr float buttonWidth = 50;
+    const float labelWidth = getPreferencesPanel()->getLabelWidth();
+    _vstSwitch = ZKNew<ZKSwitchButton>();
+    _vstSwitch->setTitle(""_zk);
+    _vstSwitch->setIntValue(ZKAudioPlugInDescription::isKindEnabled(ZKAudioPlugInBinary::VST));
+    addControl(_vstSwitch, {x, y, rowHeight, rowHeight}, 0, "ZKToggleVSTPlugInAction"_zk);
+    const ZKRef<ZKLabel> label = ZKNew<ZKLabel>();
+    label->setTitle(textOf("VST PlugIn folder:"));
+    label->setTextAlignment(ZKGraphicsContext::AlignRight);
+    addControl(label, {x + rowHeight, y, labelWidth - rowHeight, rowHeight}, ZKViewMaxXMargin);
+    _folderField = ZKNew<ZKTextField>();
+    _folderField->setEditable(false);
+    addControl(_folderField, {x + labelWidth + 6, y, width - labelWidth - buttonWidth - 12, rowHeight},
+               ZKViewWidthSizable);
+    const ZKRef<ZKButton> setButton = ZKNew<ZKButton>();
+    setButton->setTitle(textOf("Set"));
+    addControl(setButton, {x + width - buttonWidth, y, buttonWidth, rowHeight}, ZKViewMinXMargin,
+               "ZKSetFolderPrefCtrlAction"_zk);
+    showFolder();
+}
+
+void ZKAudioPlugInPrefCtrl::showFolder() {
+    ZKString* folder = ZKAudioVSTPlugIn::getVSTPlugInFolder();
+    _folderField->setStringValue(folder ? folder : ""_zk);
+    _folderField->setToolTip(folder);
 }
 
 void ZKAudioPlugInPrefCtrl::createTable(ZKRect frame) {
     _tableView = ZKNew<ZKTableView>();
     _tableView->setFrame({0, 0, frame.width, frame.height});
     _tableView->setMultipleSelectionAllowed(true);
-    const float rowHeight = _tableView->getRowHeight();
-    const float wide = std::floor(frame.width / 3) - rowHeight;
-    const float narrow = std::floor(frame.width / 5) - rowHeight;
-    addColumn(Active, ""_zk, rowHeight, false);
+    const float switchWidth = _tableView->getRowHeight();
+    const float wide = std::floor(frame.width / 3) - switchWidth;
+    const float narrow = std::floor(frame.width / 5) - switchWidth;
+    addColumn(Active, ""_zk, switchWidth, false);
     addColumn(Title, textOf("Title"), wide, true);
     addColumn(Manufacturer, textOf("Manufacturer"), wide, true);
     addColumn(Validity, textOf("Valid"), narrow, true);
@@ -72,7 +112,7 @@ void ZKAudioPlugInPrefCtrl::createTable(ZKRect frame) {
     box->setTitle(""_zk);
     box->setActionName("ZKTogglePlugInActiveAction"_zk);
     box->setResponder(this);
-    _columns[Active]->setMaxWidth(rowHeight);
+    _columns[Active]->setMaxWidth(switchWidth);
     _columns[Active]->setDataPrototype(box);
     _columns[Active]->setDataPrototypeTracksMouseDown(true);
 
@@ -109,6 +149,8 @@ void ZKAudioPlugInPrefCtrl::removeControls() {
     }
     _tableView = nullptr;
     _columns = {};
+    _vstSwitch = nullptr;
+    _folderField = nullptr;
     _showLogButton = nullptr;
     Inherited::removeControls();
 }
@@ -145,7 +187,7 @@ ZKAudioPlugInDescription* ZKAudioPlugInPrefCtrl::getSelectedPlugIn() const {
 
 void ZKAudioPlugInPrefCtrl::updateButtons() {
     ZKAudioPlugInDescription* plugIn = getSelectedPlugIn();
-    _showLogButton->setIsEnabled(plugIn && plugIn->getTestLog());
+    _showLogButton->setIsEnabled(plugIn && plugIn->getTestLog() && plugIn->getTestLog()->getLength() > 0);
 }
 
 void ZKAudioPlugInPrefCtrl::setPlugInEnabled(ZKAudioPlugInDescription* plugIn, bool isEnabled) {
@@ -158,8 +200,40 @@ void ZKAudioPlugInPrefCtrl::setPlugInEnabled(ZKAudioPlugInDescription* plugIn, b
             textOf("Activate Anyway")) != activateAnyway)
         return;
     plugIn->setIsEnabled(isEnabled);
-    ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKAudioPlugInDescription::getKnownPlugIns(),
-                                                            "ZKAudioKnownPlugIns2"_zk);
+    ZKAudioPlugInDescription::storeKnownPlugIns();
+}
+
+void ZKAudioPlugInPrefCtrl::testSelectedPlugIns() {
+    const ZKRef<ZKList> binaries = ZKNew<ZKList>();
+    for (int32_t row = 0; _tableView && row < _plugIns->getCount(); ++row)
+        if (_tableView->isRowSelected(row))
+            binaries->addObject(getPlugIn(row)->getBinary());
+    if (binaries->getCount() == 0)
+        return;
+    const ZKAudioPlugInTestPanel progress;
+    ZKAudioPlugInDescription::retestPlugInBinaries(binaries);
+    ZKAudioPlugInDescription::storeKnownPlugIns();
+    reloadPlugIns();
+}
+
+void ZKAudioPlugInPrefCtrl::searchPlugIns() {
+    const ZKAudioPlugInTestPanel progress;
+    ZKAudioPlugInDescription::rescanPlugIns();
+    reloadPlugIns();
+}
+
+void ZKAudioPlugInPrefCtrl::chooseFolder() {
+    ZKString* present = ZKAudioVSTPlugIn::getVSTPlugInFolder();
+    const ZKRef<ZKList> folders = ZKApplication::getApplication()->runOpenPanel(
+        present ? ZKFilePath::createWithPosixPath(present) : nullptr, nullptr, true, false);
+    if (folders->getCount() == 0)
+        return;
+    ZKString* folder = folders->getFirstObject<ZKFilePath>()->getPosixPath();
+    ZKAudioVSTPlugIn::setVSTPlugInFolder(folder);
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(folder, "ZKAudioVSTPlugInFolderName"_zk);
+    if (_folderField)
+        showFolder();
+    searchPlugIns();
 }
 
 void ZKAudioPlugInPrefCtrl::showLog(ZKAudioPlugInDescription* plugIn) {
@@ -189,6 +263,13 @@ void ZKAudioPlugInPrefCtrl::performAction(ZKAction* action) {
     } else if (name && name->isEqualToCString("ZKShowAudioPlugInLogAction")) {
         if (plugIn)
             showLog(plugIn);
+    } else if (name && name->isEqualToCString("ZKRescanAudioPlugInAction")) {
+        testSelectedPlugIns();
+    } else if (name && name->isEqualToCString("ZKToggleVSTPlugInAction")) {
+        ZKAudioPlugInDescription::setKindEnabled(ZKAudioPlugInBinary::VST, _vstSwitch && _vstSwitch->getIntValue());
+        searchPlugIns();
+    } else if (name && name->isEqualToCString("ZKSetFolderPrefCtrlAction")) {
+        chooseFolder();
     } else {
         Inherited::performAction(action);
     }

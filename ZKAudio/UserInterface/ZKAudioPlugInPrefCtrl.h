@@ -8,7 +8,8 @@
 
 class ZKAudioPlugInDescription;
 
-/// All known plug-ins, and which of them menus offer. The user can read what the test of a plug-in has printed.
+/// All known plug-ins, and which of them menus offer. The user chooses where those of others lie, has them tested once
+/// more, and reads what a test has printed.
 class ZKAudioPlugInPrefCtrl : public ZKPreferenceController, public ZKTableViewDataSource, public ZKTableViewDelegate {
     ZK_OBJECT(ZKAudioPlugInPrefCtrl, ZKPreferenceController)
 public:
@@ -31,16 +32,23 @@ public:
 private:
     enum Column : int32_t { Active, Title, Manufacturer, Validity, Version, ColumnCount };
 
+    void createFolderRow(float x, float y, float width);
+    void showFolder();
     void createTable(ZKRect frame);
     void addColumn(Column column, ZKString* title, float width, bool isSortingAllowed);
     ZKAudioPlugInDescription* getPlugIn(int32_t row) const;
     ZKAudioPlugInDescription* getSelectedPlugIn() const;
     void updateButtons();
     void showLog(ZKAudioPlugInDescription* plugIn);
+    void testSelectedPlugIns();
+    void searchPlugIns();
+    void chooseFolder();
 
     ZKRef<ZKList> _plugIns;
     ZKRef<ZKTableView> _tableView;
     ZKRef<ZKScrollView> _scrollView;
     std::array<ZKRef<ZKTableColumn>, ColumnCount> _columns;
+    ZKRef<ZKButton> _vstSwitch;
+    ZKRef<ZKTextField> _folderField;
     ZKRef<ZKButton> _showLogButton;
 };

@@ -4,6 +4,7 @@
 #include "Platform/Shell.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientChoice.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInTester.h"
 #include "ZKAudio/Sound/ZKSoundFileOutput.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -42,6 +43,8 @@ void keepLog() {
 } // namespace
 
 int main(int argumentCount, char** arguments) {
+    if (const std::optional<int> exitCode = ZKAudioRunPlugInTest(argumentCount, arguments))
+        return *exitCode;
     if (!platform::WindowSystem::current()) {
         std::cerr << "There is no desktop to open windows on.\n";
         return EXIT_FAILURE;

@@ -19,6 +19,7 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKAudio/Devices/Clients/ZKReWire2AudioDevice.h"
 #include "ZKAudio/Sound/ZKAudioRegisterClasses.h"
+#include "ZKAudio/UserInterface/PlugIns/ZKAudioPlugInTestPanel.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -154,7 +155,11 @@ void SXSonopticApplication::checkHardware() {
     ZKAudioRegisterClasses();
 }
 
-void SXSonopticApplication::loadAudioPlugIns() { tellLaunchProgress(textOf("Loading Audio Plugins"), 0.2F); }
+void SXSonopticApplication::loadAudioPlugIns() {
+    tellLaunchProgress(textOf("Loading Audio Plugins"), 0.2F);
+    const ZKAudioPlugInTestPanel progress;
+    ZKAudioPlugInDescription::rescanPlugIns();
+}
 
 // It plays what is chosen in browsers while no arrangement is open.
 void SXSonopticApplication::loadAudioMixer() {

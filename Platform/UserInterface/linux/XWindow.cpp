@@ -132,6 +132,20 @@ void XWindow::setFrame(const PixelRect& frame) {
         _handler.windowDidResize();
 }
 
+void XWindow::fillWithInnerWindow() {
+    const XReply<xcb_query_tree_reply_t> tree(
+        xcb_query_tree_reply(_connection, xcb_query_tree(_connection, _id), nullptr));
+    const int count = tree ? xcb_query_tree_children_length(tree.get()) : 0;
+    if (count == 0)
+        return;
+    const xcb_window_t frontWindow = xcb_query_tree_children(tree.get())[count - 1];
+    const uint32_t values[] = {0, 0, sizeOf(_frame.width), sizeOf(_frame.height)};
+    xcb_configure_window(_connection, frontWindow,
+                         XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT,
+                         values);
+    xcb_flush(_connection);
+}
+
 void XWindow::didChangeFrame(const xcb_configure_notify_event_t& event) {
     PixelRect frame{event.x, event.y, event.width, event.height};
     if (_options.kind != WindowKind::Embedded) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/UserInterface/InnerWindows.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "Platform/UserInterface/linux/XConnection.h"
 
@@ -8,7 +9,7 @@ namespace platform {
 class XWindowSystem;
 
 /// A window of the X server.
-class XWindow : public Window {
+class XWindow : public Window, public WindowAroundOthers {
 public:
     XWindow(XWindowSystem& system, const WindowOptions& options, WindowHandler& handler);
     ~XWindow() override;
@@ -20,6 +21,7 @@ public:
     void setFrame(const PixelRect& frame) override;
     PixelRect outerFrame() const override;
     PixelPoint screenOrigin() const override;
+    void fillWithInnerWindow() override;
     void setSizeLimits(PixelPoint smallest, PixelPoint largest) override;
     void setTitle(const std::string& title) override;
     void show() override;

@@ -46,6 +46,15 @@ void MemoryWindow::setFrame(const PixelRect& frame) {
         _handler.windowDidResize();
 }
 
+void MemoryWindow::fillWithInnerWindow() {
+    const auto isInner = [this](const MemoryWindow* window) {
+        return window->_options.kind == WindowKind::Embedded && window->_options.parent == _handle;
+    };
+    const auto place = std::find_if(_system._windows.rbegin(), _system._windows.rend(), isInner);
+    if (place != _system._windows.rend())
+        (*place)->setFrame({0, 0, _frame.width, _frame.height});
+}
+
 PixelRect MemoryWindow::outerFrame() const {
     const bool hasFrame = _options.kind == WindowKind::Document || _options.kind == WindowKind::Floating;
     const int top = hasFrame ? titleBarHeight : 0;

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "Platform/UserInterface/InnerWindows.h"
 #include "Platform/UserInterface/memory/MemoryWindowSystem.h"
 
 namespace platform {
 
 /// A window of the desktop in memory.
-class MemoryWindow : public Window {
+class MemoryWindow : public Window, public WindowAroundOthers {
 public:
     MemoryWindow(MemoryWindowSystem& system, const WindowOptions& options, WindowHandler& handler, uintptr_t handle);
     ~MemoryWindow() override;
@@ -17,6 +18,7 @@ public:
     void setFrame(const PixelRect& frame) override;
     PixelRect outerFrame() const override;
     PixelPoint screenOrigin() const override { return {screenFrame().x, screenFrame().y}; }
+    void fillWithInnerWindow() override;
     void setSizeLimits(PixelPoint smallest, PixelPoint largest) override;
     void setTitle(const std::string& title) override { _options.title = title; }
     void show() override;

@@ -1,5 +1,6 @@
 #include "TestDesktop.h"
 
+#include "Platform/UserInterface/InnerWindows.h"
 #include "Platform/UserInterface/Painter.h"
 
 #include <gtest/gtest.h>
@@ -184,6 +185,16 @@ TEST_F(XWindowSystemTest, TakesANewPictureWithItsNewSize) {
     desktop.settle();
     EXPECT_EQ(window->frame(), (PixelRect{10, 20, 60, 40}));
     EXPECT_EQ(handler.resizeCount, 2);
+}
+
+TEST_F(XWindowSystemTest, FillsAWindowWithTheOneThatSomebodyHasOpenedInIt) {
+    Recorder othersHandler;
+    const auto window = open({0, 0, 300, 200}, handler);
+    const auto others = open({20, 20, 10, 10}, othersHandler, window->handle());
+    dynamic_cast<WindowAroundOthers&>(*others).fillWithInnerWindow(); // has none
+    dynamic_cast<WindowAroundOthers&>(*window).fillWithInnerWindow();
+    desktop.settle();
+    EXPECT_EQ(others->frame(), (PixelRect{0, 0, 300, 200}));
 }
 
 } // namespace

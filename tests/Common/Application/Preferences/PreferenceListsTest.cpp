@@ -3,12 +3,17 @@
 #include "Common/Model/Preferences/SXPreferences.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiDevicesPrefCtrl.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiPortPrefCtrl.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
+#include "ZKAudio/UserInterface/ZKAudioPlugInPrefCtrl.h"
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
+#include "tests/ZKAudio/libraries/TestLibrary.h"
 #include "tests/ZKUserInterface/FindView.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
@@ -93,6 +98,49 @@ TEST_F(PreferenceListsTest, KeepsMidiControllers) {
     EXPECT_EQ(getRows(), "Generic Controller 1; ");
     getTable()->selectRow(0);
     perform("ZKRemove"_zk);
+}
+
+TEST_F(PreferenceListsTest, FindsTheEffectsInTheUsersFolder) {
+    for (const std::string name : {"Gain", "Crashing"})
+        std::filesystem::copy_file(findTestLibrary(name), folder / (name + ".so"));
+    show(ZKNew<ZKAudioPlugInPrefCtrl>(), "preferences-plug-ins-before");
+    EXPECT_EQ(getRows(), "*Reverb; ");
+    auto* vstSwitch = findView<ZKSwitchButton>(getRootView());
+    vstSwitch->setIntValue(1);
+    vstSwitch->sendAction();
+    EXPECT_EQ(getRows(), "*Reverb; "); // there is nothing where one would look first
+    chooser.answer = {folder.path()};
+    perform("ZKSetFolderPrefCtrlAction"_zk);
+    EXPECT_EQ(getRows(), "Crashing; *Half-Gain; *Reverb; ");
+    EXPECT_EQ(getSetting("ZKAudioVSTPlugInFolderName"), folder.path());
+    getTable()->selectRow(0);
+    perform("ZKSelectAudioPlugInAction"_zk);
+    panel->getWindow()->displayIfNeeded();
+    keepPicture(getRootView()->getPlatformWindow()->picture(), "preferences-plug-ins");
+
+    perform("ZKTogglePlugInActiveAction"_zk); // one that fails stays off
+    getTable()->selectRow(1);
+    perform("ZKTogglePlugInActiveAction"_zk);
+    EXPECT_EQ(getRows(), "Crashing; Half-Gain; *Reverb; ");
+    perform("ZKRescanAudioPlugInAction"_zk);
+    EXPECT_EQ(getRows(), "Crashing; *Half-Gain; *Reverb; ");
+    ZKAudioMixerController* mixer = ZKAudioMixerController::getSharedController();
+    mixer->showMixer();
+    ZKMenuItem* maker = mixer->getInsertMenu(ZKAudioStereo)->getItemWithTitle("VST"_zk);
+    ASSERT_TRUE(maker);
+    EXPECT_TRUE(maker->getSubmenu()->getItemWithTitle("Sample Makers"_zk));
+
+    getTable()->selectRow(0);
+    perform("ZKShowAudioPlugInLogAction"_zk);
+    ZKWindow* log = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+    EXPECT_EQ(log->getTitle()->getUTF8String(), "Log for Crashing");
+    log->displayIfNeeded();
+    keepPicture(log->getRootView()->getPlatformWindow()->picture(), "plug-in-log");
+    log->close();
+
+    vstSwitch->setIntValue(0);
+    vstSwitch->sendAction();
+    EXPECT_EQ(getRows(), "*Reverb; ");
 }
 
 TEST_F(PreferenceListsTest, ChoosesHowNotesAreDetected) {

@@ -1,0 +1,239 @@
+#include "ZKAudio/UserInterface/PlugIns/ZKAudioProcessorVSTController.h"
+
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
+#include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInView.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+
+#include <algorithm>
+
+ZK_DESCRIBE(ZKAudioProcessorVSTController);
+
+namespace {
+
+constexpr float fileButtonWidth = 50;
+constexpr float programButtonWidth = 18;
+
+ZKString* nameActionName() { return "ZKVstProgramNameChanged"_zk; }
+ZKString* selectionActionName() { return "ZKVstProgramSelectionChanged"_zk; }
+
+ZKFileType* createFileType(ZKString* description, ZKString* identifier, ZKString* extension) {
+    const ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
+    type->setDescription(description);
+    type->setIdentifier(identifier);
+    type->addExtension(extension);
+    return ZKRef<ZKFileType>(type).detach(); // for the life of the process
+}
+
+ZKFileType* getFileType(bool isBank) {
+    static ZKFileType* const bank = createFileType("VST Bank"_zk, "global.audio.vst.bank"_zk, "fxb"_zk);
+    static ZKFileType* const program = createFileType("VST Preset"_zk, "global.audio.vst.preset"_zk, "fxp"_zk);
+    return isBank ? bank : program;
+}
+
+ZKSize sizeOf(ZKRect rect) { return {rect.width, rect.height}; }
+
+} // namespace
+
+ZKAudioVSTPlugIn* ZKAudioProcessorVSTController::getPlugIn() { return ZKCast<ZKAudioVSTPlugIn>(getProcessor()); }
+
+// -- The view
+
+void ZKAudioProcessorVSTController::loadView() {
+    ZKViewController::loadView();
+    ZKAudioVSTPlugIn* plugIn = getPlugIn();
+    ZKAssert(plugIn);
+    const ZKSize content = plugIn->hasEditor() ? sizeOf(plugIn->getEditorFrame()) : layoutParameterControls(getView());
+    getView()->setFrameSize({content.width, content.height + 2 * getMargins().height + getParameterRowSize().height});
+    addProgramControls();
+    updateFromProcessor();
+}
+
+void ZKAudioProcessorVSTController::addProgramControls() {
+    const ZKSize size = sizeOf(getView()->getFrame());
+    const float margin = getMargins().width;
+    const float spacing = getParameterRowSpacing().width;
+    const float height = getParameterRowSize().height;
+    const float y = size.height - height - getMargins().height;
+    const float nameWidth =
+        std::clamp(size.width - fileButtonWidth - programButtonWidth - 2 * spacing - 2 * margin, 20.0f, 150.0f);
+    const auto add = [&](ZKControl* control, float x, float width, int32_t mask) {
+        control->setFrame({x, y, width, height});
+        control->setResponder(this);
+        control->setAutoresizingMask(mask | ZKViewMinYMargin);
+        getView()->addSubview(control);
+    };
+
+    const ZKRef<ZKPullDownButton> fileButton = ZKNew<ZKPullDownButton>();
+    fileButton->setTitle("File"_zk);
+    fileButton->setMenu(createFileMenu());
+    add(fileButton, size.width - margin - fileButtonWidth, fileButtonWidth, ZKViewMinXMargin);
+
+    _programButton = ZKNew<ZKPullDownButton>();
+    _programButton->setActionName(selectionActionName());
+    add(_programButton, margin + nameWidth + spacing, programButtonWidth, ZKViewMaxXMargin);
+    fillProgramMenu(getPlugIn()->getProgramNames());
+
+    _programNameField = ZKNew<ZKTextField>();
+    _programNameField->setActionName(nameActionName());
+    add(_programNameField, margin, nameWidth, ZKViewMaxXMargin);
+    _programNameField->setStringValue(getPlugIn()->getProgramName());
+}
+
+ZKMenu* ZKAudioProcessorVSTController::createFileMenu() {
+    ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    menu->setAutoenablesItems(false);
+    for (ZKString* name : {"Load bank"_zk, "Save bank"_zk, "Load effect"_zk, "Save effect"_zk})
+        menu->addItemWithResponder(name, name, nullptr, this);
+    return menu.autorelease();
+}
+
+void ZKAudioProcessorVSTController::fillProgramMenu(ZKList* names) {
+    ZKAssertNamed(getPlugIn()->getProgamCount() == names->getCount(),
+                  "audioVSTPlugIn->getProgamCount() == programNames->getCount()");
+    const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    menu->setAutoenablesItems(false);
+    for (int32_t index = 0; index < names->getCount(); ++index)
+        menu->addItemWithResponder(names->getObjectAtIndex<ZKString>(index), selectionActionName(), nullptr, this)
+            ->setTag(index);
+    _programButton->setMenu(menu);
+    checkProgram(getPlugIn()->getProgram(), true);
+}
+
+// An effect may name a program that it does not have.
+void ZKAudioProcessorVSTController::checkProgram(int32_t index, bool isChecked) {
+    const ZKMenu* menu = _programButton->getMenu();
+    if (index >= 0 && index < menu->getNumberOfItems())
+        menu->getItemAtIndex(index)->setChecked(isChecked);
+}
+
+// -- The effect's own editor
+
+// Some effects know their size only once they are open.
+void ZKAudioProcessorVSTController::installViewInView(ZKView* superview, ZKRect rect) {
+    ZKView* view = getView();
+    const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
+    if (!plugIn->hasEditor())
+        return Inherited::installViewInView(superview, rect);
+    const ZKSize size = sizeOf(plugIn->getEditorFrame());
+    _plugInView = ZKNew<ZKVstPlugInView>();
+    _plugInView->setPlugIn(plugIn);
+    _plugInView->setFrame({0, 0, size.width, size.height});
+    _plugInView->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+    view->addSubview(_plugInView);
+    view->setAutoresizesSubviews(true);
+    Inherited::installViewInView(superview, rect);
+    const ZKSize openSize = sizeOf(plugIn->getEditorFrame());
+    const ZKSize shownSize = sizeOf(_plugInView->getFrame());
+    const ZKSize viewSize = sizeOf(view->getFrame());
+    view->setFrameSize(
+        {viewSize.width + openSize.width - shownSize.width, viewSize.height + openSize.height - shownSize.height});
+}
+
+void ZKAudioProcessorVSTController::viewWillBeRemoved() {
+    if (const ZKRef<ZKVstPlugInView> view = std::exchange(_plugInView, nullptr))
+        view->removeFromSuperview();
+    Inherited::viewWillBeRemoved();
+}
+
+void ZKAudioProcessorVSTController::windowDidClose() {
+    if (_plugInView)
+        _plugInView->closeEditor();
+    Inherited::windowDidClose();
+}
+
+// -- Programs
+
+void ZKAudioProcessorVSTController::performAction(ZKAction* action) {
+    const ZKRef<ZKAudioProcessorVSTController> self = this;
+    const auto isNamed = [name = action->getName()](const char* text) { return name && name->isEqualToCString(text); };
+    if (isNamed("ZKVstProgramNameChanged"))
+        renameProgram();
+    else if (isNamed("ZKVstProgramSelectionChanged"))
+        chooseProgram(action->getMenuItem() ? action->getMenuItem()->getTag() : -1);
+    else if (isNamed("Replacing mode"))
+        toggleReplacingMode(action->getMenuItem());
+    else if (isNamed("Save bank") || isNamed("Save effect"))
+        save(isNamed("Save bank"));
+    else if (isNamed("Load bank") || isNamed("Load effect"))
+        load(isNamed("Load bank"));
+    else
+        Inherited::performAction(action);
+}
+
+// The effect may keep less of the name.
+void ZKAudioProcessorVSTController::renameProgram() {
+    ZKAudioVSTPlugIn* plugIn = getPlugIn();
+    const int32_t index = plugIn->getProgram();
+    plugIn->setProgramName(_programNameField->getStringValue());
+    if (index < 0 || index >= plugIn->getProgamCount())
+        return;
+    ZKString* name = plugIn->getProgramName();
+    _programButton->getMenu()->getItemAtIndex(index)->setTitle(name);
+    _programNameField->setStringValue(name);
+    plugIn->setCachedProgramName(name, index);
+}
+
+void ZKAudioProcessorVSTController::chooseProgram(int32_t index) {
+    ZKAudioVSTPlugIn* plugIn = getPlugIn();
+    if (index < 0 || index >= plugIn->getProgamCount())
+        return;
+    checkProgram(plugIn->getProgram(), false);
+    plugIn->setProgram(index);
+    _programNameField->setStringValue(plugIn->getProgramName());
+    checkProgram(index, true);
+    updateFromProcessor();
+}
+
+void ZKAudioProcessorVSTController::toggleReplacingMode(ZKMenuItem* item) {
+    getPlugIn()->setUsesProcessReplacing(!getPlugIn()->usesProcessReplacing());
+    if (item)
+        item->setChecked(getPlugIn()->usesProcessReplacing());
+}
+
+void ZKAudioProcessorVSTController::save(bool isBank) {
+    ZKAudioVSTPlugIn* plugIn = getPlugIn();
+    ZKApplication* application = ZKApplication::getApplication();
+    ZKFilePath* proposal = plugIn->getBinaryFilePath()->getDirectory()->getPathToFileWithNameAndFileType(
+        plugIn->getName(), getFileType(isBank));
+    const ZKRef<ZKFilePath> path = application->runSavePanel(proposal, ZKList::createWithObjects(getFileType(isBank)));
+    ZKData* data = !path ? nullptr : isBank ? plugIn->getBankData() : plugIn->getProgramData();
+    if (data && !data->writeToFileAtomically(path, true))
+        application->runAlertPanel(nullptr, ZKLocalizedString("The file could not be written.", "AudioPlugInHosting"));
+}
+
+void ZKAudioProcessorVSTController::load(bool isBank) {
+    const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
+    const ZKRef<ZKList> paths = ZKApplication::getApplication()->runOpenPanel(
+        plugIn->getBinaryFilePath()->getDirectory(), ZKList::createWithObjects(getFileType(isBank)), false, false);
+    ZKData* data =
+        paths->getCount() == 1 ? ZKData::createWithContentsOfFile(paths->getFirstObject<ZKFilePath>()) : nullptr;
+    if (!data)
+        return;
+    if (isBank)
+        plugIn->setBankData(data);
+    else
+        plugIn->setProgramData(data);
+    reloadProgramNames();
+    updateFromProcessor();
+}
+
+// An effect tells only the name of its current program.
+void ZKAudioProcessorVSTController::reloadProgramNames() {
+    ZKAudioVSTPlugIn* plugIn = getPlugIn();
+    const int32_t current = plugIn->getProgram();
+    const ZKRef<ZKList> names = ZKNew<ZKList>();
+    for (int32_t index = 0; index < plugIn->getProgamCount(); ++index) {
+        plugIn->setProgram(index);
+        names->addObject(plugIn->getProgramName());
+        plugIn->setCachedProgramName(plugIn->getProgramName(), index);
+    }
+    plugIn->setProgram(current);
+    fillProgramMenu(names);
+    _programNameField->setStringValue(plugIn->getProgramName());
+}

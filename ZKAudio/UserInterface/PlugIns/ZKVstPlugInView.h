@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ZKUserInterface/Views/ZKView.h"
+
+#include <memory>
+
+class ZKAudioVSTPlugIn;
+
+/// The place for an effect's own editor. While it is shown there is a window within ours, in which the effect has one
+/// of its own, and draws and gets the pointer by itself. Keys come through this view.
+class ZKVstPlugInView : public ZKView {
+    ZK_OBJECT(ZKVstPlugInView, ZKView)
+public:
+    ZKVstPlugInView();
+    ~ZKVstPlugInView() override;
+
+    void setPlugIn(ZKAudioVSTPlugIn* plugIn);
+    /// Lets the effect close its editor, also when it is still in a window.
+    void closeEditor();
+
+    void setFrame(ZKRect frame) override;
+    void viewDidMoveToRootView() override;
+    void viewWillLeaveRootView() override;
+    void handleEvent(ZKEvent* event) override;
+    void releaseObjects() override;
+
+private:
+    class InnerWindow;
+
+    bool sendKey(ZKEvent* event);
+
+    ZKRef<ZKAudioVSTPlugIn> _vstPlugIn;
+    std::unique_ptr<InnerWindow> _innerWindow;
+};

@@ -1,0 +1,168 @@
+#include "ZKAudio/UserInterface/PlugIns/ZKAudioProcessorVSTController.h"
+
+#include "Platform/UserInterface/memory/MemoryWindow.h"
+#include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
+#include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
+#include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "tests/Platform/TestFolder.h"
+#include "tests/ZKAudio/libraries/TestLibrary.h"
+#include "tests/ZKUserInterface/Alerts.h"
+#include "tests/ZKUserInterface/Answers.h"
+#include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class ZKAudioProcessorVSTControllerTest : public Test, protected WindowFixture {
+protected:
+    ZKAudioProcessorVSTControllerTest() {
+        ZKUIDLoader::addResourceSearchPath(packet->getRootFilePath());
+        ZKThread::getCurrentThread()->setMainThread(true);
+    }
+    ~ZKAudioProcessorVSTControllerTest() override {
+        if (ZKAudioProcessorPanel* panel = ZKAudioProcessorPanel::getPanelForProcessor(plugIn))
+            panel->getWindow()->close();
+    }
+
+    ZKWindow* show(const std::string& library) {
+        const std::string path = findTestLibrary(library);
+        const ZKRef<ZKAudioPlugInDescription> description = ZKNew<ZKAudioPlugInDescription>();
+        description->setBinary(ZKAudioPlugInBinary::createWithKindIdentifierTitleAndVersion(
+            ZKAudioPlugInBinary::VST, ZKString::createWithUTF8String(path), nullptr, nullptr));
+        description->setTitle(ZKString::createWithUTF8String(library));
+        plugIn = ZKCast<ZKAudioVSTPlugIn>(description->createProcessor());
+        libraryFile = platform::Library::open(path);
+        ZKAudioProcessorPanel::showPanelForProcessor(plugIn);
+        panelWindow = ZKAudioProcessorPanel::getPanelForProcessor(plugIn)->getWindow();
+        panelWindow->displayIfNeeded();
+        keepPicture(panelWindow->getRootView()->getPlatformWindow()->picture(), "foreign-effect-" + library);
+        return panelWindow;
+    }
+
+    /// What the effect has written since the last call.
+    std::string takeLog() {
+        const auto getLog = reinterpret_cast<std::string* (*)()>(libraryFile.find("getEditorLog"));
+        return std::exchange(*getLog(), {});
+    }
+
+    platform::Window* findInnerWindow() {
+        for (platform::Window* candidate : desktop.visibleWindows())
+            if (static_cast<platform::MemoryWindow*>(candidate)->options().kind == platform::WindowKind::Embedded)
+                return candidate;
+        return nullptr;
+    }
+
+    template <class T>
+    std::vector<T*> findViews(ZKView* view) {
+        std::vector<T*> found;
+        if (auto* match = ZKCast<T>(view))
+            found.push_back(match);
+        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+            for (T* below : findViews<T>(subview))
+                found.push_back(below);
+        return found;
+    }
+
+    ZKMenu* getFileMenu() { return findViewWithTitle<ZKPullDownButton>(panelWindow->getRootView(), "File")->getMenu(); }
+    ZKMenu* getProgramMenu() { return findViews<ZKPullDownButton>(panelWindow->getRootView())[1]->getMenu(); }
+    ZKTextField* getNameField() { return findViews<ZKTextField>(panelWindow->getRootView()).back(); }
+    /// With a star at the current one, and what the field says.
+    std::string describePrograms() {
+        std::string text;
+        for (ZKMenuItem* item : ZKEach<ZKMenuItem>(getProgramMenu()->getItems()))
+            text += (item->isChecked() ? "*" : "") + item->getTitle()->getUTF8String() + " ";
+        return text + "| " + getNameField()->getStringValue()->getUTF8String();
+    }
+
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    const ProductLook look;
+    ZKRef<ZKFileArchive> packet = ZKFileArchive::createWithFilePath(
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET)));
+    const ZKAudioEffectPanels effectPanels;
+    SampleFileChooser chooser;
+    TestFolder folder;
+    ZKRef<ZKAudioVSTPlugIn> plugIn;
+    platform::Library libraryFile;
+    ZKRef<ZKWindow> panelWindow;
+};
+
+TEST_F(ZKAudioProcessorVSTControllerTest, GivesTheEffectsEditorAWindowWithinOurs) {
+    show("Editor");
+    EXPECT_EQ(takeLog(), "open ");
+    EXPECT_EQ(panelWindow->getContentSize(), (ZKSize{300, 120 + 44}));
+    ASSERT_TRUE(findInnerWindow());
+    EXPECT_EQ(findInnerWindow()->frame(), (platform::PixelRect{0, 0, 300, 120}));
+
+    desktop.type(u"a");
+    desktop.pressKey(platform::Key::Left);
+    desktop.pressKey(platform::Key::F1);
+    EXPECT_EQ(takeLog(), "down 97,0,0 up 97,0,0 down 0,11,0 up 0,11,0 down 0,40,0 up 0,40,0 ");
+    desktop.type(u"b");
+    EXPECT_THAT(takeLog(), StartsWith("bigger "));
+    EXPECT_EQ(panelWindow->getContentSize(), (ZKSize{320, 200 + 44}));
+    EXPECT_EQ(findInnerWindow()->frame(), (platform::PixelRect{0, 0, 320, 200}));
+
+    panelWindow->close();
+    EXPECT_EQ(takeLog(), "close ");
+    EXPECT_FALSE(findInnerWindow());
+    ZKAudioProcessorPanel::showPanelForProcessor(plugIn);
+    EXPECT_EQ(takeLog(), "open ");
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, ShowsRowsForAnEffectWithoutEditor) {
+    show("Gain");
+    EXPECT_FALSE(findInnerWindow());
+    EXPECT_EQ(panelWindow->getContentSize().height, 20 + 6 + 24 + 44);
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, ChoosesAndNamesPrograms) {
+    show("Editor");
+    EXPECT_EQ(describePrograms(), "*Soft Loud Mad | Soft");
+    getProgramMenu()->getItemAtIndex(1)->performAction();
+    EXPECT_EQ(describePrograms(), "Soft *Loud Mad | Loud");
+    getNameField()->setStringValue("Loudest"_zk);
+    getNameField()->sendAction();
+    EXPECT_EQ(describePrograms(), "Soft *Loude Mad | Loude"); // all that the effect keeps
+}
+
+TEST_F(ZKAudioProcessorVSTControllerTest, KeepsProgramsInFiles) {
+    show("Editor");
+    const auto choose = [&](const char* item, std::vector<std::string> files) {
+        chooser.answer = std::move(files);
+        getFileMenu()->getItemWithTitle(ZKString::createWithCString(item))->performAction();
+    };
+    plugIn->setParameterValue(0.25f, 0);
+    choose("Save bank", {folder / "Mine.fxb"});
+    choose("Save effect", {folder / "Soft.fxp"});
+    choose("Save bank", {});
+    EXPECT_EQ(folder.count(), 2U);
+
+    getProgramMenu()->getItemAtIndex(2)->performAction();
+    plugIn->setParameterValue(0.75f, 0);
+    choose("Load effect", {folder / "Soft.fxp"});
+    EXPECT_EQ(describePrograms(), "Soft Loud *Soft | Soft");
+    EXPECT_EQ(plugIn->getParameterValue(0), 0.25f);
+    choose("Load bank", {folder / "Mine.fxb"});
+    EXPECT_EQ(describePrograms(), "Soft Loud *Mad | Mad");
+    choose("Load bank", {});
+    choose("Load bank", {folder / "Soft.fxp"}); // no bank at all
+    EXPECT_EQ(describePrograms(), "Soft Loud *Mad | Mad");
+
+    const std::string message =
+        answerAlert(desktop, "OK", [&] { choose("Save bank", {folder / "no such folder/Mine.fxb"}); });
+    EXPECT_EQ(message, "The file could not be written.");
+}
+
+} // namespace

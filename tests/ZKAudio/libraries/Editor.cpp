@@ -1,0 +1,61 @@
+// An effect with an editor of its own, and three programs. It writes down what its editor is asked.
+
+#include "tests/ZKAudio/libraries/LibraryEffect.h"
+
+#include <string>
+
+extern "C" std::string* getEditorLog() {
+    static std::string log;
+    return &log;
+}
+
+namespace {
+
+struct EditorEffect : LibraryEffect {
+    explicit EditorEffect(VstDispatcher host) : LibraryEffect(0xED, nullptr), host(host) {
+        numPrograms = 3;
+        flags |= effFlagsHasEditor;
+        dispatcher = [](AEffect* effect, int32_t opcode, int32_t index, intptr_t value, void* pointer, float opt) {
+            return static_cast<EditorEffect*>(effect)->answer(opcode, index, value, pointer, opt);
+        };
+    }
+
+    intptr_t answer(int32_t opcode, int32_t index, intptr_t value, void* pointer, float opt) {
+        std::string& log = *getEditorLog();
+        switch (opcode) {
+        case effClose: delete this; return 1;
+        case effGetVstVersion: return 2400;
+        case effGetProgram: return program;
+        case effSetProgram: program = static_cast<int32_t>(value); return 1;
+        case effGetProgramName: return tell(pointer, names[program].c_str());
+        case effSetProgramName: names[program] = std::string(static_cast<const char*>(pointer)).substr(0, 5); return 1;
+        case effEditGetRect: *static_cast<ERect**>(pointer) = &rect; return 1;
+        case effEditOpen:
+            log += pointer ? "open " : "open nowhere ";
+            rect = {0, 0, 120, 300}; // known only now
+            return 1;
+        case effEditClose: log += "close "; return 1;
+        case effEditKeyDown:
+            if (index == 'b') // wants to be bigger
+                log += host(this, audioMasterSizeWindow, 320, 200, nullptr, 0) ? "bigger " : "refused ";
+            return logKey("down ", index, value, opt);
+        case effEditKeyUp: return logKey("up ", index, value, opt);
+        default: return 0;
+        }
+    }
+
+    static intptr_t logKey(const char* kind, int32_t character, intptr_t number, float modifiers) {
+        *getEditorLog() += kind + std::to_string(character) + "," + std::to_string(number) + "," +
+                           std::to_string(static_cast<int>(modifiers)) + " ";
+        return 1;
+    }
+
+    VstDispatcher host;
+    ERect rect{};
+    int32_t program = 0;
+    std::string names[3] = {"Soft", "Loud", "Mad"};
+};
+
+} // namespace
+
+extern "C" AEffect* VSTPluginMain(VstDispatcher host) { return new EditorEffect(host); }
