@@ -244,6 +244,7 @@ void ZKAudioPlugInPrefCtrl::showLog(ZKAudioPlugInDescription* plugIn) {
     auto* window = names->getObjectForKey<ZKWindow>("Window"_zk);
     if (!text || !window)
         return;
+    text->setForegroundColor(ZKAppearance::getCurrentAppearance()->getBlackColor());
     text->setString(plugIn->getTestLog());
     window->setTitle(ZKString::createWithFormatString(textOf("Log for %@"), plugIn->getBinary()->getTitle()));
     window->makeKeyAndOrderFront();
