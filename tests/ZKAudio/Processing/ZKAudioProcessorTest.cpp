@@ -1,4 +1,5 @@
 #include "SampleProcessors.h"
+#include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "tests/ZKAudio/SampleAllocations.h"
 
 #include <gmock/gmock.h>
@@ -164,6 +165,8 @@ TEST_F(ZKAudioProcessorTest, IsResetWithoutTouchingMemory) {
     int32_t count = 0;
     for (const ZKClassTable* each = ZKClassTable::getFirst(); each; each = each->getNext()) {
         if (!each->isSubclassOf(*ZKTableOfClass<ZKAudioProcessor>) || !each->getFactory())
+            continue;
+        if (each == ZKTableOfClass<ZKAudioVSTPlugIn>) // works only with an effect from a library
             continue;
         const auto processor = ZKRef<ZKAudioProcessor>::adopt(static_cast<ZKAudioProcessor*>(each->getFactory()()));
         processor->init();
