@@ -71,6 +71,8 @@ public:
 
     /// Asks for unsaved documents first, and does not return unless the user changes his mind.
     virtual void terminate();
+    /// Tells everybody that the process ends, and keeps the preferences and the places of windows.
+    void prepareToTerminate();
     bool isTerminating() const { return _isTerminating; }
     /// The fatal error of ZKError.
     virtual void reportFatalError(ZKString* message);

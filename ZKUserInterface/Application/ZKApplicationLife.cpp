@@ -38,6 +38,11 @@ void ZKApplication::terminate() {
     const int32_t answer = askQuit();
     if (answer == CancelQuitting || (answer == ShowDocuments && !reviewDocuments()))
         return;
+    prepareToTerminate();
+    ZKTask::getCurrentTask()->exit();
+}
+
+void ZKApplication::prepareToTerminate() {
     _isTerminating = true;
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKApplicationWillTerminateNotification"_zk, this,
                                                                nullptr, ZKPostNow);
@@ -48,7 +53,6 @@ void ZKApplication::terminate() {
     constexpr int64_t largestLog = 262144;
     if (ZKFilePath* log = ZKGetLogFilePath(); log && log->getFileSize() > largestLog)
         log->deleteFile();
-    ZKTask::getCurrentTask()->exit();
 }
 
 // -- What has gone wrong

@@ -35,7 +35,7 @@ void keepLog() {
     if (folder.empty() || !ZKFilePath::createDirectoryPathForString(ZKString::createWithUTF8String(folder)))
         return;
     ZKFilePath* log = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder + "/Sonoptic.log"));
-    if (log->getFileSize() > largestLog)
+    if (log->isFile() && log->getFileSize() > largestLog)
         log->deleteFile();
     ZKSetLogFilePath(log);
 }

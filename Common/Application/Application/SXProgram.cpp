@@ -67,6 +67,8 @@ void SXProgram::run() {
     }
     while (runOnce(60)) {
     }
+    const ZKPoolScope pool;
+    _application->prepareToTerminate();
 }
 
 bool SXProgram::runOnce(double longestWait) {
