@@ -13,6 +13,13 @@ ZK_DESCRIBE(SXInsertTrackController)
     .toOne<&SXInsertTrackController::_numberField>("_numberField", "ZKTextField")
     .toOne<&SXInsertTrackController::_positionMatrix>("_positionMatrix", "ZKControlMatrix");
 
+namespace {
+
+/// A window that was closed has answered 0.
+enum Answer : int32_t { Cancelled, Confirmed };
+
+} // namespace
+
 SXInsertTrackController* SXInsertTrackController::getSharedController() {
     static SXInsertTrackController* const controller = ZKNew<SXInsertTrackController>().detach();
     return controller;
@@ -37,7 +44,7 @@ void SXInsertTrackController::runInsertTracks(SXArrangement* arrangement, SXTrac
         openWindow();
     getWindow()->center();
     getWindow()->makeKeyAndOrderFront();
-    if (ZKApplication::getApplication()->runModalForWindow(getWindow()) != 0)
+    if (ZKApplication::getApplication()->runModalForWindow(getWindow()) != Confirmed)
         return;
     phrase->insertTracks(_numberField->getIntValue(), _positionMatrix->getIntValue(), track);
     if (ZKUndoManager* undoManager = phrase->getUndoManager())
@@ -50,5 +57,5 @@ void SXInsertTrackController::performAction(ZKAction* action) {
     if (!isConfirmed && !(name && name->isEqualToCString("performCancel")))
         return Inherited::performAction(action);
     closeWindow();
-    ZKApplication::getApplication()->stopModal(isConfirmed ? 0 : 1);
+    ZKApplication::getApplication()->stopModal(isConfirmed ? Confirmed : Cancelled);
 }
