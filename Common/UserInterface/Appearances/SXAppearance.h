@@ -44,6 +44,10 @@ public:
     virtual void drawRulerMark(float x, float top, float bottom, bool isMarked);
     /// Between a ruler and the notes; above it, or to its left, there may be another line.
     virtual void drawRulerEdge(float x1, float y1, float x2, float y2);
+    /// A row of the keyboard in the pitch ruler, with its upper edge. It is subdued while pitches don't snap.
+    virtual void drawRulerKey(ZKRect row, bool isBlack, bool isSubdued);
+    /// In the middle, with the current font.
+    virtual void drawRulerKeyName(ZKString* name, ZKRect rect, bool isSubdued);
     virtual ZKColor* getGreenColor();
     /// Images for tiles need no alpha then.
     virtual bool drawsOpaqueBackgrounds() { return true; }

@@ -109,6 +109,22 @@ void SXAppearance::drawRulerEdge(float x1, float y1, float x2, float y2) {
     drawThinLine(x1, y1, x2, y2, getPencilColor(0));
 }
 
+// From dark at the left to white.
+void SXAppearance::drawRulerKey(ZKRect row, bool isBlack, bool isSubdued) {
+    const float darkness = isBlack ? (isSubdued ? 0.7F : 0.8F) : (isSubdued ? 0.3F : 0.5F);
+    fillColumns(row, [&](float x) { return getGray(1 - darkness + darkness * (x + 0.5F) / row.width, false); });
+    drawThinLine(row.x, row.y, row.x + row.width, row.y, getGray(0.666F, false));
+}
+
+// Engraved: a light copy lies below it.
+void SXAppearance::drawRulerKeyName(ZKString* name, ZKRect rect, bool isSubdued) {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(getGray(isSubdued ? 0.9F : 0.8F, false));
+    context->drawStringInRect(name, {rect.x + 1, rect.y + 1, rect.width, rect.height}, ZKGraphicsContext::AlignCenter);
+    context->setColor(getGray(isSubdued ? 0.5F : 0.333F, false));
+    context->drawStringInRect(name, rect, ZKGraphicsContext::AlignCenter);
+}
+
 ZKColor* SXAppearance::getGreenColor() {
     static ZKColor* const green = ZKColor::colorWithClampedRGB(0, 1, 0);
     return green;

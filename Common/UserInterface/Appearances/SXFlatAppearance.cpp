@@ -55,15 +55,19 @@ ZKColor* SXFlatAppearance::getPlayPositionColor() { return ZKColor::colorWithRGB
 
 // -- Behind the notes
 
-void SXFlatAppearance::drawLaneBackground(float width, float height, Shade shade, bool isSubdued, LaneMode mode) {
+void SXFlatAppearance::fillLane(ZKRect rect, bool isDark) {
+    constexpr float darkness = 0.2F;
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     context->setColor(_panel);
-    context->fillRect({0, 0, width, height});
-    if (shade == DarkShade) {
-        constexpr float darkness = 0.2F;
-        context->setColor(ZKColor::colorWithRGBA(0, 0, 0, darkness));
-        context->fillRect({0, 0, width, height});
-    }
+    context->fillRect(rect);
+    if (!isDark)
+        return;
+    context->setColor(ZKColor::colorWithRGBA(0, 0, 0, darkness));
+    context->fillRect(rect);
+}
+
+void SXFlatAppearance::drawLaneBackground(float width, float height, Shade shade, bool isSubdued, LaneMode) {
+    fillLane({0, 0, width, height}, shade == DarkShade);
     drawThinLine(0, 0, 0, height, isSubdued ? _line : _track);
 }
 
@@ -87,6 +91,18 @@ void SXFlatAppearance::drawRulerMark(float x, float top, float bottom, bool isMa
 }
 
 void SXFlatAppearance::drawRulerEdge(float x1, float y1, float x2, float y2) { drawThinLine(x1, y1, x2, y2, _line); }
+
+// The lanes go on in it.
+void SXFlatAppearance::drawRulerKey(ZKRect row, bool isBlack, bool isSubdued) {
+    fillLane(row, isBlack && !isSubdued);
+    drawThinLine(row.x, row.y, row.x + row.width, row.y, _line);
+}
+
+void SXFlatAppearance::drawRulerKeyName(ZKString* name, ZKRect rect, bool) {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(_ink3);
+    context->drawStringInRect(name, rect, ZKGraphicsContext::AlignCenter);
+}
 
 // -- Notes
 

@@ -19,6 +19,8 @@ public:
     void drawEtchedLine(float x1, float y1, float x2, float y2) override;
     void drawRulerMark(float x, float top, float bottom, bool isMarked) override;
     void drawRulerEdge(float x1, float y1, float x2, float y2) override;
+    void drawRulerKey(ZKRect row, bool isBlack, bool isSubdued) override;
+    void drawRulerKeyName(ZKString* name, ZKRect rect, bool isSubdued) override;
 
     void drawNoteBlobInRect(ZKSize size, Envelope envelope, NoteState state, bool isMuted, bool isActive,
                             float amplitudeScale, float pitchScale, ZKRect clipRect) override;
@@ -41,6 +43,7 @@ private:
         ZKColor* outline;
     };
     void loadColors();
+    void fillLane(ZKRect rect, bool isDark);
     NoteColors getNoteColors(NoteState state) const;
 
     ZKRef<ZKColor> _ground;

@@ -23,18 +23,6 @@ constexpr int32_t octaveCount = 12;
 
 bool isBlackKey(int32_t step) { return step == 1 || step == 3 || step == 6 || step == 8 || step == 10; }
 
-void setGray(float level) {
-    ZKGraphicsContext::getCurrentContext()->setColor(ZKColor::colorWithRGB(level, level, level));
-}
-
-/// From dark at the left to white.
-void drawKey(ZKRect row, float darkness) {
-    for (float x = 0; x < row.width; ++x) {
-        setGray(1 - darkness + darkness * (x + 0.5F) / row.width);
-        ZKGraphicsContext::getCurrentContext()->fillRect({row.x + x, row.y, 1, row.height});
-    }
-}
-
 } // namespace
 
 SXEditorView* SXEditorVertiRulerView::getEditorView() { return ZKCast<SXEditorView>(getClientView()); }
@@ -59,6 +47,8 @@ bool SXEditorVertiRulerView::isLabelled(int32_t step) {
 }
 
 // -- Drawing
+
+bool SXEditorVertiRulerView::isSubdued() { return getEditorView()->getPitchSnapMode() == SXEditorView::NoPitchSnap; }
 
 ZKFont* SXEditorVertiRulerView::getLabelFont() {
     constexpr float smallest = 8;
@@ -90,18 +80,12 @@ void SXEditorVertiRulerView::createTileImages() {
     _tilesValid = true;
 }
 
-// Paler while pitches don't snap.
 void SXEditorVertiRulerView::drawKeyboard() {
-    const bool snaps = getEditorView()->getPitchSnapMode() != SXEditorView::NoPitchSnap;
     const std::vector<ZKRect> rows = getRows();
     for (int32_t step = 0; step < stepsPerOctave; ++step)
-        drawKey(rows[static_cast<size_t>(step)], isBlackKey(step) ? (snaps ? 0.8F : 0.7F) : (snaps ? 0.5F : 0.3F));
+        SXAppearance::getSharedAppearance()->drawRulerKey(rows[static_cast<size_t>(step)], isBlackKey(step),
+                                                          isSubdued());
     drawKeyNames();
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setLineWidth(1);
-    setGray(0.666F);
-    for (const ZKRect& row : rows)
-        context->drawLine(0, row.y, row.width, row.y);
 }
 
 void SXEditorVertiRulerView::drawKeyNames() {
@@ -113,16 +97,9 @@ void SXEditorVertiRulerView::drawKeyNames() {
                         rows[static_cast<size_t>(step)]);
 }
 
-// Engraved: a light copy lies below it.
 void SXEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row) {
-    const bool snaps = getEditorView()->getPitchSnapMode() != SXEditorView::NoPitchSnap;
     const ZKRect place = ZKGrowRect(row, getLabelFont()->getSize()); // rows may be lower than a line
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    setGray(snaps ? 0.8F : 0.9F);
-    context->drawStringInRect(name, {place.x + 1, place.y + 1, place.width, place.height},
-                              ZKGraphicsContext::AlignCenter);
-    setGray(snaps ? 0.333F : 0.5F);
-    context->drawStringInRect(name, place, ZKGraphicsContext::AlignCenter);
+    SXAppearance::getSharedAppearance()->drawRulerKeyName(name, place, isSubdued());
 }
 
 void SXEditorVertiRulerView::drawKeyButtons() {
@@ -130,7 +107,6 @@ void SXEditorVertiRulerView::drawKeyButtons() {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     const ZTToneScale* toneScale = getEditorView()->getEditorToneScale();
     const std::vector<ZKRect> rows = getRows();
-    context->setFont(getLabelFont());
     for (int32_t step = 0; step < stepsPerOctave; ++step) {
         const ZKRect& row = rows[static_cast<size_t>(step)];
         const bool isKey = step == toneScale->getKeyBaseNote();
@@ -138,9 +114,10 @@ void SXEditorVertiRulerView::drawKeyButtons() {
         ZKString* name = toneScale->getNoteName(step, false);
         if (!name || !(isKey || isLabelled(step)))
             continue;
-        context->setColor(ZKColor::blackColor());
-        context->drawStringInRect(isKey && toneScale->isMinorPattern() ? ZKString::createWithFormat("%sm", name) : name,
-                                  row, ZKGraphicsContext::AlignCenter);
+        if (isKey && toneScale->isMinorPattern())
+            name = ZKString::createWithFormat("%sm", name);
+        getAppearance()->drawTitle(context, ZKAppearance::PushButton, row, name, getLabelFont(),
+                                   ZKGraphicsContext::AlignCenter, true, false, 0);
     }
 }
 

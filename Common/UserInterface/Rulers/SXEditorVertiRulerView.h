@@ -32,6 +32,8 @@ protected:
 
 private:
     bool isLabelled(int32_t step);
+    /// While pitches don't snap.
+    bool isSubdued();
     void drawKeyboard();
     void drawKeyButtons();
 };

@@ -173,6 +173,23 @@ TEST_F(SXAppearanceTest, MakesTilesBrighterFromLeftToRight) {
     EXPECT_GT(stripes->getSurface()->pixel(3, 10), 0xFFF0F0F0);
 }
 
+TEST_F(SXAppearanceTest, HasAKeyboardThatSuitsTheNotes) {
+    const auto getKey = [&](ZKString* style, bool isBlack, bool isSubdued) {
+        const auto drawKey = [&] { select(style)->drawRulerKey({0, 0, 40, 10}, isBlack, isSubdued); };
+        return draw(40, 10, drawKey)->getSurface()->pixel(10, 5);
+    };
+    const auto getLane = [&](SXAppearance::Shade shade) {
+        const auto drawLane = [&] {
+            select("Flat"_zk)->drawLaneBackground(40, 10, shade, false, SXAppearance::PlainLanes);
+        };
+        return draw(40, 10, drawLane)->getSurface()->pixel(10, 5);
+    };
+    EXPECT_LT(getKey("Gray"_zk, true, false), getKey("Gray"_zk, false, false));
+    EXPECT_LT(getKey("Gray"_zk, false, false), getKey("Gray"_zk, false, true)) << "paler while nothing snaps";
+    EXPECT_EQ(getKey("Flat"_zk, false, false), getLane(SXAppearance::MediumShade));
+    EXPECT_EQ(getKey("Flat"_zk, true, false), getLane(SXAppearance::DarkShade));
+}
+
 TEST_F(SXAppearanceTest, KeepsWhatIsUsableOfADamagedColorTable) {
     const auto getValues = [](const std::vector<float>& values) {
         ZKData* data = ZKData::createWithBytes(values.data(), static_cast<int32_t>(values.size() * sizeof(float)));
