@@ -40,9 +40,7 @@ void ZKAudioProcessorPanel::showPanelForProcessor(ZKAudioProcessor* processor) {
         panel->setProcessor(processor);
         openPanels().add(panel);
     }
-    if (!panel->getWindow())
-        panel->openWindow();
-    panel->getWindow()->makeKeyAndOrderFront();
+    panel->showWindow();
 }
 
 void ZKAudioProcessorPanel::setProcessor(ZKAudioProcessor* processor) {

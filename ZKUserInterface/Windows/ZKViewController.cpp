@@ -18,6 +18,20 @@ ZK_DESCRIBE(ZKViewController)
     .toOne<&ZKViewController::_lastKeyboardNavigationTarget>("_lastKeyboardNavigationTarget", "ZKView")
     .field<&ZKViewController::_isControllingWindow>("_isControllingWindow");
 
+namespace {
+
+/// Whether neither its controller nor the user has put it anywhere: it stands where the desktop opens windows.
+bool hasNoPlace(ZKWindow* window) {
+    constexpr float widestFrame = 48; // that the desktop may have drawn around it
+    const ZKRect screens = window->getScreenArea();
+    ZKString* key = window->getGeometryKey();
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    return ZKPointInRect(window->getFrameOrigin(), {screens.x, screens.y, widestFrame, widestFrame}) &&
+           !(key && preferences && preferences->getObjectForKey(key));
+}
+
+} // namespace
+
 // A closed window that somebody keeps may be shown again.
 void ZKViewController::releaseObjects() {
     if (_window && _window->getWindowController() == this)
@@ -117,9 +131,13 @@ void ZKViewController::openWindowWithViewAndStyleMask(int32_t styleMask) {
     _view = nullptr;
 }
 
+// A new panel would cover the menu bar of the document behind it.
 void ZKViewController::showWindow() {
-    if (!_window)
+    if (!_window) {
         openWindow();
+        if (_window->getStyleMask() & (ZKWindow::Panel | ZKWindow::Floating) && hasNoPlace(_window))
+            _window->center();
+    }
     _window->makeKeyAndOrderFront();
 }
 

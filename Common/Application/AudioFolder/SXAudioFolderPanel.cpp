@@ -4,7 +4,6 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Help/SXFolderOrder.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
-#include "Common/Application/Windows/SXWindowPlace.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
@@ -31,7 +30,6 @@ SXAudioFolderPanel* SXAudioFolderPanel::getSharedPanel() {
 
 void SXAudioFolderPanel::openWindow() {
     openWindowFromUserInterface("AudioFolderPanel"_zk);
-    SXCenterNewWindow(getWindow());
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     center->removeObserver(this);
     center->addObserver(this, "SXSourceWavePoolDidChangeNotification"_zk);

@@ -43,12 +43,6 @@ void SXReWireDevicesController::releaseObjects() {
 
 // -- The window
 
-void SXReWireDevicesController::showWindow() {
-    if (!getWindow())
-        openWindow();
-    getWindow()->makeKeyAndOrderFront();
-}
-
 void SXReWireDevicesController::openWindow() {
     openWindowFromUserInterface("ReWireDevices"_zk);
     for (ZKReWireAudioProcessor* device : ZKEach<ZKReWireAudioProcessor>(ZKReWireAudioProcessor::getProcessors()))

@@ -15,7 +15,6 @@ public:
 
     void initObject() override;
     void releaseObjects() override;
-    void showWindow();
     void openWindow() override;
     void performAction(ZKAction* action) override;
     void handleNotification(ZKNotification* notification) override;

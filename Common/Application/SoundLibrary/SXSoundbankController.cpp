@@ -2,7 +2,6 @@
 
 #include "Common/Application/Depot/SXFileBrowserController.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
-#include "Common/Application/Windows/SXWindowPlace.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -32,7 +31,6 @@ void SXSoundbankController::loadView() {
 
 void SXSoundbankController::openWindow() {
     openWindowFromUserInterface("SXSoundbankController"_zk);
-    SXCenterNewWindow(getWindow());
     showCatalogue();
 }
 

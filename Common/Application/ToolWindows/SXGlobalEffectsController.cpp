@@ -1,7 +1,6 @@
 #include "Common/Application/ToolWindows/SXGlobalEffectsController.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
-#include "Common/Application/Windows/SXWindowPlace.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -101,7 +100,6 @@ void SXGlobalEffectsController::openWindow() {
     getWindow()->setWidthSizable(false);
     getWindow()->setHeightSizable(false);
     getWindow()->setContentSize({282, 144});
-    SXCenterNewWindow(getWindow());
     _displayModePopUp = addControl<ZKPopUpButton>({82, 8, 115, 20}, nullptr, "SXTakeDisplayModeAction");
     _displayModePopUp->addItemWithTitle(textOf("Global"));
     _displayModePopUp->addItemWithTitle(textOf("Selected Track"));

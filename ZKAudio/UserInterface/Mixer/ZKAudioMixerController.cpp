@@ -137,10 +137,8 @@ void ZKAudioMixerController::openWindow() {
 }
 
 void ZKAudioMixerController::showMixer() {
-    if (!getWindow())
-        openWindow();
+    Inherited::showWindow();
     updateStrips();
-    getWindow()->makeKeyAndOrderFront();
     if (!_meterTimer)
         _meterTimer = ZKTimer::scheduledTimerWithFunction(meterTimerFired, this, 0.05, true);
 }

@@ -24,6 +24,20 @@ public:
     bool mayClose = true;
 };
 
+/// Gives its window a size once it is there, and perhaps a place.
+class SamplePanelController : public ZKViewController {
+public:
+    void openWindow() override {
+        openWindowWithStyleMask(styleMask);
+        getWindow()->setContentSize({400, 300});
+        if (place != ZKPoint{})
+            getWindow()->setFrameOrigin(place);
+    }
+
+    int32_t styleMask = ZKWindow::Panel;
+    ZKPoint place;
+};
+
 class ZKWindowTest : public Test, protected WindowFixture {
 protected:
     ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
@@ -74,6 +88,27 @@ TEST_F(ZKWindowTest, NewWindowsStandBelowTheOthers) {
     EXPECT_EQ(windows[2]->getFrameOrigin(), (ZKPoint{366, 266}));
     for (const ZKRef<ZKWindow>& other : windows)
         other->close();
+}
+
+TEST_F(ZKWindowTest, NewPanelsComeUpInTheMiddle) {
+    const struct {
+        int32_t styleMask;
+        ZKPoint place;
+        ZKPoint expected;
+    } cases[] = {{ZKWindow::Panel, {}, {760, 450}},
+                 {ZKWindow::Panel, {200, 100}, {200, 100}},
+                 {ZKWindow::DocumentStyle, {}, {0, 24}}};
+    for (const auto& [styleMask, place, expected] : cases) {
+        const auto controller = ZKNew<SamplePanelController>();
+        controller->styleMask = styleMask;
+        controller->place = place;
+        controller->showWindow();
+        EXPECT_EQ(controller->getWindow()->getFrameOrigin(), expected) << styleMask;
+        controller->getWindow()->setFrameOrigin({0, 24}); // where the user wants it
+        controller->showWindow();
+        EXPECT_EQ(controller->getWindow()->getFrameOrigin(), (ZKPoint{0, 24}));
+        controller->closeWindow();
+    }
 }
 
 TEST_F(ZKWindowTest, OneIsKeyAndOneIsMain) {
