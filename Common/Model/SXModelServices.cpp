@@ -40,7 +40,7 @@ void SXModelServices::endProgress() {}
 ZKString* SXModelServices::getFirstMidiOutputName() { return nullptr; }
 ZKMidiComponent* SXModelServices::getMidiOutput(ZKString* name) { return nullptr; }
 ZKMidiComponent* SXModelServices::getReWireMidiOutput(ZKString* name) { return nullptr; }
-ZKUndoManager* SXModelServices::getDocumentUndoManager() { return nullptr; }
+ZKUndoManager* SXModelServices::getUndoManagerOfSourceWave(SXSourceWave*) { return nullptr; }
 bool SXModelServices::getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) {
     return false;
 }

@@ -49,7 +49,8 @@ public:
 
     // -- The document and its views
 
-    virtual ZKUndoManager* getDocumentUndoManager();
+    /// That of the document in front, where that uses the wave.
+    virtual ZKUndoManager* getUndoManagerOfSourceWave(SXSourceWave* sourceWave);
     /// The grid of the editor that shows the notes of the wave, in quanta. False when there is none.
     virtual bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta);
     virtual bool isNoteEditorInFront();

@@ -6,6 +6,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
@@ -98,9 +99,14 @@ ZKMidiComponent* SXApplicationServices::getReWireMidiOutput(ZKString* name) {
 
 // -- Documents and views
 
-ZKUndoManager* SXApplicationServices::getDocumentUndoManager() {
+// While a document is opened, another one is in front, and has nothing to do with the waves that are read.
+ZKUndoManager* SXApplicationServices::getUndoManagerOfSourceWave(SXSourceWave* sourceWave) {
     SXArrangementDocument* document = _application.getCurrentDocument();
-    return document ? document->getUndoManager() : nullptr;
+    ZKUndoManager* undoManager = document ? document->getUndoManager() : nullptr;
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(sourceWave->getWaveSegments()))
+        if (segment->getUndoManager() == undoManager)
+            return undoManager;
+    return nullptr;
 }
 
 // The user sees score positions while he corrects what was detected.

@@ -30,7 +30,7 @@ public:
     ZKMidiComponent* getMidiOutput(ZKString* name) override;
     ZKMidiComponent* getReWireMidiOutput(ZKString* name) override;
 
-    ZKUndoManager* getDocumentUndoManager() override;
+    ZKUndoManager* getUndoManagerOfSourceWave(SXSourceWave* sourceWave) override;
     bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) override;
     bool isNoteEditorInFront() override;
     int32_t getQuantizeGrid(SXArrangement* arrangement) override;

@@ -64,7 +64,7 @@ void SXSourceWave::releaseObjects() {
 ZKUndoManager* SXSourceWave::getUndoManager() {
     if (_editingClients && _editingClients->getCount() > 0)
         return _editingClients->getLastObject<ZKModelObject>()->getUndoManager();
-    return SXModelServices::get()->getDocumentUndoManager();
+    return SXModelServices::get()->getUndoManagerOfSourceWave(this);
 }
 
 void SXSourceWave::setFileArchiveIdentifier(ZKString* identifier) { _fileArchiveIdentifier = identifier; }

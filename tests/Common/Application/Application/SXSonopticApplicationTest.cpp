@@ -7,6 +7,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "tests/Common/Model/Detection/SampleTones.h"
 
 #include <gmock/gmock.h>
 
@@ -80,6 +81,26 @@ TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
               }),
               2);
     EXPECT_EQ(countAfterOpening([&](SXArrangementDocument*) { openNewDocument(); }), 3);
+}
+
+// The other document stays in front while the sound is analysed, or its analysis is read.
+TEST_F(SXSonopticApplicationTest, LeavesTheHistoryOfOtherDocumentsAloneWhenItOpensOne) {
+    ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Lead.wav"));
+    std::vector<float> samples = renderTones(std::vector<SampleTone>{{0, 0.5, 60}, {0.5, 1, 64}}, 1.1, 44100);
+    ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
+    float* channels[] = {samples.data()};
+    file->appendSamples(channels, static_cast<int32_t>(samples.size()));
+    file->close();
+    const ZKRef<SXArrangementDocument> first = openNewDocument();
+    for (const char* state : {"new", "analysed"}) {
+        ASSERT_TRUE(application->openDocumentWithFilePath(path));
+        auto* second = application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
+        ASSERT_EQ(second->getArrangement()->getNumberOfTracksWithNotes(), 1);
+        EXPECT_EQ(first->getUndoManager()->getCurrentFrameInvocationCount(), 0) << state;
+        EXPECT_FALSE(first->getUndoManager()->canUndo()) << state;
+        second->getUndoManager()->removeAllActions();
+        second->closeWindows();
+    }
 }
 
 TEST_F(SXSonopticApplicationTest, TellsWhyAScriptFails) {

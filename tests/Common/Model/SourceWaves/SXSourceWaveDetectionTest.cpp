@@ -33,7 +33,7 @@ class SampleDocument : public SXModelServices {
 public:
     SampleDocument() { install(this); }
     ~SampleDocument() override { install(nullptr); }
-    ZKUndoManager* getDocumentUndoManager() override { return undoManager; }
+    ZKUndoManager* getUndoManagerOfSourceWave(SXSourceWave*) override { return undoManager; }
     ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>();
 };
 
