@@ -20,6 +20,7 @@
 #include "ZKAudio/Devices/Clients/ZKReWire2AudioDevice.h"
 #include "ZKAudio/Sound/ZKAudioRegisterClasses.h"
 #include "ZKAudio/UserInterface/PlugIns/ZKAudioPlugInTestPanel.h"
+#include "ZKAudio/UserInterface/ZKSoundFileRegionPanel.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -76,6 +77,7 @@ void SXSonopticApplication::launch() {
 
     ZKSlider::setFineDragModifierMask(ZKEvent::AltKey);
     ZKSlider::setResetModifierMask(ZKEvent::CommandKey);
+    ZKSoundFileRegionPanel::setCopySuffix(".sono"_zk);
     if (std::exchange(_showsInfoPanelAtLaunch, false))
         ZKTimer::scheduledTimerWithActionName("ZKHideInfoPanel"_zk, this, 0.1, false);
     getNotificationCenter()->postNotification("ZKApplicationLaunchingNotification"_zk, this, ZKNew<ZKDictionary>(),

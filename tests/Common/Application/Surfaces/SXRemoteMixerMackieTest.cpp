@@ -195,9 +195,7 @@ TEST_F(SXRemoteMixerMackieTest, ShowsTheTime) {
     };
     const auto playAt = [&](double time) {
         application->setCurrentPosition(time);
-        application->startPlaying();
-        application->stopPlaying();
-        return readDigits(takeSent());
+        return readDigits('\n' + takeSent());
     };
     readDigits(firstPicture);
     constexpr double rounding = 1e-6;

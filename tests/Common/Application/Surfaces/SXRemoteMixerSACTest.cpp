@@ -86,8 +86,6 @@ TEST_F(SXRemoteMixerSACTest, TellsItsModeAndBank) {
 TEST_F(SXRemoteMixerSACTest, ShowsTheTimeFromTheRight) {
     const auto playAt = [this](double time) {
         application->setCurrentPosition(time);
-        application->startPlaying();
-        application->stopPlaying();
         const std::string sent = takeSent();
         const size_t place = sent.find("67 ");
         return place == std::string::npos ? "" : sent.substr(place, sent.find(", 00 34") - place);
