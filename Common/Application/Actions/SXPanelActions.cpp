@@ -49,7 +49,7 @@ void showTourFolder(App& app, ZKAction& action) {
 
 } // namespace
 
-// -- Panels. Those without a function here are registered by whoever brings the panel.
+// -- Panels
 
 SXApplicationActions SXGetPanelActions() {
     static constexpr Action actions[] = {

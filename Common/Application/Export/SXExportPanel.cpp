@@ -47,6 +47,7 @@ void SXExportPanel::runPanel(int32_t kind, SXArrangement* arrangement) {
     updateRealtimeState();
     if (getWindow()->isVisible())
         ZKApplication::getApplication()->runModalForWindow(getWindow());
+    _arrangement = nullptr;
 }
 
 void SXExportPanel::endPanel() {
@@ -221,14 +222,12 @@ double SXExportPanel::getRangeEnd() {
 
 // -- What the tracks need
 
-SXExportPanel::Needs SXExportPanel::findNeeds() {
+SXExportPanel::Needs SXExportPanel::findNeeds(ZKList* mixerTracks) {
     Needs needs;
     ZKAudioMixer* mixer = getMixer();
-    if (_kind != Audio || !mixer)
-        return needs;
     for (int32_t index = 0; index < mixer->getNumberOfAuxs(); ++index)
         needs.isRateLimited |= mixer->getAuxAtIndex(index)->getProcessor() != nullptr;
-    for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(getSelectedTracks())) {
+    for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(mixerTracks)) {
         SXTrack* track = getTrack(mixerTrack);
         const bool playsElsewhere = mixerTrack->getType() == ZKAudioMixerInstrumentTrack ||
                                     mixerTrack->getType() == ZKAudioMixerReWireTrack ||
@@ -244,7 +243,7 @@ SXExportPanel::Needs SXExportPanel::findNeeds() {
 }
 
 void SXExportPanel::updateRealtimeState() {
-    const Needs needs = findNeeds();
+    const Needs needs = _kind == Audio && getMixer() ? findNeeds(getSelectedTracks()) : Needs();
     _isRealtime = needs.isRealtime;
     const bool becameLimited = needs.isRateLimited && !_isSampleRateLimited;
     _isSampleRateLimited = needs.isRateLimited;

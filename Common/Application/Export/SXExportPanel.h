@@ -104,7 +104,7 @@ private:
         bool isRealtime = false;
         bool isRateLimited = false;
     };
-    Needs findNeeds();
+    Needs findNeeds(ZKList* mixerTracks);
     void limitSampleRate();
 
     // The command.

@@ -21,8 +21,9 @@
 bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request) {
     if (!arrangement || !arrangement->getAudioMixer())
         return false;
-    const ZKRef<SXArrangement> ownArrangement = std::exchange(_arrangement, arrangement);
-    SXAudioExport run(arrangement, request, _isRealtime, [this](float done) { return showProgress(done); });
+    const ZKScopeExit putBack([this, own = std::exchange(_arrangement, arrangement)] { _arrangement = own; });
+    const bool isRealtime = findNeeds(request.mixerTracks).isRealtime;
+    SXAudioExport run(arrangement, request, isRealtime, [this](float done) { return showProgress(done); });
     bool isWritten = false;
     {
         _export = &run;
@@ -42,8 +43,6 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
         ZKNotificationCenter::getDefaultCenter()->postNotification("SXDidExportAudioNotification"_zk, this, info,
                                                                    ZKPostNow);
     }
-    if (ownArrangement)
-        _arrangement = ownArrangement;
     return isWritten;
 }
 

@@ -110,9 +110,11 @@ void SXExportPanel::buildControls() {
                                               localizeEach({"Audio", "MIDI"}), _kind)
                                    : nullptr;
     const float formatX = _showsKindChooser ? controlX + 126 : controlX;
-    _midiQuantizePopUp = _kind == Midi ? addPopUp({formatX, getRowY(0), 246, controlHeight}, "",
-                                                  localizeEach({"As Specified in Tracks", "Quantized for Notation"}), 0)
-                                       : nullptr;
+    const int32_t timing = _midiQuantizePopUp ? _midiQuantizePopUp->getIntValue() : 0;
+    _midiQuantizePopUp = _kind == Midi
+                             ? addPopUp({formatX, getRowY(0), 246, controlHeight}, "",
+                                        localizeEach({"As Specified in Tracks", "Quantized for Notation"}), timing)
+                             : nullptr;
     buildAudioControls();
     buildRangeControls();
     buildChannelControls();

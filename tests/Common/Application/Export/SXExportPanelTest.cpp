@@ -108,6 +108,7 @@ TEST_F(SXExportPanelTest, LaysItsFilesIntoTheTracksOfAnEditor) {
 }
 
 TEST_F(SXExportPanelTest, WritesWhatTheUserHears) {
+    ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
     chooser.answer = {folder / "Song.wav"};
     desktop.later([this] { keepPictureOfFrontWindow("ExportPanel"); });
     desktop.later([this] { pressButton(desktop, "Save As ..."); });
@@ -121,8 +122,20 @@ TEST_F(SXExportPanelTest, WritesWhatTheUserHears) {
     for (const double time : {0.1, 0.6, 1.1, 1.6})
         EXPECT_GT(getLevel(file, time), 0.02) << time;
     EXPECT_FALSE(SXExportPanel::getSharedPanel()->isExporting());
-    EXPECT_FALSE(ZKAudioTimeManager::getDefaultTimeManager()->isPlaying());
+    EXPECT_FALSE(transport->isPlaying());
+    EXPECT_FALSE(transport->getPlayRangeEnd()) << "the user plays on beyond what was exported";
     EXPECT_EQ(ZKAudioDevice::getCurrentDefaultDevice(), phrase()->getAudioMixer()->getDevice());
+}
+
+TEST_F(SXExportPanelTest, KeepsTheTimingOfMidiWhenOtherChoicesChange) {
+    desktop.later([this] {
+        ZKView* content = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView();
+        findViewWithTitle<ZKPopUpButton>(content, "As Specified in Tracks")->selectItemAtIndex(1);
+        pressButton(desktop, "Save each track as a single file");
+        EXPECT_TRUE(findViewWithTitle<ZKPopUpButton>(content, "Quantized for Notation"));
+        pressButton(desktop, "Cancel");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Midi, phrase());
 }
 
 TEST_F(SXExportPanelTest, WritesAFileForEachNote) {
