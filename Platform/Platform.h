@@ -16,4 +16,5 @@
 #include "Platform/Settings.h"
 #include "Platform/SharedObjects.h"
 #include "Platform/Shell.h"
+#include "Platform/Storing.h"
 #include "Platform/Threads.h"

@@ -21,13 +21,22 @@ ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* pa
         _soundFile->openWriteBuffers(device->getDeviceBufferSize(), queuedSeconds);
 }
 
+template <class Step>
+void ZKAudioMixerRecording::attempt(Step&& step) {
+    try {
+        step();
+    } catch (ZKException* exception) {
+        _soundFile->reportRecordingFailure(exception);
+    }
+}
+
 // -- Audio thread
 
 void ZKAudioMixerRecording::write(float* const* channels, int32_t frames) {
-    if (_isWrittenAtOnce)
-        _soundFile->appendSamples(channels, frames);
-    else
-        _soundFile->queueSamples(channels, frames);
+    if (!_isWrittenAtOnce)
+        _soundFile->recordSamples(channels, frames);
+    else if (!_soundFile->hasRecordingFailed())
+        attempt([&] { _soundFile->appendSamples(channels, frames); });
 }
 
 void ZKAudioMixerRecording::begin(const ZKAudioTimeStamp* timeStamp) noexcept {
@@ -61,13 +70,17 @@ void ZKAudioMixerRecording::beginNow(double duration) noexcept {
 
 // -- Editing side
 
+void ZKAudioMixerRecording::close() {
+    attempt([this] { _soundFile->close(); });
+}
+
 void ZKAudioMixerRecording::finish() {
     if (_isWrittenAtOnce) {
         // The buffer in progress may still write. None is when a change section begins.
         ZKAudioDevice::beginChangeSection();
         ZKAudioDevice::endChangeSection();
     } else {
-        _soundFile->closeWriteBuffers();
+        attempt([this] { _soundFile->closeWriteBuffers(); });
     }
     ZKAudioDevice* device = ZKAudioDevice::getCurrentDefaultDevice();
     if (_isStartEstimated)

@@ -30,12 +30,18 @@ public:
 
     // -- Editing side, when the audio thread gets the recording no more.
 
-    /// Writes what waits, and raises what the file raises. The file is still open.
+    // Neither raises: whatever the disk does, what was recorded is kept, and the user hears what is missing.
+
+    /// Writes what waits. The file is still open.
     void finish();
+    void close();
     /// Null when it has not begun.
     ZKAudioTimeStamp* getStart() const;
 
 private:
+    template <class Step>
+    void attempt(Step&& step);
+
     ZKRef<ZKSoundFile> _soundFile;
     const bool _isWrittenAtOnce;
     ZKRef<ZKAudioTimeStamp> _start;

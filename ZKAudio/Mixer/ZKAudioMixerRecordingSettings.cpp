@@ -87,12 +87,8 @@ void ZKAudioMixer::closeMixdown() {
     }
     if (!mixdown)
         return;
-    try {
-        mixdown->finish();
-        mixdown->getSoundFile()->close();
-    } catch (ZKException* exception) {
-        exception->log();
-    }
+    mixdown->finish();
+    mixdown->close();
 }
 
 ZKSoundFile* ZKAudioMixer::getRecordingSoundFile() const { return _mixdown ? _mixdown->getSoundFile() : nullptr; }

@@ -69,15 +69,11 @@ void ZKAudioMixerTrack::closeRecordingFile() {
     }
     if (!recording)
         return;
-    try {
-        recording->finish();
-        if (ZKAudioMixerDelegate* delegate = _mixer ? _mixer->getDelegate() : nullptr)
-            delegate->mixerTrackDidFinishRecording(_mixer, this, recording->getSoundFile());
-        recording->getSoundFile()->close();
-        keepRecordedFile(*recording);
-    } catch (ZKException* exception) {
-        exception->log();
-    }
+    recording->finish();
+    if (ZKAudioMixerDelegate* delegate = _mixer ? _mixer->getDelegate() : nullptr)
+        delegate->mixerTrackDidFinishRecording(_mixer, this, recording->getSoundFile());
+    recording->close();
+    keepRecordedFile(*recording);
 }
 
 void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording) {

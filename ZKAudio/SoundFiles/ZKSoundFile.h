@@ -5,7 +5,10 @@
 #include "ZKFoundation/Runtime/ZKRef.h"
 #include "ZKFoundation/System/ZKTimerService.h"
 
+#include <vector>
+
 struct ZKAudioSampleRing;
+class ZKException;
 class ZKFileType;
 class ZKSoundFileCache;
 class ZKSoundFileClient;
@@ -136,8 +139,10 @@ public:
 
     // -- Writing
 
-    /// Limits the samples, in place, to what the file can hold, and writes them.
+    /// Limits the samples, in place, to what the file can hold, and writes all of them or, when it raises, none.
     void appendSamples(float* const* channelBuffers, int32_t count);
+    /// From here on a crash costs nothing of what was written so far.
+    void secure();
 
     /// Makes room for so many seconds that wait to be written.
     void openWriteBuffers(int32_t framesPerBuffer, double seconds);
@@ -145,11 +150,22 @@ public:
     bool queueSamples(const float* const* channelBuffers, int32_t count) noexcept;
     /// The same for one whole buffer.
     bool queueSamples(const float* const* channelBuffers) noexcept;
+    /// The same for a recording, where nothing comes twice: what there is no room for becomes silence, so that all else
+    /// keeps its time.
+    void recordSamples(const float* const* channelBuffers, int32_t count) noexcept;
     /// How often samples were lost because there was no room for them.
     int32_t getDropoutCount() const;
     /// Writes what waits. The timer does it three times a second.
     void syncWriteBuffers();
     void closeWriteBuffers();
+
+    /// Posted, when the thread is idle, for a recording that has ended early or lacks something, with a "message" for
+    /// the user.
+    static ZKString* getRecordingProblemNotificationName();
+    /// Tells it, once, when there is a recording that takes no more.
+    void reportRecordingFailure(ZKException* exception);
+    /// Whether the file lacks an end.
+    bool hasRecordingFailed() const { return _hasRecordingFailed; }
 
     void initObject() override;
     void releaseObjects() override;
@@ -173,6 +189,9 @@ private:
     Part getPartWithinSound(int64_t start, int32_t count) const;
     static void clearAroundPart(const Part& part, float* samples, int32_t count);
     void stopQueueing();
+    void writeSamples(float* const* channelBuffers, int32_t count);
+    std::vector<ZKSoundFileWriter*> getWriters() const;
+    void postRecordingProblem(ZKString* message);
 
     ZKRef<ZKSoundFileCache> _cache;
     ZKRef<ZKList> _clients;
@@ -193,4 +212,6 @@ private:
 
     ZKPublished<std::shared_ptr<ZKSoundFileWriteQueue>> _writeQueue;
     ZKRepeatingCall _writeTimer;
+    bool _isRecording = false; ///< or somebody writes what he could write again
+    bool _hasRecordingFailed = false;
 };

@@ -26,7 +26,7 @@ void ZKSoundFileRecorder::startRecording(ZKSoundFile* soundFile) {
 
 void ZKSoundFileRecorder::process(float** in, float** out, int32_t frames) {
     if (const auto queue = _queue.read(); *queue)
-        (*queue)->queue(in, frames);
+        (*queue)->record(in, frames);
     Inherited::process(in, out, frames);
 }
 
@@ -40,9 +40,11 @@ bool ZKSoundFileRecorder::writeQueuedSamples() {
         _queue.get()->writeAll([this](float* const* channelBuffers, int32_t frameCount) {
             _soundFile->appendSamples(channelBuffers, frameCount);
         });
+        _soundFile->secure();
         return true;
-    } catch (ZKException*) {
+    } catch (ZKException* exception) {
         ZKLog("Error while recording to file.");
+        _soundFile->reportRecordingFailure(exception);
         return false;
     }
 }

@@ -15,9 +15,13 @@ public:
 
     int32_t getFramesPerBuffer() const { return _framesPerBuffer; }
     int32_t getDropoutCount() const { return _dropoutCount.load(std::memory_order_relaxed); }
+    /// Those of `record`.
+    int64_t getLostFrameCount() const { return _lostFrameCount.load(std::memory_order_relaxed); }
 
     /// Audio thread. Takes all samples or, when there is no room for them, none, and counts a dropout.
     bool queue(const float* const* channelBuffers, int32_t frameCount) noexcept;
+    /// The same for sound that does not come twice: what is lost becomes silence, so that what follows keeps its time.
+    void record(const float* const* channelBuffers, int32_t frameCount) noexcept;
 
     /// Editing side: hands over what waits, in its order.
     void writeAll(const std::function<void(float* const* channelBuffers, int32_t frameCount)>& write);
@@ -26,11 +30,15 @@ private:
     struct Buffer {
         ZKAudioChannels channels;
         int32_t frameCount = 0;
+        int64_t silentFrameCount = 0; ///< before these frames
     };
 
     const int32_t _channelCount;
     const int32_t _framesPerBuffer;
     std::atomic<int32_t> _dropoutCount{0};
+    std::atomic<int64_t> _lostFrameCount{0};
+    int64_t _missingFrameCount = 0; ///< the audio thread's: lost since the last frames that were taken
+    const ZKAudioChannels _silence;
     std::atomic<int32_t> _freeBufferCount;
     ZKMailbox<Buffer> _buffers;
     ZKMailbox<Buffer>::Letters _freeBuffers; ///< those that the audio thread holds

@@ -2,13 +2,18 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileWriteQueue.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
+
+#include <algorithm>
+#include <utility>
 
 // How ZKSoundFile writes samples, at once or later.
 
@@ -23,13 +28,35 @@ void ZKSoundFile::appendSamples(float* const* channelBuffers, int32_t count) {
         ZKDictionary::createWithObjectsAndKeys(ZKNumber::createWithInt64(reinterpret_cast<intptr_t>(channelBuffers)),
                                                "valuesPointer"_zk, ZKNumber::createWithInt(count), "sampleCount"_zk);
     center->postNotification("ZKSoundFileWillAppendSamplesNotification"_zk, this, userInfo, ZKPostNow);
-    if (_isSplitStereo)
-        for (int32_t side : {Left, Right})
-            _sides[side].writer->writeSamples(channelBuffers + side, count);
-    else
-        _writer->writeSamples(channelBuffers, count);
+    writeSamples(channelBuffers, count);
     _writtenSampleCount += count;
     center->postNotification("ZKSoundFileDidAppendSamplesNotification"_zk, this, userInfo, ZKPostNow);
+}
+
+// What does not fit leaves no trace, in neither file of a pair.
+void ZKSoundFile::writeSamples(float* const* channelBuffers, int32_t count) {
+    try {
+        if (_isSplitStereo)
+            for (int32_t side : {Left, Right})
+                _sides[side].writer->writeSamples(channelBuffers + side, count);
+        else
+            _writer->writeSamples(channelBuffers, count);
+    } catch (ZKException*) {
+        for (ZKSoundFileWriter* writer : getWriters())
+            writer->cutToFrameCount(_writtenSampleCount);
+        throw;
+    }
+}
+
+std::vector<ZKSoundFileWriter*> ZKSoundFile::getWriters() const {
+    if (_isSplitStereo)
+        return {_sides[Left].writer, _sides[Right].writer};
+    return {_writer};
+}
+
+void ZKSoundFile::secure() {
+    for (ZKSoundFileWriter* writer : getWriters())
+        writer->secure();
 }
 
 // -- Later: the audio thread fills the buffers of a queue, and a timer writes them
@@ -37,6 +64,7 @@ void ZKSoundFile::appendSamples(float* const* channelBuffers, int32_t count) {
 void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds) {
     constexpr double writeInterval = 0.333333;
     ZKAssert(framesPerBuffer > 0);
+    _isRecording = true;
     _writeQueue.set(
         std::make_shared<ZKSoundFileWriteQueue>(_channelFormat, framesPerBuffer, ZKTruncate(_sampleRate * seconds)));
     _writeTimer.start(writeInterval, [this] {
@@ -44,7 +72,7 @@ void ZKSoundFile::openWriteBuffers(int32_t framesPerBuffer, double seconds) {
             syncWriteBuffers();
         } catch (ZKException* exception) {
             // The disk is full, perhaps: the next time would end no better.
-            exception->log();
+            reportRecordingFailure(exception);
             stopQueueing();
         }
     });
@@ -60,6 +88,11 @@ bool ZKSoundFile::queueSamples(const float* const* channelBuffers) noexcept {
     return *queue && (*queue)->queue(channelBuffers, (*queue)->getFramesPerBuffer());
 }
 
+void ZKSoundFile::recordSamples(const float* const* channelBuffers, int32_t count) noexcept {
+    if (const auto queue = _writeQueue.read(); *queue)
+        (*queue)->record(channelBuffers, count);
+}
+
 int32_t ZKSoundFile::getDropoutCount() const {
     const auto& queue = _writeQueue.get();
     return queue ? queue->getDropoutCount() : 0;
@@ -70,6 +103,7 @@ void ZKSoundFile::syncWriteBuffers() {
     if (!queue)
         return ZKError("ZKSoundFile: Write buffers are closed, cannot sync file.");
     queue->writeAll([this](float* const* channelBuffers, int32_t count) { appendSamples(channelBuffers, count); });
+    secure();
 }
 
 void ZKSoundFile::closeWriteBuffers() {
@@ -82,5 +116,32 @@ void ZKSoundFile::closeWriteBuffers() {
 
 void ZKSoundFile::stopQueueing() {
     _writeTimer.stop();
+    const std::shared_ptr<ZKSoundFileWriteQueue> queue = _writeQueue.get();
     _writeQueue.set(nullptr);
+    if (const int64_t lostFrames = queue ? queue->getLostFrameCount() : 0; lostFrames > 0)
+        postRecordingProblem(ZKString::createWithFormatString(
+            ZKLocalizedString("The disk was too slow for the recording \"%@\": %.2f seconds of it are silent. All else "
+                              "has kept its time.",
+                              "AudioMixer"),
+            _filePath->getLastPathComponent(), std::max(static_cast<double>(lostFrames) / _sampleRate, 0.01)));
+}
+
+// -- What a musician must know: he cannot play it again
+
+ZKString* ZKSoundFile::getRecordingProblemNotificationName() { return "ZKSoundFileRecordingProblemNotification"_zk; }
+
+void ZKSoundFile::reportRecordingFailure(ZKException* exception) {
+    exception->log();
+    if (std::exchange(_hasRecordingFailed, true) || !_isRecording)
+        return;
+    postRecordingProblem(ZKString::createWithFormatString(
+        ZKLocalizedString("A recording has ended too early. What was recorded until then is kept.\n\n%@", "AudioMixer"),
+        exception->getReason() ? exception->getReason() : exception->getName()));
+}
+
+// By the path: the file itself may just be going.
+void ZKSoundFile::postRecordingProblem(ZKString* message) {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(
+        getRecordingProblemNotificationName(), _filePath, ZKDictionary::createWithObjectsAndKeys(message, "message"_zk),
+        ZKPostWhenIdle);
 }

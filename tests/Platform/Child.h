@@ -60,6 +60,22 @@ private:
     Count* _count;
 };
 
+/// While it lives, this process cannot make a file larger, as on a full disk.
+class FullDisk {
+public:
+    explicit FullDisk(rlim_t size) {
+        getrlimit(RLIMIT_FSIZE, &_former);
+        const rlimit limit = {size, _former.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        signal(SIGXFSZ, SIG_IGN);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &_former); }
+    FullDisk(const FullDisk&) = delete;
+
+private:
+    rlimit _former;
+};
+
 /// From now on this process cannot make a file larger, as on a full disk.
 inline void limitFileSize(rlim_t size) {
     const rlimit limit = {size, size};

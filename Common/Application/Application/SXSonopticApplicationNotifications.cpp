@@ -55,6 +55,7 @@ void SXSonopticApplication::addObservers() {
         "ZKAudioDeviceBufferUnderrunNotification",
         "SXTimeMakerDidChangeNotification",
         "ZKMidiPortDefaultConfigurationChangedNotification",
+        "ZKSoundFileRecordingProblemNotification",
     };
     observe(this, names);
 }
@@ -97,6 +98,11 @@ void SXSonopticApplication::handleNotification(ZKNotification* notification) {
          [](Application* application, ZKNotification*) { application->connectMidiInputPorts(); }},
         {"ZKAudioDeviceBufferUnderrunNotification",
          [](Application* application, ZKNotification*) { application->tellOfUnderrun(); }},
+        {"ZKSoundFileRecordingProblemNotification",
+         [](Application* application, ZKNotification* told) {
+             auto* userInfo = ZKCast<ZKDictionary>(told->getUserInfo());
+             application->runAlertPanel(textOf("Recording"), userInfo->getObjectForKey<ZKString>("message"_zk));
+         }},
         {"ZKAudioDeviceProcessingExceptionNotification",
          [](Application* application, ZKNotification* told) { application->audioProcessingDidFail(told); }},
         {"ZKDefaultAudioDeviceDidChangeNotification",

@@ -54,6 +54,20 @@ bool SXSonopticApplication::isRecording() {
            _currentArrangement->getAudioMixer()->getRecordingMode() == ZKAudioMixer::PunchRecording;
 }
 
+namespace {
+
+// Of the tracks that are armed or, while there are none, of any.
+bool hasInput(ZKAudioMixer* mixer) {
+    ZKAudioDevice* device = mixer->getDevice();
+    const int32_t inputCount = device ? device->getDeviceInputChannelCount() : 0;
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixer->getTracks()))
+        if (track->isRecording() && track->getInFirstChannel() >= inputCount)
+            return false;
+    return inputCount > 0;
+}
+
+} // namespace
+
 // Nothing is recorded without a place for it.
 void SXSonopticApplication::setRecording(bool records) {
     if (!_currentArrangement)
@@ -77,6 +91,13 @@ void SXSonopticApplication::toggleRecording() {
         return setRecording(false);
     if (!_currentArrangement || !canRecord())
         return;
+    if (!hasInput(_currentArrangement->getAudioMixer())) {
+        runAlertPanel(ZKLocalizedString("Recording", "Application"),
+                      ZKLocalizedString("There is nothing to record from: the sound card has no such input. Please "
+                                        "choose another input in the mixer, or another device in the preferences.",
+                                        "Application"));
+        return;
+    }
     setRecording(true);
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     if (isRecording() && timeManager->isPlaying())

@@ -200,6 +200,7 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
     _mixer->resetPeakLevels();
     _mixer->setRecordingMode(recordedTracks ? ZKAudioMixer::TrackRecording : ZKAudioMixer::MixdownRecording);
     _mixer->startRecording();
+    _mixdown = _mixer->getRecordingSoundFile();
     const ZKScopeExit end_([this] {
         _transport->stopPlaying();
         _mixer->stopRecording();
@@ -214,7 +215,7 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
 
 bool SXAudioExport::isRecording(ZKList* recordedTracks) const {
     if (!recordedTracks)
-        return _mixer->getRecordingSoundFile() != nullptr;
+        return _mixdown != nullptr;
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(recordedTracks))
         if (!track->getRecordingSoundFile())
             return false;
@@ -270,7 +271,7 @@ void SXAudioExport::takePeaks() {
 
 bool SXAudioExport::finishMixdown() {
     const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(ZKSoundFile::findSoundFilePath(_request.path));
-    if (!file || file->getSampleCount() == 0)
+    if (!file || file->getSampleCount() == 0 || _mixdown->hasRecordingFailed())
         return false;
     spot(file);
     return true;
@@ -297,7 +298,7 @@ bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack) {
     }
     if (file)
         spot(file);
-    return file != nullptr;
+    return file && !file->hasRecordingFailed();
 }
 
 // Nobody knows better than the melody what its sound holds: it needn't be detected again.

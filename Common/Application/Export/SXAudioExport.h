@@ -96,6 +96,7 @@ private:
     ZKAudioMixer* _mixer;
     ZKAudioTimeManager* _transport;
     ZKRef<ZKAudioNullDevice> _nullDevice; ///< null in real time
+    ZKRef<ZKSoundFile> _mixdown;          ///< null where tracks are written
     double _start;
     double _end;
     bool _isCancelled = false;

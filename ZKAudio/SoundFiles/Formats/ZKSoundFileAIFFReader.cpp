@@ -142,13 +142,16 @@ void ZKSoundFileAIFFReader::findSound(int64_t length, int64_t endPosition) {
     const auto offset = static_cast<uint32_t>(fields.readInt());
     fields.skip(4); // the size of blocks to which the sound is aligned
     _dataOffset = _file->getPosition() + offset;
-    _dataEnd = std::min({end, endPosition, _file->getLength()});
+    _isUnfinished = isUnfinished(end - _dataOffset, _dataOffset, endPosition, _file);
+    _dataEnd = _isUnfinished ? _file->getLength() : std::min({end, endPosition, _file->getLength()});
     _file->seekToPosition(end);
 }
 
 void ZKSoundFileAIFFReader::countFrames() {
     const int32_t frameLength = _channelCount * ZKAudioGetBytesPerSample(_sampleFormat);
     const int64_t available = std::max<int64_t>(_dataEnd - _dataOffset, 0) / frameLength;
+    if (_isUnfinished)
+        _storedFrameCount = available;
     if (_storedFrameCount > available)
         ZKLog("File %s does not store %i samples. Limiting number of samples to file's size: %i. (%i-%i)",
               _file->getFilePath()->getPosixPath(), _storedFrameCount, available, _dataOffset, _dataEnd);

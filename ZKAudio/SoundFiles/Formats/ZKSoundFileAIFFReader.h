@@ -40,6 +40,7 @@ private:
     int32_t _channelCount = 0;
     int32_t _sampleRate = 0;
     int64_t _storedFrameCount = 0; ///< as the file tells it
+    bool _isUnfinished = false;
     int32_t _frameCount = 0;
     int64_t _dataOffset = 0; ///< 0 until the sound is found
     int64_t _dataEnd = 0;

@@ -26,8 +26,6 @@ constexpr int32_t dataLengthPosition = 42;
 constexpr int32_t headerLengthInFile = 46; // what the file's length counts of the header
 constexpr int32_t headerLengthInData = 8;  // and that of the sound
 
-constexpr int32_t codingLength = 20;
-
 } // namespace
 
 void ZKSoundFileAIFFWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, int32_t channelFormat, double sampleRate,
@@ -39,11 +37,10 @@ void ZKSoundFileAIFFWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, i
     _chunkDictionary = chunks;
 
     createFile(path, std::endian::big);
-    if (!_file->writeData(createHeader(ZKTruncate(sampleRate))))
-        ZKSoundFileRaiseCannotWriteFile(path);
+    writeHeader(createHeader(ZKTruncate(sampleRate)));
 }
 
-// The lengths are those of an empty file, until it is closed.
+// The lengths are those of an empty file, until there is sound.
 ZKData* ZKSoundFileAIFFWriter::createHeader(int32_t sampleRate) const {
     constexpr int32_t formatLength = 18;
     uint8_t extendedSampleRate[10];
@@ -51,15 +48,15 @@ ZKData* ZKSoundFileAIFFWriter::createHeader(int32_t sampleRate) const {
 
     ZKSoundFileContent header(std::endian::big);
     header.writeText("FORM"_zk, 4);
-    header.writeInt(headerLengthInFile);
+    header.writeInt(getFileLength());
     header.writeText(hasCoding() ? "AIFCCOMM"_zk : "AIFFCOMM"_zk, 8);
-    header.writeInt(formatLength + (hasCoding() ? codingLength : 0));
+    header.writeInt(formatLength + getCodingLength());
     header.writeShort(_channelCount);
     header.writeInt(0);
     header.writeShort(ZKAudioGetBitsPerSample(_sampleFormat));
     header.writeData(ZKData::createWithBytes(extendedSampleRate, sizeof extendedSampleRate), sizeof extendedSampleRate);
     if (hasCoding())
-        header.writeText("fl3232-bit Floating "_zk, codingLength);
+        header.writeText("fl3232-bit Floating "_zk, getCodingLength());
     header.writeText("SSND"_zk, 4);
     header.writeInt(headerLengthInData);
     header.writeZeros(headerLengthInData); // the sound begins at once, and has no blocks
@@ -80,17 +77,21 @@ void ZKSoundFileAIFFWriter::close() {
     if (!_file)
         return;
     const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
-    const int32_t shift = hasCoding() ? codingLength : 0;
-    const int64_t dataLength = getDataLength();
-    const int64_t fileLength = headerLengthInFile + shift + dataLength;
-    // The sound is complete before anything else can fail.
-    writeIntAtPosition(_writtenFrameCount, frameCountPosition, file);
-    writeIntAtPosition(headerLengthInData + dataLength, dataLengthPosition + shift, file);
-    writeIntAtPosition(fileLength, fileLengthPosition, file);
+    writeLengths(file); // the sound is complete before anything else can fail
     if (_chunkDictionary)
-        writeIntAtPosition(fileLength + appendChunks(file), fileLengthPosition, file);
+        writeIntAtPosition(getFileLength() + appendChunks(file), fileLengthPosition, file);
     if (!file->close())
         ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
+}
+
+int64_t ZKSoundFileAIFFWriter::getFileLength() const {
+    return headerLengthInFile + getCodingLength() + getDataLength();
+}
+
+void ZKSoundFileAIFFWriter::writeLengths(ZKFile* file) {
+    writeIntAtPosition(_writtenFrameCount, frameCountPosition, file);
+    writeIntAtPosition(headerLengthInData + getDataLength(), dataLengthPosition + getCodingLength(), file);
+    writeIntAtPosition(getFileLength(), fileLengthPosition, file);
 }
 
 int64_t ZKSoundFileAIFFWriter::appendChunks(ZKFile* file) {

@@ -19,6 +19,10 @@ public:
 private:
     ZKData* createHeader(int32_t sampleRate) const;
     bool hasCoding() const { return _sampleFormat == ZKAudioFloat32BigEndian; }
+    int32_t getCodingLength() const { return hasCoding() ? 20 : 0; }
+    /// As the header tells it, without chunks behind the sound.
+    int64_t getFileLength() const;
+    void writeLengths(ZKFile* file) override;
     /// Answers the length of what it has appended.
     int64_t appendChunks(ZKFile* file);
 

@@ -48,6 +48,10 @@ void ZKSoundFileReader::refuseShape(ZKFilePath* path, int32_t channelCount, int3
         path, ZKString::createWithFormat("%i channels at %i Hz are not supported.", channelCount, sampleRate));
 }
 
+bool ZKSoundFileReader::isUnfinished(int64_t dataLength, int64_t dataOffset, int64_t endPosition, ZKFile* file) {
+    return dataLength == 0 && endPosition <= dataOffset && file->getLength() > dataOffset;
+}
+
 int32_t ZKSoundFileReader::limitFrameCount(int64_t frameCount, ZKFile* file) {
     const auto limited = ZKSaturate<int32_t>(frameCount);
     if (limited < frameCount)
@@ -131,7 +135,8 @@ void ZKSoundFileReader::readInterleavedSamples(float* const* channelBuffers, int
             ZKLog("Reading sound failed: We wanted to read %i bytes at %i, but only %i bytes have been read.",
                   wantedLength, position, length);
             ZKLog("It is the sound file %s.", file->getFilePath()->getPosixPath());
-            return clearSamples(channelBuffers, channelCount, done, frameCount);
+            clearSamples(channelBuffers, channelCount, done, frameCount);
+            ZKSoundFileRaiseCannotReadFile(file->getFilePath(), "A part of its sound is not there."_zk);
         }
     }
 }

@@ -46,6 +46,9 @@ protected:
     static ZKFile* openFile(ZKFilePath* path);
     /// For sound that no file of this kind can hold, or that we cannot.
     [[noreturn]] static void refuseShape(ZKFilePath* path, int32_t channelCount, int32_t sampleRate);
+    /// Whether a program has died while it wrote the file: the header tells of no sound and of nothing behind it, and
+    /// yet the file goes on. All that follows is sound then.
+    static bool isUnfinished(int64_t dataLength, int64_t dataOffset, int64_t endPosition, ZKFile* file);
     /// As many frames as we can count, which are fewer than a long file may hold.
     static int32_t limitFrameCount(int64_t frameCount, ZKFile* file);
     /// Silence for the frames from the first one up to the end.

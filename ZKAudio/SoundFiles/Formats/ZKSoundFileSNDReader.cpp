@@ -67,7 +67,8 @@ void ZKSoundFileSNDReader::countFrames() {
     if (_dataLength > available && _dataLength != unknownLength)
         ZKLog("SND: File '%s' seems to be damaged. dataSize only %d expected %d ", _file->getFilePath()->getPosixPath(),
               available, _dataLength);
-    const int64_t length = std::min(_dataLength, available);
+    const int64_t length =
+        isUnfinished(_dataLength, _dataOffset, _dataOffset, _file) ? available : std::min(_dataLength, available);
     _frameCount = limitFrameCount(length / ZKAudioGetBytesPerSample(_sampleFormat) / _channelCount, _file);
 }
 

@@ -24,21 +24,24 @@ void ZKSoundFileSNDWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, in
     ZKSoundFileContent header(std::endian::big);
     header.writeText(".snd"_zk, 4);
     header.writeInt(headerLength);
-    header.writeInt(0); // the length of the sound, until it is closed
+    header.writeInt(0); // the length of the sound, until there is some
     header.writeInt(ZKAudioGetBytesPerSample(_sampleFormat) + 1);
     header.writeInt(ZKTruncate(sampleRate));
     header.writeInt(_channelCount);
     header.writeText("    "_zk, 4); // nothing to tell
-    if (!_file->writeData(header.getData()))
-        ZKSoundFileRaiseCannotWriteFile(path);
+    writeHeader(header.getData());
+}
+
+void ZKSoundFileSNDWriter::writeLengths(ZKFile* file) {
+    constexpr int32_t dataLengthPosition = 8;
+    writeIntAtPosition(getDataLength(), dataLengthPosition, file);
 }
 
 void ZKSoundFileSNDWriter::close() {
-    constexpr int32_t dataLengthPosition = 8;
     if (!_file)
         return;
     const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
-    writeIntAtPosition(getDataLength(), dataLengthPosition, file);
+    writeLengths(file);
     if (!file->close())
         ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
 }

@@ -12,4 +12,7 @@ public:
     void writeSamples(const float* const* channelBuffers, int32_t frameCount) override {
         writeInterleavedSamples(channelBuffers, frameCount);
     }
+
+private:
+    void writeLengths(ZKFile* file) override;
 };

@@ -122,6 +122,10 @@ void ZKSoundFileWAVEReader::checkFormat() const {
 
 void ZKSoundFileWAVEReader::measureData(int64_t length, int64_t endPosition) {
     _dataOffset = _file->getPosition();
+    if (isUnfinished(length, _dataOffset, endPosition, _file)) {
+        endPosition = _file->getLength();
+        length = endPosition - _dataOffset;
+    }
     const int64_t available = std::max<int64_t>(std::min(_file->getLength(), endPosition) - _dataOffset, 0);
     _dataLength = std::min<int64_t>(length, available);
     if (_dataLength < length) {

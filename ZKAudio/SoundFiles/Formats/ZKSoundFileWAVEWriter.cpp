@@ -46,11 +46,10 @@ void ZKSoundFileWAVEWriter::openWithPath(ZKFilePath* path, int32_t fileFormat, i
     _chunkDictionary = chunks;
 
     createFile(path, std::endian::little);
-    if (!_file->writeData(createHeader()))
-        ZKSoundFileRaiseCannotWriteFile(path);
+    writeHeader(createHeader());
 }
 
-// The lengths are those of an empty file, until it is closed.
+// The lengths are those of an empty file, until there is sound.
 ZKData* ZKSoundFileWAVEWriter::createHeader() const {
     constexpr int32_t integers = 1;
     constexpr int32_t floats = 3;
@@ -76,14 +75,16 @@ void ZKSoundFileWAVEWriter::close() {
     if (!_file)
         return;
     const ZKRef<ZKFile> file = std::exchange(_file, nullptr);
-    const int64_t dataLength = getDataLength();
-    // The sound is complete before anything else can fail.
-    writeIntAtPosition(dataLength, dataLengthPosition, file);
-    writeIntAtPosition(headerLengthInFile + dataLength, fileLengthPosition, file);
+    writeLengths(file); // the sound is complete before anything else can fail
     if (_chunkDictionary)
-        writeIntAtPosition(headerLengthInFile + dataLength + appendChunks(file), fileLengthPosition, file);
+        writeIntAtPosition(headerLengthInFile + getDataLength() + appendChunks(file), fileLengthPosition, file);
     if (!file->close())
         ZKSoundFileRaiseCannotWriteFile(file->getFilePath());
+}
+
+void ZKSoundFileWAVEWriter::writeLengths(ZKFile* file) {
+    writeIntAtPosition(getDataLength(), dataLengthPosition, file);
+    writeIntAtPosition(headerLengthInFile + getDataLength(), fileLengthPosition, file);
 }
 
 int64_t ZKSoundFileWAVEWriter::appendChunks(ZKFile* file) {

@@ -15,6 +15,7 @@ public:
 
 private:
     ZKData* createHeader() const;
+    void writeLengths(ZKFile* file) override;
     /// Answers the length of what it has appended.
     int64_t appendChunks(ZKFile* file);
 

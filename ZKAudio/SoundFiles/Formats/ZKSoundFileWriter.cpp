@@ -1,5 +1,6 @@
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
 
+#include "Platform/Storing.h"
 #include "ZKAudio/SoundFiles/Formats/ZKSoundFileFormats.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileExceptions.h"
 #include "ZKFoundation/Files/ZKFile.h"
@@ -71,8 +72,38 @@ void ZKSoundFileWriter::createFile(ZKFilePath* path, std::endian byteOrder) {
     _file->setSwapsBytes(byteOrder == std::endian::big);
 }
 
+void ZKSoundFileWriter::writeHeader(ZKData* header) {
+    if (!_file->writeData(header))
+        ZKSoundFileRaiseCannotWriteFile(_file->getFilePath());
+    _soundPosition = _file->getPosition();
+}
+
+void ZKSoundFileWriter::secure() {
+    constexpr int64_t lengthToStore = 1 << 19; // some seconds of sound, which no disk minds to take at once
+    if (!_file)
+        return;
+    const int64_t end = _file->getPosition();
+    writeLengths(_file);
+    _file->seekToPosition(end);
+    if (end - _securedLength < lengthToStore)
+        return;
+    platform::beginStoring(_file->getFileHandle());
+    _securedLength = end;
+}
+
+void ZKSoundFileWriter::cutToFrameCount(int32_t frameCount) {
+    if (!_file)
+        return;
+    const int64_t end = _soundPosition + int64_t{frameCount} * getFrameLength();
+    _file->truncateAtPosition(end);
+    _file->seekToPosition(end);
+    _writtenFrameCount = frameCount;
+}
+
 void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount) {
     constexpr int32_t preferredLength = 1 << 16; // stays in the cache until it is written
+    constexpr int64_t roomForChunks = 1 << 20;   // behind the sound
+    constexpr int64_t greatestLength = std::numeric_limits<uint32_t>::max() - roomForChunks;
     const int32_t frameLength = getFrameLength();
     if (frameLength == 0)
         refuseFormat(_file->getFilePath(), _sampleFormat);
@@ -80,8 +111,8 @@ void ZKSoundFileWriter::writeInterleavedSamples(const float* const* channelBuffe
     _writeBuffer.resize(static_cast<size_t>(std::min(framesPerPass, frameCount)) * static_cast<size_t>(frameLength));
 
     const int64_t end = _file->getPosition() + int64_t{frameCount} * frameLength;
-    if (end > std::numeric_limits<int32_t>::max())
-        ZKSoundFileRaiseCannotWriteFile(_file->getFilePath(), "A sound file cannot be longer than 2 GB."_zk);
+    if (end > greatestLength || frameCount > std::numeric_limits<int32_t>::max() - _writtenFrameCount)
+        ZKSoundFileRaiseCannotWriteFile(_file->getFilePath(), "A sound file cannot be longer than 4 GB."_zk);
     for (int32_t done = 0; done < frameCount; done += framesPerPass) {
         const int32_t frames = std::min(framesPerPass, frameCount - done);
         for (int32_t channel = 0; channel < _channelCount; ++channel)

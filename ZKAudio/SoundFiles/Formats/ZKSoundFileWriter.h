@@ -21,6 +21,10 @@ public:
     virtual void close();
     /// Appends frames from one float buffer a channel.
     virtual void writeSamples(const float* const* channelBuffers, int32_t frameCount);
+    /// Makes a whole sound file of what was written so far, and goes on: for sound that no crash may cost.
+    void secure();
+    /// Takes back all frames after the first ones, and what a failure has left of others.
+    void cutToFrameCount(int32_t frameCount);
 
     /// Completes a file that nobody has closed.
     void releaseObjects() override;
@@ -37,8 +41,12 @@ protected:
 
     /// Raises ZKSoundFileCannotOpenFileException.
     void createFile(ZKFilePath* path, std::endian byteOrder);
+    /// What stands before the sound. Raises ZKSoundFileCannotWriteFileException.
+    void writeHeader(ZKData* header);
+    /// Puts the lengths of the sound that there is by now into the header. The position in the file may change.
+    virtual void writeLengths(ZKFile* file) {}
     /// Converts the frames and appends them. Raises ZKSoundFileCannotWriteFileException when the file cannot take them,
-    /// also when it would grow beyond 2^31 - 1 bytes.
+    /// also when its lengths would not fit into 32 bits.
     void writeInterleavedSamples(const float* const* channelBuffers, int32_t frameCount);
     int32_t getFrameLength() const { return _channelCount * ZKAudioGetBytesPerSample(_sampleFormat); }
     /// Of all frames that were written.
@@ -50,5 +58,7 @@ protected:
     int32_t _writtenFrameCount = 0;
 
 private:
+    int64_t _soundPosition = 0; ///< where the first frame lies
+    int64_t _securedLength = 0;
     std::vector<uint8_t> _writeBuffer;
 };

@@ -1,4 +1,5 @@
 #include "SampleMixer.h"
+#include "tests/Platform/Child.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKAudio/SoundFiles/SampleSounds.h"
 #include "tests/ZKAudio/Time/SampleTransport.h"
@@ -181,6 +182,35 @@ TEST_F(ZKAudioMixerRecordingTest, RecordsInputAroundThePunchRange) {
     auto* start = soundFile->getInfoDictionary()->getObjectForKey<ZKAudioTimeStamp>("recordingTime"_zk);
     ASSERT_TRUE(start);
     EXPECT_NEAR(start->getSongTime(), firstBuffer * 64 / 44100.0, 1e-9);
+}
+
+TEST_F(ZKAudioMixerRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
+    constexpr size_t headerLength = 44;
+    constexpr size_t freeLength = 10000;
+    for (const bool isToldWhilePlaying : {true, false}) {
+        Child child([&] {
+            ZKManualTimerService timers;
+            ZKTimerService::installService(&timers);
+            runDevice(ZKNew<InputDevice>());
+            ZKAudioMixerTrack* track = addTrack("Guitar", nullptr);
+            track->setIsRecording(true);
+            mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+            limitFileSize(freeLength);
+            transport->play(ZKAudioTimeManager::Asynchronous);
+            render(50);
+            if (isToldWhilePlaying)
+                timers.advance(1);
+            transport->stop();
+            const bool isTaken = track->takeRecordedSoundFile();
+            ZKTimerService::installService(nullptr);
+            return isTaken;
+        });
+        EXPECT_TRUE(child.succeeds());
+        const std::vector<float> take = read("Guitar_1.wav", 0);
+        ASSERT_EQ(take.size(), (freeLength - headerLength) / sizeof(float) / 64 * 64);
+        EXPECT_EQ(take.back(), static_cast<float>(take.size()) / 65536);
+        pathOf("Guitar_1.wav")->deleteFile();
+    }
 }
 
 TEST_F(ZKAudioMixerRecordingTest, SaysWhyItCannotRecord) {

@@ -1,6 +1,9 @@
 #include "SampleSounds.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileRecorder.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/System/ZKNotification.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/System/ZKTimerService.h"
 #include "tests/Platform/Child.h"
 #include "tests/ZKAudio/SampleAllocations.h"
@@ -90,19 +93,91 @@ TEST_F(ZKSoundFileQueue, RefusesWhatItHasNoRoomFor) {
     EXPECT_EQ(readFile(), countTo(8));
 }
 
+// Keeps what musicians are told.
+class ProblemListener : public ZKObject {
+public:
+    ProblemListener() {
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKSoundFile::getRecordingProblemNotificationName());
+    }
+    void handleNotification(ZKNotification* notification) override {
+        messages += textOf(ZKCast<ZKDictionary>(notification->getUserInfo())->getObjectForKey<ZKString>("message"_zk));
+    }
+
+    std::string messages;
+};
+
+TEST_F(ZKSoundFileQueue, KeepsTheTimeOfWhatASlowDiskHasCost) {
+    ZKPoolScope pool;
+    const ZKRef<ProblemListener> listener = ZKNew<ProblemListener>();
+    ZKSoundFile* file = createFile();
+    file->openWriteBuffers(2, 0.004); // three buffers
+    const auto record = [&](int32_t first, int32_t count) {
+        float samples[10];
+        for (int32_t i = 0; i < count; ++i)
+            samples[i] = static_cast<float>(first + i) * step;
+        const float* buffers[] = {samples};
+        file->recordSamples(buffers, count);
+    };
+    record(1, 6);
+    record(7, 2);
+    record(9, 3);
+    _timers.advance(1);
+    record(12, 2);
+    record(14, 1);
+    file->close();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_EQ(readFile(), (std::vector<int32_t>{1, 2, 3, 4, 5, 6, 0, 0, 0, 0, 0, 12, 13, 14}));
+    EXPECT_EQ(listener->messages,
+              "The disk was too slow for the recording \"file.wav\": 0.01 seconds of it are silent. "
+              "All else has kept its time.");
+}
+
+// As when the program crashes, or the power fails.
+TEST_F(ZKSoundFileQueue, ARecordingIsASoundFileFromItsBeginning) {
+    constexpr std::pair<int32_t, int32_t> formats[] = {{ZKSoundFileWAVE, ZKAudioInt16},
+                                                       {ZKSoundFileWAVE, ZKAudioFloat32},
+                                                       {ZKSoundFileAIFF, ZKAudioInt24},
+                                                       {ZKSoundFileAIFF, ZKAudioFloat32},
+                                                       {ZKSoundFileSND, ZKAudioInt16}};
+    for (const auto& [fileFormat, sampleFormat] : formats)
+        for (const int32_t writtenPieces : {1, 3}) {
+            Child child([&, kind = fileFormat, format = sampleFormat] {
+                ZKPoolScope pool;
+                ZKSoundFile* file = ZKSoundFile::soundFileForWriting(pathOf(path), kind, ZKAudioMono, 11025, format);
+                float samples[] = {1 * step, 2 * step, 3 * step, 4 * step};
+                float* buffers[] = {samples};
+                file->appendSamples(buffers, 4);
+                file->openWriteBuffers(4, 1);
+                for (int32_t piece = 1; piece < writtenPieces; ++piece) {
+                    file->queueSamples(buffers, 4);
+                    _timers.advance(0.4);
+                }
+                return kill(getpid(), SIGKILL) != 0;
+            });
+            EXPECT_EQ(child.wait(), -SIGKILL);
+            ZKPoolScope pool;
+            ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf(path));
+            ASSERT_TRUE(file) << fileFormat << ", " << sampleFormat;
+            EXPECT_EQ(file->getSampleCount(), 4 * writtenPieces) << fileFormat << ", " << sampleFormat;
+            EXPECT_EQ(readFloats(file, 0, 4 * writtenPieces - 2, 2), (std::vector<float>{3 * step, 4 * step}));
+        }
+}
+
 TEST_F(ZKSoundFileQueue, GivesUpWhenTheDiskIsFull) {
     Child child([&] {
         ZKPoolScope pool;
         ZKSoundFile* file = createFile();
         float samples[100] = {};
         const float* buffers[] = {samples};
+        const ZKRef<ProblemListener> listener = ZKNew<ProblemListener>();
         file->openWriteBuffers(100, 1);
         limitFileSize(100);
         const bool isQueued = file->queueSamples(buffers);
         _timers.advance(1);
         const bool hasGivenUp = _timers.getTimerCount() == 0 && !file->queueSamples(buffers);
         file->closeWriteBuffers(); // as whoever records does in the end
-        return isQueued && hasGivenUp;
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        return isQueued && hasGivenUp && listener->messages.ends_with(path + ": File too large");
     });
     EXPECT_TRUE(child.succeeds());
 }

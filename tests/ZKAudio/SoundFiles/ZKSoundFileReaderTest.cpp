@@ -1,4 +1,5 @@
 #include "SampleAIFF.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWriter.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 
@@ -97,6 +98,41 @@ void writeLongFile(const std::string& path, const std::string& header, const std
     file << header;
     file.seekp(static_cast<std::streamoff>(header.size() + longLength - lastFrame.size()));
     file << lastFrame << chunk;
+}
+
+TEST(ZKSoundFileWriter, EndsFilesBeforeTheirLengthsOverflow) {
+    const TestFolder folder;
+    ZKPoolScope pool;
+    const float* noSamples[] = {nullptr}; // nobody comes to read them
+    for (const auto& [fileFormat, sampleFormat] :
+         {std::pair(ZKSoundFileWAVE, ZKAudioInt16), {ZKSoundFileAIFF, ZKAudioInt24}, {ZKSoundFileSND, ZKAudioInt32}}) {
+        const std::string path = folder / std::to_string(fileFormat);
+        ZKSoundFileWriter* writer =
+            ZKSoundFileWriter::writerForFormat(pathOf(path), fileFormat, ZKAudioMono, 44100, sampleFormat, nullptr);
+        EXPECT_EQ(describeFailure([&] { writer->writeSamples(noSamples, std::numeric_limits<int32_t>::max()); }),
+                  "CannotWriteFile " + path + ": A sound file cannot be longer than 4 GB.");
+    }
+}
+
+// What a crash has left of a recording, and files that look like it.
+TEST(ZKSoundFileReader, FindsTheSoundOfFilesThatWereNeverFinished) {
+    const std::string sound = {0x40, 0, 0x20, 0};
+    const std::string soundBehind = {0, 0x40, 0, 0x20};
+    const std::string emptyWave = formatChunk(1, 1, 44100, 16) + chunkBytes("data", "");
+    const std::string emptyAIFF = commonChunk(1, 0, 16) + soundChunk("");
+    const std::string emptySND = SampleSound{16, 44100, {{}}}.toAu(); // of 32 bits
+    const std::pair<std::string, const char*> cases[] = {
+        {waveBytes(emptyWave) + soundBehind, "0.5 0.25 "},
+        {waveBytes(emptyWave), ""},
+        {waveBytes(emptyWave + chunkBytes("PAD ", soundBehind)), ""},
+        {aiffBytes(emptyAIFF) + sound, "0.5 0.25 "},
+        {aiffBytes(emptyAIFF + aiffChunk("JUNK", sound)), ""},
+        {emptySND + sound, "0.500004 "},
+        {emptySND, ""},
+    };
+    const TestFolder folder;
+    for (const auto& [bytes, samples] : cases)
+        EXPECT_EQ(describeSamples(folder.write("file", bytes)), samples);
 }
 
 TEST(ZKSoundFileReader, ReadsLongFilesWhole) {

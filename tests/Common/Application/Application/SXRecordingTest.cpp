@@ -4,6 +4,7 @@
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "tests/Platform/Child.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -148,6 +149,31 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheCardHasGone) {
     perform("SXStartPlayingAction");
     pass(1);
     EXPECT_NEAR(application->getPlayingSongTime(), position + 1, 0.02);
+}
+
+TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
+    constexpr size_t freeLength = 120000;
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(2.2);
+    {
+        const FullDisk disk(freeLength);
+        answer("OK");
+        perform("SXStopPlayingAction");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    }
+    EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("A recording has ended too early."),
+                                                   HasSubstr("Track 2_1.wav: File too large"))));
+    EXPECT_NEAR(static_cast<double>(readTake("Track 2_1.wav").size()), freeLength / 2.0, 2 * bufferSize);
+    EXPECT_THAT(getNotes(1), SizeIs(3));
+}
+
+TEST_F(SXRecordingTest, SaysThatThereIsNoSuchInput) {
+    track->getMixerTrack()->setInChannels(2, 1);
+    answer("OK");
+    perform("SXToggleRecordingAction");
+    EXPECT_FALSE(application->isRecording());
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("There is nothing to record from")));
 }
 
 TEST_F(SXRecordingTest, OffersTheInputsAndTheSettingsOfTheCard) {

@@ -9,7 +9,9 @@ public:
     void initObject() override {
         ZKAudioNullDevice::initObject();
         setBufferSize(441);
+        setDeviceInputChannelCount(getMaximumInputChannelCount());
     }
+    int32_t getMaximumInputChannelCount() override { return 2; }
     ZKList* getAvailableBufferSizes() override { return createNumberList({441}); }
     void processDeviceBuffer() override {
         ZKAudioTimeManager::getDefaultTimeManager()->getTimeStamp()->setSystemTime(now);
