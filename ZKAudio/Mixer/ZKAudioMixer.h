@@ -71,7 +71,7 @@ public:
     void _removeTrack(ZKAudioMixerTrack* track);
     void _setTrackOrder(ZKList* tracks);
     /// The given tracks come first, then the others in their present order.
-    void setTrackOrder(ZKList* tracks);
+    void setTrackOrder(ZKList* tracks) { _setTrackOrder(tracks); }
 
     ZKList* getTracks() const { return _tracks; }
     int32_t getNumberOfTracks() const;
@@ -89,6 +89,8 @@ public:
     ZKList* getMemberTracksOfGroupTrack(ZKAudioMixerTrack* groupTrack) const;
     /// The first one of that title, or null.
     ZKAudioMixerTrack* getGroupTrackWithTitle(ZKString* title) const;
+    /// In a track or an aux.
+    bool usesProcessor(ZKAudioProcessor* processor) const;
 
     bool hasSoloTrack() const;
     void updateAudibilityOfTracks();

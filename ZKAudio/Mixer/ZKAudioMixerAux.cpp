@@ -40,6 +40,7 @@ void ZKAudioMixerAux::setGainFloatValue(float gain) {
 
 void ZKAudioMixerAux::setProcessor(ZKAudioProcessor* processor) {
     ZKAudioMixer::edit(_mixer, this, getProcessorChangeKind(), [&] {
+        registerUndo<&ZKAudioMixerAux::setProcessor>(_processor);
         // Callers may go on using the old one for a while.
         ZKRef<ZKAudioProcessor>(_processor).autorelease();
         _processor = processor;

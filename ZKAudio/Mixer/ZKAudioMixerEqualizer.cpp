@@ -16,7 +16,6 @@ void ZKAudioMixerEqualizer::releaseObjects() {
 }
 
 void ZKAudioMixerEqualizer::setProcessor(ZKAudioProcessor* processor) {
-    registerUndo<&ZKAudioMixerEqualizer::setProcessor>(_processor);
     if (_processor)
         _processor->setSuperobject(nullptr);
     if (processor)

@@ -3,6 +3,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerAux.h"
 #include "ZKAudio/Mixer/ZKAudioMixerPicture.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
 #include "ZKAudio/Processing/ZKAudioFilePlayer.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -101,6 +102,8 @@ void ZKAudioMixer::tidyUpPictures() {
 
 ZKAudioRunningProcessor ZKAudioMixer::runProcessor(ZKAudioProcessor* processor, int32_t inputChannelFormat,
                                                    int32_t outputChannelFormat) {
+    if (ZKCast<ZKAudioMissingPlugIn>(processor))
+        return nullptr; // its place sounds like a free one
     ZKAudioRunningProcessor running =
         ZKAudioRunProcessor(processor, {getSampleRate(), getBufferSize(), inputChannelFormat, outputChannelFormat});
     _isProcessorWaiting = _isProcessorWaiting || !running;

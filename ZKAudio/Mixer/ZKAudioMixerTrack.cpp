@@ -70,8 +70,19 @@ void ZKAudioMixerTrack::_setMixer(ZKAudioMixer* mixer) {
 
 // -- What the user sets
 
+// Among the outputs that a track can have, a group is known by its title alone.
+bool ZKAudioMixerTrack::canBeGroupTitle(ZKString* title) const {
+    const ZKAudioMixerTrack* sameTitle = _mixer ? _mixer->getGroupTrackWithTitle(title) : nullptr;
+    if (title->getLength() == 0 || title->isEqual("Main"_zk) || title->isEqual("-"_zk) ||
+        (sameTitle && sameTitle != this))
+        return false;
+    const int32_t first = ZKAudioMixer::getFirstChannelOfStringValue(title);
+    const int32_t count = ZKAudioMixer::getChannelCountOfStringValue(title);
+    return first < 0 || !ZKAudioMixer::getStringValueOfChannels(first, count)->isEqual(title);
+}
+
 void ZKAudioMixerTrack::setTitle(ZKString* title) {
-    if (_type == ZKAudioMixerGroupTrack && title && title->isEqual("Main"_zk))
+    if (_type == ZKAudioMixerGroupTrack && title && !canBeGroupTitle(title))
         return ZKLog("Cannot use %s as a group tracks title.", title);
     ZKAudioMixer::edit(_mixer, this, getTitleChangeKind(), [&] {
         registerUndo<&ZKAudioMixerTrack::setTitle>(_title);

@@ -74,7 +74,7 @@ public:
     void forgetMixer() { _mixer = nullptr; }
     ZKAudioMixer* getMixer() const { return _mixer; }
 
-    /// Not "Main" for a group track: tracks are routed to it by its title.
+    /// A group track refuses what stands for another output: tracks are routed to it by its title.
     void setTitle(ZKString* title);
     ZKString* getTitle() const { return _title; }
     void setIsInvisible(bool isInvisible);
@@ -226,6 +226,7 @@ public:
     ZKAudioMixerStrip makeStrip();
 
 private:
+    bool canBeGroupTitle(ZKString* title) const;
     std::optional<int32_t> getSourceInputFormat() const;
     void updateMidiInput();
 

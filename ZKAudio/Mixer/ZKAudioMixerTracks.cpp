@@ -33,6 +33,9 @@ void ZKAudioMixer::_removeTrack(ZKAudioMixerTrack* track) {
     const ZKRef<ZKAudioMixerTrack> removedTrack = track;
     track->closeRecordingFile();
     edit(this, this, getTracksChangeKind(), [&] {
+        // Nobody would hear them any more.
+        for (ZKAudioMixerTrack* member : ZKEach<ZKAudioMixerTrack>(getMemberTracksOfGroupTrack(track)))
+            member->setOutChannelStringValue("Main"_zk);
         registerUndo<&ZKAudioMixer::_insertTrackAtIndex>(track, index);
         if (track == _permanentlyProcessedTrack)
             setPermanentlyProcessedTrack(nullptr);
@@ -57,21 +60,18 @@ void ZKAudioMixer::updateAudibilityOfTracks() {
         getTrackAtIndex(index)->updateIsAudible();
 }
 
+// An undo may bring the order of other times, when there were other tracks.
 void ZKAudioMixer::_setTrackOrder(ZKList* tracks) {
-    edit(this, this, getTracksChangeKind(), [&] {
-        registerUndo<&ZKAudioMixer::_setTrackOrder>(ZKList::createWithList(_tracks));
-        _tracks->setObjectsInOrderOfList(tracks);
-        updateVisibleTracks();
-    });
-}
-
-void ZKAudioMixer::setTrackOrder(ZKList* tracks) {
-    ZKList* order = ZKNew<ZKList>().autorelease();
+    const ZKRef<ZKList> order = ZKNew<ZKList>();
     for (ZKObject* track : *tracks)
         if (_tracks->containsObjectIdenticalTo(track))
             order->addObjectIfAbsent(track);
     order->addObjectsIfAbsentFromList(_tracks);
-    _setTrackOrder(order);
+    edit(this, this, getTracksChangeKind(), [&] {
+        registerUndo<&ZKAudioMixer::_setTrackOrder>(ZKList::createWithList(_tracks));
+        _tracks->setObjectsInOrderOfList(order);
+        updateVisibleTracks();
+    });
 }
 
 int32_t ZKAudioMixer::getNumberOfTracks() const { return _tracks.getCount(); }
@@ -119,6 +119,13 @@ ZKAudioMixerTrack* ZKAudioMixer::getGroupTrackWithTitle(ZKString* title) const {
         if (track->getTitle() && track->getTitle()->isEqual(title))
             return track;
     return nullptr;
+}
+
+bool ZKAudioMixer::usesProcessor(ZKAudioProcessor* processor) const {
+    const ZKEach<ZKAudioMixerTrack> tracks(_tracks);
+    const ZKEach<ZKAudioMixerAux> auxes(_auxs);
+    return std::ranges::any_of(tracks, [=](ZKAudioMixerTrack* track) { return track->usesProcessor(processor); }) ||
+           std::ranges::any_of(auxes, [=](ZKAudioMixerAux* aux) { return aux->getProcessor() == processor; });
 }
 
 bool ZKAudioMixer::hasSoloTrack() const {

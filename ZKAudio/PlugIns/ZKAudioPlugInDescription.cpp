@@ -92,8 +92,9 @@ ZKString* ZKAudioPlugInDescription::getObjectDescription() {
                                       getNameAt({"Effect", "Instrument"}, _type), _title, _manufacturer);
 }
 
+// Whoever hears of it asks for the known plug-ins, which may just be gathered.
 void ZKAudioPlugInDescription::setIsEnabled(bool isEnabled) {
-    if (std::exchange(_isEnabled, isEnabled) != isEnabled)
+    if (std::exchange(_isEnabled, isEnabled) != isEnabled && isKnown())
         ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioPlugInEnabledNotification"_zk, this, nullptr,
                                                                    ZKPostNow);
 }

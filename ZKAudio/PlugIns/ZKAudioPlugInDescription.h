@@ -95,6 +95,7 @@ public:
 
 private:
     static void sortKnownPlugIns();
+    bool isKnown();
     bool works() const { return _validationState == Untested || _validationState == Valid; }
 
     ZKRef<ZKAudioPlugInBinary> _binary;

@@ -79,6 +79,8 @@ ZKList* ZKAudioPlugInDescription::getKnownPlugIns() {
     return knownPlugIns();
 }
 
+bool ZKAudioPlugInDescription::isKnown() { return knownPlugIns() && knownPlugIns()->containsObjectIdenticalTo(this); }
+
 void ZKAudioPlugInDescription::setKnownPlugIns(ZKList* descriptions) { knownPlugIns() = descriptions; }
 
 void ZKAudioPlugInDescription::sortKnownPlugIns() {

@@ -302,8 +302,10 @@ ZKData* ZKAudioVSTPlugIn::getParameterState() {
 
 void ZKAudioVSTPlugIn::setParameterState(ZKData* data) {
     ZKAssert(data);
-    setBankData(data);
     const ZKLockedBytes bytes(data);
+    if (bytes.size() >= headerLength && Reader(bytes).readHeader().magic != recordMagic)
+        return Inherited::setParameterState(data); // an old song knew the values alone, and met no such plug-in since
+    setBankData(data);
     if (!_effect || bytes.size() < wordLength)
         return;
     const uint32_t word = Reader(std::span(bytes).last(wordLength)).readWord();

@@ -220,7 +220,7 @@ public:
     virtual bool encodesParameterValues() { return true; }
 
     /// Processors of plug-ins know what they were made from, and are archived by these two alone: as the plug-in's
-    /// identifier and the parameters. Null when the plug-in is not there any more.
+    /// identifier and the parameters. A ZKAudioMissingPlugIn keeps them when the plug-in is not there.
     static void encodePlugInProcessor(ZKAudioProcessor* processor, ZKCoder* coder);
     static ZKAudioProcessor* decodePlugInProcessor(ZKCoder* coder);
     void setPlugInDescription(ZKAudioPlugInDescription* description) { _plugInDescription = description; }

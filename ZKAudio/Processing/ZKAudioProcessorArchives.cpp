@@ -1,5 +1,6 @@
 #include "ZKAudio/Processing/ZKAudioProcessor.h"
 
+#include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -18,12 +19,11 @@ void encodeParameterValues(ZKAudioProcessor* processor, ZKCoder* coder) {
         coder->encodeFloat(processor->getParameterValue(index));
 }
 
-// Without a processor the values are passed over.
 void decodeParameterValues(ZKAudioProcessor* processor, ZKCoder* coder) {
     const int32_t count = coder->decodeInt();
     for (int32_t index = 0; index < count && !coder->hasFailed(); ++index) {
         const float value = coder->decodeFloat();
-        if (processor && !coder->hasFailed())
+        if (!coder->hasFailed())
             processor->setParameterValue(value, index);
     }
 }
@@ -78,6 +78,8 @@ void ZKAudioProcessor::encodePlugInProcessor(ZKAudioProcessor* processor, ZKCode
     ZKDictionary* states = getParameterStates(coder);
     if (!states->containsIdenticalKey(processor)) {
         ZKData* state = processor->getParameterState();
+        if (!state) // a library that does not answer, or a missing one that had nothing to keep
+            return coder->encodeObject(nullptr);
         state->makeImmutable();
         states->setObjectForIdenticalKey(state, processor);
     }
@@ -91,14 +93,15 @@ ZKAudioProcessor* ZKAudioProcessor::decodePlugInProcessor(ZKCoder* coder) {
         return nullptr;
     ZKAudioPlugInDescription* description = ZKAudioPlugInDescription::getKnownPlugInWithIdentifier(identifier);
     ZKAudioProcessor* processor = description ? description->createProcessor() : nullptr;
+    if (!processor)
+        processor = ZKAudioMissingPlugIn::createWithIdentifier(identifier);
     if (version < archiveVersion) {
         decodeParameterValues(processor, coder);
     } else {
         ZKData* state = ZKCast<ZKData>(coder->decodeObject());
-        if (processor && state)
+        if (state)
             processor->setParameterState(state);
     }
-    if (processor)
-        processor->awakeFromCoder(coder);
+    processor->awakeFromCoder(coder);
     return processor;
 }

@@ -1,4 +1,5 @@
 #include "SampleMixer.h"
+#include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
 #include "tests/Platform/TestFolder.h"
 
 #include <gmock/gmock.h>
@@ -71,6 +72,77 @@ TEST_F(ZKAudioMixerTest, BringsRemovedTracksBack) {
     EXPECT_EQ(mixer->getPermanentlyProcessedTrack(), muted);
     EXPECT_EQ(muted->getMixer(), mixer);
     EXPECT_THAT(mixer.render(), ElementsAre(1.5f, 1.5f));
+}
+
+TEST_F(ZKAudioMixerTest, OrdersTheTracksThatItHas) {
+    for (const char* title : {"A", "B", "C"})
+        mixer.addTrack(ZKAudioMixerAudioTrack, ZKAudioMono, title);
+    const ZKRef<ZKList> formerTracks = ZKList::createWithList(mixer->getTracks());
+    formerTracks->reverse();
+    mixer->_removeTrack(mixer->getTrackAtIndex(1));
+    mixer.addTrack(ZKAudioMixerAudioTrack, ZKAudioMono, "D");
+    mixer->_setTrackOrder(formerTracks); // as undo does
+    EXPECT_THAT(titlesOf(mixer->getTracks()), ElementsAre("C", "A", "D"));
+}
+
+TEST_F(ZKAudioMixerTest, LetsTheTracksOfARemovedGroupBeHeard) {
+    ZKAudioMixerTrack* group = mixer.addTrack(ZKAudioMixerGroupTrack, ZKAudioStereo, "Strings");
+    ZKAudioMixerTrack* member = mixer.addSource(0.5f);
+    member->setOutChannelStringValue("Strings"_zk);
+    document->_undoManager->closeCurrentFrame();
+    mixer->_removeTrack(group);
+    for (int32_t i = 0; i < 2; ++i) {
+        EXPECT_EQ(member->getOutChannelStringValue()->getUTF8String(), "Main");
+        EXPECT_THAT(mixer.render(), ElementsAre(0.5f, 0.5f));
+        document->undo();
+        EXPECT_EQ(member->getOutGroupTrack(), group);
+        EXPECT_THAT(mixer.render(), ElementsAre(0.5f, 0.5f));
+        document->_undoManager->redo();
+    }
+}
+
+TEST_F(ZKAudioMixerTest, TakesChosenEffectsBackWithTheirRows) {
+    ZKAudioMixerTrack* track = mixer.addSource(1);
+    mixer->updateFreeSlots();
+    ZKAudioMixerInsert* insert = track->getInsertAtIndex(0);
+    ZKAudioMixerAux* aux = mixer->getAuxAtIndex(0);
+    const auto choose = [&](auto* slot) {
+        document->_undoManager->closeCurrentFrame();
+        slot->setProcessor(newSource(1));
+        mixer->updateFreeSlots();
+    };
+    choose(insert);
+    choose(aux);
+    const ZKRef<ZKAudioProcessor> effect = insert->getProcessor();
+    EXPECT_EQ(mixer->getNumberOfInserts(), 2);
+    EXPECT_EQ(mixer->getNumberOfAuxs(), 2);
+    document->undo();
+    EXPECT_FALSE(aux->getProcessor());
+    EXPECT_EQ(mixer->getNumberOfAuxs(), 1);
+    document->undo();
+    EXPECT_FALSE(insert->getProcessor());
+    EXPECT_EQ(mixer->getNumberOfInserts(), 1);
+    document->_undoManager->redo();
+    EXPECT_EQ(insert->getProcessor(), effect);
+    EXPECT_EQ(mixer->getNumberOfInserts(), 2);
+}
+
+// A song from a machine that has them.
+TEST_F(ZKAudioMixerTest, KeepsThePlacesOfMissingPlugIns) {
+    ZKAudioMixerTrack* track = mixer.addSource(0.5f);
+    ZKAudioMixerTrack* instrument = mixer.addTrack(ZKAudioMixerInstrumentTrack, ZKAudioMono);
+    const auto newMissing = [] { return ZKAudioMissingPlugIn::createWithIdentifier("Famous Compressor"_zk); };
+    mixer->updateFreeSlots();
+    track->getInsertAtIndex(0)->setProcessor(newMissing());
+    mixer->getAuxAtIndex(0)->setProcessor(newMissing());
+    track->setAuxGainFloatValueAtIndex(1, 0);
+    instrument->setOutProcessor(newMissing());
+    instrument->setChannelFormat(ZKAudioStereo);
+    mixer->updateFreeSlots();
+    EXPECT_TRUE(instrument->getOutProcessor());
+    EXPECT_EQ(mixer->getNumberOfInserts(), 2);
+    EXPECT_EQ(mixer->getNumberOfAuxs(), 2);
+    EXPECT_THAT(mixer.render(), ElementsAre(0.5f, 0.5f)) << "like free places";
 }
 
 TEST_F(ZKAudioMixerTest, GivesTracksTheirSlotsOnce) {

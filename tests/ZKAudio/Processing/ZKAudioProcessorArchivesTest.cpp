@@ -103,20 +103,41 @@ TEST_F(ZKAudioProcessorArchivesTest, MakesProcessorsOfPlugInsAnew) {
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->getParameterValue(2), 0.5f);
     EXPECT_TRUE(copy->getPlugInDescription());
-    EXPECT_EQ(archiveInSlot(processor, false), nullptr);
+}
+
+TEST_F(ZKAudioProcessorArchivesTest, KeepsWhatBelongsToAMissingPlugIn) {
+    const auto archiveSlot = [](ZKAudioProcessor* processor) {
+        const ZKRef<Slot> slot = ZKNew<Slot>();
+        slot->_processor = processor;
+        return archiveOf(ZKList::createWithObjects(slot));
+    };
+    const ZKRef<SampleProcessor> processor = ZKNew<SampleProcessor>();
+    processor->setParameterValue(0.5f, 2);
+    ZKAudioProcessor* missing = archiveInSlot(processor, false);
+    ASSERT_TRUE(missing);
+    EXPECT_EQ(missing->getName()->getUTF8String(), "Sample Synthesizer");
+    EXPECT_EQ(archiveSlot(missing), archiveSlot(processor));
 }
 
 TEST_F(ZKAudioProcessorArchivesTest, ReadsPlugInsWhoseParametersStoodAlone) {
     const ZKRef<PlugIn> plugIn = ZKNew<PlugIn>();
     ZKAudioPlugInDescription::setKnownPlugIns(ZKList::createWithObjects(plugIn));
     // Strings of version 2, as they came with the older form: a list, the identifier, the slot.
-    ZKList* slots = decode<ZKList>(items("i1 i3 i1 i3 *ZKList i2 i2 *ZKString i3 i1 *Slot i3 i1 i2 i3 "
-                                         "cN cN i1 i3 i1 b53616D706C652053796E74686573697A657200 cN "
-                                         "i2 i2 f1 f0.25 i7"));
+    const char* archive = "i1 i3 i1 i3 *ZKList i2 i2 *ZKString i3 i1 *Slot i3 i1 i2 i3 "
+                          "cN cN i1 i3 i1 b53616D706C652053796E74686573697A657200 cN "
+                          "i2 i2 f1 f0.25 i7";
+    ZKList* slots = decode<ZKList>(items(archive));
     ASSERT_TRUE(slots);
     ZKAudioProcessor* processor = slots->getFirstObject<Slot>()->_processor;
     ASSERT_TRUE(processor);
     EXPECT_EQ(processor->getParameterValue(1), 0.25f);
+
+    ZKAudioPlugInDescription::setKnownPlugIns(nullptr);
+    slots = decode<ZKList>(items(archive));
+    ASSERT_TRUE(slots);
+    const ZKRef<SampleProcessor> found = ZKNew<SampleProcessor>(); // on another machine
+    found->setParameterState(slots->getFirstObject<Slot>()->_processor->getParameterState());
+    EXPECT_EQ(found->getParameterValue(1), 0.25f);
 }
 
 TEST_F(ZKAudioProcessorArchivesTest, RefusesToWriteAPlugInByItself) {
