@@ -158,18 +158,16 @@ void ZKAudioPlugInPrefCtrl::removeControls() {
 // -- The plug-ins
 
 void ZKAudioPlugInPrefCtrl::reloadPlugIns() {
+    ZKString* const validityKey = "validationState"_zk;
     _plugIns = ZKList::createWithList(ZKAudioPlugInDescription::getKnownPlugIns());
     if (!_tableView)
         return;
-    const ZKRef<ZKList> orderings = ZKNew<ZKList>();
-    const std::pair<Column, ZKString*> keys[] = {
-        {Title, "title"_zk}, {Manufacturer, "manufacturer"_zk}, {Validity, "validationState"_zk}};
-    for (const auto& [column, key] : keys)
-        if (_columns[column]->isSorting())
-            orderings->addObject(ZKSortOrdering::createWithKey(
-                key, column == Validity ? _columns[column]->getSortOrderDirection()
-                     : _columns[column]->getSortOrderDirection() == ZKSortAscending ? ZKSortCaseInsensitiveAscending
-                                                                                    : ZKSortCaseInsensitiveDescending));
+    const ZKRef<ZKList> orderings = _tableView->getSortOrderings(ZKDictionary::createWithObjectsAndKeys(
+        "title"_zk, _columns[Title], "manufacturer"_zk, _columns[Manufacturer], validityKey, _columns[Validity]));
+    for (ZKSortOrdering* ordering : ZKEach<ZKSortOrdering>(orderings))
+        if (!ordering->getKey()->isEqual(validityKey))
+            ordering->setDirection(ordering->getDirection() == ZKSortAscending ? ZKSortCaseInsensitiveAscending
+                                                                               : ZKSortCaseInsensitiveDescending);
     ZKSortUsingOrderings(_plugIns, orderings);
     _tableView->reloadData();
     updateButtons();

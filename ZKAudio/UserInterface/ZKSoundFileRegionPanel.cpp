@@ -104,9 +104,8 @@ void ZKSoundFileRegionPanel::performAction(ZKAction* action) {
     } else if (is("performCancel")) {
         endWithAnswer(Cancelled);
     } else if (is("performOK")) {
-        if (getChosenRegion())
-            _isCopyMode ? copyRegion() : takeRegion();
-        endWithAnswer(Confirmed);
+        const bool isDone = !getChosenRegion() || (_isCopyMode ? copyRegion() : takeRegion());
+        endWithAnswer(isDone ? Confirmed : Cancelled);
     } else {
         Inherited::performAction(action);
     }
@@ -178,13 +177,14 @@ ZKAudioTimeStamp* ZKSoundFileRegionPanel::createTimeStamp(ZKString* key) {
     return timeStamp;
 }
 
-void ZKSoundFileRegionPanel::takeRegion() {
+bool ZKSoundFileRegionPanel::takeRegion() {
     _userTimeStamp = createTimeStamp("userTimeStamp"_zk);
     _startTimeStamp = createTimeStamp("startFrame"_zk);
     _stopTimeStamp = createTimeStamp("stopFrame"_zk);
+    return true;
 }
 
-void ZKSoundFileRegionPanel::copyRegion() {
+bool ZKSoundFileRegionPanel::copyRegion() {
     constexpr int32_t reservedLength = 4; // of the name
     ZKDictionary* region = getChosenRegion();
     ZKString* name = getNameOfRegion(_rangePullDownButton->getIntValue());
@@ -193,21 +193,48 @@ void ZKSoundFileRegionPanel::copyRegion() {
     const ZKRef<ZKFilePath> path =
         ZKSoundFile::createUniqueFilePath(_soundFile->getFilePath(), name, getCopySuffix(), reservedLength, true);
     if (!path)
-        return;
+        return false;
     // The file may name frames that it does not have.
     const int64_t count = _soundFile->getSampleCount();
     const int64_t start = std::clamp<int64_t>(getFrame(region, "startFrame"_zk).value_or(0), 0, count);
     const int64_t stop = std::clamp<int64_t>(getFrame(region, "stopFrame"_zk).value_or(count), start, count);
     const ZKRef<ZKSoundFile> copy = ZKNew<ZKSoundFile>();
-    copy->openForWriting(path, _soundFile->getFileType(), _soundFile->getChannelFormat(), _soundFile->getSampleRate(),
-                         _soundFile->getSampleFormat(), _soundFile->isSplitStereo());
-    copyFrames(copy, start, stop);
-    copy->close();
+    try {
+        copy->openForWriting(path, _soundFile->getFileType(), _soundFile->getChannelFormat(),
+                             _soundFile->getSampleRate(), _soundFile->getSampleFormat(), _soundFile->isSplitStereo());
+        copyFrames(copy, start, stop);
+        copy->close();
+    } catch (ZKException* exception) {
+        discardCopy(copy, path);
+        tellOfFailure(exception);
+        return false;
+    }
     _resultPath = copy->getFilePathOfChannel(0);
     _rightResultPath = copy->isSplitStereo() ? copy->getFilePathOfChannel(1) : nullptr;
     _duration = static_cast<double>(stop - start) / _soundFile->getSampleRate();
     _userTimeStamp = createTimeStamp("userTimeStamp"_zk);
     _hasMadeCopy = true;
+    return true;
+}
+
+// Nobody must take a part of the region, or something else, for the whole.
+void ZKSoundFileRegionPanel::discardCopy(ZKSoundFile* copy, ZKFilePath* path) {
+    try {
+        copy->close();
+    } catch (ZKException* exception) {
+        exception->log();
+    }
+    for (ZKFilePath* file : {path, copy->getFilePathOfChannel(0), copy->getFilePathOfChannel(1)})
+        if (file && file->isFile())
+            file->deleteFile();
+}
+
+void ZKSoundFileRegionPanel::tellOfFailure(ZKException* exception) {
+    exception->log();
+    ZKApplication::getApplication()->runAlertPanel(
+        ZKLocalizedString("Open Region", "OpenRegion"),
+        ZKString::createWithFormatString(ZKLocalizedString("The region could not be copied.\n\n%@", "OpenRegion"),
+                                         exception->getReason()));
 }
 
 void ZKSoundFileRegionPanel::copyFrames(ZKSoundFile* copy, int64_t start, int64_t stop) {
@@ -215,7 +242,9 @@ void ZKSoundFileRegionPanel::copyFrames(ZKSoundFile* copy, int64_t start, int64_
     const ZKAudioChannels buffers = ZKAudioMakeChannels(pieceLength, _soundFile->getChannelFormat());
     for (; start < stop; start += pieceLength) {
         const int32_t frames = static_cast<int32_t>(std::min(pieceLength, stop - start));
-        _soundFile->readSamples(buffers.get(), start, frames);
+        if (!_soundFile->readSamples(buffers.get(), start, frames))
+            ZKRaiseException("ZKSoundFileCannotReadFileException", "%@ cannot be read.",
+                             _soundFile->getFilePath()->getPosixPath());
         copy->appendSamples(buffers.get(), frames);
     }
 }

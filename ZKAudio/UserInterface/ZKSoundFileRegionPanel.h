@@ -48,9 +48,12 @@ private:
     void fillRegionPopUp();
     void updateRangeFields();
     void endWithAnswer(int32_t answer);
-    void takeRegion();
-    void copyRegion();
+    // Both answer whether there is what was chosen.
+    bool takeRegion();
+    bool copyRegion();
     void copyFrames(ZKSoundFile* copy, int64_t start, int64_t stop);
+    void discardCopy(ZKSoundFile* copy, ZKFilePath* path);
+    void tellOfFailure(ZKException* exception);
     ZKAudioTimeStamp* createTimeStamp(ZKString* key);
     ZKString* getNameOfRegion(int32_t index);
     /// Null where the whole file is chosen.

@@ -45,7 +45,6 @@ void ZKPopUpButton::setMenu(ZKMenu* menu) {
     ZKAssert(menu);
     if (menu != _menu) {
         _menu = menu;
-        menu->setAutoenablesItems(false);
         for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems()))
             item->setResponder(nullptr);
     }
@@ -160,6 +159,7 @@ void ZKPopUpButton::popUpMenu() {
         return;
     const ZKRef<ZKPopUpButton> self = this; // what is chosen may remove it
     const ZKRef<ZKMenu> menu = _menu;
+    menu->setAutoenablesItems(false); // they are this button's, wherever the menu comes from
     for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems()))
         if (!item->isSeparatorItem())
             item->setActionName(getItemActionName());

@@ -54,7 +54,7 @@ ZKRect ZKTableHeaderView::getSortSquare(int32_t columnIndex) {
 
 namespace {
 
-/// A triangle that points where the smaller values are; nothing for a column that is not sorted.
+/// A triangle that points where the smaller values are; one each way where the user may choose.
 ZKRef<ZKImage> drawSortIndicator(int32_t direction, ZKColor* color) {
     const ZKRef<ZKImage> image = ZKNew<ZKImage>();
     image->initWithSize(12, 12);
@@ -67,6 +67,10 @@ ZKRef<ZKImage> drawSortIndicator(int32_t direction, ZKColor* color) {
         appearance->drawDirectionTriangle(context, ZKAppearance::Up, 6, 8, 3);
     else if (direction == ZKSortDescending)
         appearance->drawDirectionTriangle(context, ZKAppearance::Down, 6, 4, 4);
+    else {
+        appearance->drawDirectionTriangle(context, ZKAppearance::Up, 6, 4, 2);
+        appearance->drawDirectionTriangle(context, ZKAppearance::Down, 6, 8, 2);
+    }
     return image;
 }
 

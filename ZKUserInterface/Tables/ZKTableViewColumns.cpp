@@ -52,6 +52,8 @@ void ZKTableView::moveColumn(int32_t fromIndex, int32_t toIndex) {
     _values.erase(_values.begin() + fromIndex);
     _values.insert(_values.begin() + toIndex, std::move(values));
     setNeedsDisplay();
+    if (column->isSorting())
+        notifySortingDidChange(); // the first column decides
 }
 
 void ZKTableView::hideColumn(ZKTableColumn* column) {

@@ -95,7 +95,10 @@ void ZKMidiDevicesPrefCtrl::addObject(ZKObject* object) {
 }
 
 void ZKMidiDevicesPrefCtrl::removeObject(ZKObject* object) {
-    ZKMidiDevice::removeLoadedDevice(static_cast<ZKMidiDevice*>(object));
+    auto* device = static_cast<ZKMidiDevice*>(object);
+    if (ZKWindow* window = findWindowOfDevice(device))
+        window->getWindowController()->closeAndDetach();
+    ZKMidiDevice::removeLoadedDevice(device);
 }
 
 void ZKMidiDevicesPrefCtrl::editObject(ZKObject* object) {

@@ -22,6 +22,7 @@ public:
     ZKList* getProcessors() const { return _processors; }
     /// Highlighted if it is one of those that are shown.
     void setCurrentProcessor(ZKParametricEqualizer* processor);
+    ZKParametricEqualizer* getCurrentProcessor() const { return _currentProcessor; }
 
     virtual bool isGridVisible() { return true; }
     // Those of the appearance, if it has some.

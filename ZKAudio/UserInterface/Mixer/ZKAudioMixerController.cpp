@@ -4,6 +4,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterController.h"
 #include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackController.h"
+#include "ZKAudio/UserInterface/Mixer/ZKAudioEqualizerGraphCtrl.h"
 #include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
@@ -81,6 +82,8 @@ void ZKAudioMixerController::releaseObjects() {
 void ZKAudioMixerController::setMixer(ZKAudioMixer* mixer) {
     if (mixer == _mixer)
         return;
+    for (ZKAudioMixerTrackController* controller : _trackControllers)
+        controller->finishNaming(); // while its song is here
     if (_mixer)
         _mixer->removeObserverForChangeNotifications(this);
     closeAllProcessorPanels();
@@ -115,6 +118,7 @@ ZKString* ZKAudioMixerController::getTextOfGain(float gain) {
 // -- Its window
 
 void ZKAudioMixerController::openWindow() {
+    ZKAudioEqualizerGraphCtrl::getSharedController(); // hears from now on which equalizers are chosen
     openWindowFromUserInterface("AudioMixer"_zk);
     if (!_scrollView)
         ZKRaiseException("ZKResourceException", "AudioMixer: clipView not connected.");
@@ -279,6 +283,13 @@ void ZKAudioMixerController::closeProcessorPanel(ZKAudioProcessor* processor) {
         return;
     _processorPanels.remove(panel);
     panel->closeAndDetach();
+}
+
+void ZKAudioMixerController::closePanelsOfRemovedProcessors() {
+    for (int32_t index = _processorPanels.getCount(); index-- > 0;)
+        if (const ZKRef<ZKAudioProcessor> processor = _processorPanels[index]->getProcessor();
+            processor && !_mixer->usesProcessor(processor))
+            closeProcessorPanel(processor);
 }
 
 void ZKAudioMixerController::closeAllProcessorPanels() {

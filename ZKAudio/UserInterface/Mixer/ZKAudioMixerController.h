@@ -107,6 +107,8 @@ private:
     static void meterTimerFired(void* controller);
 
     void mixerDidChange(ZKModelObjectChangeKind* kind);
+    /// They would change nothing any more.
+    void closePanelsOfRemovedProcessors();
     void plugInsDidChange();
     void updateInputMenu();
     void updateOutputMenus();

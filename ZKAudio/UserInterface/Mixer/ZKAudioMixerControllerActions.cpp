@@ -131,7 +131,10 @@ bool ZKAudioMixerController::removeLastTrack(ZKList* tracks) {
 void ZKAudioMixerController::addGroupTrack() {
     if (!_mixer)
         return;
-    addTrack(ZKAudioMixerGroupTrack, "G%i", _mixer->getNumberOfGroupTracks() + 1);
+    int32_t number = _mixer->getNumberOfGroupTracks() + 1;
+    while (_mixer->getGroupTrackWithTitle(ZKString::createWithFormatString(localized("G%i"), number)))
+        ++number; // the user has called another one so
+    addTrack(ZKAudioMixerGroupTrack, "G%i", number);
     setUndoActionName(localized("Add Group Track"));
 }
 
@@ -182,6 +185,7 @@ void ZKAudioMixerController::mixerDidChange(ZKModelObjectChangeKind* kind) {
     if (isDevice || kind == ZKAudioMixer::getOutputChannelCountChangeKind() ||
         kind == ZKAudioMixer::getTracksChangeKind() || kind == ZKAudioMixerTrack::getTitleChangeKind())
         updateOutputMenus();
+    closePanelsOfRemovedProcessors();
     updateStrips();
 }
 

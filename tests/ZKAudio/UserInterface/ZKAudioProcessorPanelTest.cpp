@@ -63,6 +63,13 @@ TEST_F(ZKAudioProcessorPanelTest, ShowsWhatChangesEachParameter) {
     click(12 + 225, 12 + 10);
     EXPECT_GT(filter->values[0], 1500);
 
+    // The list opens with its present item below the pointer; an item is as high as the button.
+    const ZKPoint list{corner.x + 12 + 200, corner.y + 12 + 2 * 26 + 10};
+    desktop.later([&] { desktop.passTime(0.6); });
+    desktop.later([&] { desktop.click({static_cast<int>(list.x), static_cast<int>(list.y) + 18}); });
+    desktop.press({static_cast<int>(list.x), static_cast<int>(list.y)});
+    EXPECT_EQ(filter->values[2], 2);
+
     ZKAudioProcessorPanel::showPanelForProcessor(filter);
     EXPECT_EQ(ZKAudioProcessorPanel::getPanelForProcessor(filter), panel);
     panelWindow->close();

@@ -165,4 +165,17 @@ TEST_F(ZKSoundFileRegionPanelTest, CopiesARegionIntoAFileOfItsOwn) {
     }
 }
 
+TEST_F(ZKSoundFileRegionPanelTest, LeavesNoCopyThatLacksSomething) {
+    panel->setCopyMode(true);
+    ZKSoundFile* file = writeFile("Song.wav", {{"End", 5000, 8000, 0}});
+    desktop.later([this] {
+        std::filesystem::resize_file(folder / "Song.wav", 12000); // by somebody else
+        desktop.later([this] { pressButton(desktop, "OK"); });
+        pressButton(desktop, "OK");
+    });
+    EXPECT_EQ(panel->runModalForSoundFile(file), ZKSoundFileRegionPanel::Cancelled);
+    EXPECT_FALSE(panel->hasMadeCopy());
+    EXPECT_EQ(folder.count(), 1u);
+}
+
 } // namespace

@@ -1,6 +1,7 @@
 #include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerControllerComponent.h"
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/PlugIns/ZKAudioMissingPlugIn.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioPlugInActivation.h"
 #include "ZKAudio/UserInterface/Mixer/ZKMixerControllerEffectMenuItem.h"
@@ -112,6 +113,10 @@ ZKString* ZKAudioMixerControllerComponent::getTitleOfProcessor(ZKAudioProcessor*
     return description && description->getTitle() ? description->getTitle() : processor->getName();
 }
 
+bool ZKAudioMixerControllerComponent::hasEditor(ZKAudioProcessor* processor) {
+    return processor && !ZKCast<ZKAudioMissingPlugIn>(processor);
+}
+
 void ZKAudioMixerControllerComponent::showEffect(ZKPullDownButton* button, ZKAudioProcessor* effect, ZKMenu* menu,
                                                  const char* toolTipWhenFree) {
     if (!button)
@@ -122,7 +127,7 @@ void ZKAudioMixerControllerComponent::showEffect(ZKPullDownButton* button, ZKAud
     button->setMenu(menu);
     button->setResponder(this);
     button->setActionName("ZKAudioMixerEditPlugIn"_zk);
-    button->setSendsActionOnClick(effect);
+    button->setSendsActionOnClick(hasEditor(effect));
 }
 
 void ZKAudioMixerControllerComponent::choosePlugIn(ZKAction* action, ZKAudioProcessor* presentProcessor,

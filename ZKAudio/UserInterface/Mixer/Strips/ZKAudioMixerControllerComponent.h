@@ -43,6 +43,8 @@ protected:
     static bool isNamed(ZKAction* action, const char* name);
     /// Null where there is none.
     static ZKString* getTitleOfProcessor(ZKAudioProcessor* processor);
+    /// Not where there is none, or its plug-in is missing.
+    static bool hasEditor(ZKAudioProcessor* processor);
 
     // -- Plug-ins
 

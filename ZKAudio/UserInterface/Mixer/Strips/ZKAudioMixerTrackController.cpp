@@ -101,7 +101,11 @@ ZKList* ZKAudioMixerTrackController::getComponents() {
     return components.autorelease();
 }
 
+void ZKAudioMixerTrackController::finishNaming() { _ioController->finishNaming(); }
+
 void ZKAudioMixerTrackController::updateStrip(ZKAudioMixerTrack* track, int32_t position) {
+    if (track != _track)
+        finishNaming();
     _track = track;
     ZKAudioMixer* mixer = track ? _mixerController->getMixer() : nullptr;
     updateRows(_equalizerControllers, mixer ? mixer->getNumberOfEqualizers() : 0, _mixerController->showsEqualizers());

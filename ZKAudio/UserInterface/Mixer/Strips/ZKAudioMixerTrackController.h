@@ -40,6 +40,8 @@ public:
 
     /// Shows the track as the strip of that place. Without one the strip lets go of all that it has shown.
     void updateStrip(ZKAudioMixerTrack* track, int32_t position);
+    /// Gives the track the name that is being typed.
+    void finishNaming();
     void updateMeter();
     void checkParameterChanges();
 

@@ -77,7 +77,7 @@ void ZKAudioMixerTrackIOController::loadComponent() {
 // -- From the track to the controls
 
 void ZKAudioMixerTrackIOController::update() {
-    if (!getTrack())
+    if (!getTrack() || !getMixer())
         return;
     updateLevels();
     updateSwitches();
@@ -145,7 +145,7 @@ void ZKAudioMixerTrackIOController::updateInstrument() {
     ZKAudioProcessor* instrument = getTrack()->getOutProcessor();
     _instrumentPullDown->setTitle(instrument ? instrument->getName() : ""_zk);
     _instrumentPullDown->setMenu(getMixerController()->getInstrumentMenu(getTrack()->getChannelFormat()));
-    _instrumentPullDown->setSendsActionOnClick(instrument);
+    _instrumentPullDown->setSendsActionOnClick(hasEditor(instrument));
 }
 
 void ZKAudioMixerTrackIOController::updateInput() {
@@ -270,6 +270,11 @@ void ZKAudioMixerTrackIOController::editRecording() {
     const bool isRecording = _recordButton->getIntValue();
     getTrack()->setIsRecording(isRecording);
     nameEdit(isRecording ? "Enable Track Recording" : "Disable Track Recording");
+}
+
+void ZKAudioMixerTrackIOController::finishNaming() {
+    if (_trackTitleTextField)
+        _trackTitleTextField->finishEditing();
 }
 
 void ZKAudioMixerTrackIOController::editTitle() {

@@ -12,6 +12,8 @@ public:
     void loadComponent() override;
     void update() override;
     void updateMeter();
+    /// Gives the track the name that is being typed.
+    void finishNaming();
     void performAction(ZKAction* action) override;
 
 private:

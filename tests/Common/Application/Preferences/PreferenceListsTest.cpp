@@ -97,7 +97,10 @@ TEST_F(PreferenceListsTest, KeepsMidiControllers) {
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
     EXPECT_EQ(getRows(), "Generic Controller 1; ");
     getTable()->selectRow(0);
+    perform("ZKEditAction"_zk);
+    const int32_t openWindows = ZKWindow::getOpenWindows()->getCount();
     perform("ZKRemove"_zk);
+    EXPECT_EQ(ZKWindow::getOpenWindows()->getCount(), openWindows - 1) << "the window that sets the controller up";
 }
 
 TEST_F(PreferenceListsTest, FindsTheEffectsInTheUsersFolder) {
@@ -129,6 +132,16 @@ TEST_F(PreferenceListsTest, FindsTheEffectsInTheUsersFolder) {
     ZKMenuItem* maker = mixer->getInsertMenu(ZKAudioStereo)->getItemWithTitle("VST"_zk);
     ASSERT_TRUE(maker);
     EXPECT_TRUE(maker->getSubmenu()->getItemWithTitle("Sample Makers"_zk));
+
+    // Makers are sorted first where their column stands first.
+    ZKTableColumn* makers = getTable()->getColumnAtIndex(2);
+    makers->setSortOrderDirection(ZKSortDescending);
+    makers->setIsSorting(true);
+    EXPECT_EQ(getRows(), "Crashing; *Half-Gain; *Reverb; ");
+    getTable()->moveColumn(2, 1);
+    EXPECT_EQ(getRows(), "Unkown; *Tarvinox Software GmbH; *Sample Makers; ");
+    getTable()->moveColumn(1, 2);
+    makers->setIsSorting(false);
 
     getTable()->selectRow(0);
     perform("ZKShowAudioPlugInLogAction"_zk);

@@ -46,6 +46,25 @@ protected:
     }
 };
 
+TEST_F(ZKAudioEqualizerGraphTest, ShowsWhatWasChosenLastAsLongAsItIsThere) {
+    const ZKRef<ZKAudioMixerTrack> bass = addTrack("Bass", 0.25f);
+    show();
+    choose(find(0, "Equalizer"), "Low Shelf");
+    openGraph();
+    EXPECT_EQ(getGraph()->getProcessors()->getCount(), 1);
+    EXPECT_EQ(getGraph()->getWindow()->getTitle()->getUTF8String(), "EQ: Bass");
+    mixer->_removeTrack(bass);
+    passTime(0.5);
+    EXPECT_EQ(getGraph()->getProcessors()->getCount(), 0);
+    EXPECT_EQ(getGraph()->getWindow()->getTitle()->getUTF8String(), "");
+
+    addTrack("Lead");
+    ZKAudioEqualizerGraphCtrl::getSharedController()->closeAndDetach();
+    choose(find(0, "Equalizer"), "Low Shelf"); // nobody shows it now
+    openGraph();
+    EXPECT_EQ(getGraph()->getWindow()->getTitle()->getUTF8String(), "EQ: Lead");
+}
+
 TEST_F(ZKAudioEqualizerGraphTest, ShowsAndMovesTheEqualizersOfATrack) {
     addTrack("Bass", 0.25f);
     show();

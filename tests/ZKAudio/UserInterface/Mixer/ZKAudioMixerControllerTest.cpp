@@ -135,6 +135,31 @@ TEST_F(ZKAudioMixerControllerTest, TakesNewTitles) {
     EXPECT_EQ(titleOf(field), "Bass");
 }
 
+TEST_F(ZKAudioMixerControllerTest, GivesANameToTheTrackThatItWasTypedFor) {
+    const ZKRef<ZKAudioMixerTrack> bass = addTrack("Bass");
+    const ZKRef<ZKAudioMixerTrack> lead = addTrack("Lead");
+    const ZKRef<ZKAudioMixer> nextSong = ZKNew<ZKAudioMixer>();
+    const ZKRef<ZKAudioMixerTrack> voice = ZKNew<ZKAudioMixerTrack>();
+    voice->setTitle("Voice"_zk);
+    nextSong->_addTrack(voice);
+    show();
+    const auto type = [&](const char16_t* text) {
+        click(findAll<ZKTextField>(getStrip(0)).front());
+        desktop.type(text);
+    };
+    type(u"Tuba");
+    mixer->_removeTrack(bass);
+    EXPECT_THAT(getTrackTitles(), ElementsAre("Lead"));
+    type(u"Solo");
+    controller->setMixer(nextSong);
+    EXPECT_THAT(getTrackTitles(), ElementsAre("Voice"));
+    type(u"Choir");
+    controller->setMixer(nullptr);
+    EXPECT_EQ(bass->getTitle()->getUTF8String(), "Tuba");
+    EXPECT_EQ(lead->getTitle()->getUTF8String(), "Solo");
+    EXPECT_EQ(voice->getTitle()->getUTF8String(), "Choir");
+}
+
 // -- Groups and instruments
 
 TEST_F(ZKAudioMixerControllerTest, GathersTracksInGroups) {
@@ -159,10 +184,14 @@ TEST_F(ZKAudioMixerControllerTest, GathersTracksInGroups) {
     EXPECT_EQ(getTitles(find(1, "Output")), "Main 1 2 3 4 1-2 3-4 G2 ");
     EXPECT_EQ(getTitles(find(2, "Output")), "Main 1 2 3 4 1-2 3-4 "); // its sound would come back by way of G1
 
-    click(findAll<ZKTextField>(getStrip(1)).front());
-    desktop.type(u"Main"); // tracks could not be routed there any more
-    desktop.pressKey(platform::Key::Enter, u"\r");
-    EXPECT_THAT(getTrackTitles(), ElementsAre("Bass", "G1", "G2"));
+    for (const char16_t* taken :
+         {u"Main", u"3-4", u"2", u"-", u"G2", u""}) { // tracks could not be routed there any more
+        click(findAll<ZKTextField>(getStrip(1)).front());
+        desktop.pressKey(platform::Key::Delete);
+        desktop.type(taken);
+        desktop.pressKey(platform::Key::Enter, u"\r");
+        EXPECT_THAT(getTrackTitles(), ElementsAre("Bass", "G1", "G2"));
+    }
 
     choose(configure, "Group Tracks/Delete Last Group Track");
     EXPECT_THAT(getTrackTitles(), ElementsAre("Bass", "G1"));
@@ -190,6 +219,7 @@ TEST_F(ZKAudioMixerControllerTest, PlaysInstruments) {
     EXPECT_TRUE(ZKAudioProcessorPanel::getPanelForProcessor(instrument));
 
     undo();
+    EXPECT_FALSE(ZKAudioProcessorPanel::getPanelForProcessor(instrument));
     EXPECT_EQ(titleOf(getInstrumentButton()), "");
     choose(configure, "Instrument Tracks/Delete Last Instrument Track");
     addTrack("Bass");
