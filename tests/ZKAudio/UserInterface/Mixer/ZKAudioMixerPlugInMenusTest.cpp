@@ -57,6 +57,14 @@ TEST_F(ZKAudioMixerPlugInMenusTest, OfferWhatFits) {
     }
 }
 
+// The settings know nothing of our own effects yet.
+TEST_F(ZKAudioMixerPlugInMenusTest, FollowASearch) {
+    show();
+    ZKAudioPlugInDescription::rescanPlugIns();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_EQ(write(controller->getAuxEffectMenu()), "- Internal(Tarvinox Software GmbH(Reverb ) ) ");
+}
+
 TEST_F(ZKAudioMixerPlugInMenusTest, LeaveOutWhatHasCrashed) {
     addPlugIn("Wreck", ZKAudioPlugInDescription::Effect, 2, 2);
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
