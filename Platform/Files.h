@@ -97,7 +97,8 @@ bool setModificationTime(const std::string& path, int64_t secondsSince1970);
 bool isReadOnly(const std::string& path);
 bool setReadOnly(const std::string& path, bool isReadOnly);
 
-/// The names in a folder without "." and "..", in no particular order. None of them is empty or holds a "/".
+/// The names in a folder without "." and "..", in alphabetical order without regard to case. None of them is empty or
+/// holds a "/".
 std::optional<std::vector<std::string>> listFolder(const std::string& path);
 
 bool makeFolder(const std::string& path);

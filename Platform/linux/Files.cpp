@@ -4,8 +4,12 @@
 #include "Platform/Errors.h"
 #include "Platform/linux/System.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
+#include <clocale>
+#include <cstdlib>
+#include <cwctype>
 #include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
@@ -81,6 +85,28 @@ bool copyContent(File& from, AtomicFile& to) {
             return true;
         position += static_cast<int64_t>(*length);
     }
+}
+
+/// Names that differ in nothing but case are equal, in every language.
+std::wstring foldCase(const std::string& name) {
+    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    const locale_t formerLocale = uselocale(unicode);
+    std::wstring folded(name.size(), L'\0');
+    folded.resize(std::min(folded.size(), mbstowcs(folded.data(), name.c_str(), folded.size())));
+    uselocale(formerLocale);
+    for (wchar_t& character : folded)
+        character = static_cast<wchar_t>(towlower_l(static_cast<wint_t>(character), unicode));
+    return folded;
+}
+
+/// The disk has an order of its own, which changes from copy to copy.
+void sortNames(std::vector<std::string>& names) {
+    std::vector<std::pair<std::wstring, std::string>> entries;
+    entries.reserve(names.size());
+    for (std::string& name : names)
+        entries.emplace_back(foldCase(name), std::move(name));
+    std::ranges::sort(entries);
+    std::ranges::transform(entries, names.begin(), [](auto& entry) { return std::move(entry.second); });
 }
 
 // Not every disk can keep them.
@@ -172,6 +198,7 @@ std::optional<std::vector<std::string>> listFolder(const std::string& path) {
     }
     if (errno != 0)
         return noAnswer();
+    sortNames(names);
     return names;
 }
 

@@ -144,6 +144,15 @@ TEST(Files, EveryNameOnTheDiskIsShownApartAndReached) {
     EXPECT_EQ(folder.count(), 0u);
 }
 
+TEST(Files, FoldersAreListedByNameWhateverTheCase) {
+    const TestFolder folder;
+    const std::vector<std::string> names = {"2 Bass.wav",  "a.wav",       "B.wav",      "c.wav",
+                                            "Übung 1.wav", "übung 2.wav", "Übung 3.wav"};
+    for (const size_t index : {3, 0, 6, 2, 5, 1, 4})
+        folder.write(names[index], "");
+    EXPECT_EQ(listFolder(folder.path()), names);
+}
+
 TEST(Files, APathWithANulNamesNothing) {
     const TestFolder folder;
     folder.write("keep", "");
