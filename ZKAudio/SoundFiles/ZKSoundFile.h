@@ -55,7 +55,7 @@ public:
 
     // -- Paths
 
-    /// Whether a reader takes the file. The answer is kept for the path.
+    /// Whether a reader takes the file. Once one does, that is kept for the path.
     static bool isReadableFile(ZKFilePath* path);
     /// The other file of a stereo pair, or null when the name marks no side. The index gets the side of the given name.
     /// With `forChannel` the index tells a side, and the answer is the given name with the mark of that side.

@@ -49,7 +49,7 @@ bool readsAllFileTypes() {
 
 bool ZKSoundFile::isReadableFile(ZKFilePath* path) {
     static std::mutex lock;
-    static ZKDictionary* const answers = [] {
+    static ZKDictionary* const readableFiles = [] { // others may still be copied
         ZKRef<ZKDictionary> dictionary = ZKNew<ZKDictionary>();
         dictionary->setUsesHashIndex(true);
         return dictionary.detach();
@@ -60,14 +60,12 @@ bool ZKSoundFile::isReadableFile(ZKFilePath* path) {
     // A text that is not there is found missing at once, however many there are.
     ZKObject* key = ZKCast<ZKWindowsFilePath>(path) ? static_cast<ZKObject*>(path->getPosixPath()) : path;
     const std::lock_guard guard(lock);
-    if (ZKNumber* answer = answers->getObjectForKey<ZKNumber>(key))
-        return answer->getBoolValue();
-    const bool isDirectory = path->isDirectory();
-    if (!isDirectory && !readsAllFileTypes() && !hasReadableType(path))
+    if (readableFiles->containsKey(key))
+        return true;
+    if (path->isDirectory() || !(readsAllFileTypes() || hasReadableType(path)) || !canOpen(path))
         return false;
-    const bool isReadable = !isDirectory && canOpen(path);
-    answers->setObjectForKey(ZKNumber::createWithBool(isReadable), key);
-    return isReadable;
+    readableFiles->setObjectForKey(ZKNumber::createWithBool(true), key);
+    return true;
 }
 
 // -- Stereo pairs

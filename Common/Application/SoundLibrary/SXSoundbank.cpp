@@ -185,6 +185,8 @@ ZKString* SXSoundbank::getIdentifier() { return getIdentifierIn(_infoDictionary)
 
 ZKString* SXSoundbank::getVendorTitle() { return "Unknown"_zk; }
 
+/// The path keeps its first answer, and the file may have gone since.
 ZKString* SXSoundbank::getStatusDescription() {
-    return ZKLocalizedString(_filePath && _filePath->isFile() ? "OK" : "not found", "Soundbank");
+    ZKFilePath* path = _filePath ? ZKFilePath::createWithPosixPath(_filePath->getPosixPath()) : nullptr;
+    return ZKLocalizedString(path && path->isFile() ? "OK" : "not found", "Soundbank");
 }

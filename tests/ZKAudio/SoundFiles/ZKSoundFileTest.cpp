@@ -199,7 +199,9 @@ TEST(ZKSoundFile, KnowsReadableFiles) {
     EXPECT_FALSE(isReadable("text.wav"));
     EXPECT_FALSE(isReadable("."));
     folder.write("text.wav", folder.read("sound.wav"));
-    EXPECT_FALSE(isReadable("text.wav")) << "the answer is kept";
+    EXPECT_TRUE(isReadable("text.wav")) << "it was still being copied";
+    folder.write("sound.wav", "text");
+    EXPECT_TRUE(isReadable("sound.wav")) << "a yes is kept";
 }
 
 TEST(ZKSoundFile, KnowsTheKindsOfFiles) {

@@ -52,7 +52,7 @@ TEST_F(SXSoundbankTest, SpeaksTheUsersLanguageWhereTheLibraryDoes) {
     EXPECT_EQ(getCredit("infoDictionary.credits.player"), "Ann");
     EXPECT_EQ(getCredit("infoDictionary.credits.year"), "Zweitausendzehn");
 
-    EXPECT_TRUE(soundbank->getFilePath()->deleteFile());
+    EXPECT_TRUE(std::filesystem::remove(folder / "Cello.sbl")); // by another program
     EXPECT_EQ(describe(soundbank), "Violoncello / Unknown / not found");
 }
 
