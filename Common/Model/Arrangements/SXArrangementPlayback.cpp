@@ -47,6 +47,7 @@ void SXArrangementPlayback::restart() {
                                 ZKAudioTimeStamp::createWithSongTime(_endTime));
     _timeManager->setCycleMode(_loops ? 1 : 0);
     _songTime = _startTime.load();
+    _hasPassedEnd = false;
     _arrangement->resetProcessors();
     followPosition();
 }
@@ -67,8 +68,6 @@ void SXArrangementPlayback::followPosition() {
     _arrangement->syncPlaySegments(ZKAudioTimeStamp::createWithSongTime(_songTime));
 }
 
-bool SXArrangementPlayback::isAtEnd() const { return !_loops && _songTime > _endTime; }
-
 // -- Audio thread
 
 void SXArrangementPlayback::render(float** in, float** out, int32_t frames) noexcept {
@@ -80,6 +79,8 @@ void SXArrangementPlayback::render(float** in, float** out, int32_t frames) noex
     songTime += duration;
     const double start = _startTime;
     const double end = _endTime;
+    if (songTime >= end)
+        _hasPassedEnd = true;
     if (_loops && songTime >= end && end > start)
         songTime = start + std::fmod(songTime - end, end - start);
     _songTime = songTime;

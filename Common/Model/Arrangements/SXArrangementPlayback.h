@@ -27,7 +27,8 @@ public:
     void restart();
     /// Lets what sounds soon be in memory.
     void followPosition();
-    bool isAtEnd() const;
+    /// Whether the last note has ended, also when the arrangement has begun anew since.
+    bool hasPassedEnd() const { return _hasPassedEnd; }
 
     // -- Audio thread
 
@@ -41,6 +42,7 @@ private:
     const std::shared_ptr<const SXPlayParameters> _parameters;
 
     std::atomic<double> _songTime{0};
+    std::atomic<bool> _hasPassedEnd{false};
     // The span of the notes. An arrangement that is played once more may still sound.
     std::atomic<double> _startTime{0};
     std::atomic<double> _endTime{0};

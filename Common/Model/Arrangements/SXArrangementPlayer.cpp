@@ -8,8 +8,16 @@
 
 ZK_DESCRIBE(SXArrangementPlayer);
 
+namespace {
+
+/// Who stops a phrase that loops hears no more than this of its next round.
+constexpr double timerInterval = 0.02;
+constexpr int32_t turnsBetweenUpdates = 25;
+
+} // namespace
+
 void SXArrangementPlayer::releaseObjects() {
-    _positionTimer.stop();
+    _timer.stop();
     _playback.set(nullptr);
     Inherited::releaseObjects();
 }
@@ -29,27 +37,38 @@ void SXArrangementPlayer::setArrangement(SXArrangement* arrangement) {
     }
     _lastPlayback = playback;
     _playback.set(std::move(playback));
-    constexpr double interval = 0.5;
-    if (!_positionTimer.isRunning())
-        _positionTimer.start(interval, [this] { followPosition(); });
+    _turnsUntilUpdate = turnsBetweenUpdates;
+    _hasToldOfEnd = false;
+    if (!_timer.isRunning())
+        _timer.start(timerInterval, [this] { followPlayback(); });
 }
 
 SXArrangement* SXArrangementPlayer::getArrangement() const {
     return _playback.get() ? _playback.get()->getArrangement() : nullptr;
 }
 
-void SXArrangementPlayer::followPosition() {
+void SXArrangementPlayer::followPlayback() {
     _playback.collect();
-    const std::shared_ptr<SXArrangementPlayback>& playback = _playback.get();
+    const std::shared_ptr<SXArrangementPlayback> playback = _playback.get();
     if (!playback) {
         if (!_playback.hasRetired())
-            _positionTimer.stop();
+            _timer.stop();
         return;
     }
+    if (playback->hasPassedEnd() && !std::exchange(_hasToldOfEnd, true))
+        return tellOfEnd();
+    if (--_turnsUntilUpdate > 0)
+        return;
+    _turnsUntilUpdate = turnsBetweenUpdates;
     playback->followPosition();
-    if (playback->isAtEnd())
-        ZKNotificationCenter::getDistributedCenter()->postNotification("ZKAudioFilePlayerDidPlayRangeNotification"_zk,
-                                                                       this);
+    if (_hasToldOfEnd)
+        tellOfEnd();
+}
+
+void SXArrangementPlayer::tellOfEnd() {
+    _turnsUntilUpdate = turnsBetweenUpdates;
+    ZKNotificationCenter::getDistributedCenter()->postNotification("ZKAudioFilePlayerDidPlayRangeNotification"_zk,
+                                                                   this);
 }
 
 void SXArrangementPlayer::setSoundFileRange(ZKSoundFile* soundFile, int32_t rangeStart, int32_t rangeLength,

@@ -6,7 +6,7 @@ class SXArrangement;
 class SXArrangementPlayback;
 
 /// A file player that can play a whole arrangement, too, with a transport of its own. An arrangement that loops goes
-/// round the span of its notes. When another one has come to its end, observers hear of it as of that of a sound file.
+/// round the span of its notes. When the last one has ended, observers hear of it as of the end of a sound file.
 class SXArrangementPlayer : public ZKAudioFilePlayer {
     ZK_OBJECT(SXArrangementPlayer, ZKAudioFilePlayer)
 public:
@@ -27,12 +27,15 @@ public:
     void process(float** in, float** out, int32_t frames) override;
 
 private:
-    void followPosition();
+    void followPlayback();
+    void tellOfEnd();
 
     ZKRef<ZKObject> _associatedObject;
     ZKPublished<std::shared_ptr<SXArrangementPlayback>> _playback;
     /// One that was left, but may sound for another buffer.
     std::weak_ptr<SXArrangementPlayback> _lastPlayback;
     bool _isPrepared = false;
-    ZKRepeatingCall _positionTimer;
+    ZKRepeatingCall _timer;
+    int32_t _turnsUntilUpdate = 0; ///< of the timer
+    bool _hasToldOfEnd = false;
 };

@@ -102,8 +102,8 @@ TEST_F(SXArrangementPlayerTest, PlaysAPhraseThatWasReadFromAFile) {
 }
 
 TEST_F(SXArrangementPlayerTest, SaysWhenItHasComeToTheEnd) {
-    const auto countEnds = [&] {
-        timers.advance(0.5);
+    const auto countEnds = [&](double seconds = 0.5) {
+        timers.advance(seconds);
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
         return std::exchange(listener->count, 0);
     };
@@ -116,9 +116,11 @@ TEST_F(SXArrangementPlayerTest, SaysWhenItHasComeToTheEnd) {
 
     arrangement->_setArrLoopMode(true);
     player->setArrangement(arrangement);
-    const std::vector<float> sound = play(90000);
+    play(43000);
     EXPECT_EQ(countEnds(), 0);
-    EXPECT_NEAR(findOnset(sound, 44100), 1.3 * 44100, 100);
+    const std::vector<float> nextRound = play(44100);
+    EXPECT_EQ(countEnds(0.02), 1) << "at once, before much of the next round is heard";
+    EXPECT_NEAR(findOnset(nextRound, 0), 1.3 * 44100 - 43000 / 512 * 512, 100);
 }
 
 TEST_F(SXArrangementPlayerTest, LeavesTheArrangementForASoundFile) {
