@@ -116,6 +116,7 @@ ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPa
     const ZKRef<SXDetectSoundfileParameters> parameters = SXDetectSoundfileParameters::createForSoundFile(path);
     if (timeTrack->getDetectionState() != SXTimeIsUndefined)
         parameters->setReferenceTimeTrack(timeTrack);
+    parameters->setLetsLoopsKeepTheirTempo(true);
 
     // The detection lets windows draw: nothing is current meanwhile.
     SXSonopticApplication* application = SXSonopticApplication::getApplication();

@@ -152,6 +152,7 @@ void SXDetectSoundfileParameters::setAutomaticPreset() {
     _forwardHandleLimit = 0.2f;
     _backwardHandleLimit = 0.1f;
     _referenceTimeTrack = nullptr;
+    _letsLoopsKeepTheirTempo = false;
     _referenceToneScale = nullptr;
 }
 
@@ -180,6 +181,7 @@ void SXDetectSoundfileParameters::takeValuesFromParameters(SXDetectSoundfilePara
     _forwardHandleLimit = other->_forwardHandleLimit;
     _backwardHandleLimit = other->_backwardHandleLimit;
     _referenceTimeTrack = other->_referenceTimeTrack;
+    _letsLoopsKeepTheirTempo = other->_letsLoopsKeepTheirTempo;
     _referenceToneScale = other->_referenceToneScale;
 }
 

@@ -93,6 +93,9 @@ public:
     void setReferenceTimeOffset(double seconds) { _referenceTimeOffset = seconds; }
     SXTimeTrack* getReferenceTimeTrack() const { return _referenceTimeTrack; }
     void setReferenceTimeTrack(SXTimeTrack* timeTrack);
+    /// Whether a loop in another tempo is analysed as if there were no reference time track.
+    bool letsLoopsKeepTheirTempo() const { return _letsLoopsKeepTheirTempo; }
+    void setLetsLoopsKeepTheirTempo(bool value) { _letsLoopsKeepTheirTempo = value; }
     ZTToneScale* getReferenceToneScale() const { return _referenceToneScale; }
     void setReferenceToneScale(ZTToneScale* toneScale);
 
@@ -131,5 +134,6 @@ private:
     float _forwardHandleLimit = 0.2f;
     float _backwardHandleLimit = 0.1f;
     ZKRef<SXTimeTrack> _referenceTimeTrack;
+    bool _letsLoopsKeepTheirTempo = false;
     ZKRef<ZTToneScale> _referenceToneScale;
 };

@@ -18,6 +18,7 @@ class SXRawNoteSeparation;
 class SXTimeTrack;
 class SXWaveSegment;
 class ZKSoundFile;
+class ZKSoundFileTimeAndScaleChunk;
 class ZTToneScale;
 struct SXPeriodTrackingOptions;
 
@@ -291,7 +292,10 @@ private:
     bool copySoundFileToPath(ZKFilePath* path);
     static bool copyFile(ZKFilePath* source, ZKFilePath* destination);
     void defineTempo();
+    void defineTempoAlone();
     void defineTempoFromSound();
+    ZKSoundFileTimeAndScaleChunk* getTimeAndScaleChunk() const;
+    bool isLoopInOtherTempo(SXTimeTrack* timeTrack) const;
     void setTempo(double tempo);
     void alignTimeTrack();
     void takePropertiesOfSoundFile();

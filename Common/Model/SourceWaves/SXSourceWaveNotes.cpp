@@ -57,13 +57,46 @@ void SXSourceWave::separateNotes() {
 
 // -- Tempo
 
+namespace {
+
+bool isNamedLoop(ZKSoundFileTimeAndScaleChunk* chunk) { return chunk && chunk->isLoop() && chunk->getBeats() > 0; }
+
+} // namespace
+
+/// In a song a sound follows the song's tempo, unless it is a loop with one of its own.
 void SXSourceWave::defineTempo() {
+    SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
+    SXTimeTrack* songTimeTrack = parameters.getReferenceTimeTrack();
+    if (!songTimeTrack)
+        return defineTempoAlone();
+    if (parameters.letsLoopsKeepTheirTempo()) {
+        const bool startsWithSound = parameters.shouldSetTempoZeroToSoundZero();
+        defineTempoAlone();
+        if (isLoopInOtherTempo(songTimeTrack))
+            return;
+        parameters.setShouldSetTempoZeroToSoundZero(startsWithSound);
+    }
+    _timeTrack->takeBarPositionsFrom(songTimeTrack);
+}
+
+/// It says so, or its own bars fill it and those of the song don't.
+bool SXSourceWave::isLoopInOtherTempo(SXTimeTrack* timeTrack) const {
+    constexpr double tolerance = 0.02; // seconds
+    constexpr double mostBars = 16;
+    if (isNamedLoop(getTimeAndScaleChunk()))
+        return true;
+    const double bar = _timeTrack->getFirstBarPosition()->getSecondsPerBar();
+    const double barCount = std::round(_duration / bar);
+    const double songStart = timeTrack->getFirstBarPosition()->getExternalTime();
+    const auto isBarLineAtEnd = [&](double barLine, double end) { return std::abs(barLine - end) <= tolerance; };
+    return _timeTrack->getDetectionState() != SXTimeIsUndefined && barCount >= 1 && barCount <= mostBars &&
+           isBarLineAtEnd(barCount * bar, _duration) &&
+           !isBarLineAtEnd(timeTrack->getNearestBarTime(songStart + _duration), songStart + _duration);
+}
+
+void SXSourceWave::defineTempoAlone() {
     enum TempoDefinitionMode : int32_t { FromSound = 0, FromUser = 1, FromLength = 3 };
     const SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
-    if (parameters.getReferenceTimeTrack()) {
-        _timeTrack->takeBarPositionsFrom(parameters.getReferenceTimeTrack());
-        return;
-    }
     const double userTempo = parameters.getUserDefinedTempo();
     const bool isUserTempoUsable = userTempo >= SXLowestTempo && userTempo <= SXHighestTempo;
     switch (parameters.getTempoDefinitionMode()) {
@@ -78,20 +111,25 @@ void SXSourceWave::setTempo(double tempo) {
     _timeTrack->setTempoOfBarPosition(_timeTrack->getFirstBarPosition(), tempo, false);
 }
 
-/// A loop says how many beats it has.
-void SXSourceWave::defineTempoFromSound() {
+/// Null in a file that tells nothing of its beats.
+ZKSoundFileTimeAndScaleChunk* SXSourceWave::getTimeAndScaleChunk() const {
     ZKDictionary* info = _soundFile->getInfoDictionary();
     auto* chunks = info ? info->getObjectForKey<ZKDictionary>("chunks"_zk) : nullptr;
     ZKObject* chunk = chunks ? chunks->getObjectForKey("ZKSoundFileTimeAndScaleChunk"_zk) : nullptr;
-    const bool isAppleLoop = ZKCast<ZKSoundFileAppleLoopTimeAndScaleChunk>(chunk);
-    if (!isAppleLoop && !ZKCast<ZKSoundFileAcidTimeAndScaleChunk>(chunk)) {
+    const bool isKnown =
+        ZKCast<ZKSoundFileAppleLoopTimeAndScaleChunk>(chunk) || ZKCast<ZKSoundFileAcidTimeAndScaleChunk>(chunk);
+    return isKnown ? static_cast<ZKSoundFileTimeAndScaleChunk*>(chunk) : nullptr;
+}
+
+/// A loop says how many beats it has.
+void SXSourceWave::defineTempoFromSound() {
+    ZKSoundFileTimeAndScaleChunk* loop = getTimeAndScaleChunk();
+    if (!loop) {
         detectTempoFromOnsets();
         return;
     }
-    ZKLog(isAppleLoop ? "APPLE LOOP" : "ACID FILE");
-
-    auto* loop = static_cast<ZKSoundFileTimeAndScaleChunk*>(chunk);
-    if (!loop->isLoop() || loop->getBeats() <= 0) {
+    ZKLog(ZKCast<ZKSoundFileAppleLoopTimeAndScaleChunk>(loop) ? "APPLE LOOP" : "ACID FILE");
+    if (!isNamedLoop(loop)) {
         _detectSoundfileParameters->setShouldSetTempoZeroToSoundZero(true);
         detectTempoFromOnsets();
         return;

@@ -72,6 +72,7 @@ ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSo
     automatic->setReferenceTimeTrack(parameters->getReferenceTimeTrack());
     automatic->setReferenceToneScale(parameters->getReferenceToneScale());
     return automatic;
+    automatic->setLetsLoopsKeepTheirTempo(parameters->letsLoopsKeepTheirTempo());
 }
 
 void SXSourceWavePool::ensureDetected(SXDetectSoundfileParameters* parameters, ZKFilePath* soundFilePath) {

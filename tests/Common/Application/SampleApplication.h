@@ -53,11 +53,12 @@ public:
         return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name));
     }
 
-    /// Of four notes, half a second each, unless others are given.
+    /// Of four notes, half a second each, unless others are given. It ends soon after the last one, or when it is told.
     ZKFilePath* writeMelody(const std::string& name, int32_t format = ZKSoundFileWAVE,
-                            std::vector<SampleTone> tones = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}}) {
+                            std::vector<SampleTone> tones = {{0, 0.5, 60}, {0.5, 1, 64}, {1, 1.5, 67}, {1.5, 2, 72}},
+                            double duration = 0) {
         constexpr double sampleRate = 44100;
-        std::vector<float> samples = renderTones(tones, tones.back().end + 0.1, sampleRate);
+        std::vector<float> samples = renderTones(tones, duration > 0 ? duration : tones.back().end + 0.1, sampleRate);
         ZKSoundFile* file =
             ZKSoundFile::soundFileForWriting(pathOf(name), format, ZKAudioMono, sampleRate, ZKAudioInt16);
         float* channels[] = {samples.data()};
