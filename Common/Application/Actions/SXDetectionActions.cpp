@@ -63,8 +63,7 @@ void takeNewDetection(App& app, SXSourceWave* sourceWave) {
     melody->redetectNotes(sourceWave);
     if (!view->isDefinitionView())
         return;
-    auto* waveSegment = melody->getAllWaveSegments()->getFirstObject<SXWaveSegment>();
-    sourceWave->setEditingClients(waveSegment ? waveSegment->getNotes() : nullptr);
+    sourceWave->setEditedWaveSegment(melody->getAllWaveSegments()->getFirstObject<SXWaveSegment>());
 }
 
 /// What is played stops meanwhile, and goes on afterwards.

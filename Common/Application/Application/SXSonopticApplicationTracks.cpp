@@ -13,6 +13,12 @@ namespace {
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
 
+/// A definition has one track, with the recording, and keeps it.
+bool hasTracksToEdit(SXSonopticApplication* application) {
+    const SXZoroView* view = application->getCurrentZoroView();
+    return application->getCurrentArrangement() && !(view && view->isDefinitionView());
+}
+
 SXWaveSegment* getFirstWaveSegment(SXMelody* melody) { return melody ? melody->getWaveSegmentOfFirstNote() : nullptr; }
 
 } // namespace
@@ -30,7 +36,7 @@ void SXSonopticApplication::nameUndoStep(const char* title) {
 // -- Notes
 
 void SXSonopticApplication::emptyAllTracks() {
-    if (!_currentArrangement || _currentArrangement->getMelodies()->getCount() == 0 ||
+    if (!hasTracksToEdit(this) || _currentArrangement->getMelodies()->getCount() == 0 ||
         !confirm("Empty Tracks", "Do you really want to empty all Tracks?"))
         return;
     const ZKRef<ZKList> melodies = _currentArrangement->getMelodies();
@@ -47,7 +53,7 @@ void SXSonopticApplication::duplicateAllMelodies(int32_t octaveStart) {
     constexpr float speedAmount = 0.2F;
     constexpr float octave = 1200;
     constexpr double timeOffset = -0.01; // seconds
-    if (!_currentArrangement || !confirm("Duplicate Tracks", "Do you really want to duplicate all Tracks?"))
+    if (!hasTracksToEdit(this) || !confirm("Duplicate Tracks", "Do you really want to duplicate all Tracks?"))
         return;
     _currentArrangement->doubleTracks(detune, formantShift, speedAmount, octaveStart, octave, timeOffset);
     if (SXZoroView* view = getCurrentZoroView())

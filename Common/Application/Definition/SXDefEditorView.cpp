@@ -39,7 +39,7 @@ void SXDefEditorView::initObject() {
 void SXDefEditorView::releaseObjects() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     if (const ZKRef<SXSourceWave> sourceWave = std::exchange(_sourceWave, nullptr))
-        sourceWave->setEditingClients(nullptr);
+        sourceWave->setEditedWaveSegment(nullptr);
     Inherited::releaseObjects();
     _melody = nullptr;
     _savedTimeTrack = nullptr;
@@ -82,7 +82,7 @@ void SXDefEditorView::setDefinitionMelody(SXMelody* melody) {
     melody->setIsDefinitionMelody(true);
     SXWaveSegment* waveSegment = melody->getWaveSegmentOfFirstNote();
     _sourceWave = waveSegment->getSourceWave();
-    _sourceWave->setEditingClients(waveSegment->getNotes());
+    _sourceWave->setEditedWaveSegment(waveSegment);
 
     _toneScale = arrangement->getToneScale();
     _toneScale->takeValuesFromToneScale(_sourceWave->getToneScale());
@@ -108,40 +108,57 @@ bool SXDefEditorView::mustBeWritten() const {
     return _sourceWave->getDetectSoundfileParameters()->needsChecking() || _sourceWave->needsClipCheck();
 }
 
-/// What the view shows becomes the recording's analysis. Where that can't be written, it stays as it was.
-bool SXDefEditorView::storeDefinition() {
-    SXArrangement* arrangement = getArrangement();
-    SXWaveSegment* waveSegment = _melody->getWaveSegmentOfFirstNote();
-    ZTToneScale* toneScale = _sourceWave->getToneScale();
-    SXTimeTrack* timeTrack = _sourceWave->getTimeTrack();
-    const ZKRef<ZTToneScale> formerToneScale = toneScale->copy();
-    const ZKRef<SXTimeTrack> formerTimeTrack = ZKNew<SXTimeTrack>()->takeBarPositionsFrom(timeTrack);
-    const ZKRef<SXPlayAlgorithmParams> formerParams = _sourceWave->getPlayAlgorithmParams();
-    const ZKRef<ZKList> formerNotes = ZKList::createWithList(_sourceWave->getNotes());
+namespace {
 
-    toneScale->takeValuesFromToneScale(arrangement->getToneScale());
-    timeTrack->takeBarPositionsFrom(arrangement->getTimeTrack());
-    if (waveSegment) {
+/// The parts of an analysis that are corrected here, to be put back where they can't be written.
+class Definition {
+public:
+    explicit Definition(SXSourceWave* sourceWave)
+        : _toneScale(sourceWave->getToneScale()->copy()),
+          _timeTrack(ZKNew<SXTimeTrack>()->takeBarPositionsFrom(sourceWave->getTimeTrack())),
+          _playAlgorithm(sourceWave->getPlayAlgorithmParams()), _notes(ZKList::createWithList(sourceWave->getNotes())),
+          _isTonal(sourceWave->getDetectSoundfileParameters()->notesHaveTonalMeaning()) {}
+
+    void putInto(SXSourceWave* sourceWave) const {
+        sourceWave->getToneScale()->takeValuesFromToneScale(_toneScale);
+        sourceWave->getTimeTrack()->takeBarPositionsFrom(_timeTrack);
+        sourceWave->setPlayAlgorithmParams(_playAlgorithm);
+        sourceWave->setNotesFromList(_notes);
+        sourceWave->getDetectSoundfileParameters()->setNotesHaveTonalMeaning(_isTonal);
+    }
+
+private:
+    const ZKRef<ZTToneScale> _toneScale;
+    const ZKRef<SXTimeTrack> _timeTrack;
+    const ZKRef<SXPlayAlgorithmParams> _playAlgorithm;
+    const ZKRef<ZKList> _notes;
+    const int8_t _isTonal;
+};
+
+} // namespace
+
+/// What the view shows becomes the recording's analysis.
+void SXDefEditorView::takeDefinition() {
+    SXArrangement* arrangement = getArrangement();
+    _sourceWave->getToneScale()->takeValuesFromToneScale(arrangement->getToneScale());
+    _sourceWave->getTimeTrack()->takeBarPositionsFrom(arrangement->getTimeTrack());
+    _sourceWave->getDetectSoundfileParameters()->setNotesHaveTonalMeaning(_melody->notesHaveTonalMeaning());
+    if (const SXWaveSegment* waveSegment = _melody->getWaveSegmentOfFirstNote()) {
         _sourceWave->setPlayAlgorithmParams(waveSegment->getPlayAlgorithm()->copy());
         _sourceWave->setNotesFromList(waveSegment->getNotes());
     }
-    if (writeDefinition([this] { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); }))
-        return true;
-    toneScale->takeValuesFromToneScale(formerToneScale);
-    timeTrack->takeBarPositionsFrom(formerTimeTrack);
-    _sourceWave->setPlayAlgorithmParams(formerParams);
-    _sourceWave->setNotesFromList(formerNotes);
-    return false;
+}
+
+bool SXDefEditorView::writeDefinitionOrTell() {
+    return writeDefinition([this] { return SXSaveMelodyDefinitionOrTell(_sourceWave, "DefinitionWindow"); });
 }
 
 // Whoever opens the recording next need not check it. Where it isn't written, that remains to be done.
 bool SXDefEditorView::writeDefinition(const std::function<bool()>& write) {
-    SXDetectSoundfileParameters* parameters = _sourceWave->getDetectSoundfileParameters();
-    const bool neededChecking = parameters->needsChecking();
+    const ZKRef<SXDetectSoundfileParameters> parameters = _sourceWave->getDetectSoundfileParameters();
     parameters->setNeedsChecking(false);
     const bool isWritten = write();
-    if (!isWritten)
-        parameters->setNeedsChecking(neededChecking);
+    parameters->setNeedsChecking(!isWritten);
     return isWritten;
 }
 
@@ -153,7 +170,8 @@ void SXDefEditorView::saveMelodyDefinition() {
     _melody->getUndoManager()->removeAllActions();
 }
 
-/// Whatever the tool, the tempo and the pitch of the phrase make of them.
+/// Whatever the tool, the tempo and the pitch of the phrase make of them. Where they can't be written, the recording's
+/// analysis stays as it was: the user works on.
 bool SXDefEditorView::saveRecordedNotes() {
     SXArrangement* arrangement = getArrangement();
     const WithoutUndo withoutUndo(arrangement);
@@ -169,7 +187,12 @@ bool SXDefEditorView::saveRecordedNotes() {
             showPitchCenters(true);
         _needsFullRedisplay = true;
     });
-    return storeDefinition();
+    const Definition former(_sourceWave);
+    takeDefinition();
+    if (writeDefinitionOrTell())
+        return true;
+    former.putInto(_sourceWave);
+    return false;
 }
 
 // -- The end
@@ -181,6 +204,7 @@ void SXDefEditorView::removeAllRepresentations() {
 }
 
 void SXDefEditorView::endDefinition() {
+    const ZKRef<SXSourceWave> sourceWave = _sourceWave;
     SXArrangement* arrangement = getArrangement();
     const bool hasChanges = hasUnsavedDefinitionChanges();
     {
@@ -195,14 +219,17 @@ void SXDefEditorView::endDefinition() {
     const bool saves = hasChanges && application &&
                        application->runAlertPanel(getText("Definition"), getText("Save melody definition?"),
                                                   getText("Save"), getText("Don't save")) == 0;
+    if (!_sourceWave)
+        return; // the document was closed while the question stood
     if (saves) {
-        storeDefinition();
+        takeDefinition(); // for as long as the program runs, also where it can't be written
+        writeDefinitionOrTell();
     } else {
-        _sourceWave->restorePitchValues();
+        sourceWave->restorePitchValues();
         if (mustBeWritten())
-            writeDefinition([this] { return SXSourceWavePool::getSharedPool()->writeSXDFile(_sourceWave); });
+            writeDefinition([&] { return SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave); });
     }
-    _sourceWave->releaseSavedPitchValues();
-    _sourceWave->setEditingClients(nullptr);
+    sourceWave->releaseSavedPitchValues();
+    sourceWave->setEditedWaveSegment(nullptr);
     _sourceWave = nullptr;
 }

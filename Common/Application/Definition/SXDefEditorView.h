@@ -96,8 +96,9 @@ private:
     // -- The analysis
 
     bool mustBeWritten() const;
-    bool storeDefinition();
+    void takeDefinition();
     bool saveRecordedNotes();
+    bool writeDefinitionOrTell();
     bool writeDefinition(const std::function<bool()>& write);
     void endDefinition();
 

@@ -108,6 +108,8 @@ protected:
 
 private:
     struct ReadFile;
+    /// False when the user doesn't want to read a file that is newer than this program.
+    static bool confirmVersion(ZKFilePath* path);
     ReadFile decodeFile(ZKFilePath* path);
     void adoptArrangement(SXArrangement* arrangement, ZKFilePath* path);
     void reportMissingAnalyses(ZKList* soundFilePaths);

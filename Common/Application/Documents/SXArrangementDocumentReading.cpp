@@ -7,6 +7,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -45,7 +46,12 @@ bool SXArrangementDocument::readFromFile(ZKFilePath* path) {
     if (!SXSonopticApplication::getApplication()->prepareForOpening())
         return false;
     const ZKRef<ZKDocument> self = this;
-    const ReadFile file = decodeFile(path);
+    if (!confirmVersion(path))
+        return false;
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    pool->forgetDroppedSoundFiles();
+    ReadFile file;
+    pool->getReadingQuestions().read([&] { file = decodeFile(path); });
     if (file.arrangement) {
         adoptArrangement(file.arrangement, path);
         reportMissingAnalyses(file.missingAnalyses);
@@ -61,8 +67,9 @@ bool SXArrangementDocument::readFromFile(ZKFilePath* path) {
 
 namespace {
 
-bool isOfNewerVersion(ZKUnarchiver* unarchiver, ZKFilePath* path) {
-    ZKNumber* version = unarchiver->getNumberForChunk("VRSN"_zk, path);
+bool isOfNewerVersion(ZKFilePath* path) {
+    const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+    ZKNumber* version = unarchiver->isArchiveFile(path) ? unarchiver->getNumberForChunk("VRSN"_zk, path) : nullptr;
     return version && version->getIntValue() >
                           SXSonopticApplication::getApplication()->getArrangementFormatVersion()->getIntValue();
 }
@@ -77,6 +84,12 @@ ZKObject* decodeOldFile(ZKUnarchiver* unarchiver, ZKFilePath* path) {
 
 } // namespace
 
+bool SXArrangementDocument::confirmVersion(ZKFilePath* path) {
+    return !isOfNewerVersion(path) ||
+           ask("Open", formatText("This Arrangement was probably written with a newer version of Sonoptic."),
+               "Try to Open", "Cancel") == 0;
+}
+
 SXArrangementDocument::ReadFile SXArrangementDocument::decodeFile(ZKFilePath* path) {
     const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
     unarchiver->replaceClassname("ZKFreeverb"_zk, "ZKSimpleReverb"_zk);
@@ -86,10 +99,12 @@ SXArrangementDocument::ReadFile SXArrangementDocument::decodeFile(ZKFilePath* pa
     const ZKScopeExit endOfReading([progress] {
         ZKCallWithoutRaising([progress] { progress->closeAndDetach(); });
         SXArrangement::setCurrentArchivePath(nullptr);
+        SXSourceWave::setCurrentReadPath(nullptr);
         ZKCallWithoutRaising([] { SXSonopticApplication::getApplication()->resumeAudioDevice(); });
     });
     SXArrangement::setArchiveFilePath(path);
     SXArrangement::setCurrentArchivePath(path->getPosixPath());
+    SXSourceWave::setCurrentReadPath(path);
     progress->setProgress(0);
     progress->setCancelable(false);
     progress->setTitle(formatText("Open"));
@@ -97,16 +112,10 @@ SXArrangementDocument::ReadFile SXArrangementDocument::decodeFile(ZKFilePath* pa
     progress->begin();
 
     ReadFile file;
-    const bool hasChunks = unarchiver->isArchiveFile(path);
-    if (hasChunks && isOfNewerVersion(unarchiver, path) &&
-        ask("Open", formatText("This Arrangement was probably written with a newer version of Sonoptic."),
-            "Try to Open", "Cancel") != 0) {
-        file.isCancelled = true;
-        return file;
-    }
     try {
-        file.arrangement = ZKCast<SXArrangement>(hasChunks ? unarchiver->decodeObjectForChunk("DATA"_zk, path)
-                                                           : decodeOldFile(unarchiver, path));
+        file.arrangement =
+            ZKCast<SXArrangement>(unarchiver->isArchiveFile(path) ? unarchiver->decodeObjectForChunk("DATA"_zk, path)
+                                                                  : decodeOldFile(unarchiver, path));
     } catch (ZKException* exception) {
         file.isCancelled = exception->hasName("SXUserCancelException");
         if (!file.isCancelled)

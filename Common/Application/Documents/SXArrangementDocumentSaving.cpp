@@ -49,6 +49,11 @@ bool SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
         const bool isOldForm = updatesForm && sourceWave->getAnalysisVersion() < latestForm;
         if (!sourceWave->needsSXDWrite() && !(isOldForm && pool->canWriteSXDFile(sourceWave)))
             continue;
+        ZKFilePath* path = pool->getSXDFilePath(sourceWave->getSoundFilePath());
+        if (path && !path->isFile()) {
+            pool->writeSXDFile(sourceWave); // it replaces nothing; where it still can't be written, the pool keeps it
+            continue;
+        }
         if (ask("Save", formatText("Save melody definition of %s?", getName(sourceWave->getSoundFilePath())), "Save",
                 "Skip") != 0)
             continue;

@@ -1,6 +1,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
@@ -49,10 +50,12 @@ SXArrangement* SXArrangement::createWithContentsOfFile(ZKFilePath* path) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     const ZKScopeExit endOfReading([pool, wasInteractive = pool->isInteractive()] {
         setCurrentArchivePath(nullptr);
+        SXSourceWave::setCurrentReadPath(nullptr);
         pool->setInteractive(wasInteractive);
     });
     pool->setInteractive(false);
     setCurrentArchivePath(path->getPosixPath());
+    SXSourceWave::setCurrentReadPath(path);
     SXArrangement* arrangement = nullptr;
     try {
         arrangement = ZKCast<SXArrangement>(ZKNew<ZKUnarchiver>()->decodeObjectForChunk("DATA"_zk, path));

@@ -62,8 +62,8 @@ void SXSourceWave::releaseObjects() {
 
 /// The editor that is changing the analysis takes it back; otherwise the document does.
 ZKUndoManager* SXSourceWave::getUndoManager() {
-    if (_editingClients && _editingClients->getCount() > 0)
-        return _editingClients->getLastObject<ZKModelObject>()->getUndoManager();
+    if (_editedWaveSegment)
+        return _editedWaveSegment->getUndoManager();
     return SXModelServices::get()->getUndoManagerOfSourceWave(this);
 }
 
@@ -87,6 +87,8 @@ void SXSourceWave::handleNotification(ZKNotification* notification) {
         _waveSegments->containsObjectIdenticalTo(segment))
         removeWaveSegment(segment);
 }
+
+void SXSourceWave::setEditedWaveSegment(SXWaveSegment* segment) { _editedWaveSegment = segment; }
 
 void SXSourceWave::addWaveSegment(SXWaveSegment* segment) {
     if (!_waveSegments->containsObjectIdenticalTo(segment))

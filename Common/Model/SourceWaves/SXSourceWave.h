@@ -186,7 +186,7 @@ public:
     // -- Detection
 
     /// Analyses the sound file, writes the analysis file and lets the wave join the pool. Null when the sound cannot be
-    /// read or the file cannot be written.
+    /// read, or lies in an archive.
     static SXSourceWave* detect(ZKFilePath* path, SXSourceWave* sourceWave, ZKString* fileArchiveIdentifier,
                                 SXDetectSoundfileParameters* parameters);
     /// Whether a detection ends by writing the analysis file; on unless it is switched off.
@@ -242,9 +242,9 @@ public:
     void addWaveSegment(SXWaveSegment* segment);
     /// When it was the last one, the pool forgets the wave, unless it keeps it.
     void removeWaveSegment(SXWaveSegment* segment);
-    /// The notes that an editor is about to change: their undo manager records the edit, and their segment alone takes
-    /// the notes again. Not retained; null afterwards.
-    void setEditingClients(ZKList* clients) { _editingClients = clients; }
+    /// The one in which an editor changes the analysis: its undo manager records the edits, and it alone takes the
+    /// notes again. Null afterwards.
+    void setEditedWaveSegment(SXWaveSegment* segment);
 
     // -- What is stored
 
@@ -301,7 +301,6 @@ private:
     void takePropertiesOfSoundFile();
     void analyse(ZTToneScale* referenceToneScale);
     bool storeAnalysis();
-    void rewriteSXDFile();
     void resolveAutomaticParameters();
     void setTransientsOfPlayAlgorithm(bool isPercussive);
     void adaptFourierSizeToNotes();
@@ -337,6 +336,7 @@ private:
     int32_t _analysisVersion = 0;
     bool _shouldWriteSXDFile = true;
     bool _needsSXDWrite = true;
+    bool _isWriteFailureTold = false;
     int32_t _saveCount = 0;
 
     // What was measured in each frame
@@ -378,5 +378,5 @@ private:
 
     ZKListOf<SXWaveSegment> _waveSegments;
     bool _wasRemovedFromPool = false; ///< and its sound file closed
-    ZKList* _editingClients = nullptr;
+    ZKRef<SXWaveSegment> _editedWaveSegment;
 };

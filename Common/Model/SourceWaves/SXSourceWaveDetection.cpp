@@ -12,7 +12,6 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
@@ -88,11 +87,14 @@ void SXSourceWave::analyse(ZTToneScale* referenceToneScale) {
     _analysisVersion = currentVersion;
 }
 
-/// Writes the analysis file, unless none is wanted, and lets the wave join the pool.
+/// Writes the analysis file, unless none is wanted, and lets the wave join the pool. That keeps an analysis which
+/// cannot lie beside its sound: the disk may be read-only, or the name too long.
 bool SXSourceWave::storeAnalysis() {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    if (_shouldWriteSXDFile && (!pool->canWriteSXDFile(this) || !pool->writeSXDFile(this)))
+    if (_shouldWriteSXDFile && !pool->canWriteSXDFile(this))
         return false;
+    if (_shouldWriteSXDFile)
+        pool->writeSXDFile(this);
     pool->addSourceWave(this);
     return true;
 }
@@ -133,12 +135,8 @@ void SXSourceWave::fitToneScale(ZTToneScale* referenceToneScale) {
 }
 
 void SXSourceWave::updateWaveSegmentTables() {
-    auto* editedNote = _editingClients ? _editingClients->getFirstObject<SXMelodyNote>() : nullptr;
-    if (editedNote) {
-        if (SXWaveSegment* segment = editedNote->getWaveSegment())
-            segment->takeNotesFromDetectedSourceWave(false, false);
-        return;
-    }
+    if (_editedWaveSegment)
+        return _editedWaveSegment->takeNotesFromDetectedSourceWave(false, false);
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
         segment->takeNotesFromDetectedSourceWave(false, false);
 }
@@ -233,16 +231,7 @@ void SXSourceWave::changeMaterialMode(int32_t mode) {
     }
     _toneScale->didChangeWithKind(ZTToneScale::toneScaleDidChangeKind());
     updateWaveSegmentTables();
-    rewriteSXDFile();
-}
-
-/// Stores an analysis that was edited. Those of a soundbank stay as they are.
-void SXSourceWave::rewriteSXDFile() {
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    ZKFilePath* soundFilePath = _soundFile ? _soundFile->getFilePath() : nullptr;
-    ZKFilePath* path = soundFilePath ? pool->getSXDFilePath(soundFilePath) : nullptr;
-    if (path && !ZKCast<ZKFileArchiveFilePath>(path))
-        pool->writeSXDFile(this);
+    SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
 }
 
 // -- Empty analyses
@@ -256,7 +245,7 @@ void SXSourceWave::resetAnalysis() {
     _timeTrack->takeBarPositionsFrom(SXTimeTrack::getDefaultTimeTrack());
     _detectSoundfileParameters->setAutomaticPreset();
     _playAlgorithmParams = SXPlayAlgorithmParams::createPlain();
-    _editingClients = nullptr;
+    _editedWaveSegment = nullptr;
     _needsSXDWrite = true;
     _hasEnergyTable = false;
 }

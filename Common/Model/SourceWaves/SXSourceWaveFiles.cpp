@@ -38,13 +38,15 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
         return false;
 
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    if (copiesSXDFile && !copyFile(pool->getSXDFilePath(oldFilePath), pool->getSXDFilePath(newFilePath)))
-        ZKLog("SXSourceWave::copySoundFileToDirectory(): Cannot copy SXD.");
+    const bool isSXDFileCopied = copiesSXDFile && !_needsSXDWrite &&
+                                 copyFile(pool->getSXDFilePath(oldFilePath), pool->getSXDFilePath(newFilePath));
     _soundFile = newFile;
     _soundFilePath = newFilePath;
     _soundFilePosixPath = nullptr;
     _fileArchiveIdentifier = pool->getFileArchiveIdentifierForPath(newFilePath);
     pool->sourceWaveDidMove(this);
+    if (copiesSXDFile && !isSXDFileCopied && !pool->writeSXDFile(this))
+        ZKLog("SXSourceWave::copySoundFileToDirectory(): Cannot copy SXD.");
     for (SXWaveSegment* segment : _waveSegments)
         segment->_markAsChanged();
     return true;

@@ -198,7 +198,7 @@ void SXSourceWave::takeAnalysisFromMelody(SXPlayAlgorithmParams* params, ZTToneS
     setNotesFromList(notes);
     setNoteTimeHandles(0.3f, 0.2f, 0.2f, 0.1f);
     _detectSoundfileParameters->setNeedsChecking(false);
-    pool->writeSXDFile(this);
+    _detectSoundfileParameters->setNeedsChecking(!pool->writeEditedSXDFile(this));
 }
 
 void SXSourceWave::setNotesFromList(ZKList* notes) {

@@ -6,6 +6,7 @@
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
@@ -69,7 +70,7 @@ void SXSourceWave::pitchDidChange(double startTime, double endTime) {
     if (SXModelServices::get()->isNoteEditorInFront()) {
         for (int32_t i = _notes->getCount(); i-- > 0;)
             _notes->getObjectAtIndex<SXMelodyNote>(i)->updateAnalysis();
-        rewriteSXDFile();
+        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
     }
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
         segment->reanalyseNotesInSourceRange(startTime, endTime);

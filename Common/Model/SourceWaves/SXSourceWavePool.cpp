@@ -9,6 +9,7 @@
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -24,11 +25,20 @@ void SXSourceWavePool::initObject() {
     _sourceWaves = ZKNew<ZKList>();
     _keptSourceWaves = ZKNew<ZKList>();
     _plainSourceWaves = ZKNew<ZKDictionary>();
+    _unwrittenSourceWaves = ZKNew<ZKDictionary>();
     _fileArchives = ZKNew<ZKDictionary>();
     _archiveSourceWaves = ZKNew<ZKDictionary>();
     _droppedSoundFilePaths = ZKNew<ZKList>();
     _droppedFileArchiveIdentifiers = ZKNew<ZKList>();
     _locatedFiles = ZKNew<ZKDictionary>();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, getWriteFailureNotificationName(), nullptr);
+}
+
+void SXSourceWavePool::handleNotification(ZKNotification* notification) {
+    if (notification->getName()->isEqual(getWriteFailureNotificationName()))
+        tellOfWriteFailure(ZKCast<SXSourceWave>(notification->getSender()));
+    else
+        Inherited::handleNotification(notification);
 }
 
 // -- Source waves
@@ -43,6 +53,24 @@ ZKDictionary* SXSourceWavePool::getSourceWaveDictionaryForPath(ZKFilePath* path)
     const ZKRef<ZKDictionary> sourceWaves = ZKNew<ZKDictionary>();
     _archiveSourceWaves->setObjectForKey(sourceWaves, archive);
     return sourceWaves;
+}
+
+/// Null when the sound is not open, and its analysis lies in a file or nowhere.
+SXSourceWave* SXSourceWavePool::findSourceWave(ZKFilePath* soundFilePath) {
+    auto* held = getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath);
+    return held ? held : takeBackUnwrittenSourceWave(soundFilePath);
+}
+
+/// Another sound may have taken the place of the one that was analysed.
+SXSourceWave* SXSourceWavePool::takeBackUnwrittenSourceWave(ZKFilePath* soundFilePath) {
+    const ZKRef<SXSourceWave> sourceWave = _unwrittenSourceWaves->getObjectForKey<SXSourceWave>(soundFilePath);
+    if (!sourceWave || !takeBackSourceWave(sourceWave))
+        return nullptr;
+    if (sourceWave->isSampleCountAccepted())
+        return sourceWave;
+    removeSourceWave(sourceWave);
+    _unwrittenSourceWaves->removeObjectForKey(soundFilePath);
+    return nullptr;
 }
 
 void SXSourceWavePool::addSourceWave(SXSourceWave* sourceWave) {
@@ -73,13 +101,14 @@ void SXSourceWavePool::removeSourceWave(SXSourceWave* sourceWave) {
     postChange();
 }
 
-void SXSourceWavePool::takeBackSourceWave(SXSourceWave* sourceWave) {
+bool SXSourceWavePool::takeBackSourceWave(SXSourceWave* sourceWave) {
     const ZKRef<ZKSoundFile> soundFile = SXSourceWave::openSoundFileAtPath(sourceWave->getSoundFilePath());
     if (!soundFile)
-        return;
+        return false;
     sourceWave->_soundFile = soundFile;
     sourceWave->_wasRemovedFromPool = false;
     addSourceWave(sourceWave);
+    return true;
 }
 
 /// It may be there under several: where it was found, and where it was when it was stored.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/Model/SourceWaves/SXReadingQuestions.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 class SXDetectSoundfileParameters;
@@ -23,7 +24,8 @@ struct SXSourceWaveReference {
 
 /// Where sound files become source waves. It has one wave for each sound file, so that all who play a recording share
 /// its analysis. A wave comes from the analysis file (SXD) beside the sound, or from a detection; it goes when no wave
-/// segment uses it any more.
+/// segment uses it any more. Where the analysis cannot lie beside its sound, the pool keeps it for as long as the
+/// program runs.
 ///
 /// The pool knows the file archives that are mounted, each under an identifier.
 class SXSourceWavePool : public ZKObject {
@@ -55,8 +57,8 @@ public:
     void sourceWaveDidMove(SXSourceWave* sourceWave);
     /// Closes its sound file, too.
     void removeSourceWave(SXSourceWave* sourceWave);
-    /// For a wave that is played again: opens its sound file once more.
-    void takeBackSourceWave(SXSourceWave* sourceWave);
+    /// For a wave that is played again: opens its sound file once more. False when that is gone.
+    bool takeBackSourceWave(SXSourceWave* sourceWave);
     void removeSourceWaveIfUnused(SXSourceWave* sourceWave);
     /// The waves of these wave segments stay although nothing plays them, as those of notes on the pasteboard. Those of
     /// the call before may go.
@@ -78,8 +80,11 @@ public:
     ZKFilePath* getSXDFilePath(ZKFilePath* soundFilePath);
     /// Those in archives are only read.
     bool canWriteSXDFile(SXSourceWave* sourceWave);
-    /// Replaces the file whole, or answers false and leaves it as it was.
+    /// Replaces the file whole. Answers false when it stays as it was; the pool then keeps the analysis.
     bool writeSXDFile(SXSourceWave* sourceWave);
+    /// The same after an edit. When the file stays as it was the user is told, once for each sound, as soon as the edit
+    /// is complete.
+    bool writeEditedSXDFile(SXSourceWave* sourceWave);
     /// Null when the file is damaged or does not fit the sound. Raises "SXUserCancelException" when the user declines
     /// to read a file of a newer version.
     SXSourceWave* readSXDFile(ZKString* fileArchiveIdentifier, ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath);
@@ -97,6 +102,8 @@ public:
 
     // -- References
 
+    /// For who reads a document that the user has opened.
+    SXReadingQuestions& getReadingQuestions() { return _readingQuestions; }
     /// Reads what SXSourceWave::encodeReference wrote. A sound that is no longer there is looked for, and the user may
     /// be asked.
     SXSourceWaveReference decodeSourceWaveReference(ZKCoder* coder);
@@ -120,31 +127,41 @@ public:
     ZKFilePath* readSoundFileFromPasteboard(SXPasteboard* pasteboard);
 
     void initObject() override;
+    void handleNotification(ZKNotification* notification) override;
 
 private:
-    enum MissingSoundAnswer { MissingSoundIsChosen, MissingSoundIsCancelled, MissingSoundIsDropped };
+    enum MissingSoundAnswer : int32_t { MissingSoundIsChosen, MissingSoundIsCancelled, MissingSoundIsDropped };
 
+    SXSourceWave* findSourceWave(ZKFilePath* soundFilePath);
+    SXSourceWave* takeBackUnwrittenSourceWave(ZKFilePath* soundFilePath);
     void postChange();
     void forgetPathsOfSourceWave(SXSourceWave* sourceWave);
     void forgetUnusedArchives();
     void forgetSourceWaveOfPath(ZKFilePath* soundFilePath);
+    static ZKString* getWriteFailureNotificationName();
+    static void tellOfWriteFailure(SXSourceWave* sourceWave);
+    static ZKRef<ZKDictionary> createEntriesOfSXDFile(SXSourceWave* sourceWave);
     SXSourceWave* decodeSXDFile(ZKFilePath* sxdFilePath);
     bool wantsNewDetection(ZKFilePath* soundFilePath);
     ZKRef<SXDetectSoundfileParameters> chooseParameters(SXDetectSoundfileParameters* parameters);
     SXSourceWaveReference findSourceWaveInArchive(ZKCoder* coder, ZKString* identifier, ZKString* path);
     SXSourceWaveReference askToDropArchive(ZKCoder* coder, ZKString* identifier, ZKString* message);
     SXSourceWaveReference findSourceWaveOnDisk(ZKCoder* coder, ZKString* storedPath);
-    MissingSoundAnswer askForMissingSoundFile(ZKString* path, ZKFilePath** soundFilePath);
+    ZKFilePath* getLocatedFile(ZKString* path);
+    MissingSoundAnswer decideOnMissingSoundFile(ZKString* path);
+    MissingSoundAnswer askForMissingSoundFile(ZKString* path);
 
     ZKRef<ZKList> _sourceWaves;
     ZKRef<ZKList> _keptSourceWaves;
     ZKRef<ZKDictionary> _plainSourceWaves;
+    ZKRef<ZKDictionary> _unwrittenSourceWaves; ///< by path: their analysis is newer than its file, or has none
     ZKRef<ZKDictionary> _fileArchives;
     ZKRef<ZKDictionary> _archiveSourceWaves;
     bool _isInteractive = true;
     bool _dropsMissingSounds = false;
     ZKRef<ZKList> _droppedSoundFilePaths;
     ZKRef<ZKList> _droppedFileArchiveIdentifiers;
+    SXReadingQuestions _readingQuestions;
 
     // What the search for missing files has learnt.
     ZKRef<ZKDictionary> _locatedFiles;

@@ -17,7 +17,7 @@
 
 SXSourceWave* SXSourceWavePool::openSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
                                                ZKFilePath* soundFilePath) {
-    if (auto* sourceWave = getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath))
+    if (SXSourceWave* sourceWave = findSourceWave(soundFilePath))
         return sourceWave;
 
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
@@ -39,9 +39,11 @@ bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
     ZKString* message = ZKString::createWithFormatString(
         ZKLocalizedString("The Detection File (.sxd) for Sound File %@ is not valid.", "SourceWave"),
         soundFilePath->getLastPathComponent());
-    ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Redetect Sound File", "SourceWave"),
-                                                ZKLocalizedString("Don't Open", "SourceWave"));
-    return SXModelServices::get()->ask(ZKLocalizedString("Open Sound File", "SourceWave"), message, buttons) == 0;
+    return _readingQuestions.ask(message->getUTF8String(), [message = ZKRef<ZKString>(message)] {
+        ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Redetect Sound File", "SourceWave"),
+                                                    ZKLocalizedString("Don't Open", "SourceWave"));
+        return SXModelServices::get()->ask(ZKLocalizedString("Open Sound File", "SourceWave"), message, buttons);
+    }) == 0;
 }
 
 /// Custom parameters are easily forgotten: the first time that a sound is detected with them the user is asked, and
@@ -70,9 +72,9 @@ ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSo
     ZKRef<SXDetectSoundfileParameters> automatic = ZKNew<SXDetectSoundfileParameters>();
     automatic->setAutomaticPreset();
     automatic->setReferenceTimeTrack(parameters->getReferenceTimeTrack());
+    automatic->setLetsLoopsKeepTheirTempo(parameters->letsLoopsKeepTheirTempo());
     automatic->setReferenceToneScale(parameters->getReferenceToneScale());
     return automatic;
-    automatic->setLetsLoopsKeepTheirTempo(parameters->letsLoopsKeepTheirTempo());
 }
 
 void SXSourceWavePool::ensureDetected(SXDetectSoundfileParameters* parameters, ZKFilePath* soundFilePath) {

@@ -16,6 +16,7 @@
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -71,9 +72,43 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
         return false;
     if (sourceWave->needsClipCheck())
         sourceWave->checkForClipping();
-    sourceWave->_saveCount = ZKSaturate<int32_t>(int64_t{sourceWave->_saveCount} + 1);
+    const int32_t formerCount = sourceWave->_saveCount;
+    sourceWave->_saveCount = ZKSaturate<int32_t>(int64_t{formerCount} + 1);
+    const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
+    const bool isWritten = archiver->writeObjectsToFile(createEntriesOfSXDFile(sourceWave),
+                                                        getSXDFilePath(sourceWave->getSoundFile()->getFilePath()));
+    sourceWave->_needsSXDWrite = !isWritten;
+    _unwrittenSourceWaves->removeObject(sourceWave);
+    if (isWritten) {
+        sourceWave->_isWriteFailureTold = false;
+        return true;
+    }
+    sourceWave->_saveCount = formerCount;
+    _unwrittenSourceWaves->setObjectForKey(sourceWave, sourceWave->getSoundFilePath());
+    return false;
+}
 
-    const ZKRef<ZKDictionary> entries = ZKNew<ZKDictionary>();
+bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave) {
+    if (writeSXDFile(sourceWave))
+        return true;
+    if (canWriteSXDFile(sourceWave) && !std::exchange(sourceWave->_isWriteFailureTold, true))
+        ZKNotificationCenter::getDefaultCenter()->postNotification(getWriteFailureNotificationName(), sourceWave,
+                                                                   nullptr, ZKPostWhenIdle);
+    return false;
+}
+
+ZKString* SXSourceWavePool::getWriteFailureNotificationName() { return "SXSourceWaveWriteFailureNotification"_zk; }
+
+void SXSourceWavePool::tellOfWriteFailure(SXSourceWave* sourceWave) {
+    SXModelServices::get()->ask(
+        ZKLocalizedString("Save", "SourceWave"),
+        ZKString::createWithFormatString(ZKLocalizedString("Saving melody definition of %s failed.", "SourceWave"),
+                                         sourceWave->getSoundFilePath()->getLastPathComponent()),
+        ZKList::createWithObjects(ZKLocalizedString("OK", "SourceWave")));
+}
+
+ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourceWave) {
+    ZKRef<ZKDictionary> entries = ZKNew<ZKDictionary>();
     const uint8_t info[] = {sourceWave->isDetected(), sourceWave->getDetectSoundfileParameters()->needsChecking()};
     entries->setObjectForKey(ZKNumber::createWithInt(sxdVersionNumber), "VRSN"_zk);
     entries->setObjectForKey(ZKData::createWithBytes(info, sizeof info), "INFO"_zk);
@@ -88,12 +123,7 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
         entries->setObjectForKey(createBigEndianData(timeOffset), "MITO"_zk);
     }
     entries->setObjectForKey(sourceWave, "DATA"_zk);
-
-    const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
-    if (!archiver->writeObjectsToFile(entries, getSXDFilePath(sourceWave->getSoundFile()->getFilePath())))
-        return false;
-    sourceWave->_needsSXDWrite = false;
-    return true;
+    return entries;
 }
 
 void SXSourceWavePool::rewriteSXDFile(ZKFilePath* soundFilePath) {
@@ -137,8 +167,11 @@ SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
 
     ZKNumber* version =
         unarchiver->hasChunk(sxdFilePath, "VRSN"_zk) ? unarchiver->getNumberForChunk("VRSN"_zk, sxdFilePath) : nullptr;
+    const auto askToOpen = [path = ZKRef<ZKFilePath>(sxdFilePath)] {
+        return SXModelServices::get()->askToOpenNewerSXDFile(path);
+    };
     if (version && version->getIntValue() > sxdVersionNumber &&
-        SXModelServices::get()->askToOpenNewerSXDFile(sxdFilePath) != 0)
+        _readingQuestions.ask(sxdFilePath->getPosixPath()->getUTF8String(), askToOpen) != 0)
         ZKRaiseExceptionWithName("SXUserCancelException");
     return ZKCast<SXSourceWave>(unarchiver->decodeObjectForChunk("DATA"_zk, sxdFilePath));
 }
@@ -158,6 +191,11 @@ int32_t SXSourceWavePool::readSXDInfo(ZKString* fileArchiveIdentifier, ZKFilePat
     *needsChecking = true;
     if (!soundFilePath || !soundFilePath->isFile())
         return 1;
+    if (auto* unwritten = _unwrittenSourceWaves->getObjectForKey<SXSourceWave>(soundFilePath)) {
+        *isDetected = unwritten->isDetected();
+        *needsChecking = unwritten->getDetectSoundfileParameters()->needsChecking();
+        return 0;
+    }
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
     if (!sxdFilePath || !sxdFilePath->isFile())
         return 0;

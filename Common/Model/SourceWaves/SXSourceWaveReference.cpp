@@ -100,7 +100,7 @@ SXSourceWaveReference SXSourceWavePool::decodeSourceWaveReference(ZKCoder* coder
 
 SXSourceWave* SXSourceWavePool::findSourceWaveOfOldReference(ZKCoder* coder, ZKFilePath* path,
                                                              SXSourceWave* archivedWave) {
-    SXSourceWave* held = _plainSourceWaves->getObjectForKey<SXSourceWave>(path);
+    SXSourceWave* held = findSourceWave(path);
     if (held && archivedWave && held != archivedWave) {
         coder->setReplacementObjectForDecodedObject(archivedWave, held);
         ZKLog("Loaded source wave replaced by exsisting one.");
@@ -124,7 +124,7 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveInArchive(ZKCoder* coder, 
         return askToDropArchive(coder, identifier,
                                 formatMessage("File archive %@ does not provide %@.", identifier, path));
 
-    if (auto* held = getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath))
+    if (SXSourceWave* held = findSourceWave(soundFilePath))
         return {held};
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
     SXSourceWave* sourceWave = sxdFilePath ? readSXDFile(identifier, sxdFilePath, soundFilePath) : nullptr;
@@ -135,9 +135,12 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveInArchive(ZKCoder* coder, 
 SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKString* identifier, ZKString* message) {
     if (_droppedFileArchiveIdentifiers->containsObject(identifier))
         return droppedReference;
-    ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Cancel", "SourceWave"),
-                                                ZKLocalizedString("Drop notes", "SourceWave"));
-    if (SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons) != 1)
+    const auto ask = [message = ZKRef<ZKString>(message)] {
+        ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Cancel", "SourceWave"),
+                                                    ZKLocalizedString("Drop notes", "SourceWave"));
+        return SXModelServices::get()->ask(ZKLocalizedString("Open Arrangement", "SourceWave"), message, buttons);
+    };
+    if (_readingQuestions.ask(message->getUTF8String(), ask) != 1)
         return fail(coder, message);
     _droppedFileArchiveIdentifiers->addObject(identifier);
     return droppedReference;
@@ -150,7 +153,7 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     ZKFilePath* soundFilePath = ZKFilePath::createWithPosixPath(path);
     bool isSearched = false;
     if (!soundFilePath->isFile())
-        soundFilePath = _locatedFiles->getObjectForKey<ZKFilePath>(path);
+        soundFilePath = getLocatedFile(path);
     if (!soundFilePath) {
         isSearched = true;
         soundFilePath = searchMissingSoundFile(path);
@@ -158,22 +161,14 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
             addToUserInfo(coder, "FoundSoundFiles"_zk, soundFilePath);
     }
     if (!soundFilePath) {
-        if (!_isInteractive && !_dropsMissingSounds)
-            return failForMissingSound(coder, path);
-        if (!_isInteractive) {
-            ZKLog("%@", formatMessage("Missing soundfile %s", path));
-            return droppedReference;
-        }
-        if (_droppedSoundFilePaths->containsObject(path))
-            return droppedReference;
-        switch (askForMissingSoundFile(path, &soundFilePath)) {
+        switch (decideOnMissingSoundFile(path)) {
         case MissingSoundIsDropped: return droppedReference;
         case MissingSoundIsCancelled: return failForMissingSound(coder, path);
-        case MissingSoundIsChosen: break;
+        case MissingSoundIsChosen: soundFilePath = getLocatedFile(path);
         }
     }
 
-    if (auto* held = _plainSourceWaves->getObjectForKey<SXSourceWave>(soundFilePath))
+    if (SXSourceWave* held = findSourceWave(soundFilePath))
         return {held};
     if (isSearched)
         _locatedFiles->setObjectForKey(soundFilePath, path);
@@ -189,8 +184,28 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     return {sourceWave};
 }
 
-SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::askForMissingSoundFile(ZKString* path,
-                                                                              ZKFilePath** soundFilePath) {
+/// It may have moved once more since the user has found it.
+ZKFilePath* SXSourceWavePool::getLocatedFile(ZKString* path) {
+    auto* located = _locatedFiles->getObjectForKey<ZKFilePath>(path);
+    ZKFilePath* file = located ? ZKFilePath::createWithPosixPath(located->getPosixPath()) : nullptr;
+    return file && file->isFile() ? file : nullptr;
+}
+
+SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::decideOnMissingSoundFile(ZKString* path) {
+    if (!_isInteractive) {
+        if (_dropsMissingSounds)
+            ZKLog("%@", formatMessage("Missing soundfile %s", path));
+        return _dropsMissingSounds ? MissingSoundIsDropped : MissingSoundIsCancelled;
+    }
+    if (_droppedSoundFilePaths->containsObject(path))
+        return MissingSoundIsDropped;
+    const auto ask = [this, missing = ZKRef<ZKString>(path)] { return askForMissingSoundFile(missing); };
+    const int32_t answer = _readingQuestions.ask(path->getUTF8String(), ask);
+    return answer == MissingSoundIsChosen && !getLocatedFile(path) ? MissingSoundIsCancelled
+                                                                   : static_cast<MissingSoundAnswer>(answer);
+}
+
+SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::askForMissingSoundFile(ZKString* path) {
     SXModelServices* services = SXModelServices::get();
     ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Choose Sound File", "SourceWave"),
                                                 ZKLocalizedString("Cancel", "SourceWave"),
@@ -203,9 +218,10 @@ SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::askForMissingSoundFile(ZK
         return MissingSoundIsDropped;
     }
     ZKList* chosen = button == 0 ? services->chooseFiles(ZKSoundFile::getWritableFileTypes()) : nullptr;
-    *soundFilePath = chosen ? chosen->getLastObject<ZKFilePath>() : nullptr;
-    if (!*soundFilePath)
+    auto* soundFilePath = chosen ? chosen->getLastObject<ZKFilePath>() : nullptr;
+    if (!soundFilePath)
         return MissingSoundIsCancelled;
-    learnRelocationPrefixes((*soundFilePath)->getPosixPath(), path);
+    _locatedFiles->setObjectForKey(soundFilePath, path);
+    learnRelocationPrefixes(soundFilePath->getPosixPath(), path);
     return MissingSoundIsChosen;
 }

@@ -264,6 +264,63 @@ TEST_F(SXDefEditorViewTest, KeepsEditsThatCannotBeSaved) {
     EXPECT_EQ(getWave()->getNotes()->getObjectAtIndex<SXMelodyNote>(1)->getNoteType(), SXMelodyNote::Tonal);
 }
 
+TEST_F(SXDefEditorViewTest, KeepsCorrectionsThatCannotBeSavedAtTheEnd) {
+    select({1});
+    perform("SXSetSlideNoteTypeAction");
+    const std::filesystem::path analysis(song.recording.folder / "Take.wav.sxd");
+    std::filesystem::remove(analysis);
+    std::filesystem::create_directory(analysis);
+    const ZKRef<SXSourceWave> wave = getWave();
+    desktop.later([&] {
+        pressButton(desktop, "Save");
+        desktop.later([&] { pressButton(desktop, "OK"); });
+    });
+    view->removeAllRepresentations();
+    EXPECT_EQ(wave->getNotes()->getObjectAtIndex<SXMelodyNote>(1)->getNoteType(), SXMelodyNote::Slide);
+    EXPECT_TRUE(wave->getDetectSoundfileParameters()->needsChecking());
+
+    // The next time that the window closes they are written, without a question.
+    std::filesystem::remove(analysis);
+    song.phrase->getUndoManager()->removeAllActions();
+    view->setDefinitionMelody(song.melody);
+    view->removeAllRepresentations();
+    EXPECT_EQ(readAnalysis(wave->getSoundFilePath())->getNotes()->getObjectAtIndex<SXMelodyNote>(1)->getNoteType(),
+              SXMelodyNote::Slide);
+}
+
+TEST_F(SXDefEditorViewTest, MayBeClosedByOthersWhileItAsks) {
+    const ZKRef<SXSourceWave> wave = getWave();
+    select({1});
+    perform("SXSetSlideNoteTypeAction");
+    desktop.later([&] {
+        EXPECT_EQ(answerAlert(desktop, "Save", [&] { view->removeAllRepresentations(); }), "Save melody definition?");
+        pressButton(desktop, "Don't save");
+    });
+    view->removeAllRepresentations();
+    EXPECT_EQ(wave->getNotes()->getObjectAtIndex<SXMelodyNote>(1)->getNoteType(), SXMelodyNote::Slide);
+}
+
+TEST_F(SXDefEditorViewTest, SavesWhetherTheNotesHavePitches) {
+    ASSERT_TRUE(getWave()->hasTonalNotes());
+    song.melody->_setNotesHaveTonalMeaning(false);
+    endUserAction();
+    EXPECT_TRUE(view->hasUnsavedDefinitionChanges());
+    view->saveMelodyDefinition();
+    EXPECT_FALSE(readAnalysis(getWave()->getSoundFilePath())->hasTonalNotes());
+}
+
+TEST_F(SXDefEditorViewTest, OutlivesItsNotes) {
+    song.melody->removeAllNotes();
+    endUserAction();
+    view->saveMelodyDefinition(); // nobody can take them back after this
+    song.phrase->setPlayTempo(0.5);
+    ZKUndoManager* undoManager = getWave()->getUndoManager();
+    EXPECT_TRUE(!undoManager || undoManager == song.phrase->getUndoManager());
+    getWave()->updateWaveSegmentTables();
+    view->setDefinitionChanged(true);
+    EXPECT_EQ(answerAlert(desktop, "Save", [&] { view->removeAllRepresentations(); }), "Save melody definition?");
+}
+
 TEST_F(SXDefEditorViewTest, AsksWhetherToSaveAtTheEnd) {
     const auto getSavedType = [&] {
         return readAnalysis(getWave()->getSoundFilePath())

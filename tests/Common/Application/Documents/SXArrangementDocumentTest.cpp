@@ -1,9 +1,11 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "DescribePhrase.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "tests/Common/Model/SourceWaves/SampleServices.h"
 #include "tests/Platform/Child.h"
 
 #include <gmock/gmock.h>
@@ -142,7 +144,73 @@ TEST_F(SXArrangementDocumentTest, TellsWhichAnalysesWereMissing) {
     EXPECT_THAT(readElsewhere(), HasSubstr("The SXD files of some sound files were not found."));
 }
 
+TEST_F(SXArrangementDocumentTest, FindsSoundsThatHaveMoved) {
+    std::filesystem::create_directories(folder / "Studio/Takes");
+    std::filesystem::create_directories(folder / "Songs/Takes");
+    std::filesystem::create_directories(folder / "Songs/Song.sar Audio");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Studio/Takes/Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Songs/Song.sar")));
+    std::string place = "Studio/Takes/Lead.wav";
+    for (const char* newPlace : {"Songs/Song.sar Audio/Lead.wav", "Songs/Lead.wav", "Songs/Takes/Lead.wav"}) {
+        SCOPED_TRACE(newPlace);
+        for (const char* end : {"", ".sxd"})
+            std::filesystem::rename(folder / (place + end), folder / (newPlace + std::string(end)));
+        place = newPlace;
+        const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(other->readFromFile(pathOf("Songs/Song.sar")));
+        EXPECT_EQ(describePhrase(other->getArrangement()), notes());
+        const ZKRef<SXArrangement> phrase = SXArrangement::createWithContentsOfFile(pathOf("Songs/Song.sar"));
+        ASSERT_TRUE(phrase);
+        EXPECT_EQ(describePhrase(phrase), notes());
+        phrase->releaseResources();
+        EXPECT_EQ(SXSourceWave::getCurrentReadPath(), nullptr);
+    }
+}
+
+// Events come in while the user thinks. They must not meet notes that are only half there.
+TEST_F(SXArrangementDocumentTest, AsksForMissingSoundsBetweenReadings) {
+    std::filesystem::create_directory(folder / "Elsewhere");
+    for (const char* name : {"Bass.wav", "Lead.wav", "Solo.wav"})
+        ASSERT_TRUE(document->importSoundFile(writeMelody(name)));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    for (const std::string name : {"Lead.wav", "Lead.wav.sxd", "Solo.wav", "Solo.wav.sxd"})
+        std::filesystem::rename(folder / name, folder / ("Elsewhere/" + name));
+
+    struct Services : SampleServices {
+        int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override {
+            EXPECT_EQ(SXArrangement::getCurrentArchivePath(), nullptr) << "something is being read";
+            return SampleServices::ask(title, message, buttonTitles);
+        }
+    } services;
+    enum Button { Choose, Cancel, Drop };
+    const auto open = [&](std::initializer_list<int32_t> answers) {
+        services.answers = answers;
+        const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+        return other->readFromFile(pathOf("Song.sar")) ? other->getArrangement()->getNumberOfTracksWithNotes() : -1;
+    };
+    const std::string questions[] = {"Cannot locate sound file Lead.wav.", "Cannot locate sound file Solo.wav."};
+    EXPECT_EQ(open({Cancel}), -1);
+    EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(questions[0]));
+    EXPECT_EQ(open({Drop, Cancel}), -1);
+    EXPECT_THAT(std::exchange(services.questions, {}), ElementsAreArray(questions));
+    EXPECT_EQ(open({Drop, Drop}), 1);
+    EXPECT_THAT(std::exchange(services.questions, {}), ElementsAreArray(questions));
+    services.chosenFile = folder / "Elsewhere/Lead.wav";
+    EXPECT_EQ(open({Choose}), 3);
+    EXPECT_THAT(services.questions, ElementsAre(questions[0])) << "where one is, the other is found";
+}
+
 // -- What belongs to it
+
+TEST_F(SXArrangementDocumentTest, IsSavedWithSoundsOfReadOnlyDisks) {
+    std::filesystem::create_directory(folder / "Lead.wav.sxd"); // no analysis can be written
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+    std::filesystem::remove(folder / "Lead.wav.sxd");
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_TRUE(std::filesystem::is_regular_file(folder / "Lead.wav.sxd"));
+}
 
 TEST_F(SXArrangementDocumentTest, TakesRecordingsAlong) {
     std::filesystem::create_directory(folder / "Recordings");
@@ -184,6 +252,44 @@ TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {
     for (int32_t index = 0; index < 3; ++index)
         EXPECT_EQ(phrase->getTrackAtIndex(index)->getName()->getUTF8String(), std::string(1, "Abc"[index]));
     EXPECT_EQ(phrase->getNumberOfTracksWithNotes(), 3);
+}
+
+TEST_F(SXArrangementDocumentTest, LetsLoopsKeepTheirTempo) {
+    constexpr double tempo = 136.9;
+    const auto makeTones = [](int32_t count, double length) {
+        std::vector<SampleTone> tones;
+        for (int32_t index = 0; index < count; ++index)
+            tones.push_back({index * length, (index + 0.9) * length, 60.0 + index % 5});
+        return tones;
+    };
+    const double beat = 60 / tempo;
+    struct Case {
+        const char* name;
+        std::vector<SampleTone> tones;
+        double duration;
+        double tempo;
+    };
+    const Case cases[] = {
+        {"Two bars.wav", makeTones(8, beat), 8 * beat, tempo},
+        {"No whole bars.wav", makeTones(7, beat), 7.3 * beat, 101},
+        {"The song's own bars.wav", makeTones(8, 60.0 / 101), 8 * 60.0 / 101, 101},
+    };
+    for (const auto& [name, tones, duration, expectedTempo] : cases) {
+        SCOPED_TRACE(name);
+        document = ZKNew<SXArrangementDocument>();
+        SXTimeTrack* timeTrack = document->getArrangement()->getTimeTrack();
+        timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 101, false);
+        ASSERT_TRUE(document->importSoundFile(writeMelody(name, ZKSoundFileWAVE, tones, duration)));
+        auto* melody = document->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+        auto* sourceWave = melody->getSourceWaves()->getFirstObject<SXSourceWave>();
+        EXPECT_NEAR(sourceWave->getTimeTrack()->getFirstBarPosition()->getTempo(), expectedTempo, 0.1);
+        EXPECT_EQ(timeTrack->getFirstBarPosition()->getTempo(), 101);
+        if (expectedTempo == 101)
+            continue;
+        EXPECT_NEAR(melody->getLastNoteEndTime(), duration, 0.05);
+        melody->adaptOriginalTimingToScore();
+        EXPECT_NEAR(melody->getLastNoteEndTime(), duration * tempo / 101, 0.05);
+    }
 }
 
 TEST_F(SXArrangementDocumentTest, TakesSoundFilesBackOut) {

@@ -247,6 +247,13 @@ TEST_F(SXEditorControllerTest, CorrectsAnAnalysisInAWindowOfItsOwn) {
     perform(definition, "ZKSaveDocument");
     EXPECT_EQ(definition->getFilePath(), nullptr);
 
+    // It has the recording's track, and no other.
+    application->setCurrentController(controller);
+    for (const char* name : {"SXEmptyAllTracksAction", "SXDuplicateAllMelodiesAction"})
+        perform(application, name);
+    EXPECT_EQ(definition->getArrangement()->getMelodiesWithNotes()->getCount(), 1);
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+
     // The same sound can't be corrected in a second place.
     SXEditorController* editor = openEditor();
     answer("OK");

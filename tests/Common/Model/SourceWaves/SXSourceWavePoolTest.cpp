@@ -114,6 +114,54 @@ TEST_F(SXSourceWavePoolTest, TakesASoundBackThatIsPlayedAgain) {
     segment->_setSourceWave(nullptr);
 }
 
+TEST_F(SXSourceWavePoolTest, KeepsAnalysesThatCannotLieBesideTheirSounds) {
+    const std::string longName = std::string(251, 'a') + ".wav"; // there is no longer one
+    std::filesystem::create_directory(folder / "Take.wav.sxd");
+    for (const std::string& name : {std::string("Take.wav"), longName}) {
+        SCOPED_TRACE(name.size());
+        ZKFilePath* path = pathOf(folder / name);
+        writeSilence(folder / name);
+        const ZKRef<SXSourceWave> wave = open(path);
+        ASSERT_TRUE(wave);
+        pool()->removeSourceWaveIfUnused(wave);
+        EXPECT_FALSE(pool()->getSourceWaves()->containsObject(wave));
+
+        bool isDetected = false;
+        EXPECT_EQ(pool()->readSXDInfo(nullptr, path, &isDetected, nullptr), 0);
+        EXPECT_TRUE(isDetected);
+        EXPECT_EQ(open(path), wave);
+        float sample = 1;
+        EXPECT_TRUE(wave->getSoundFile()->getSamplesOfChannelForRange(&sample, 0, 100, 1));
+
+        pool()->removeSourceWaveIfUnused(wave);
+        writeSilence(folder / name, 2);
+        EXPECT_NE(open(path), wave) << "it is another sound";
+    }
+}
+
+TEST_F(SXSourceWavePoolTest, TellsOnceOfEditsThatCannotBeStored) {
+    SampleServices services;
+    const auto takeQuestions = [&] {
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        return std::exchange(services.questions, {}).size();
+    };
+    writeSilence(folder / "Take.wav");
+    std::filesystem::create_directory(folder / "Take.wav.sxd");
+    SXSourceWave* wave = open(pathOf(folder / "Take.wav"));
+    ASSERT_TRUE(wave);
+    EXPECT_EQ(takeQuestions(), 0U) << "it can be analysed again";
+    wave->changeMaterialMode(1);
+    EXPECT_TRUE(services.questions.empty()) << "an edit is completed first";
+    EXPECT_EQ(takeQuestions(), 1U);
+    wave->changeMaterialMode(0);
+    EXPECT_EQ(takeQuestions(), 0U);
+
+    std::filesystem::remove(folder / "Take.wav.sxd");
+    wave->changeMaterialMode(1);
+    EXPECT_FALSE(wave->needsSXDWrite());
+    EXPECT_EQ(takeQuestions(), 0U);
+}
+
 TEST_F(SXSourceWavePoolTest, CopiesASoundAndGoesOnWithTheCopy) {
     const ZKRef<ZKFileArchive> archive = mountArchive("Bank", "Libraries/Bank");
     SXSourceWave* wave = open(archive->getFilePathForPosixPath("/Sounds/Take.wav"_zk));
