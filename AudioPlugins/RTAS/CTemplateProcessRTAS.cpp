@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstring>
 
 namespace {
@@ -15,6 +16,8 @@ constexpr int32_t bypassControl = 1;
 constexpr int32_t firstParameterControl = 2;
 constexpr int32_t done = 0;
 constexpr int32_t unknownChunk = -1;
+constexpr int32_t noState = -2;
+constexpr int32_t unusableSampleRate = -3;
 
 // The first field of a chunk is its whole size, the least byte first.
 void writeSize(std::byte* chunk, int32_t size) {
@@ -36,7 +39,10 @@ CTemplateProcessRTAS::CTemplateProcessRTAS(PlugInHost* host, int32_t channelCoun
       _editor(std::make_shared<ZKRTASEditor>(_wrapper, host)) {}
 
 int32_t CTemplateProcessRTAS::initialize() {
-    ZKEnter([this] { _wrapper.createProcessor(_channelCount, _host->getSampleRate()); });
+    const double sampleRate = _host->getSampleRate();
+    if (!std::isfinite(sampleRate) || sampleRate <= 0)
+        return unusableSampleRate;
+    ZKEnter([&] { _wrapper.createProcessor(_channelCount, sampleRate); });
     return _wrapper.getProcessor() && _wrapper.getProcessor()->isRunning() ? done : CTemplateGroup::outOfMemory;
 }
 
@@ -90,12 +96,13 @@ double CTemplateProcessRTAS::getControlValue(int32_t control) {
     return parameter < 0 ? _host->isBypassed() : _wrapper.getParameterValue(parameter);
 }
 
+// Hosts move controls from the audio thread, too.
 void CTemplateProcessRTAS::setControlValue(int32_t control, double value) {
-    if (const int32_t parameter = getParameterOf(control); parameter >= 0)
-        ZKEnter([&] {
-            _wrapper.setParameterValue(parameter, value);
-            _editor->redraw();
-        });
+    const int32_t parameter = getParameterOf(control);
+    if (parameter < 0)
+        return;
+    _wrapper.setParameterValue(parameter, value);
+    _editor->redrawWhenIdle();
 }
 
 void CTemplateProcessRTAS::getControlText(int32_t control, double value, char* text, int32_t size) {
@@ -115,15 +122,23 @@ int32_t CTemplateProcessRTAS::getChunkSize(uint32_t id, int32_t* size) {
     if (id != CTemplateGroup::productId)
         return unknownChunk;
     _state = ZKEnter([this] { return _wrapper.getState(); });
-    *size = chunkHeaderSize + (_state ? _state->getLength() : 0);
+    if (!_state)
+        return noState;
+    *size = chunkHeaderSize + _state->getLength();
     return done;
 }
 
+// The state may have grown since the host was told its size: then it gets the one that it has made room for.
 int32_t CTemplateProcessRTAS::getChunk(uint32_t id, void* chunk, int32_t size) {
-    if (id != CTemplateGroup::productId || size < chunkHeaderSize)
+    if (id != CTemplateGroup::productId)
         return unknownChunk;
-    const ZKRef<ZKData> state = std::exchange(_state, nullptr);
-    const int32_t length = std::min(state ? state->getLength() : 0, size - chunkHeaderSize);
+    const auto fits = [=](ZKData* state) { return state && state->getLength() <= size - chunkHeaderSize; };
+    ZKRef<ZKData> state = ZKEnter([this] { return _wrapper.getState(); });
+    if (!fits(state))
+        state = _state;
+    if (!fits(state))
+        return noState;
+    const int32_t length = state->getLength();
     auto* const bytes = static_cast<std::byte*>(chunk);
     writeSize(bytes, chunkHeaderSize + length);
     if (length > 0)

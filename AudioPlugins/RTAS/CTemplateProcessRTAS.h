@@ -41,5 +41,5 @@ private:
     ZKRTASWrapper _wrapper;
     std::shared_ptr<ZKRTASEditor> _editor; ///< whoever works with it lets it live meanwhile
     std::string _controlNames;
-    ZKRef<ZKData> _state; ///< from the question for its size until it is fetched
+    ZKRef<ZKData> _state; ///< whose size the host was told last
 };

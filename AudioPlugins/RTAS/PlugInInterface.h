@@ -73,10 +73,11 @@ protected:
     ~PlugInHost() = default;
 };
 
-/// One insertion of the plug-in. The host makes no two calls at once, except that it renders on a thread of its own.
+/// One insertion of the plug-in. The host makes no two calls at once, except that it renders on a thread of its own,
+/// which may also move controls.
 class PlugInProcess {
 public:
-    /// Once, before anything else. 0 when the plug-in can play.
+    /// Once, before anything else. 0 when the plug-in can play; it needs a sample rate above 0 for that.
     virtual int32_t initialize() = 0;
     /// Stops it for good, and deletes it.
     virtual void destroy() = 0;
@@ -101,9 +102,12 @@ public:
 
     static constexpr int32_t chunkHeaderSize = 56;
 
-    /// The size with its header, and from then on that very state until `getChunk` has given it. Not 0 when the plug-in
-    /// has no such chunk, like the other two.
+    // Each answers something else than 0 when the plug-in has no such chunk.
+
+    /// The size with its header. Not 0 either when the state cannot be stored.
     virtual int32_t getChunkSize(uint32_t id, int32_t* size) = 0;
+    /// The present state, as often as the host asks. When it has outgrown the host's room, the state of the last
+    /// question for its size comes; not 0 when that does not fit, either.
     virtual int32_t getChunk(uint32_t id, void* chunk, int32_t size) = 0;
     virtual int32_t setChunk(uint32_t id, const void* chunk, int32_t size) = 0;
 

@@ -53,13 +53,11 @@ void ZKRTASEditor::idle() {
         return;
     const ZKRef<ZKAudioProcessorController> controller = _controller;
     controller->idle();
-    if (controller == _controller)
-        _window.idle();
-}
-
-void ZKRTASEditor::redraw() {
-    if (isOpen())
+    if (controller != _controller)
+        return;
+    if (_needsDisplay.exchange(false))
         _window.getRootView()->setNeedsDisplay();
+    _window.idle();
 }
 
 void ZKRTASEditor::processorControllerSetParameterValue(ZKAudioProcessorController*, float value, int32_t index,

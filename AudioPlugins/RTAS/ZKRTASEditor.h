@@ -3,6 +3,8 @@
 #include "ZKAudio/UserInterface/ZKAudioProcessorControllerDelegate.h"
 #include "ZKUserInterface/Windows/ZKHostedEditor.h"
 
+#include <atomic>
+
 class PlugInHost;
 class ZKAudioProcessorController;
 class ZKRTASWrapper;
@@ -22,8 +24,8 @@ public:
     void close();
     bool isOpen() const { return _window.isOpen(); }
     void idle();
-    /// The host has changed something that it may show.
-    void redraw();
+    /// The host has changed something that it may show. Any thread.
+    void redrawWhenIdle() { _needsDisplay = true; }
     void displayRect(ZKRect rect) { _window.displayRect(rect); }
 
 private:
@@ -35,4 +37,5 @@ private:
     PlugInHost* _host;
     ZKRef<ZKAudioProcessorController> _controller; ///< from the question for its size on
     ZKHostedEditor _window;
+    std::atomic<bool> _needsDisplay{false};
 };

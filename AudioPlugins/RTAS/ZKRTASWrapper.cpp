@@ -167,7 +167,7 @@ void ZKRTASWrapper::parameterEdited(int32_t index, float value, int32_t gesture)
 
 ZKRef<ZKData> ZKRTASWrapper::getState() const {
     const ZKPoolScope pool;
-    return _processor ? _processor->getParameterState() : nullptr;
+    return _processor ? ZKRef<ZKData>(_processor->getParameterState()) : ZKNew<ZKData>();
 }
 
 void ZKRTASWrapper::setState(const void* bytes, int32_t length) {

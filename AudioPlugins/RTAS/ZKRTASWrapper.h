@@ -39,6 +39,7 @@ public:
 
     // -- State
 
+    /// Empty without a processor; null when the processor has none to give.
     ZKRef<ZKData> getState() const;
     /// Leaves the processor as it is when the bytes are no state of it.
     void setState(const void* bytes, int32_t length);

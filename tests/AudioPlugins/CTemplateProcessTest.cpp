@@ -1,6 +1,7 @@
 #include "AudioPlugins/AudioPlugins.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
 
@@ -26,12 +27,18 @@ public:
     float getParameterValue(int32_t) override { return value; }
     void setParameterValue(float newValue, int32_t) override { value = newValue; }
     ZKString* getParameterValueText(int32_t, float) override { return "a long text"_zk; }
-    ZKData* getParameterState() override { return ZKData::createWithBytes(&value, sizeof value); }
+    ZKData* getParameterState() override {
+        if (!canStore)
+            ZKRaiseException("SampleException", "Out of paper.");
+        return dataOf(bytesOf(ZKData::createWithBytes(&value, sizeof value)) + notes);
+    }
     void setParameterState(ZKData* state) override { std::memcpy(&value, ZKLockedBytes(state).data(), sizeof value); }
 
     std::vector<double> beats;
     double tempo = 0;
     float value = 1;
+    std::string notes;
+    bool canStore = true;
     int32_t greatestBuffer = 0;
 };
 
@@ -53,13 +60,14 @@ class SampleHost final : public PlugInHost {
 public:
     const PlugInTransport& getTransport() override { return transport; }
     bool isBypassed() override { return false; }
-    double getSampleRate() override { return 48000; }
+    double getSampleRate() override { return sampleRate; }
     void controlTouched(int32_t) override {}
     void controlChanged(int32_t, double) override {}
     void controlReleased(int32_t) override {}
     void runLoopOnce() override {}
 
     PlugInTransport transport;
+    double sampleRate = 48000;
 };
 
 class CTemplateProcessTest : public testing::Test {
@@ -125,10 +133,10 @@ TEST_F(CTemplateProcessTest, KeepsItsStateInAChunk) {
     int32_t size = 0;
     ASSERT_EQ(process->getChunkSize(id, &size), 0);
     ASSERT_EQ(size, 60);
-    product.last->value = 3; // after the question
     std::vector<unsigned char> chunk(60);
     ASSERT_EQ(process->getChunk(id, chunk.data(), size), 0);
     EXPECT_EQ(chunk[0], 60);
+    product.last->value = 3;
     for (const int32_t damagedSize : {-1, 0, 56, 61, 1000}) {
         std::vector<unsigned char> damaged = chunk;
         std::memcpy(damaged.data(), &damagedSize, 4);
@@ -138,6 +146,48 @@ TEST_F(CTemplateProcessTest, KeepsItsStateInAChunk) {
     process->setChunk(id, chunk.data(), size);
     EXPECT_EQ(product.last->value, 2);
     EXPECT_NE(process->getChunkSize(plugInCode("else"), &size), 0);
+}
+
+TEST_F(CTemplateProcessTest, GivesAWholeStateAsOftenAsTheHostAsks) {
+    // What the host gets in a buffer of that size: the notes of the state, or nothing and an error.
+    const auto fetch = [this](int32_t size) -> std::string {
+        std::string chunk(static_cast<size_t>(size), '?');
+        if (process->getChunk(CTemplateGroup::productId, chunk.data(), size) == 0)
+            return chunk.substr(60, static_cast<size_t>(chunk[0]) - 60);
+        EXPECT_EQ(chunk, std::string(chunk.size(), '?'));
+        return "nothing";
+    };
+    int32_t size = 0;
+    product.last->notes = "one";
+    EXPECT_EQ(fetch(63), "one") << "without a question for the size";
+    EXPECT_EQ(fetch(62), "nothing");
+    ASSERT_EQ(process->getChunkSize(CTemplateGroup::productId, &size), 0);
+    EXPECT_EQ(size, 63);
+    product.last->notes = "two";
+    EXPECT_EQ(fetch(63), "two");
+    EXPECT_EQ(fetch(63), "two");
+    product.last->notes = "three";
+    EXPECT_EQ(fetch(63), "one") << "for which the host has made room";
+    EXPECT_EQ(fetch(70), "three");
+    EXPECT_EQ(fetch(62), "nothing");
+    EXPECT_EQ(fetch(0), "nothing");
+
+    ZKContinueAfterFatalErrors();
+    product.last->canStore = false;
+    EXPECT_EQ(fetch(70), "one");
+    EXPECT_NE(process->getChunkSize(CTemplateGroup::productId, &size), 0);
+    EXPECT_EQ(fetch(70), "nothing");
+}
+
+TEST_F(CTemplateProcessTest, RefusesSampleRatesThatAreNone) {
+    for (const double sampleRate : {0.0, -44100.0, std::nan(""), std::numeric_limits<double>::infinity()}) {
+        host.sampleRate = sampleRate;
+        PlugInProcess* other = CTemplateGroup::getGroup()->types[0].create(&host);
+        EXPECT_NE(other->initialize(), 0) << sampleRate;
+        EXPECT_EQ(other->getControlCount(), 1) << "the host's bypass";
+        other->idle();
+        other->destroy();
+    }
 }
 
 TEST_F(CTemplateProcessTest, NamesItsControls) {

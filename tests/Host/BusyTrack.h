@@ -62,6 +62,8 @@ private:
         if (data(4) == 0)
             packets.push_back(
                 {data(255), 3, {data(3) == 0 ? uint8_t{0x80} : uint8_t{0x90}, uint8_t(60 + data(4)), 99}});
+        if (data(8) == 0)
+            instance.getProcess().setControlValue(2 + data(8), data(100) / 99.0);
         float left[bufferSize], right[bufferSize];
         float* const channels[] = {left, right};
         if (data(2) == 0)

@@ -12,7 +12,8 @@ class HostileHost final : public PlugInHost {
 public:
     HostileHost(const HostPlugIn& plugIn, std::span<const std::vector<std::byte>> states, uint32_t seed)
         : _random(seed), _states(states), _type(plugIn.getGroup().types[pick(plugIn.getGroup().typeCount)]),
-          _sampleRate(pickOf({8000.0, 11025.0, 44100.0, 48000.0, 96000.0, 192000.0})), _process(_type.create(this)) {
+          _sampleRate(pickOf({0.0, -1.0, std::nan(""), 8000.0, 11025.0, 44100.0, 48000.0, 96000.0, 192000.0})),
+          _process(_type.create(this)) {
         if (pick(10) > 0)
             _process->initialize();
         setState(_states.front());
