@@ -128,7 +128,7 @@ ZKString* OVInstrument::getParameterName(int32_t index) {
 
 void OVInstrument::setProgram(OVProgram* program) {
     ZKAssert(program);
-    _unreadableState = nullptr;
+    _unreadableState = _storedState = nullptr;
     if (OVProgram* old = getProgram())
         old->setInstrument(nullptr);
     program->setInstrument(this);
@@ -173,6 +173,15 @@ bool OVInstrument::isAnyKeyDown() const {
 ZKData* OVInstrument::getParameterState() {
     if (_unreadableState && !getProgram()->hasKeyMappings())
         return _unreadableState;
+    try {
+        _storedState = archiveProgram();
+    } catch (ZKException* exception) {
+        exception->log();
+    }
+    return ZKRef<ZKData>(_storedState).autorelease();
+}
+
+ZKData* OVInstrument::archiveProgram() {
     const ZKRef<ZKList> values = ZKNew<ZKList>();
     for (const std::atomic<float>& value : _parameterValues)
         values->addObject(ZKNumber::createWithFloat(value));
@@ -190,6 +199,7 @@ void OVInstrument::setParameterState(ZKData* state) {
     }
     program->resetKeyMappingsAfterDecoding();
     setProgram(program);
+    _storedState = state;
     int32_t index = 0;
     for (ZKNumber* value : ZKEach<ZKNumber>(program->getDictionary()->getObjectForKey<ZKList>(getParameterValuesKey())))
         setParameterValue(value->getFloatValue(), index++);

@@ -51,7 +51,8 @@ public:
     float getParameterValue(int32_t index) override;
     ZKString* getParameterName(int32_t index) override;
     int32_t getObservedParameterCount() override { return ChangeCount; }
-    /// The program with the values of the parameters: what a program file and a session hold.
+    /// The program with the values of the parameters: what a program file and a session hold. For a program that cannot
+    /// be stored the last state that it had there; null when it never had one.
     ZKData* getParameterState() override;
     /// Data that hold no program change nothing. An instrument without a phrase gives them back as its state, until it
     /// has one or another program: so a session keeps what only a newer version can read.
@@ -107,6 +108,7 @@ public:
     float getAuditionFactor() const noexcept;
 
 private:
+    ZKData* archiveProgram();
     void followHostTempo(int32_t frames) noexcept;
     std::optional<double> getHostBeat() noexcept;
     void limitOutputs(float** out, int32_t frames, float gain) noexcept;
@@ -117,6 +119,7 @@ private:
     ZKPublished<ZKRef<OVProgram>> _program;
     ZKRef<OVAuxVoice> _auditionVoice;
     ZKRef<ZKData> _unreadableState;
+    ZKRef<ZKData> _storedState; ///< the last one of this program
     SXMovingValue<int32_t> _lastNote = noNote;
     SXMovingValue<double> _hostTempo = 120;
     SXMovingValue<double> _lastHostTempo = 120;

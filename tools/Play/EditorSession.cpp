@@ -38,6 +38,8 @@ void EditorSession::restore(HostInstance& instance, const std::vector<std::byte>
 
 void EditorSession::keep(HostInstance& instance) const {
     const std::vector<std::byte> state = instance.getState();
+    if (state.empty())
+        throw HostException("What you did in the editor cannot be kept: the plug-in gives no state.");
     if (!platform::writeFileAtomically(_sessionFile, state.data(), state.size()))
         throw HostException(_sessionFile + ": " + platform::errorText(platform::lastError()));
 }

@@ -343,6 +343,35 @@ TEST_F(OVInstrumentTest, GivesBackAStateThatItCannotReadUntilItHasAPhrase) {
     EXPECT_NE(bytesOf(instrument->getParameterState()), bytesOf(newer));
 }
 
+/// Belongs into no archive.
+class Unstorable : public ZKObject {
+    ZK_OBJECT(Unstorable, ZKObject)
+public:
+    void encodeWithCoder(ZKCoder*) override { ZKRaiseException("SampleException", "Not for others."); }
+};
+
+ZK_DESCRIBE(Unstorable);
+
+TEST_F(OVInstrumentTest, GivesTheLastGoodStateOfAProgramThatCannotBeStored) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 100)), 60);
+    const std::string state = bytesOf(instrument->getParameterState());
+    const auto spoil = [&] {
+        instrument.getProgram()->getDictionary()->setObjectForKey(ZKNew<Unstorable>(), "secret"_zk);
+    };
+    spoil();
+    EXPECT_EQ(bytesOf(instrument->getParameterState()), state);
+    instrument->setParameterState(dataOf(state)); // of a session that was just opened
+    spoil();
+    EXPECT_EQ(bytesOf(instrument->getParameterState()), state);
+
+    instrument->setProgram(ZKNew<OVProgram>());
+    spoil();
+    EXPECT_EQ(instrument->getParameterState(), nullptr) << "the old one belongs to another program";
+    instrument.getProgram()->getDictionary()->removeObjectForKey("secret"_zk);
+    EXPECT_NE(instrument->getParameterState(), nullptr);
+}
+
 TEST_F(OVInstrumentTest, StaysAsItIsWhenAStateIsDamaged) {
     SampleInstrument instrument;
     instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 100)), 60);
