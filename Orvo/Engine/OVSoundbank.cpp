@@ -8,6 +8,7 @@
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -23,6 +24,15 @@ namespace {
 
 ZKRef<ZKString> getImmutable(ZKString* string) {
     return string && string->isMutable() ? string->getImmutableString() : string;
+}
+
+/// Null for a file that holds none.
+ZKDictionary* readPropertyList(ZKFilePath* path) {
+    try {
+        return ZKDictionary::createWithContentsOfFile(path);
+    } catch (ZKException*) {
+        return nullptr;
+    }
 }
 
 } // namespace
@@ -81,7 +91,7 @@ void OVSoundbank::readInfo(ZKFilePath* filePath) {
         ZKLog("Info.plist not found in %s", filePath->getLastPathComponent());
         return;
     }
-    ZKDictionary* info = ZKDictionary::createWithContentsOfFile(infoPath);
+    ZKDictionary* info = readPropertyList(infoPath);
     if (!info) {
         ZKLog("Info.plist cannot be parsed from %s", filePath->getLastPathComponent());
         return;

@@ -30,7 +30,7 @@ void record(OVKeySettings& settings, float** buffers, int32_t frames) noexcept {
 /// The outputs of the key: the first two, when it asks for such as are not there.
 struct OutputPair {
     OutputPair(int32_t first, float** out, int32_t count) noexcept {
-        if (first < 0 || first + 1 >= count)
+        if (first < 0 || first >= count - 1)
             first = 0;
         left = out[first];
         right = count > 1 ? out[first + 1] : nullptr;

@@ -60,6 +60,8 @@ TEST_F(OVSoundbankTest, IsNamedByItsInfo) {
         {R"({ title = "Big Bank"; })", path, "Big Bank", "(none)"},
         {R"({ identifier = ("org.bank"); title = { a = b; }; })", path, "Own", "(none)"},
         {"no property list {", path, "Own", "(none)"},
+        {R"(<?xml version="1.0"?><plist version="1.0"><dict><key>identifier</key><uid>7</uid></dict></plist>)", path,
+         "Own", "(none)"},
         {nullptr, path, "Own", "(none)"},
     };
     for (const auto& [info, identifier, title, color] : cases) {

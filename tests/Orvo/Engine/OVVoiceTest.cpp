@@ -149,7 +149,8 @@ TEST_F(OVVoiceTest, BeginsAndEndsAtItsFrames) {
 TEST_F(OVVoiceTest, GoesToThePairOfOutputsThatTheKeyAsksFor) {
     const struct {
         int32_t channelCount, asked, first;
-    } cases[] = {{16, 0, 0}, {16, 2, 2}, {16, 14, 14}, {16, 15, 0}, {16, 99, 0}, {16, -1, 0}, {2, 2, 0}, {1, 4, 0}};
+    } cases[] = {{16, 0, 0},  {16, 2, 2}, {16, 14, 14}, {16, 15, 0},       {16, 99, 0},
+                 {16, -1, 0}, {2, 2, 0},  {1, 4, 0},    {2, INT32_MAX, 0}, {16, INT32_MIN, 0}};
     for (const auto& [channelCount, asked, first] : cases) {
         SCOPED_TRACE(Message() << channelCount << ' ' << asked);
         SampleInstrument instrument = makeInstrument(channelCount);
