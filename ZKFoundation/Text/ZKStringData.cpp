@@ -176,11 +176,22 @@ namespace {
 
 constexpr int32_t classVersion = 3;
 
+/// Whether the 8-bit form tells each character.
+bool isWholeInCString(const ZKString* string) {
+    if (!string->hasUniChars() || string->getLength() == 0)
+        return true;
+    std::u16string text(string->getUniCharsView().size(), u'\0');
+    ZKConvertBytesToUniChars(string->getCString(), text.data(), ZKStringEncodingWindowsLatin1, string->getLength());
+    return text == string->getUniCharsView();
+}
+
 } // namespace
 
+// The characters decide about the encoding, and not the form that somebody has asked for: an archive of the same
+// objects has the same bytes.
 void ZKString::encodeWithCoder(ZKCoder* coder) {
     coder->setVersionForClassname("ZKString"_zk, classVersion);
-    if (hasUniChars()) {
+    if (!isWholeInCString(this)) {
         coder->encodeInt(ZKStringEncodingUnicode);
         coder->encodeBytes(&byteOrderMark, sizeof byteOrderMark);
         coder->encodeBytes(getUniChars(), (_length + 1) * static_cast<int32_t>(sizeof(char16_t)));

@@ -43,9 +43,13 @@ void SXArrangement::updateMixerTrackOrder() {
         _audioMixer->setTrackOrder(getMixerTracks());
 }
 
+// A track that nobody has mixed is audible, and needs no mixer track for that.
 void SXArrangement::setAudibleTracks(ZKList* tracks) {
-    for (SXTrack* track : _tracks)
-        track->getMixerTrack()->setIsApplicationMuted(tracks && !tracks->containsObjectIdenticalTo(track));
+    for (SXTrack* track : _tracks) {
+        const bool isMuted = tracks && !tracks->containsObjectIdenticalTo(track);
+        if (isMuted || track->hasMixerTrack())
+            track->getMixerTrack()->setIsApplicationMuted(isMuted);
+    }
 }
 
 // -- Playback

@@ -142,7 +142,7 @@ void OVEditorView::setArrangement(SXArrangement* arrangement) {
     updateControls();
     SXArrangement* phrase = getArrangement();
     if (phrase) {
-        updateAudibleTracks(); // makes mixer tracks, which is nothing to undo
+        updateAudibleTracks(); // may make mixer tracks, which is nothing to undo
         phrase->createUndoManager();
     }
     if (ZKRootView* rootView = getPanelRootView())

@@ -322,14 +322,34 @@ private:
     }
 };
 
-TEST(ZKString, ArchivesTheFormThatItHas) {
+TEST(ZKString, ArchivesTheSameBytesHoweverItWasLookedAt) {
     ZKPoolScope pool;
-    ZKRef<StringCoder> coder = ZKNew<StringCoder>();
-    "ab"_zk->encodeWithCoder(coder);
-    ZKString::createWithCharacters(u"é", 1)->encodeWithCoder(coder);
-    EXPECT_EQ(coder->version, 3);
-    EXPECT_EQ(coder->numbers, (std::deque<int32_t>{ZKStringEncodingWindowsLatin1, 0, ZKStringEncodingUnicode, 0}));
-    EXPECT_EQ(coder->blocks, (std::deque<std::string>{{"ab", 3}, "\xFF\xFE", {"\xE9\0\0\0", 4}}));
+    const struct {
+        ZKString* string;
+        int32_t encoding;
+        std::deque<std::string> blocks;
+    } cases[] = {
+        {ZKString::createWithCString("ab"), ZKStringEncodingWindowsLatin1, {{"ab", 3}}},
+        {ZKString::createWithCString("\x81"), ZKStringEncodingWindowsLatin1, {{"\x81", 2}}},
+        {ZKString::createWithCharacters(u"é€", 2), ZKStringEncodingWindowsLatin1, {{"\xE9\x80", 3}}},
+        {ZKNew<ZKString>().autorelease(), ZKStringEncodingWindowsLatin1, {{"", 1}}},
+        {ZKString::createWithCharacters(u"ł", 1), ZKStringEncodingUnicode, {"\xFF\xFE", {"\x42\x01\0\0", 4}}},
+        {ZKString::createWithCharacters(u"\0", 1), ZKStringEncodingUnicode, {"\xFF\xFE", {"\0\0\0\0", 4}}},
+    };
+    for (const auto& [string, encoding, blocks] : cases) {
+        const auto expectBytes = [&] {
+            const ZKRef<StringCoder> coder = ZKNew<StringCoder>();
+            string->encodeWithCoder(coder);
+            EXPECT_EQ(coder->version, 3);
+            EXPECT_EQ(coder->numbers, (std::deque<int32_t>{encoding, string->isMutable()}));
+            EXPECT_EQ(coder->blocks, blocks);
+        };
+        expectBytes();
+        string->getUniChars();
+        expectBytes();
+        string->getCString();
+        expectBytes();
+    }
 }
 
 TEST(ZKString, ReadsEveryArchiveWithinItsBytes) {

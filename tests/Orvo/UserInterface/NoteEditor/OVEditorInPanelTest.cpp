@@ -2,6 +2,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gmock/gmock.h>
 
@@ -64,6 +65,22 @@ TEST_F(OVEditorInPanelTest, EditsTheSelectedKey) {
     panel.idle();
     EXPECT_EQ(view()->getKeyMapping(), panel.instrument.getKeyMapping(62));
     EXPECT_FALSE(panel.find("Undo")->getIsEnabled());
+}
+
+TEST_F(OVEditorInPanelTest, LeavesTheSessionAsItIs) {
+    SampleInstrument unseen;
+    unseen.getProgram()->setPhraseForKey(OVNewPhraseWithFilePath(getFile("/Rise.wav")), 60);
+    panel.close();
+    panel.instrument->setParameterState(unseen->getParameterState());
+    const std::string state = bytesOf(panel.instrument->getParameterState());
+    panel.open();
+    panel.controller->selectKey(60);
+    for (const int32_t tab : {1, 2, 0}) {
+        panel.selectTab(tab);
+        panel.editor.getRootView()->displayIfNeeded();
+    }
+    panel.close();
+    EXPECT_TRUE(bytesOf(panel.instrument->getParameterState()) == state);
 }
 
 TEST_F(OVEditorInPanelTest, ShowsWhereTheKeyIsPlaying) {
