@@ -17,6 +17,7 @@ public:
             _objects->removeObjectForKey(type);
     }
     ZKObject* getObjectForType(ZKString* type) override { return _objects->getObjectForKey(type); }
+    bool hasType(ZKString* type) override { return _objects->containsKey(type); }
 
 private:
     ZKRef<ZKDictionary> _objects = ZKNew<ZKDictionary>();

@@ -12,4 +12,6 @@ public:
     virtual void setObjectForType(ZKObject* object, ZKString* type) = 0;
     /// Null when it holds none.
     virtual ZKObject* getObjectForType(ZKString* type) = 0;
+    /// Without making anything of it.
+    virtual bool hasType(ZKString* type) = 0;
 };

@@ -12,27 +12,15 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controllers/ZKProgressPanel.h"
-#include "ZKUserInterface/Transfer/ZKPasteboard.h"
 
 namespace {
-
-/// That of the desktop.
-class GeneralPasteboard : public SXPasteboard {
-public:
-    void clearContents() override { get()->clearContents(); }
-    void setObjectForType(ZKObject* object, ZKString* type) override { get()->setObjectForType(object, type); }
-    ZKObject* getObjectForType(ZKString* type) override { return get()->getObjectForType(type); }
-
-private:
-    static ZKPasteboard* get() { return ZKPasteboard::getGeneralPasteboard(); }
-};
 
 ZKProgressPanel* getProgressPanel() { return ZKProgressPanel::getSharedProgressPanel(); }
 
 } // namespace
 
 SXApplicationServices::SXApplicationServices(SXSonopticApplication& application)
-    : _application(application), _pasteboard(std::make_unique<GeneralPasteboard>()) {
+    : _application(application), _pasteboard(ZKPasteboard::getGeneralPasteboard()) {
     install(this);
     ZKAudioDeviceDialogs::installDialogs(this);
     ZKAudioClientDialogs::installDialogs(this);

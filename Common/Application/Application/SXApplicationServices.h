@@ -1,11 +1,9 @@
 #pragma once
 
 #include "Common/Model/SXModelServices.h"
-#include "Common/Model/SXPasteboard.h"
+#include "Common/UserInterface/Views/SXViewPasteboard.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientChoice.h"
 #include "ZKAudio/Devices/ZKAudioDeviceDialogs.h"
-
-#include <memory>
 
 class SXSonopticApplication;
 
@@ -35,7 +33,7 @@ public:
     bool isNoteEditorInFront() override;
     int32_t getQuantizeGrid(SXArrangement* arrangement) override;
     int32_t getMaximumTrackCount() override;
-    SXPasteboard* getPasteboard() override { return _pasteboard.get(); }
+    SXPasteboard* getPasteboard() override { return &_pasteboard; }
     float getTestValue(int32_t index) override;
 
     void runAlert(ZKString* title, ZKString* message) override;
@@ -43,5 +41,5 @@ public:
 
 private:
     SXSonopticApplication& _application;
-    std::unique_ptr<SXPasteboard> _pasteboard;
+    SXViewPasteboard _pasteboard;
 };

@@ -5,8 +5,8 @@
 #include "Common/Application/Depot/SXFolderContents.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
-#include "Common/Model/SXPasteboard.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/UserInterface/Views/SXViewPasteboard.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -16,7 +16,6 @@
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
-#include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 
 #include <algorithm>
@@ -223,24 +222,11 @@ void SXFileBrowserDataField::waitForDrag(ZKEvent* event) {
     }
 }
 
-namespace {
-
-/// What is dragged, as the model writes it.
-class DragPasteboard : public SXPasteboard {
-public:
-    void clearContents() override { get()->clearContents(); }
-    void setObjectForType(ZKObject* object, ZKString* type) override { get()->setObjectForType(object, type); }
-    ZKObject* getObjectForType(ZKString* type) override { return get()->getObjectForType(type); }
-    static ZKPasteboard* get() { return ZKPasteboard::getDragPasteboard(); }
-};
-
-} // namespace
-
 void SXFileBrowserDataField::startDrag(ZKEvent* event) {
     if (!getFilePath())
         return;
     const auto time = _overView ? _overView->getSelectedTimeRange() : SXSoundFileOverView::Range();
-    DragPasteboard pasteboard;
+    SXViewPasteboard pasteboard(ZKPasteboard::getDragPasteboard());
     pasteboard.clearContents();
     pasteboard.setObjectForType(ZKString::createWithFormat("%f,%f", time.location, time.length),
                                 "SXTimeRangePBoardType"_zk);
@@ -257,6 +243,6 @@ void SXFileBrowserDataField::startDrag(ZKEvent* event) {
     icon->drawAtPoint({0, 0});
     image->unlockFocus();
     const ZKPoint place = convertPointToRootView(convertPointFromScreen(event->getMouseLocation()));
-    getRootView()->dragImage(image, {place.x - size.width / 2, place.y - size.height / 2}, DragPasteboard::get(),
-                             ZKDraggingInfo::Generic);
+    getRootView()->dragImage(image, {place.x - size.width / 2, place.y - size.height / 2},
+                             ZKPasteboard::getDragPasteboard(), ZKDraggingInfo::Generic);
 }

@@ -31,7 +31,7 @@ bool canDelete(SXZoroView& view) {
                : view.getSelectedNotes()->getCount() == melody->getMelodyNotes()->getCount();
 }
 
-bool canPaste(SXZoroView&) { return SXModelServices::get()->getPasteboard()->getObjectForType("SXNotesPboardType"_zk); }
+bool canPaste(SXZoroView&) { return SXModelServices::get()->getPasteboard()->hasType("SXNotesPboardType"_zk); }
 
 bool canPasteOverSelection(SXZoroView& view) { return canPaste(view) && hasSelection(view); }
 

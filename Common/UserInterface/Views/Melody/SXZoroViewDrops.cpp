@@ -3,7 +3,6 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/SXPasteboard.h"
 #include "Common/Model/SourceWaves/SXBarWalk.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXRawNote.h"
@@ -13,6 +12,7 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Melody/SXDroppedSound.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/UserInterface/Views/SXViewPasteboard.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -33,19 +33,14 @@ namespace {
 constexpr float shortestRange = 0.01F; // in seconds; a shorter one stands for the whole sound
 
 /// What is dragged, as the model reads it. Other programs name a file by its path alone.
-class DragPasteboard : public SXPasteboard {
+class DragPasteboard : public SXViewPasteboard {
 public:
-    explicit DragPasteboard(ZKPasteboard* pasteboard) : _pasteboard(pasteboard) {}
-    void clearContents() override {}
-    void setObjectForType(ZKObject*, ZKString*) override {}
+    using SXViewPasteboard::SXViewPasteboard;
     ZKObject* getObjectForType(ZKString* type) override {
-        ZKObject* object = _pasteboard->getObjectForType(type);
+        ZKObject* object = SXViewPasteboard::getObjectForType(type);
         auto* text = ZKCast<ZKString>(object);
         return text && type->isEqualToCString("ZKPosixPathPboardType") ? ZKFilePath::createWithPosixPath(text) : object;
     }
-
-private:
-    ZKPasteboard* _pasteboard;
 };
 
 /// Null when it is no sound.

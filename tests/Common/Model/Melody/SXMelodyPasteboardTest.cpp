@@ -32,6 +32,7 @@ public:
             return nullptr;
         return ZKNew<ZKUnarchiver>().autorelease()->getRootObjectForData(dataOf(found->second));
     }
+    bool hasType(ZKString* type) override { return contents.contains(type->getUTF8String()); }
     ZKDictionary* getNotes() { return ZKCast<ZKDictionary>(getObjectForType("SXNotesPboardType"_zk)); }
 
     std::map<std::string, std::string> contents;

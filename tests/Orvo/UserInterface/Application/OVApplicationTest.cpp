@@ -1,6 +1,7 @@
 #include "Orvo/UserInterface/Application/OVApplication.h"
 
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SXPasteboard.h"
 #include "Platform/UserInterface/memory/MemoryWindowSystem.h"
 #include "ZKUserInterface/Actions/ZKActionGroup.h"
 #include "ZKUserInterface/Actions/ZKActionPool.h"
@@ -103,6 +104,19 @@ TEST_F(OVApplicationTest, AsksWhatPhrasesWantToKnow) {
     unsetenv("DISPLAY"); // nobody can be asked
     EXPECT_EQ(SXModelServices::get()->ask(nullptr, "Where is it?"_zk, buttons), 2);
     platform::WindowSystem::install(&desktop);
+}
+
+TEST_F(OVApplicationTest, SharesTheClipboardWithOtherPrograms) {
+    SXPasteboard* pasteboard = SXModelServices::get()->getPasteboard();
+    pasteboard->clearContents();
+    pasteboard->setObjectForType("notes"_zk, "SXNotesPboardType"_zk);
+    const std::shared_ptr<const platform::TransferData> copied = desktop.clipboard();
+    EXPECT_FALSE(copied->formats().empty());
+    desktop.setClipboard(std::make_shared<platform::TransferData>());
+    EXPECT_FALSE(pasteboard->hasType("SXNotesPboardType"_zk));
+    desktop.setClipboard(copied); // by another program
+    EXPECT_TRUE(pasteboard->hasType("SXNotesPboardType"_zk));
+    EXPECT_EQ(textOf(ZKCast<ZKString>(pasteboard->getObjectForType("SXNotesPboardType"_zk))), "notes");
 }
 
 } // namespace

@@ -124,6 +124,28 @@ TEST_F(SXEditorViewActions, PasteNotesIntoTheirNewKey) {
     }
 }
 
+/// Has notes, and is not to be asked for them.
+struct ClosedPasteboard : SXPasteboard, SXModelServices {
+    ClosedPasteboard() { install(this); }
+    ~ClosedPasteboard() override { install(nullptr); }
+    SXPasteboard* getPasteboard() override { return this; }
+    void clearContents() override {}
+    void setObjectForType(ZKObject*, ZKString*) override {}
+    ZKObject* getObjectForType(ZKString*) override {
+        ADD_FAILURE() << "Reading notes may ask the user for their sounds.";
+        return nullptr;
+    }
+    bool hasType(ZKString* type) override { return type->isEqual("SXNotesPboardType"_zk); }
+};
+
+TEST_F(SXEditorViewActions, OfferToPasteNotesWithoutReadingThem) {
+    const ClosedPasteboard pasteboard;
+    EXPECT_TRUE(view->validateAction("ZKPaste"_zk));
+    EXPECT_FALSE(view->validateAction("SXPasteNotePitchesAction"_zk)) << "nothing is selected";
+    select({0});
+    EXPECT_TRUE(view->validateAction("SXPasteNotePitchesAction"_zk));
+}
+
 TEST_F(SXEditorViewActions, TellWhyNothingIsPasted) {
     const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
     const auto paste = [&] { return answerAlert(desktop, "OK", [&] { view->pasteNotes(false); }); };
