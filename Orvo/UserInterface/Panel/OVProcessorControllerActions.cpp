@@ -255,19 +255,34 @@ void OVProcessorController::takeParameterTarget(ZKAction* action) {
     updateProgramControls();
 }
 
-// Any text but "36-72" leaves the zone as it was.
+namespace {
+
+/// -1 for a text that is no number.
+int32_t readKey(ZKString* text) {
+    const std::string characters = text->getUTF8String();
+    const bool isNumber = characters.find_first_of("0123456789") != std::string::npos &&
+                          characters.find_first_not_of("0123456789 ") == std::string::npos;
+    return isNumber ? std::clamp(text->getIntValue(), 0, OVProgram::keyCount - 1) : -1;
+}
+
+} // namespace
+
+// Any text but "36-72" leaves the zone as it was. The field shows it as it is now.
 void OVProcessorController::takeParameterKeyZone(ZKAction* action) {
     OVParameterMapping* mapping = getParameterMapping(action);
     ZKString* text = action->getControl() ? action->getControl()->getStringValue() : nullptr;
-    ZKList* keys = text ? text->getComponentsSeparatedByString("-"_zk) : nullptr;
-    if (!mapping || !keys || keys->getCount() != 2)
+    if (!mapping || !text)
         return;
-    const auto getKey = [&](int32_t index) {
-        return std::clamp(keys->getObjectAtIndex<ZKString>(index)->getIntValue(), 0, OVProgram::keyCount - 1);
-    };
-    const auto [lowest, highest] = std::minmax({getKey(0), getKey(1)});
-    mapping->setMinKey(lowest);
-    mapping->setMaxKey(highest);
+    ZKList* keys = text->getComponentsSeparatedByString("-"_zk);
+    if (keys->getCount() == 2) {
+        const auto [lowest, highest] =
+            std::minmax({readKey(keys->getObjectAtIndex<ZKString>(0)), readKey(keys->getObjectAtIndex<ZKString>(1))});
+        if (lowest >= 0) {
+            mapping->setMinKey(lowest);
+            mapping->setMaxKey(highest);
+        }
+    }
+    showParameterMappings();
 }
 
 // -- Sheets

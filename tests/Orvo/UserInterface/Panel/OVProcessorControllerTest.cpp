@@ -473,11 +473,15 @@ TEST_F(OVProcessorControllerTest, LearnsAKeyZoneFromTwoKeys) {
     EXPECT_EQ(hold({40, 50}), "40 50");
     EXPECT_EQ(hold({30, 80}), "36 80");
     EXPECT_EQ(hold({41}), "36 80");
-    for (const auto& [text, zone] : {std::pair{u"48", "36 80"}, {u"48-60", "48 60"}, {u"300-50", "50 127"}}) {
+    const std::pair<const char16_t*, const char*> typed[] = {
+        {u"48", "36-80"},      {u"wk", "36-80"}, {u"c-e", "36-80"},    {u"48-60", "48-60"},
+        {u"300-50", "50-127"}, {u"", "50-127"},  {u"50 - 40", "40-50"}};
+    for (const auto& [text, zone] : typed) {
         panel.click(field);
         panel.desktop.type(text);
         panel.desktop.pressKey(platform::Key::Enter, u"\r");
-        EXPECT_EQ(std::to_string(mapping->getMinKey()) + " " + std::to_string(mapping->getMaxKey()), zone);
+        EXPECT_EQ(std::to_string(mapping->getMinKey()) + "-" + std::to_string(mapping->getMaxKey()), zone);
+        EXPECT_EQ(field->getStringValue()->getUTF8String(), zone);
     }
 }
 
