@@ -85,7 +85,7 @@ void ZKAudioEqualizerGraphCtrl::showEqualizers() {
     }
     auto* title = _selection ? _selection->getObjectForKey<ZKString>("title"_zk) : nullptr;
     getWindow()->setTitle(title ? ZKString::createWithFormatString(ZKLocalizedString("EQ: %@", "AudioMixer"), title)
-                                : ZKString::getEmptyString());
+                                : ZKLocalizedString("EQ Graph", "AudioMixer"));
     auto* current = _selection ? _selection->getObjectForKey<ZKParametricEqualizer>("currentProcessor"_zk) : nullptr;
     if (current != _graphView->getCurrentProcessor())
         _graphView->setCurrentProcessor(current);

@@ -56,7 +56,7 @@ TEST_F(ZKAudioEqualizerGraphTest, ShowsWhatWasChosenLastAsLongAsItIsThere) {
     mixer->_removeTrack(bass);
     passTime(0.5);
     EXPECT_EQ(getGraph()->getProcessors()->getCount(), 0);
-    EXPECT_EQ(getGraph()->getWindow()->getTitle()->getUTF8String(), "");
+    EXPECT_EQ(getGraph()->getWindow()->getTitle()->getUTF8String(), "EQ Graph");
 
     addTrack("Lead");
     ZKAudioEqualizerGraphCtrl::getSharedController()->closeAndDetach();
