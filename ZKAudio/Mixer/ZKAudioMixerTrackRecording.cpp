@@ -11,6 +11,8 @@
 #include "ZKFoundation/Files/ZKFileType.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 // What a track records into files: its input while it is armed, or its output for an export.
@@ -43,6 +45,19 @@ int32_t ZKAudioMixerTrack::getWantedRecordingMode() const {
     return isWanted ? mode : ZKAudioMixer::NoRecording;
 }
 
+namespace {
+
+// The musician is about to play.
+void tellThatNothingIsRecorded(ZKString* title, ZKFilePath* path, ZKString* reason) {
+    ZKString* message = ZKString::createWithFormatString(
+        ZKLocalizedString("\"%@\" is not being recorded.\n\n%@", "AudioMixer"), title, reason);
+    ZKNotificationCenter::getDefaultCenter()->postNotification(
+        ZKSoundFile::getRecordingProblemNotificationName(), path,
+        ZKDictionary::createWithObjectsAndKeys(message, "message"_zk), ZKPostWhenIdle);
+}
+
+} // namespace
+
 void ZKAudioMixerTrack::openRecordingFile(int32_t mode) {
     if (!_mixer->getDevice())
         return ZKLog("Track: Cannot record, no device or mixer set.");
@@ -57,6 +72,8 @@ void ZKAudioMixerTrack::openRecordingFile(int32_t mode) {
         _currentRecordingMode = mode;
     } catch (ZKException* exception) {
         ZKLog("Canot open soundfile for recording (%s)", exception->getReason());
+        if (isOfInput)
+            tellThatNothingIsRecorded(_title, path, exception->getReason());
     }
 }
 

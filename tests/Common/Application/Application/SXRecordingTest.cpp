@@ -168,6 +168,17 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
     EXPECT_THAT(getNotes(1), SizeIs(3));
 }
 
+TEST_F(SXRecordingTest, SaysThatTheDiskWasFullBefore) {
+    perform("SXToggleRecordingAction");
+    const FullDisk disk(0);
+    perform("SXStartPlayingAction");
+    answer("OK");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(takeQuestions(), ElementsAre(AllOf(HasSubstr("\"Track 2\" is not being recorded."),
+                                                   HasSubstr("Track 2_1.wav: File too large"))));
+    perform("SXStopPlayingAction");
+}
+
 TEST_F(SXRecordingTest, SaysThatThereIsNoSuchInput) {
     track->getMixerTrack()->setInChannels(2, 1);
     answer("OK");

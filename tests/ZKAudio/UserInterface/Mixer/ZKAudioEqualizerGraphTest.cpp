@@ -21,7 +21,7 @@ protected:
     ~ZKAudioEqualizerGraphTest() override {
         if (ZKAudioEqualizerGraphView* graph = getGraph())
             graph->removeAllProcessors();
-        ZKAudioEqualizerGraphCtrl::getSharedController()->closeWindow();
+        ZKAudioEqualizerGraphCtrl::getSharedController()->closeAndDetach(); // its window is one of this desktop
     }
 
     ZKAudioEqualizerGraphView* getGraph() { return ZKAudioEqualizerGraphCtrl::getSharedController()->getGraphView(); }
