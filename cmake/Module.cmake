@@ -10,6 +10,20 @@ function(zk_compile target)
     )
 endfunction()
 
+# The compiler takes most of its time for headers, so what nearly every source reads is compiled once, with the foundation.
+# Sources still include what they need: other projects build them without this.
+function(zk_precompile_headers name)
+    if(NOT PROJECT_IS_TOP_LEVEL OR name MATCHES "^Platform")
+        return()
+    endif()
+    if(name STREQUAL ZKFoundation)
+        target_precompile_headers(ZKFoundation PRIVATE <algorithm> <array> <cmath> <functional> <map> <memory> <string>
+            <vector> <ZKFoundation/ZKFoundation.h>)
+    else()
+        target_precompile_headers(${name} REUSE_FROM ZKFoundation)
+    endif()
+endfunction()
+
 # A module is a static library of every source below its folder:
 #   zk_module(NAME [DEPENDS modules...] [LIBRARIES system libraries...])
 function(zk_module name)
@@ -23,6 +37,7 @@ function(zk_module name)
         set_target_properties(${name} PROPERTIES SYSTEM ON) # other projects have their own idea of warnings
     endif()
     target_link_libraries(${name} PUBLIC ${module_DEPENDS} PRIVATE ${module_LIBRARIES})
+    zk_precompile_headers(${name})
     # Classes are found by their names, also those that no code mentions: a program gets the whole module.
     target_link_options(${name} INTERFACE LINKER:--whole-archive,$<TARGET_FILE:${name}>,--no-whole-archive)
 endfunction()
