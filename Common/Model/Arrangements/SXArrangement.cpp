@@ -113,6 +113,7 @@ void SXArrangement::initObject() {
 
 // Others may keep a member longer than the arrangement.
 void SXArrangement::releaseObjects() {
+    _undoManager = nullptr; // nobody takes back what follows
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     for (SXTrack* track : _tracks)
         track->_setArrangement(nullptr);
