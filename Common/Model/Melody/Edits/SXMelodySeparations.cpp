@@ -92,8 +92,10 @@ ZKList* SXMelody::splitNote(SXMelodyNote* note, double playTime, double halfWidt
     SXNoteCutter cutter(note);
     cutter.straighten();
     const double cut = note->findSplitTime(playTime, halfWidth);
-    if (!(cut - note->getStartInSourceWave() >= shortestPiece && note->getEndInSourceWave() - cut >= shortestPiece))
+    if (!(cut - note->getStartInSourceWave() >= shortestPiece && note->getEndInSourceWave() - cut >= shortestPiece)) {
+        cutter.giveUp();
         return nullptr;
+    }
 
     SXMelodyNote* previous = note->getPreviousNote();
     const bool isGroupedWithNext = note->isGroupedWithNextNote();

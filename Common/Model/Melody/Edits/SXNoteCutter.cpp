@@ -3,6 +3,9 @@
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXNoteLists.h"
+#include "ZKFoundation/Model/ZKUndoManager.h"
+
+#include <algorithm>
 
 SXNoteCutter::SXNoteCutter(SXMelodyNote* note) : _nextNote(note->getNextNote()), _end(note->getEndInSourceWave()) {
     _pieces->addObject(note);
@@ -10,8 +13,31 @@ SXNoteCutter::SXNoteCutter(SXMelodyNote* note) : _nextNote(note->getNextNote()),
 
 void SXNoteCutter::straighten() {
     SXMelodyNote* note = getLastPiece();
+    save(note);
     note->getTimeHandle()->moveStartAlongChordBy(note->getStartInSourceWave() - note->getTimeAnchorInSourceWave());
     note->limitHandleArms(true);
+}
+
+void SXNoteCutter::save(SXMelodyNote* note) {
+    constexpr int32_t reach = 2;
+    _savedTimeSegments.clear();
+    ZKList* notes = note->getWaveSegment()->getNotes();
+    const int32_t index = note->getIndexInContext(true);
+    for (int32_t i = std::max(index - reach, 0); i <= std::min(index + reach, notes->getCount() - 1); ++i) {
+        _savedTimeSegments.push_back(notes->getObjectAtIndex<SXMelodyNote>(i)->getTimeHandle()->getBezierSegment());
+        _savedTimeSegments.back()->saveGeometry();
+    }
+    ZKUndoManager* undoManager = note->getUndoManager();
+    _savedUndoCount = undoManager ? undoManager->getCurrentFrameInvocationCount() : 0;
+}
+
+void SXNoteCutter::giveUp() {
+    SXMelodyNote* note = getLastPiece();
+    for (ZTBezierSegment* timeSegment : _savedTimeSegments)
+        timeSegment->restoreGeometry();
+    note->getWaveSegment()->invalidateTimeTables(nullptr);
+    if (ZKUndoManager* undoManager = note->getUndoManager())
+        undoManager->truncateCurrentFrame(_savedUndoCount);
 }
 
 SXMelodyNote* SXNoteCutter::cutAt(double sourceTime) {

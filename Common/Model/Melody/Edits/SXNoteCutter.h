@@ -2,7 +2,10 @@
 
 #include "ZKFoundation/Collections/ZKList.h"
 
+#include <vector>
+
 class SXMelodyNote;
+class ZTBezierSegment;
 
 /// Cuts a note into pieces that play on as the whole did. Each piece is a copy of the one that it is cut off from.
 ///
@@ -16,6 +19,8 @@ public:
 
     /// Lets the time handle begin with the note, for a place to be found.
     void straighten();
+    /// Takes `straighten` back when there is no place. Nothing is left to undo.
+    void giveUp();
     /// Cuts the last piece, and answers what comes after the cut.
     SXMelodyNote* cutAt(double sourceTime);
     /// Analyses the pieces.
@@ -28,9 +33,12 @@ public:
     SXMelodyNote* getLastPiece() const { return _pieces->getLastObject<SXMelodyNote>(); }
 
 private:
+    void save(SXMelodyNote* note);
     void resetTempoCompensation();
 
     ZKRef<ZKList> _pieces = ZKNew<ZKList>();
     SXMelodyNote* _nextNote;
     double _end;
+    std::vector<ZTBezierSegment*> _savedTimeSegments; ///< of the first piece and its neighbours, whose arms it touches
+    int32_t _savedUndoCount = 0;
 };

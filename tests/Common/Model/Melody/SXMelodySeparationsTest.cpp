@@ -46,6 +46,18 @@ TEST(SXMelodySeparations, LeaveNoPieceThatIsTooShort) {
     EXPECT_EQ(sample.melody->getMelodyNotes()->getCount(), 5);
 }
 
+TEST(SXMelodySeparations, ChangeNothingWhenThereIsNoPlaceToCut) {
+    SampleMelody sample(1, 5);
+    sample.getNote(1)->shiftTimeAnchor(0.1);
+    sample.track->undoManager->closeCurrentFrame();
+    sample.getNote(2)->_setFormant(1.5f); // of the same user action
+    const std::string archive = getArchive(sample.melody);
+    const int32_t undoCount = sample.track->undoManager->getCurrentFrameInvocationCount();
+    EXPECT_FALSE(sample.melody->splitNoteAndUpdate(sample.getNote(1), 1.51, 0.05, 768));
+    EXPECT_TRUE(getArchive(sample.melody) == archive);
+    EXPECT_EQ(sample.track->undoManager->getCurrentFrameInvocationCount(), undoCount);
+}
+
 TEST(SXMelodySeparations, CombineIntoTheNoteWithTheClearestPitch) {
     SampleMelody sample(1, 5);
     SXMelodyNote* clearest = sample.getNote(2);
