@@ -8,6 +8,8 @@ namespace {
 
 /// Times in seconds, pitches in cents, and all the rest lie far below.
 constexpr double greatestValue = 1e6;
+/// By which the first versions counted times.
+constexpr float oldSampleRate = 44100;
 
 struct ValueWriter {
     void operator()(bool value) const { coder->encodeBool(value); }
@@ -34,8 +36,8 @@ struct ValueReader {
     }
 
     template <class Value>
-    static void takeNumber(Value& value, Value read) {
-        if (std::abs(read) <= greatestValue)
+    void takeNumber(Value& value, Value read) const {
+        if (std::abs(read) <= (version < 3 ? greatestValue * oldSampleRate : greatestValue))
             value = read;
     }
 
@@ -162,11 +164,10 @@ void SXMelodyNoteValues::decode(ZKCoder* coder, int32_t version) {
 
 void SXMelodyNoteValues::completeOldValues(int32_t version) {
     if (version < 3) {
-        constexpr float sampleRate = 44100; // times were counted in samples
-        _startInSourceWave /= sampleRate;
-        _endInSourceWave /= sampleRate;
-        _ampTransition /= sampleRate;
-        _formantTransition /= sampleRate;
+        _startInSourceWave /= oldSampleRate;
+        _endInSourceWave /= oldSampleRate;
+        _ampTransition /= oldSampleRate;
+        _formantTransition /= oldSampleRate;
     }
     if (version < 5)
         _currentScorePositionQuanta = _origScorePositionQuanta;

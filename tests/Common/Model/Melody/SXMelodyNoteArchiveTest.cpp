@@ -73,6 +73,18 @@ TEST_F(SXMelodyNoteArchiveTest, ReadsSamplesOfVersion2) {
     EXPECT_EQ(note->getOrigDisplayPitchCenter(), -12000);
 }
 
+TEST_F(SXMelodyNoteArchiveTest, ReadsLateNotesOfVersion2) {
+    const ZKRef<SampleArchive> archive = makeArchive(2, "bb ff b ffff f ffff bb ffffffff f f ff i b", timeHandle);
+    const std::deque<SampleArchive::Value>& values = archive->getValues();
+    std::vector<SampleArchive::Value> lateValues(values.begin(), values.end());
+    constexpr size_t start = 6;
+    lateValues[start] = 600 * 44100.0f;
+    lateValues[start + 1] = 601 * 44100.0f;
+    note->initWithCoder(SampleArchive::create(2, lateValues));
+    EXPECT_EQ(note->getStartInSourceWave(), 600);
+    EXPECT_EQ(note->getOwnEndInSourceWave(), 601);
+}
+
 TEST_F(SXMelodyNoteArchiveTest, ReadsWhatEachVersionHas) {
     struct {
         int32_t version;
