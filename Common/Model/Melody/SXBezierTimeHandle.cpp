@@ -1,8 +1,11 @@
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
 
+#include "Common/Model/Time/SXMusicalTime.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
+
+#include <algorithm>
 
 ZK_DESCRIBE(SXBezierTimeHandle)
     .method<&SXBezierTimeHandle::_setBezierSegment>("_setBezierSegment")
@@ -104,7 +107,28 @@ void SXBezierTimeHandle::initWithCoder(ZKCoder* coder) {
         coder->decodeObject();
 }
 
+namespace {
+
+/// No phrase lasts longer, and who draws or plays such a note would never come to an end.
+void limitTimes(ZTBezierSegment* segment) {
+    const auto limit = [](ZTBezierPoint point) {
+        return ZTBezierPoint{std::clamp(point.x, -SXFarthestTime, SXFarthestTime),
+                             std::clamp(point.y, -SXFarthestTime, SXFarthestTime)};
+    };
+    const ZTBezierPoint points[] = {segment->getStartPoint(), segment->getStartControlPoint(),
+                                    segment->getEndControlPoint(), segment->getEndPoint()};
+    if (std::ranges::all_of(points, [&](ZTBezierPoint point) { return limit(point) == point; }))
+        return;
+    segment->setStartPoint(limit(points[0]));
+    segment->setStartControlPoint(limit(points[1]));
+    segment->setEndControlPoint(limit(points[2]));
+    segment->setEndPoint(limit(points[3]));
+}
+
+} // namespace
+
 void SXBezierTimeHandle::finishDecodingWithCoder(ZKCoder* coder) {
     Inherited::finishDecodingWithCoder(coder);
+    limitTimes(_bezierSegment);
     _bezierSegment->_setSuperobject(this);
 }

@@ -5,6 +5,7 @@
 #include "ZKFoundation/Collections/ZKListOf.h"
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 class SXDetectSoundfileParameters;
@@ -204,6 +205,10 @@ public:
     SXPlayAlgorithmParams* getPlayAlgorithmParams() const { return _playAlgorithmParams; }
     /// By how much the wave segments are to move, in seconds.
     double getLegacyStartTime() const { return _legacyStartTime; }
+    /// While an undo or redo of the melody's own document brings everything back that an edit has changed.
+    bool isBeingBroughtBack();
+    /// Gives wave segments from an archive their notes, before any of them makes use of these.
+    void checkDecodedNotes();
 
     // -- The selected notes
     //
@@ -321,7 +326,7 @@ public:
     void markNoteRepresentationsOfTypes24And25(ZKList* notes);
 
     // Undo and redo replay the single steps of an edit; the melody collects them and follows once, at the end.
-    void beginCollectingChanges();
+    void beginCollectingChanges(ZKObject* undoManager);
     void endCollectingChanges();
     void processCollectedChanges(ZKList* notes, ZKList* changeKinds);
 
@@ -709,7 +714,8 @@ private:
 
     void decodePlaySettings(ZKCoder* coder, int32_t version);
     void decodeMidiSettings(ZKCoder* coder, int32_t version);
-    void checkDecodedNotes();
+    void chooseStepsInOwnTuning(ZKList* notes, ZTToneScale* toneScale);
+    void checkDecodedWaveSegments(const std::unordered_map<SXWaveSegment*, std::vector<SXMelodyNote*>>& notes);
     void checkDecodedSettings();
 
     ZKList* getRemainingNotes(ZKList* notes);
@@ -816,6 +822,7 @@ private:
     bool _needsTempoAdaption = false;
     bool _suppressesDisplayUpdates = false;
     bool _isDefinitionMelody = false;
+    bool _hasUncheckedNotes = false; ///< from an archive
 
     std::unique_ptr<ChangedNotes> _changedNotes; ///< while an undo or redo lasts
 };

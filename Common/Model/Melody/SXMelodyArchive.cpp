@@ -84,6 +84,7 @@ void SXMelody::encodeWithCoder(ZKCoder* coder) {
 void SXMelody::initWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("SXMelody"_zk);
     OldValues old(coder);
+    _hasUncheckedNotes = true;
     if (version >= 9)
         _allWaveSegments = coder->decodeObjectOfKind<ZKList>();
     _track = dynamic_cast<SXMelodyTrack*>(coder->decodeObject());
@@ -174,8 +175,6 @@ void SXMelody::finishDecodingWithCoder(ZKCoder* coder) {
     const int32_t version = coder->getVersionForClassname("SXMelody"_zk);
     checkDecodedNotes();
     checkDecodedSettings();
-    if (version < 9)
-        _allWaveSegments = ZKList::createWithList(getWaveSegmentsOfNotes(_melodyNotes));
     if (_track)
         for (SXWaveSegment* waveSegment : _allWaveSegments)
             _track->_addWaveSegmentToPlayChain(waveSegment);
@@ -189,16 +188,55 @@ void SXMelody::finishDecodingWithCoder(ZKCoder* coder) {
             firstWaveSegment->getSourceWave() && firstWaveSegment->getSourceWave()->hasTonalNotes();
 }
 
-/// Every note stands in the list once, and belongs to a wave segment that plays it.
+/// The melody's list says which notes there are. Each stands there once and belongs to a wave segment that plays it,
+/// and the notes of one wave segment stand in the order of their sound.
 void SXMelody::checkDecodedNotes() {
+    if (!std::exchange(_hasUncheckedNotes, false))
+        return;
     std::unordered_set<SXMelodyNote*> knownNotes;
-    ZKRef<ZKList> notes = ZKNew<ZKList>();
+    std::unordered_map<SXWaveSegment*, std::vector<SXMelodyNote*>> notesOfWaveSegments;
+    std::vector<SXWaveSegment*> places;
     for (SXMelodyNote* note : _melodyNotes) {
-        note->setMelody(note->getWaveSegment() ? this : nullptr);
-        if (note->getWaveSegment() && knownNotes.insert(note).second)
-            notes->addObject(note);
+        SXWaveSegment* waveSegment = note->getWaveSegment();
+        if (!waveSegment || waveSegment->getMelody() != this) {
+            if (note->getMelody() == this)
+                note->setMelody(nullptr);
+        } else if (knownNotes.insert(note).second) {
+            note->setMelody(this);
+            notesOfWaveSegments[waveSegment].push_back(note);
+            places.push_back(waveSegment);
+        }
     }
-    _melodyNotes = notes;
+    const auto startsEarlier = [](SXMelodyNote* a, SXMelodyNote* b) {
+        return a->getStartInSourceWave() < b->getStartInSourceWave();
+    };
+    for (auto& [waveSegment, notes] : notesOfWaveSegments) {
+        std::stable_sort(notes.begin(), notes.end(), startsEarlier);
+        waveSegment->takeDecodedNotes(notes);
+    }
+
+    const ZKRef<ZKList> sortedNotes = ZKNew<ZKList>();
+    std::unordered_map<SXWaveSegment*, size_t> takenNotes;
+    for (SXWaveSegment* waveSegment : places)
+        sortedNotes->addObject(notesOfWaveSegments[waveSegment][takenNotes[waveSegment]++]);
+    _melodyNotes = sortedNotes;
+    checkDecodedWaveSegments(notesOfWaveSegments);
+}
+
+/// Those that play notes, each once. Early versions did not store them.
+void SXMelody::checkDecodedWaveSegments(
+    const std::unordered_map<SXWaveSegment*, std::vector<SXMelodyNote*>>& notesOfWaveSegments) {
+    const ZKRef<ZKList> waveSegments = ZKNew<ZKList>();
+    std::unordered_set<SXWaveSegment*> knownWaveSegments;
+    const auto add = [&](SXWaveSegment* waveSegment) {
+        if (notesOfWaveSegments.contains(waveSegment) && knownWaveSegments.insert(waveSegment).second)
+            waveSegments->addObject(waveSegment);
+    };
+    for (SXWaveSegment* waveSegment : _allWaveSegments)
+        add(waveSegment);
+    for (SXMelodyNote* note : _melodyNotes)
+        add(note->getWaveSegment());
+    _allWaveSegments = waveSegments;
 }
 
 void SXMelody::checkDecodedSettings() {

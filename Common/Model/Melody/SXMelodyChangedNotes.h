@@ -11,6 +11,7 @@ struct SXMelody::ChangedNotes {
     ZKRef<ZKList> kinds = ZKNew<ZKList>();
     std::unordered_set<ZKObject*> knownNotes;
     bool noteListDidChange = false;
+    ZKObject* undoManager = nullptr; ///< that replays the steps
 
     void add(SXMelodyNote* note) {
         if (note && knownNotes.insert(note).second)

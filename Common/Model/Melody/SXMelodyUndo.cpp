@@ -1,6 +1,7 @@
 #include "Common/Model/Melody/SXMelodyChangedNotes.h"
 #include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
+#include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
@@ -15,7 +16,7 @@
 void SXMelody::handleNotification(ZKNotification* notification) {
     ZKString* name = notification->getName();
     if (name->isEqual("ZKUndoManagerWillPerformNotification"_zk))
-        beginCollectingChanges();
+        beginCollectingChanges(notification->getSender());
     else if (name->isEqual("ZKUndoManagerWillFinishPerformingNotification"_zk))
         endCollectingChanges();
     else if (name->isEqual("ZKAudioTimeManagerDidStopPlayingNotification"_zk))
@@ -23,10 +24,13 @@ void SXMelody::handleNotification(ZKNotification* notification) {
     Inherited::handleNotification(notification);
 }
 
-void SXMelody::beginCollectingChanges() {
+void SXMelody::beginCollectingChanges(ZKObject* undoManager) {
     ZKAssert(_changedNotes == 0);
     _changedNotes = std::make_unique<ChangedNotes>();
+    _changedNotes->undoManager = undoManager;
 }
+
+bool SXMelody::isBeingBroughtBack() { return _changedNotes && _changedNotes->undoManager == getUndoManager(); }
 
 void SXMelody::endCollectingChanges() {
     if (!_changedNotes)

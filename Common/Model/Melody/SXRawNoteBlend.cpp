@@ -26,19 +26,19 @@ constexpr float lowestSpan = 0.000001f;
 
 } // namespace
 
-SXNoteFrames SXNoteFrames::of(SXWaveSegment* waveSegment, SXMelodyNote* note) {
+SXNoteInFrames SXNoteInFrames::of(SXWaveSegment* waveSegment, SXMelodyNote* note) {
     const int32_t start = waveSegment->getFrameIndex(note->getStartInSourceWave());
     const int32_t end = waveSegment->getFrameIndex(note->getEndInSourceWave());
     return {note, start, end, note->getPreviousNoteInSegment() ? start : 0,
             note->getNextNoteInSegment() ? end : waveSegment->getFrameCount() + 1};
 }
 
-bool SXRawNoteBlend::compute(SXWaveSegment* waveSegment, std::span<const SXNoteFrames> notes) {
+bool SXRawNoteBlend::compute(SXWaveSegment* waveSegment, std::span<const SXNoteInFrames> notes) {
     _waveSegment = waveSegment;
     _framesPerStandardFrame = static_cast<float>(waveSegment->getFrameRate() / standardFrameRate);
-    _firstFrame = std::ranges::min(notes, {}, &SXNoteFrames::firstFrame).firstFrame;
+    _firstFrame = std::ranges::min(notes, {}, &SXNoteInFrames::firstFrame).firstFrame;
     _lastFrame =
-        std::min(std::ranges::max(notes, {}, &SXNoteFrames::behindFrame).behindFrame, waveSegment->getFrameCount());
+        std::min(std::ranges::max(notes, {}, &SXNoteInFrames::behindFrame).behindFrame, waveSegment->getFrameCount());
     _values.assign(static_cast<size_t>(_lastFrame - _firstFrame) + 1, 0);
     if (!takeLevels())
         return false;
@@ -46,7 +46,7 @@ bool SXRawNoteBlend::compute(SXWaveSegment* waveSegment, std::span<const SXNoteF
     smooth(levelWidth);
     clearNoteStarts(notes);
     smooth(flankWidth);
-    for (const SXNoteFrames& note : notes)
+    for (const SXNoteInFrames& note : notes)
         levelNote(note);
     smooth(flankWidth);
     return normalizeFlanks();
@@ -78,13 +78,13 @@ void SXRawNoteBlend::clear(int32_t firstFrame, int32_t behindFrame) {
         at(frame) = 0;
 }
 
-void SXRawNoteBlend::clearNoteStarts(std::span<const SXNoteFrames> notes) {
+void SXRawNoteBlend::clearNoteStarts(std::span<const SXNoteInFrames> notes) {
     const double frameRate = _waveSegment->getFrameRate();
     const auto getSettlingFrames = [&](SXMelodyNote* note) {
         const double duration = note ? note->getDurationInSourceWave() : shortNote;
         return ZKTruncate(frameRate * (duration < shortNote ? settlingPartOfShortNote * duration : settlingTime));
     };
-    for (const SXNoteFrames& note : notes)
+    for (const SXNoteInFrames& note : notes)
         clear(note.start - getSettlingFrames(note.note->getPreviousNoteInSegment()),
               note.start + getSettlingFrames(note.note));
     clear(_firstFrame, notes.front().start);
@@ -94,7 +94,7 @@ void SXRawNoteBlend::clearNoteStarts(std::span<const SXNoteFrames> notes) {
 // -- Cores of notes
 
 // What lies between the first and the last peak of a note is as stable as the higher one.
-void SXRawNoteBlend::levelNote(const SXNoteFrames& note) {
+void SXRawNoteBlend::levelNote(const SXNoteInFrames& note) {
     int32_t left = note.start;
     while (left < note.end && at(left) > at(left + 1))
         ++left;
@@ -146,7 +146,7 @@ void SXRawNoteBlend::normalizeFlank(int32_t firstFrame, int32_t behindFrame, int
         at(frame) = (at(frame) - base) / span;
 }
 
-int32_t SXRawNoteBlend::findPitchFrame(const SXNoteFrames& note) {
+int32_t SXRawNoteBlend::findPitchFrame(const SXNoteInFrames& note) {
     const int32_t behind = std::min(note.behindFrame, _lastFrame + 1);
     if (note.firstFrame >= behind)
         return note.firstFrame;

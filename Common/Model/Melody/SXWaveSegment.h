@@ -12,7 +12,7 @@ class SXPlaySegStruct;
 class SXSourceWave;
 class SXTransformationFilter;
 class ZKAudioTimeStamp;
-struct SXNoteFrames;
+struct SXNoteInFrames;
 
 /// A stretch of one analysed sound file with the notes of a melody that play from it, one after the other without a
 /// cut.
@@ -82,6 +82,8 @@ public:
 
     /// Fits the stretch of the sound file around the notes.
     void updateTimeRange(ZKList* notes, double startMargin, double endMargin);
+    /// Does so when the first or the last note begins or ends elsewhere, and analyses that note anew.
+    void followOuterNote(SXMelodyNote* note);
     /// Cuts before the notes, or takes them out. Answers the segment with what comes after; this one when nothing is
     /// split off, and null when nothing is left.
     SXWaveSegment* splitAtNotes(ZKList* notes, bool removesNotes);
@@ -216,6 +218,8 @@ public:
     void finishDecodingWithCoder(ZKCoder* coder) override;
     void awakeFromCoder(ZKCoder* coder) override;
 
+    /// For the melody, which says what its notes are when it has been decoded.
+    void takeDecodedNotes(const std::vector<SXMelodyNote*>& notes);
     /// For a note that goes without having been taken out.
     void forgetNote(SXMelodyNote* note);
 
@@ -255,6 +259,7 @@ private:
     void beginMove();
     void endMove();
     void moveInPlayTime(double offset);
+    void separateNotesOnOneBeat();
     bool hasRoomForEndOfNote(SXMelodyNote* note, double playTime);
     void buildTimeModifierIfInvalid();
     /// The curve is built from the notes when it is next needed.
@@ -315,7 +320,7 @@ private:
     int32_t getFirstPitchFrame(SXMelodyNote* note) const;
     int32_t getBehindPitchFrame(SXMelodyNote* nextNote) const;
     int32_t getAnchorFrame(SXMelodyNote* note) const;
-    void calcWidePitchDeviation(const SXNoteFrames& note);
+    void calcWidePitchDeviation(const SXNoteInFrames& note);
     void calcTransition(SXMelodyNote* note, SXMelodyNote* next, int32_t firstFrame, int32_t behindFrame);
     void calcFrequencies(SXMelodyNote* note, SXMelodyNote* next, int32_t firstFrame, int32_t behindFrame);
     void calcPitchBend(SXMelodyNote* note, float unitsPerCent);

@@ -79,9 +79,10 @@ void SXWaveSegment::initWithCoder(ZKCoder* coder) {
         _missingSoundArchiveIdentifier = reference.fileArchiveIdentifier;
     }
 
-    if (auto* notes = coder->decodeObjectOfKind<ZKList>())
-        _notes = notes;
+    const ZKRef<ZKList> notes = coder->decodeObjectOfKind<ZKList>();
     _melody = coder->decodeObjectOfKind<SXMelody>();
+    if (notes && !_melody) // a melody gives the segment its notes
+        _notes = notes;
     if (version < 3)
         skipOldTimeRange(coder, version);
     for (double* margin : {&_startMargin, &_endMargin})
@@ -104,8 +105,17 @@ void SXWaveSegment::initWithCoder(ZKCoder* coder) {
         _sourceWaveSaveCount = coder->decodeInt();
 }
 
+void SXWaveSegment::takeDecodedNotes(const std::vector<SXMelodyNote*>& notes) {
+    _notes = makeNoteList(nullptr);
+    for (SXMelodyNote* note : notes)
+        _notes->addObject(note);
+}
+
 void SXWaveSegment::finishDecodingWithCoder(ZKCoder* coder) {
-    _notes = makeNoteList(_notes);
+    if (_melody)
+        _melody->checkDecodedNotes();
+    else
+        _notes = makeNoteList(_notes);
     if (const ZKRef<ZKFilePath> path = std::exchange(_oldSoundFilePath, nullptr))
         _sourceWave = SXSourceWavePool::getSharedPool()->findSourceWaveOfOldReference(coder, path, _sourceWave);
     if (!_sourceWave)

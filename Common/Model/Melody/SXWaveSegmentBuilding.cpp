@@ -50,6 +50,13 @@ void SXWaveSegment::updateTimeRange(ZKList* notes, double startMargin, double en
     _setTimeOffsetToSourceWaveAndDuration(start, end - start, firstFrame, frameCount, startMargin, endMargin);
 }
 
+void SXWaveSegment::followOuterNote(SXMelodyNote* note) {
+    updateTimeRange(_notes, _startMargin, _endMargin);
+    buildTimeModifierIfInvalid(); // the analysis may move the time anchor along the curve
+    note->updateAnalysis();
+    updateTables(); // they are made of what was found
+}
+
 // -- Notes of a sound
 
 SXWaveSegment* SXWaveSegment::initFromDetectedSourceWave(SXSourceWave* sourceWave, ZKAudioTimeStamp* startStamp,

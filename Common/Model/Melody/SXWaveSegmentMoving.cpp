@@ -75,10 +75,25 @@ void SXWaveSegment::insertIntoMelodyAtQuanta(SXMelody* melody, SXMelodyNote* aft
     joinWaveSegmentsOfMelody();
 
     const int64_t offset = int64_t(quanta) - getFirstNote()->getCurrentScorePositionQuanta();
+    separateNotesOnOneBeat();
     beginMove();
     for (SXMelodyNote* note : _notes)
         note->moveToScorePosition(ZKSaturate<int32_t>(note->getCurrentScorePositionQuanta() + offset), 1);
     endMove();
+}
+
+/// They keep their distance in the recording: otherwise the first would get no length.
+void SXWaveSegment::separateNotesOnOneBeat() {
+    SXMelodyNote* previous = nullptr;
+    for (SXMelodyNote* note : _notes) {
+        const double previousDistance = previous ? previous->getUnquantizedDistToQuantizedPosInQuarters() : 0;
+        if (previous && note->getCurrentScorePositionQuanta() == previous->getCurrentScorePositionQuanta() &&
+            !(note->getUnquantizedDistToQuantizedPosInQuarters() > previousDistance)) {
+            const double distance = note->getTimeAnchorInSourceWave() - previous->getTimeAnchorInSourceWave();
+            note->_setUnquantizedDistToQuantizedPosInQuarters(previousDistance + distance * note->getOrigTempo() / 60);
+        }
+        previous = note;
+    }
 }
 
 SXBezierTimeModifier* SXWaveSegment::getTimeModifier() {

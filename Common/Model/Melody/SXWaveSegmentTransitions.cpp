@@ -16,10 +16,10 @@ void SXWaveSegment::calcRawNoteBlendTable(ZKList* notes) {
     if (notes->getCount() == 0)
         return;
     // The note behind changes with them. One more on each side is there to be seen, and keeps what it has.
-    std::vector<SXNoteFrames> frames;
+    std::vector<SXNoteInFrames> frames;
     const auto addNote = [&](SXMelodyNote* note) {
         if (note)
-            frames.push_back(SXNoteFrames::of(this, note));
+            frames.push_back(SXNoteInFrames::of(this, note));
     };
     SXMelodyNote* previous = notes->getFirstObject<SXMelodyNote>()->getPreviousNoteInSegment();
     addNote(previous);
@@ -36,7 +36,7 @@ void SXWaveSegment::calcRawNoteBlendTable(ZKList* notes) {
     const SXElements<float> table(_rawNoteBlendTable);
     const std::span changedNotes =
         std::span(frames).subspan(previous ? 1 : 0).first(frames.size() - (previous ? 1 : 0) - (noteBehind ? 1 : 0));
-    for (const SXNoteFrames& note : changedNotes) {
+    for (const SXNoteInFrames& note : changedNotes) {
         const double time = blend.findPitchFrame(note) * _frameDuration;
         note.note->_setBestPitchPosition(_timeOffsetToSourceWave + std::clamp(time, 0.0, _duration));
         for (int32_t frame = note.firstFrame; frame < note.behindFrame; ++frame)
@@ -46,7 +46,7 @@ void SXWaveSegment::calcRawNoteBlendTable(ZKList* notes) {
 }
 
 // Away from its borders, a note keeps how its pitch drifts from its centre.
-void SXWaveSegment::calcWidePitchDeviation(const SXNoteFrames& note) {
+void SXWaveSegment::calcWidePitchDeviation(const SXNoteInFrames& note) {
     const SourceTable pitches = lockSourcePitches();
     const int32_t behind = std::min(note.behindFrame, _frameCount);
     if (!pitches || note.firstFrame >= behind)

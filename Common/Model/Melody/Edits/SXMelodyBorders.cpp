@@ -27,14 +27,6 @@ private:
     std::vector<SXMelodyNote*> _notes;
 };
 
-/// Fits the wave segment around a note whose outer border has moved.
-void updateWaveSegmentAround(SXMelodyNote* note) {
-    SXWaveSegment* waveSegment = note->getWaveSegment();
-    waveSegment->updateTimeRange(waveSegment->getNotes(), waveSegment->getStartMargin(), waveSegment->getEndMargin());
-    waveSegment->updateTables();
-    note->updateAnalysis();
-}
-
 } // namespace
 
 // -- Between two notes
@@ -75,7 +67,7 @@ bool SXMelody::moveSegmentStart(SXMelodyNote* firstNote, double sourceTimeDelta,
     edit.prepare(firstNote);
     NotesAtBorder notesAtBorder({firstNote, firstNote->getNextNoteInSegment()});
     if (edit.mustMove(firstNote->moveStartInSourceWave(sourceTimeDelta)))
-        updateWaveSegmentAround(firstNote);
+        firstNote->getWaveSegment()->followOuterNote(firstNote);
     notesAtBorder.compensateTempo();
     if (!edit.finishKeepingScorePositions())
         return false;
@@ -89,7 +81,7 @@ bool SXMelody::moveSegmentEnd(SXMelodyNote* lastNote, double sourceTimeDelta) {
     SXTimeEdit edit(this);
     edit.prepare(lastNote);
     if (edit.mustMove(lastNote->moveEndInSourceWave(sourceTimeDelta))) {
-        updateWaveSegmentAround(lastNote);
+        lastNote->getWaveSegment()->followOuterNote(lastNote);
         lastNote->updateTempoCompensation();
     }
     return edit.finishKeepingScorePositions();

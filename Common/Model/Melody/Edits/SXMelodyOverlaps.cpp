@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 // Removing notes, and ending each wave segment where the next one begins.
 
@@ -69,10 +70,7 @@ void moveEndBy(SXMelodyNote* note, double seconds) {
         isDetected ? waveSegment->getSourceTimeForPlayTime(end + seconds) - waveSegment->getSourceTimeForPlayTime(end)
                    : seconds;
     note->moveEndInSourceWave(sourceSeconds);
-    waveSegment->updateTimeRange(waveSegment->getNotes(), waveSegment->getStartMargin(), waveSegment->getEndMargin());
-    waveSegment->updateTables();
-    if (isDetected)
-        note->updateAnalysis();
+    waveSegment->followOuterNote(note);
 }
 
 /// Takes the notes that the next segment covers out of this one. Notes that go on behind it become a segment of their
@@ -111,25 +109,24 @@ ZKList* SXMelody::resolveOverlapsAroundNotes(ZKList* notes) {
         return ZKNew<ZKList>().autorelease();
     double start = INFINITY;
     double end = -INFINITY;
+    std::unordered_set<SXWaveSegment*> known;
     auto include = [&](SXWaveSegment* waveSegment) {
         start = std::min(start, getStartTime(waveSegment));
         end = std::max(end, getEndTime(waveSegment));
+        return known.insert(waveSegment).second;
     };
     for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(waveSegments))
         include(waveSegment);
 
+    // Note by note: so the walk ends however they lie.
     SXMelodyNote* previous = movedNotes->getFirstObject<SXMelodyNote>()->getWaveSegment()->getFirstNote();
-    while ((previous = previous->getPreviousNote()) && previous->getEndTime() > start) {
-        waveSegments->insertObjectAtIndex(previous->getWaveSegment(), 0);
-        include(previous->getWaveSegment());
-        previous = previous->getWaveSegment()->getFirstNote();
-    }
+    while ((previous = previous->getPreviousNote()) && previous->getEndTime() > start)
+        if (include(previous->getWaveSegment()))
+            waveSegments->insertObjectAtIndex(previous->getWaveSegment(), 0);
     SXMelodyNote* next = movedNotes->getLastObject<SXMelodyNote>()->getWaveSegment()->getLastNote();
-    while ((next = next->getNextNote()) && next->getStartTime() < end) {
-        waveSegments->addObject(next->getWaveSegment());
-        include(next->getWaveSegment());
-        next = next->getWaveSegment()->getLastNote();
-    }
+    while ((next = next->getNextNote()) && next->getStartTime() < end)
+        if (include(next->getWaveSegment()))
+            waveSegments->addObject(next->getWaveSegment());
     return resolveOverlapsOf(waveSegments);
 }
 
@@ -163,7 +160,8 @@ ZKList* SXMelody::resolveOverlapsOf(ZKList* waveSegments) {
     return shortenedNotes.autorelease();
 }
 
-/// Wave segments that have passed each other leave their notes in the old order.
+/// Wave segments that have passed each other leave their notes in the old order. Those of one segment stay in the order
+/// of their sound.
 void SXMelody::sortNotesOf(const std::vector<ZKRef<SXWaveSegment>>& waveSegments) {
     const ZKRef<ZKList> outerNotes = ZKNew<ZKList>();
     for (const ZKRef<SXWaveSegment>& waveSegment : waveSegments)
@@ -171,16 +169,25 @@ void SXMelody::sortNotesOf(const std::vector<ZKRef<SXWaveSegment>>& waveSegments
             outerNotes->addObject(waveSegment->getFirstNote());
             outerNotes->addObject(waveSegment->getLastNote());
         }
-    std::vector<SXMelodyNote*> notes = SXGetNotes(getAllNotesEnclosedByNotes(outerNotes));
-    auto startsEarlier = [](SXMelodyNote* a, SXMelodyNote* b) {
-        return a->getTimeAnchorPlayTime() < b->getTimeAnchorPlayTime();
+    struct Place {
+        double segmentStart;
+        int32_t firstIndex; ///< in the melody, for wave segments that start together
+        int32_t indexInSegment;
+        auto operator<=>(const Place&) const = default;
     };
-    if (std::is_sorted(notes.begin(), notes.end(), startsEarlier))
+    std::vector<std::pair<Place, SXMelodyNote*>> notes;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(getAllNotesEnclosedByNotes(outerNotes))) {
+        SXMelodyNote* first = note->getWaveSegment()->getFirstNote();
+        const Place place{first->getTimeAnchorPlayTime(), first->getIndexInContext(false),
+                          note->getIndexInContext(true)};
+        notes.emplace_back(place, note);
+    }
+    if (std::ranges::is_sorted(notes))
         return;
-    int32_t index = notes.front()->getIndexInContext(false);
-    std::stable_sort(notes.begin(), notes.end(), startsEarlier);
+    int32_t index = notes.front().second->getIndexInContext(false);
+    std::ranges::sort(notes);
     const ZKRef<ZKList> sortedNotes = ZKList::createWithList(_melodyNotes);
-    for (SXMelodyNote* note : notes)
+    for (const auto& [place, note] : notes)
         sortedNotes->setObjectAtIndex(note, index++);
     _setMelodyNotes(sortedNotes);
 }

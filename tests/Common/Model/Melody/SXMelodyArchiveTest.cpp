@@ -70,4 +70,49 @@ TEST(SXMelodyArchive, KeepsNotesAndSettings) {
     releaseNotes(copy);
 }
 
+// -- Damaged phrases
+
+ZKRef<SXMelody> storeAndRead(SXMelody* melody) {
+    const ZKPoolScope pool;
+    ZKRef<SXMelody> copy = ZKCast<SXMelody>(
+        ZKNew<ZKUnarchiver>()->getRootObjectForData(ZKNew<ZKArchiver>()->getDataForRootObject(melody)));
+    SXWaveSegment::flushPendingTableUpdates();
+    return copy;
+}
+
+TEST(SXMelodyArchive, BringsNotesOfOneSoundIntoItsOrder) {
+    SampleMelody sample(2, 4);
+    sample.melody->_setMelodyNotes(sample.getNotes({4, 2, 0, 1, 3, 7, 6, 5}));
+    const ZKRef<SXMelody> copy = storeAndRead(sample.melody);
+    ASSERT_TRUE(copy);
+    copy->setTrack(sample.track);
+    std::vector<SXMelodyNote*> notes;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(copy->getMelodyNotes()))
+        notes.push_back(note);
+    ASSERT_EQ(notes.size(), 8);
+    for (SXMelodyNote* note : notes) {
+        SXMelodyNote* next = note->getNextNoteInSegment();
+        EXPECT_TRUE(!next || note->getIndexInContext(false) < next->getIndexInContext(false));
+    }
+    // Whoever walks from note to note comes to an end.
+    copy->moveNotesTime(ZKList::createWithObjects(notes[5]), 768, 0.1);
+    copy->quantizeTime(ZKList::createWithList(copy->getMelodyNotes()), 1, 8);
+    EXPECT_EQ(copy->getMelodyNotes()->getCount(), 8);
+    releaseNotes(copy);
+}
+
+TEST(SXMelodyArchive, KeepsOnlyNotesThatTheMelodyHolds) {
+    SampleMelody sample(3, 4);
+    const ZKRef<ZKList> notes = ZKList::createWithList(sample.melody->getMelodyNotes());
+    sample.melody->_setMelodyNotes(sample.getNotes({0, 1, 2, 3, 5})); // the wave segments keep theirs
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        note->setMelody(sample.melody);
+    const ZKRef<SXMelody> copy = storeAndRead(sample.melody);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getMelodyNotes()->getCount(), 5);
+    ASSERT_EQ(copy->getAllWaveSegments()->getCount(), 2);
+    EXPECT_EQ(copy->getAllWaveSegments()->getLastObject<SXWaveSegment>()->getNotes()->getCount(), 1);
+    releaseNotes(copy);
+}
+
 } // namespace

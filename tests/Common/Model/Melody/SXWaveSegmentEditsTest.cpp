@@ -17,6 +17,19 @@ std::vector<double> getStarts(ZKList* notes) {
     return starts;
 }
 
+TEST(SXWaveSegmentEdits, KeepTwoNotesOnOneBeatApart) {
+    SampleMelody sample(1, 4);
+    const ZKRef<SXWaveSegment> segment = ZKNew<SXWaveSegment>();
+    segment->initFromDetectedSourceWave(sample.sourceWave);
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(segment->getNotes()))
+        note->_setUnquantizedDistToQuantizedPosInQuarters(0);
+    SXMelodyNote* first = segment->getFirstNote();
+    first->getNextNoteInSegment()->_setCurrentScorePositionQuanta(first->getCurrentScorePositionQuanta());
+    segment->insertIntoMelodyAtQuanta(sample.melody, sample.getNote(3), 16 * SXQuantaPerQuarterNote);
+    EXPECT_NEAR(first->getDuration(), SampleSourceWave::noteLength, 0.01);
+    EXPECT_GT(first->getNextNoteInSegment()->getDuration(), 0.1);
+}
+
 TEST(SXWaveSegmentEdits, FitTheSoundAroundTheNotes) {
     SampleMelody sample(1, 4);
     SXWaveSegment* segment = sample.melody->getWaveSegmentOfFirstNote();
