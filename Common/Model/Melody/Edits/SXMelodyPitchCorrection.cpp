@@ -1,11 +1,33 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXNoteLists.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/ZTToneScale.h"
+
+#include <cmath>
 
 // Moving the notes' pitches towards those of the tone scale.
+
+/// A recording that is out of tune as a whole has notes that seem to be nearer to the wrong step. Where nobody has
+/// changed step or pitch, the step is the nearest one in the tuning of the recording.
+void SXMelody::chooseStepsInOwnTuning(ZKList* notes, ZTToneScale* toneScale) {
+    constexpr float smallestChange = 0.01f;
+    if (toneScale->getTuningOffset() != 0)
+        return;
+    const float tuningOffset = SXSourceWave::estimateTuningOffset(_melodyNotes);
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        const bool isChanged =
+            note->isNoteAssignedManually() || std::abs(note->getPitch() - note->getOrigPitchCenter()) > smallestChange;
+        if (!note->isNonTonal() && !isChanged)
+            note->setAssignedNoteNumber(toneScale,
+                                        toneScale->getNearestKeyNote(note->getOrigPitchCenter() - tuningOffset), false);
+    }
+}
 
 void SXMelody::correctPitch(ZKList* notes, float amount, float pitchDrift) {
     const ZKRef<ZKList> correctedNotes = getRemainingNotes(notes);
     ZTToneScale* toneScale = getToneScale();
+    if (amount > 0)
+        chooseStepsInOwnTuning(correctedNotes, toneScale);
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(correctedNotes)) {
         const float scalePitch = note->getAssignedPitch(SXPitchModeFree, toneScale);
         note->setPitch(scalePitch + (note->getPitch() - scalePitch) * (1 - amount), true, toneScale);

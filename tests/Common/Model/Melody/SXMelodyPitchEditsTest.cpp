@@ -52,6 +52,29 @@ protected:
     ZKList* notes = nullptr;
 };
 
+TEST_F(SXMelodyPitches, AreCorrectedToTheStepsThatAFlatRecordingMeans) {
+    const std::vector<float> flat = {5960, 6160, 6360, 6648, 6660, 6860, 7060}; // C D E G G A B
+    const auto correct = [&] { melody->correctPitch(ZKList::createWithList(notes), 1, 0); };
+    const auto play = [&] {
+        setPitches(flat);
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+            note->_setPitchQuality(1);
+    };
+    play();
+    correct();
+    expectPitches({6000, 6200, 6400, 6700, 6700, 6900, 7100});
+
+    play();
+    sample->getNote(3)->setAssignedNoteNumber(nullptr, 66, true); // F sharp, says the user
+    correct();
+    EXPECT_NEAR(sample->getNote(3)->getPitch(), 6600, pitchTolerance);
+
+    play();
+    sample->track->toneScale->_setTuningOffset(-40);
+    correct();
+    expectPitches({5960, 6160, 6360, 6660, 6660, 6860, 7060});
+}
+
 TEST_F(SXMelodyPitches, AreHeardWhileTheyMoveSlowly) {
     setPitches({6000, 6100});
     const double pitch = getHeardPitch();
