@@ -31,8 +31,8 @@ FadeFrames getFadeFrames(const SXWaveSegment& segment, SXMelodyNote* note, SXMel
     return {segment.getFrameIndex(note->getEndInSourceWave() - fade.beforeBorder), length};
 }
 
-/// Writes the frames of some notes that follow each other, from the end of the fade into the first one to the end of
-/// the fade out of the last one.
+/// Writes the frames of some notes that follow each other, from the end of the fade into the first one to the fade out
+/// of the note behind the last one: the fade into that note may have been longer before.
 template <class GetFade, class GetValue, class Write>
 void writeFadingValues(const SXWaveSegment& segment, ZKList* notes, GetFade getFade, GetValue getValue, Write write) {
     if (notes->getCount() == 0)
@@ -61,6 +61,14 @@ void writeFadingValues(const SXWaveSegment& segment, ZKList* notes, GetFade getF
         }
         frame = fade.start + fade.length;
     }
+
+    SXMelodyNote* noteBehind = notes->getLastObject<SXMelodyNote>()->getNextNoteInSegment();
+    if (!noteBehind)
+        return;
+    SXMelodyNote* next = noteBehind->getNextNoteInSegment();
+    const int32_t end = next ? getFadeFrames(segment, noteBehind, next, getFade).start : frameCount + 1;
+    for (const float value = getValue(noteBehind); frame < end; ++frame)
+        write(frame, value);
 }
 
 } // namespace

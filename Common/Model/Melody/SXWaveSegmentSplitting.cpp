@@ -3,6 +3,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
+#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Melody/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
@@ -178,8 +179,10 @@ void SXWaveSegment::reanalyseNotesInSourceRange(double start, double end) {
     if (!_melody || _melody->isDefinitionMelody())
         return;
     ZKList* notes = getNotesInSourceRange(start, end);
-    for (int32_t index = notes->getCount() - 1; index >= 0; --index)
-        notes->getObjectAtIndex<SXMelodyNote>(index)->updateAnalysis();
+    // Undo and redo bring the notes back as they were, with what the user had corrected by hand.
+    if (!_melody->isBeingBroughtBack())
+        for (SXMelodyNote* note : SXGetNotesBackwards(notes))
+            note->updateAnalysis();
     _melody->notesDidChange(notes, SXWholeMelodyChange);
 }
 

@@ -1,6 +1,9 @@
-#include "tests/Common/Model/Melody/SampleMelody.h"
+#include "tests/Common/Model/Melody/SamplePlayTables.h"
+#include "tests/Common/Model/SamplePitches.h"
 
 #include <gmock/gmock.h>
+
+#include <functional>
 
 using namespace testing;
 
@@ -59,6 +62,31 @@ TEST(SXMelodyBorders, MoveWhereAWaveSegmentBeginsAndEnds) {
     sample.select({0});
     EXPECT_TRUE(sample.melody->moveSelectedSegmentStart(768, 0.1));
     EXPECT_EQ(sample.track->soundRangeChecks, checks + 1);
+}
+
+TEST(SXMelodyBorders, LeaveNotesInTuneWhoseSoundIsMadeShorter) {
+    const std::function<void(SampleMelody&)> edits[] = {
+        [](SampleMelody& sample) { sample.melody->moveSegmentEnd(sample.getNote(4), -0.1); },
+        [](SampleMelody& sample) { sample.melody->moveSegmentStart(sample.getNote(5), 0.1, 768); },
+        [](SampleMelody& sample) {
+            sample.melody->moveNotesTime(sample.getNotes({5, 6, 7, 8, 9}), 768, -0.7);
+        },
+    };
+    for (const auto& edit : edits) {
+        SampleMelody sample(2, 5);
+        SamplePitches::sing(sample.sourceWave);
+        for (const int32_t index : {4, 5}) {
+            SXMelodyNote* note = sample.getNote(index);
+            note->_setOrigPitchCenter(note->getOrigPitchCenter() + 36); // as the longer sound had it
+            note->setPitch(note->getPitch() + 300, true, nullptr);
+        }
+        sample.melody->notesDidChange(sample.getNotes({4, 5}), SXWholeMelodyChange);
+        edit(sample);
+        const std::vector<SXPlaySegment> sound = getSound(sample.melody);
+        for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(sample.melody->getAllWaveSegments()))
+            waveSegment->invalidateTablesForChange(SXWholeMelodyChange, nullptr);
+        expectSameSound(sound, getSound(sample.melody));
+    }
 }
 
 TEST(SXMelodyBorders, StayWithinTheWaveSegmentsBeside) {

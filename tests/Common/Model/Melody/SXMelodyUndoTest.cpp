@@ -1,6 +1,8 @@
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "tests/Common/Model/Melody/SampleEdits.h"
+#include "tests/Common/Model/Melody/SamplePlayTables.h"
+#include "tests/Common/Model/SamplePitches.h"
 
 #include <gtest/gtest.h>
 
@@ -293,43 +295,12 @@ void expectSegmentsApart(SXMelody* melody) {
     }
 }
 
-/// What the wave segment is played from, as far as others can read it.
-struct PlayTables {
-    explicit PlayTables(SXWaveSegment* waveSegment)
-        : times(copy(waveSegment->lockSourceToPlayTimeTable())), pitches(copy(waveSegment->lockPitchBendTable())),
-          levels(copy(waveSegment->lockEnvelopeTable())) {}
-
-    template <class T>
-    static std::vector<double> copy(const SXElements<T>& table) {
-        return {table.begin(), table.end()};
-    }
-
-    std::vector<double> times;
-    std::vector<double> pitches;
-    std::vector<double> levels;
-};
-
-void expectSameValues(const std::vector<double>& values, const std::vector<double>& expected, double tolerance,
-                      const char* name) {
-    ASSERT_EQ(values.size(), expected.size());
-    for (size_t frame = 0; frame < expected.size(); ++frame)
-        ASSERT_NEAR(values[frame], expected[frame], tolerance)
-            << name << " of frame " << frame << " of " << expected.size();
-}
-
 /// An edit brings up to date only what it touches. It must not forget anything.
 void expectTablesUpToDate(SXMelody* melody) {
-    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(melody->getAllWaveSegments())) {
-        waveSegment->updateTables();
-        const PlayTables tables(waveSegment);
-        EXPECT_EQ(static_cast<int32_t>(tables.times.size()), waveSegment->getFrameCount() + 1);
+    const std::vector<SXPlaySegment> sound = getSound(melody);
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(melody->getAllWaveSegments()))
         waveSegment->invalidateTablesForChange(SXWholeMelodyChange, nullptr);
-        waveSegment->updateTables();
-        const PlayTables expected(waveSegment);
-        expectSameValues(tables.times, expected.times, 1e-7, "time");
-        expectSameValues(tables.pitches, expected.pitches, 1, "pitch");
-        expectSameValues(tables.levels, expected.levels, 1, "level");
-    }
+    expectSameSound(sound, getSound(melody));
 }
 
 void expectSoundMelody(SXMelody* melody) {
@@ -361,10 +332,13 @@ void editUndoAndRedo(std::initializer_list<std::span<const SampleEdit>> tables, 
     ZKLogOff(); // silly arguments give the model much to say
     const ZKScopeExit logAgain([] { ZKLogOn(); });
     SampleMelody sample(4, 9);
+    SamplePitches::sing(sample.sourceWave);
+    sample.track->undoManager->removeAllActions();
     SampleChoice choice(seed);
     ZKUndoManager* undoManager = sample.track->undoManager;
 
     std::vector<std::string> archives{getArchive(sample)};
+    std::vector<std::vector<SXPlaySegment>> sounds{getSound(sample.melody)};
     std::vector<const char*> names;
     for (int32_t step = 0; step < editCount && !testing::Test::HasFailure(); ++step) {
         const std::span<const SampleEdit> table = choice.oneOf(tables);
@@ -377,6 +351,7 @@ void editUndoAndRedo(std::initializer_list<std::span<const SampleEdit>> tables, 
         if (undoManager->hasUncommittedChanges()) {
             names.push_back(edit.name);
             archives.push_back(getArchive(sample));
+            sounds.push_back(getSound(sample.melody));
         } else
             expectSameArchive(archives.back(), getArchive(sample), edit.name);
         undoManager->closeCurrentFrame();
@@ -387,6 +362,7 @@ void editUndoAndRedo(std::initializer_list<std::span<const SampleEdit>> tables, 
         undoManager->undo();
         undoManager->closeCurrentFrame(); // as the application does after each event
         expectSameArchive(archives[step - 1], getArchive(sample), names[step - 1]);
+        expectSameSound(getSound(sample.melody), sounds[step - 1]);
         expectSoundMelody(sample.melody);
     }
     for (size_t step = 0; step < names.size() && !testing::Test::HasFailure(); ++step) {
@@ -394,7 +370,39 @@ void editUndoAndRedo(std::initializer_list<std::span<const SampleEdit>> tables, 
         undoManager->redo();
         undoManager->closeCurrentFrame();
         expectSameArchive(archives[step + 1], getArchive(sample), names[step]);
+        expectSameSound(getSound(sample.melody), sounds[step + 1]);
         expectSoundMelody(sample.melody);
+    }
+}
+
+// -- Pitches that are drawn
+
+TEST(SXMelodyUndo, BringsCorrectionsBackThatADrawnPitchHasReplaced) {
+    SampleMelody sample(1, 4);
+    SamplePitches::sing(sample.sourceWave);
+    sample.sourceWave->setEditedWaveSegment(sample.melody->getWaveSegmentOfFirstNote());
+    const ZKScopeExit endEditing([&] { sample.sourceWave->setEditedWaveSegment(nullptr); });
+    SXMelodyNote* note = sample.getNote(1);
+    note->_setOrigPitchCenter(6050);
+    note->_setOrigPitchCenterWasEditedManually(true);
+    note->setAssignedNoteNumber(nullptr, 62, true);
+    sample.track->undoManager->removeAllActions();
+    const std::string before = getArchive(sample);
+    const std::vector<SXPlaySegment> soundBefore = getSound(sample.melody);
+
+    SamplePitches::set(sample.sourceWave, 0.5, 0.5, [](double) { return 6900; });
+    const std::string after = getArchive(sample);
+    EXPECT_FALSE(note->wasOrigPitchCenterEditedManually());
+    const std::vector<SXPlaySegment> soundAfter = getSound(sample.melody);
+    for (int32_t round = 0; round < 2; ++round) {
+        sample.track->undoManager->closeCurrentFrame();
+        sample.track->undoManager->undo();
+        expectSameArchive(before, getArchive(sample), "undo");
+        expectSameSound(getSound(sample.melody), soundBefore);
+        sample.track->undoManager->closeCurrentFrame();
+        sample.track->undoManager->redo();
+        expectSameArchive(after, getArchive(sample), "redo");
+        expectSameSound(getSound(sample.melody), soundAfter);
     }
 }
 

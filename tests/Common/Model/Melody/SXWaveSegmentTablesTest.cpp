@@ -1,7 +1,7 @@
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
-#include "Common/Model/Playing/SXPlaySegStruct.h"
-#include "tests/Common/Model/Melody/SampleMelody.h"
+#include "tests/Common/Model/Melody/SamplePlayTables.h"
+#include "tests/Common/Model/SamplePitches.h"
 
 #include <gmock/gmock.h>
 
@@ -14,25 +14,10 @@ namespace {
 
 constexpr int32_t noteCount = 12;
 
-/// A melody whose recording has a voice: it glides from note to note, trembles, and rests.
+/// A melody whose recording has a voice.
 struct SungMelody : SampleMelody {
     SungMelody() : SampleMelody(1, noteCount), segment(melody->getWaveSegmentOfFirstNote()) {
-        const int32_t frameCount = sourceWave->getFrameCount();
-        std::vector<float> periods, pitches, weights;
-        for (int32_t frame = 0; frame <= frameCount; ++frame) {
-            const double time = frame / SXSourceWave::analysisFrameRate;
-            const double note = std::floor(time / SampleSourceWave::noteLength);
-            const double part = time / SampleSourceWave::noteLength - note;
-            const double glide = 100 * std::min(part * 8, 1.0);
-            pitches.push_back(static_cast<float>(5900 + 100 * note + glide + 20 * std::sin(time * 34)));
-            periods.push_back(SampleSourceWave::sampleRate / ZTToneScale::centsToHertz(pitches.back()));
-            weights.push_back(static_cast<float>(0.2 + 0.8 * std::sin(part * 3.14)));
-        }
-        const auto makeData = [](const std::vector<float>& values) {
-            return ZKData::createWithBytes(values.data(), static_cast<int32_t>(values.size() * sizeof(float)));
-        };
-        sourceWave->_setPitchDetectionValues(makeData(periods), makeData(pitches), makeData(weights), 0,
-                                             frameCount + 1);
+        SamplePitches::sing(sourceWave);
         for (SXMelodyNote* note : ZKEach<SXMelodyNote>(segment->getNotes()))
             note->_setNoteCurveWideAlignRate(0.5f);
         computeEverything();
@@ -48,19 +33,6 @@ struct SungMelody : SampleMelody {
 
     SXWaveSegment* segment;
 };
-
-template <class T>
-double getGreatestDifference(const SXPlayTable<T>& a, const SXPlayTable<T>& b) {
-    if (a->size() != b->size())
-        return std::numeric_limits<double>::infinity();
-    double greatest = 0;
-    for (size_t index = 0; index < a->size(); ++index) {
-        const double scale = std::max(1.0, std::abs(static_cast<double>((*b)[index])));
-        const double difference = std::abs(static_cast<double>((*a)[index]) - (*b)[index]) / scale;
-        greatest = std::isfinite(difference) ? std::max(greatest, difference) : difference;
-    }
-    return greatest;
-}
 
 TEST(SXWaveSegmentTables, ComputeAnewWhatAnEditTouches) {
     struct {
@@ -91,11 +63,7 @@ TEST(SXWaveSegmentTables, ComputeAnewWhatAnEditTouches) {
 
             sample.computeEverything();
             const SXPlaySegment& expected = sample.getPlayed();
-            EXPECT_LT(getGreatestDifference(edited.timeMap, expected.timeMap), 1e-9);
-            EXPECT_LT(getGreatestDifference(edited.segmentTableA, expected.segmentTableA), 1e-6);
-            EXPECT_LT(getGreatestDifference(edited.segmentTableB, expected.segmentTableB), 1e-4);
-            EXPECT_LT(getGreatestDifference(edited.segmentTableC, expected.segmentTableC), 1e-4);
-            EXPECT_LT(getGreatestDifference(edited.timeList, expected.timeList), 1e-9);
+            expectSameSound(edited, expected);
             EXPECT_TRUE(before.segmentTableA != edited.segmentTableA || before.segmentTableB != edited.segmentTableB ||
                         before.segmentTableC != edited.segmentTableC || before.timeMap != edited.timeMap);
         }
