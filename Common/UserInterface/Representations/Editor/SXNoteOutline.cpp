@@ -8,7 +8,8 @@
 #include <cmath>
 
 void SXNoteOutline::follow(const Sound& sound, float width) {
-    const auto count = static_cast<size_t>(std::max(ZKTruncate(width), 0));
+    constexpr int32_t mostColumns = 1'000'000; // some minutes at the closest look. Behind them the last one goes on.
+    const auto count = static_cast<size_t>(std::clamp(ZKTruncate(width), 0, mostColumns));
     if (_columns.size() == count)
         return;
     const auto* melodyNote = ZKCast<SXMelodyNote>(sound.note);

@@ -135,6 +135,17 @@ TEST_F(SXBezierTimeHandleTest, UndoesAndRedoesExactly) {
     }
 }
 
+TEST_F(SXBezierTimeHandleTest, ReadsNoTimesBeyondAnyPhrase) {
+    const ZKRef<ZTBezierSegment> endless = ZKNew<ZTBezierSegment>();
+    endless->initLinear(1, 1, 1e12, 2);
+    const ZKRef<SampleArchive> archive = SampleArchive::create(3, {ZKRef<ZKObject>(endless), 0.5, 1.5});
+    const ZKRef<SXBezierTimeHandle> handle = ZKNew<SXBezierTimeHandle>();
+    handle->initWithCoder(archive);
+    handle->finishDecodingWithCoder(archive);
+    EXPECT_EQ(handle->getBezierSegment()->getStartPoint(), (ZTBezierPoint{1, 1}));
+    EXPECT_LE(handle->getBezierSegment()->getEndPoint().x, 100'000);
+}
+
 TEST_F(SXBezierTimeHandleTest, ReadsEveryVersionOfItsArchive) {
     const ZKRef<ZKObject> segment = first->getBezierSegment();
     struct {
