@@ -85,13 +85,10 @@ void SXMelody::processCollectedChanges(ZKList* changedNotes, ZKList* changeKinds
     };
 
     const ZKRef<ZKList> notes = getRemainingNotes(changedNotes);
-    if (_changedNotes && _changedNotes->noteListDidChange) {
-        if (areAllSourceWavesDetected())
-            _isPitchSummaryValid = false;
-        updateRepresentations();
-        notesDidChange(notes, SXNoteListChange);
-        logNotesOutOfOrder();
-    }
+    std::vector<std::pair<SXNoteChange, ZKRef<ZKList>>> changes;
+    const bool noteListDidChange = _changedNotes && _changedNotes->noteListDidChange;
+    if (noteListDidChange)
+        changes.emplace_back(SXNoteListChange, ZKList::createWithList(notes));
     for (auto [kind, change] : reactions) {
         if (!changeKinds->containsObjectIdenticalTo(kind))
             continue;
@@ -99,8 +96,21 @@ void SXMelody::processCollectedChanges(ZKList* changedNotes, ZKList* changeKinds
         if (kind == SXMelodyNote::getWantsTransitionDidChangeKind() && notes->getCount() > 0)
             if (SXMelodyNote* next = notes->getLastObject<SXMelodyNote>()->getNextNoteInSegment())
                 notes->addObject(next);
-        notesDidChange(ZKList::createWithList(notes), change);
+        changes.emplace_back(change, ZKList::createWithList(notes));
     }
+
+    // What is shown asks the tables for times: it comes when they know of everything.
+    for (const auto& [change, concernedNotes] : changes)
+        notesDidChange(concernedNotes, change, SXUpdateTables);
+    if (noteListDidChange) {
+        if (areAllSourceWavesDetected())
+            _isPitchSummaryValid = false;
+        updateRepresentations();
+    }
+    for (const auto& [change, concernedNotes] : changes)
+        notesDidChange(concernedNotes, change, SXUpdateDisplay);
+    if (noteListDidChange)
+        logNotesOutOfOrder();
 }
 
 void SXMelody::logNotesOutOfOrder() {
