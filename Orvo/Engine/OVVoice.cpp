@@ -65,6 +65,7 @@ void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     _velocityFactor = static_cast<float>(velocity) / 127;
     resetGains();
     _rest.next = Rest::length;
+    _lastSamples = {};
     updateParameters();
     _player->start(_player->getSettings().startTime, OVPhrasePlayer::FirstTrack, &_parameters);
     Inherited::startNote(key, velocity, offset);
@@ -132,11 +133,13 @@ void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeLength
         _gains.approach(findGains());
     }
     const OutputPair outputs(_outputChannel, out, getOutputChannelCount());
+    // A loop that is let go at its end does not begin anew, though host and phrase may count a little apart.
+    const int32_t lastRoundStart = fadeLength > 0 ? end - fadeLength - releaseLength : end;
     for (int32_t frame = first; frame < end; frame += sliceLength) {
         const int32_t count = std::min(end - frame, sliceLength);
         std::fill_n(left, count, 0.0f);
         std::fill_n(right, count, 0.0f);
-        renderPhrase(buffers, count);
+        renderPhrase(buffers, count, lastRoundStart - frame);
         _gains.apply(left, right, count);
         for (int32_t i = std::max(end - fadeLength - frame, 0); i < count; ++i) {
             const float gain = static_cast<float>(end - frame - i) / static_cast<float>(fadeLength);
@@ -151,8 +154,8 @@ void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeLength
     }
 }
 
-// Cycle by cycle.
-void OVVoice::renderPhrase(float** out, int32_t frames) noexcept {
+// Cycle by cycle. From the last start on no round begins.
+void OVVoice::renderPhrase(float** out, int32_t frames, int32_t lastRoundStart) noexcept {
     for (int32_t frame = 0; frame < frames;) {
         float* buffers[] = {out[0] + frame, out[1] + frame};
         int32_t count = frames - frame;
@@ -160,6 +163,8 @@ void OVVoice::renderPhrase(float** out, int32_t frames) noexcept {
             const OVPhrasePlayer::Cycle cycle = _player->getCycle();
             if (cycle.loops || endsWithCycle())
                 count = std::min(count, _player->countFramesToEnd(cycle));
+            if (count == 0 && frame >= lastRoundStart)
+                return fadeLastSamples(out, frame, frames);
             if (count == 0) {
                 phraseDidWrap();
                 continue;
@@ -168,7 +173,16 @@ void OVVoice::renderPhrase(float** out, int32_t frames) noexcept {
         }
         _rest.add(buffers, count);
         frame += count;
+        _lastSamples = {out[0][frame - 1], out[1][frame - 1]};
     }
+}
+
+// Silence would be a step.
+void OVVoice::fadeLastSamples(float** out, int32_t first, int32_t end) noexcept {
+    constexpr float decay = 0.95f;
+    for (size_t channel = 0; channel < _lastSamples.size(); ++channel)
+        for (int32_t frame = first; frame < end; ++frame)
+            out[channel][frame] = _lastSamples[channel] *= decay;
 }
 
 void OVVoice::phraseDidWrap() noexcept {

@@ -4,6 +4,8 @@
 #include "Orvo/Engine/OVGainRamp.h"
 #include "ZKAudio/Instruments/ZKPolyMidiInstrumentVoice.h"
 
+#include <array>
+
 class OVInstrument;
 class OVPhrasePlayer;
 
@@ -53,7 +55,8 @@ private:
 
     OVGainRamp::Gains findGains() const noexcept;
     void updateParameters() noexcept;
-    void renderPhrase(float** out, int32_t frames) noexcept;
+    void renderPhrase(float** out, int32_t frames, int32_t lastRoundStart) noexcept;
+    void fadeLastSamples(float** out, int32_t first, int32_t end) noexcept;
 
     OVPhrasePlayer* _player = nullptr;
     int32_t _outputChannel = 0;
@@ -61,4 +64,5 @@ private:
     float _velocityFactor = 1;
     OVGainRamp _gains;
     Rest _rest;
+    std::array<float, 2> _lastSamples{}; ///< of the phrase, for a loop that is let go at its end
 };

@@ -146,6 +146,38 @@ TEST_F(OVVoiceTest, BeginsAndEndsAtItsFrames) {
     }
 }
 
+TEST_F(OVVoiceTest, DoesNotBeginALoopAnewThatIsLetGoAtItsEnd) {
+    for (const int32_t bufferSize : {32, 512, 4096})
+        for (const double tempo : {90.0, 120.0, 137.0}) {
+            SCOPED_TRACE(Message() << bufferSize << ' ' << tempo);
+            SampleInstrument instrument = makeInstrument(2, bufferSize);
+            instrument.setTempo(tempo);
+            const auto end = static_cast<int32_t>(8 * 60 / tempo * SampleRecordings::sampleRate);
+            instrument.noteOn(60, 127, 10);
+            instrument.noteOff(60, end + 10);
+            const std::vector<float> played = instrument.playLeft(end + length);
+            EXPECT_THAT(std::vector(played.begin() + end, played.end()), Each(FloatNear(0, 1e-3f)));
+        }
+}
+
+TEST_F(OVVoiceTest, FadesFromTheMiddleOfASoundAtTheEndOfALoop) {
+    constexpr int32_t end = 44100 + 250; // the beat there is at its loudest
+    constexpr int32_t bufferSize = end / 50;
+    for (const int32_t firstFrame : {0, 100}) { // the loop ends with a buffer, or within one
+        SampleInstrument instrument = makeInstrument(2, bufferSize);
+        instrument.getKeyMapping(60)->setLoopStartTime(0);
+        instrument.getKeyMapping(60)->setLoopEndTime(end / 44100.0);
+        instrument.noteOn(60, 127, firstFrame);
+        instrument.noteOff(60, end + firstFrame);
+        const std::vector<float> played = instrument.playLeft(end + length);
+        float greatestStep = 0;
+        for (size_t frame = end - 100; frame < end + 300; ++frame)
+            greatestStep = std::max(greatestStep, std::abs(played[frame + 1] - played[frame]));
+        EXPECT_LT(greatestStep, 0.02f) << firstFrame;
+        EXPECT_THAT(std::vector(played.begin() + end + firstFrame + 64, played.end()), Each(0));
+    }
+}
+
 TEST_F(OVVoiceTest, GoesToThePairOfOutputsThatTheKeyAsksFor) {
     const struct {
         int32_t channelCount, asked, first;
