@@ -14,7 +14,7 @@ constexpr float inaudible = 0.005f;
 constexpr double decay = 0.99;
 constexpr double decayRate = 44100;
 // A click that has begun so many seconds ago is still heard whole.
-constexpr double lookBack = 0.04;
+constexpr double longestLookBack = 0.04;
 
 // The click table. Whole numbers have 0.1 added.
 struct Beats {
@@ -45,8 +45,15 @@ struct Beats {
 
 SXClickMode::SXClickMode() : _tables(SXPlayTables::get()) {}
 
+// The click that sounds goes on. The next one is that of the first beat after the last frame.
+void SXClickMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
+    constexpr double nearlyOneFrame = 0.999;
+    findNextBeat(passage.segment, passage.songTime - nearlyOneFrame * passage.songTimeStep, 0);
+}
+
 bool SXClickMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
-    findNextBeat(passage.segment, passage.getSongTime(frame));
+    _amplitude = 0;
+    findNextBeat(passage.segment, passage.getSongTime(frame), longestLookBack);
     return true;
 }
 
@@ -72,9 +79,8 @@ int32_t SXClickMode::play(const SXPlayPassage& passage, int32_t firstFrame, int3
     return count;
 }
 
-void SXClickMode::findNextBeat(const SXPlaySegment& segment, double songTime) noexcept {
+void SXClickMode::findNextBeat(const SXPlaySegment& segment, double songTime, double lookBack) noexcept {
     const Beats beats(segment);
-    _amplitude = 0;
     if (songTime < beats.getFirstTime()) {
         const double distance = std::floor((beats.getFirstTime() - songTime) / beats.getLengthBefore());
         _nextBeat = -static_cast<int32_t>(distance);

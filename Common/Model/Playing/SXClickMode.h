@@ -9,6 +9,7 @@ class SXPlayTables;
 class SXClickMode : public SXPlayMode {
 public:
     SXClickMode();
+    void segmentDidChange(const SXPlayPassage& passage) noexcept override;
 
 protected:
     bool begin(const SXPlayPassage& passage, int32_t frame) noexcept override;
@@ -16,7 +17,7 @@ protected:
     int32_t play(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept override;
 
 private:
-    void findNextBeat(const SXPlaySegment& segment, double songTime) noexcept;
+    void findNextBeat(const SXPlaySegment& segment, double songTime, double lookBack) noexcept;
     void beginClick(const SXPlaySegment& segment) noexcept;
 
     const SXPlayTables& _tables;

@@ -119,6 +119,36 @@ TEST_F(SXPlaySegStructTest, ClicksOnTheBeatsOfItsTable) {
     EXPECT_THAT(phrase.play(44100)[0], Each(0));
 }
 
+TEST_F(SXPlaySegStructTest, KeepsTheBeatWhenItChanges) {
+    const auto setBeatLength = [](SamplePhrase& phrase, double seconds) {
+        phrase.getSegment()->change([=](SXPlaySegment& segment) {
+            segment.timeList =
+                std::make_shared<const std::vector<double>>(std::vector<double>{0, seconds, 4.1, 0, 0.1, seconds, 4.1});
+        });
+    };
+    for (const double newLength : {0.3, 0.5, 0.8}) {
+        SamplePhrase phrase(makeTone(150));
+        phrase.getSegment()->change([](SXPlaySegment& segment) {
+            segment = {};
+            segment.playMode = 0;
+            segment.isEnabled = true;
+        });
+        setBeatLength(phrase, 0.5);
+        phrase.bufferSize = 441;
+        std::vector<float> sound = phrase.play(44100 + 441)[0]; // and the third click has begun
+        setBeatLength(phrase, newLength);
+        const std::vector<float> rest = phrase.play(4 * 44100)[0];
+        EXPECT_LT(findGreatestStep({sound.back(), rest.front()}, {0, 2}), 0.3f) << "the click was cut";
+        sound.insert(sound.end(), rest.begin(), rest.end());
+        int32_t frame = 44100 + 4410;
+        for (int32_t beat = static_cast<int32_t>(1 / newLength) + 1; beat * newLength < 4.5; ++beat) {
+            frame = findOnset(sound, frame, 0.001f);
+            EXPECT_NEAR(frame, beat * newLength * 44100 + 1, 2) << newLength << ", beat " << beat;
+            frame += 4410;
+        }
+    }
+}
+
 TEST_F(SXPlaySegStructTest, DoesNotClickWithoutEnd) {
     SamplePhrase phrase(makeTone(150));
     for (const std::vector<double>& list : {std::vector<double>{0, 0, 4.1, 0, 0.1, 0, 4.1},
