@@ -37,7 +37,6 @@ bool SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexc
     _formantPeriod.value = shape.periods.formant;
     _window.value = shape.window;
     _line.position = place.sample;
-    _ratio = passage.segment.sampleRate / passage.buffer.sampleRate;
     // The first copy lies around the nearest pulse.
     const float distance = passage.source->findPulse(place.sample, shape.periods.analysis);
     _phase = distance > 0 ? shape.periods.analysis - distance : -distance;
@@ -47,6 +46,7 @@ bool SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexc
 }
 
 int32_t SXPeriodCrispMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
+    _ratio = passage.getSourceRatio();
     _note.follow(passage, frame);
     const double nextTime = passage.getNextTime(frame);
     const SXSegmentPlace next = SXSegmentPlace::find(passage.segment, nextTime);

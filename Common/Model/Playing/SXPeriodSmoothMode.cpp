@@ -37,7 +37,7 @@ void SXPeriodSmoothMode::segmentDidChange(const SXPlayPassage& passage) noexcept
 bool SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
     const SXPlaySegment& segment = passage.segment;
     const double songTime = passage.getSongTime(frame);
-    _ratio = segment.sampleRate / passage.buffer.sampleRate;
+    _ratio = passage.getSourceRatio();
     _note.begin(passage, songTime);
     _level = {};
     _grains = {};
@@ -57,6 +57,7 @@ bool SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noex
 }
 
 int32_t SXPeriodSmoothMode::update(const SXPlayPassage& passage, int32_t frame) noexcept {
+    _ratio = passage.getSourceRatio();
     _note.follow(passage, frame);
     const double nextTime = passage.getNextTime(frame);
     const double nextEntry = SXSegmentPlace::find(passage.segment, nextTime).entry;

@@ -53,6 +53,8 @@ struct SXPlayPassage {
     /// How loud the segment is at a place of its curves, with its fades.
     float findLevel(double entry, double time) const noexcept;
     double getRecordingTime(int32_t frame) const noexcept { return recordingTime + frame / buffer.sampleRate; }
+    /// The samples of the recording in a frame of the output, whose rate may change while the segment sounds.
+    double getSourceRatio() const noexcept { return segment.sampleRate / buffer.sampleRate; }
 
     /// Of the sound on its way to the output: two where they stay apart. Other channels are mixed, or heard on both
     /// sides.

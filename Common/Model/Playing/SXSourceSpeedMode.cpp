@@ -10,6 +10,11 @@ constexpr double rateTolerance = 0.1;
 constexpr double smallJump = 0.002;
 constexpr double jumpPart = 0.1;
 
+double findStep(const SXPlayPassage& passage) {
+    const bool isSameRate = std::abs(passage.segment.sampleRate - passage.buffer.sampleRate) < rateTolerance;
+    return isSameRate ? 1 : passage.getSourceRatio();
+}
+
 double findEntry(const SXPlaySegment& segment, double segmentTime) {
     return std::clamp(segmentTime * segment.timeMapRate, 0.0, static_cast<double>(segment.timeMapCount));
 }
@@ -23,15 +28,15 @@ double SXSourceSpeedMode::findLine(const SXPlayPassage& passage, double songTime
     _segmentTime = songTime - segment.activeStart;
 
     const double samplesPerSecond = segment.timeMapRate / segment.timeMapCount * segment.sampleCount;
-    _line.position = _segmentTime * samplesPerSecond + segment.fileStartSample;
-    _line.step = segment.sampleRate / passage.buffer.sampleRate;
-    if (std::abs(segment.sampleRate - passage.buffer.sampleRate) < rateTolerance) // sample for sample
-        _line = {std::floor(_line.position + 0.5), 1};
+    _line = {_segmentTime * samplesPerSecond + segment.fileStartSample, findStep(passage)};
+    if (_line.step == 1) // sample for sample
+        _line.position = std::floor(_line.position + 0.5);
     return findEntry(segment, _segmentTime);
 }
 
 double SXSourceSpeedMode::followLine(const SXPlayPassage& passage, double songTime, double nextTime) noexcept {
     followMove(passage.segment);
+    _line.step = findStep(passage);
     _segmentTime += nextTime - songTime;
     return findEntry(passage.segment, _segmentTime);
 }

@@ -115,6 +115,18 @@ TEST_F(SXPlayModesTest, LeaveSilenceSilent) {
     }
 }
 
+TEST_F(SXPlayModesTest, KeepThePitchWhenTheOutputChangesItsRate) {
+    const SampleRecording recording = makeTone(150);
+    for (int32_t playMode : {2, 3, 4, 5, 6}) {
+        SamplePhrase phrase(recording, playMode);
+        phrase.play(20000);
+        phrase.run(1, 96000);
+        const std::vector<float> sound = phrase.play(96000)[0];
+        const double pitch = 150 * sampleRate / 96000; // as if it still had the first rate
+        EXPECT_NEAR(getCents(findPitch(sound, {20000, 80000}, pitch), pitch), 0, 5) << playMode;
+    }
+}
+
 TEST_F(SXPlayModesTest, SoundTheSameForEveryBufferSize) {
     const SampleRecording recording = makePlucks(0.02, 0.4, 2);
     for (int32_t playMode : {1, 2, 3, 4, 5, 6}) {
