@@ -133,6 +133,7 @@ std::optional<double> OVInstrument::getHostBeat() noexcept {
 }
 
 void OVInstrument::limitOutputs(float** out, int32_t frames, float gain) noexcept {
+    ZKAudioSilenceInvalidSamples(out, getOutputChannelCount(), frames);
     for (int32_t channel = 0; channel < getOutputChannelCount(); ++channel)
         for (float& sample : std::span(out[channel], static_cast<size_t>(std::max(frames, 0))))
             sample = ZKAudioSoftLimit(sample * gain, kneeLevel);

@@ -130,6 +130,8 @@ void ZKAudioDevice::runProcessors() {
         (*source)->receiveDeviceInput(_deviceInputBuffers.get(), frames, getSampleRate(), getInputChannelFormat(),
                                       this);
     (*source)->renderOutput(_deviceOutputBuffers.get(), frames);
+    if (_deviceOutputBuffers)
+        ZKAudioSilenceInvalidSamples(_deviceOutputBuffers.get(), _outputChannelCount, frames);
 }
 
 void ZKAudioDevice::updateOverload(float load) {

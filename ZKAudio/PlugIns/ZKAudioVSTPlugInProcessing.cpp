@@ -125,6 +125,7 @@ void ZKAudioVSTPlugIn::process(float** in, float** out, int32_t frames) {
     for (size_t channel = 0; channel < getUsedOutputCount(); ++channel)
         if (const float* output = _buffers->outputs[channel]; output != out[channel])
             std::copy_n(output, frames, out[channel]);
+    ZKAudioSilenceInvalidSamples(out, static_cast<int32_t>(getUsedOutputCount()), frames);
     setRenderedRange(0, frames);
 }
 

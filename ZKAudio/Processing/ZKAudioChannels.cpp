@@ -3,6 +3,7 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 
+#include <cmath>
 #include <cstring>
 
 void ZKAudioCopyChannels(float* const* in, int32_t inChannelFormat, float* const* out, int32_t outChannelFormat,
@@ -18,6 +19,17 @@ void ZKAudioCopyChannels(float* const* in, int32_t inChannelFormat, float* const
 void ZKAudioClearSamples(void* samples, int32_t sampleFormat, int32_t count) {
     const int32_t size = ZKAudioGetBytesPerSample(sampleFormat);
     std::memset(samples, 0, static_cast<size_t>(size) * static_cast<size_t>(count));
+}
+
+void ZKAudioSilenceInvalidSamples(float* samples, int32_t count) noexcept {
+    constexpr float loudest = 1e12f; // beyond any scale, and far from where sums of squares become infinite
+    for (int32_t i = 0; i < count; ++i)
+        samples[i] = std::fabs(samples[i]) <= loudest ? samples[i] : 0;
+}
+
+void ZKAudioSilenceInvalidSamples(float* const* buffers, int32_t channelCount, int32_t frames) noexcept {
+    for (int32_t channel = 0; channel < channelCount; ++channel)
+        ZKAudioSilenceInvalidSamples(buffers[channel], frames);
 }
 
 void ZKAudioAddChannels(float* const* destination, float* const* source, int32_t sampleFormat, int32_t frames,

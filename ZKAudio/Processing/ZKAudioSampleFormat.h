@@ -71,6 +71,9 @@ void ZKAudioClipSamples(float* samples, int32_t count, int32_t mode, float limit
 void ZKAudioCopyChannels(float* const* in, int32_t inChannelFormat, float* const* out, int32_t outChannelFormat,
                          int32_t frames);
 void ZKAudioClearSamples(void* samples, int32_t sampleFormat, int32_t count);
+/// What is infinite, no number, or louder than any sound becomes silence: it would stay in every filter that it passes.
+void ZKAudioSilenceInvalidSamples(float* samples, int32_t count) noexcept;
+void ZKAudioSilenceInvalidSamples(float* const* buffers, int32_t channelCount, int32_t frames) noexcept;
 template <class Sample>
 void ZKAudioClearChannels(Sample* const* buffers, int32_t sampleFormat, int32_t frames, int32_t channelFormat) {
     for (int32_t channel = ZKAudioGetChannelCount(channelFormat) - 1; channel >= 0; --channel)

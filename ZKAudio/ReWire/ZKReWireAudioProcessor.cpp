@@ -92,6 +92,7 @@ void ZKReWireAudioProcessor::readChannels(float** out, int32_t channel, int32_t 
             std::copy_n(_input.channels[channel], frames, out[index]);
         else
             std::fill_n(out[index], frames, 0.f);
+        ZKAudioSilenceInvalidSamples(out[index], frames);
     }
 }
 

@@ -20,6 +20,7 @@
 void ZKSoundFile::appendSamples(float* const* channelBuffers, int32_t count) {
     ZKAssert(_writer);
     const float limit = ZKAudioGetMaxSampleValue(_sampleFormat);
+    ZKAudioSilenceInvalidSamples(channelBuffers, getChannelCount(), count);
     for (int32_t channel = 0; channel < getChannelCount(); ++channel)
         ZKAudioClipSamples(channelBuffers[channel], count, 1, limit);
 

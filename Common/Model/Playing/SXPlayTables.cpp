@@ -45,6 +45,8 @@ float SXPlayTables::getTone(float phase) const noexcept {
 float SXPlayTables::tableSoftLimit(float sample) const noexcept {
     if (sample >= -limiterThreshold && sample < limiterThreshold)
         return sample;
+    if (!std::isfinite(sample))
+        return 0;
     const float excess = (std::abs(sample) - limiterThreshold) * (limitCurveLength / limiterRange) + 0.5f;
     const auto index = static_cast<size_t>(excess < limitCurveLength - 1 ? excess : limitCurveLength - 1);
     return std::copysign(_limitCurve[index], sample);

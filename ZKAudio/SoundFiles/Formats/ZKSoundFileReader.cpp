@@ -118,6 +118,7 @@ void ZKSoundFileReader::readInterleavedSamples(float* const* channelBuffers, int
     if (static_cast<int64_t>(_readBuffer.size()) < std::max<int64_t>(usefulLength, frameLength))
         setReadBufferSize(static_cast<int32_t>(std::max<int64_t>(usefulLength, frameLength)));
 
+    const bool hasFloats = ZKAudioGetCanonicalSampleFormat(sampleFormat) == ZKAudioFloat32;
     const auto framesPerPass = static_cast<int32_t>(_readBuffer.size()) / frameLength;
     for (int32_t done = 0; done < frameCount;) {
         const int32_t wantedFrames = std::min(framesPerPass, frameCount - done);
@@ -127,9 +128,12 @@ void ZKSoundFileReader::readInterleavedSamples(float* const* channelBuffers, int
         file->readBytesAtPosition(position, _readBuffer.data(), &length);
         const int32_t frames = length / frameLength;
         for (int32_t channel = 0; channel < channelCount; ++channel)
-            if (float* samples = channelBuffers[channel])
+            if (float* samples = channelBuffers[channel]) {
                 ZKAudioConvertSampleFormat(_readBuffer.data(), sampleFormat, channelCount, channel, samples + done,
                                            ZKAudioFloat32, 1, 0, frames);
+                if (hasFloats)
+                    ZKAudioSilenceInvalidSamples(samples + done, frames);
+            }
         done += frames;
         if (length < wantedLength) {
             ZKLog("Reading sound failed: We wanted to read %i bytes at %i, but only %i bytes have been read.",

@@ -160,6 +160,13 @@ TEST_F(ZKAudioVSTPlugInTest, AddsToTheOutputOrReplacesIt) {
     EXPECT_THAT(render(), ElementsAre(3, 4));
 }
 
+TEST_F(ZKAudioVSTPlugInTest, IsSilentWhereTheEffectAnswersNoNumber) {
+    run("Gain", ZKAudioStereo, ZKAudioStereo);
+    _in[0][frameCount - 1] = std::nanf("");
+    _in[1][frameCount - 1] = std::numeric_limits<float>::infinity();
+    EXPECT_THAT(render(), ElementsAre(0, 0));
+}
+
 TEST_F(ZKAudioVSTPlugInTest, LeavesOutChannelsThatAreNotThere) {
     run("Gain", ZKAudioMono, ZKAudioMono);
     EXPECT_THAT(render(), ElementsAre(11, 10));

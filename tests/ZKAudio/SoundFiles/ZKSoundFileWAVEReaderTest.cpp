@@ -123,6 +123,17 @@ TEST(ZKSoundFileWAVEReader, FindsTheSoundAmongOtherChunks) {
         EXPECT_EQ(describeSamples(folder.write("file.wav", bytes)), expected) << what;
 }
 
+TEST(ZKSoundFileWAVEReader, ReadsSilenceWhereThereIsNoSample) {
+    const float infinity = std::numeric_limits<float>::infinity();
+    std::string data;
+    for (const float sample : {0.5f, std::nanf(""), infinity, -infinity, 1e30f, -0.5f})
+        data += littleEndian(sample);
+    const TestFolder folder;
+    EXPECT_EQ(
+        describeSamples(folder.write("file.wav", waveBytes(formatChunk(3, 1, 44100, 32) + chunkBytes("data", data)))),
+        "0.5 0 0 0 0 -0.5 ");
+}
+
 TEST(ZKSoundFileWAVEReader, CannotDecodeSamplesOfOtherWidths) {
     const TestFolder folder;
     ZKPoolScope pool;
