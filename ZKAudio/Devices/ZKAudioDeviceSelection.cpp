@@ -28,16 +28,15 @@ void runAlert(ZKString* message) {
     ZKAudioDeviceDialogs::getCurrentDialogs().runAlert(ZKLocalizedString("Audio Device", "Audio"), message);
 }
 
-// Answers whether it is open now.
+// Answers whether it is open now. It may be closed and opened again to take the user's settings.
 bool openWithPreferences(ZKAudioDevice* device) {
     if (device->isOpen())
         return true;
     device->clearStatusMessage();
     device->open();
-    if (!device->isOpen())
-        return false;
-    device->loadPreferences();
-    return true;
+    if (device->isOpen())
+        device->loadPreferences();
+    return device->isOpen();
 }
 
 } // namespace

@@ -5,6 +5,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <limits>
 #include <thread>
 
 namespace {
@@ -19,7 +21,7 @@ public:
     ZKString* getDeviceName() override { return _deviceName; }
     void open() override {
         hear("open");
-        _isOpen = _canOpen;
+        _isOpen = _canOpen && getBufferSize() != _refusedBufferSize;
         if (!_isOpen)
             appendStatusMessage("Unplugged."_zk);
     }
@@ -49,6 +51,7 @@ public:
     ZKRef<ZKString> _deviceName = "Hardware"_zk;
     int32_t _maximumChannelCount = 2;
     bool _canOpen = true;
+    int32_t _refusedBufferSize = 0;
     bool _isOpen = false;
 };
 
@@ -63,7 +66,7 @@ public:
     void renderOutput(float** out, int32_t frames) override {
         ++_renderedCount;
         std::this_thread::sleep_for(_duration);
-        std::fill_n(out[0], frames, 0.5f);
+        std::fill_n(out[0], frames, _sample);
         if (_raises) {
             retain()->autorelease();
             ZKRaiseException("SampleException", "Out of tune.");
@@ -71,6 +74,7 @@ public:
     }
     void audioDeviceDidChange(ZKAudioProcessor*, ZKModelObjectChangeKind* kind) override { _changeKind = kind; }
 
+    float _sample = 0.5f;
     std::vector<float> _input;
     int32_t _renderedCount = 0;
     std::chrono::milliseconds _duration{0};
@@ -216,6 +220,16 @@ TEST_F(ZKAudioDeviceTest, TakesSoundFromItsSourceAndHandsItInput) {
     mixer->stop();
 }
 
+TEST_F(ZKAudioDeviceTest, IsSilentWhereASampleIsNoSound) {
+    device->open();
+    device->run();
+    for (const float sample : {std::nanf(""), std::numeric_limits<float>::infinity()}) {
+        mixer->_sample = sample;
+        device->processDeviceBuffer();
+        EXPECT_THAT(device->getOutput(), Each(0));
+    }
+}
+
 TEST_F(ZKAudioDeviceTest, LosesOneBufferToAnException) {
     const ZKRef<SampleObserver> observer = ZKNew<SampleObserver>();
     device->run();
@@ -323,6 +337,20 @@ TEST_F(ZKAudioDeviceTest, OpensTheDeviceThatTheUserPrefersOrAnother) {
     setPreference("ZKDefaultAudioDeviceName", "Gone"_zk);
     EXPECT_EQ(ZKAudioDevice::openPreferredDevice(), device);
     EXPECT_EQ(dialogs._messages.size(), 1u);
+}
+
+TEST_F(ZKAudioDeviceTest, UsesAnotherDeviceWhereTheStoredSettingsFail) {
+    const SampleDialogs dialogs;
+    const ZKRef<SampleHardware> other = ZKNew<SampleHardware>();
+    other->_deviceName = "Other"_zk;
+    device->_refusedBufferSize = 128;
+    ZKAudioDevice::registerDevice(device);
+    ZKAudioDevice::registerDevice(other);
+    setPreference("ZKDefaultAudioDeviceName", "Hardware"_zk);
+    setPreference("ZKDefaultAudioBufferSize", ZKNumber::createWithInt(128));
+    EXPECT_EQ(ZKAudioDevice::openPreferredDevice(), other);
+    EXPECT_TRUE(other->isOpen());
+    EXPECT_THAT(dialogs._messages, ElementsAre("Device Hardware cannot be used: Unplugged. Using Other instead."));
 }
 
 TEST_F(ZKAudioDeviceTest, HasANullDeviceWhereNoneOpens) {
