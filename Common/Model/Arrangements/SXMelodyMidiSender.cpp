@@ -131,12 +131,13 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
 
     const double secondsPerBuffer = frames / device->getSampleRate();
     const double beatsPerBuffer = environment->getTempo() * timeManager->getReferenceTime() / 60;
-    if (!(beatsPerBuffer > 0))
-        return;
     const double beat = timeStamp->getBeat();
     const bool hasJumped = std::abs(beat - _expectedBeat) > smallestJump || _scoreNumber != score->number;
     if (!_isPositioned.exchange(true) || hasJumped)
         locate(*score, beat);
+    // Nothing is played while the song stands still or is wound back.
+    if (!(beatsPerBuffer > 0))
+        return;
     _expectedBeat = beat + beatsPerBuffer;
 
     const double bufferTime = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0;
@@ -151,6 +152,7 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
 void SXMelodyMidiSender::locate(const Score& score, double beat) noexcept {
     silenceCountedNotes(score);
     _scoreNumber = score.number;
+    _expectedBeat = beat;
     const auto next = std::partition_point(score.messages.begin(), score.messages.end(),
                                            [=](const Score::Message& message) { return message.beat < beat; });
     _nextMessage = static_cast<size_t>(next - score.messages.begin());

@@ -76,6 +76,13 @@ TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongJumps) {
     EXPECT_THAT(play(0.5, 100), ElementsAre("10000: 9/0 60 100"));
 }
 
+TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongIsWoundBack) {
+    play(0, 400);
+    EXPECT_THAT(play(0.7, -100), ElementsAre("0: 8/0 60 64", "0: 14/0 0 64", "0: 14/1 0 64"));
+    EXPECT_THAT(play(0.45, -100), IsEmpty());
+    EXPECT_THAT(play(0.3, 200), ElementsAre("10100: 9/0 60 100")) << "and goes on from there";
+}
+
 TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenItsEventsAreOthers) {
     play(0.5, 100);
     sender->takeEvents(nullptr, {.channel = 5});
