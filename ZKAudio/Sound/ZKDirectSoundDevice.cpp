@@ -1,6 +1,7 @@
 #include "ZKAudio/Sound/ZKDirectSoundDevice.h"
 
 #include "Platform/Sound/SoundOutput.h"
+#include "ZKAudio/Sound/ZKSoundClock.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -24,9 +25,9 @@ int32_t getPreferredBlockCount() {
     return count;
 }
 
-void interleave(const ZKAudioChannels& channels, std::vector<float>& samples) {
+void interleave(const ZKAudioChannels& channels, size_t channelCount, std::vector<float>& samples) {
     for (size_t index = 0; index < samples.size(); ++index)
-        samples[index] = std::clamp(channels[index % 2][index / 2], -1.0f, 1.0f);
+        samples[index] = std::clamp(channels[index % channelCount][index / channelCount], -1.0f, 1.0f);
 }
 
 // Loudspeakers of one moment: they tell whether they still play, and are looked for again each second.
@@ -121,14 +122,16 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
     const double duration = getBufferSize() / getSampleRate();
     std::vector<float> samples(static_cast<size_t>(getBufferSize() * _outputChannelCount));
     LoudspeakerWatch watch;
+    ZKSoundClock clock;
     while (!_isEnding) {
         renderBuffer();
-        interleave(_deviceOutputBuffers, samples);
+        interleave(_deviceOutputBuffers, static_cast<size_t>(_outputChannelCount), samples);
         if (output && output->play(samples))
             continue;
-        output = nullptr;
+        if (std::exchange(output, nullptr))
+            clock = {};
         _underrunOccurred = true;
-        platform::sleepFor(platform::Milliseconds(static_cast<int64_t>(duration * 1000)));
+        clock.waitForSound(duration);
         if (watch.isDue())
             output = openOutput();
     }

@@ -1,6 +1,5 @@
 #include "ZKAudio/Sound/ZKSoundFileOutput.h"
 
-#include "Platform/Clock.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
@@ -9,7 +8,7 @@
 #include <algorithm>
 
 ZKSoundFileOutput::ZKSoundFileOutput(ZKFilePath* path, int32_t channelCount, int32_t sampleRate)
-    : _path(path), _channelCount(channelCount), _sampleRate(sampleRate), _dueTime(platform::monotonicSeconds()) {}
+    : _path(path), _channelCount(channelCount), _sampleRate(sampleRate) {}
 
 ZKSoundFileOutput::~ZKSoundFileOutput() {
     ZKEnter([this] {
@@ -27,10 +26,7 @@ bool ZKSoundFileOutput::play(std::span<const float> samples) {
     _silence = isSilent ? _silence + duration : 0;
     if (_silence < longestSilence)
         ZKEnter([&] { write(samples); });
-    _dueTime += duration;
-    const double wait = _dueTime - platform::monotonicSeconds();
-    if (wait > 0)
-        platform::sleepFor(platform::Milliseconds(static_cast<int64_t>(wait * 1000)));
+    _clock.waitForSound(duration);
     return true;
 }
 

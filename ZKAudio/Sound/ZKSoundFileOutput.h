@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Sound/SoundOutput.h"
+#include "ZKAudio/Sound/ZKSoundClock.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 #include <cstdint>
@@ -25,6 +26,6 @@ private:
     const int32_t _channelCount;
     const int32_t _sampleRate;
     ZKRef<ZKSoundFile> _file; ///< null before the first sound
-    double _dueTime;          ///< of the next samples
     double _silence = 1;      ///< seconds since the last sound
+    ZKSoundClock _clock;
 };

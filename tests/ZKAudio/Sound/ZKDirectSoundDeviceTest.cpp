@@ -94,6 +94,24 @@ TEST_F(ZKDirectSoundDeviceTest, PlaysWhatItsSourceRendersWithinTheLimits) {
     EXPECT_EQ(count, processor->_renderedCount) << "after the stop";
 }
 
+TEST_F(ZKDirectSoundDeviceTest, PlaysOneChannel) {
+    class MonoProcessor : public ZKAudioProcessor {
+    public:
+        void renderOutput(float** out, int32_t frames) override {
+            for (int32_t frame = 0; frame < frames; ++frame)
+                out[0][frame] = static_cast<float>(frame) / 1024;
+        }
+    };
+    device->setSourceProcessor(ZKNew<MonoProcessor>());
+    device->setDeviceOutputChannelCount(1);
+    device->open();
+    device->run();
+    waitUntil([this] { return ears.heardCount > 0; });
+    device->stop();
+    EXPECT_EQ(ears.format.channelCount, 1);
+    EXPECT_THAT(ears.firstSamples, ElementsAre(0, 1 / 1024.0f, 2 / 1024.0f, 3 / 1024.0f));
+}
+
 TEST_F(ZKDirectSoundDeviceTest, SaysThatThereAreNoLoudspeakers) {
     ears.isPluggedIn = false;
     device->open();
@@ -111,6 +129,18 @@ TEST_F(ZKDirectSoundDeviceTest, GoesOnInSilenceWhileItsLoudspeakersAreGone) {
     ears.isPluggedIn = true;
     const int heardCount = ears.heardCount;
     waitUntil([&] { return ears.heardCount > heardCount; });
+}
+
+TEST_F(ZKDirectSoundDeviceTest, KeepsTheSpeedOfTheSongWithoutLoudspeakers) {
+    device->open();
+    ears.isPluggedIn = false;
+    const double start = platform::monotonicSeconds();
+    device->run();
+    platform::sleepFor(platform::Milliseconds(700));
+    const int renderedCount = processor->_renderedCount;
+    const double playedCount = (platform::monotonicSeconds() - start) * device->getSampleRate() / 256;
+    EXPECT_LE(renderedCount, playedCount + 2);
+    EXPECT_GT(renderedCount, playedCount / 2); // the machine may be busy
 }
 
 } // namespace
