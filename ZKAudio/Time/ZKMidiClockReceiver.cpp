@@ -58,10 +58,10 @@ void ZKMidiClockReceiver::receivePacket(ZKMidiEventPacket* packet) {
     const double time = packet->getTimeStamp();
     int32_t clockCount = 0;
     for (const ZKMidiEvent* event : ZKEach<ZKMidiEvent>(packet->getEvents()))
-        if (event->getStatus() == ZKMidiEvent::Clock)
-            clockCount += isNewClock(clockCount, time);
-        else
+        if (event->getStatus() != ZKMidiEvent::Clock)
             receiveCommand(event, time);
+        else if (_isRunning)
+            clockCount += isNewClock(clockCount, time);
     if (clockCount > 0)
         receiveClocks(clockCount, time);
 }
@@ -101,6 +101,7 @@ void ZKMidiClockReceiver::locate(double beat) {
 }
 
 void ZKMidiClockReceiver::start(double time) {
+    _isRunning = true;
     _estimate.clock = -1;
     _estimate.clockTime = time;
     _estimate.interval = usualInterval;
@@ -115,6 +116,7 @@ void ZKMidiClockReceiver::start(double time) {
 
 // The machine goes on from here when it continues.
 void ZKMidiClockReceiver::stop() {
+    _isRunning = false;
     getTransport()->enqueueStop();
     _estimate.startBeat += (_estimate.clock + 1) * beatsPerClock;
     _estimate.clock = -1;

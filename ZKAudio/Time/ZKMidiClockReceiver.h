@@ -65,6 +65,7 @@ private:
     void collectRecordedClocks();
 
     // Of the MIDI thread.
+    bool _isRunning = false; ///< the machine, which may send clocks all the time
     Estimate _estimate;
     double _lastClockTime = 0;
     double _lastPacketTime = 0;

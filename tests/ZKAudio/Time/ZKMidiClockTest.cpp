@@ -93,6 +93,22 @@ TEST_F(ZKMidiClockReceiverTest, KnowsWhereTheMachineIs) {
     EXPECT_NEAR(receiver->getBeatForSystemTime(20.01), 1, 1e-9) << "it goes on where it stopped";
 }
 
+TEST_F(ZKMidiClockReceiverTest, StaysWhereItIsWhileTheMachineStandsStill) {
+    const auto receiveClocks = [this](double time, int32_t count) {
+        for (int32_t clock = 0; clock < count; ++clock)
+            receive(time + clock * 0.02, {clockByte});
+    };
+    receiveClocks(0, 100); // some machines always send them
+    receive(10, {ZKMidiEvent::Start});
+    receiveClocks(10, 24);
+    receive(10.48, {ZKMidiEvent::Stop});
+    receiveClocks(10.48, 500);
+    receive(20.48, {ZKMidiEvent::Stop});
+    receiveClocks(20.48, 100);
+    receive(30, {ZKMidiEvent::Continue, clockByte});
+    EXPECT_NEAR(receiver->getBeatForSystemTime(30), 1, 1e-9);
+}
+
 // The clocks come up to 2 ms late, while the machine speeds up and slows down.
 TEST_F(ZKMidiClockReceiverTest, FollowsChangingTempoThroughJitter) {
     std::mt19937 random(1);
@@ -173,6 +189,7 @@ TEST_F(ZKMidiClockReceiverTest, WritesDownTheTempo) {
 
 TEST_F(ZKMidiClockReceiverTest, TouchesNoMemoryForClocks) {
     ZKMidiEventPacket* packet = makePacket(0, {clockByte});
+    receive(0, {ZKMidiEvent::Start});
     const SampleAllocations allocations;
     for (int32_t clock = 0; clock < 1000; ++clock) {
         packet->setTimeStamp(clock * 0.02);
