@@ -119,13 +119,14 @@ void ZKAudioTimeManager::stop() {
         host.stopLocalPlayback();
 }
 
-// The host's stop comes as a request.
+// The host's stop comes as a request. One that hangs does not keep the user from stopping.
 void ZKAudioTimeManager::waitForHostStop() {
     const double latestTime = getCurrentSystemTime() + longestHostStop;
     while (_isPlaying && getCurrentSystemTime() < latestTime) {
         ZKThread::yield();
         executeRequests();
     }
+    stopPlaying();
 }
 
 void ZKAudioTimeManager::stopPlaying() {

@@ -118,7 +118,11 @@ void ZKReWire2AudioDevice::requestHostPlay() {
     sendHostRequest(request);
 }
 
-void ZKReWire2AudioDevice::requestHostStop() { sendHostRequest(makeRequest(TransportRequest)); }
+void ZKReWire2AudioDevice::requestHostStop() {
+    sendHostRequest(makeRequest(TransportRequest));
+    if (!connectToHost(getHostPortName())) // and nobody will answer
+        getTransport()->enqueueStop();
+}
 
 void ZKReWire2AudioDevice::requestHostTempo(double tempo) {
     ZKHostMessageWriter request = makeRequest(TempoRequest);

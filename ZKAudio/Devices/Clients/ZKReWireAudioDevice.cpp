@@ -52,7 +52,11 @@ void ZKReWireAudioDevice::request(std::optional<Value> Requests::*member, Value 
 }
 
 void ZKReWireAudioDevice::requestHostStart() { request(&Requests::start, true); }
-void ZKReWireAudioDevice::requestHostStop() { request(&Requests::stop, true); }
+void ZKReWireAudioDevice::requestHostStop() {
+    request(&Requests::stop, true);
+    if (!isHostRunning()) // and nobody will answer
+        ZKAudioTimeManager::getDefaultTimeManager()->enqueueStop();
+}
 void ZKReWireAudioDevice::requestHostLocate(double beat) { request(&Requests::locate, beat); }
 
 void ZKReWireAudioDevice::requestHostTempo(double tempo) {

@@ -128,6 +128,19 @@ TEST_F(ZKReWire2AudioDeviceTest, FollowsTheHost) {
     EXPECT_TRUE(device->isRunning());
 }
 
+TEST_F(ZKReWire2AudioDeviceTest, LetsTheUserStopWhenItsHostHasCrashed) {
+    open();
+    play(device);
+    std::thread panel([] { ZKEnter([] { ask(makeMessage(StartAndRender, 6, 64)); }); });
+    EXPECT_TRUE(wait([&] { return transport->isPlaying(); }));
+    panel.join();
+    host = nullptr;
+    const double start = ZKGetTime();
+    transport->stop();
+    EXPECT_FALSE(transport->isPlaying());
+    EXPECT_LT(ZKGetTime() - start, 4) << "as long as for a host that hangs";
+}
+
 TEST_F(ZKReWire2AudioDeviceTest, AsksTheHost) {
     open();
     const auto takeRequest = [&] {

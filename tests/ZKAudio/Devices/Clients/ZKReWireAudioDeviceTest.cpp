@@ -214,6 +214,24 @@ TEST_F(ZKReWireAudioDeviceTest, OutlivesItsHost) {
     EXPECT_LT(ZKGetTime() - start, 2); // though the host takes nothing more
 }
 
+TEST_F(ZKReWireAudioDeviceTest, LetsTheUserStopWhenItsHostHasCrashed) {
+    ChildSteps steps;
+    Child hosting([&] {
+        SampleStreamHost host("rwrx", "rwtx");
+        host.send(Render, makeRender(0, true));
+        steps.add();
+        ZKThread::sleepForSeconds(100);
+        return true;
+    });
+    device->open();
+    play(device);
+    steps.waitForOne();
+    ASSERT_TRUE(wait([&] { return transport->isPlaying(); }));
+    hosting.kill();
+    transport->stop();
+    EXPECT_TRUE(wait([&] { return !transport->isPlaying(); }));
+}
+
 TEST_F(ZKReWireAudioDeviceTest, HasTheBufferSizeThatTheUserChooses) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     preferences->setObjectForKey(ZKNumber::createWithInt(1000000), "ZKAudioClientDeviceBufferSize"_zk);
