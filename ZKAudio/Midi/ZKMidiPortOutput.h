@@ -1,8 +1,7 @@
 #pragma once
 
 #include "Platform/MidiSystem.h"
-#include "ZKAudio/Midi/ZKMidiPacketCopy.h"
-#include "ZKAudio/Processing/ZKHandOver.h"
+#include "ZKAudio/Midi/ZKMidiOutputQueue.h"
 
 /// Plays packets on a device, each when its time has come, on a thread of its own. It can be opened again and again.
 class ZKMidiPortOutput {
@@ -22,17 +21,10 @@ public:
     void flush() noexcept;
 
 private:
-    static constexpr uint32_t capacity = 1024;
-    using Packets = ZKRing<ZKMidiPacketCopy, capacity>;
-
     void run() noexcept;
-    void takePackets();
-    /// Answers when the next packet is due.
-    double sendPackets(bool isFlushing);
-    void send(ZKMidiEventPacket* packet);
+    void send(std::span<const uint8_t> message);
 
-    Packets _packets;
-    std::vector<Packets::Taken> _waiting; ///< for their time; the thread's
+    ZKMidiOutputQueue _queue;
     int _lastError = 0;
 
     std::atomic<bool> _isFlushing{false};

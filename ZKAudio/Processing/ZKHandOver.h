@@ -286,7 +286,16 @@ public:
     /// if somebody has been busy at that place for a whole round.
     template <class Fill>
     void put(Fill&& fill) noexcept {
-        while (isFull() && take()) {
+        put(fill, [](const T&) {});
+    }
+    /// The second function is told of each content that goes.
+    template <class Fill, class Drop>
+    void put(Fill&& fill, Drop&& drop) noexcept {
+        while (isFull()) {
+            const Taken oldest = take();
+            if (!oldest)
+                break;
+            drop(*oldest);
         }
         if (Place* place = claim(_putCount, 0)) {
             fill(place->content);

@@ -159,6 +159,15 @@ TEST_F(ZKMidiPortTest, SendsEachPacketWhenItsTimeHasCome) {
     EXPECT_EQ(devices.takeMessages("Synthesizer", 1), std::vector{noteOn(62, 12)});
 }
 
+TEST_F(ZKMidiPortTest, KeepsManyMessagesForTheirTime) {
+    ZKMidiConnection::connect(sender, synthesizer);
+    constexpr int32_t count = 4000;
+    for (int32_t index = 0; index < count; ++index)
+        send(11, index & 0x7F);
+    devices.setTime(11);
+    EXPECT_EQ(devices.takeMessages("Synthesizer", count).size(), static_cast<size_t>(count));
+}
+
 TEST_F(ZKMidiPortTest, SendsAtOnceWhatWaitsWhenItIsFlushed) {
     ZKMidiConnection::connect(sender, synthesizer);
     send(12, 62);
