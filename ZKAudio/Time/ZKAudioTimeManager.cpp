@@ -75,6 +75,8 @@ ZKString* ZKAudioTimeManager::getStateDescription() {
 }
 
 bool ZKAudioTimeManager::isOffline() {
+    if (const auto setup = readSetup(); setup->device)
+        return setup->device->isOffline();
     const auto device = ZKAudioDevice::readDefaultDevice();
     return *device && (*device)->isOffline();
 }

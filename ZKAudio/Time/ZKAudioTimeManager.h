@@ -233,7 +233,7 @@ public:
     void setSyncsHostTransport(bool syncsHostTransport) { _syncsHostTransport = syncsHostTransport; }
     bool syncsHostTransport() const { return _syncsHostTransport; }
 
-    /// What the default audio device says.
+    /// What its device says, or the default audio device where it has none.
     bool isOffline() override;
 
 private:

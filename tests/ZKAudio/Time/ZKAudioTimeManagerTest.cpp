@@ -253,6 +253,13 @@ TEST_F(ZKAudioTimeManagerTest, LetsRequestsWaitForTheEndOfAnExport) {
     EXPECT_TRUE(timeManager->isPlaying());
 }
 
+TEST_F(ZKAudioTimeManagerTest, RendersOfflineAsItsDeviceDoes) {
+    const ZKRef<ZKAudioProcessor> effect = ZKNew<ZKAudioProcessor>();
+    EXPECT_TRUE(effect->isOffline());
+    timeManager->setDevice(ZKNew<ZKAudioDevice>());
+    EXPECT_FALSE(effect->isOffline());
+}
+
 // -- Hosts
 
 TEST_F(ZKAudioTimeManagerTest, LetsAReWireHostLead) {
