@@ -48,6 +48,9 @@ ZK_DESCRIBE(SXTransportBarViewController)
 
 namespace {
 
+// In seconds. A meter that stands still is only looked at now and then, so that an idle machine can sleep.
+constexpr double meterInterval = 0.03;
+constexpr double restingMeterInterval = 0.25;
 constexpr float lowestTempo = 15;
 constexpr float lowestTempoOfOthers = -960; ///< another machine may run backwards
 
@@ -105,7 +108,6 @@ void SXTransportBarViewController::stopTimer(ZKRef<ZKTimer>& timer) {
 }
 
 void SXTransportBarViewController::startObserving() {
-    constexpr double meterInterval = 0.03;
     for (const char* name :
          {"ZKAudioTimeManagerDidStartPlayingNotification", "ZKAudioTimeManagerDidStopPlayingNotification",
           "ZKAudioTimePlayRangeChangedNotification", "ZKAudioTimeCycleChangedNotification",
@@ -114,9 +116,10 @@ void SXTransportBarViewController::startObserving() {
           "ZKUndoManagerDidPerformNotification", "SXNoteAdaptionToTempoActiveChangedNotification",
           "ArrangementLoopStateDidChangeNotification", "ZKReWire2AudioDeviceLoadedNotification"})
         ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKString::createStaticWithConstCString(name));
-    if (_meterView)
-        _meterTimer = ZKTimer::scheduledTimerWithFunction(perform<&SXTransportBarViewController::updateMeter>, this,
-                                                          meterInterval, true);
+    if (_meterView) {
+        _meterTimer = ZKNew<ZKTimer>();
+        setMeterInterval(meterInterval);
+    }
     updateButtonStates();
     update();
 }
@@ -306,6 +309,7 @@ void SXTransportBarViewController::transportDidStartPlaying() {
     constexpr double shortestInterval = 0.05;
     constexpr double updatesInBeat = 4;
     show(_playButton, 1);
+    setMeterInterval(meterInterval);
     updateButtonStates();
     if (!_positionTimer) {
         const double beat = _arrangement ? _arrangement->getTimeTrack()->getAverageSecondsPerBeat() : 0;
@@ -399,4 +403,12 @@ void SXTransportBarViewController::updateMeter() {
             _meterView->setOverloaded(true);
     }
     _meterView->setLevels(levels, 0, 2);
+    setMeterInterval(_meterView->isAtRest() ? restingMeterInterval : meterInterval);
+}
+
+void SXTransportBarViewController::setMeterInterval(double seconds) {
+    if (!_meterTimer || (_meterTimer->isScheduled() && seconds == _meterInterval))
+        return;
+    _meterInterval = seconds;
+    _meterTimer->scheduleWithFunction(perform<&SXTransportBarViewController::updateMeter>, this, seconds, true);
 }

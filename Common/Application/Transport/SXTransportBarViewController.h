@@ -75,6 +75,7 @@ private:
     void updateClick();
     void updateLevels();
     void updateSoundFileInfo();
+    void setMeterInterval(double seconds);
     void updateSynchronisation();
     void setSyncControls(bool isMasterEnabled, bool isSlaveEnabled);
     void updateHostTransportItem();
@@ -117,6 +118,7 @@ private:
     ZKRef<ZKNumberFormatter> _tempoFormatter;
     ZKRef<ZKTimer> _positionTimer; ///< while the transport plays
     ZKRef<ZKTimer> _meterTimer;
+    double _meterInterval = 0;
     int32_t _displayMode = 0;
     int32_t _smpteType = 0;
     double _barLookupPosition = 0; ///< whose tempo and signature the fields show

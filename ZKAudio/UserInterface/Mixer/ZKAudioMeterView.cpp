@@ -71,6 +71,10 @@ void ZKAudioMeterView::setOverloaded(bool isOverloaded) {
     setNeedsDisplay();
 }
 
+bool ZKAudioMeterView::isAtRest() const {
+    return std::ranges::all_of(_channels, [](const Channel& channel) { return channel.isAtRest(); });
+}
+
 // -- Drawing
 
 // The gaps between bars are as wide as the bars.

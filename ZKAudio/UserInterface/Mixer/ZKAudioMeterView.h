@@ -23,6 +23,8 @@ public:
     void setLevel(float level, int32_t channel) { setLevels(&level, channel, 1); }
     void setOverloaded(bool isOverloaded);
     bool isOverloaded() const { return _isOverloaded; }
+    /// Whether silence would leave all bars and marks where they are.
+    bool isAtRest() const;
 
     /// In the view's coordinates.
     ZKRect getChannelRect(int32_t channel);
@@ -40,6 +42,7 @@ private:
         void follow(float newLevel);
         void followPeak();
         bool showsTheSameAs(const Channel& other) const { return length == other.length && peak == other.peak; }
+        bool isAtRest() const { return level == 0 && peak == 0; }
     };
 
     void drawChannel(int32_t channel);

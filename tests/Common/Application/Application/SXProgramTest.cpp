@@ -1,7 +1,9 @@
 #include "tests/Common/Application/Application/SampleProgram.h"
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Transport/SXTransportBarController.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
@@ -160,6 +162,20 @@ TEST_F(SXProgramTest, LetsAnotherApplicationLead) {
     EXPECT_TRUE(findViewWithTitle<ZKButton>(preferences->getWindow()->getRootView(),
                                             "Opening files takes tempo from ReWire host."));
     preferences->closeWindow();
+}
+
+TEST_F(SXProgramTest, SleepsWhileNobodyUsesIt) {
+    launch();
+    program->open({});
+    SXTransportBarController::getSharedController()->getWindow()->makeKeyAndOrderFront();
+    for (int32_t second = 0; second < 3; ++second)
+        passTime(1);
+    int32_t wakeCount = 0;
+    for (int32_t step = 0; step < 2000; ++step) {
+        desktop.passTime(0.001);
+        wakeCount += ZKEventLoop::getMainLoop().runOnce(0);
+    }
+    EXPECT_LE(wakeCount, 2 * 8);
 }
 
 TEST_F(SXProgramTest, EndsWithItsLastWindow) {
