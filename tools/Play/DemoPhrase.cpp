@@ -76,30 +76,46 @@ constexpr WrittenPhrase melodies[] = {
 };
 
 struct Instrument {
+    /// Bits. What has no pitch of its own may be a drum, or an organ with stops far below its keys.
+    enum Kind : uint8_t { Ringing = 0, Sustained = 1, Untuned = 2 };
+
     const char* folder;
     int32_t number; ///< from 0
-    bool isSustained;
+    int32_t kind = Ringing;
 };
 
 constexpr Instrument instruments[] = {
-    {"001 Piano", 0, false},
-    {"009 Mallets", 11, false},
-    {"017 Organ", 20, true},
-    {"025 Guitar", 25, false},
-    {"033 Bass", 33, false},
-    {"041 Strings", 48, true},
-    {"053 Voices", 52, true},
-    {"057 Brass", 61, true},
-    {"065 Reeds", 65, true},
-    {"073 Pipes", 73, true},
-    {"081 Synthesizer", 81, true},
-    {"089 Pad", 89, true},
-    {"105 Plucked Strings", 105, false},
-    {"113 Bells", 114, false},
+    {"001 Piano", 0},
+    {"005 Electric Piano", 4},
+    {"007 Harpsichord", 6},
+    {"009 Mallets", 11},
+    {"017 Organ", 16, Instrument::Sustained | Instrument::Untuned},
+    {"022 Accordion", 21, Instrument::Sustained},
+    {"025 Guitar", 25},
+    {"030 Distorted Guitar", 29, Instrument::Sustained},
+    {"033 Bass", 33},
+    {"039 Synthesizer Bass", 38, Instrument::Sustained},
+    {"041 Violin", 40, Instrument::Sustained},
+    {"046 Pizzicato", 45},
+    {"047 Harp", 46},
+    {"048 Timpani", 47},
+    {"049 Strings", 48, Instrument::Sustained},
+    {"053 Voices", 52, Instrument::Sustained},
+    {"056 Orchestra Hit", 55, Instrument::Untuned},
+    {"057 Brass", 61, Instrument::Sustained},
+    {"065 Reeds", 65, Instrument::Sustained},
+    {"073 Pipes", 73, Instrument::Sustained},
+    {"081 Synthesizer", 81, Instrument::Sustained},
+    {"089 Pad", 89, Instrument::Sustained},
+    {"105 Plucked Strings", 105},
+    {"113 Steel Drums", 114},
+    {"116 Woodblock", 115, Instrument::Untuned},
+    {"117 Toms", 117, Instrument::Untuned},
+    {"120 Noise", 121, Instrument::Untuned},
 };
 constexpr int32_t instrumentKeys[] = {36, 48, 60, 72, 84};
-constexpr int32_t firstDrum = 35;
-constexpr int32_t lastDrum = 81;
+constexpr int32_t firstDrum = 27;
+constexpr int32_t lastDrum = 87;
 
 } // namespace
 
@@ -114,15 +130,19 @@ std::vector<DemoPhrase> DemoPhrase::createAll() {
         phrases.push_back({place, melody.getKey(), melody.countBeats(), [melody](MelodySynthesizer& synthesizer) {
                                return synthesizer.playLoop(melody, tempo).level();
                            }});
-    const auto addNote = [&](const std::string& folder, int32_t instrument, int32_t key, double seconds, bool isHeld) {
-        phrases.push_back(
-            {"Instruments/" + folder + "/" + std::to_string(key), key, isHeld ? 4 : 0,
-             [=](MelodySynthesizer& synthesizer) { return synthesizer.playNote(instrument, key, seconds, isHeld); }});
+    // What sounds on for ever is repeated after two and a half seconds.
+    const auto addNote = [&](const Instrument& instrument, int32_t key) {
+        const bool isSustained = instrument.kind & Instrument::Sustained;
+        phrases.push_back({"Instruments/" + std::string(instrument.folder) + "/" + std::to_string(key),
+                           instrument.kind & Instrument::Untuned ? 0 : key, isSustained ? 4 : 0,
+                           [=](MelodySynthesizer& synthesizer) {
+                               return synthesizer.playNote(instrument.number, key, isSustained ? 2.5 : 8);
+                           }});
     };
     for (const Instrument& instrument : instruments)
         for (const int32_t key : instrumentKeys)
-            addNote(instrument.folder, instrument.number, key, 2.5, instrument.isSustained);
+            addNote(instrument, key);
     for (int32_t key = firstDrum; key <= lastDrum; ++key)
-        addNote("Drums", Melody::drums, key, 1.5, false);
+        addNote({"Drums", Melody::drums, Instrument::Untuned}, key);
     return phrases;
 }

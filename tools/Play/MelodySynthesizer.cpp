@@ -2,6 +2,7 @@
 
 #include "tools/Play/WrittenNote.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <stdexcept>
@@ -60,15 +61,19 @@ void MelodySynthesizer::play(const Melody& melody, double framesPerStep, StereoS
     renderUpTo(WrittenNote::countSteps(melody.notes) * framesPerStep, sound);
 }
 
-StereoSound MelodySynthesizer::playNote(int32_t instrument, int32_t key, double seconds, bool isHeld) {
-    constexpr double releaseTime = 0.3;
+StereoSound MelodySynthesizer::playNote(int32_t instrument, int32_t key, double longest) {
+    constexpr float silence = 0.003f; // of the loudest moment
+    constexpr double step = 0.1;      // seconds
     chooseInstrument(instrument);
     StereoSound sound;
     fluid_synth_noteon(_synthesizer.get(), channel, key, loud);
-    renderUpTo((seconds - releaseTime) * StereoSound::sampleRate, sound);
-    if (!isHeld)
-        fluid_synth_noteoff(_synthesizer.get(), channel, key);
-    renderUpTo(seconds * StereoSound::sampleRate, sound);
+    float peak = 0, lastPeak = 1;
+    for (int32_t count = 1; count <= std::lround(longest / step) && lastPeak > silence * peak; ++count) {
+        const size_t start = sound.getFrameCount();
+        renderUpTo(count * step * StereoSound::sampleRate, sound);
+        lastPeak = sound.findPeak(start);
+        peak = std::max(peak, lastPeak);
+    }
     return sound;
 }
 

@@ -28,8 +28,8 @@ public:
 
     /// The melody as it sounds when it is repeated: what rings on at its end is heard at its beginning.
     StereoSound playLoop(const Melody& melody, double tempo);
-    /// One note of that length. It is released before its end, unless it is to be held.
-    StereoSound playNote(int32_t instrument, int32_t key, double seconds, bool isHeld);
+    /// One note whose key is held, for so long or until nobody hears it any more.
+    StereoSound playNote(int32_t instrument, int32_t key, double longest);
 
 private:
     template <auto Delete>

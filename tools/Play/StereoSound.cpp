@@ -59,20 +59,26 @@ StereoSound StereoSound::read(const std::string& path) {
     return sound;
 }
 
+float StereoSound::findPeak(size_t firstFrame) const {
+    float peak = 0;
+    for (size_t frame = firstFrame; frame < left.size(); ++frame)
+        peak = std::max({peak, std::abs(left[frame]), std::abs(right[frame])});
+    return peak;
+}
+
 StereoSound StereoSound::level() const {
     constexpr size_t momentLength = sampleRate * 2 / 5;
     constexpr double loudness = 0.125; // of the loudest moment, and
     constexpr double highestPeak = 0.9;
     double energy = 0, greatestEnergy = 0;
-    float peak = 0;
     const auto getEnergy = [&](size_t frame) {
         return (double(left[frame]) * left[frame] + double(right[frame]) * right[frame]) / 2;
     };
     for (size_t frame = 0; frame < left.size(); ++frame) {
         energy += getEnergy(frame) - (frame >= momentLength ? getEnergy(frame - momentLength) : 0);
         greatestEnergy = std::max(greatestEnergy, energy);
-        peak = std::max({peak, std::abs(left[frame]), std::abs(right[frame])});
     }
+    const float peak = findPeak();
     StereoSound sound = *this;
     if (peak == 0)
         return sound;

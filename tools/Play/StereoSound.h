@@ -17,6 +17,7 @@ struct StereoSound {
 
     size_t getFrameCount() const { return left.size(); }
     double getDuration() const { return static_cast<double>(left.size()) / sampleRate; }
+    float findPeak(size_t firstFrame = 0) const;
     /// The same sound, with its loudest moment as loud as that of every other one.
     StereoSound level() const;
     /// The file tells the key that plays the sound as it is, or 0 for none, and how many beats a loop has; a sound that
