@@ -15,7 +15,8 @@ public:
     void midiMessage(ZKMidiFileReader* reader, uint8_t status, uint8_t data1, uint8_t data2) override {
         const int32_t length = 1 + ZKMidiGetDataByteCount(status);
         if (length > 0 && data1 < 0x80 && data2 < 0x80)
-            _song._messages.push_back({getQuarterNote(reader), {status, data1, data2}, length});
+            _song._messages.push_back(
+                {getQuarterNote(reader), {status, data1, data2}, length, reader->getCurrentTrack()});
     }
     void tempo(ZKMidiFileReader* reader, uint32_t microsecondsPerQuarter) override {
         if (microsecondsPerQuarter > 0)
@@ -24,6 +25,12 @@ public:
     void timeSignature(ZKMidiFileReader* reader, uint8_t numerator, uint8_t denominator, uint8_t, uint8_t) override {
         if (numerator > 0 && denominator > 0)
             _song._meters.push_back({getQuarterNote(reader), numerator, denominator});
+    }
+
+    void text(ZKMidiFileReader* reader, uint8_t type, int32_t, const char* text) override {
+        constexpr uint8_t trackName = 3;
+        if (type == trackName)
+            _song._trackNames.emplace(reader->getCurrentTrack(), text);
     }
 
     // Tracks stand one after the other in the file. Messages of one moment keep their order.
@@ -58,15 +65,26 @@ HostSong HostSong::read(const std::string& path) {
     HostSongReader delegate(song);
     const ZKRef<ZKMidiFileReader> reader = ZKNew<ZKMidiFileReader>();
     reader->setFile(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)), &delegate);
-    reader->read();
+    try {
+        reader->read();
+    } catch (ZKException*) {
+        if (song._messages.empty())
+            throw;
+        song._isDamaged = true;
+    }
     delegate.finish();
     return song;
 }
 
-HostSong HostSong::select(const std::function<bool(const Message&)>& isSelected) const {
+HostSong HostSong::withMessages(std::vector<Message> messages) const {
     HostSong song = *this;
-    std::erase_if(song._messages, [&](const Message& message) { return !isSelected(message); });
+    song._messages = std::move(messages);
     return song;
+}
+
+std::string HostSong::getTrackName(int32_t track) const {
+    const auto name = _trackNames.find(track);
+    return name == _trackNames.end() ? std::string() : name->second;
 }
 
 double HostSong::getDuration() const { return _messages.empty() ? 0 : getSecondsAt(_messages.back().quarterNote); }

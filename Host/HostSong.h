@@ -2,7 +2,7 @@
 
 #include "AudioPlugins/RTAS/PlugInInterface.h"
 
-#include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -13,17 +13,21 @@ public:
         double quarterNote;
         uint8_t bytes[3];
         int32_t length;
+        int32_t track = 0; ///< of the file, from 0
     };
 
     /// At 120 quarter notes a minute, in 4/4, without messages.
     HostSong();
-    /// Raises ZKMidiFileReaderException when the file is none.
+    /// Raises ZKMidiFileReaderException when the file is none. Of a damaged one there is what stands before the damage.
     static HostSong read(const std::string& path);
+    bool isDamaged() const { return _isDamaged; }
 
-    /// The same song with those messages alone, as one of its tracks has them.
-    HostSong select(const std::function<bool(const Message&)>& isSelected) const;
+    /// The same song with other messages. They stand in the order of time.
+    HostSong withMessages(std::vector<Message> messages) const;
 
     const std::vector<Message>& getMessages() const { return _messages; }
+    /// Empty where the file gives the track no name.
+    std::string getTrackName(int32_t track) const;
     /// Where the last message stands, in seconds.
     double getDuration() const;
 
@@ -49,6 +53,8 @@ private:
     const Tempo& findTempoAtQuarterNote(double quarterNote) const;
 
     std::vector<Message> _messages;
+    std::map<int32_t, std::string> _trackNames;
+    bool _isDamaged = false;
     std::vector<Tempo> _tempos;
     std::vector<Meter> _meters;
 };

@@ -45,6 +45,21 @@ TEST(HostSong, FollowsTheTemposOfItsFile) {
     EXPECT_EQ(transport.tickPosition, 3.5 * transport.ticksPerQuarterNote);
 }
 
+TEST(HostSong, HasWhatStandsBeforeADamage) {
+    const std::string path = writeSong();
+    const auto size = std::filesystem::file_size(path);
+    EXPECT_FALSE(HostSong::read(path).isDamaged());
+    for (const auto& [missing, messageCount] : {std::pair{1, 3}, {4, 3}, {5, 2}, {9, 2}, {10, 1}}) {
+        std::filesystem::resize_file(path, size - static_cast<uintmax_t>(missing));
+        const HostSong song = HostSong::read(path);
+        EXPECT_TRUE(song.isDamaged());
+        EXPECT_EQ(song.getMessages().size(), messageCount) << missing;
+        EXPECT_DOUBLE_EQ(song.getSecondsAt(4), 2.5);
+    }
+    std::filesystem::resize_file(path, 40);
+    EXPECT_THROW(HostSong::read(path), ZKException*);
+}
+
 /// Writes its packets down, and puts a one where each message stands.
 class PacketCounter final : public PlugInProcess {
 public:

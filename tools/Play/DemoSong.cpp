@@ -8,25 +8,25 @@ WrittenSong createDemoSong() {
 
     // Six rounds of four bars, in A minor, F, C and G, and an end.
     song.tracks = {
-        {"Soft Beat", 100, 64, ". . . . C2 - - -"},
-        {"Full Beat", 110, 64, ". . . . . . . . C2 - - -"},
-        {"Dance Beat", 110, 64, ". . . . . . . . . . . . C2 - - - C2 - - - C2 - - -"},
-        {"Amen", 50, 64, ". . . . . . . . . . . . . . . . C2 - - - C2 - - -"},
-        {"Crash", 70, 64, ". . . . . . . . C2 . . . C2 . . . C2 . . . C2 . . . C2"},
-        {"Slow Bass", 110, 64, ". . . . A1 F1 C2 G1"},
-        {"Rolling Bass", 110, 64, ". . . . . . . . A1 F1 C2 G1"},
-        {"Octave Bass", 90, 64, ". . . . . . . . . . . . A1 F1 C2 G1 A1 F1 C2 G1 A1 F1 C2 G1"},
-        {"Arpeggio", 70, 40, "A3 F3 C4 G3 A3 F3 C4 G3 . . . . . . . . A3 F3 C4 G3 A3 F3 C4 G3"},
-        {"Ringing Keys", 60, 64, ". . . . . . . . . . . . . . . . . . . . . . . . A1+A2+E3+A3+C4+E4 -"},
-        {"Pulse", 60, 88,
+        {"Phrase: Soft Beat", 113, 64, ". . . . C2 - - -"},
+        {"Phrase: Full Beat", 118, 64, ". . . . . . . . C2 - - -"},
+        {"Phrase: Dance Beat", 118, 64, ". . . . . . . . . . . . C2 - - - C2 - - - C2 - - -"},
+        {"Phrase: Amen", 80, 64, ". . . . . . . . . . . . . . . . C2 - - - C2 - - -"},
+        {"Phrase: Crash", 94, 64, ". . . . . . . . C2 . . . C2 . . . C2 . . . C2 . . . C2"},
+        {"Phrase: Slow Bass", 118, 64, ". . . . A1 F1 C2 G1"},
+        {"Phrase: Rolling Bass", 118, 64, ". . . . . . . . A1 F1 C2 G1"},
+        {"Phrase: Octave Bass", 107, 64, ". . . . . . . . . . . . A1 F1 C2 G1 A1 F1 C2 G1 A1 F1 C2 G1"},
+        {"Phrase: Arpeggio", 94, 40, "A3 F3 C4 G3 A3 F3 C4 G3 . . . . . . . . A3 F3 C4 G3 A3 F3 C4 G3"},
+        {"Phrase: Ringing Keys", 87, 64, ". . . . . . . . . . . . . . . . . . . . . . . . A1+A2+E3+A3+C4+E4 -"},
+        {"Phrase: Pulse", 87, 88,
          ". . . . A3+C4+E4 A3+C4+F4 G3+C4+E4 G3+B3+D4 A3+C4+E4 A3+C4+F4 G3+C4+E4 G3+B3+D4 "
          "A3+C4+E4 A3+C4+F4 G3+C4+E4 G3+B3+D4 A3+C4+E4 A3+C4+F4 G3+C4+E4 G3+B3+D4 "
          "A3+C4+E4 A3+C4+F4 G3+C4+E4 G3+B3+D4"},
-        {"Ahh", 38, 64,
+        {"Phrase: Ahh", 69, 64,
          "A3+C4+E4 A3+C4+F4 G3+C4+E4 G3+B3+D4 . . . . . . . . . . . . "
          "A3+C4+E4 A3+C4+F4 G3+C4+E4 G3+B3+D4 A3+C4+E4 A3+C4+F4 G3+C4+E4 G3+B3+D4 A3+C4+E4"},
-        {"Flute", 115, 56, ". . . . . . . . E5 - - - . . . . E5 - - - E5 - - -"},
-        {"Saxophone", 105, 72, ". . . . . . . . . . . . A4 - - - . . . . A4 - - -"},
+        {"Phrase: Flute", 121, 56, ". . . . . . . . E5 - - - . . . . E5 - - - E5 - - -"},
+        {"Phrase: Saxophone", 115, 72, ". . . . . . . . . . . . A4 - - - . . . . A4 - - -"},
     };
     return song;
 }

@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <stdexcept>
 
 namespace {
 
@@ -23,11 +24,19 @@ constexpr double hostTempo = 120; // of an instrument that has not played yet
 
 std::string getName(ZKFilePath* path) { return path->getLastPathComponentWithoutExtension()->getUTF8String(); }
 
-ZKFilePath* findFile(ZKFilePath* folder, const std::string& name) {
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
-        if (getName(path) == name && (path->isDirectory() || ZKSoundFile::isReadableFile(path)))
+ZKFilePath* findFolder(ZKFilePath* folder, const std::string& name) {
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent()))
+        if (getName(path) == name && path->isDirectory())
             return path;
-        if (ZKFilePath* found = path->isDirectory() ? findFile(path, name) : nullptr)
+    return nullptr;
+}
+
+ZKFilePath* findPhrase(ZKFilePath* folder, const std::string& name) {
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
+        const bool isFolder = path->isDirectory();
+        if (!isFolder && getName(path) == name && ZKSoundFile::isReadableFile(path))
+            return path;
+        if (ZKFilePath* found = isFolder ? findPhrase(path, name) : nullptr)
             return found;
     }
     return nullptr;
@@ -59,15 +68,37 @@ int32_t findKey(SXArrangement* phrase) {
 
 PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part) : _instrument(ZKNew<OVInstrument>()) {
     ZKFilePath* root = soundbank->openFileArchive()->getRootFilePath();
-    if (ZKFilePath* found = part.name.empty() ? nullptr : findFile(root, part.name))
-        found->isDirectory() ? putFolder(findSounds(found)) : spreadPhrase(found, part.keys);
-    else if (ZKFilePath* instruments = findFile(root, "Instruments"))
-        putInstrument(findInstrument(instruments, part), part.keys);
+    if (!part.sound.phrase.empty()) {
+        ZKFilePath* phrase = findPhrase(root, part.sound.phrase);
+        if (!phrase)
+            throw std::runtime_error("The soundbank has no phrase \"" + part.sound.phrase + "\".");
+        spreadPhrase(phrase, part.getKeys());
+    } else if (ZKFilePath* instruments = findFolder(root, "Instruments")) {
+        putInstrument(findInstrument(instruments, part), part.getKeys());
+    } else {
+        putAllPhrases(findSounds(root));
+    }
+    letPitchMove();
+}
+
+PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const std::string& folder) : _instrument(ZKNew<OVInstrument>()) {
+    ZKFilePath* root = soundbank->openFileArchive()->getRootFilePath();
+    if (ZKFilePath* found = findFolder(root, folder))
+        putFolder(findSounds(found));
     else
         putAllPhrases(findSounds(root));
 }
 
 PhraseProgram::~PhraseProgram() = default;
+
+void PhraseProgram::letPitchMove() {
+    constexpr int32_t parameter = 0;
+    auto* mapping = _instrument->getProgram()->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(parameter);
+    mapping->setTarget(OVParameterMapping::Pitch);
+    mapping->setMinKey(0);
+    mapping->setMaxKey(OVProgram::keyCount - 1);
+    _instrument->setParameterValue(0.5f, parameter);
+}
 
 /// In the order of their names; none without a folder.
 PhraseProgram::Files PhraseProgram::findSounds(ZKFilePath* folder) {
@@ -113,13 +144,13 @@ void PhraseProgram::spreadPhrase(ZKFilePath* file, const std::set<int32_t>& keys
 
 /// The folders have numbers, in General MIDI's order, and each stands for all instruments before the next one.
 ZKFilePath* PhraseProgram::findInstrument(ZKFilePath* instruments, const SongPart& part) {
-    if (part.isDrums())
-        return findFile(instruments, "Drums");
+    if (part.sound.isDrums())
+        return findFolder(instruments, "Drums");
     ZKFilePath* found = nullptr;
     int32_t greatest = 0;
     for (ZKFilePath* folder : ZKEach<ZKFilePath>(instruments->getDirectoryContent()))
         if (const int32_t number = std::atoi(getName(folder).c_str());
-            number > greatest && number <= part.instrument + 1) {
+            number > greatest && number <= part.sound.instrument + 1) {
             greatest = number;
             found = folder;
         }

@@ -12,15 +12,20 @@ class OVSoundbank;
 class SXArrangement;
 struct SongPart;
 
-/// Phrases of a soundbank on the keys of the instrument, as a part of a song needs them.
-///
-/// A part that has the name of a phrase plays this phrase, at the pitch of each key. One that has the name of a folder
-/// plays the phrases in it, from key 36 up. Any other part is played on the folder "Instruments", as General MIDI
-/// numbers them; a soundbank without such a folder has all its phrases from key 24 up, and the last melody on the keys
-/// 72 to 108.
+/// Phrases of a soundbank on the keys of the instrument.
 class PhraseProgram {
 public:
+    /// The control of the plug-in that moves the pitch of a song's part: from an octave down at 0 to one up at 1.
+    static constexpr int32_t pitchControl = 2;
+
+    /// What a part of a song needs: the phrase that it asks for, at the pitch of each key, or else the notes of the
+    /// folder "Instruments", as General MIDI numbers them. A soundbank without such a folder has all its phrases from
+    /// key 24 up, and the last melody on the keys 72 to 108.
+    ///
+    /// Raises std::runtime_error when there is no such phrase.
     PhraseProgram(OVSoundbank* soundbank, const SongPart& part);
+    /// The phrases of a folder, from key 36 up; all phrases when there is no such folder.
+    PhraseProgram(OVSoundbank* soundbank, const std::string& folder);
     ~PhraseProgram();
 
     /// What a session of a host stores of the instrument.
@@ -31,6 +36,7 @@ private:
 
     static Files findSounds(ZKFilePath* folder);
     static ZKFilePath* findInstrument(ZKFilePath* instruments, const SongPart& part);
+    void letPitchMove();
     void putAllPhrases(const Files& files);
     void putFolder(const Files& files);
     void spreadPhrase(ZKFilePath* file, const std::set<int32_t>& keys);

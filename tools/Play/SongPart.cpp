@@ -1,67 +1,79 @@
 #include "tools/Play/SongPart.h"
 
 #include "ZKAudio/Midi/ZKMidiEvent.h"
-#include "ZKAudio/Midi/ZKMidiFileReader.h"
-#include "ZKFoundation/ZKFoundation.h"
 
-#include <array>
+#include <algorithm>
+#include <span>
 
 namespace {
 
-/// Each channel begins as its first note finds it.
-class PartReader : public ZKMidiFileReaderDelegate {
-public:
-    void midiMessage(ZKMidiFileReader*, uint8_t status, uint8_t data1, uint8_t data2) override {
-        SongPart& part = _parts[status & 0xF];
-        if ((status & 0xF0) == ZKMidiEvent::NoteOn && data2 > 0) {
-            if (part.keys.empty())
-                part.name = _trackName;
-            part.keys.insert(data1 & 0x7F);
-        }
-        if (!part.keys.empty())
-            return;
-        if ((status & 0xF0) == ZKMidiEvent::ProgramChange)
-            part.instrument = data1 & 0x7F;
-        else if ((status & 0xF0) == ZKMidiEvent::ControlChange)
-            takeController(part, data1, data2 & 0x7F);
-    }
-    void text(ZKMidiFileReader* reader, uint8_t type, int32_t, const char* text) override {
-        constexpr uint8_t trackName = 3;
-        if (type == trackName)
-            _trackName = text;
-    }
-    void endOfTrack(ZKMidiFileReader*) override { _trackName.clear(); }
+/// In seconds. The instrument ends a note when it has faded, and the part then rests for a moment.
+constexpr double fadeTime = 0.2;
+constexpr double restTime = 0.05;
 
-    std::vector<SongPart> takeParts() {
-        std::vector<SongPart> parts;
-        for (int32_t channel = 0; SongPart & part : _parts) {
-            part.channel = channel++;
-            if (!part.keys.empty())
-                parts.push_back(std::move(part));
-        }
-        return parts;
-    }
+bool fades(const SongSound& sound) { return sound.phrase.empty() && !sound.isDrums(); }
 
-private:
-    static void takeController(SongPart& part, uint8_t controller, int32_t value) {
-        enum Controller : uint8_t { Volume = 7, Pan = 10 };
-        if (controller == Volume)
-            part.volume = static_cast<float>(value * value) / (100 * 100);
-        else if (controller == Pan)
-            part.pan = static_cast<float>(value - 64) / 64;
+/// Each note goes to a part that is silent by then. When there are too many, the one that ends first ends earlier.
+std::vector<SongPart> distribute(const SongSound& sound, std::span<const SongNote> notes) {
+    constexpr size_t mostParts = 12;
+    const auto getEnd = [](const SongPart& part) { return part.notes.back().end; };
+    std::vector<SongPart> parts;
+    for (const SongNote& note : notes) {
+        auto part = std::ranges::min_element(parts, {}, getEnd);
+        const bool isSilent = part != parts.end() && getEnd(*part) + fadeTime + restTime <= note.start;
+        if (!isSilent && parts.size() < mostParts)
+            part = parts.insert(parts.end(), {sound, {}});
+        else
+            part->notes.back().end = std::min(getEnd(*part), note.start);
+        part->notes.push_back(note);
     }
-
-    std::array<SongPart, 16> _parts;
-    std::string _trackName;
-};
+    return parts;
+}
 
 } // namespace
 
-std::vector<SongPart> SongPart::read(const std::string& path) {
-    const ZKPoolScope pool;
-    PartReader parts;
-    const ZKRef<ZKMidiFileReader> reader = ZKNew<ZKMidiFileReader>();
-    reader->setFile(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)), &parts);
-    reader->read();
-    return parts.takeParts();
+std::vector<SongPart> SongPart::findAll(const HostSong& song) {
+    std::vector<SongPart> parts;
+    for (const auto& [sound, notes] : NoteReader::read(song)) {
+        if (fades(sound))
+            std::ranges::move(distribute(sound, notes), std::back_inserter(parts));
+        else
+            parts.push_back({sound, notes});
+    }
+    return parts;
+}
+
+std::set<int32_t> SongPart::getKeys() const {
+    std::set<int32_t> keys;
+    for (const SongNote& note : notes)
+        keys.insert(note.key);
+    return keys;
+}
+
+HostSong SongPart::makeSong(const HostSong& song) const {
+    std::vector<HostSong::Message> messages;
+    const auto add = [&](double seconds, ZKMidiEvent::Status status, const SongNote& note) {
+        messages.push_back({song.getQuarterNoteAt(seconds),
+                            {status, static_cast<uint8_t>(note.key), static_cast<uint8_t>(note.velocity)},
+                            3});
+    };
+    for (size_t index = 0; index < notes.size(); ++index) {
+        const bool isLast = index + 1 == notes.size();
+        const double end = notes[index].end + (fades(sound) ? fadeTime : 0);
+        add(fades(sound) && !isLast ? std::min(end, notes[index + 1].start) : end, ZKMidiEvent::NoteOff, notes[index]);
+    }
+    for (const SongNote& note : notes)
+        add(note.start, ZKMidiEvent::NoteOn, note);
+    std::ranges::stable_sort(messages, {}, &HostSong::Message::quarterNote);
+    return song.withMessages(std::move(messages));
+}
+
+float SongPart::getLevel(double seconds) const {
+    const auto next = std::ranges::upper_bound(notes, seconds, {}, &SongNote::start);
+    if (!fades(sound) || next == notes.begin())
+        return 1;
+    const double timeSinceEnd = seconds - (next - 1)->end;
+    if (timeSinceEnd < 0 || timeSinceEnd > fadeTime + restTime / 2)
+        return 1;
+    return static_cast<float>(std::max(1 - timeSinceEnd / fadeTime, 0.0));
 }

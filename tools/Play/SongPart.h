@@ -1,21 +1,23 @@
 #pragma once
 
-#include <cstdint>
+#include "tools/Play/NoteReader.h"
+
 #include <set>
-#include <string>
-#include <vector>
 
-/// What a song plays on one of its MIDI channels.
+/// What one instance of the plug-in plays of a song.
+///
+/// A single note fades when it has ended. The instrument has no such release, so whoever mixes it lets it fade, which
+/// takes an instance for each note that is heard at a time: a chord is played by several parts. Drums and phrases need
+/// no fading, and are one part each.
 struct SongPart {
-    int32_t channel = 0;
-    std::string name;       ///< that of the track with its first note
-    int32_t instrument = 0; ///< General MIDI's number of it, from 0
-    float volume = 1;
-    float pan = 0; ///< -1 left ... 1 right
-    std::set<int32_t> keys;
+    SongSound sound;
+    std::vector<SongNote> notes;
 
-    bool isDrums() const { return channel == 9; }
+    static std::vector<SongPart> findAll(const HostSong& song);
 
-    /// Raises ZKMidiFileReaderException when the file is none.
-    static std::vector<SongPart> read(const std::string& path);
+    std::set<int32_t> getKeys() const;
+    /// The song with these notes alone.
+    HostSong makeSong(const HostSong& song) const;
+    /// How much is left of the note that ended last, from 0 to 1; 1 for one that is held.
+    float getLevel(double seconds) const;
 };

@@ -1,37 +1,34 @@
 #include "tools/Play/SongPlayer.h"
 
 #include "Host/HostException.h"
+#include "tools/Play/PhraseProgram.h"
 
 #include <algorithm>
 
 namespace {
 
-/// Drums ring on when their keys are released.
-bool belongsToPart(const HostSong::Message& message, const SongPart& part) {
-    const int32_t kind = message.bytes[0] & 0xF0;
-    const bool isNoteOff = kind == 0x80 || (kind == 0x90 && message.bytes[2] == 0);
-    return (message.bytes[0] & 0xF) == part.channel && !(part.isDrums() && isNoteOff);
-}
-
-void addSamples(const std::vector<float>& samples, float gain, std::span<float> sum) {
+void addSamples(const std::vector<float>& samples, std::span<float> sum) {
     for (size_t frame = 0; frame < sum.size(); ++frame)
-        sum[frame] += samples[frame] * gain;
+        sum[frame] += samples[frame];
 }
 
 } // namespace
 
-SongPlayer::SongPlayer(const HostPlugIn& plugIn, const HostSong& song, std::span<const Track> tracks,
-                       double sampleRate) {
+SongPlayer::SongPlayer(const HostPlugIn& plugIn, const HostSong& song, std::span<const Track> tracks, double sampleRate)
+    : _sampleRate(sampleRate) {
     const PlugInType* const stereo = plugIn.findType(2);
     if (!stereo)
         throw HostException("The plug-in has no stereo outputs.");
     for (const auto& [part, state] : tracks) {
-        Strip strip{song.select([&](const HostSong::Message& message) { return belongsToPart(message, part); }),
-                    part.volume * std::min(1.0f, 1 - part.pan), part.volume * std::min(1.0f, 1 + part.pan),
+        Strip strip{part,
+                    part.makeSong(song),
+                    ChannelMix(song, part.sound.channel),
+                    {},
                     std::make_unique<HostInstance>(*stereo, sampleRate)};
         strip.instance->setOffline(true);
         if (!strip.instance->setState(state))
             throw HostException("The plug-in refuses its state.");
+        strip.gains.set(strip.mix.getMoment(0).gains);
         _strips.push_back(std::move(strip));
     }
 }
@@ -43,10 +40,25 @@ void SongPlayer::play(std::span<float> left, std::span<float> right) {
     std::ranges::fill(left, 0.0f);
     std::ranges::fill(right, 0.0f);
     for (Strip& strip : _strips) {
-        strip.instance->play(strip.song, _position, channels, static_cast<int32_t>(left.size()));
-        strip.instance->getProcess().idle();
-        addSamples(_buffers[0], strip.leftGain, left);
-        addSamples(_buffers[1], strip.rightGain, right);
+        PlugInProcess& process = strip.instance->getProcess();
+        process.setControlValue(PhraseProgram::pitchControl, (1 + strip.mix.getMoment(getSeconds(0)).octaves) / 2);
+        strip.instance->play(strip.song, static_cast<int64_t>(_position), channels, static_cast<int32_t>(left.size()));
+        process.idle();
+        mix(strip, left, right);
     }
-    _position += static_cast<int64_t>(left.size());
+    _position += left.size();
+}
+
+/// In steps as short as a gain takes to move.
+void SongPlayer::mix(Strip& strip, std::span<float> left, std::span<float> right) {
+    for (size_t frame = 0; frame < left.size(); frame += OVGainRamp::length) {
+        const size_t count = std::min<size_t>(left.size() - frame, OVGainRamp::length);
+        const double end = getSeconds(frame + count);
+        const OVGainRamp::Gains gains = strip.mix.getMoment(end).gains;
+        const float level = strip.part.getLevel(end);
+        strip.gains.approach({gains.left * level, gains.right * level});
+        strip.gains.apply(&_buffers[0][frame], &_buffers[1][frame], static_cast<int32_t>(count));
+    }
+    addSamples(_buffers[0], left);
+    addSamples(_buffers[1], right);
 }

@@ -2,11 +2,10 @@
 
 #include "Host/HostInstance.h"
 #include "Host/HostPlugIn.h"
-#include "Host/HostSong.h"
+#include "tools/Play/ChannelMix.h"
 #include "tools/Play/SongPart.h"
 
 #include <memory>
-#include <vector>
 
 /// Plays a song from its beginning, each part on an instance of the plug-in, and mixes them.
 class SongPlayer {
@@ -25,13 +24,18 @@ public:
 
 private:
     struct Strip {
+        const SongPart& part;
         HostSong song; ///< what the part plays of it
-        float leftGain;
-        float rightGain;
+        ChannelMix mix;
+        OVGainRamp gains;
         std::unique_ptr<HostInstance> instance;
     };
 
+    void mix(Strip& strip, std::span<float> left, std::span<float> right);
+    double getSeconds(size_t frame) const { return static_cast<double>(_position + frame) / _sampleRate; }
+
     std::vector<Strip> _strips;
     std::vector<float> _buffers[2];
-    int64_t _position = 0;
+    size_t _position = 0; ///< in frames
+    double _sampleRate;
 };

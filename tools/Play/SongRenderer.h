@@ -5,6 +5,7 @@
 #include <string>
 
 class Progress;
+class ZKSoundFile;
 
 /// Renders songs into sound files.
 class SongRenderer {
@@ -12,12 +13,15 @@ public:
     SongRenderer(const HostPlugIn& plugIn, double sampleRate, int32_t bufferSize)
         : _plugIn(plugIn), _sampleRate(sampleRate), _bufferSize(bufferSize) {}
 
-    /// Replaces the file whole. The song is played twice: first to hear how loud it is, so that the file uses all the
-    /// room that it has and nothing clips. Raises an exception that tells what is wrong.
+    /// Replaces the file whole. It ends when the last note has faded, and uses all the room that it has without
+    /// clipping. Raises an exception that tells what is wrong.
     void render(const HostSong& song, std::span<const SongPlayer::Track> tracks, const std::string& path,
                 Progress& progress) const;
 
 private:
+    float play(const HostSong& song, std::span<const SongPlayer::Track> tracks, ZKSoundFile* file,
+               Progress& progress) const;
+
     const HostPlugIn& _plugIn;
     double _sampleRate;
     int32_t _bufferSize;

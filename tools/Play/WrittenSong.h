@@ -11,7 +11,7 @@ struct WrittenSong {
         double quarterNotesPerMinute;
     };
     struct Track {
-        const char* name; ///< that of the phrase it plays
+        const char* name; ///< as in "Phrase: Rolling Bass"
         int32_t velocity;
         int32_t pan;      ///< 0 left ... 64 ... 127 right
         const char* bars; ///< its notes, with a word for each bar: see WrittenNote

@@ -61,23 +61,14 @@ void registerSoundbank(OVSoundbank* soundbank) {
     registry->mountSoundbanks();
 }
 
-struct Song {
-    HostSong messages;
-    std::vector<SongPart> parts;
-};
-
-Song readSong(const std::string& path) {
+HostSong readSong(const std::string& path) {
     if (!platform::fileInfo(path))
         throw HostException("There is no file " + path + ".");
-    Song song;
     try {
-        song = {HostSong::read(path), SongPart::read(path)};
+        return HostSong::read(path);
     } catch (ZKException*) {
         throw HostException(path + " is no MIDI file, or it is damaged.");
     }
-    if (song.parts.empty())
-        throw HostException(path + " has no notes.");
-    return song;
 }
 
 /// Before the song is played, which may take a while.
@@ -102,18 +93,23 @@ ZKRef<OVSoundbank> provideSoundbank(const PlayOptions& options, const std::strin
 void play(const PlayOptions& options, const std::string& folder) {
     Progress progress(platform::isOutputTerminal());
     const std::string path = options.song.empty() ? provideDemoSong(folder) : getAbsolutePath(options.song);
-    const Song song = readSong(path);
+    const HostSong song = readSong(path);
+    const std::vector<SongPart> parts = SongPart::findAll(song);
+    if (parts.empty())
+        throw HostException(path + " has no notes.");
     const std::string output =
         getAbsolutePath(options.output.empty() ? std::filesystem::path(path).stem().string() + ".wav" : options.output);
     checkOutput(output);
     const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
     std::vector<SongPlayer::Track> tracks;
-    for (const SongPart& part : song.parts)
+    for (const SongPart& part : parts)
         tracks.push_back({part, withPool([&] { return PhraseProgram(soundbank, part).makeSessionState(); })});
 
     const HostPlugIn plugIn(PLUG_IN);
-    SongRenderer(plugIn, options.sampleRate, options.bufferSize).render(song.messages, tracks, output, progress);
+    SongRenderer(plugIn, options.sampleRate, options.bufferSize).render(song, tracks, output, progress);
     progress.finish();
+    if (song.isDamaged())
+        std::cout << path << " is damaged, and ends early.\n";
     std::cout << "The song is in " << output << '\n';
 }
 
@@ -122,9 +118,7 @@ void showEditor(const PlayOptions& options, const std::string& folder) {
     Progress progress(platform::isOutputTerminal());
     const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
     progress.finish();
-    SongPart drums;
-    drums.name = "Drums";
-    const std::vector<std::byte> state = withPool([&] { return PhraseProgram(soundbank, drums).makeSessionState(); });
+    const std::vector<std::byte> state = withPool([&] { return PhraseProgram(soundbank, "Drums").makeSessionState(); });
     const std::string output = getAbsolutePath(options.output.empty() ? "Editor.wav" : options.output);
     checkOutput(output);
     EditorSession(HostPlugIn(PLUG_IN), folder + "/Editor.session").run(options, state, output);

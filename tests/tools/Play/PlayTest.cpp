@@ -70,6 +70,23 @@ protected:
                 }};
     }
 
+    /// A tone of that key that is held.
+    static DemoPhrase makeTone(const std::string& name, int32_t key) {
+        return {name, key, 4, [=](MelodySynthesizer&) {
+                    StereoSound sound;
+                    const double step =
+                        2 * std::numbers::pi * 440 * std::exp2((key - 69) / 12.0) / StereoSound::sampleRate;
+                    for (int32_t frame = 0; frame < 3 * StereoSound::sampleRate; ++frame) {
+                        double value = 0;
+                        for (int32_t partial = 1; partial <= 6; ++partial)
+                            value += std::sin(step * partial * frame) / partial;
+                        sound.left.push_back(static_cast<float>(value));
+                    }
+                    sound.right = sound.left;
+                    return sound.level();
+                }};
+    }
+
     static std::vector<float> readLeft(const std::string& path) {
         const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
         file->openForReading(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)));
@@ -86,7 +103,7 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
     Progress progress(false);
     const DemoPhrase phrases[] = {makeBeats("Tones/Beats", 57)};
     DemoSoundbank::write(folder / "beats.vaspen", phrases, progress);
-    const WrittenSong song{"Song", {{0, 90}, {1, 120}}, {{"Beats", 100, 64, "A3 A4"}}};
+    const WrittenSong song{"Song", {{0, 90}, {1, 120}}, {{"Phrase: Beats", 100, 64, "A3 A4"}}};
     const std::string midiFile = folder.write("song.mid", song.makeMidiFile());
 
     const Answer answer = play(
@@ -115,10 +132,32 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
     const std::string before = folder.read("song.wav");
     const Answer failure =
         playWithLittleRoom({midiFile, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"});
-    EXPECT_EQ(failure.errors, (folder / "song.wav.new") + ": File too large\n");
+    EXPECT_EQ(failure.errors, (folder / "song.wav.draft") + ": File too large\n");
     EXPECT_EQ(failure.exitCode, 1);
     EXPECT_EQ(folder.read("song.wav"), before);
+    EXPECT_FALSE(std::filesystem::exists(folder / "song.wav.draft"));
     EXPECT_FALSE(std::filesystem::exists(folder / "song.wav.new"));
+}
+
+TEST_F(PlayTest, LetsNotesFadeAndPlaysWhatADamagedFileHas) {
+    Progress progress(false);
+    const DemoPhrase tone[] = {makeTone("Instruments/001 Piano/57", 57)};
+    DemoSoundbank::write(folder / "tone.vaspen", tone, progress);
+    const std::string song = WrittenSong{"Beats", {{0, 120}}, {{"Beats", 127, 64, "A3"}}}.makeMidiFile();
+    const std::string midiFile = folder.write("song.mid", song.substr(0, song.size() - 2));
+    const Answer answer = play({midiFile, "--soundbank", folder / "tone.vaspen", "--output", folder / "song.wav"});
+    EXPECT_EQ(answer.errors, "");
+    EXPECT_THAT(answer.output, HasSubstr("\n" + midiFile + " is damaged, and ends early.\n"));
+
+    const std::vector<float> sound = readLeft(folder / "song.wav");
+    const auto findLevel = [&](double seconds) {
+        const auto start = sound.begin() + static_cast<std::ptrdiff_t>(seconds * 44100);
+        return *std::max_element(start, start + 441);
+    };
+    EXPECT_NEAR(findLevel(1.9), 0.9, 0.1);
+    EXPECT_NEAR(findLevel(2.1), 0.45, 0.1);
+    EXPECT_LT(findLevel(2.2), 0.05);
+    EXPECT_NEAR(static_cast<double>(sound.size()) / 44100, 2.22, 0.03);
 }
 
 TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {

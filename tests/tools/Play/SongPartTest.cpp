@@ -1,0 +1,138 @@
+#include "tools/Play/SongPart.h"
+
+#include "tools/Play/ChannelMix.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+using namespace testing;
+
+namespace {
+
+/// At 60 quarter notes a minute, so that they are seconds.
+HostSong makeSong(const std::vector<HostSong::Message>& messages) {
+    std::vector<HostSong::Message> halved = messages;
+    for (HostSong::Message& message : halved)
+        message.quarterNote *= 2; // a song without a tempo plays 120
+    return HostSong().withMessages(halved);
+}
+
+/// As in "0 48: 60 1-2, 62 2-3": channel, instrument, keys, and from when to when they are heard.
+std::vector<std::string> describeParts(const HostSong& song) {
+    std::vector<std::string> parts;
+    for (const SongPart& part : SongPart::findAll(song)) {
+        std::string text = std::to_string(part.sound.channel) + " " + std::to_string(part.sound.instrument);
+        for (const SongNote& note : part.notes) {
+            char notes[64];
+            std::snprintf(notes, sizeof notes, "%s %d %g-%g", &note == part.notes.data() ? ":" : ",", note.key,
+                          note.start, note.end);
+            text += notes;
+        }
+        parts.push_back(text);
+    }
+    return parts;
+}
+
+TEST(SongPart, HearsNotesAsASynthesizerDoes) {
+    const struct {
+        const char* what;
+        std::vector<HostSong::Message> messages;
+        std::vector<std::string> parts;
+    } cases[] = {
+        {"Each instrument of a channel has a part.",
+         {{0, {0xC0, 5}},
+          {1, {0x90, 60, 99}},
+          {2, {0xC0, 48}},
+          {3, {0x90, 60, 0}},
+          {4, {0x90, 62, 9}},
+          {5, {0x80, 62}}},
+         {"0 5: 60 1-3", "0 48: 62 4-5"}},
+        {"A pedal holds notes until it is released.",
+         {{1, {0x90, 60, 99}},
+          {2, {0xB0, 64, 64}},
+          {3, {0x80, 60}},
+          {4, {0x90, 64, 99}},
+          {5, {0xB0, 64, 63}},
+          {6, {0x80, 64}}},
+         {"0 0: 60 1-5", "0 0: 64 4-6"}},
+        {"A key that is struck again ends its first note.",
+         {{1, {0xB0, 64, 127}}, {1, {0x90, 60, 99}}, {2, {0x80, 60}}, {3, {0x90, 60, 99}}, {4, {0xB0, 123}}},
+         {"0 0: 60 1-3", "0 0: 60 3-4"}},
+        {"What nobody ends lasts as long as the song.", {{1, {0x90, 60, 99}}, {4, {0xB1, 7, 100}}}, {"0 0: 60 1-4"}},
+        {"Notes that fade apart share a part.",
+         {{1, {0x90, 60, 99}},
+          {2, {0x80, 60}},
+          {2.5, {0x90, 62, 99}},
+          {3, {0x80, 62}},
+          {3.1, {0x90, 64, 99}},
+          {4, {0x80, 64}}},
+         {"0 0: 60 1-2, 62 2.5-3", "0 0: 64 3.1-4"}},
+        {"Drums ring on, but a hi-hat closes.",
+         {{1, {0x99, 46, 99}},
+          {1, {0x99, 49, 99}},
+          {1.5, {0x89, 46}},
+          {2, {0x99, 42, 99}},
+          {3, {0x99, 42, 99}},
+          {4, {0xB9, 123}}},
+         {"9 0: 46 1-2, 49 1-7, 42 2-3, 42 3-9"}},
+        {"All sound off is for drums, too.", {{1, {0x99, 49, 99}}, {2, {0xB9, 120}}}, {"9 0: 49 1-2"}},
+    };
+    for (const auto& [what, messages, parts] : cases)
+        EXPECT_EQ(describeParts(makeSong(messages)), parts) << what;
+}
+
+TEST(SongPart, FadesAfterEachNote) {
+    const HostSong song =
+        makeSong({{1, {0x90, 60, 64}}, {2, {0x80, 60}}, {3, {0x90, 62, 127}}, {4, {0x80, 62}}, {4, {0x99, 38, 1}}});
+    const std::vector<SongPart> parts = SongPart::findAll(song);
+    ASSERT_EQ(parts.size(), 2);
+    for (const auto& [seconds, level] :
+         {std::pair{0.5, 1.0}, {1.5, 1.0}, {2.1, 0.5}, {2.21, 0.0}, {2.9, 1.0}, {3.5, 1.0}})
+        EXPECT_NEAR(parts[0].getLevel(seconds), level, 0.001) << seconds;
+    std::vector<std::pair<double, int32_t>> messages;
+    const HostSong played = parts[0].makeSong(song);
+    for (const HostSong::Message& message : played.getMessages())
+        messages.emplace_back(std::round(message.quarterNote * 50) / 100,
+                              message.bytes[0] == 0x90 ? message.bytes[2] : 0);
+    EXPECT_THAT(messages, ElementsAre(Pair(1, 32), Pair(2.2, 0), Pair(3, 127), Pair(4.2, 0)))
+        << "half the velocity is a quarter of the loudness";
+    EXPECT_EQ(parts[1].notes[0].velocity, 1);
+}
+
+TEST(SongPart, HasNoMoreInstancesThanAMachineBears) {
+    std::vector<HostSong::Message> messages;
+    for (uint8_t key = 0; key < 100; ++key)
+        messages.push_back({key / 100.0, {0x90, key, 99}});
+    const std::vector<SongPart> parts = SongPart::findAll(makeSong(messages));
+    EXPECT_EQ(parts.size(), 12);
+    for (const SongPart& part : parts)
+        for (size_t index = 1; index < part.notes.size(); ++index)
+            EXPECT_LE(part.notes[index - 1].end, part.notes[index].start);
+}
+
+TEST(ChannelMix, FollowsTheControllersOfItsChannel) {
+    const ChannelMix mix(makeSong({{1, {0xB0, 7, 50}},
+                                   {1, {0xB1, 7, 0}},
+                                   {2, {0xB0, 10, 0}},
+                                   {3, {0xB0, 11, 0}},
+                                   {4, {0xB0, 121, 0}},
+                                   {5, {0xE0, 0, 0x60}},
+                                   {6, {0xB0, 101, 0}},
+                                   {6, {0xB0, 100, 0}},
+                                   {6, {0xB0, 6, 12}}}),
+                         0);
+    const struct {
+        double seconds, left, right, octaves;
+    } cases[] = {{0, 1, 1, 0},      {1.5, 0.25, 0.25, 0},     {2.5, 0.25, 0, 0},  {3.5, 0, 0, 0},
+                 {4.5, 0.25, 0, 0}, {5.5, 0.25, 0, 1 / 12.0}, {6.5, 0.25, 0, 0.5}};
+    for (const auto& [seconds, left, right, octaves] : cases) {
+        SCOPED_TRACE(seconds);
+        const ChannelMix::Moment& moment = mix.getMoment(seconds);
+        EXPECT_NEAR(moment.gains.left, left, 1e-6);
+        EXPECT_NEAR(moment.gains.right, right, 1e-6);
+        EXPECT_NEAR(moment.octaves, octaves, 1e-6);
+    }
+}
+
+} // namespace

@@ -1,0 +1,83 @@
+#include "tools/Play/ChannelMix.h"
+
+#include "ZKAudio/Midi/ZKMidiEvent.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// The controllers of a channel as the song has set them last.
+class Controllers {
+public:
+    void take(const HostSong::Message& message) {
+        const auto [status, data1, data2] = message.bytes;
+        if ((status & 0xF0) == ZKMidiEvent::PitchBend)
+            _wheel = data2 << 7 | data1;
+        else if ((status & 0xF0) == ZKMidiEvent::ControlChange)
+            takeController(data1, data2);
+    }
+
+    ChannelMix::Moment makeMoment(double seconds) const {
+        constexpr float usualVolume = 100;
+        const float gain = std::pow(_volume / usualVolume * _expression / 127, 2.0f);
+        const float pan = std::clamp((_pan - 64) / 63, -1.0f, 1.0f);
+        return {seconds, OVGainRamp::Gains::create(gain, pan), (_wheel - middle) / double{middle} * _wheelRange / 12};
+    }
+
+private:
+    static constexpr int32_t middle = 0x2000;
+
+    void takeController(uint8_t controller, uint8_t value) {
+        enum Controller : uint8_t {
+            DataEntry = 6,
+            Volume = 7,
+            Pan = 10,
+            Expression = 11,
+            ParameterLow = 100,
+            ParameterHigh = 101,
+            ResetAllControllers = 121
+        };
+        switch (controller) {
+        case Volume: _volume = value; break;
+        case Pan: _pan = value; break;
+        case Expression: _expression = value; break;
+        case ParameterLow: _parameter = (_parameter & 0x3F80) | value; break;
+        case ParameterHigh: _parameter = value << 7 | (_parameter & 0x7F); break;
+        case DataEntry:
+            if (_parameter == wheelRangeParameter)
+                _wheelRange = value;
+            break;
+        case ResetAllControllers:
+            _expression = 127;
+            _wheel = middle;
+            break;
+        }
+    }
+
+    static constexpr int32_t wheelRangeParameter = 0;
+
+    float _volume = 100;
+    float _expression = 127;
+    float _pan = 64;
+    int32_t _wheel = middle;
+    int32_t _wheelRange = 2; ///< semitones, up and down
+    int32_t _parameter = 0x3FFF;
+};
+
+} // namespace
+
+ChannelMix::ChannelMix(const HostSong& song, int32_t channel) {
+    Controllers controllers;
+    _moments.push_back(controllers.makeMoment(0));
+    for (const HostSong::Message& message : song.getMessages())
+        if ((message.bytes[0] & 0xF) == channel) {
+            controllers.take(message);
+            _moments.push_back(controllers.makeMoment(song.getSecondsAt(message.quarterNote)));
+        }
+}
+
+const ChannelMix::Moment& ChannelMix::getMoment(double seconds) const {
+    const auto next = std::ranges::upper_bound(_moments, seconds, {}, &Moment::seconds);
+    return next == _moments.begin() ? *next : *(next - 1);
+}

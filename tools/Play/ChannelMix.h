@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Host/HostSong.h"
+#include "Orvo/Engine/OVGainRamp.h"
+
+/// How a song mixes one of its MIDI channels: by its volume, expression, panorama and pitch wheel, which may move all
+/// the time.
+class ChannelMix {
+public:
+    struct Moment {
+        double seconds = 0;
+        OVGainRamp::Gains gains;
+        double octaves = 0; ///< of the pitch wheel
+    };
+
+    ChannelMix(const HostSong& song, int32_t channel);
+    const Moment& getMoment(double seconds) const;
+
+private:
+    std::vector<Moment> _moments;
+};

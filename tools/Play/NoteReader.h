@@ -1,0 +1,57 @@
+#pragma once
+
+#include "Host/HostSong.h"
+
+#include <array>
+#include <compare>
+#include <map>
+
+/// On what a note is played.
+struct SongSound {
+    int32_t channel = 0;
+    int32_t instrument = 0; ///< General MIDI's number of it, from 0; 0 for drums and phrases
+    std::string phrase;     ///< that the track asks for; empty for single notes
+
+    bool isDrums() const { return channel == 9 && phrase.empty(); }
+    auto operator<=>(const SongSound&) const = default;
+};
+
+/// A note as it is heard: a pedal may hold it longer than its key. Times are seconds of the song.
+struct SongNote {
+    double start;
+    double end;
+    int32_t key;
+    int32_t velocity;
+};
+
+/// Finds the notes of a song, in the order in which they begin. Drums last until they are struck again.
+class NoteReader {
+public:
+    using Notes = std::map<SongSound, std::vector<SongNote>>;
+
+    static Notes read(const HostSong& song);
+
+private:
+    struct HeldNote {
+        std::vector<SongNote>* notes;
+        size_t index;
+        bool isDrum;
+        bool isKeyDown;
+    };
+    struct Channel {
+        int32_t instrument = 0;
+        bool isPedalDown = false;
+        std::map<int32_t, HeldNote> heldNotes; ///< by their keys
+    };
+
+    void take(const HostSong::Message& message, double seconds, const std::string& phrase);
+    void beginNote(Channel& channel, const SongSound& sound, const SongNote& note);
+    static void releaseKey(Channel& channel, int32_t key, double seconds);
+    static void takeController(Channel& channel, int32_t controller, int32_t value, double seconds);
+    static void endNote(Channel& channel, int32_t key, double seconds);
+    template <class Predicate>
+    static void endNotes(Channel& channel, double seconds, Predicate&& isMeant);
+
+    std::array<Channel, 16> _channels;
+    Notes _notes;
+};
