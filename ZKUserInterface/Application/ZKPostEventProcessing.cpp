@@ -144,6 +144,7 @@ void ZKRunPostEventProcessing(ZKEvent* event, bool isFollowingPointer) {
     if (event && event->isMouseEvent() && event->getType() != ZKEvent::ScrollWheel)
         ZKEvent::setLastMouseLocation(event->getMouseLocation());
     isRunning = true;
+    const ZKRef<ZKEvent> keptEvent = event; // who is notified may ask the user, and then other events come
     const ZKScopeExit end([] { isRunning = false; });
     runCycle(event, isFollowingPointer);
 }

@@ -8,6 +8,13 @@
 
 namespace {
 
+/// Asks when it is notified.
+class Asker : public ZKObject {
+public:
+    void handleNotification(ZKNotification*) override { ask(); }
+    std::function<void()> ask;
+};
+
 class ZKAlertPanelTest : public testing::Test, protected WindowFixture {
 protected:
     int32_t ask(const char* message, const char* title = nullptr) {
@@ -47,6 +54,29 @@ TEST_F(ZKAlertPanelTest, CannotBeClosedWithoutAnAnswer) {
         pressButton(desktop, "Discard");
     });
     EXPECT_EQ(ask("Sure?"), 2);
+}
+
+TEST_F(ZKAlertPanelTest, MayFollowWhenWhatTheUserWasAskedIsDone) {
+    const ZKRef<Asker> asker = ZKNew<Asker>();
+    int32_t answer = -1;
+    asker->ask = [&] {
+        desktop.later([&] { pressButton(desktop, "Discard"); });
+        answer = ask("That could not be saved.");
+    };
+    ZKNotificationCenter::getDefaultCenter()->addObserver(asker, "SampleFailureNotification"_zk);
+    const ZKRef<SampleView> button = SampleView::make({0, 0, 20, 20});
+    window->getRootView()->addSubview(button);
+    button->onClick = [&] {
+        if (button->log.find("up") == std::string::npos)
+            return;
+        desktop.later([&] { pressButton(desktop, "Save"); });
+        EXPECT_EQ(ask("Save?"), 0);
+        ZKNotificationCenter::getDefaultCenter()->postNotification("SampleFailureNotification"_zk, application, nullptr,
+                                                                   ZKPostWhenIdle);
+    };
+    const ZKPoint place = button->convertPointToScreen({5, 5});
+    desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)});
+    EXPECT_EQ(answer, 2);
 }
 
 TEST_F(ZKAlertPanelTest, GrowsWithItsMessage) {
