@@ -70,7 +70,7 @@ void SXSourceWave::pitchDidChange(double startTime, double endTime) {
     if (SXModelServices::get()->isNoteEditorInFront()) {
         for (int32_t i = _notes->getCount(); i-- > 0;)
             _notes->getObjectAtIndex<SXMelodyNote>(i)->updateAnalysis();
-        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
+        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this, false);
     }
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
         segment->reanalyseNotesInSourceRange(startTime, endTime);

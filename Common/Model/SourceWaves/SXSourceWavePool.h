@@ -82,9 +82,9 @@ public:
     bool canWriteSXDFile(SXSourceWave* sourceWave);
     /// Replaces the file whole. Answers false when it stays as it was; the pool then keeps the analysis.
     bool writeSXDFile(SXSourceWave* sourceWave);
-    /// The same after an edit. When the file stays as it was the user is told, once for each sound, as soon as the edit
-    /// is complete.
-    bool writeEditedSXDFile(SXSourceWave* sourceWave);
+    /// The same after an edit. When the file stays as it was the user is told, as soon as the edit is complete. Who
+    /// makes many small edits need not be told again.
+    bool writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAgain = true);
     /// Null when the file is damaged or does not fit the sound. Raises "SXUserCancelException" when the user declines
     /// to read a file of a newer version.
     SXSourceWave* readSXDFile(ZKString* fileArchiveIdentifier, ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath);

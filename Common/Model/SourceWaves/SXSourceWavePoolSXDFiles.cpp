@@ -88,12 +88,14 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     return false;
 }
 
-bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave) {
+bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAgain) {
     if (writeSXDFile(sourceWave))
         return true;
-    if (canWriteSXDFile(sourceWave) && !std::exchange(sourceWave->_isWriteFailureTold, true))
-        ZKNotificationCenter::getDefaultCenter()->postNotification(getWriteFailureNotificationName(), sourceWave,
-                                                                   nullptr, ZKPostWhenIdle);
+    const bool isTold = std::exchange(sourceWave->_isWriteFailureTold, true);
+    if (canWriteSXDFile(sourceWave) && (tellsAgain || !isTold))
+        ZKNotificationCenter::getDefaultCenter()->postNotification(
+            getWriteFailureNotificationName(), sourceWave, nullptr, ZKPostWhenIdle,
+            ZKNotificationCoalescingOnName | ZKNotificationCoalescingOnSender);
     return false;
 }
 

@@ -139,8 +139,10 @@ TEST_F(SXSourceWavePoolTest, KeepsAnalysesThatCannotLieBesideTheirSounds) {
     }
 }
 
-TEST_F(SXSourceWavePoolTest, TellsOnceOfEditsThatCannotBeStored) {
-    SampleServices services;
+TEST_F(SXSourceWavePoolTest, TellsOfEditsThatCannotBeStored) {
+    struct Services : SampleServices {
+        bool isNoteEditorInFront() override { return true; }
+    } services;
     const auto takeQuestions = [&] {
         ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
         return std::exchange(services.questions, {}).size();
@@ -154,7 +156,12 @@ TEST_F(SXSourceWavePoolTest, TellsOnceOfEditsThatCannotBeStored) {
     EXPECT_TRUE(services.questions.empty()) << "an edit is completed first";
     EXPECT_EQ(takeQuestions(), 1U);
     wave->changeMaterialMode(0);
-    EXPECT_EQ(takeQuestions(), 0U);
+    EXPECT_EQ(takeQuestions(), 1U);
+    const float period = 100;
+    ZKData* pitch = ZKData::createWithBytes(&period, sizeof period);
+    for (int32_t frame = 0; frame < 3; ++frame)
+        wave->_setPitchDetectionValues(pitch, pitch, pitch, frame, 1);
+    EXPECT_EQ(takeQuestions(), 0U) << "who draws a pitch knows it already";
 
     std::filesystem::remove(folder / "Take.wav.sxd");
     wave->changeMaterialMode(1);
