@@ -109,6 +109,7 @@ void SXSonopticApplication::showDefinitionDocument(SXDefArrangementDocument* doc
         document->takeOverRouting(track->getMixerTrack());
     SXArrangement* arrangement = document->getArrangement();
     arrangement->setPlayRangeUnsnapped(arrangement->getFirstNoteStartTime(), arrangement->getLastNoteEndTime(), true);
+    document->clearUndoHistory(); // so far the user has corrected nothing
     if (ZKWindow* window = document->getWindowControllers()->getLastObject<ZKViewController>()->getWindow()) {
         window->setTitle(definitionPath->getLastPathComponent());
         window->makeKeyAndOrderFront();

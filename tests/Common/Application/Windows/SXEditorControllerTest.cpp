@@ -231,6 +231,15 @@ TEST_F(SXEditorControllerTest, ClosesWithTheDocument) {
 
 // -- The analysis of one sound
 
+TEST_F(SXEditorControllerTest, ClosesAnAnalysisThatWasOnlyLookedAtWithoutAQuestion) {
+    application->openDefinitionEditorForNote(melody(0)->getFirstNote());
+    auto* definition = application->getDocuments()->getLastObject<SXDefArrangementDocument>();
+    ASSERT_TRUE(definition);
+    idle();
+    definition->closeWindows();
+    EXPECT_FALSE(application->getDocuments()->containsObjectIdenticalTo(definition));
+}
+
 TEST_F(SXEditorControllerTest, CorrectsAnAnalysisInAWindowOfItsOwn) {
     const ZKRef<SXDefArrangementDocument> definition = ZKNew<SXDefArrangementDocument>();
     ASSERT_TRUE(definition->readFromFile(pathOf("Lead.wav")));
