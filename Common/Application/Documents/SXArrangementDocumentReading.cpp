@@ -60,6 +60,7 @@ bool SXArrangementDocument::readFromFile(ZKFilePath* path) {
             askToStretchToHostTempo();
         return true;
     }
+    pool->removeUnusedSourceWaves();
     if (!file.isCancelled)
         ask("Open Failed", file.failureReason ? file.failureReason.get() : formatText("Cannot open arrangement."));
     return false;

@@ -116,7 +116,10 @@ ZKDictionary* SXMidiFileFromSxdReader::createSxdInfo(ZKFilePath* soundFilePath, 
 
 ZKData* SXMidiFileFromSxdReader::getMidiData(ZKFilePath* soundFilePath, ZKString* fileArchiveIdentifier,
                                              double* timeOffset) {
-    ZKFilePath* sxdFilePath = SXSourceWavePool::getSharedPool()->getSXDFilePath(soundFilePath);
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    if (pool->hasUnwrittenAnalysis(soundFilePath))
+        return pool->createMIDIFileData(fileArchiveIdentifier, soundFilePath, timeOffset);
+    ZKFilePath* sxdFilePath = pool->getSXDFilePath(soundFilePath);
     if (!sxdFilePath || !sxdFilePath->isFile())
         return nullptr;
     ZKData* midiData = readEntry(soundFilePath, "MIDI"_zk);

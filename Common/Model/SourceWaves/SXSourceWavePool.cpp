@@ -123,6 +123,12 @@ void SXSourceWavePool::removeSourceWaveIfUnused(SXSourceWave* sourceWave) {
         removeSourceWave(sourceWave);
 }
 
+void SXSourceWavePool::removeUnusedSourceWaves() {
+    const ZKRef<ZKList> sourceWaves = ZKList::createWithList(_sourceWaves);
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
+        removeSourceWaveIfUnused(sourceWave);
+}
+
 bool SXSourceWavePool::isKeptSourceWave(SXSourceWave* sourceWave) {
     return _keptSourceWaves->containsObjectIdenticalTo(sourceWave);
 }

@@ -60,6 +60,8 @@ public:
     /// For a wave that is played again: opens its sound file once more. False when that is gone.
     bool takeBackSourceWave(SXSourceWave* sourceWave);
     void removeSourceWaveIfUnused(SXSourceWave* sourceWave);
+    /// Those that were opened for a document that could not be read.
+    void removeUnusedSourceWaves();
     /// The waves of these wave segments stay although nothing plays them, as those of notes on the pasteboard. Those of
     /// the call before may go.
     void setKeptSourceWaves(ZKList* waveSegments);
@@ -85,6 +87,8 @@ public:
     /// The same after an edit. When the file stays as it was the user is told, as soon as the edit is complete. Who
     /// makes many small edits need not be told again.
     bool writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAgain = true);
+    /// Whether the pool keeps an analysis of the sound that is newer than the file, or has none.
+    bool hasUnwrittenAnalysis(ZKFilePath* soundFilePath);
     /// Null when the file is damaged or does not fit the sound. Raises "SXUserCancelException" when the user declines
     /// to read a file of a newer version.
     SXSourceWave* readSXDFile(ZKString* fileArchiveIdentifier, ZKFilePath* sxdFilePath, ZKFilePath* soundFilePath);

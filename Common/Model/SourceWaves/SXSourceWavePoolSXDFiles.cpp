@@ -136,6 +136,10 @@ void SXSourceWavePool::rewriteSXDFile(ZKFilePath* soundFilePath) {
     removeSourceWaveIfUnused(sourceWave);
 }
 
+bool SXSourceWavePool::hasUnwrittenAnalysis(ZKFilePath* soundFilePath) {
+    return _unwrittenSourceWaves->containsKey(soundFilePath);
+}
+
 // -- Reading
 
 SXSourceWave* SXSourceWavePool::readSXDFile(ZKString* fileArchiveIdentifier, ZKFilePath* sxdFilePath,

@@ -189,7 +189,12 @@ TEST_F(SXArrangementDocumentTest, AsksForMissingSoundsBetweenReadings) {
         return other->readFromFile(pathOf("Song.sar")) ? other->getArrangement()->getNumberOfTracksWithNotes() : -1;
     };
     const std::string questions[] = {"Cannot locate sound file Lead.wav.", "Cannot locate sound file Solo.wav."};
+    document->closeDocument();
+    document = nullptr;
+    ZKAutoreleasePool::getCurrentPool()->drain();
+    ASSERT_EQ(::pool()->getSourceWaves()->getCount(), 0);
     EXPECT_EQ(open({Cancel}), -1);
+    EXPECT_EQ(::pool()->getSourceWaves()->getCount(), 0) << "no sound stays open";
     EXPECT_THAT(std::exchange(services.questions, {}), ElementsAre(questions[0]));
     EXPECT_EQ(open({Drop, Cancel}), -1);
     EXPECT_THAT(std::exchange(services.questions, {}), ElementsAreArray(questions));

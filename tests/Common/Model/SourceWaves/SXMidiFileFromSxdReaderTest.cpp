@@ -159,6 +159,23 @@ TEST(SXMidiFileFromSxdReader, BringsOldFilesUpToDateIfTheUserWantsIt) {
     }
 }
 
+TEST(SXMidiFileFromSxdReader, KnowsAnalysesThatHaveNoFile) {
+    ZKPoolScope scope;
+    const TestFolder folder;
+    const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
+    analysis->write(folder, "Take.wav");
+    const ZKRef<SXSourceWave> wave = openSampleWave(folder / "Take.wav");
+    ASSERT_TRUE(wave);
+    std::filesystem::remove(folder / "Take.wav.sxd");
+    std::filesystem::create_directory(folder / "Take.wav.sxd");
+    EXPECT_FALSE(pool()->writeSXDFile(wave));
+    pool()->removeSourceWave(wave);
+    ZKDictionary* info = SXMidiFileFromSxdReader::getSharedReader()->createSxdInfo(pathOf(folder / "Take.wav"));
+    ASSERT_TRUE(SXMidiFileFromSxdReader::hasNotes(info));
+    EXPECT_EQ(info->getObjectForKey<ZKList>("notes"_zk)->getCount(), 2);
+    EXPECT_EQ(pool()->getSourceWaves()->getCount(), 0);
+}
+
 TEST(SXMidiFileFromSxdReader, RefusesDamagedMidiFiles) {
     ZKPoolScope pool;
     const TestFolder folder;
