@@ -32,7 +32,8 @@ enum class SettingsRoot { currentUser, localMachine };
 /// The names from below the root down to the key.
 using SettingsPath = std::vector<std::string>;
 
-/// The key with all below it. Nothing when it does not exist or cannot be read.
+/// The key with all below it. Nothing when it does not exist, which `lastError` calls ENOENT, also where the file is
+/// damaged; or when the file is there and cannot be read now.
 std::optional<SettingsKey> readSettings(SettingsRoot root, const SettingsPath& path);
 
 /// Lets `change` edit the key, which is created when it is missing, and stores the result in one step; nothing is

@@ -4,6 +4,7 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Orvo/Engine/OVSoundbank.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Collections/ZKEquality.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
@@ -39,6 +40,13 @@ void storeSoundbanks(const ZKListOf<OVSoundbank>& soundbanks) {
     }
     preferences->setObjectForKey(entries, getRegistryKey());
     preferences->save();
+}
+
+OVSoundbank* findSoundbankWithPath(const ZKListOf<OVSoundbank>& soundbanks, ZKString* path) {
+    for (OVSoundbank* soundbank : soundbanks)
+        if (ZKObjectsAreEqual(soundbank->getSourceFilePosixPath(), path))
+            return soundbank;
+    return nullptr;
 }
 
 ZKRef<OVSoundbank> newSoundbank(ZKString* path) {
@@ -99,7 +107,25 @@ void OVSoundbankRegistry::writeSoundbankRegistry() { storeSoundbanks(_soundbanks
 
 // -- Changes
 
+void OVSoundbankRegistry::readStoredSoundbanks() {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    auto* entries = preferences ? ZKCast<ZKList>(preferences->getStoredObjectForKey(getRegistryKey())) : nullptr;
+    if (!entries)
+        return;
+    const ZKRef<ZKList> soundbanks = ZKNew<ZKList>();
+    for (ZKDictionary* entry : ZKEach<ZKDictionary>(entries)) {
+        ZKRef<OVSoundbank> soundbank = newSoundbank(entry->getObjectForKey<ZKString>("path"_zk));
+        if (OVSoundbank* known = findSoundbankWithPath(_soundbanks, soundbank->getSourceFilePosixPath()))
+            soundbank = known;
+        else
+            soundbank->openFileArchive(); // which tells its identifier
+        soundbanks->addObject(soundbank);
+    }
+    _soundbanks->setList(soundbanks);
+}
+
 void OVSoundbankRegistry::addSoundbank(OVSoundbank* soundbank) {
+    readStoredSoundbanks();
     _soundbanks.add(soundbank);
     _newSoundbanks.add(soundbank);
     writeSoundbankRegistry();

@@ -11,11 +11,13 @@ public:
     /// The one of the process.
     static OVSoundbankRegistry* getSharedRegistry();
 
-    /// OVSoundbank. Who changes the list then calls `soundbanksDidChange`.
+    /// OVSoundbank. Who changes the list calls `readStoredSoundbanks` before, and `soundbanksDidChange` then.
     ZKList* getSoundbanks() const { return _soundbanks; }
     /// Those that were added last, until somebody has shown them.
     ZKList* getNewSoundbanks() const { return _newSoundbanks; }
     void addSoundbank(OVSoundbank* soundbank);
+    /// Takes over what another program has added, removed or put into order.
+    void readStoredSoundbanks();
     /// Stores the list, and tells everybody else when there is time.
     void soundbanksDidChange(ZKObject* sender);
 

@@ -111,10 +111,12 @@ bool editTree(SettingsRoot root, const std::function<bool(SettingsKey&)>& edit) 
 
 std::optional<SettingsKey> readSettings(SettingsRoot root, const SettingsPath& path) {
     const auto text = readText(pathFor(root));
-    auto tree = text ? readSettingsText(*text) : std::nullopt;
+    if (!text)
+        return std::nullopt;
+    auto tree = readSettingsText(*text);
     SettingsKey* key = tree ? findKey(*tree, path) : nullptr;
     if (!key)
-        return std::nullopt;
+        return noAnswer(ENOENT);
     return std::move(*key);
 }
 

@@ -1,6 +1,7 @@
 // A dictionary as a tree of keys: each object is a key whose own value names its kind. What a list or dictionary holds
 // are the keys below it.
 
+#include "Platform/Errors.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Archives/ZKUnarchiver.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
@@ -11,6 +12,7 @@
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
+#include <cerrno>
 
 namespace {
 
@@ -202,9 +204,28 @@ bool ZKDictionary::writeToRegistryPath(ZKString* registryPath) {
     });
 }
 
+bool ZKDictionary::writeKeysToRegistryPath(ZKList* keys, ZKString* registryPath) {
+    const auto path = ZKRegistryParsePath(registryPath);
+    const ZKRef<ZKDictionary> entries = ZKNew<ZKDictionary>();
+    for (auto* name : ZKEach<ZKString>(keys))
+        if (ZKObject* object = getObjectForKey(name))
+            entries->setObjectForKey(object, name);
+    SettingsKey written;
+    if (!path || !Writer().write(entries, written))
+        return false;
+    return platform::changeSettings(path->root, path->names, [&](SettingsKey& key) {
+        key.values[""] = written.values[""];
+        for (auto* name : ZKEach<ZKString>(keys))
+            key.keys.erase(name->getUTF8String());
+        key.keys.merge(written.keys);
+        return true;
+    });
+}
+
 ZKDictionary* ZKDictionary::createWithRegistryPath(ZKString* registryPath) {
     const auto path = ZKRegistryParsePath(registryPath);
-    if (!path)
+    const auto key = path ? platform::readSettings(path->root, path->names) : std::nullopt;
+    if (!path || (!key && platform::lastError() != ENOENT))
         return nullptr;
-    return readDictionary(platform::readSettings(path->root, path->names).value_or(SettingsKey()));
+    return readDictionary(key.value_or(SettingsKey()));
 }

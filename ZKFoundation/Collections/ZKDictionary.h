@@ -76,8 +76,11 @@ public:
     /// For every XML text that is read from now on: whether runs of white space stay as they are.
     static void setKeepsXMLWhiteSpace(bool keepsWhiteSpace);
 
+    /// Null when the path names no key, or what is stored there cannot be read now.
     static ZKDictionary* createWithRegistryPath(ZKString* registryPath);
     bool writeToRegistryPath(ZKString* registryPath);
+    /// Stores the objects of these keys alone, and removes what has none; other programs keep the rest as they like.
+    bool writeKeysToRegistryPath(ZKList* keys, ZKString* registryPath);
 
     // -- Object
 

@@ -142,6 +142,15 @@ ZKObject* ZKPreferences::getObjectForKey(ZKString* key) {
     return _dict->getObjectForKey(key);
 }
 
+ZKObject* ZKPreferences::getStoredObjectForKey(ZKString* key) {
+    ZKAssert(key);
+    load();
+    if (!_changedKeys.contains(key))
+        if (ZKDictionary* stored = readPlace())
+            copyObjectForKey(stored, key, _dict);
+    return _dict->getObjectForKey(key);
+}
+
 // Some forms of the file hold numbers as texts.
 template <class Value>
 Value ZKPreferences::getValue(ZKString* key, Value (*read)(ZKObject* object)) {
@@ -168,6 +177,7 @@ void ZKPreferences::setObjectForKey(ZKObject* object, ZKString* key) {
         _dict->setObjectForKey(object, key);
     else
         _dict->removeObjectForKey(key);
+    _changedKeys->addObjectIfAbsent(key->getImmutableString());
 
     constexpr int32_t noCoalescing = 0; // observers hear of every key
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
@@ -197,11 +207,8 @@ void ZKPreferences::handleNotification(ZKNotification* notification) {
 void ZKPreferences::load() {
     if (_dict)
         return;
-    const Place& place = Place::get();
-    if (place.registryPath)
-        _dict = ZKDictionary::createWithRegistryPath(place.registryPath);
-    else if (place.filePath)
-        _dict = loadFile(place.filePath);
+    _dict = readPlace();
+    _isUnread = !_dict;
     if (!_dict)
         _dict = ZKNew<ZKDictionary>();
 
@@ -210,15 +217,44 @@ void ZKPreferences::load() {
     center->addObserver(this, getStoreRequestName(), this);
 }
 
+// Null when something is there and cannot be read now.
+ZKDictionary* ZKPreferences::readPlace() {
+    const Place& place = Place::get();
+    if (place.registryPath)
+        return ZKDictionary::createWithRegistryPath(place.registryPath);
+    return place.filePath ? loadFile(place.filePath) : ZKNew<ZKDictionary>().autorelease();
+}
+
 ZKDictionary* ZKPreferences::loadFile(ZKFilePath* path) {
     if (!path->isFile())
-        return nullptr;
+        return ZKNew<ZKDictionary>().autorelease();
     ZKData* data = ZKData::createWithContentsOfFile(path);
-    ZKDictionary* settings = data ? decode(data, createUnarchiver(path)) : nullptr;
+    if (!data) {
+        ZKLog("Cannot read preferences.");
+        return nullptr;
+    }
+    ZKDictionary* settings = decode(data, createUnarchiver(path));
     _keepsOldFile = !settings;
-    if (!data)
-        ZKError("Cannot read preferences.");
-    return settings;
+    return settings ? settings : ZKNew<ZKDictionary>().autorelease();
+}
+
+void ZKPreferences::copyObjectForKey(ZKDictionary* source, ZKString* key, ZKDictionary* destination) {
+    if (ZKObject* object = source->getObjectForKey(key))
+        destination->setObjectForKey(object, key);
+    else
+        destination->removeObjectForKey(key);
+}
+
+// What was set meanwhile holds.
+bool ZKPreferences::readWhatWasMissed() {
+    const ZKRef<ZKDictionary> stored = readPlace();
+    if (!stored)
+        return false;
+    for (ZKString* key : _changedKeys)
+        copyObjectForKey(_dict, key, stored);
+    _dict = stored;
+    _isUnread = false;
+    return true;
 }
 
 bool ZKPreferences::save() { return store(); }
@@ -227,9 +263,13 @@ bool ZKPreferences::store() {
     const Place& place = Place::get();
     if (!_dict || (!place.registryPath && !place.filePath))
         return true;
+    const bool mayStore = !_isUnread || readWhatWasMissed();
     const bool isStored =
-        place.registryPath ? _dict->writeToRegistryPath(place.registryPath) : storeFile(place.filePath);
-    if (!isStored)
+        mayStore && (place.registryPath ? _dict->writeKeysToRegistryPath(_changedKeys, place.registryPath)
+                                        : storeFile(place.filePath));
+    if (isStored)
+        _changedKeys.removeAll();
+    else
         ZKLog("Cannot write preferences.");
     return isStored;
 }

@@ -1,9 +1,11 @@
 #pragma once
 
-#include "ZKFoundation/Runtime/ZKRef.h"
+#include "ZKFoundation/Collections/ZKListOf.h"
 
 /// The user's settings: one dictionary, kept in the registry or in a file. A change is announced to the main thread's
 /// observers and stored at the next idle time, however many changes came before.
+///
+/// Several programs may share the registry: each stores only what it has changed itself.
 class ZKPreferences : public ZKObject {
     ZK_OBJECT(ZKPreferences, ZKObject)
 public:
@@ -19,6 +21,8 @@ public:
     /// All of them; not to be changed.
     ZKDictionary* getSettings();
     ZKObject* getObjectForKey(ZKString* key);
+    /// The same, after another program may have changed it. A change of our own that is still to be stored holds.
+    ZKObject* getStoredObjectForKey(ZKString* key);
     int32_t getIntForKey(ZKString* key);
     float getFloatForKey(ZKString* key);
     double getDoubleForKey(ZKString* key);
@@ -37,10 +41,15 @@ private:
     template <class Value>
     Value getValue(ZKString* key, Value (*read)(ZKObject* object));
     void load();
+    ZKDictionary* readPlace();
     ZKDictionary* loadFile(ZKFilePath* path);
+    bool readWhatWasMissed();
+    void copyObjectForKey(ZKDictionary* source, ZKString* key, ZKDictionary* destination);
     bool store();
     bool storeFile(ZKFilePath* path);
 
-    ZKRef<ZKDictionary> _dict;  ///< null until it is first asked for
-    bool _keepsOldFile = false; ///< the file could not be understood: a copy stays when a new one is written
+    ZKRef<ZKDictionary> _dict;       ///< null until it is first asked for
+    ZKListOf<ZKString> _changedKeys; ///< since it was stored
+    bool _isUnread = false;          ///< what is stored could not be read: nothing takes its place until it is
+    bool _keepsOldFile = false;      ///< the file could not be understood: a copy stays when a new one is written
 };

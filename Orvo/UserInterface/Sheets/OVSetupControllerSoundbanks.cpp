@@ -160,6 +160,7 @@ bool OVSetupController::displayGroupShouldRemoveObjects(ZKDisplayGroup*, ZKList*
 }
 
 void OVSetupController::displayGroupDidRemoveObjects(ZKDisplayGroup*, ZKList* objects) {
+    getRegistry()->readStoredSoundbanks();
     for (ZKObject* soundbank : ZKEach<ZKObject>(objects))
         getRegistry()->getSoundbanks()->removeObjectIfPresent(soundbank);
     getRegistry()->soundbanksDidChange(this);
@@ -172,6 +173,7 @@ void OVSetupController::performReassignSoundbanks(ZKAction*) {
     const ZKRef<ZKList> chosenFiles = isSoundbankMissing() ? chooseSoundbankFiles() : nullptr;
     if (!chosenFiles || chosenFiles->getCount() == 0)
         return;
+    getRegistry()->readStoredSoundbanks();
     ZKFilePath* folder = chosenFiles->getFirstObject<ZKFilePath>()->getDirectory();
     for (ZKFilePath* file : ZKEach<ZKFilePath>(folder->getDirectoryContent())) {
         const ZKRef<OVSoundbank> found = OVSoundbank::createSoundbankWithPath(file);
@@ -190,12 +192,17 @@ void OVSetupController::performReassignSoundbanks(ZKAction*) {
 
 // -- Order
 
+// What another program has added meanwhile comes last.
 void OVSetupController::displayGroupDidMoveObjects(ZKDisplayGroup* group, ZKList*, int32_t) {
-    getRegistry()->getSoundbanks()->setObjectsInOrderOfList(group->getAllObjects());
+    getRegistry()->readStoredSoundbanks();
+    const ZKRef<ZKList> soundbanks = ZKList::createWithList(group->getAllObjects());
+    soundbanks->addObjectsIfAbsentFromList(getRegistry()->getSoundbanks());
+    getRegistry()->getSoundbanks()->setList(soundbanks);
     getRegistry()->soundbanksDidChange(this);
 }
 
 void OVSetupController::performSortSoundbanks(ZKAction*) {
+    getRegistry()->readStoredSoundbanks();
     getRegistry()->getSoundbanks()->sortUsingFunction(compareFileNames);
     getRegistry()->writeSoundbankRegistry();
     showSoundbanks(nullptr);

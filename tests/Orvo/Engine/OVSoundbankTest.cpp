@@ -76,6 +76,23 @@ TEST_F(OVSoundbankTest, IsNamedByItsInfo) {
     }
 }
 
+TEST_F(OVSoundbankTest, KeepsWhatAnotherHostHasRegistered) {
+    const auto add = [&](const char* name) {
+        registry->addSoundbank(OVSoundbank::createSoundbankWithPath(writeSoundbank(name, nullptr)));
+    };
+    add("One.vaspen");
+    const ZKRef<ZKPreferences> otherHost = ZKNew<ZKPreferences>();
+    const ZKRef<ZKList> entries =
+        ZKList::createWithList(ZKCast<ZKList>(otherHost->getObjectForKey("registeredSoundbanks"_zk)));
+    ASSERT_EQ(entries->getCount(), 1);
+    entries->addObject(
+        ZKDictionary::createWithObjectsAndKeys(writeSoundbank("Two.vaspen", nullptr)->getPosixPath(), "path"_zk));
+    otherHost->setObjectForKey(entries, "registeredSoundbanks"_zk);
+    ASSERT_TRUE(otherHost->save());
+    add("Three.vaspen");
+    EXPECT_THAT(readRegistry(), AllOf(HasSubstr("One.vaspen"), HasSubstr("Two.vaspen"), HasSubstr("Three.vaspen")));
+}
+
 TEST_F(OVSoundbankTest, TellsTheUserOfAFileThatIsNone) {
     EXPECT_EQ(OVSoundbank::createSoundbankWithPath(nullptr), nullptr);
     EXPECT_EQ(OVSoundbank::createSoundbankWithPath(writeSoundbank("Bank.zip", nullptr)), nullptr);

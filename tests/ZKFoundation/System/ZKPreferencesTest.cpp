@@ -21,6 +21,21 @@ public:
 };
 ZK_DESCRIBE(ChangeWatcher);
 
+/// As in a program that has opened all the files that it may.
+class NoFileHandles {
+public:
+    NoFileHandles() {
+        getrlimit(RLIMIT_NOFILE, &_usual);
+        const rlimit none{0, _usual.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &none);
+    }
+    ~NoFileHandles() { setrlimit(RLIMIT_NOFILE, &_usual); }
+    NoFileHandles(const NoFileHandles&) = delete;
+
+private:
+    rlimit _usual;
+};
+
 class ZKPreferencesTest : public Test {
 protected:
     ZKPreferencesTest() {
@@ -37,6 +52,7 @@ protected:
 
     // As after the next start of the program.
     void restart() { preferences = ZKNew<ZKPreferences>(); }
+    std::string getText(ZKString* key) { return textOf(ZKCast<ZKString>(preferences->getObjectForKey(key))); }
 
     TestFolder folder;
     ZKPoolScope pool;
@@ -125,6 +141,50 @@ TEST_F(ZKPreferencesTest, KeepAFileThatTheyDoNotUnderstand) {
     EXPECT_EQ(folder.count(), 2U);
     restart();
     EXPECT_EQ(preferences->getIntForKey("a"_zk), 1);
+}
+
+TEST_F(ZKPreferencesTest, LeaveAloneWhatAnotherProgramHasChanged) {
+    ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\Software\\Orvo"_zk);
+    const auto other = ZKNew<ZKPreferences>();
+    for (ZKString* key : {"kept"_zk, "changed"_zk, "removed"_zk})
+        preferences->setObjectForKey("old"_zk, key);
+    ASSERT_TRUE(preferences->save());
+    EXPECT_TRUE(other->getObjectForKey("kept"_zk));
+    other->setObjectForKey("new"_zk, "changed"_zk);
+    other->setObjectForKey("new"_zk, "added"_zk);
+    other->setObjectForKey(nullptr, "removed"_zk);
+    ASSERT_TRUE(other->save());
+    preferences->setObjectForKey("own"_zk, "place"_zk);
+    EXPECT_TRUE(preferences->getStoredObjectForKey("added"_zk)->isEqual("new"_zk));
+    EXPECT_TRUE(preferences->getStoredObjectForKey("place"_zk)->isEqual("own"_zk));
+    ASSERT_TRUE(preferences->save());
+
+    restart();
+    EXPECT_TRUE(preferences->getSettings()->isEqual(ZKDictionary::createWithObjectsAndKeys(
+        "old"_zk, "kept"_zk, "new"_zk, "changed"_zk, "new"_zk, "added"_zk, "own"_zk, "place"_zk, nullptr)))
+        << textOf(preferences->getSettings()->getObjectDescription());
+}
+
+TEST_F(ZKPreferencesTest, SurviveAMomentWithoutAFreeFileHandle) {
+    for (ZKString* registryPath : {static_cast<ZKString*>(nullptr), "HKEY_CURRENT_USER\\Software\\Orvo"_zk}) {
+        ZKPreferences::setRegistryPath(registryPath);
+        restart();
+        preferences->setObjectForKey("precious"_zk, "text"_zk);
+        preferences->setObjectForKey("old"_zk, "look"_zk);
+        ASSERT_TRUE(preferences->save());
+        restart();
+        {
+            const NoFileHandles noHandles;
+            EXPECT_EQ(preferences->getObjectForKey("text"_zk), nullptr);
+            preferences->setObjectForKey("new"_zk, "look"_zk);
+            EXPECT_FALSE(preferences->save());
+        }
+        ASSERT_TRUE(preferences->save());
+        EXPECT_EQ(getText("text"_zk), "precious");
+        restart();
+        EXPECT_EQ(getText("text"_zk), "precious");
+        EXPECT_EQ(getText("look"_zk), "new");
+    }
 }
 
 TEST_F(ZKPreferencesTest, SayWhenTheyCannotBeStored) {
