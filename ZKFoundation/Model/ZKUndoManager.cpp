@@ -5,6 +5,7 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -148,6 +149,8 @@ void ZKUndoManager::discardCurrentFrame() {
 }
 
 void ZKUndoManager::closeCurrentFrame() {
+    if (_isPerforming)
+        return;
     const bool hasChanges = hasUncommittedChanges();
     if (hasChanges) {
         _undoStack.add(_currentFrame);
@@ -174,7 +177,7 @@ bool ZKUndoManager::canUndo() { return _undoStack.getCount() > 0; }
 bool ZKUndoManager::canRedo() { return _redoStack.getCount() > 0; }
 
 void ZKUndoManager::undo() {
-    if (!canUndo())
+    if (_isPerforming || !canUndo())
         return;
     if (hasUncommittedChanges()) {
         ZKLog("ZKUndoManager: Current undo frame collected changes before performing undo.");
@@ -184,7 +187,7 @@ void ZKUndoManager::undo() {
 }
 
 void ZKUndoManager::redo() {
-    if (!canRedo())
+    if (_isPerforming || !canRedo())
         return;
     if (hasUncommittedChanges()) {
         // A new change leaves nothing to make again.
@@ -196,6 +199,9 @@ void ZKUndoManager::redo() {
 }
 
 void ZKUndoManager::perform(ZKList* stack, ZKList* inverseStack, bool isRedo) {
+    const ZKRef<ZKUndoManager> self = this;
+    _isPerforming = true;
+    const ZKScopeExit end([this] { _isPerforming = false; });
     post("ZKUndoManagerWillPerformNotification"_zk, this);
     ZKRef<ZKUndoStackFrame> frame = stack->getLastObject<ZKUndoStackFrame>();
     ZKAssert(frame);

@@ -36,7 +36,8 @@ public:
     int32_t getCurrentFrameInvocationCount();
     void truncateCurrentFrame(int32_t count);
     void discardCurrentFrame();
-    /// Ends the user action. Registration is on again afterwards.
+    /// Ends the user action. Registration is on again afterwards. While a step is undone or redone this does nothing:
+    /// whoever asks the user something meanwhile must not cut it in two.
     void closeCurrentFrame();
     bool hasUncommittedChanges();
 
@@ -80,6 +81,7 @@ private:
     ZKRef<ZKUndoStackFrame> _currentFrame;
     ZKListOf<ZKMethodInvocation> _invocationsRegisteredOnce;
     bool _isRegistrationDisabled = false;
+    bool _isPerforming = false;
     /// The document below the oldest frame, and the document as it was saved.
     uint64_t _oldestState = 0;
     uint64_t _savedState = 0;

@@ -1,5 +1,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 
+#include <functional>
 #include <gtest/gtest.h>
 
 namespace {
@@ -13,6 +14,8 @@ public:
         if (_undoManager)
             _undoManager->registerUndoOn<&Note::setText>(this, _text);
         _text = text;
+        if (whenChanged)
+            whenChanged();
         if (_refusesChanges)
             ZKRaiseException("NoteException", "The note refuses changes.");
     }
@@ -30,6 +33,7 @@ public:
         coder->encodeObject(_text);
     }
 
+    std::function<void()> whenChanged;
     ZKUndoManager* _undoManager = nullptr;
     ZKRef<ZKString> _text;
     int32_t _position = 0;
@@ -104,6 +108,26 @@ TEST_F(ZKUndoManagerTest, FinishesAStepThatFailsOnTheWay) {
     EXPECT_EQ(text(), "b");
     EXPECT_TRUE(undoManager->canUndo());
     EXPECT_FALSE(undoManager->canRedo());
+}
+
+TEST_F(ZKUndoManagerTest, KeepsAStepWholeThatAsksTheUserSomething) {
+    note->setText("b"_zk);
+    note->setText("c"_zk);
+    undoManager->closeCurrentFrame();
+    // The application closes the frame after each event, and the user may press any key.
+    note->whenChanged = [&] {
+        undoManager->closeCurrentFrame();
+        undoManager->undo();
+        undoManager->redo();
+    };
+    for (int32_t turn = 0; turn < 2; ++turn) {
+        undoManager->undo();
+        EXPECT_EQ(text(), "a");
+        EXPECT_FALSE(undoManager->canUndo());
+        undoManager->redo();
+        EXPECT_EQ(text(), "c");
+        EXPECT_FALSE(undoManager->canRedo());
+    }
 }
 
 TEST_F(ZKUndoManagerTest, RecordsACallOnceInAnAction) {
