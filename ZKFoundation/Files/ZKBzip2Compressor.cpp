@@ -14,8 +14,9 @@ ZK_DESCRIBE(ZKBzip2Compressor);
 
 namespace {
 
-// A few bytes can stand for any amount. Larger data is not compressed, so that nothing is made that cannot be read.
-constexpr int32_t largestPlainLength = 1 << 30;
+// A few bytes can stand for any amount, and no report has more than this. Larger data is not compressed, so that
+// nothing is made that cannot be read.
+constexpr int32_t largestPlainLength = 64 << 20;
 
 bool isCompressed(const ZKLockedBytes& bytes) {
     constexpr std::string_view marker = "BZh";

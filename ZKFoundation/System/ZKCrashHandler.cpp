@@ -1,6 +1,7 @@
 #include "ZKFoundation/System/ZKCrashHandler.h"
 
 #include "Platform/CrashLog.h"
+#include "Platform/Shell.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKAutoreleasePool.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -53,12 +54,21 @@ void writeReport(const platform::Crash& crash) {
 
 void ZKSwitchOffCrashHandler() { isSwitchedOff = true; }
 
+ZKFilePath* ZKGetCrashReportPath() {
+    const std::string folder = platform::specialFolder(platform::SpecialFolder::caches);
+    if (folder.empty())
+        return nullptr;
+    return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder + "/orvo/zkminidump.dmp"));
+}
+
 void ZKInstallCrashHandler() {
     if (isSwitchedOff)
         return;
     const ZKPoolScope pool;
-    if (ZKFilePath* folder = ZKFilePath::getTemporaryDirectory())
-        getPaths().report = toText(folder->getPathToFileWithName("zkminidump.dmp"_zk));
+    if (ZKFilePath* report = ZKGetCrashReportPath()) {
+        ZKFilePath::createDirectoryPathForString(report->getPosixPath()->getStringByDeletingLastPathComponent());
+        getPaths().report = toText(report);
+    }
     getPaths().log = toText(ZKGetLogFilePath());
     platform::installCrashHandler([](const platform::Crash& crash) { ZKWriteCrashReport(&crash); });
 }

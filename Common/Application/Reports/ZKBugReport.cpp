@@ -70,8 +70,7 @@ void ZKBugReport::loadCrashData() {
     if (logLines->getCount() == 0)
         return;
     const ZKRef<ZKString> text = ZKNew<ZKString>();
-    if (ZKFilePath* folder = ZKFilePath::getTemporaryDirectory()) {
-        ZKFilePath* path = folder->getPathToFileWithName("zkminidump.dmp"_zk);
+    if (ZKFilePath* path = ZKGetCrashReportPath()) {
         ZKData* report = path->isFile() ? ZKData::createWithContentsOfFile(path) : nullptr;
         if (report)
             _winCrashLog = report;

@@ -3,6 +3,7 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
+#include <bzlib.h>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -48,6 +49,28 @@ TEST(ZKBzip2Compressor, GivesTheBeginningOfADamagedStream) {
     flipped[compressed.size() / 2] ^= 1;
     const std::string beginning = bytesOf(compressor->decompressData(dataOf(flipped)));
     EXPECT_TRUE(beginning.starts_with(plain.substr(0, 499'000)) && beginning.size() < plain.size());
+}
+
+// Of a file of some hundred bytes that stands for 2 GB.
+TEST(ZKBzip2Compressor, GivesNoMoreThanAReportMayHave) {
+    ZKPoolScope pool;
+    bz_stream stream = {};
+    std::string zeros(1 << 20, '\0'), compressed(10'000, '\0');
+    ASSERT_EQ(BZ2_bzCompressInit(&stream, 9, 0, 0), BZ_OK);
+    stream.next_out = compressed.data();
+    stream.avail_out = static_cast<unsigned>(compressed.size());
+    for (int32_t megabyte = 0; megabyte < 80; ++megabyte) {
+        stream.next_in = zeros.data();
+        stream.avail_in = static_cast<unsigned>(zeros.size());
+        while (stream.avail_in > 0)
+            ASSERT_EQ(BZ2_bzCompress(&stream, BZ_RUN), BZ_RUN_OK);
+    }
+    while (BZ2_bzCompress(&stream, BZ_FINISH) == BZ_FINISH_OK)
+        ASSERT_GT(stream.avail_out, 0U);
+    compressed.resize(compressed.size() - stream.avail_out);
+    BZ2_bzCompressEnd(&stream);
+    ZKData* plain = ZKBzip2Compressor::getSharedInstance()->decompressData(dataOf(compressed));
+    EXPECT_LE(plain->getLength(), 64 << 20);
 }
 
 TEST(ZKCompressor, IsFoundByItsClass) {

@@ -14,6 +14,7 @@ std::string crash(const TestFolder& folder, void (*prepare)()) {
     internal::CaptureStdout();
     Child child([&] {
         setenv("TMPDIR", folder.path().c_str(), 1);
+        setenv("XDG_CACHE_HOME", (folder / "caches").c_str(), 1); // which a new user doesn't have yet
         signal(SIGABRT, SIG_DFL);
         prepare();
         ZKInstallCrashHandler();
@@ -26,14 +27,14 @@ std::string crash(const TestFolder& folder, void (*prepare)()) {
 
 TEST(ZKCrashHandler, LeavesAReport) {
     const TestFolder folder;
-    const std::string path = folder / "zkminidump.dmp";
+    const std::string path = folder / "caches/orvo/zkminidump.dmp";
     EXPECT_EQ(crash(folder, ZKLogOff),
               "-- begin callstack ----------------------------------------------------------\n"
               "Writing " +
                   path +
                   " succeeded\n"
                   "-- end callstack ------------------------------------------------------------\n");
-    EXPECT_THAT(folder.read("zkminidump.dmp"), HasSubstr("signal  6"));
+    EXPECT_THAT(folder.read("caches/orvo/zkminidump.dmp"), HasSubstr("signal  6"));
 }
 
 TEST(ZKCrashHandler, TellsTheLogFile) {

@@ -12,10 +12,15 @@ namespace {
 
 class ZKBugReportTest : public Test, protected SampleApplication {
 protected:
-    ZKBugReportTest() { setenv("TMPDIR", folder.path().c_str(), 1); }
+    ZKBugReportTest() {
+        setenv("TMPDIR", folder.path().c_str(), 1);
+        setenv("XDG_CACHE_HOME", folder.path().c_str(), 1);
+        std::filesystem::create_directory(folder / "orvo");
+    }
     ~ZKBugReportTest() override {
         ZKSetLogFilePath(nullptr);
         unsetenv("TMPDIR");
+        unsetenv("XDG_CACHE_HOME");
     }
 
     static std::string getText(ZKObject* object, const char* key) {
@@ -40,7 +45,7 @@ TEST_F(ZKBugReportTest, BeginsWithTheQuestionsOfTheApplication) {
 }
 
 TEST_F(ZKBugReportTest, TakesCallStacksOutOfTheLog) {
-    const std::string noReport = "no minidump @ " + folder / "zkminidump.dmp" + "\r";
+    const std::string noReport = "no minidump @ " + folder / "orvo/zkminidump.dmp" + "\r";
     const struct {
         const char* log;
         std::string crashLog;
@@ -64,7 +69,8 @@ TEST_F(ZKBugReportTest, TakesCallStacksOutOfTheLog) {
 }
 
 TEST_F(ZKBugReportTest, KeepsEverythingInItsFile) {
-    folder.write("zkminidump.dmp", "signal 11");
+    folder.write("orvo/zkminidump.dmp", "signal 11");
+    folder.write("zkminidump.dmp", "planted by another user");
     writeLog("-- begin callstack ---\r\nmain\r\n-- end callstack ---\r\n");
     report->setBugReport(ZKString::createWithUTF8String("Ein Ton fehlt: \xE2\x99\xAD <b>\n\tund mehr"));
     report->loadCrashData();
