@@ -177,7 +177,6 @@ void ZKAudioDevicePrefCtrl::updateDriverButton(bool isShown) {
 
 // The device may be another one afterwards: what played plays on there.
 void ZKAudioDevicePrefCtrl::performAction(ZKAction* action) {
-    const ZKRef<ZKAudioDevicePrefCtrl> self = this;
     post("ZKAudioDevicePrefCtrlWillChangeDefaultDevice"_zk, this);
     ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
     const bool wasPlaying = transport->isPlaying();

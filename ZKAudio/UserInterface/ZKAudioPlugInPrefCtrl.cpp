@@ -250,7 +250,6 @@ void ZKAudioPlugInPrefCtrl::showLog(ZKAudioPlugInDescription* plugIn) {
 
 void ZKAudioPlugInPrefCtrl::performAction(ZKAction* action) {
     ZKString* name = action->getName();
-    const ZKRef<ZKAudioPlugInPrefCtrl> self = this;
     const ZKRef<ZKAudioPlugInDescription> plugIn = getSelectedPlugIn();
     if (name && name->isEqualToCString("ZKTogglePlugInActiveAction")) {
         if (plugIn)

@@ -105,7 +105,6 @@ const ZKApplicationAction* findAction(ZKString* name) {
 void ZKApplication::registerAction(const char* name, ZKApplicationAction action) { getActions()[name] = action; }
 
 void ZKApplication::performAction(ZKAction* action) {
-    const ZKRef<ZKApplication> self = this;
     if (const ZKApplicationAction* own = findAction(action->getName()))
         own->perform(this, action);
     else if (!reportUnhandledScriptAction(action))

@@ -48,7 +48,7 @@ bool ZKResponder::performOwnAction(ZKAction* action) {
 void ZKResponder::performAction(ZKAction* action) {
     if (performOwnAction(action))
         return;
-    if (ZKResponder* next = getNextResponder())
+    if (const ZKRef<ZKResponder> next = getNextResponder())
         next->performAction(action);
     else
         ZKLog("Action %s not handled", action->getName() ? action->getName() : ""_zk);
@@ -60,7 +60,7 @@ bool ZKResponder::validateAction(ZKString* actionName) {
 }
 
 void ZKResponder::handleEvent(ZKEvent* event) {
-    if (ZKResponder* next = getNextResponder())
+    if (const ZKRef<ZKResponder> next = getNextResponder())
         next->handleEvent(event);
 }
 
@@ -87,7 +87,7 @@ bool ZKResponder::prepareDrop(ZKDraggingInfo* info) {
 }
 
 bool ZKResponder::performDrop(ZKDraggingInfo* info) {
-    ZKResponder* next = getNextResponder();
+    const ZKRef<ZKResponder> next = getNextResponder();
     return next && next->performDrop(info);
 }
 

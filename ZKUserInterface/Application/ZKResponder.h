@@ -5,7 +5,8 @@
 
 /// A link of the responder chain: a view, a window, a controller, a document, and at the end the application.
 ///
-/// Actions and events that one does not handle go to the next. An action is handled by the method that has its name:
+/// Actions and events that one does not handle go to the next. Whoever hands them on keeps the receiver alive until it
+/// is done, as an action may close the window that it came from. An action is handled by the method that has its name:
 ///
 ///     ZK_DESCRIBE(OVPanel).method<&OVPanel::importSounds>("importSounds");   // void importSounds(ZKAction* action)
 class ZKResponder : public ZKObject {

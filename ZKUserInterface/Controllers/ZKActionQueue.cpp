@@ -122,7 +122,8 @@ void ZKActionQueue::performNextAction() {
     if (!action)
         return;
     ZKPoolScope pool;
-    ZKApplication::getApplication()->getActionTarget()->performAction(action);
+    const ZKRef<ZKResponder> target = ZKApplication::getApplication()->getActionTarget();
+    target->performAction(action);
     ZKRunPostEventProcessing(nullptr);
 }
 

@@ -67,7 +67,6 @@ void ZKFilePathPrefCtrl::performAction(ZKAction* action) {
     const bool resets = action->getName() && action->getName()->isEqual(resetActionName());
     if (!resets && (!action->getName() || !action->getName()->isEqual(setActionName())))
         return Inherited::performAction(action);
-    const ZKRef<ZKFilePathPrefCtrl> self = this;
     const ZKRef<ZKFilePath> path = resets ? nullptr : choosePath();
     if (resets || path)
         setValue(path);

@@ -134,7 +134,6 @@ ZKObject* ZKObjectListPrefCtrl::getSelectedObject() {
 void ZKObjectListPrefCtrl::performAction(ZKAction* action) {
     ZKString* name = action->getName();
     const auto is = [&](ZKString* other) { return name && other && name->isEqual(other); };
-    const ZKRef<ZKObjectListPrefCtrl> self = this;
     const ZKRef<ZKObject> selected = getSelectedObject();
     if (is("ZKAdd"_zk)) {
         createObject(action->getMenuItem() ? action->getMenuItem()->getTag() : 0);

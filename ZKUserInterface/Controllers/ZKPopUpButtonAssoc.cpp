@@ -149,7 +149,6 @@ void ZKPopUpButtonAssoc::performAction(ZKAction* action) {
     const ZKRef<ZKPopUpButton> button = getPopUpButton();
     if (!button || !action->getName() || !action->getName()->isEqual(getChangeActionName()))
         return Inherited::performAction(action);
-    const ZKRef<ZKPopUpButtonAssoc> self = this;
     const ZKRef<ZKObject> value = getChosenValue(button);
     if (ZKRootView* rootView = button->getRootView())
         rootView->resignFirstResponderOnFocusLoss(); // which writes what is being typed, and shows the old choice again

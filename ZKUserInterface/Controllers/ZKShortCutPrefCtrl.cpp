@@ -153,7 +153,6 @@ void ZKShortCutPrefCtrl::handleEvent(ZKEvent* event) {
         return;
     if (event->getType() != ZKEvent::KeyDown)
         return Inherited::handleEvent(event);
-    const ZKRef<ZKShortCutPrefCtrl> self = this;
     const ZKRef<ZKEvent> key = event;
     if (mayTakeKey(key))
         assignKeyToSelectedAction(key);
@@ -202,7 +201,6 @@ bool ZKShortCutPrefCtrl::validateAction(ZKString* actionName) {
 }
 
 void ZKShortCutPrefCtrl::performAction(ZKAction* action) {
-    const ZKRef<ZKShortCutPrefCtrl> self = this;
     ZKString* name = action->getName();
     if (!name)
         return Inherited::performAction(action);

@@ -197,7 +197,6 @@ void ZKComboBox::popUpMenu() {
 }
 
 void ZKComboBox::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKComboBox> self = this;
     const bool isPress = event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton;
     const ZKRect text = getAppearance()->getContentRect(getControlType(), getBounds());
     if (isPress && getIsEnabled() && isEditable() &&
@@ -211,7 +210,6 @@ void ZKComboBox::performAction(ZKAction* action) {
     ZKMenuItem* menuItem = action->getMenuItem();
     if (!menuItem || !action->getName() || !action->getName()->isEqual("ZKComboBoxMenuAction"_zk))
         return Inherited::performAction(action);
-    const ZKRef<ZKComboBox> self = this;
     finishEditing();
     chooseFromMenu(menuItem->getTitle());
     sendAction();

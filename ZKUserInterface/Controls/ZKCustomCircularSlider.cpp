@@ -27,7 +27,6 @@ void ZKCustomCircularSlider::handleEvent(ZKEvent* event) {
         return Inherited::handleEvent(event);
     if (!getIsEnabled())
         return;
-    const ZKRef<ZKCustomCircularSlider> self = this; // its action may remove it
     if (event->getKeyFlags() != getResetModifierMask() || !getDefaultObjectValue())
         return turn(event);
     setObjectValue(getDefaultObjectValue());

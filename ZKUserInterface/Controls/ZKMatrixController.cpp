@@ -89,7 +89,6 @@ void ZKMatrixController::setResponder(ZKResponder* responder) {
 void ZKMatrixController::performAction(ZKAction* action) {
     if (!action->getName() || !action->getName()->isEqual(getControlActionName()))
         return;
-    const ZKRef<ZKMatrixController> self = this;
     selectControl(action->getControl());
     if (!_actionName || !_responder)
         return;

@@ -187,7 +187,6 @@ void ZKPopUpButton::performAction(ZKAction* action) {
 }
 
 void ZKPopUpButton::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKPopUpButton> self = this;
     if (event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton) {
         if (!getIsEnabled())
             return;

@@ -50,7 +50,6 @@ void ZKPullDownButton::popUpMenu() {
 }
 
 void ZKPullDownButton::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKPullDownButton> self = this;
     ZKRef<ZKEvent> next = event;
     if (event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton) {
         if (!getIsEnabled() || !getRootView())

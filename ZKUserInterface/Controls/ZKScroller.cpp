@@ -88,7 +88,6 @@ void ZKScroller::handleEvent(ZKEvent* event) {
                                                                                     : 0;
     if (!_pressedButton)
         return Inherited::handleEvent(event);
-    const ZKRef<ZKScroller> self = this;
     constexpr double timeBeforeRepeating = 0.3;
     constexpr double timeBetweenSteps = 0.02;
     stepWhileButtonPressed();

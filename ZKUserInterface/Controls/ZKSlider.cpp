@@ -117,7 +117,6 @@ void ZKSlider::drawRect(ZKRect) {
 // -- The pointer
 
 void ZKSlider::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKSlider> self = this;
     if (event->getType() == ZKEvent::ScrollWheel)
         turnWheel(event);
     else if (event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton)

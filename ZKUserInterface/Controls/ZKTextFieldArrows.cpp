@@ -33,7 +33,6 @@ void ZKTextFieldArrows::handleEvent(ZKEvent* event) {
     const bool isPress = event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton;
     if (!isPress || !_textField || !_textField->getIsEnabled() || !_textField->isEditable())
         return Inherited::handleEvent(event);
-    const ZKRef<ZKTextFieldArrows> self = this;
     const ZKPoint point = convertPointFromScreen(event->getMouseLocation());
     _pressedArrow = ZKPointInRect(point, getArrowRect(Up)) ? Up : Down;
     const ZKScopeExit release([this] {

@@ -36,7 +36,6 @@ void ZKToolBoxView::drawRect(ZKRect) {
 void ZKToolBoxView::handleEvent(ZKEvent* event) {
     if (event->getType() != ZKEvent::MouseDown || !_toolBox)
         return Inherited::handleEvent(event);
-    const ZKRef<ZKToolBoxView> self = this; // a tool may remove it
     const ZKRef<ZKToolBox> toolBox = _toolBox;
     const ZKPoint point = convertPointFromScreen(event->getMouseLocation());
     const int32_t index = ZKTruncate(point.x / toolBox->getCellSize().width);

@@ -120,7 +120,6 @@ void ZKTriangle::handleEvent(ZKEvent* event) {
         return Inherited::handleEvent(event);
     if (!getIsEnabled())
         return;
-    const ZKRef<ZKTriangle> self = this; // its action may remove it
     for (ZKRef<ZKEvent> next = event; next && next->getType() != ZKEvent::MouseUp && getRootView();
          next = getRootView()->getNextEvent(-1))
         setIsPressed(ZKPointInRect(convertPointFromScreen(next->getMouseLocation()), getBounds()));

@@ -111,7 +111,6 @@ void ZKBrowserColumn::setNeedsDisplayForItem(ZKObject* item) {
 // -- What its table asks and says
 
 void ZKBrowserColumn::performAction(ZKAction* action) {
-    const ZKRef<ZKBrowserColumn> self = this; // the browser may close it
     const ZKRef<ZKBrowser> browser = _browser;
     ZKString* name = action->getName();
     if (browser && name && name->isEqual("ZKBrowserColumnAction"_zk))

@@ -78,7 +78,6 @@ void ZKBrowser::setNeedsDisplayForItem(ZKObject* item) {
 void ZKBrowser::handleEvent(ZKEvent* event) {
     const bool isKey = event->getType() == ZKEvent::KeyDown || event->getType() == ZKEvent::KeyRepeat;
     const int32_t flags = isKey ? event->getKeyFlags() : 0;
-    const ZKRef<ZKBrowser> self = this;
     const ZKRef<ZKTableView> lastTable = _columns.isEmpty() ? nullptr : _columns.getLast()->getTableView();
     if (flags & ZKEvent::LeftKey)
         goLeft();

@@ -341,7 +341,6 @@ ZKList* ZKOutlineView::getSelectedObjects() {
 // -- Events and actions
 
 void ZKOutlineView::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKOutlineView> self = this;
     const bool isClick = event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton;
     if (!isClick || !clickTriangle(event))
         Inherited::handleEvent(event);
@@ -391,7 +390,6 @@ const OutlineAction* findAction(ZKString* name) {
 } // namespace
 
 void ZKOutlineView::performAction(ZKAction* action) {
-    const ZKRef<ZKOutlineView> self = this;
     if (const OutlineAction* own = findAction(action->getName()))
         (this->*own->perform)();
     else if (action->getName() && action->getName()->isEqual("autoexpand"_zk))

@@ -261,7 +261,6 @@ void ZKTableHeaderView::moveColumn(float dx, float x) {
 // -- Menu
 
 void ZKTableHeaderView::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKTableHeaderView> self = this;
     const ZKRef<ZKTableView> table = event->getType() == ZKEvent::MouseDown ? getTableView() : nullptr;
     _menuColumn = nullptr;
     if (table && event->getMouseButton() == ZKEvent::RightButton) {

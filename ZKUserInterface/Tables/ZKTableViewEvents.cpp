@@ -12,7 +12,6 @@
 #include <cmath>
 
 void ZKTableView::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKTableView> self = this; // an action may remove the table
     if (event->getType() == ZKEvent::KeyDown || event->getType() == ZKEvent::KeyRepeat)
         handleKeyEvent(event);
     else if (event->getType() == ZKEvent::MouseDown)
@@ -227,7 +226,6 @@ void ZKTableView::trackSelection(ZKEvent* event, ZKPoint point) { SelectionTrack
 // -- Actions
 
 void ZKTableView::performAction(ZKAction* action) {
-    const ZKRef<ZKTableView> self = this;
     ZKString* name = action->getName();
     const auto isNamed = [&](ZKString* other) { return name && name->isEqual(other); };
     if (isNamed("ZKStartEditingSelectedRowAction"_zk)) {

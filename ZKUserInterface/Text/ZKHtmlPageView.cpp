@@ -80,7 +80,6 @@ const std::string* ZKHtmlPageView::findLink(ZKPoint point) {
 
 // A link is followed when it is clicked, not when text is selected over it.
 void ZKHtmlPageView::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKHtmlPageView> self = this;
     const bool isPress = event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton;
     const std::string* pressed = isPress ? findLink(convertPointFromScreen(event->getMouseLocation())) : nullptr;
     const std::string link = pressed ? *pressed : std::string(); // the page may be another one afterwards

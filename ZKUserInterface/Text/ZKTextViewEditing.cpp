@@ -138,7 +138,6 @@ bool ZKTextView::handleKeySequence(ZKString* keySequence, int32_t keyFlags) {
 }
 
 void ZKTextView::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKTextView> self = this;
     if (event && event->getType() == ZKEvent::Character && _editable && event->getKeySequence()) {
         _lastClickedLine = -1;
         return insertTypedText(event->getKeySequence());
@@ -339,7 +338,6 @@ bool isNamed(ZKString* name, std::string_view text) { return name && name->isEqu
 
 void ZKTextView::performAction(ZKAction* action) {
     ZKString* name = action->getName();
-    const ZKRef<ZKTextView> self = this;
     for (const TextAction& textAction : textActions)
         if (isNamed(name, textAction.name))
             return (this->*textAction.perform)();

@@ -133,7 +133,6 @@ void ZKClipView::handleEvent(ZKEvent* event) {
     } else if (isClick && _docView && _docView->forwardsClipViewMouseEvents() &&
                !_isForwardingMouseEventsToDocumentView) {
         _isForwardingMouseEventsToDocumentView = true;
-        const ZKRef<ZKClipView> self = this;
         const ZKScopeExit end([this] { _isForwardingMouseEventsToDocumentView = false; });
         ZKRef<ZKView>(_docView)->handleEvent(event);
     } else {

@@ -184,7 +184,6 @@ void ZKIconsView::drawItemInRect(ZKIconsViewItem* item, ZKRect rect) {
 // -- The pointer
 
 void ZKIconsView::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKIconsView> self = this;
     const bool isClick = event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton;
     if (isClick && event->getClickCount() == 2)
         return sendActionForClickCount(2);

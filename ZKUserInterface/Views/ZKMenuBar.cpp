@@ -78,7 +78,6 @@ void ZKMenuBar::drawRect(ZKRect rect) {
 void ZKMenuBar::handleEvent(ZKEvent* event) {
     if (event->getType() != ZKEvent::MouseDown || event->getMouseButton() != ZKEvent::LeftButton)
         return Inherited::handleEvent(event);
-    const ZKRef<ZKMenuBar> self = this;
     int32_t index = getItemIndexAtPoint(convertPointFromScreen(event->getMouseLocation()));
     while (index != -1 && getRootView())
         index = openMenu(index);

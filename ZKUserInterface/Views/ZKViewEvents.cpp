@@ -12,7 +12,6 @@
 void ZKView::handleEvent(ZKEvent* event) {
     if (!event)
         return;
-    const ZKRef<ZKView> self = this; // whatever it does may remove the view
     switch (event->getType()) {
     case ZKEvent::MouseDown:
         if (showContextMenu(event))

@@ -23,7 +23,6 @@ const SXApplicationAction* SXApplicationAction::find(ZKString* name) {
 }
 
 void SXSonopticApplication::performAction(ZKAction* action) {
-    const ZKRef<SXSonopticApplication> self = this;
     const SXApplicationAction* own = SXApplicationAction::find(action->getName());
     if (own && own->perform)
         own->perform(*this, *action);

@@ -136,7 +136,7 @@ void SXEditAssistantPanel::performAction(ZKAction* action) {
         return name && name->isEqual(ZKString::createStaticWithConstCString(other));
     };
     if (isPlayAction(action->getName())) {
-        _zoroView->performAction(action);
+        ZKRef<SXZoroView>(_zoroView)->performAction(action);
     } else if (is("performOK")) {
         endPanel(AllNotes);
     } else if (is("performCancel")) {

@@ -116,7 +116,6 @@ const SXFileBrowserController::NamedAction* SXFileBrowserController::findAction(
 
 // What is not possible does nothing, whoever asks for it. Playing without a sound ends what is heard.
 void SXFileBrowserController::performAction(ZKAction* action) {
-    const ZKRef<SXFileBrowserController> self = this;
     const NamedAction* own = findAction(action->getName());
     if (!own)
         return Inherited::performAction(action);

@@ -163,7 +163,6 @@ void SXFileBrowserDataField::drawBranch() {
 void SXFileBrowserDataField::handleEvent(ZKEvent* event) {
     if (event->getType() != ZKEvent::MouseDown || event->getMouseButton() != ZKEvent::LeftButton)
         return Inherited::handleEvent(event);
-    const ZKRef<SXFileBrowserDataField> self = this;
     const ZKPoint point = convertPointFromScreen(event->getMouseLocation());
     if (_overView && _showsOverview && isSoundFileCell() && ZKPointInRect(point, _overView->getFrame())) {
         ZKRef<SXFileBrowserOverView>(_overView)->handleEvent(event);

@@ -149,7 +149,7 @@ void SXOnlineHelp::performLinkAction(ZKAction* action) {
     changeTransport(*application, parameters);
     if (action->getName()->isEqualToCString("SXNullAction") || !permittedActions->containsObject(action->getName()))
         return;
-    if (SXZoroViewController* controller = application->getCurrentController())
+    if (const ZKRef<SXZoroViewController> controller = application->getCurrentController())
         controller->performAction(action);
     else
         application->sendAction(action);

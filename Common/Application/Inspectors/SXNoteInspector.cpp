@@ -14,8 +14,9 @@ ZK_DESCRIBE(SXNoteInspector);
 // -- Sending
 
 void SXNoteInspector::performAction(ZKAction* action) {
-    if (getOwnerView() && !sendValue(action))
-        getOwnerView()->performAction(action);
+    const ZKRef<ZKResponder> owner = getOwnerView();
+    if (owner && !sendValue(action))
+        owner->performAction(action);
 }
 
 void SXNoteInspector::send(ZKAction* action, float value, ZKObject* object) {

@@ -119,7 +119,6 @@ void SXSoundFileOverView::handleEvent(ZKEvent* event) {
         Inherited::handleEvent(event);
         return;
     }
-    const ZKRef<SXSoundFileOverView> self = this; // whoever hears of it may take the view away
     post("ZKSoundFileOverviewDidClickNotification"_zk);
     if (event->getClickCount() == 2) {
         post("ZKSoundFileBrowserRequestsPlayNotification"_zk,

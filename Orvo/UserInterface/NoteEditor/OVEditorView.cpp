@@ -220,7 +220,6 @@ void OVEditorView::notesDidChange() {
 // -- Actions
 
 void OVEditorView::performAction(ZKAction* action) {
-    const ZKRef<OVEditorView> self = this;
     const std::string name = action->getName() ? action->getName()->getUTF8String() : std::string();
     if (name == "SXShowPlayPositionAction")
         return showPlayPosition(); // many times a second
@@ -246,7 +245,6 @@ void OVEditorView::undo(void (ZKUndoManager::*undoOrRedo)()) {
 }
 
 void OVEditorView::handleEvent(ZKEvent* event) {
-    const ZKRef<OVEditorView> self = this;
     const bool deletes =
         event->getType() == ZKEvent::KeyDown && event->getKeyFlags() & (ZKEvent::DeleteKey | ZKEvent::BackspaceKey);
     if (deletes && _keyMapping) {

@@ -147,7 +147,7 @@ ZKResponder* findOwnerOfViews(ZKView* view) {
 void sendNoteAction(ZKResponder* receiver, ZKString* name, int32_t row) {
     ZKAction* action = ZKAction::actionWithName(name);
     action->getUserInfo()->setObjectForKey(ZKNumber::createWithInt(row), "row"_zk);
-    receiver->performAction(action);
+    ZKRef<ZKResponder>(receiver)->performAction(action);
 }
 
 } // namespace

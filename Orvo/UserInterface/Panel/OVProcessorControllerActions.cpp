@@ -64,7 +64,6 @@ OVProcessorController::Perform OVProcessorController::findAction(ZKString* name)
 }
 
 void OVProcessorController::performAction(ZKAction* action) {
-    const ZKRef<OVProcessorController> self = this;
     if (const Perform perform = findAction(action->getName()))
         (this->*perform)(action);
     else

@@ -162,6 +162,6 @@ void OVSetupController::learnKeyZone() {
 }
 
 void OVSetupController::passToPanel(ZKAction* action) {
-    if (getProcessorController())
-        getProcessorController()->performAction(action);
+    if (const ZKRef<OVProcessorController> panel = getProcessorController())
+        panel->performAction(action);
 }

@@ -223,7 +223,6 @@ void ZKAudioEqualizerGraphView::drawGainLines(int32_t decibels) {
 // -- Dragging
 
 void ZKAudioEqualizerGraphView::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKAudioEqualizerGraphView> self = this;
     if (event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton)
         dragHandle(convertPointFromScreen(event->getMouseLocation()));
     else

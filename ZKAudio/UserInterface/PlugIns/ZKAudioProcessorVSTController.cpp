@@ -150,7 +150,6 @@ void ZKAudioProcessorVSTController::windowDidClose() {
 // -- Programs
 
 void ZKAudioProcessorVSTController::performAction(ZKAction* action) {
-    const ZKRef<ZKAudioProcessorVSTController> self = this;
     const auto isNamed = [name = action->getName()](const char* text) { return name && name->isEqualToCString(text); };
     if (isNamed("ZKVstProgramNameChanged"))
         renameProgram();

@@ -35,6 +35,35 @@ TEST_F(ZKResponderTest, AnActionThatRaisesGoesOnAndNeverComesBack) {
     EXPECT_EQ(first->failCount, 1);
 }
 
+/// Lets its owner go, and so itself, while it works.
+class ShortLivedResponder : public ZKResponder {
+public:
+    explicit ShortLivedResponder(ZKRef<ZKResponder>& owner) : _owner(&owner) {}
+    void performAction(ZKAction*) override { leave(); }
+    void handleEvent(ZKEvent*) override { leave(); }
+
+private:
+    void leave() {
+        *_owner = nullptr;
+        _owner = nullptr; // in memory that must still be ours
+    }
+    ZKRef<ZKResponder>* _owner;
+};
+
+TEST_F(ZKResponderTest, TheNextResponderMayGoWhileItWorks) {
+    ZKRef<ZKResponder> last;
+    const auto replaceLast = [&] {
+        last = ZKNew<ShortLivedResponder>(last);
+        first->next = last;
+    };
+    replaceLast();
+    first->performAction(ZKAction::actionWithName("open"_zk));
+    EXPECT_FALSE(last);
+    replaceLast();
+    first->handleEvent(nullptr);
+    EXPECT_FALSE(last);
+}
+
 TEST_F(ZKResponderTest, EitherFormOfTheSelectionGivesTheOther) {
     const auto object = ZKNew<ZKObject>();
     const auto other = ZKNew<ZKObject>();

@@ -33,7 +33,6 @@ const SXZoroView::NamedAction* SXZoroView::findAction(ZKString* name) {
 }
 
 void SXZoroView::performAction(ZKAction* action) {
-    const ZKRef<SXZoroView> self = this; // the action may take it out of its window
     ZKString* name = action->getName();
     if (name && getIgnoredActionNames()->containsObject(name))
         return;

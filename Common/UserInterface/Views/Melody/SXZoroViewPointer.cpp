@@ -11,7 +11,6 @@ void SXZoroView::handleEvent(ZKEvent* event) {
     const ZKRef<ZKRootView> rootView = getRootView();
     if (!rootView)
         return;
-    const ZKRef<SXZoroView> self = this; // whatever it does may remove the view
     const int32_t keyFlags = event->getKeyFlags();
     switch (event->getType()) {
     case ZKEvent::MouseDown:

@@ -159,7 +159,6 @@ void ZKAudioMixerTrackEQController::updateControl(ZKControl* control, int32_t pa
 void ZKAudioMixerTrackEQController::performAction(ZKAction* action) {
     if (!isSentByControl(action) || !getTrack())
         return Inherited::performAction(action);
-    const ZKRef<ZKAudioMixerTrackEQController> self = this; // the strips follow every edit
     const ZKControl* control = action->getControl();
     if (control == _popUp)
         selectType(_popUp->getIntValue());

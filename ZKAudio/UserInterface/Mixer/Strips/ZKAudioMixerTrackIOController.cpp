@@ -214,7 +214,6 @@ void ZKAudioMixerTrackIOController::updateMeter() {
 // -- From the controls to the track
 
 void ZKAudioMixerTrackIOController::performAction(ZKAction* action) {
-    const ZKRef<ZKAudioMixerTrackIOController> self = this; // the strips follow every edit
     if (getTrack() && isNamed(action, "ZKAudioMixerChooseInstrumentPlugIn"))
         return chooseInstrument(action);
     if (!getTrack() || !isSentByControl(action))
