@@ -12,6 +12,7 @@ void (*ZKApplication::_selectionHook)(ZKList* selection) = nullptr;
 namespace {
 
 bool isMenu(ZKWindow* window) { return window->getStyleMask() & ZKWindow::Menu; }
+bool isPopUp(ZKWindow* window) { return window->getStyleMask() & (ZKWindow::Menu | ZKWindow::PopUp); }
 
 } // namespace
 
@@ -141,17 +142,16 @@ void ZKApplication::stopModal(int32_t code) {
 
 ZKWindow* ZKApplication::getModalWindow() const { return _modalLoops.empty() ? nullptr : _modalLoops.back()->window; }
 
+// A click brings its window to the front before we hear of it.
 bool ZKApplication::keepsInputFromWindow(ZKWindow* window, const platform::InputEvent& input) {
     using Kind = platform::InputEvent::Kind;
     ZKWindow* modalWindow = getModalWindow();
-    if (!modalWindow || window == modalWindow || (window && isMenu(window)))
-        return false;
-    const bool isKey = input.kind == Kind::KeyDown || input.kind == Kind::KeyUp;
-    const ZKPoint point{static_cast<float>(input.screenPosition.x), static_cast<float>(input.screenPosition.y)};
-    if (!isKey && ZKPointInRect(point, modalWindow->getFrame()))
+    if (!modalWindow || window == modalWindow || (window && isPopUp(window)))
         return false;
     platform::WindowSystem* desktop = platform::WindowSystem::current();
     if (desktop && (input.kind == Kind::ButtonDown || input.kind == Kind::KeyDown))
         desktop->beep();
-    return !isKey;
+    if (input.kind == Kind::ButtonDown)
+        modalWindow->orderFront();
+    return input.kind != Kind::KeyDown && input.kind != Kind::KeyUp;
 }

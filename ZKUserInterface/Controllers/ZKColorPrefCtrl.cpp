@@ -39,5 +39,7 @@ void ZKColorPrefCtrl::updateControls() {
 void ZKColorPrefCtrl::performAction(ZKAction* action) {
     if (!action->getName() || !action->getName()->isEqual(actionName()))
         return Inherited::performAction(action);
-    setValue(_colorWell->getObjectValue());
+    // The page may have changed while the colour panel waited for its answer, which holds all the same.
+    if (ZKControl* colorWell = action->getControl())
+        setValue(colorWell->getObjectValue());
 }

@@ -10,6 +10,7 @@
 #include "ZKUserInterface/Controllers/ZKFloatPrefCtrl.h"
 #include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
 #include "ZKUserInterface/Controllers/ZKShortCutPrefCtrl.h"
+#include "ZKUserInterface/Controls/ZKColorWell.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
@@ -204,6 +205,18 @@ TEST_F(ZKPreferencesPanelTest, KeepsFoldersNumbersAndColors) {
     pressButton(desktop, "Reset");
     EXPECT_FALSE(getPreferences()->getObjectForKey("Recordings"_zk));
     EXPECT_EQ(listener->take(), "Recordings Level Recordings ");
+}
+
+TEST_F(ZKPreferencesPanelTest, TakesAColorThatWasChosenWhileThePageChanged) {
+    add<ZKColorPrefCtrl>("General"_zk, "Grid"_zk);
+    addRow("Sound"_zk, 30);
+    getPreferences()->setObjectForKey(nullptr, "Grid"_zk);
+    panel->showPanel();
+    const ZKPoint well = find<ZKColorWell>()->convertPointToScreen({8, 8});
+    desktop.later([&] { panel->selectGroupWithTitle("Sound"_zk); });
+    desktop.later([&] { pressButton(desktop, "OK"); });
+    desktop.click({static_cast<int>(well.x), static_cast<int>(well.y)});
+    EXPECT_TRUE(ZKCast<ZKColor>(getPreferences()->getObjectForKey("Grid"_zk)));
 }
 
 TEST_F(ZKPreferencesPanelTest, GivesActionsTheKeysThatArePressed) {

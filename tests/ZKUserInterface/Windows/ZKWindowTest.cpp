@@ -173,6 +173,27 @@ TEST_F(ZKWindowTest, AModalWindowKeepsThePointerFromTheOthers) {
     dialog->close();
 }
 
+TEST_F(ZKWindowTest, AModalWindowStaysInFront) {
+    const auto behind = SampleView::make({0, 0, 200, 100});
+    window->addSubview(behind);
+    const auto dialog = ZKNew<ZKWindow>();
+    dialog->initWithStyleMask(ZKWindow::Closable);
+    const auto button = SampleView::make({0, 0, 200, 100});
+    dialog->addSubview(button);
+    dialog->makeKeyAndOrderFront();
+    dialog->setFrameOrigin({350, 230});
+    button->onClick = [&] { application->stopModal(5); };
+    const auto clickAsOnADesktop = [&](platform::PixelPoint place) {
+        desktop.windowAt(place)->bringToFront();
+        desktop.click(place);
+    };
+    desktop.later([&] { clickAsOnADesktop({310, 210}); }); // where the other window is seen
+    desktop.later([&] { clickAsOnADesktop({360, 240}); }); // where both are
+    EXPECT_EQ(application->runModalForWindow(dialog), 5);
+    EXPECT_EQ(behind->takeLog(), "");
+    dialog->close();
+}
+
 TEST_F(ZKWindowTest, ShowsAToolTipOnceThePointerRests) {
     const auto view = SampleView::make({10, 10, 50, 50});
     view->setToolTip("Volume"_zk);
