@@ -158,8 +158,10 @@ bool ZKTableViewAssoc::validateAction(ZKString* actionName) {
     ZKDisplayGroup* group = getDisplayGroup();
     if (actionName->isEqual("ZKAdd"_zk))
         return group;
-    if (removesObjects(actionName))
-        return group && group->getSelectedObjects()->getCount() > 0;
+    if (removesObjects(actionName)) {
+        ZKList* selectedObjects = group ? group->getSelectedObjects() : nullptr;
+        return selectedObjects && selectedObjects->getCount() > 0;
+    }
     return Inherited::validateAction(actionName);
 }
 

@@ -1,5 +1,7 @@
 #include "ZKUserInterface/Controllers/ZKTableViewAssoc.h"
 
+#include "ZKUserInterface/Actions/ZKActionPool.h"
+#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controllers/ZKMasterDetailAssoc.h"
@@ -113,6 +115,28 @@ TEST_F(ZKTableViewAssocTest, ShowsObjectsWithOneSelection) {
     action->setName("ZKRemove"_zk);
     table->performAction(action);
     EXPECT_EQ(getColumn(table), "Bourree Canon");
+}
+
+TEST_F(ZKTableViewAssocTest, HasNothingToRemoveWhereNothingWasEverSelected) {
+    ZKActionPool* actions = ZKActionPool::getSharedActionPool();
+    actions->addAction("ZKDelete"_zk, "Delete"_zk, "Delete"_zk);
+    actions->addAction("ZKRemove"_zk, "Remove"_zk, "Backspace"_zk);
+    ZKShortCutHandler::getSharedShortCutHandler()->loadActionPoolShortCuts(actions);
+    const auto table = addTable(group, "title");
+    window->makeKeyAndOrderFront();
+    window->makeFirstResponder(table);
+    for (ZKList* objects : {static_cast<ZKList*>(nullptr), ZKNew<ZKList>().autorelease()}) {
+        if (objects)
+            group->setObjects(objects);
+        desktop.pressKey(platform::Key::Delete);
+        desktop.pressKey(platform::Key::Backspace, u"\b");
+        EXPECT_FALSE(table->validateAction("ZKRemove"_zk));
+    }
+    group->setObjects(album->_pieces);
+    table->selectRow(1);
+    table->sendActionForClickCount(1);
+    desktop.pressKey(platform::Key::Delete);
+    EXPECT_EQ(getColumn(table), "Canon Bourree");
 }
 
 TEST_F(ZKTableViewAssocTest, SwitchesSayWhatBelongsToAList) {
