@@ -135,17 +135,25 @@ void ZKControlAssoc::performAction(ZKAction* action) {
     const ZKRef<ZKControl> control = getControl();
     if (!control || !action->getName() || !action->getName()->isEqual(actionName()))
         return Inherited::performAction(action);
-    const ZKRef<ZKControlAssoc> self = this;
     writeValue(control);
     performActionAspect();
+}
+
+// Such a text may say less than the model has: it is not written back.
+bool ZKControlAssoc::isOnlyLookedAt(ZKTextField* field, ZKDisplayGroup* group) {
+    const ZKRef<ZKObject> value = getValueForAspect("value"_zk);
+    if (!value && worksOnSeveralObjects(group))
+        return field->showsObjectValue(placeholder());
+    return !hasPendingEdit() && field->showsObjectValue(value);
 }
 
 // The model may refuse the value, or make another one of it: the control shows what is there then.
 void ZKControlAssoc::writeValue(ZKControl* control) {
     ZKDisplayGroup* group = getDisplayGroupForAspect("value"_zk);
-    const ZKRef<ZKObject> value = group ? control->getObjectValue() : nullptr;
-    if (!group || (value && worksOnSeveralObjects(group) && value->isEqual(placeholder())))
+    auto* field = ZKCast<ZKTextField>(control);
+    if (!group || (field && isOnlyLookedAt(field, group)))
         return;
+    const ZKRef<ZKObject> value = control->getObjectValue();
     setHasPendingEdit(false);
     if (validateValueForAspect(value, "value"_zk, nullptr))
         setValueForAspect(value, "value"_zk);

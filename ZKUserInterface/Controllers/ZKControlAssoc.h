@@ -32,5 +32,6 @@ private:
     bool takesActions() const;
     void showLimits(ZKControl* control);
     void showValue(ZKControl* control, ZKObject* value);
+    bool isOnlyLookedAt(ZKTextField* field, ZKDisplayGroup* group);
     void writeValue(ZKControl* control);
 };

@@ -68,17 +68,29 @@ void ZKTextField::setTitle(ZKString* title) {
 
 ZKString* ZKTextField::getTitle() { return _fieldEditor ? _fieldEditor->getStringCopy() : Inherited::getTitle(); }
 
-void ZKTextField::setObjectValue(ZKObject* object) {
+// Null for a value that a field cannot show.
+ZKString* ZKTextField::getTextForObjectValue(ZKObject* object) {
     if (!object)
-        setStringValue(""_zk);
-    else if (_formatter)
-        setTitle(_formatter->getStringForObjectValue(object));
-    else if (object->isMemberOfClassWithName("ZKString"_zk))
-        setStringValue(static_cast<ZKString*>(object));
-    else if (object->isMemberOfClassWithName("ZKNumber"_zk))
-        setFloatValue(static_cast<ZKNumber*>(object)->getFloatValue());
+        return ""_zk;
+    if (_formatter)
+        return _formatter->getStringForObjectValue(object);
+    if (object->isMemberOfClassWithName("ZKNumber"_zk))
+        return getValueFormatter()->getStringForFloatValue(static_cast<ZKNumber*>(object)->getFloatValue());
+    return object->isMemberOfClassWithName("ZKString"_zk) ? static_cast<ZKString*>(object) : nullptr;
+}
+
+void ZKTextField::setObjectValue(ZKObject* object) {
+    ZKString* text = getTextForObjectValue(object);
+    if (text || _formatter)
+        setStringValue(text);
     else
         ZKLog("TextField: Cannot set value '%s'", object->getObjectDescription());
+}
+
+bool ZKTextField::showsObjectValue(ZKObject* object) {
+    ZKString* text = getTextForObjectValue(object);
+    ZKString* title = getTitle();
+    return text && title && text->isEqual(title);
 }
 
 ZKObject* ZKTextField::getObjectValue() {

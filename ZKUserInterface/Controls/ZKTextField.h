@@ -77,6 +77,8 @@ public:
     void setTitle(ZKString* title) override;
     ZKString* getTitle() override;
     void setObjectValue(ZKObject* object) override;
+    /// Whether that is what the text stands for, though it may not say all of it: "1.2" is shown for 1.2345.
+    bool showsObjectValue(ZKObject* object);
     ZKObject* getObjectValue() override;
     void handleEvent(ZKEvent* event) override;
     void drawRect(ZKRect rect) override;
@@ -105,6 +107,7 @@ protected:
 
 private:
     ZKFormatter* getValueFormatter();
+    ZKString* getTextForObjectValue(ZKObject* object);
     ZKColor* getEditingColor();
     bool validateText(ZKString* text);
     bool isRelative(ZKString* text);

@@ -1,5 +1,6 @@
 // How a text field is edited: with the field editor of its root view, or by dragging its value up and down.
 
+#include "ZKFoundation/Collections/ZKEquality.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -105,8 +106,9 @@ void ZKTextField::endEditing(bool sendsAction) {
         if (ZKTextViewDelegate* delegate = getTextViewDelegate())
             delegate->textDidCancelEditing();
     }
+    const bool isTyped = !ZKObjectsAreEqual(typed, getTitle()); // a text that was only looked at is not read anew
     if (!isCancelled && isAcceptable(typed))
-        takeOver(getFormattedText(typed), sendsAction);
+        takeOver(isTyped ? getFormattedText(typed) : typed.get(), sendsAction);
     else if (sendsAction)
         sendAction();
     setNeedsDisplay();
@@ -210,7 +212,6 @@ void ZKTextField::handleEvent(ZKEvent* event) {
         return Inherited::handleEvent(event);
     if (!getIsEnabled())
         return;
-    const ZKRef<ZKTextField> self = this;
     const ZKPoint point = convertPointFromScreen(event->getMouseLocation());
     if (_isEditable && _dragAndEditEnabled && event->getClickCount() == 1) {
         dragValue(point);

@@ -267,6 +267,8 @@ private:
 
     void resetValues();
     void updateFrameSize();
+    void _editByAddingColumn(ZKTableColumn* column);
+    void _editByRemovingColumn(ZKTableColumn* column);
 
     void columnsDidChange();
     void forgetShownColumn(ZKTableColumn* column);
@@ -369,6 +371,7 @@ private:
     int32_t _editedRow = -1;
     int32_t _editedColumn = -1;
     ZKRef<ZKObject> _editedObject; ///< what stands in that row
+    ZKRef<ZKString> _textBeforeEditing;
     bool _isEndingEditing = false;
     int32_t _currentCellRow = -1;
     int32_t _currentCellColumn = -1;

@@ -296,21 +296,32 @@ void ZKTableView::_editNumberOfColumns(int32_t count) {
     while (_columns.getCount() < count) {
         const ZKRef<ZKTableColumn> column = ZKNew<ZKTableColumn>();
         column->setWidth(50);
-        recordAddition(column, "columns"_zk);
-        addColumn(column);
+        _editByAddingColumn(column);
     }
-    while (_columns.getCount() > count) {
-        recordRemoval(_columns.getLast(), "columns"_zk);
-        removeColumn(_columns.getLast());
-    }
+    while (_columns.getCount() > count)
+        _editByRemovingColumn(_columns.getLast());
     ZKNotificationCenter::getDefaultCenter()->postNotification(
         "ZKUIDTableViewRequiresPopulationNotification"_zk, this,
         ZKDictionary::createWithObjectsAndKeys(this, "tableView"_zk), ZKPostWhenIdle,
         ZKNotificationCoalescingOnName | ZKNotificationCoalescingOnSender);
 }
 
+void ZKTableView::_editByAddingColumn(ZKTableColumn* column) {
+    registerUndo<&ZKTableView::_editByRemovingColumn>(column);
+    if (ZKEditingContext* context = getEditingContext())
+        context->insertObjectIfNeeded(column);
+    addColumn(column);
+}
+
+void ZKTableView::_editByRemovingColumn(ZKTableColumn* column) {
+    registerUndo<&ZKTableView::_editByAddingColumn>(column);
+    if (ZKEditingContext* context = getEditingContext())
+        context->deleteObjectIfRegistered(column);
+    removeColumn(column);
+}
+
 void ZKTableView::_editShowsHeaderView(bool shows) {
-    recordValueEdit(ZKNumber::createWithBool(shows), "showsHeaderView"_zk);
+    registerUndo<&ZKTableView::_editShowsHeaderView>(hasHeaderView());
     setShowsHeaderView(shows);
 }
 

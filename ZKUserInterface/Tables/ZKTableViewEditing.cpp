@@ -1,5 +1,6 @@
 // Working in single cells of a table: text is edited in place, and controls handle their events themselves.
 
+#include "ZKFoundation/Collections/ZKEquality.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
@@ -113,6 +114,7 @@ void ZKTableView::installEditingField() {
     field->setForegroundColor(getTextColor());
     _editingField = field;
     _editedObject = getObjectOfRow(_editedRow);
+    _textBeforeEditing = field->getTitle();
     placeEditingField();
     addSubview(field);
     setNeedsDisplay();
@@ -146,9 +148,10 @@ bool ZKTableView::endEditing() {
     return getRootView() && (isFirstResponder() || requestFirstResponder());
 }
 
+// A text that was only looked at may say less than the model has: "1.2" is shown for 1.2345.
 void ZKTableView::takeEditedValue(ZKTextField* field) {
     const int32_t row = findRowOfObject(_editedObject, _editedRow);
-    if (!isCell(row, _editedColumn))
+    if (!isCell(row, _editedColumn) || ZKObjectsAreEqual(field->getTitle(), _textBeforeEditing))
         return;
     ZKRef<ZKObject> value = field->getObjectValue();
     ZKFormatter* formatter = _columns[_editedColumn]->getFormatter();

@@ -99,7 +99,7 @@ void ZKWindow::close() {
 void ZKWindow::performClose() {
     const ZKRef<ZKWindow> self = this;
     if (_propagatesChangesOnClose && isEditing())
-        canEndEditing(); // what was typed is taken over
+        makeFirstResponder(getDefaultFirstResponder()); // what was typed is taken over
     if (!_closesWindowControllerWhenPerformingClose || !_windowController)
         return close();
     const ZKRef<ZKViewController> controller = _windowController;

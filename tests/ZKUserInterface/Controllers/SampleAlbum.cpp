@@ -3,6 +3,7 @@
 ZK_DESCRIBE(SamplePiece)
     .field<&SamplePiece::_title>("_title")
     .field<&SamplePiece::_level>("_level")
+    .field<&SamplePiece::_length>("_length")
     .field<&SamplePiece::_isLoud>("_isLoud")
     .method<&SamplePiece::play>("play");
 

@@ -16,6 +16,7 @@ public:
 
     ZKRef<ZKString> _title;
     int32_t _level = 0;
+    float _length = 0;
     bool _isLoud = false;
     int playCount = 0;
 };

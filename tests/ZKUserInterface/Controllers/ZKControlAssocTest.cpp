@@ -110,6 +110,30 @@ TEST_F(ZKControlAssocTest, ShowsAndWritesTheSelectedObjects) {
     EXPECT_FALSE(slider->getIsEnabled());
 }
 
+TEST_F(ZKControlAssocTest, LeavesWhatIsOnlyLookedAt) {
+    const auto field = add<ZKTextField>(10);
+    const ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
+    formatter->setPrecision(1);
+    field->setFormatter(formatter);
+    field->setResignsFirstResponderASAP(true); // sends its action in any case
+    const auto association = bind<ZKControlAssoc>(field, {{"value", "length"}});
+    piece(0)->_length = 1.2345f;
+    piece(1)->_length = 2.5f;
+    const auto getLengths = [&] { return std::pair(piece(0)->_length, piece(1)->_length); };
+    for (const auto& selection : {std::initializer_list<int32_t>{0}, {0, 1}}) {
+        select({});
+        select(selection);
+        for (const auto& [key, text] : {std::pair{Key::Enter, u"\r"}, {Key::Tab, u"\t"}, {Key::Escape, u"\x1B"}}) {
+            click(field);
+            desktop.pressKey(key, text);
+            EXPECT_EQ(getLengths(), std::pair(1.2345f, 2.5f));
+        }
+    }
+    click(field);
+    desktop.type(u"3\r");
+    EXPECT_EQ(getLengths(), std::pair(3.0f, 3.0f));
+}
+
 TEST_F(ZKControlAssocTest, LeavesTheActionOfWhatItOnlyEnables) {
     const auto button = add<ZKButton>(10);
     const auto target = ZKNew<SamplePiece>();

@@ -5,6 +5,8 @@
 #include "ZKUserInterface/Tables/ZKTableBoolDataField.h"
 #include "ZKUserInterface/Tables/ZKTableDataField.h"
 #include "ZKUserInterface/Tables/ZKTablePopUpDataField.h"
+#include "ZKUserInterface/Tables/ZKTableTextDataField.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
 #include <cstring>
@@ -243,6 +245,50 @@ TEST_F(ZKTableViewTest, TextIsEditedInItsCell) {
     desktop.click({at(0, 1).x, at(5, 1).y + 20}, platform::PointerButton::Left, 2); // below the last row
     desktop.type(u"x");
     EXPECT_THAT(data->takeLog(), Not(HasSubstr("set 2")));
+}
+
+TEST_F(ZKTableViewTest, ACellThatIsOnlyLookedAtKeepsItsValue) {
+    const ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
+    formatter->setPrecision(1);
+    const ZKRef<ZKTableTextDataField> cell = ZKNew<ZKTableTextDataField>();
+    cell->setFormatter(formatter);
+    getColumn(0)->setDataPrototype(cell);
+    getColumn(0)->setEditable(true);
+    data->rows[1]["Key"] = ZKNumber::createWithFloat(1.2345f);
+    data->rows[2]["Key"] = nullptr;
+    table->reloadData();
+    for (const int32_t row : {1, 2})
+        for (const auto& [key, text] :
+             {std::pair{platform::Key::Enter, u"\r"}, {platform::Key::Tab, u"\t"}, {platform::Key::Escape, u"\x1B"}}) {
+            desktop.click(at(row, 0), platform::PointerButton::Left, 2);
+            EXPECT_EQ(table->getEditedRow(), row);
+            desktop.pressKey(key, text);
+        }
+    desktop.click(at(5, 0));
+    EXPECT_THAT(data->takeLog(), Not(HasSubstr("set")));
+}
+
+/// Lets go of the table's data when its window is about to close, as those do that own them.
+class ForgetfulController : public ZKViewController {
+public:
+    bool windowShouldClose() override {
+        table->setDataSource(nullptr);
+        return true;
+    }
+    ZKTableView* table = nullptr;
+};
+
+TEST_F(ZKTableViewTest, TakesWhatWasTypedWhenItsWindowIsClosed) {
+    const auto controller = ZKNew<ForgetfulController>();
+    controller->table = table;
+    window->setWindowController(controller);
+    window->setClosesWindowControllerWhenPerformingClose(true);
+    getColumn(1)->setEditable(true);
+    desktop.click(at(1, 1), platform::PointerButton::Left, 2);
+    desktop.type(u"Canon");
+    desktop.pressCloseButton(*window->getRootView()->getPlatformWindow());
+    EXPECT_THAT(data->takeLog(), HasSubstr("set 1 Name Canon; "));
+    window->setWindowController(nullptr);
 }
 
 TEST_F(ZKTableViewTest, TheTabKeyGoesFromCellToCell) {
