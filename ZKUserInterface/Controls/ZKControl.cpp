@@ -230,13 +230,21 @@ ZKFont* ZKControl::getDrawingFont() {
 
 namespace {
 
+// What is left when dots stand in the place of so many characters, which go on both sides in turn from the middle.
 // A character of two units goes with its first half.
-std::u16string withoutHalfCharacters(std::u16string before, const char16_t* dots, std::u16string after) {
+ZKString* leaveOut(std::u16string_view text, int32_t count, int32_t cropping) {
+    const auto length = static_cast<int32_t>(text.size());
+    const int32_t start = cropping == ZKControl::CropsStart    ? 0
+                          : cropping == ZKControl::CropsMiddle ? length / 2 - count / 2
+                                                               : length - count;
+    std::u16string before(text.substr(0, static_cast<size_t>(start)));
+    std::u16string_view after = text.substr(static_cast<size_t>(start + count));
     if (!before.empty() && (before.back() & 0xFC00) == 0xD800)
         before.pop_back();
     if (!after.empty() && (after.front() & 0xFC00) == 0xDC00)
-        after.erase(0, 1);
-    return before + dots + after;
+        after.remove_prefix(1);
+    before.append(u"...").append(after);
+    return ZKString::createWithCharacters(before.data(), static_cast<int32_t>(before.size()));
 }
 
 } // namespace
@@ -250,35 +258,26 @@ ZKString* ZKControl::getCroppedTitle(int32_t kind) {
     return getCroppedString(getTitle(), context, {content.width, content.height});
 }
 
-// One character after another goes, on both sides in turn when it is the middle that is left out.
+// Searches by halves for the fewest characters that must go: to measure a long text takes its time.
 ZKString* ZKControl::getCroppedString(ZKString* string, ZKGraphicsContext* context, ZKSize available) {
     ZKAssert(context);
     if (!string || string->getLength() == 0)
         return string;
     ZKAssert(context->getFont());
     constexpr int32_t shortest = 5;
-    const ZKFont* font = context->getFont();
-    if (_textCropping < CropsStart || _textCropping > CropsEnd)
+    const auto fits = [&, font = context->getFont()](ZKString* text) {
+        return text->getLength() <= shortest || font->getStringWidth(text).width <= available.width;
+    };
+    if (_textCropping < CropsStart || _textCropping > CropsEnd || fits(string))
         return string;
     const std::u16string text(string->getUniCharsView());
-    const auto length = static_cast<int32_t>(text.size());
-    int32_t start = _textCropping == CropsStart ? 0 : _textCropping == CropsMiddle ? length / 2 : length - 1;
-    int32_t end = start;
-    bool takesBefore = true;
-    ZKString* cropped = string;
-    while (font->getStringWidth(cropped).width > available.width && cropped->getLength() > shortest) {
-        if (cropped == string)
-            ++end;
-        else if (_textCropping == CropsEnd ||
-                 (_textCropping == CropsMiddle && std::exchange(takesBefore, !takesBefore)))
-            --start;
-        else
-            ++end;
-        const std::u16string shorter = withoutHalfCharacters(text.substr(0, static_cast<size_t>(start)), u"...",
-                                                             text.substr(static_cast<size_t>(end)));
-        cropped = ZKString::createWithCharacters(shorter.data(), static_cast<int32_t>(shorter.size()));
+    int32_t tooFew = 0;
+    auto enough = static_cast<int32_t>(text.size());
+    while (enough - tooFew > 1) {
+        const int32_t count = tooFew + (enough - tooFew) / 2;
+        (fits(leaveOut(text, count, _textCropping)) ? enough : tooFew) = count;
     }
-    return cropped;
+    return leaveOut(text, enough, _textCropping);
 }
 
 void ZKControl::applyToSubviews(ZKLocale* locale, ZKString* table) {

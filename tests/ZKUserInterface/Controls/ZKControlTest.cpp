@@ -1,3 +1,4 @@
+#include "Platform/Clock.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
@@ -107,6 +108,25 @@ TEST_F(ZKControlTest, LeavesOutWhatDoesNotFit) {
     control->setTextCropping(ZKControl::CropsEnd);
     ZKString* notes = ZKString::createWithUTF8String("\U0001F3B5\U0001F3B5\U0001F3B5\U0001F3B5"); // never half of one
     EXPECT_EQ(control->getCroppedString(notes, context, {1, 10})->getUTF8String(), "\U0001F3B5...");
+}
+
+TEST_F(ZKControlTest, LeavesOutNoMoreThanItMustAndSoonIsDone) {
+    const auto control = add<ZKControl>({});
+    ZKGraphicsContext* context = window->getRootView()->getGraphicsContext();
+    context->setFont(ZKFont::fontWithNameStyleHeight("Sans"_zk, 0, 12));
+    const auto getWidth = [&](const std::string& text) {
+        return context->getFont()->getStringWidth(ZKString::createWithCString(text.c_str())).width;
+    };
+    const std::string name(20'000, 'n');
+    for (int32_t cropping : {ZKControl::CropsStart, ZKControl::CropsMiddle, ZKControl::CropsEnd}) {
+        control->setTextCropping(cropping);
+        const double start = platform::monotonicSeconds();
+        const std::string cropped =
+            control->getCroppedString(ZKString::createWithCString(name.c_str()), context, {100, 10})->getUTF8String();
+        EXPECT_LT(platform::monotonicSeconds() - start, 5);
+        EXPECT_LE(getWidth(cropped), 100);
+        EXPECT_GT(getWidth(cropped + "n"), 100);
+    }
 }
 
 TEST_F(ZKControlTest, FollowsObjectsAndNumbers) {
