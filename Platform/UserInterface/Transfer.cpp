@@ -3,16 +3,15 @@
 #include <glib.h>
 
 #include <algorithm>
-#include <cstring>
+#include <span>
 
 namespace platform {
 
 namespace {
 
 TransferData::Bytes bytesOf(std::string_view text) {
-    TransferData::Bytes bytes(text.size());
-    std::memcpy(bytes.data(), text.data(), text.size());
-    return bytes;
+    const auto bytes = std::as_bytes(std::span(text));
+    return {bytes.begin(), bytes.end()};
 }
 
 std::string_view textOf(const TransferData::Bytes* bytes) {

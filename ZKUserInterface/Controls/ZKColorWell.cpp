@@ -25,28 +25,29 @@ bool looksLike(ZKColor* color, ZKColor* other) {
            isSame(color->getBlue(), other->getBlue());
 }
 
-bool isInTree(ZKView* top, const ZKView* view) {
-    if (top == view)
-        return true;
+// The switch in that tree which turns the well on and off, or null.
+ZKSwitchButton* findSwitchOfWell(ZKView* top, const ZKColorWell* well) {
+    auto* button = ZKCast<ZKSwitchButton>(top);
+    if (button && button->getResponder() == well)
+        return button;
     for (ZKView* subview : ZKEach<ZKView>(top->getSubviews()))
-        if (isInTree(subview, view))
-            return true;
-    return false;
+        if (ZKSwitchButton* found = findSwitchOfWell(subview, well))
+            return found;
+    return nullptr;
 }
 
 } // namespace
 
 // -- Colour
 
-// The button may have gone: the pointer is only compared until the button is found.
+// The button may have gone, and something else may stand at its address: it is never used, but found anew.
 ZKSwitchButton* ZKColorWell::findNullValueIndicatorButton() {
     if (!_nullValueIndicatorButton)
         return nullptr;
     ZKView* top = this;
     while (top->getSuperview())
         top = top->getSuperview();
-    if (!isInTree(top, reinterpret_cast<ZKView*>(_nullValueIndicatorButton)))
-        _nullValueIndicatorButton = nullptr;
+    _nullValueIndicatorButton = findSwitchOfWell(top, this);
     return _nullValueIndicatorButton;
 }
 
@@ -101,7 +102,6 @@ void ZKColorWell::handleEvent(ZKEvent* event) {
         return Inherited::handleEvent(event);
     if (!getIsEnabled())
         return;
-    const ZKRef<ZKColorWell> self = this; // its action may remove it
     if (canBecomeKeyView() && !isFirstResponder())
         requestFirstResponder();
     if (ZKPointInRect(convertPointFromScreen(event->getMouseLocation()), getBounds()))
