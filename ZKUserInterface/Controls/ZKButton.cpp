@@ -51,7 +51,7 @@ void ZKButton::setButtonType(int32_t type) {
 }
 
 void ZKButton::_editButtonType(int32_t type) {
-    recordValueEdit(ZKNumber::createWithInt(type), "buttonType"_zk);
+    registerUndo<&ZKButton::_editButtonType>(_type);
     setButtonType(type);
 }
 
@@ -137,7 +137,6 @@ void ZKButton::handleEvent(ZKEvent* event) {
         return Inherited::handleEvent(event);
     if (!getIsEnabled())
         return;
-    const ZKRef<ZKButton> self = this; // its action may remove it
     if (canBecomeKeyView() && !isFirstResponder())
         requestFirstResponder();
     trackPointer(event);

@@ -216,7 +216,6 @@ void ZKControlMatrix::setIsEnabled(bool isEnabled) {
 void ZKControlMatrix::performAction(ZKAction* action) {
     if (!action->getName() || !action->getName()->isEqual(getCellActionName()))
         return Inherited::performAction(action);
-    const ZKRef<ZKControlMatrix> self = this;
     const int32_t tag = action->getTag();
     switch (_matrixMode) {
     case Forward:
@@ -240,24 +239,28 @@ void ZKControlMatrix::performAction(ZKAction* action) {
 // -- For the designer
 
 void ZKControlMatrix::_editPrototype(ZKControl* prototype) {
-    recordValueEdit(prototype, "prototype"_zk);
+    registerUndo<&ZKControlMatrix::_editPrototype>(_prototype);
     setPrototype(prototype);
 }
 
 void ZKControlMatrix::_editMatrixMode(int32_t mode) {
-    recordValueEdit(ZKNumber::createWithInt(mode), "matrixMode"_zk);
+    registerUndo<&ZKControlMatrix::_editMatrixMode>(_matrixMode);
     setMatrixMode(mode);
 }
 
 // The cells keep their size.
 void ZKControlMatrix::_editMatrixSize(ZKSize size) {
-    const ZKSize frameSize = getSizeForCells(size.width, size.height);
-    recordValueEdit(ZKValue::createWithSize(size), "matrixSize"_zk);
+    _editMatrixAndFrameSize(size, getSizeForCells(size.width, size.height));
+}
+
+void ZKControlMatrix::_editMatrixAndFrameSize(ZKSize size, ZKSize frameSize) {
+    const ZKRect frame = getFrame();
+    registerUndo<&ZKControlMatrix::_editMatrixAndFrameSize>(_matrixSize, ZKSize{frame.width, frame.height});
     setMatrixSize(size.width, size.height);
-    _editFrameSize(frameSize);
+    setFrameSize(frameSize);
 }
 
 void ZKControlMatrix::_editIntercellSpacing(ZKSize spacing) {
-    recordValueEdit(ZKValue::createWithSize(spacing), "intercellSpacing"_zk);
+    registerUndo<&ZKControlMatrix::_editIntercellSpacing>(_intercellSpacing);
     setIntercellSpacing(spacing.width, spacing.height);
 }

@@ -56,6 +56,7 @@ public:
     void resizeSubviewsWithOldSize(ZKSize oldSize, ZKSize newSize) override;
 
 private:
+    void _editMatrixAndFrameSize(ZKSize size, ZKSize frameSize);
     int32_t getColumnCount() const;
     int32_t getRowCount() const;
     int32_t getTagOfCell(int32_t index) const;

@@ -72,7 +72,7 @@ void ZKModuleView::passObjectsToDisplayGroup() {
 }
 
 void ZKModuleView::_editUiName(ZKString* name) {
-    recordValueEdit(name, "uiName"_zk);
+    registerUndo<&ZKModuleView::_editUiName>(_uiName);
     setUIName(name);
 }
 

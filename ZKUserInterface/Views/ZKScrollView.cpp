@@ -329,12 +329,12 @@ void ZKScrollView::makeKeyView() {
 // -- For the designer
 
 void ZKScrollView::_editBorderStyle(int32_t style) {
-    recordValueEdit(ZKNumber::createWithInt(style), "borderStyle"_zk);
+    registerUndo<&ZKScrollView::_editBorderStyle>(_borderStyle);
     setBorderStyle(style);
 }
 
 void ZKScrollView::_editKeepsSpaceForWindowResizeButton(bool keepsSpace) {
-    recordValueEdit(ZKNumber::createWithBool(keepsSpace), "keepsSpaceForWindowResizeButton"_zk);
+    registerUndo<&ZKScrollView::_editKeepsSpaceForWindowResizeButton>(_keepsSpaceForWindowResizeButton);
     setKeepsSpaceForWindowResizeButton(keepsSpace);
 }
 

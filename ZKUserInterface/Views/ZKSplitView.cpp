@@ -173,6 +173,6 @@ void ZKSplitView::_editItemsByAddingView(ZKView* view) {
 }
 
 void ZKSplitView::_editIsVertical(bool isVertical) {
-    recordValueEdit(ZKNumber::createWithBool(isVertical), "isVertical"_zk);
+    registerUndo<&ZKSplitView::_editIsVertical>(_isVertical);
     setIsVertical(isVertical);
 }

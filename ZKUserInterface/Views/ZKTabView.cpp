@@ -255,7 +255,6 @@ void ZKTabView::sizeToFit() {
 // -- Pointer and keys
 
 void ZKTabView::handleEvent(ZKEvent* event) {
-    const ZKRef<ZKTabView> self = this;
     const bool isClick = event->getType() == ZKEvent::MouseDown && event->getMouseButton() == ZKEvent::LeftButton;
     const bool isTaken = isClick ? selectTabAtPoint(convertPointFromScreen(event->getMouseLocation()))
                                  : event->isKeyEvent() && selectWithKey(event);
@@ -359,19 +358,23 @@ void ZKTabView::_editItemIndex(ZKTabViewItem* item, int32_t index) {
 }
 
 void ZKTabView::_editByInsertingItemAtIndex(ZKTabViewItem* item, int32_t index) {
-    recordInsertion(item, "items"_zk, index);
+    registerUndo<&ZKTabView::_editByRemoveItem>(item);
+    if (ZKEditingContext* context = getEditingContext())
+        context->insertObjectIfNeeded(item);
     insertItemAtIndex(item, index);
 }
 
 void ZKTabView::_editByRemoveItem(ZKTabViewItem* item) {
-    recordRemoval(item, "items"_zk);
+    registerUndo<&ZKTabView::_editByInsertingItemAtIndex>(item, getIndexOfItem(item));
+    if (ZKEditingContext* context = getEditingContext())
+        context->deleteObjectIfRegistered(item);
     removeItem(item);
 }
 
 void ZKTabView::_editShowsTabs(bool showsTabs) { _editControlMode(showsTabs ? Tabs : NoControl); }
 
 void ZKTabView::_editControlMode(int32_t mode) {
-    recordValueEdit(ZKNumber::createWithInt(mode), "controlMode"_zk);
+    registerUndo<&ZKTabView::_editControlMode>(_controlMode);
     setControlMode(mode);
 }
 

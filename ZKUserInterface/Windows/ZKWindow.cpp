@@ -327,7 +327,7 @@ bool ZKWindow::canEndEditing() { return !_rootView || _rootView->canEndEditing()
 // -- For the designer
 
 void ZKWindow::_editTitle(ZKString* title) {
-    recordValueEdit(title, "title"_zk);
+    registerUndo<&ZKWindow::_editTitle>(_title);
     setTitle(title);
 }
 
@@ -337,7 +337,7 @@ void ZKWindow::_editStyleMask(int32_t styleMask) {
 }
 
 void ZKWindow::_editContentSize(ZKSize size) {
-    recordValueEdit(ZKValue::createWithSize(size), "contentSize"_zk);
+    registerUndo<&ZKWindow::_editContentSize>(_contentSize);
     setContentSize(size);
 }
 
