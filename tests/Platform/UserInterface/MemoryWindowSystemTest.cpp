@@ -82,6 +82,13 @@ TEST_F(MemoryWindowSystemTest, DragsDataBetweenWindows) {
     EXPECT_NE(target.log.find("drop Bass"), std::string::npos);
 }
 
+TEST(TransferDataTest, HoldsAnEmptyText) {
+    TransferData data;
+    data.setText("");
+    ASSERT_TRUE(data.find(TransferData::textFormat));
+    EXPECT_EQ(data.text(), "");
+}
+
 TEST(TransferDataTest, NamesFilesAsOtherProgramsDo) {
     TransferData data;
     data.setFiles({"/music/50% lo\xC3\xA4ud #1.wav", "/b"});

@@ -110,6 +110,45 @@ TEST_F(ZKControlAssocTest, ShowsAndWritesTheSelectedObjects) {
     EXPECT_FALSE(slider->getIsEnabled());
 }
 
+TEST_F(ZKControlAssocTest, TakesEveryKeyWhereThereIsNothing) {
+    group = ZKNew<ZKDisplayGroup>();
+    group->setObjectClassDescription(SamplePiece::classDescription());
+    const std::vector<ZKRef<ZKView>> views{add<ZKTextField>(0), add<ZKSlider>(30),    add<ZKPopUpButton>(60),
+                                           add<ZKComboBox>(90), add<ZKTextView>(120), add<ZKIconsView>(150)};
+    const std::vector<ZKRef<ZKAssociation>> associations{bind<ZKControlAssoc>(views[0], {{"value", "title"}}),
+                                                         bind<ZKControlAssoc>(views[1], {{"value", "level"}}),
+                                                         bind<ZKPopUpButtonAssoc>(views[2], {{"value", "level"}}),
+                                                         bind<ZKComboBoxAssoc>(views[3], {{"value", "title"}}),
+                                                         bind<ZKTextAssoc>(views[4], {{"value", "title"}}),
+                                                         bind<ZKIconsViewAssoc>(views[5], {{"value", "title"}})};
+    const auto pressKeys = [&] {
+        for (const auto& view : views)
+            for (const auto& [key, text] : {std::pair{Key::Delete, u""},
+                                            {Key::Backspace, u"\b"},
+                                            {Key::Enter, u"\r"},
+                                            {Key::Tab, u"\t"},
+                                            {Key::Space, u" "},
+                                            {Key::Down, u""},
+                                            {Key::Escape, u"\x1B"}}) {
+                view->makeKeyView();
+                desktop.later([&] { desktop.pressKey(Key::Escape, u"\x1B"); }); // out of a menu
+                desktop.pressKey(key, text);
+                while (desktop.hasStepsLeft())
+                    desktop.processInput(platform::Milliseconds(0));
+            }
+    };
+    pressKeys();
+    group->setObjects(ZKNew<ZKList>());
+    pressKeys();
+    group->setObjects(album->_pieces);
+    select({1});
+    click(views[0]);
+    desktop.type(u"x");
+    group->setObjects(nullptr); // while somebody types
+    pressKeys();
+    EXPECT_EQ(titlesOf(album->_pieces), "Air Bourree Canon");
+}
+
 TEST_F(ZKControlAssocTest, LeavesWhatIsOnlyLookedAt) {
     const auto field = add<ZKTextField>(10);
     const ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
