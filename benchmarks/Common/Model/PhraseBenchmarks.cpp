@@ -82,3 +82,25 @@ ZK_COMPARE("read 50 phrases of 100 notes from their archive", 1.5) {
     };
     compare([&] { return read(archive); }, [&] { return read(records); });
 }
+
+ZK_COMPARE("read a phrase of 20,000 notes, beside ten of 2,000", 1.5) {
+    ZKPoolScope pool;
+    const auto archive = [](int32_t noteCount) {
+        constexpr int32_t notesInEachSegment = 20;
+        const SampleMelody sample(noteCount / notesInEachSegment, notesInEachSegment);
+        return ZKNew<ZKArchiver>()->getDataForRootObject(sample.melody);
+    };
+    ZKData* longPhrase = archive(20000);
+    ZKData* shortPhrase = archive(2000);
+    const auto read = [](ZKData* data) {
+        ZKPoolScope roundPool;
+        const ZKRef<SXMelody> melody = ZKCast<SXMelody>(ZKNew<ZKUnarchiver>()->getRootObjectForData(data));
+        SXWaveSegment::flushPendingTableUpdates();
+        releaseNotes(melody);
+    };
+    compare([&] { read(longPhrase); },
+            [&] {
+                for (int32_t count = 0; count < 10; ++count)
+                    read(shortPhrase);
+            });
+}
