@@ -10,7 +10,8 @@
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 
-#include <cstring>
+#include <string_view>
+#include <unordered_set>
 
 ZK_DESCRIBE(ZKUndoManager);
 
@@ -38,6 +39,37 @@ void callOrLog(Call call) {
         exception->log();
     }
 }
+
+/// What a user action registers once. A drag asks for the same calls at each step of the mouse, for every note.
+class CallsRegisteredOnce : public ZKList {
+public:
+    /// False when that method of that target is there.
+    bool addCall(ZKMethodInvocation* invocation) {
+        if (!_calls.insert(invocation).second)
+            return false;
+        addObject(invocation);
+        return true;
+    }
+    void removeAllCalls() {
+        _calls.clear();
+        removeAllObjects();
+    }
+
+private:
+    struct Hash {
+        size_t operator()(const ZKMethodInvocation* call) const {
+            return std::hash<ZKObject*>()(call->getTarget()) ^ std::hash<std::string_view>()(call->getMethodName());
+        }
+    };
+    struct IsSameCall {
+        bool operator()(const ZKMethodInvocation* a, const ZKMethodInvocation* b) const {
+            return a->getTarget() == b->getTarget() && std::string_view(a->getMethodName()) == b->getMethodName();
+        }
+    };
+    std::unordered_set<ZKMethodInvocation*, Hash, IsSameCall> _calls;
+};
+
+CallsRegisteredOnce* asCallsRegisteredOnce(ZKList* calls) { return static_cast<CallsRegisteredOnce*>(calls); }
 
 ZKString* titleForFrame(ZKUndoStackFrame* frame, const char* plainTitle, const char* titleFormat) {
     if (!frame || !frame->getActionName())
@@ -69,7 +101,9 @@ void ZKUndoManager::setDefaultLevelsOfUndo(int32_t levels) {
     defaultLevelsOfUndo = levels;
 }
 
-ZKUndoManager::ZKUndoManager() : _levelsOfUndo(defaultLevelsOfUndo) {}
+ZKUndoManager::ZKUndoManager() : _levelsOfUndo(defaultLevelsOfUndo) {
+    _invocationsRegisteredOnce = ZKNew<CallsRegisteredOnce>();
+}
 
 void ZKUndoManager::initObject() {
     Inherited::initObject();
@@ -98,16 +132,8 @@ void ZKUndoManager::encodeWithCoder(ZKCoder* coder) {
 void ZKUndoManager::registerUndoInvocation(ZKMethodInvocation* invocation) { addMethodInvocation(invocation); }
 
 void ZKUndoManager::registerUndoInvocationOnce(ZKMethodInvocation* invocation) {
-    if (_isRegistrationDisabled)
-        return;
-    for (ZKMethodInvocation* known : _invocationsRegisteredOnce) {
-        const bool isSameCall = known->getTarget() == invocation->getTarget() &&
-                                std::strcmp(known->getMethodName(), invocation->getMethodName()) == 0;
-        if (isSameCall)
-            return;
-    }
-    _invocationsRegisteredOnce.add(invocation);
-    addMethodInvocation(invocation);
+    if (!_isRegistrationDisabled && asCallsRegisteredOnce(_invocationsRegisteredOnce)->addCall(invocation))
+        addMethodInvocation(invocation);
 }
 
 void ZKUndoManager::addMethodInvocation(ZKMethodInvocation* invocation) {
@@ -119,7 +145,7 @@ void ZKUndoManager::addMethodInvocation(ZKMethodInvocation* invocation) {
 
 void ZKUndoManager::startFrame() {
     _currentFrame = ZKNew<ZKUndoStackFrame>();
-    _invocationsRegisteredOnce.removeAll();
+    asCallsRegisteredOnce(_invocationsRegisteredOnce)->removeAllCalls();
 }
 
 void ZKUndoManager::setActionName(ZKString* actionName) { _currentFrame->setActionName(actionName); }
@@ -137,7 +163,7 @@ int32_t ZKUndoManager::getCurrentFrameInvocationCount() {
 
 void ZKUndoManager::truncateCurrentFrame(int32_t count) {
     _currentFrame->truncateToCount(count);
-    _invocationsRegisteredOnce.removeAll(); // they may be gone
+    asCallsRegisteredOnce(_invocationsRegisteredOnce)->removeAllCalls(); // they may be gone
 }
 
 void ZKUndoManager::discardCurrentFrame() {

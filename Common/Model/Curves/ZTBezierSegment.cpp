@@ -76,7 +76,7 @@ void ZTBezierSegment::copyValuesFrom(ZTBezierSegment* other) {
 
 template <auto Setter>
 void ZTBezierSegment::changePoint(ZTBezierPoint& point, double x, double y) {
-    registerUndo<Setter>(point.x, point.y);
+    registerUndoOnce<Setter>(point.x, point.y); // a drag sets it at each step
     point = {x, y};
     _coefficientsValid = false;
     didChangeWithKind(getSegmentDidChangeKind());
@@ -84,7 +84,7 @@ void ZTBezierSegment::changePoint(ZTBezierPoint& point, double x, double y) {
 
 template <auto Setter>
 void ZTBezierSegment::changeFlag(bool& flag, bool value) {
-    registerUndo<Setter>(flag);
+    registerUndoOnce<Setter>(flag);
     flag = value;
     _coefficientsValid = false;
     didChangeWithKind(getSegmentDidChangeKind());

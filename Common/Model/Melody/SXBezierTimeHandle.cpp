@@ -53,13 +53,13 @@ void SXBezierTimeHandle::_setBezierSegment(ZTBezierSegment* segment) {
 }
 
 void SXBezierTimeHandle::_setManualEditedSpeedAngle(double angle) {
-    registerUndo<&SXBezierTimeHandle::_setManualEditedSpeedAngle>(_manualEditedSpeedAngle);
+    registerUndoOnce<&SXBezierTimeHandle::_setManualEditedSpeedAngle>(_manualEditedSpeedAngle);
     _manualEditedSpeedAngle = angle;
     didChangeWithKind(getTimeHandleDidChangeKind());
 }
 
 void SXBezierTimeHandle::_setTempoCompensation(double compensation) {
-    registerUndo<&SXBezierTimeHandle::_setTempoCompensation>(_tempoCompensation);
+    registerUndoOnce<&SXBezierTimeHandle::_setTempoCompensation>(_tempoCompensation);
     _tempoCompensation = compensation;
     didChangeWithKind(getTimeHandleDidChangeKind());
 }

@@ -117,7 +117,7 @@ ZKModelObjectChangeKind* SXMelodyNote::getNoteTimeDidChangeKind() {
 
 template <auto Setter, class Value>
 void SXMelodyNote::change(Value& member, Value value, ZKModelObjectChangeKind* kind) {
-    registerUndo<Setter>(member);
+    registerUndoOnce<Setter>(member); // a drag sets it at each step
     member = value;
     didChangeWithKind(kind);
 }

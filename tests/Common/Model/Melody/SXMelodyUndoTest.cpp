@@ -375,6 +375,31 @@ void editUndoAndRedo(std::initializer_list<std::span<const SampleEdit>> tables, 
     }
 }
 
+// -- Drags
+
+TEST(SXMelodyUndo, TakesNoMoreMemoryTheLongerADragLasts) {
+    SampleMelody sample(2, 8);
+    ZKUndoManager* undoManager = sample.track->undoManager;
+    const std::string before = getArchive(sample);
+    const ZKRef<ZKList> notes = sample.getNotes({2, 3, 4});
+    int32_t countAfterStart = 0;
+    for (int32_t step = 1; step <= 40; ++step) {
+        const double seconds = step % 2 ? 0.01 : -0.005;
+        EXPECT_TRUE(sample.melody->moveNotesTime(ZKList::createWithList(notes), 0, seconds));
+        sample.melody->moveNotesPitch(ZKList::createWithList(notes), 5, SXPitchModeFree, false, nullptr, 0);
+        SXWaveSegment::flushPendingTableUpdates();
+        if (step == 4)
+            countAfterStart = undoManager->getCurrentFrameInvocationCount();
+    }
+    EXPECT_EQ(undoManager->getCurrentFrameInvocationCount(), countAfterStart);
+    const std::string after = getArchive(sample);
+    undoManager->closeCurrentFrame();
+    undoManager->undo();
+    expectSameArchive(before, getArchive(sample), "undo");
+    undoManager->redo();
+    expectSameArchive(after, getArchive(sample), "redo");
+}
+
 // -- Pitches that are drawn
 
 TEST(SXMelodyUndo, BringsCorrectionsBackThatADrawnPitchHasReplaced) {
