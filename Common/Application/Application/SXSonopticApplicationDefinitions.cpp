@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
+#include "Common/Application/Documents/SXRunningRecording.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
@@ -164,5 +165,7 @@ int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
 }
 
 int32_t SXSonopticApplication::askQuit() {
+    if (!SXEndRunningRecording(_currentArrangement))
+        return CancelQuitting;
     return _scripting.checksChangedDocuments ? Inherited::askQuit() : int32_t{QuitAnyway};
 }

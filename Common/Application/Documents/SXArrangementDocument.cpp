@@ -1,6 +1,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Documents/SXRunningRecording.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -63,7 +64,8 @@ bool SXArrangementDocument::shouldCloseDocument(ZKViewController* windowControll
         while (getWindowControllers()->getCount() > 1)
             getWindowControllers()->getLastObject<ZKViewController>()->closeAndDetach();
     }
-    return Inherited::shouldCloseDocument(windowController);
+    const bool isLastWindow = getWindowControllers()->getCount() <= 1;
+    return (!isLastWindow || SXEndRunningRecording(_arrangement)) && Inherited::shouldCloseDocument(windowController);
 }
 
 void SXArrangementDocument::closeDocument() {

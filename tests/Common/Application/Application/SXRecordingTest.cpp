@@ -168,6 +168,24 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
     EXPECT_THAT(getNotes(1), SizeIs(3));
 }
 
+TEST_F(SXRecordingTest, ComesIntoTheSongBeforeThatIsClosed) {
+    phrase->getUndoManager()->closeCurrentFrame();
+    document->save();
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(1.2);
+    answer("Cancel");
+    EXPECT_FALSE(document->shouldCloseDocument(nullptr));
+    EXPECT_TRUE(timeManager->isPlaying());
+    pass(1);
+    answer("End Recording");
+    answer("Cancel");
+    EXPECT_FALSE(document->shouldCloseDocument(nullptr));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("is being recorded"), HasSubstr("is being recorded"),
+                                             HasSubstr("Song.sar has changes.")));
+    EXPECT_THAT(getNotes(1), SizeIs(4));
+}
+
 TEST_F(SXRecordingTest, SaysThatTheDiskWasFullBefore) {
     perform("SXToggleRecordingAction");
     const FullDisk disk(0);
