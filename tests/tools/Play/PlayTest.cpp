@@ -129,6 +129,11 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
     EXPECT_NEAR(std::ranges::max(sound), 0.9, 0.1); // as loud as it can be
     EXPECT_LT(std::ranges::max(sound), 0.95);
 
+    const std::string otherSong =
+        folder.write("other.mid", WrittenSong{"Song", {}, {{"Phrase: Tones", 100, 64, "A3"}}}.makeMidiFile());
+    const Answer missing = play({otherSong, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"});
+    EXPECT_EQ(missing.errors, "The soundbank has no phrase \"Tones\".\n") << "which is a folder";
+
     const std::string before = folder.read("song.wav");
     const Answer failure =
         playWithLittleRoom({midiFile, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"});
@@ -141,7 +146,8 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
 
 TEST_F(PlayTest, LetsNotesFadeAndPlaysWhatADamagedFileHas) {
     Progress progress(false);
-    const DemoPhrase tone[] = {makeTone("Instruments/001 Piano/57", 57)};
+    // A phrase or a folder with the name of the track is not meant by that.
+    const DemoPhrase tone[] = {makeTone("Instruments/001 Piano/57", 57), makeBeats("Beats/Beats", 57)};
     DemoSoundbank::write(folder / "tone.vaspen", tone, progress);
     const std::string song = WrittenSong{"Beats", {{0, 120}}, {{"Beats", 127, 64, "A3"}}}.makeMidiFile();
     const std::string midiFile = folder.write("song.mid", song.substr(0, song.size() - 2));
