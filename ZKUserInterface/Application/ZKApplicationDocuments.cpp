@@ -62,7 +62,7 @@ ZKDocument* ZKApplication::createNewDocument() {
 
 ZKDocument* ZKApplication::createDocumentFromFile(ZKFilePath* path) {
     ZKDocument* document = createNewDocument();
-    return document && document->readFromFile(path) ? document : nullptr;
+    return document && document->openFile(path) ? document : nullptr;
 }
 
 // Of the very path: another path to the same file is another document.

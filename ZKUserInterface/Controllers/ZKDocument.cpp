@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Controllers/ZKDocument.h"
 
+#include "Platform/Files.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -23,6 +24,10 @@ void post(const char* name, ZKDocument* document, ZKObject* userInfo, ZKPostStyl
                                                                userInfo, style);
 }
 
+std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
+    return path ? platform::fileVersion(path->getPosixPath()->getUTF8String()) : std::nullopt;
+}
+
 } // namespace
 
 // -- What a subclass says
@@ -41,15 +46,48 @@ ZKList* ZKDocument::getFileTypes() { return ZKList::createWithObjects(getFileTyp
 
 void ZKDocument::didShowWindows() { clearUndoHistory(); }
 
+// -- Its file
+
+void ZKDocument::setFilePath(ZKFilePath* path) {
+    _filePath = path;
+    _fileVersion = getVersion(path);
+}
+
+// Somebody may save it while it is read.
+bool ZKDocument::openFile(ZKFilePath* path) {
+    const std::optional<platform::FileVersion> version = getVersion(path);
+    const bool isRead = readFromFile(path);
+    if (isRead && _filePath == path)
+        _fileVersion = version;
+    return isRead;
+}
+
 // -- Saving
 
 bool ZKDocument::save() {
-    const ZKRef<ZKDocument> self = this;
     if (!_filePath)
-        _filePath = getApplication()->runSavePanel(getProposedFilePath(), getFileTypes());
-    if (!_filePath || isSavingDenied())
+        return saveToChosenFile();
+    return mayReplaceFile() && saveToFile(_filePath);
+}
+
+bool ZKDocument::saveAs() { return saveToChosenFile(); }
+
+bool ZKDocument::saveToChosenFile() {
+    const ZKRef<ZKFilePath> path = getApplication()->runSavePanel(getProposedFilePath(), getFileTypes());
+    return path && saveToFile(path);
+}
+
+bool ZKDocument::saveToFile(ZKFilePath* path) {
+    const ZKRef<ZKDocument> self = this;
+    const ZKRef<ZKFilePath> formerPath = std::exchange(_filePath, path);
+    bool isWritten = false;
+    const ZKScopeExit end([&] {
+        if (!isWritten)
+            _filePath = formerPath;
+    });
+    if (isSavingDenied())
         return false;
-    const bool isWritten = writeToFile(_filePath);
+    isWritten = writeToFile(path);
     if (isWritten)
         didSave();
     else
@@ -58,12 +96,18 @@ bool ZKDocument::save() {
     return isWritten;
 }
 
-bool ZKDocument::saveAs() {
-    const ZKRef<ZKFilePath> path = getApplication()->runSavePanel(getProposedFilePath(), getFileTypes());
-    if (!path)
-        return false;
-    _filePath = path;
-    return save();
+bool ZKDocument::mayReplaceFile() {
+    const std::optional<platform::FileVersion> present = getVersion(_filePath);
+    if (!present || !_fileVersion || *present == *_fileVersion)
+        return true;
+    constexpr int32_t replace = 0;
+    ZKString* format = ZKLocalizedString("%@ has been saved by somebody else since it was opened. Do you want to "
+                                         "replace it? These changes will be lost.",
+                                         "Application");
+    return getApplication()->runAlertPanel(ZKLocalizedString("Save", "Application"),
+                                           ZKString::createWithFormatString(format, _filePath->getLastPathComponent()),
+                                           ZKLocalizedString("Replace", "Application"),
+                                           ZKLocalizedString("Cancel", "Application")) == replace;
 }
 
 // An observer may know a reason not to save now.
@@ -74,6 +118,7 @@ bool ZKDocument::isSavingDenied() {
 }
 
 void ZKDocument::didSave() {
+    _fileVersion = getVersion(_filePath);
     if (addsToRecentDocuments())
         getApplication()->noteRecentDocument(_filePath);
     updateWindowTitles();
@@ -96,6 +141,38 @@ void ZKDocument::updateWindowTitles() {
             window->setDefaultTitle(_filePath);
 }
 
+// -- When nobody can be asked
+
+ZKFilePath* ZKDocument::keepCopy() {
+    for (ZKFilePath* folder : {_filePath ? _filePath->getDirectory() : nullptr, ZKFilePath::getHomeDirectory()}) {
+        ZKFilePath* copy = folder ? createFileForCopy(folder) : nullptr;
+        if (copy && writeCopyToFile(copy))
+            return copy;
+        if (copy)
+            copy->deleteFile();
+    }
+    return nullptr;
+}
+
+// An empty one that nobody else has: another program may keep its copy at the same moment. Null where none can be made.
+ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder) {
+    constexpr int32_t mostCopies = 1000;
+    ZKString* name = _filePath ? _filePath->getLastPathComponentWithoutExtension()
+                               : ZKLocalizedString("Untitled", "Default Window Title");
+    ZKString* extension = _filePath ? _filePath->getFileExtension() : getFileType()->getExtension();
+    for (int32_t number = 1; number <= mostCopies; ++number) {
+        ZKString* copyName = number == 1 ? ZKString::createWithFormat("%@ (unsaved changes)", name)
+                                         : ZKString::createWithFormat("%@ (unsaved changes %d)", name, number);
+        ZKFilePath* copy = folder->getPathToFileWithNameAndType(copyName, extension);
+        const platform::OpenMode onlyNew{.write = true, .creation = platform::Creation::onlyNew};
+        if (platform::File::open(copy->getPosixPath()->getUTF8String(), onlyNew))
+            return copy;
+        if (!copy->isFile() && !copy->isDirectory())
+            return nullptr;
+    }
+    return nullptr;
+}
+
 // -- Reading the file again
 
 // Whatever comes of it, the way back of earlier edits leads to objects that may be gone.
@@ -104,7 +181,7 @@ void ZKDocument::revert() {
         return;
     const ZKRef<ZKDocument> self = this;
     documentWillRevert();
-    const bool isRead = readFromFile(_filePath);
+    const bool isRead = openFile(_filePath);
     clearUndoHistory();
     _differsFromFile = !isRead;
     documentDidRevert();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/FileVersion.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
 
@@ -31,12 +32,18 @@ public:
     // -- Its file
 
     ZKFilePath* getFilePath() const { return _filePath; }
-    void setFilePath(ZKFilePath* path) { _filePath = path; }
+    void setFilePath(ZKFilePath* path);
+    /// Reads it, and knows from then on when somebody else has saved it.
+    bool openFile(ZKFilePath* path);
     /// Where the user is asked to save it first. Null for no place in particular.
     virtual ZKFilePath* getProposedFilePath() { return _filePath; }
-    /// Asks where to, when there is no file yet. False when the document has not been written.
+    /// Asks where to, when there is no file yet, and whether to replace what somebody else has saved meanwhile. False
+    /// when the document has not been written; it then still belongs to the file that it had.
     virtual bool save();
     virtual bool saveAs();
+    /// For when nobody can be asked: writes what is unsaved to a new file beside its own, or else among the user's
+    /// documents. Answers which, or null.
+    virtual ZKFilePath* keepCopy();
     /// Asks the user, and reads the file again.
     virtual void revert();
     virtual void documentWillRevert();
@@ -94,7 +101,15 @@ public:
 
     void releaseObjects() override;
 
+protected:
+    /// The document itself, as it is, without a question.
+    virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
+
 private:
+    bool saveToChosenFile();
+    bool saveToFile(ZKFilePath* path);
+    bool mayReplaceFile();
+    ZKFilePath* createFileForCopy(ZKFilePath* folder);
     bool isSavingDenied();
     void didSave();
     void reportFailure(const char* title, const char* message);
@@ -105,6 +120,7 @@ private:
 
     ZKListOf<ZKViewController> _windowControllers;
     ZKRef<ZKFilePath> _filePath;
+    std::optional<platform::FileVersion> _fileVersion; ///< as it was read or written
     ZKRef<ZKUndoManager> _undoManager;
     ZKRef<ZKDisplayGroup> _displayGroup;
     bool _isEdited = false;

@@ -3,7 +3,7 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controllers/ZKWindowController.h"
-#include "tests/ZKUserInterface/Answers.h"
+#include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Controllers/SampleAlbum.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -136,6 +136,64 @@ TEST_F(ZKDocumentTest, StaysEditedWhenItsFileFails) {
     document->revert();
     EXPECT_EQ(document->text(), "Hymn");
     EXPECT_TRUE(document->isDocumentEdited());
+}
+
+TEST_F(ZKDocumentTest, AsksBeforeItReplacesWhatSomebodyElseHasSaved) {
+    product.write("Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Air.txt")));
+    document->edit("Hymn"_zk);
+    product.write("Air.txt", "Ode");
+    const std::string question =
+        "Air.txt has been saved by somebody else since it was opened. Do you want to replace it? These changes will be "
+        "lost.";
+    EXPECT_EQ(answerAlert(desktop, "Cancel", [&] { EXPECT_FALSE(document->save()); }), question);
+    EXPECT_EQ(product.folder.read("Air.txt"), "Ode");
+    EXPECT_TRUE(document->isDocumentEdited());
+    EXPECT_EQ(answerAlert(desktop, "Replace", [&] { EXPECT_TRUE(document->save()); }), question);
+    EXPECT_EQ(product.folder.read("Air.txt"), "Hymn");
+
+    // What he has written himself, or what is gone, needs no question.
+    document->edit("March"_zk);
+    EXPECT_TRUE(document->save());
+    document->edit("Waltz"_zk);
+    std::filesystem::remove(product.folder / "Air.txt");
+    EXPECT_TRUE(document->save());
+    EXPECT_EQ(product.folder.read("Air.txt"), "Waltz");
+}
+
+TEST_F(ZKDocumentTest, StaysWithItsFileWhenItCanNotBeSavedElsewhere) {
+    chooser.answer = {product.folder / "Air.txt"};
+    ASSERT_TRUE(document->save());
+    document->edit("Hymn"_zk);
+    document->canWrite = false;
+    chooser.answer = {product.folder / "Hymn.txt"};
+    EXPECT_EQ(answerAlert(desktop, "OK", [&] { EXPECT_FALSE(document->saveAs()); }), "Saving Hymn.txt failed.");
+    EXPECT_EQ(document->getFilePath()->getPosixPath()->getUTF8String(), product.folder / "Air.txt");
+    document->canWrite = true;
+    EXPECT_TRUE(document->save());
+    EXPECT_EQ(product.folder.read("Air.txt"), "Hymn");
+}
+
+TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsUnsaved) {
+    const auto keepCopy = [&] {
+        ZKFilePath* copy = document->keepCopy();
+        return copy ? copy->getPosixPath()->getUTF8String() : "";
+    };
+    setenv("HOME", product.folder.path().c_str(), 1);
+    EXPECT_EQ(keepCopy(), product.folder / "Untitled (unsaved changes).txt");
+    product.write("Songs/Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Songs/Air.txt")));
+    document->edit("Hymn"_zk);
+    EXPECT_EQ(keepCopy(), product.folder / "Songs/Air (unsaved changes).txt");
+    EXPECT_EQ(keepCopy(), product.folder / "Songs/Air (unsaved changes 2).txt");
+    EXPECT_EQ(product.folder.read("Songs/Air (unsaved changes).txt"), "Hymn");
+    EXPECT_EQ(product.folder.read("Songs/Air.txt"), "Air");
+
+    std::filesystem::remove_all(product.folder / "Songs");
+    EXPECT_EQ(keepCopy(), product.folder / "Air (unsaved changes).txt");
+    document->canWrite = false;
+    EXPECT_EQ(keepCopy(), "");
+    EXPECT_FALSE(std::filesystem::exists(product.folder / "Air (unsaved changes 2).txt"));
 }
 
 TEST_F(ZKDocumentTest, GoesBackSeveralSteps) {
