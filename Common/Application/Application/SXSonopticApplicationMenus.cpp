@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXMainMenu.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Preferences/SXPreferencePage.h"
 #include "Common/Application/Reports/ZKBugReport.h"
 #include "Common/Application/Reports/ZKBugReportWindowController.h"
 #include "Common/Application/Windows/SXZoroViewController.h"
@@ -9,6 +10,7 @@
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -16,22 +18,16 @@
 
 namespace {
 
-/// What the user has chosen. Where he has not, the default is stored.
-ZKObject* getSetting(ZKString* key, ZKObject* defaultValue) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    if (!preferences)
-        return defaultValue;
-    if (!preferences->getObjectForKey(key))
-        preferences->setObjectForKey(defaultValue, key);
-    return preferences->getObjectForKey(key);
-}
+// What the user has chosen. Where he has not, the default is stored.
 
 bool getSwitch(ZKString* key, bool isOnByDefault) {
-    return ZKBoolFromObject(getSetting(key, ZKNumber::createWithBool(isOnByDefault)));
+    SXSetDefaultPreference(ZKNumber::createWithBool(isOnByDefault), key);
+    return ZKGetBoolPreference(key, isOnByDefault);
 }
 
 int32_t getChoice(ZKString* key, int32_t defaultChoice) {
-    return ZKIntFromObject(getSetting(key, ZKNumber::createWithInt(defaultChoice)));
+    SXSetDefaultPreference(ZKNumber::createWithInt(defaultChoice), key);
+    return ZKGetIntPreference(key, defaultChoice);
 }
 
 void check(ZKMenuItem* item, bool isChecked) {

@@ -14,6 +14,7 @@
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKSystemLoadPanel.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 
@@ -154,11 +155,9 @@ constexpr RememberedWindow playOffsets = {"SXGlobalEffectsIsVisible", false, [](
                                           }};
 
 void restore(const RememberedWindow& window) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKString* key = ZKString::createStaticWithConstCString(window.preferenceKey);
-    ZKObject* wasVisible = preferences ? preferences->getObjectForKey(key) : nullptr;
     ZKWindowController* controller = window.getController();
-    if (wasVisible ? ZKBoolFromObject(wasVisible) : window.isShownAtFirst)
+    if (ZKGetBoolPreference(key, window.isShownAtFirst))
         controller->showWindow();
     else if (controller->isWindowVisible())
         controller->closeWindow(); // one that opens with its controller
@@ -201,11 +200,11 @@ void SXSonopticApplication::rememberWindows() {
 }
 
 void SXSonopticApplication::closeReWireDevices() {
-    constexpr int32_t ignore = 1;
+    constexpr int32_t retry = 0;
     while (!ZKReWireAudioProcessor::closeAllDevices()) {
         if (runAlertPanel(textOf("ReWire Devices"),
                           textOf("Before quitting Sonoptic you should close all ReWire panel applications."),
-                          textOf("Retry"), textOf("Ignore")) == ignore)
+                          textOf("Retry"), textOf("Ignore")) != retry)
             return;
     }
 }

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cmath>
@@ -11,16 +12,6 @@ namespace {
 void store(ZKNumber* number, ZKString* key) {
     if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
         preferences->setObjectForKey(number, key);
-}
-
-ZKObject* find(ZKString* key) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    return preferences ? preferences->getObjectForKey(key) : nullptr;
-}
-
-int32_t findInt(ZKString* key, int32_t otherwise) {
-    ZKObject* value = find(key);
-    return value ? ZKIntFromObject(value) : otherwise;
 }
 
 template <class Test>
@@ -34,16 +25,16 @@ ZKNumber* findOrLast(ZKList* numbers, Test&& test) {
 } // namespace
 
 void SXExportSettings::load() {
-    _fileFormat = findInt("SXExportFileFormat"_zk, 0);
+    _fileFormat = ZKGetIntPreference("SXExportFileFormat"_zk, 0);
     if (!ZKSoundFile::getFileFormatCodes()->containsObject(ZKNumber::createWithInt(_fileFormat)))
         _fileFormat = ZKSoundFileWAVE;
-    ZKObject* sampleRate = find("SXExportSampleRate"_zk);
+    ZKObject* sampleRate = ZKFindNumberPreference("SXExportSampleRate"_zk);
     _sampleRate = sampleRate ? ZKDoubleFromObject(sampleRate) : 0;
-    _sampleFormat = findInt("SXExportSampleFormat"_zk, 0);
-    _layout = findInt("SXExportSoundFileLayout"_zk, 0) == 1;
-    _timeRange = findInt("SXExportTimeRange"_zk, _timeRange);
-    _writesAnalyses = findInt("SXExportPanelIsWritingSXDs"_zk, 0) != 0;
-    _spotsFiles = findInt("SXExportPanelIsSpottingToProTools"_zk, 0) != 0;
+    _sampleFormat = ZKGetIntPreference("SXExportSampleFormat"_zk, 0);
+    _layout = ZKGetIntPreference("SXExportSoundFileLayout"_zk, 0) == 1;
+    _timeRange = ZKGetIntPreference("SXExportTimeRange"_zk, _timeRange);
+    _writesAnalyses = ZKGetIntPreference("SXExportPanelIsWritingSXDs"_zk, 0) != 0;
+    _spotsFiles = ZKGetIntPreference("SXExportPanelIsSpottingToProTools"_zk, 0) != 0;
     chooseWithinFormat();
 }
 

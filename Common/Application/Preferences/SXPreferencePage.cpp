@@ -1,5 +1,6 @@
 #include "Common/Application/Preferences/SXPreferencePage.h"
 
+#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controllers/ZKBoolPrefCtrl.h"
 #include "ZKUserInterface/Controllers/ZKColorPrefCtrl.h"
@@ -9,7 +10,7 @@
 
 void SXSetDefaultPreference(ZKObject* value, ZKString* key) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    if (preferences && !preferences->getObjectForKey(key))
+    if (preferences && !(ZKCast<ZKNumber>(value) ? ZKFindNumberPreference(key) : preferences->getObjectForKey(key)))
         preferences->setObjectForKey(value, key);
 }
 

@@ -33,5 +33,5 @@ private:
     ZKRef<ZKString> _title;
 };
 
-/// Writes the value where there is none.
+/// Writes the value where there is none. What is no number is none where a number belongs.
 void SXSetDefaultPreference(ZKObject* value, ZKString* key);

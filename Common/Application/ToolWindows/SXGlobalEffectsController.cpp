@@ -6,6 +6,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Formatters/SXCentFormatter.h"
+#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
@@ -110,11 +111,8 @@ void SXGlobalEffectsController::openWindow() {
     cents->setPositivePrefix("+"_zk);
     _pitchField->setFormatter(cents);
     _formantField->setFormatter(cents);
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    ZKString* precisionKey = "SXTempoFieldPrecision"_zk;
     const ZKRef<ZKNumberFormatter> tempo = ZKNew<ZKNumberFormatter>();
-    tempo->setPrecision(
-        preferences && preferences->getObjectForKey(precisionKey) ? preferences->getIntForKey(precisionKey) : 1);
+    tempo->setPrecision(ZKGetIntPreference("SXTempoFieldPrecision"_zk, 1));
     tempo->setUnit("bpm");
     _tempoField->setFormatter(tempo);
     _tempoField->setRelativeEditingEnabled(true);

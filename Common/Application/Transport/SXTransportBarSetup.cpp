@@ -7,6 +7,7 @@
 #include "Common/UserInterface/Formatters/SXSmpteFormatter.h"
 #include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioFaderFormatter.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMeterView.h"
+#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -25,10 +26,8 @@ namespace {
 constexpr int32_t isCentred = 2;
 
 ZKRef<ZKNumberFormatter> newTempoFormatter() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    ZKString* key = "SXTempoFieldPrecision"_zk;
     ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
-    formatter->setPrecision(preferences && preferences->getObjectForKey(key) ? preferences->getIntForKey(key) : 1);
+    formatter->setPrecision(ZKGetIntPreference("SXTempoFieldPrecision"_zk, 1));
     formatter->setMinValue(15);
     formatter->setMaxValue(960);
     return formatter;

@@ -7,6 +7,7 @@
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -54,11 +55,7 @@ Ending getEnding() {
 
 } // namespace
 
-int32_t SXZoroHorizRulerView::getTempoPrecision() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    ZKString* key = "SXTempoFieldPrecision"_zk;
-    return preferences && preferences->getObjectForKey(key) ? preferences->getIntForKey(key) : 1;
-}
+int32_t SXZoroHorizRulerView::getTempoPrecision() { return ZKGetIntPreference("SXTempoFieldPrecision"_zk, 1); }
 
 // -- Fields. Only one is open: another one takes the keyboard, and with that the first one is done.
 

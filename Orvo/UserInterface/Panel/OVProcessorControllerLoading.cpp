@@ -9,6 +9,7 @@
 #include "Orvo/UserInterface/Panel/OVKeyboardTableView.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
+#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
@@ -186,7 +187,6 @@ void OVProcessorController::setUpSliders() {
 void OVProcessorController::setUpAutoselect() {
     if (!_autoselectSwitch)
         return;
-    ZKObject* isOn = getPreference("OVAutoselectArrangements"_zk);
-    _autoselectSwitch->setIntValue(isOn && ZKBoolFromObject(isOn));
+    _autoselectSwitch->setIntValue(ZKGetBoolPreference("OVAutoselectArrangements"_zk, false));
     _autoselectSwitch->setActionName("takeAutoselect"_zk);
 }
