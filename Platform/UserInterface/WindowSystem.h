@@ -130,7 +130,10 @@ public:
     /// The caller keeps it alive; null brings the machine's own back.
     static void install(WindowSystem* system);
 
-    /// Null when the parent does not exist.
+    /// False once the desktop has gone: from then on nothing can be shown, and nobody can be asked.
+    virtual bool isOpen() const = 0;
+
+    /// Null when the parent does not exist, or the desktop doesn't any more.
     virtual std::unique_ptr<Window> createWindow(const WindowOptions& options, WindowHandler& handler) = 0;
 
     /// Of any window, also somebody else's; 0 by 0 when there is none.

@@ -71,6 +71,8 @@ public:
 
     /// Asks for unsaved documents first, and does not return unless the user changes his mind.
     virtual void terminate();
+    /// For when nobody can be asked any more: keeps copies of what is unsaved, and ends the process.
+    void terminateWithoutUser();
     /// Tells everybody that the process ends, and keeps the preferences and the places of windows.
     void prepareToTerminate();
     bool isTerminating() const { return _isTerminating; }
@@ -112,6 +114,8 @@ public:
     virtual void openScript();
     /// See ZKActionQueue. What "Batch.xml" logs is in "Batch.log.txt" beside it.
     virtual void runActionScript(ZKFilePath* filePath);
+    /// What it has set for itself holds no longer.
+    virtual void scriptDidEnd() {}
 
     // -- Documents, in the order in which they were opened
 

@@ -13,6 +13,17 @@ void ZKApplication::launch() {
 
 // -- The end
 
+namespace {
+
+ZKString* describeCopy(ZKDocument* document, ZKFilePath* copy) {
+    ZKFilePath* path = document->getFilePath();
+    ZKString* name = path ? path->getPosixPath() : "a new document"_zk;
+    return copy ? ZKString::createWithFormat("The unsaved changes of %@ are in %@.", name, copy->getPosixPath())
+                : ZKString::createWithFormat("The unsaved changes of %@ could not be kept.", name);
+}
+
+} // namespace
+
 // False when the user wants to stay with a document, or it could not be saved.
 bool ZKApplication::reviewDocuments() {
     const ZKRef<ZKList> documents = ZKList::createWithList(_documents);
@@ -22,7 +33,7 @@ bool ZKApplication::reviewDocuments() {
             continue;
         document->showWindows();
         const int32_t answer = askSaveChanges(document);
-        if (answer == CancelSaving || (answer == Save && !document->save()))
+        if (answer != Discard && !(answer == Save && document->save()))
             return false;
     }
     return true;
@@ -36,9 +47,23 @@ void ZKApplication::saveWindowGeometries() {
 
 void ZKApplication::terminate() {
     const int32_t answer = askQuit();
-    if (answer == CancelQuitting || (answer == ShowDocuments && !reviewDocuments()))
+    if (answer != QuitAnyway && !(answer == ShowDocuments && reviewDocuments()))
         return;
     prepareToTerminate();
+    ZKTask::getCurrentTask()->exit();
+}
+
+// The log is written last, as a long one is thrown away before.
+void ZKApplication::terminateWithoutUser() {
+    const ZKRef<ZKList> report = ZKNew<ZKList>();
+    for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
+        ZKCallWithoutRaising([&] {
+            if (document->isDocumentEdited())
+                report->addObject(describeCopy(document, document->keepCopy()));
+        });
+    ZKCallWithoutRaising([this] { prepareToTerminate(); });
+    for (ZKString* line : ZKEach<ZKString>(report))
+        ZKLog("%@", line);
     ZKTask::getCurrentTask()->exit();
 }
 

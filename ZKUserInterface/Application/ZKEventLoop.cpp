@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -47,10 +48,13 @@ bool ZKEventLoop::processInput(double longestWait) {
     const platform::Milliseconds wait = getMilliseconds(std::min(longestWait, getTimeUntilNextTimer()));
     platform::WindowSystem* windows = platform::WindowSystem::current();
     bool hasCome = false;
-    if (windows)
+    if (windows && windows->isOpen())
         hasCome = windows->processInput(wait);
     else
         platform::sleepFor(std::min(wait, platform::Milliseconds(100)));
+    if (windows && !windows->isOpen())
+        if (const auto handler = std::exchange(_desktopDidGo, nullptr))
+            ZKEnter(handler);
     return callDueTimers() || hasCome;
 }
 

@@ -19,6 +19,9 @@ public:
     /// Lets a host's own loop run once. Called by `runOnce`; empty takes it away.
     void setHostLoop(std::function<void()> runHostLoopOnce) { _runHostLoopOnce = std::move(runHostLoopOnce); }
 
+    /// Called once, when the desktop has gone while the program runs, wherever it waits just now.
+    void setDesktopLossHandler(std::function<void()> handler) { _desktopDidGo = std::move(handler); }
+
     /// Hands over what has come by now, without waiting.
     void processWaiting() { processInput(0); }
     /// Waits until something comes, for no longer than that. False when nothing came.
@@ -46,4 +49,5 @@ private:
     std::map<int32_t, Timer> _timers;
     int32_t _lastTimer = 0;
     std::function<void()> _runHostLoopOnce;
+    std::function<void()> _desktopDidGo;
 };

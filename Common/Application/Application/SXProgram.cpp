@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
+#include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -13,10 +14,20 @@
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
-SXProgram::SXProgram() {
+namespace {
+
+void wakeDesktop() noexcept {
+    if (platform::WindowSystem* desktop = platform::WindowSystem::current())
+        desktop->wake();
+}
+
+} // namespace
+
+SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     registerFrameworkClasses();
     ZKTimerService::installService(&ZKEventLoop::getMainLoop());
     _application = ZKNew<SXSonopticApplication>();
+    ZKEventLoop::getMainLoop().setDesktopLossHandler([this] { _application->terminateWithoutUser(); });
     _application->registerClasses();
     setUpResources();
     setUpLook();
@@ -31,6 +42,7 @@ SXProgram::~SXProgram() {
         window->close();
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // while there is somebody to hear them
     ZKTask::getCurrentTask()->runExitHandlers();
+    ZKEventLoop::getMainLoop().setDesktopLossHandler(nullptr);
     _application = nullptr;
     ZKTimerService::installService(nullptr);
 }
@@ -74,5 +86,14 @@ void SXProgram::run() {
 bool SXProgram::runOnce(double longestWait) {
     const ZKPoolScope pool;
     ZKEventLoop::getMainLoop().runOnce(longestWait);
+    answerEndRequests();
     return ZKWindow::getOpenWindows()->getCount() > 0;
+}
+
+// Whatever the user is in the middle of, such as an alert or a menu, comes to its end first.
+void SXProgram::answerEndRequests() {
+    if (!_endRequests.take())
+        return;
+    ZKEnter([this] { _application->terminate(); });
+    _endRequests.take(); // those that came meanwhile have his answer, too
 }

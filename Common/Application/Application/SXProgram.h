@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/EndRequests.h"
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
@@ -14,7 +15,9 @@ class SXSonopticApplication;
 ///     program.open(files);
 ///     program.run();
 ///
-/// It lasts until the user quits, which ends the process, or has closed the last window.
+/// It lasts until the user quits, which ends the process, or has closed the last window. When the system asks it to
+/// end, the user is asked as if he had chosen to quit; when the desktop goes before that, unsaved documents are kept in
+/// copies.
 class SXProgram {
 public:
     SXProgram();
@@ -31,9 +34,11 @@ public:
     SXSonopticApplication* getApplication() const { return _application; }
 
 private:
+    void answerEndRequests();
     void setUpResources();
     void setUpLook();
 
+    platform::EndRequests _endRequests;
     ZKAudioEffectPanels _effectPanels;
     ZKRef<SXSonopticApplication> _application;
 };

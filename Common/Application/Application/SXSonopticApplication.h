@@ -170,6 +170,7 @@ public:
     /// Called by the controllers, when their window comes to the front or closes.
     virtual void setCurrentController(SXZoroViewController* controller);
     SXZoroViewController* getCurrentController() const { return _currentController; }
+    void controllerWillGo(const SXZoroViewController* controller);
     SXArrangementDocument* getCurrentDocument();
     SXArrangement* getCurrentArrangement() const { return _currentArrangement; }
     /// For a while, as when a sound is detected. Answers the one before.
@@ -403,6 +404,7 @@ public:
     // -- Scripts
 
     void setConfigurationParameters(ZKAction* action);
+    void scriptDidEnd() override { _scripting = {}; }
     void checkIfAllSoundfilePathsAreValid(ZKAction* action);
     void checkIfAllSoundfilesAreReadyToProcess(ZKAction* action);
     void runDefinitionEditorForAllSoundfiles(ZKAction* action);

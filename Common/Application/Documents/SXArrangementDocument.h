@@ -95,6 +95,7 @@ public:
     virtual void arrangementDidChange(ZKModelObject* sender, ZKModelObjectChangeKind* kind);
 
 protected:
+    bool writeCopyToFile(ZKFilePath* path) override;
     // Texts are translated in the document's own table. Answers the index of the button.
     static int32_t ask(const char* title, ZKString* message, const char* firstButton = nullptr,
                        const char* secondButton = nullptr);
@@ -111,6 +112,7 @@ private:
     /// False when the user doesn't want to read a file that is newer than this program.
     static bool confirmVersion(ZKFilePath* path);
     ReadFile decodeFile(ZKFilePath* path);
+    bool writePhrase(ZKFilePath* path);
     void adoptArrangement(SXArrangement* arrangement, ZKFilePath* path);
     void reportMissingAnalyses(ZKList* soundFilePaths);
     void logChangedAnalyses();

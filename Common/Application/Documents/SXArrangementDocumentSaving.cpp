@@ -24,19 +24,25 @@ ZKString* getName(ZKFilePath* path) {
 bool SXArrangementDocument::writeToFile(ZKFilePath* path) {
     ZKApplication* application = ZKApplication::getApplication();
     application->beginBusyCursor();
-    const ZKScopeExit endOfWriting([application] {
-        SXArrangement::setCurrentArchivePath(nullptr);
-        application->endBusyCursor();
-    });
+    const ZKScopeExit endOfWriting([application] { application->endBusyCursor(); });
     const ZKRef<ZKList> sourceWaves = _arrangement->getSourceWaves();
-    if (!saveSourceWaveAnalyses(sourceWaves) || !copySoundFilesForArrangement(sourceWaves, path))
-        return false;
+    return saveSourceWaveAnalyses(sourceWaves) && copySoundFilesForArrangement(sourceWaves, path) && writePhrase(path);
+}
+
+bool SXArrangementDocument::writePhrase(ZKFilePath* path) {
+    const ZKScopeExit endOfWriting([] { SXArrangement::setCurrentArchivePath(nullptr); });
     const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
     archiver->setWritesSecurely(true);
     SXArrangement::setCurrentArchivePath(path->getPosixPath());
     ZKNumber* version = SXSonopticApplication::getApplication()->getArrangementFormatVersion();
     return archiver->writeObjectsToFile(
         ZKDictionary::createWithObjectsAndKeys(version, "VRSN"_zk, _arrangement.get(), "DATA"_zk), path);
+}
+
+// The sounds stay where they are.
+bool SXArrangementDocument::writeCopyToFile(ZKFilePath* path) {
+    stopTransport();
+    return writePhrase(path);
 }
 
 // -- Analyses

@@ -6,6 +6,8 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -55,6 +57,14 @@ bool SXDefArrangementDocument::save() {
         return false;
     view->saveMelodyDefinition();
     return !view->hasUnsavedDefinitionChanges();
+}
+
+ZKFilePath* SXDefArrangementDocument::keepCopy() {
+    auto* melody = _arrangement->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+    const SXWaveSegment* waveSegment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
+    return waveSegment && save()
+               ? SXSourceWavePool::getSharedPool()->getSXDFilePath(waveSegment->getSourceWave()->getSoundFilePath())
+               : nullptr;
 }
 
 // -- Where it is heard

@@ -15,6 +15,8 @@ public:
 
     /// Writes the analysis.
     bool save() override;
+    /// There is one analysis for a sound: it takes the place of the former one.
+    ZKFilePath* keepCopy() override;
 
     void makeWindowControllers() override;
     /// The first melody with notes, in the front.

@@ -31,7 +31,7 @@ XWindowSystem::~XWindowSystem() { close(_wakeLine); }
 // -- Windows
 
 std::unique_ptr<Window> XWindowSystem::createWindow(const WindowOptions& options, WindowHandler& handler) {
-    if (options.kind == WindowKind::Embedded && sizeOfWindow(options.parent) == PixelPoint{})
+    if (!isOpen() || (options.kind == WindowKind::Embedded && sizeOfWindow(options.parent) == PixelPoint{}))
         return nullptr;
     return std::make_unique<XWindow>(*this, options, handler);
 }

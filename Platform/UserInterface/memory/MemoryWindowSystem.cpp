@@ -17,7 +17,7 @@ MemoryWindowSystem::~MemoryWindowSystem() {
 // -- Windows
 
 std::unique_ptr<Window> MemoryWindowSystem::createWindow(const WindowOptions& options, WindowHandler& handler) {
-    if (options.kind == WindowKind::Embedded && !find(options.parent))
+    if (!_isOpen || (options.kind == WindowKind::Embedded && !find(options.parent)))
         return nullptr;
     return std::make_unique<MemoryWindow>(*this, options, handler, ++_lastHandle);
 }
@@ -172,8 +172,8 @@ MemoryWindow* MemoryWindowSystem::findKeyboardWindow() const {
         return holder;
     // A window within the one that has the keyboard gets the keys while the pointer is over it.
     MemoryWindow* front = frontWindowAt(_pointer);
-    const bool isWithin = front && front->options().kind == WindowKind::Embedded &&
-                          front->options().parent == _keyboardOwner;
+    const bool isWithin =
+        front && front->options().kind == WindowKind::Embedded && front->options().parent == _keyboardOwner;
     return isWithin ? front : find(_keyboardOwner);
 }
 
@@ -223,6 +223,8 @@ void MemoryWindowSystem::resizeByHand(Window& window, int width, int height) {
 // -- Waiting
 
 bool MemoryWindowSystem::processInput(Milliseconds timeout) {
+    if (!_isOpen)
+        return false;
     if (!_steps.empty()) {
         const auto step = std::move(_steps.front());
         _steps.pop_front();

@@ -44,6 +44,8 @@ public:
     void pressCloseButton(Window& window);
     void resizeByHand(Window& window, int width, int height);
     void passTime(double seconds) { _now += seconds; }
+    /// The user is logged out while the program still runs.
+    void goAway() { _isOpen = false; }
 
     /// Done when the program waits for input and nothing else is there.
     void later(std::function<void()> step) { _steps.push_back(std::move(step)); }
@@ -60,6 +62,7 @@ public:
 
     // -- As every desktop
 
+    bool isOpen() const override { return _isOpen; }
     std::unique_ptr<Window> createWindow(const WindowOptions& options, WindowHandler& handler) override;
     PixelPoint sizeOfWindow(uintptr_t handle) const override;
     /// Waiting without end for a person who does nothing more is an error in the test: it raises std::logic_error.
@@ -112,6 +115,7 @@ private:
     double _now = 0;
     int _beepCount = 0;
     uint8_t _modifiers = 0;
+    bool _isOpen = true;
     std::atomic<bool> _isAwake{false};
 };
 

@@ -1,3 +1,4 @@
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Controllers/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKUserInterface/Answers.h"
@@ -106,6 +107,26 @@ TEST_F(ZKApplicationDocumentsTest, SavesWhatTheUserWantsBeforeItQuits) {
     EXPECT_TRUE(product.pathOf("First.sar")->isFile());
     EXPECT_FALSE(product.pathOf("Second.sar")->isFile());
     EXPECT_TRUE(ZKNew<ZKPreferences>()->getObjectForKey("isKept"_zk)); // from the file
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, "isKept"_zk);
+}
+
+TEST_F(ZKApplicationDocumentsTest, KeepsEverythingWhenTheDesktopGoes) {
+    openEdited("First.sar");
+    openEdited("Second.sar")->isEdited = false;
+    ZKPreferences::getDefaultPreferences()->setObjectForKey("yes"_zk, "isKept"_zk);
+    ZKSetLogFilePath(product.pathOf("log.txt"));
+    const auto loseDesktop = [&] {
+        ZKEventLoop::getMainLoop().setDesktopLossHandler([&] { application->terminateWithoutUser(); });
+        desktop.later([&] { desktop.goAway(); });
+        application->runAlertPanel(nullptr, "Nobody answers this any more."_zk);
+    };
+    EXPECT_EXIT(loseDesktop(), ExitedWithCode(0), "");
+    ZKSetLogFilePath(nullptr);
+    EXPECT_EQ(product.folder.read("First (unsaved changes).sar"), "saved");
+    EXPECT_FALSE(product.pathOf("First.sar")->isFile());
+    EXPECT_FALSE(product.pathOf("Second (unsaved changes).sar")->isFile());
+    EXPECT_THAT(product.folder.read("log.txt"), HasSubstr("First (unsaved changes).sar"));
+    EXPECT_TRUE(ZKNew<ZKPreferences>()->getObjectForKey("isKept"_zk));
     ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, "isKept"_zk);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -11,6 +12,7 @@
 
 #include <gmock/gmock.h>
 
+#include <csignal>
 #include <map>
 #include <thread>
 
@@ -176,6 +178,75 @@ TEST_F(SXProgramTest, SleepsWhileNobodyUsesIt) {
         wakeCount += ZKEventLoop::getMainLoop().runOnce(0);
     }
     EXPECT_LE(wakeCount, 2 * 8);
+}
+
+TEST_F(SXProgramTest, TakesSettingsOfAnotherKindForNone) {
+    const std::pair<const char*, const char*> defaults[] = {
+        {"SXAlwaysShowPitchCurve", "YES"}, {"SXAlwaysShowSeparations", "NO"},
+        {"SXMaximumUndoLevels", "50"},     {"SXMidiInMode", "1"},
+        {"SXSmpteIgnoreHours", "YES"},     {"SXSmpteType", "0"},
+        {"SXTempoFieldPrecision", "1"},    {"ZKFollowCursor", "YES"},
+        {"ZKShouldSelectNoteGroups", "NO"}};
+    const ZKRef<ZKObject> others[] = {ZKNew<ZKList>(), ZKNew<ZKDictionary>(), ZKData::createWithBytes("?", 1)};
+    for (size_t index = 0; index < std::size(defaults); ++index)
+        set(defaults[index].first, others[index % std::size(others)]);
+    for (const char* key : {"SXGlobalEffectsIsVisible", "SXSystemLoadPanelIsVisible", "SXTransportIsVisible"})
+        set(key, others[0]);
+    launch();
+    for (const auto& [key, value] : defaults)
+        EXPECT_EQ(getSetting(key), value) << key;
+    passTime(1);
+    EXPECT_TRUE(desktop.findWindow("Transport Bar"));
+}
+
+TEST_F(SXProgramTest, AsksBeforeItEndsWithTheSession) {
+    SXSonopticApplication* application = launch();
+    program->open({});
+    auto* document = application->getDocuments()->getFirstObject<SXArrangementDocument>();
+    document->getArrangement()->addNewTrack();
+    document->getUndoManager()->closeCurrentFrame();
+    EXPECT_TRUE(document->isDocumentEdited());
+    desktop.later([] { std::raise(SIGTERM); });
+    EXPECT_EQ(answerAlert(desktop, "Cancel", [this] { EXPECT_TRUE(program->runOnce(60)); }),
+              "At least one document has unsaved changes.");
+    EXPECT_FALSE(application->isTerminating());
+    document->clearUndoHistory();
+}
+
+TEST_F(SXProgramTest, KeepsEditedSongsWhenTheDesktopGoes) {
+    setenv("HOME", folder.path().c_str(), 1);
+    constexpr int32_t trackCount = 17;
+    const auto loseDesktop = [this] {
+        launch();
+        program->open({});
+        auto* document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+        while (document->getArrangement()->getTracks()->getCount() < trackCount)
+            document->getArrangement()->addNewTrack();
+        document->getUndoManager()->closeCurrentFrame();
+        desktop.goAway();
+        program->run();
+    };
+    EXPECT_EXIT(loseDesktop(), ExitedWithCode(0), "");
+    launch();
+    program->open({folder / "Untitled (unsaved changes).sar"});
+    auto* copy = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    EXPECT_EQ(copy->getArrangement()->getTracks()->getCount(), trackCount);
+}
+
+TEST_F(SXProgramTest, ShowsASongWhoseMixerHasNoTracks) {
+    SXSonopticApplication* application = launch();
+    program->open({});
+    auto* song = application->getDocuments()->getFirstObject<SXArrangementDocument>();
+    ZKAudioMixer* mixer = song->getArrangement()->getAudioMixer();
+    while (auto* track = mixer->getTracks()->getLastObject<ZKAudioMixerTrack>())
+        mixer->_removeTrack(track);
+    ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Silent.sar"));
+    ASSERT_TRUE(song->writeToFile(path));
+    song->closeWindows();
+    program->open({folder / "Silent.sar"});
+    passTime(1);
+    EXPECT_TRUE(desktop.findWindow("Silent.sar"));
+    EXPECT_FALSE(application->isShowingAlert());
 }
 
 TEST_F(SXProgramTest, EndsWithItsLastWindow) {
