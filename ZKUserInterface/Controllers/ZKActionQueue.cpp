@@ -135,9 +135,12 @@ void ZKActionQueue::markCurrentActionRunsModal() {
 void ZKActionQueue::stop() {
     const ZKRef<ZKActionQueue> self = this;
     _isRunning = false;
-    if (runningQueue() == this)
-        runningQueue() = nullptr;
     closeLogFile();
+    if (runningQueue() != this)
+        return;
+    runningQueue() = nullptr;
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->scriptDidEnd();
 }
 
 // -- The log

@@ -131,4 +131,22 @@ TEST_F(ScriptingActionsTest, ArrangeFilesForTheUser) {
     EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
 }
 
+TEST_F(ScriptingActionsTest, KeepTheirSettingsToThemselves) {
+    run("{ action = SetConfigurationParameters; shouldCheckChangedDocuments = 0; }");
+    document->getArrangement()->addNewTrack();
+    takeUndoTitle();
+    answer("Cancel");
+    EXPECT_FALSE(document->shouldCloseDocument(nullptr));
+    EXPECT_THAT(takeQuestions(), ElementsAre("Document has changes."));
+
+    // A mix that is there already is left out; the next one isn't.
+    writeMelody("Voice.wav");
+    std::filesystem::create_directory(folder / "Mix");
+    run(R"({ action = NewArrangementForProcessing; destinationFolder = "@/Mix"; })");
+    EXPECT_EQ(application->getDocuments()->getCount(), 1);
+    const int32_t trackCount = phrase->getMelodiesWithNotes()->getCount();
+    run(R"({ action = AddSoundfileForProcessing; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "Solo"; })");
+    EXPECT_EQ(phrase->getMelodiesWithNotes()->getCount(), trackCount + 1);
+}
+
 } // namespace
