@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKFoundation/Runtime/ZKEntry.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Transfer/ZKDropTarget.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -27,7 +28,10 @@ public:
     }
     void windowShouldClose() override {
         enter([](ZKRootView* rootView) {
-            if (const ZKRef<ZKWindow> window = rootView->getAssignedWindow())
+            const ZKRef<ZKWindow> window = rootView->getAssignedWindow();
+            ZKApplication* application = ZKApplication::getApplication();
+            ZKWindow* modalWindow = application ? application->getModalWindow() : nullptr;
+            if (window && (!modalWindow || window == modalWindow)) // it may be about to close, and ask whether to save
                 window->performClose();
         });
     }

@@ -115,6 +115,14 @@ void SXSonopticApplication::changeCurrentController(SXZoroViewController* contro
         _currentController->updateInspectors(true);
 }
 
+// One that closes has left before. It can't be shown any more, nor can what followed it.
+void SXSonopticApplication::controllerWillGo(const SXZoroViewController* controller) {
+    if (controller != _currentController)
+        return;
+    _currentController = nullptr;
+    _currentArrangement = nullptr;
+}
+
 void SXSonopticApplication::stopPlayback() {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     if (timeManager->isPlaying())

@@ -6,6 +6,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Rulers/SXEditorHorizRulerView.h"
 #include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
+#include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
@@ -47,6 +48,8 @@ void SXDefEditorController::openWindow() {
 // The view asks first whether to save.
 void SXDefEditorController::closeAndDetach() {
     const ZKRef<ZKViewController> self = this;
+    if (ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager(); transport->isPlaying())
+        transport->stop();
     Inherited::closeAndDetach();
     if (const ZKRef<SXScoreNoteView> strip = std::exchange(_definitionScoreView, nullptr))
         strip->setEditorView(nullptr);

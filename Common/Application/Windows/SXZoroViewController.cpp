@@ -35,6 +35,8 @@ void SXZoroViewController::releaseObjects() {
         getCenter()->removeObserver(_zoroView);
     if (_logic)
         _logic->forgetController();
+    if (SXSonopticApplication* application = SXSonopticApplication::getApplication())
+        application->controllerWillGo(this);
     Inherited::releaseObjects();
 }
 
@@ -86,8 +88,8 @@ void SXZoroViewController::leaveCurrentController() {
 void SXZoroViewController::closeAndDetach() {
     const ZKRef<ZKViewController> self = this;
     if (_zoroView) {
+        _zoroView->removeAllRepresentations(); // the user may be asked, and go to other windows and back meanwhile
         leaveCurrentController();
-        _zoroView->removeAllRepresentations();
         getCenter()->removeObserver(_zoroView);
     }
     while (ZKViewController* shown = _shownViewControllers.getLast()) {

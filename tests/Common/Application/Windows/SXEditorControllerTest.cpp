@@ -1,5 +1,6 @@
 #include "Common/Application/Windows/SXEditorController.h"
 
+#include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
 #include "Common/Application/Windows/SXArrangementController.h"
@@ -269,6 +270,30 @@ TEST_F(SXEditorControllerTest, CorrectsAnAnalysisInAWindowOfItsOwn) {
     perform(editor, "SXToggleCorrectDefinitionToolAction");
     EXPECT_THAT(takeQuestions(), ElementsAre("The SXD File for Lead.wav is already open in a Definition Editor!"));
     EXPECT_FALSE(editor->getEditorView()->isCorrectingDefinition());
+}
+
+// While he is asked, the user may go to another window and back, or press the close button once more.
+TEST_F(SXEditorControllerTest, LeavesAnAnalysisOnceTheUserHasAnswered) {
+    application->openDefinitionEditor(pathOf("Lead.wav"));
+    auto* definition = application->getDocuments()->getLastObject<SXDefArrangementDocument>();
+    const ZKRef<SXDefEditorController> controller =
+        definition->getWindowControllers()->getLastObject<SXDefEditorController>();
+    ASSERT_TRUE(controller);
+    EXPECT_EQ(application->getCurrentController(), controller);
+    controller->getDefinitionView()->setDefinitionChanged(true);
+    const ZKRef<ZKWindow> window = controller->getWindow();
+    desktop.later([&] {
+        const ZKRef<ZKWindow> question = application->getModalWindow();
+        desktop.pressCloseButton(*window->getRootView()->getPlatformWindow());
+        for (ZKWindow* other : {document->getArrangementController()->getWindow(), window.get(), question.get()})
+            other->makeKeyAndOrderFront();
+    });
+    answer("Don't save");
+    desktop.pressCloseButton(*window->getRootView()->getPlatformWindow());
+    EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition?"));
+    EXPECT_NE(application->getCurrentController(), controller);
+    EXPECT_EQ(application->getDocuments()->getCount(), 1);
+    idle();
 }
 
 } // namespace
