@@ -27,6 +27,7 @@ ZK_DESCRIBE(SXArrangeVertiRulerView);
 namespace {
 
 constexpr float smallestWidth = 80;
+constexpr float greatestWidth = 360; // half of the smallest window: the rest is for the tracks
 
 ZKString* getWidthKey() { return "SXArrangementVerticalRulerWidth"_zk; }
 
@@ -59,15 +60,15 @@ float SXArrangeVertiRulerView::getRuleThickness() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     const auto* stored = preferences ? ZKCast<ZKNumber>(preferences->getObjectForKey(getWidthKey())) : nullptr;
     const float width = stored ? stored->getFloatValue() : 0;
-    if (width >= smallestWidth && std::isfinite(width))
+    if (width >= smallestWidth && width <= greatestWidth)
         _headerWidth = width;
     else
-        setHeaderWidth(smallestWidth);
+        setHeaderWidth(std::isfinite(width) ? width : smallestWidth);
     return _headerWidth;
 }
 
 void SXArrangeVertiRulerView::setHeaderWidth(float width) {
-    _headerWidth = std::max(width, smallestWidth);
+    _headerWidth = std::clamp(width, smallestWidth, greatestWidth);
     if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
         preferences->setObjectForKey(ZKNumber::createWithFloat(_headerWidth), getWidthKey());
 }

@@ -14,6 +14,7 @@
 namespace {
 
 constexpr float fewestPixelsPerSecond = 10;
+constexpr float fewestFittedPixelsPerSecond = 0.1F; // some hours are seen at once
 constexpr float mostPixelsPerSecond = 750;
 constexpr float widestFrame = 1 << 24; // beyond, floats don't hold every pixel
 constexpr float heightWithoutTracks = 100;
@@ -65,8 +66,9 @@ void SXArrangementView::zoomToRect(ZKRect rect, bool centers) {
     const ZKRect visibleRect = getVisibleRect();
     const float offset = centers ? visibleRect.width / 2 : 0;
     const double time = getTimeAtX(centers ? rect.x + rect.width / 2 : rect.x);
-    changeScales(std::min(_pixelsPerSecond * visibleRect.width / rect.width, mostPixelsPerSecond), getUsualHeight(),
-                 ZoomsHorizontally);
+    changeScales(
+        std::clamp(_pixelsPerSecond * visibleRect.width / rect.width, fewestFittedPixelsPerSecond, mostPixelsPerSecond),
+        getUsualHeight(), ZoomsHorizontally);
     scrollToNewContent({truncate(getXForTime(time)) - offset, visibleRect.y});
 }
 

@@ -16,6 +16,7 @@
 namespace {
 
 constexpr float fewestPixelsPerSecond = 10;
+constexpr float fewestFittedPixelsPerSecond = 0.1F; // some hours are seen at once
 constexpr float mostPixelsPerSecond = 750;
 constexpr float mostPixelsPerCent = 1.5F;
 constexpr int32_t smallestOctaveHeight = 36;
@@ -94,8 +95,9 @@ void SXEditorView::zoomToRect(ZKRect rect, bool centers) {
     const ZKPoint offset{centers ? visibleRect.width / 2 : 0, visibleRect.height / 2};
     const ZoomAnchor anchor{getTimeAtX(centers ? rect.x + rect.width / 2 : rect.x),
                             (_originY - visibleRect.y - offset.y) / _pixelsPerCent, offset};
-    changeScales(std::min(_pixelsPerSecond * visibleRect.width / rect.width, mostPixelsPerSecond), _pixelsPerCent,
-                 ZoomsHorizontally);
+    changeScales(
+        std::clamp(_pixelsPerSecond * visibleRect.width / rect.width, fewestFittedPixelsPerSecond, mostPixelsPerSecond),
+        _pixelsPerCent, ZoomsHorizontally);
     scrollToNewContent(getScrollPositionForAnchor(anchor));
 }
 

@@ -147,6 +147,9 @@ TEST_F(SXArrangeVertiRulerViewTest, ChangesHeightsAndWidth) {
     EXPECT_LT(place.x, 140);
     drag(at(0, 138, 40), -100, 0);
     EXPECT_EQ(headers->getRuleThickness(), 80);
+    drag(at(0, 78, 40), 5000, 0);
+    EXPECT_EQ(headers->getRuleThickness(), 360) << "the tracks can still be seen";
+    EXPECT_GT(tracks.view->getVisibleRect().width, 300);
 }
 
 TEST_F(SXArrangeVertiRulerViewTest, KeepsTheWidthThatTheUserHasChosen) {
@@ -154,8 +157,8 @@ TEST_F(SXArrangeVertiRulerViewTest, KeepsTheWidthThatTheUserHasChosen) {
     ZKPreferences::setPreferencesFilePath(pathOf(folder / "settings.xml"));
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKString* key = "SXArrangementVerticalRulerWidth"_zk;
-    for (const auto& [stored, width] : {std::pair{0.0F, 80.0F}, {120, 120}, {50, 80}}) {
-        preferences->setObjectForKey(stored > 0 ? ZKNumber::createWithFloat(stored) : nullptr, key);
+    for (const auto& [stored, width] : {std::pair{0.0F, 80.0F}, {120, 120}, {50, 80}, {4000, 360}, {NAN, 80}}) {
+        preferences->setObjectForKey(stored != 0 ? ZKNumber::createWithFloat(stored) : nullptr, key);
         EXPECT_EQ(ZKNew<SXArrangeVertiRulerView>()->getRuleThickness(), width) << stored;
         EXPECT_EQ(preferences->getFloatForKey(key), width) << stored;
     }

@@ -116,6 +116,14 @@ TEST_F(SXArrangementViewTest, ZoomsAroundWhatIsSeen) {
     EXPECT_NEAR(view->getTimeAtX(view->getVisibleRect().x + view->getVisibleRect().width), 3, 0.01);
 }
 
+TEST_F(SXArrangementViewTest, KeepsAScaleWhereThereIsNoRoom) {
+    tracks.scrollView->setFrame({0, 0, 80, 300});
+    ASSERT_LE(view->getVisibleRect().width, 0);
+    view->zoomToRect({0, 0, 264, 10}, false);
+    EXPECT_GT(view->getPixelsPerSecond(), 0);
+    tracks.draw();
+}
+
 TEST_F(SXArrangementViewTest, GrowsWithThePhrase) {
     tracks.getMelody(0)->moveInTime(100, 0);
     tracks.draw();
