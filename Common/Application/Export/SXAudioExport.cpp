@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 /// What is taken down of one track while it is rendered.
 struct SXAudioExport::Analysis {
@@ -57,6 +58,28 @@ private:
     bool _wasRunning;
 };
 
+constexpr double longestRinging = 30; // seconds: some effects never end
+
+/// Follows the song beyond its last note, until nothing more is heard.
+class Ringing {
+public:
+    explicit Ringing(double end) : _end(end) {}
+
+    bool isOver(double songTime, float level) {
+        constexpr float silence = 1.0F / (1 << 16); // half a step of 16 bits
+        constexpr double longestPause = 0.5;        // between two echoes
+        if (songTime < _end)
+            return false;
+        if (level > silence)
+            _lastHeard = songTime;
+        return !_lastHeard || songTime - *_lastHeard > longestPause;
+    }
+
+private:
+    const double _end;
+    std::optional<double> _lastHeard;
+};
+
 } // namespace
 
 SXAudioExport::SXAudioExport(SXArrangement* arrangement, const SXAudioExportRequest& request, bool isRealtime,
@@ -83,8 +106,8 @@ bool SXAudioExport::run() {
     const bool wasClickMuted = click->isMuted();
     const ZKScopeExit putBack([&] {
         SXPlaySettings::get().isExporting = false;
-        _transport->setCycleMode(cycleMode);
         _transport->setClientMode(clientMode);
+        _transport->setCycleMode(cycleMode); // which the arrangement only follows when nothing is exported
         _mixer->setRecordingFrameLimit(-1);
         _mixer->setRecordingMode(ZKAudioMixer::NoRecording);
         _mixer->setRecordingFileMode(0);
@@ -187,11 +210,13 @@ void SXAudioExport::select(ZKList* mixerTracks) {
 // -- One pass
 
 bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks) {
-    const double frames = (end - start) / _arrangement->getArrPlayTempo() * _request.sampleRate;
+    const double tempo = _arrangement->getArrPlayTempo();
+    const double lastTime = _request.ringsOut ? end + longestRinging * tempo : end;
+    const double frames = (lastTime - start) / tempo * _request.sampleRate;
     if (!(frames < std::numeric_limits<int32_t>::max()))
         return false;
     const ZKRef<ZKAudioTimeStamp> startStamp = ZKAudioTimeStamp::createWithSongTime(start);
-    _transport->setPlayRange(startStamp, ZKAudioTimeStamp::createWithSongTime(end));
+    _transport->setPlayRange(startStamp, ZKAudioTimeStamp::createWithSongTime(lastTime));
     _mixer->setRecordingFrameLimit(std::max(ZKTruncate<int32_t>(frames), 0));
     _arrangement->resetProcessors();
     _arrangement->syncPlaySegments(startStamp);
@@ -210,7 +235,7 @@ bool SXAudioExport::renderPass(double start, double end, ZKList* recordedTracks)
         _arrangement->syncPlaySegments(nullptr);
     });
     _transport->updateSyncMode();
-    return isRecording(recordedTracks) && playToTheEnd();
+    return isRecording(recordedTracks) && playToTheEnd(end);
 }
 
 bool SXAudioExport::isRecording(ZKList* recordedTracks) const {
@@ -223,8 +248,9 @@ bool SXAudioExport::isRecording(ZKList* recordedTracks) const {
 }
 
 // In real time the device plays, and may end by itself.
-bool SXAudioExport::playToTheEnd() {
+bool SXAudioExport::playToTheEnd(double end) {
     constexpr platform::Milliseconds pollInterval(10);
+    Ringing ringing(end);
     while (_transport->isPlaying() && !_transport->isStopNeeded()) {
         const ZKPoolScope pool;
         if (_nullDevice) {
@@ -235,27 +261,37 @@ bool SXAudioExport::playToTheEnd() {
                 return false;
             platform::sleepFor(pollInterval);
         }
-        takePeaks();
+        const float level = takePeaks();
         if (!_progress(getDone())) {
             _isCancelled = true;
             return true;
         }
+        if (const std::optional<double> time = getSongTime(); time && _request.ringsOut && ringing.isOver(*time, level))
+            break;
     }
     return !_transport->isUnderrun();
 }
 
-float SXAudioExport::getDone() const {
-    ZKAudioTimeStamp* now = _transport->getTimeStamp();
-    if (!now || !now->isSongTimeValid() || !(_end > _start))
-        return 0;
-    return static_cast<float>(std::clamp((now->getSongTime() - _start) / (_end - _start), 0.0, 1.0));
+std::optional<double> SXAudioExport::getSongTime() const {
+    const ZKAudioTimeStamp* now = _transport->getTimeStamp();
+    return now && now->isSongTimeValid() ? std::optional(now->getSongTime()) : std::nullopt;
 }
 
-void SXAudioExport::takePeaks() {
+float SXAudioExport::getDone() const {
+    const double now = getSongTime().value_or(_start);
+    return _end > _start ? static_cast<float>(std::clamp((now - _start) / (_end - _start), 0.0, 1.0)) : 0;
+}
+
+float SXAudioExport::takePeaks() {
+    float mainPeak = 0;
     for (int32_t side = 0; side < _mixer->getMainOutChannelCount(); ++side)
-        _mainPeak = std::max(_mainPeak, _mixer->takePeakLevelOfOutputChannel(_mixer->getMainOutChannel() + side));
+        mainPeak = std::max(mainPeak, _mixer->takePeakLevelOfOutputChannel(_mixer->getMainOutChannel() + side));
+    _mainPeak = std::max(_mainPeak, mainPeak);
+    float trackPeak = 0;
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_mixer->getTracks())) {
         const float peak = track->takePeakLevel();
+        if (_request.mixerTracks->containsObject(track))
+            trackPeak = std::max(trackPeak, peak);
         if (peak <= 1)
             continue;
         const auto known =
@@ -265,12 +301,14 @@ void SXAudioExport::takePeaks() {
         else
             known->peak = std::max(known->peak, peak);
     }
+    return _request.isMixdown ? mainPeak : trackPeak;
 }
 
 // -- Files
 
+// Of a file for each side, the names tell which.
 bool SXAudioExport::finishMixdown() {
-    const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(ZKSoundFile::findSoundFilePath(_request.path));
+    const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(_mixdown->getFilePathOfChannel(0));
     if (!file || file->getSampleCount() == 0 || _mixdown->hasRecordingFailed())
         return false;
     spot(file);
@@ -338,18 +376,40 @@ ZKString* SXAudioExport::findFreeFileName(ZKString* name, ZKString* extension, Z
     return fileName;
 }
 
+namespace {
+
+/// Without an extension that the title may have.
+ZKString* removeSoundExtension(ZKString* name) {
+    for (ZKFileType* type : ZKEach<ZKFileType>(ZKSoundFile::getWritableFileTypes()))
+        for (ZKString* extension : ZKEach<ZKString>(type->getExtensions()))
+            if (name->hasSuffix(ZKString::createWithFormat(".%@", extension)))
+                return name->getSubstringToIndex(name->getLength() - extension->getLength() - 1);
+    return name;
+}
+
+/// What begins with a dot would be hidden.
+ZKString* removeDotsInFront(ZKString* name) {
+    int32_t dotCount = 0;
+    while (dotCount < name->getLength() && name->getCharacterAtIndex(dotCount) == '.')
+        ++dotCount;
+    return name->getSubstringFromIndex(dotCount);
+}
+
+} // namespace
+
+// A track whose title makes no name is called by its place among those of the mixer.
 ZKList* SXAudioExport::createTrackFilePaths(ZKList* mixerTracks, ZKFilePath* folder, int32_t fileFormat) {
     ZKList* paths = ZKNew<ZKList>().autorelease();
     const ZKRef<ZKList> names = ZKNew<ZKList>();
     ZKString* extension = ZKSoundFile::getFileTypeForFormat(fileFormat)->getExtension();
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixerTracks)) {
-        ZKString* name = ZKFilePath::createFileNameFromString(track->getTitle() ? track->getTitle() : ""_zk);
-        for (ZKFileType* type : ZKEach<ZKFileType>(ZKSoundFile::getWritableFileTypes()))
-            for (ZKString* other : ZKEach<ZKString>(type->getExtensions()))
-                if (name->hasSuffix(ZKString::createWithFormat(".%@", other))) {
-                    name = name->getSubstringToIndex(name->getLength() - other->getLength() - 1);
-                    break;
-                }
+        ZKString* title = ZKFilePath::createFileNameFromString(track->getTitle() ? track->getTitle() : ""_zk);
+        ZKString* name = removeDotsInFront(removeSoundExtension(title));
+        if (name->getLength() == 0) {
+            ZKList* siblings = track->getMixer() ? track->getMixer()->getVisibleTracks() : mixerTracks;
+            name = ZKString::createWithFormatString(ZKLocalizedString("Track %d", "Arrangement"),
+                                                    siblings->getIndexOfObjectIdenticalTo(track) + 1);
+        }
         names->addObject(findFreeFileName(name, extension, folder, names));
         paths->addObject(folder->getPathToFileWithName(names->getLastObject<ZKString>()));
     }

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 class SXArrangement;
 class SXPitchRecorder;
@@ -31,6 +32,7 @@ struct SXAudioExportRequest {
     double sampleRate = 44100;
     double start = 0; ///< seconds of the song, as the end
     double end = 0;
+    bool ringsOut = false; ///< what effects still play at the end is written, too
 };
 
 /// Renders tracks of a phrase into sound files: the phrase plays, and its mixer records. Without instruments that need
@@ -76,10 +78,12 @@ private:
     bool render();
     bool renderTracksOneByOne();
     bool renderPass(double start, double end, ZKList* recordedTracks);
-    bool playToTheEnd();
+    bool playToTheEnd(double end);
     bool isRecording(ZKList* recordedTracks) const;
+    std::optional<double> getSongTime() const;
     float getDone() const;
-    void takePeaks();
+    /// Answers the highest one of what is written.
+    float takePeaks();
     void select(ZKList* mixerTracks);
     SXTrack* getTrack(ZKAudioMixerTrack* mixerTrack) const;
     void useRangeOf(ZKAudioMixerTrack* mixerTrack);

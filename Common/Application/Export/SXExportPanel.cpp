@@ -76,7 +76,11 @@ void SXExportPanel::takeSettingsOfSoundFile() {
     ZKFilePath* path = ZKSoundFile::createUniqueFilePath(
         file->getFilePath(), file->getFilePath()->getLastPathComponentWithoutExtension(), ".sono"_zk, 0, true);
     setFileSettings(path, file->getFileType(), file->getSampleFormat(), file->getSampleRate());
-    _settings.setTimeRange(AsReferenceTrack);
+    const Range recording = findRangeOfRecording(_arrangement->getTrackAtIndex(findReferenceIndex()));
+    constexpr double tolerance = 0.001;
+    const bool isWithinRecording = _arrangement->getFirstNoteStartTime() >= recording.start - tolerance &&
+                                   _arrangement->getLastNoteEndTime() <= recording.end + tolerance;
+    _settings.setTimeRange(isWithinRecording ? AsReferenceTrack : EntireArrangement);
 }
 
 // -- Actions
@@ -186,20 +190,32 @@ SXTrack* SXExportPanel::getReferenceTrack() {
     return _referenceTrackPopUp ? _arrangement->getTrackAtIndex(_referenceTrackPopUp->getIntValue()) : nullptr;
 }
 
-// Where the sound file of the reference track begins, however much of it is left there.
-double SXExportPanel::getReferenceStart(double* duration) {
-    SXTrack* track = getReferenceTrack();
+// The one that was chosen before, or else the first that has notes.
+int32_t SXExportPanel::findReferenceIndex() {
+    ZKList* tracks = _arrangement->getTracks();
+    const int32_t chosen = _referenceTrackPopUp ? _referenceTrackPopUp->getIntValue() : 0;
+    if (chosen < tracks->getCount() && hasNotes(tracks->getObjectAtIndex<SXTrack>(chosen)))
+        return chosen;
+    for (int32_t index = 0; index < tracks->getCount(); ++index)
+        if (hasNotes(tracks->getObjectAtIndex<SXTrack>(index)))
+            return index;
+    return 0;
+}
+
+// Where the track's sound file lies in the song, however much of it is left there.
+SXExportPanel::Range SXExportPanel::findRangeOfRecording(SXTrack* track) {
     SXWaveSegment* waveSegment = hasNotes(track) ? track->getMelody()->getWaveSegmentOfFirstNote() : nullptr;
-    *duration = waveSegment ? waveSegment->getSourceWave()->getDuration() : 2;
-    return waveSegment ? waveSegment->getPlayStartTime() - waveSegment->getTimeOffsetToSourceWave() : 0;
+    if (!waveSegment)
+        return {0, 2};
+    const double start = waveSegment->getPlayStartTime() - waveSegment->getTimeOffsetToSourceWave();
+    return {start, start + waveSegment->getSourceWave()->getDuration()};
 }
 
 double SXExportPanel::getRangeStart() {
-    double duration = 0;
     switch (_settings.getTimeRange()) {
     case BetweenLocators: return _arrangement->getArrPlayRangeStartPos();
     case AsReferenceTrack:
-    case FromReferenceTrackToEnd: return getReferenceStart(&duration);
+    case FromReferenceTrackToEnd: return findRangeOfRecording(getReferenceTrack()).start;
     case FileForEachMarker:
     case FileForEachNote: return 0;
     default: return _arrangement->getFirstNoteStartTime();
@@ -207,13 +223,9 @@ double SXExportPanel::getRangeStart() {
 }
 
 double SXExportPanel::getRangeEnd() {
-    double duration = 0;
     switch (_settings.getTimeRange()) {
     case BetweenLocators: return _arrangement->getArrPlayRangeEndPos();
-    case AsReferenceTrack: {
-        const double start = getReferenceStart(&duration);
-        return start + duration;
-    }
+    case AsReferenceTrack: return findRangeOfRecording(getReferenceTrack()).end;
     case FileForEachMarker:
     case FileForEachNote: return 2;
     default: return _arrangement->getLastNoteEndTime();

@@ -97,7 +97,12 @@ private:
     SXTrack* getTrack(ZKAudioMixerTrack* mixerTrack);
     bool hasNotes(SXTrack* track);
     SXTrack* getReferenceTrack();
-    double getReferenceStart(double* duration);
+    int32_t findReferenceIndex();
+    struct Range {
+        double start;
+        double end;
+    };
+    Range findRangeOfRecording(SXTrack* track);
     ZKList* getSelectedTracks();
     void takeSettingsOfSoundFile();
     struct Needs {

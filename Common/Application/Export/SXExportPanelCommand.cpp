@@ -18,7 +18,6 @@ void SXExportPanel::tell(const char* message) {
 void SXExportPanel::runExport() {
     if (getSelectedTracks()->getCount() == 0)
         return;
-    _isCancelled = false;
     if (_kind == Audio)
         exportAudioCommand();
     else
@@ -104,6 +103,7 @@ SXAudioExportRequest SXExportPanel::createRequest(ZKList* mixerTracks) {
         .sampleRate = _settings.getSampleRate(),
         .start = getRangeStart(),
         .end = getRangeEnd(),
+        .ringsOut = _settings.getTimeRange() == EntireArrangement && findNeeds(mixerTracks).isRateLimited,
     };
 }
 
@@ -144,13 +144,15 @@ bool SXExportPanel::exportMarkers(SXAudioExportRequest request) {
     const ZKRef<ZKList> markers = ZKList::createWithList(_arrangement->getTimeTrack()->getTimeMarkers());
     const ZKRef<ZKList> names =
         makeMarkerFileNames(markers, folder, ZKSoundFile::getFileTypeForFormat(request.fileFormat)->getExtension());
-    for (int32_t index = 0; index < markers->getCount() && !_isCancelled; ++index) {
+    for (int32_t index = 0; index < markers->getCount(); ++index) {
         const SXTimeMarker* marker = markers->getObjectAtIndex<SXTimeMarker>(index);
         request.path = folder->getPathToFileWithName(names->getObjectAtIndex<ZKString>(index));
         request.start = marker->getStartTime();
         request.end = marker->getEndTime();
         if (!exportAudio(_arrangement, request))
             return false;
+        if (_isCancelled)
+            break;
     }
     return true;
 }
@@ -164,7 +166,7 @@ bool SXExportPanel::exportNotes(SXAudioExportRequest request) {
     while (note && note->isNonTonal() && note->getNextNote())
         note = note->getNextNote();
     bool areAllWritten = true;
-    for (int32_t number = 1; note && !_isCancelled; ++number) {
+    for (int32_t number = 1; note; ++number) {
         SXMelodyNote* last = note;
         while (last->getNextNote() && last->getNextNote()->isNonTonal())
             last = last->getNextNote();
@@ -173,7 +175,7 @@ bool SXExportPanel::exportNotes(SXAudioExportRequest request) {
         request.start = note->getStartTime();
         request.end = last->getEndTime();
         areAllWritten = exportAudio(_arrangement, request) && areAllWritten;
-        note = last->getNextNote();
+        note = _isCancelled ? nullptr : last->getNextNote();
     }
     return areAllWritten;
 }

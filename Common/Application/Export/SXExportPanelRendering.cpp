@@ -19,6 +19,7 @@
 // While sound is rendered, and what the files get beside it.
 
 bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request) {
+    _isCancelled = false;
     if (!arrangement || !arrangement->getAudioMixer())
         return false;
     const ZKScopeExit putBack([this, own = std::exchange(_arrangement, arrangement)] { _arrangement = own; });
@@ -32,6 +33,8 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
         const ZKScopeExit leave([this, arrangement] {
             arrangement->getAudioMixer()->setDelegate(nullptr);
             _export = nullptr;
+            ZKNotificationCenter::getDefaultCenter()->postNotification("SXExportDidEndNotification"_zk, this, nullptr,
+                                                                       ZKPostNow);
         });
         isWritten = run.run();
     }

@@ -177,7 +177,7 @@ void SXExportPanel::buildRangeControls() {
         timeRange);
     for (int32_t index = OwnRangeOfEachTrack; index <= FileForEachNote; ++index)
         _rangePopUp->setItemEnabledAtIndex(index, _kind == Audio);
-    const int32_t referenceIndex = _referenceTrackPopUp ? _referenceTrackPopUp->getIntValue() : 0;
+    const int32_t referenceIndex = findReferenceIndex();
     _referenceTrackPopUp = nullptr;
     if (timeRange != AsReferenceTrack && timeRange != FromReferenceTrackToEnd)
         return;
@@ -193,8 +193,7 @@ void SXExportPanel::buildRangeControls() {
                               ? track->getMelody()->getMelodyName()
                               : ZKString::createWithFormatString(ZKLocalizedString("Track %d", "Arrangement"), number));
     }
-    _referenceTrackPopUp =
-        addPopUp({controlX + 350, y, 148, controlHeight}, "", titles, std::min(referenceIndex, titles->getCount() - 1));
+    _referenceTrackPopUp = addPopUp({controlX + 350, y, 148, controlHeight}, "", titles, referenceIndex);
     int32_t index = 0;
     for (SXTrack* track : ZKEach<SXTrack>(_arrangement->getTracks()))
         _referenceTrackPopUp->setItemEnabledAtIndex(index++, hasNotes(track));

@@ -114,7 +114,8 @@ void SXTransportBarViewController::startObserving() {
           "SXSyncSlaveChangedNotification", "SXSyncMasterChangedNotification", "SXPunchInOutChangedNotification",
           "ArrangementClickStateDidChangeNotification", "SXCurrentArrangmentChangedNotification",
           "ZKUndoManagerDidPerformNotification", "SXNoteAdaptionToTempoActiveChangedNotification",
-          "ArrangementLoopStateDidChangeNotification", "ZKReWire2AudioDeviceLoadedNotification"})
+          "ArrangementLoopStateDidChangeNotification", "ZKReWire2AudioDeviceLoadedNotification",
+          "SXExportDidEndNotification"})
         ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKString::createStaticWithConstCString(name));
     if (_meterView) {
         _meterTimer = ZKNew<ZKTimer>();
@@ -132,7 +133,8 @@ void SXTransportBarViewController::handleNotification(ZKNotification* notificati
         setArrangement(getApplication()->getCurrentArrangement());
         updateButtonStates();
     } else if (is("ArrangementLoopStateDidChangeNotification") ||
-               is("SXNoteAdaptionToTempoActiveChangedNotification") || is("ZKAudioTimeCycleChangedNotification")) {
+               is("SXNoteAdaptionToTempoActiveChangedNotification") || is("ZKAudioTimeCycleChangedNotification") ||
+               is("SXExportDidEndNotification")) {
         updateFromArrangement();
     } else if (is("ZKAudioTimeManagerDidStartPlayingNotification")) {
         transportDidStartPlaying();
@@ -168,7 +170,8 @@ ZKAudioMixer* SXTransportBarViewController::getMixer() {
 }
 
 ZKAudioMixerTrack* SXTransportBarViewController::getFirstTrack() {
-    return getMixer() ? getMixer()->getVisibleTrackAtIndex(0) : nullptr;
+    const ZKAudioMixer* mixer = getMixer();
+    return mixer && mixer->getNumberOfVisibleTracks() > 0 ? mixer->getVisibleTrackAtIndex(0) : nullptr;
 }
 
 bool SXTransportBarViewController::isClickActive() {

@@ -8,6 +8,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/Effects/ZKSimpleReverb.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
@@ -66,6 +67,30 @@ protected:
         keepPicture(window->getRootView()->getPlatformWindow()->picture(), name);
     }
     SXArrangement* phrase() { return document->getArrangement(); }
+    void exportTo(const char* name) {
+        chooser.answer = {folder / name};
+        desktop.later([this] { pressButton(desktop, "Save As ..."); });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    }
+    void giveUpAfterExport() {
+        desktop.later([this] {
+            if (SXExportPanel::getSharedPanel()->isExporting())
+                return giveUpAfterExport();
+            pressButton(desktop, "Cancel");
+        });
+    }
+    double getDuration(const char* name) const {
+        const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(pathOf(name));
+        return file ? file->getDuration() : 0;
+    }
+    static ZKControl* findControl(ZKView* view, ZKString* actionName) {
+        if (auto* control = ZKCast<ZKControl>(view); control && actionName->isEqual(control->getActionName()))
+            return control;
+        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+            if (ZKControl* below = findControl(subview, actionName))
+                return below;
+        return nullptr;
+    }
 
     /// How loud a second of the file is.
     static double getLevel(const ZKSoundFile* file, double start) {
@@ -125,6 +150,90 @@ TEST_F(SXExportPanelTest, WritesWhatTheUserHears) {
     EXPECT_FALSE(transport->isPlaying());
     EXPECT_FALSE(transport->getPlayRangeEnd()) << "the user plays on beyond what was exported";
     EXPECT_EQ(ZKAudioDevice::getCurrentDefaultDevice(), phrase()->getAudioMixer()->getDevice());
+}
+
+TEST_F(SXExportPanelTest, LeavesTheTransportAsItWas) {
+    auto* bar = SXTransportBarController::getSharedController();
+    const auto isEnabled = [bar](const char* action) {
+        return findControl(bar->getWindow()->getRootView(), ZKString::createWithCString(action))->getIsEnabled();
+    };
+    for (const bool cycles : {true, false}) {
+        program->getApplication()->setLoopMode(cycles);
+        exportTo("Song.wav");
+        EXPECT_EQ(phrase()->getArrLoopMode(), cycles);
+        EXPECT_EQ(ZKAudioTimeManager::getDefaultTimeManager()->getCycleMode(), cycles);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        for (const char* action : {"SXToggleRecordingAction", "SXTogglePunchInAction", "SXTogglePunchOutAction"})
+            EXPECT_TRUE(isEnabled(action)) << action << ", " << cycles;
+    }
+}
+
+TEST_F(SXExportPanelTest, WritesAFileForEachSideOfTheMix) {
+    set("SXExportSoundFileLayout", ZKNumber::createWithInt(1));
+    exportTo("Song.wav");
+    const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(pathOf("Song.L.wav"));
+    ASSERT_TRUE(file);
+    EXPECT_TRUE(file->isSplitStereo());
+    EXPECT_GT(getLevel(file, 0.6), 0.02);
+}
+
+TEST_F(SXExportPanelTest, BeginsAnewAfterOneThatWasStopped) {
+    chooser.answer = {folder / "Stopped.wav"};
+    desktop.later([this] {
+        desktop.later([this] { desktop.pressKey(platform::Key::Escape, u"\x1b"); });
+        giveUpAfterExport();
+        pressButton(desktop, "Save As ...");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_LT(getDuration("Stopped.wav"), 1);
+
+    const auto export_ = [this](const char* name) {
+        return SXExportPanel::getSharedPanel()->exportAudio(
+            phrase(), {.mixerTracks = ZKList::createWithObjects(phrase()->getTrackAtIndex(0)->getMixerTrack()),
+                       .path = pathOf(name),
+                       .fileFormat = ZKSoundFileWAVE,
+                       .sampleFormat = ZKAudioInt16,
+                       .start = 0,
+                       .end = 2});
+    };
+    EXPECT_TRUE(export_("Whole.wav"));
+    EXPECT_NEAR(getDuration("Whole.wav"), 2, 0.001);
+}
+
+// One recording that was edited is exported like it, unless there is more to be heard.
+TEST_F(SXExportPanelTest, ProposesTheWholeSongAtTheFirstTime) {
+    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+    const auto exportFirst = [this](const char* name) {
+        SXExportPanel::getSharedPanel()->setIsFirstExport(true);
+        exportTo(name);
+        return getDuration(name);
+    };
+    EXPECT_NEAR(exportFirst("Alike.wav"), 2.1, 0.001);
+
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Other.wav")));
+    phrase()->removeTrack(phrase()->getTrackAtIndex(0));
+    phrase()->addNewTrack();
+    phrase()->moveTrackToIndex(phrase()->getTracks()->getLastObject<SXTrack>(), 0);
+    melody = phrase()->getTrackAtIndex(1)->getMelody();
+    ASSERT_TRUE(melody->getFirstNote());
+    EXPECT_NEAR(exportFirst("Second.wav"), 2.1, 0.001);
+
+    melody->moveNotesTime(ZKList::createWithObjects(melody->getMelodyNotes()->getLastObject()), 0, 3);
+    EXPECT_NEAR(exportFirst("Longer.wav"), phrase()->getLastNoteEndTime() - phrase()->getFirstNoteStartTime(), 0.001);
+}
+
+TEST_F(SXExportPanelTest, GivesEveryTrackAVisibleFile) {
+    const ZKRef<ZKList> tracks = ZKNew<ZKList>();
+    for (const char* title : {"", "/", ".wav", "...Bass", "Bass.wav", "Solo"}) {
+        const ZKRef<ZKAudioMixerTrack> track = ZKNew<ZKAudioMixerTrack>();
+        track->setTitle(ZKString::createWithCString(title));
+        tracks->addObject(track);
+    }
+    std::vector<std::string> names;
+    for (ZKFilePath* path :
+         ZKEach<ZKFilePath>(SXAudioExport::createTrackFilePaths(tracks, pathOf("Files"), ZKSoundFileWAVE)))
+        names.push_back(path->getLastPathComponent()->getUTF8String());
+    EXPECT_THAT(names, ElementsAre("Track 1.wav", "Track 2.wav", "Track 3.wav", "Bass.wav", "Bass_1.wav", "Solo.wav"));
 }
 
 TEST_F(SXExportPanelTest, KeepsTheTimingOfMidiWhenOtherChoicesChange) {
@@ -199,6 +308,24 @@ TEST_F(SXExportPanelTest, SoundsAsWithTheEffectsInTheMixer) {
     EXPECT_EQ(getInsert()->getProcessor()->getParameterValue(1), 0.25f);
     EXPECT_NEAR(getExportedLevel("Later.wav"), level / 4, level / 100);
     ZKAudioPlugInDescription::setKnownPlugIns(nullptr);
+}
+
+TEST_F(SXExportPanelTest, LetsTheReverbRingOutAfterTheLastNote) {
+    const double duration = phrase()->getLastNoteEndTime() - phrase()->getFirstNoteStartTime();
+    const ZKRef<ZKSimpleReverb> reverb = ZKNew<ZKSimpleReverb>();
+    phrase()->getAudioMixer()->addInsertSlot();
+    phrase()->getTrackAtIndex(0)->getMixerTrack()->getInsertAtIndex(0)->setProcessor(reverb);
+    exportTo("Hall.wav");
+    const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(pathOf("Hall.wav"));
+    EXPECT_GT(file->getDuration(), duration + 1);
+    EXPECT_LT(file->getDuration(), duration + 30);
+    EXPECT_GT(getLevel(file, duration), 0.0001);
+    EXPECT_LT(getLevel(file, file->getDuration() - 0.3), 1e-4) << "to its end";
+
+    phrase()->setPlayRange(SXArrangement::SXDoNotSnap, 0.5, 1.5, true);
+    set("SXExportTimeRange", ZKNumber::createWithInt(SXExportPanel::BetweenLocators));
+    exportTo("Part.wav");
+    EXPECT_NEAR(getDuration("Part.wav"), 1, 0.001);
 }
 
 // -- The panels that edit many notes
