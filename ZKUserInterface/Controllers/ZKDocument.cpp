@@ -102,7 +102,7 @@ bool ZKDocument::mayReplaceFile() {
         return true;
     constexpr int32_t replace = 0;
     ZKString* format = ZKLocalizedString("%@ has been saved by somebody else since it was opened. Do you want to "
-                                         "replace it? These changes will be lost.",
+                                         "replace it? The other changes will be lost.",
                                          "Application");
     return getApplication()->runAlertPanel(ZKLocalizedString("Save", "Application"),
                                            ZKString::createWithFormatString(format, _filePath->getLastPathComponent()),

@@ -144,8 +144,8 @@ TEST_F(ZKDocumentTest, AsksBeforeItReplacesWhatSomebodyElseHasSaved) {
     document->edit("Hymn"_zk);
     product.write("Air.txt", "Ode");
     const std::string question =
-        "Air.txt has been saved by somebody else since it was opened. Do you want to replace it? These changes will be "
-        "lost.";
+        "Air.txt has been saved by somebody else since it was opened. Do you want to replace it? The other changes "
+        "will be lost.";
     EXPECT_EQ(answerAlert(desktop, "Cancel", [&] { EXPECT_FALSE(document->save()); }), question);
     EXPECT_EQ(product.folder.read("Air.txt"), "Ode");
     EXPECT_TRUE(document->isDocumentEdited());
