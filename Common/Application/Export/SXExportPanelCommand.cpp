@@ -89,7 +89,9 @@ bool SXExportPanel::createFolder(ZKFilePath* folder) {
     return false;
 }
 
+// An analysis ends with the notes, and so does its sound.
 SXAudioExportRequest SXExportPanel::createRequest(ZKList* mixerTracks) {
+    const bool writesAnalyses = !_isMixdown && _settings.writesAnalyses();
     return {
         .mixerTracks = mixerTracks,
         .path = _savePath,
@@ -98,12 +100,13 @@ SXAudioExportRequest SXExportPanel::createRequest(ZKList* mixerTracks) {
         .layout = _layoutPopUp ? _settings.getLayout() : 0,
         .isMixdown = _isMixdown,
         .usesOwnRanges = _settings.getTimeRange() == OwnRangeOfEachTrack,
-        .writesAnalyses = !_isMixdown && _settings.writesAnalyses(),
+        .writesAnalyses = writesAnalyses,
         .spotsFiles = _spotSwitch && _spotSwitch->getIntValue() != 0,
         .sampleRate = _settings.getSampleRate(),
         .start = getRangeStart(),
         .end = getRangeEnd(),
-        .ringsOut = _settings.getTimeRange() == EntireArrangement && findNeeds(mixerTracks).isRateLimited,
+        .ringsOut =
+            _settings.getTimeRange() == EntireArrangement && !writesAnalyses && findNeeds(mixerTracks).isRateLimited,
     };
 }
 

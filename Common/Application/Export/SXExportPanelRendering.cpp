@@ -1,7 +1,10 @@
 #include "Common/Application/Export/SXExportPanel.h"
+
+#include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileInstrumentChunk.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -33,6 +36,8 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
         const ZKScopeExit leave([this, arrangement] {
             arrangement->getAudioMixer()->setDelegate(nullptr);
             _export = nullptr;
+            if (SXZoroView* view = SXSonopticApplication::getApplication()->getCurrentZoroView())
+                view->refreshPlayPosition(); // it is where it was before
             ZKNotificationCenter::getDefaultCenter()->postNotification("SXExportDidEndNotification"_zk, this, nullptr,
                                                                        ZKPostNow);
         });
