@@ -27,7 +27,7 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     registerFrameworkClasses();
     ZKTimerService::installService(&ZKEventLoop::getMainLoop());
     _application = ZKNew<SXSonopticApplication>();
-    ZKEventLoop::getMainLoop().setDesktopLossHandler([this] { _application->terminateWithoutUser(); });
+    ZKEventLoop::getMainLoop().setDesktopLossHandler([this] { endWithoutDesktop(); });
     _application->registerClasses();
     setUpResources();
     setUpLook();
@@ -96,4 +96,11 @@ void SXProgram::answerEndRequests() {
         return;
     ZKEnter([this] { _application->terminate(); });
     _endRequests.take(); // those that came meanwhile have his answer, too
+}
+
+// What is being recorded comes into its song first.
+void SXProgram::endWithoutDesktop() {
+    if (ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager(); transport->isPlaying())
+        transport->stop();
+    _application->terminateWithoutUser();
 }

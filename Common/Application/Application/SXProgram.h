@@ -35,6 +35,7 @@ public:
 
 private:
     void answerEndRequests();
+    void endWithoutDesktop();
     void setUpResources();
     void setUpLook();
 
