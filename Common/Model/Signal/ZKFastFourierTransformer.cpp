@@ -1,34 +1,17 @@
 #include "Common/Model/Signal/ZKFastFourierTransformer.h"
 
+#include "Common/Model/Signal/SXLanes.h"
+#include "Common/Model/Signal/SXRealTransform.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 
-#include <kissfft/kiss_fftr.h>
 #include <kissfft/kissfft.hh>
 
+#include <algorithm>
 #include <bit>
 #include <complex>
 
 ZK_DESCRIBE(ZKFastFourierTransformer);
-
-namespace {
-
-struct PlanDeleter {
-    void operator()(kiss_fftr_state* plan) const { kiss_fftr_free(plan); }
-};
-using Plan = std::unique_ptr<kiss_fftr_state, PlanDeleter>;
-
-} // namespace
-
-struct ZKFastFourierTransformer::Plans {
-    explicit Plans(int32_t size)
-        : forward(kiss_fftr_alloc(size, 0, nullptr, nullptr)), inverse(kiss_fftr_alloc(size, 1, nullptr, nullptr)),
-          bins(static_cast<size_t>(size / 2 + 1)) {}
-
-    Plan forward;
-    Plan inverse;
-    std::vector<kiss_fft_cpx> bins;
-};
 
 ZKFastFourierTransformer::ZKFastFourierTransformer() = default;
 ZKFastFourierTransformer::~ZKFastFourierTransformer() = default;
@@ -44,35 +27,38 @@ ZKFastFourierTransformer* ZKFastFourierTransformer::initWithSize(int32_t size) {
     if (size < 8 || size > 8192 || !std::has_single_bit(static_cast<uint32_t>(size)))
         ZKRaiseException("ZKMathException", "ZKFastFourierTransformer initialized with inappropriate table size");
     _size = size;
-    _plans = std::make_unique<Plans>(size);
+    _transform = std::make_unique<SXRealTransform>(static_cast<size_t>(size));
     return this;
 }
 
 void ZKFastFourierTransformer::forward(float* spectrum, const float* signal) {
-    kiss_fft_cpx* bins = _plans->bins.data();
-    kiss_fftr(_plans->forward.get(), signal, bins);
+    _transform->forward(signal);
     const float scale = 2.0f / static_cast<float>(_size);
-    for (int32_t i = 0; i < _size / 2; ++i) {
-        spectrum[2 * i] = bins[i].r * scale;
-        spectrum[2 * i + 1] = bins[i].i * -scale;
-    }
+    for (size_t i = 0; i < getBinCount(); i += SXLaneCount)
+        storePairs(&spectrum[2 * i], {loadLanes<SXLanes>(&_transform->real[i]) * scale,
+                                      loadLanes<SXLanes>(&_transform->imaginary[i]) * scale});
 }
 
 void ZKFastFourierTransformer::inverse(const float* spectrum, float* signal) {
-    kiss_fft_cpx* bins = _plans->bins.data();
-    for (int32_t i = 0; i < _size / 2; ++i)
-        bins[i] = {spectrum[2 * i] * 0.5f, spectrum[2 * i + 1] * -0.5f};
-    bins[0].i = 0;
-    bins[_size / 2] = {};
-    kiss_fftri(_plans->inverse.get(), bins, signal);
+    for (size_t i = 0; i < getBinCount(); i += SXLaneCount) {
+        const SXLanePair bins = loadPairs(&spectrum[2 * i]);
+        storeLanes(&_transform->real[i], bins.even * 0.5f);
+        storeLanes(&_transform->imaginary[i], bins.odd * 0.5f);
+    }
+    _transform->imaginary.front() = 0;
+    _transform->real.back() = _transform->imaginary.back() = 0;
+    _transform->inverse(signal);
 }
 
 void ZKFastFourierTransformer::autocorrelate(float* correlation, const float* signal) {
-    kiss_fftr(_plans->forward.get(), signal, _plans->bins.data());
+    _transform->forward(signal);
+    std::vector<float>& real = _transform->real;
+    std::vector<float>& imaginary = _transform->imaginary;
     const float scale = 1.0f / static_cast<float>(_size);
-    for (kiss_fft_cpx& bin : _plans->bins)
-        bin = {(bin.r * bin.r + bin.i * bin.i) * scale, 0};
-    kiss_fftri(_plans->inverse.get(), _plans->bins.data(), correlation);
+    for (size_t i = 0; i < real.size(); ++i)
+        real[i] = (real[i] * real[i] + imaginary[i] * imaginary[i]) * scale;
+    std::fill(imaginary.begin(), imaginary.end(), 0.0f);
+    _transform->inverse(correlation);
 }
 
 void realForwardFFT(std::span<const double> source, std::span<double> destination) {

@@ -6,6 +6,8 @@
 #include <span>
 #include <vector>
 
+class SXRealTransform;
+
 /// The spectrum of a signal of one size, and back. It is made where nobody waits for sound; the transforms then
 /// allocate nothing. One thread at a time uses it.
 ///
@@ -33,10 +35,10 @@ public:
     void autocorrelate(float* correlation, const float* signal);
 
 private:
-    struct Plans;
+    size_t getBinCount() const { return static_cast<size_t>(_size) / 2; }
 
     int32_t _size = 0;
-    std::unique_ptr<Plans> _plans;
+    std::unique_ptr<SXRealTransform> _transform;
 };
 
 /// The same spectrum in double precision, with the bin at half the sample rate: n + 2 numbers from n, a power of two.

@@ -2,9 +2,12 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <gmock/gmock.h>
+#include <kissfft/kiss_fftr.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <random>
 
 using namespace testing;
 
@@ -32,6 +35,37 @@ TEST(ZKFastFourierTransformer, MeasuresTheAmplitudesOfCosinesAndSines) {
         expected[4] = 0.7f;
         expected[7] = 0.3f;
         EXPECT_THAT(spectrum, Pointwise(FloatNear(2e-6f), expected));
+    }
+}
+
+TEST(ZKFastFourierTransformer, AgreesWithAnotherTransform) {
+    ZKPoolScope pool;
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> noise(-1, 1);
+    for (int32_t size = 8; size <= 8192; size *= 2) {
+        SCOPED_TRACE(size);
+        const auto count = static_cast<size_t>(size);
+        std::vector<float> signal(count);
+        std::generate(signal.begin(), signal.end(), [&] { return noise(random); });
+        std::vector<kiss_fft_cpx> bins(count / 2 + 1);
+        kiss_fftr_state* const other = kiss_fftr_alloc(size, false, nullptr, nullptr);
+        kiss_fftr(other, signal.data(), bins.data());
+        kiss_fftr_free(other);
+        std::vector<float> expected;
+        for (size_t bin = 0; bin < count / 2; ++bin)
+            for (const float part : {bins[bin].r, -bins[bin].i})
+                expected.push_back(2 * part / static_cast<float>(size));
+
+        ZKFastFourierTransformer* transformer = ZKFastFourierTransformer::createWithSize(size);
+        std::vector<float> result(count);
+        transformer->forward(result.data(), signal.data());
+        EXPECT_THAT(result, Pointwise(FloatNear(5e-7f), expected));
+
+        // What lies at half the sample rate does not come back.
+        transformer->inverse(result.data(), result.data());
+        for (size_t i = 0; i < count; ++i)
+            signal[i] -= (i % 2 ? -1.0f : 1.0f) * bins.back().r / static_cast<float>(size);
+        EXPECT_THAT(result, Pointwise(FloatNear(2e-6f), signal));
     }
 }
 
