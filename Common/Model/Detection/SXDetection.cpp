@@ -22,11 +22,6 @@ constexpr double frameRate = SXParameters::frameRate;
 constexpr float smallestReference = 0.001f;
 constexpr float smallestLevel = 0.0001f; // of each band
 
-/// Takes out what lies below the frequency.
-void cutBelow(std::span<const float> samples, std::span<float> result, double frequency, double q, double sampleRate) {
-    filterShelving(samples, {.low = result}, -18, std::min(frequency, sampleRate / 2), q, sampleRate);
-}
-
 } // namespace
 
 SXDetection::SXDetection(std::vector<float> samples, double sampleRate, std::optional<SXPitchLimits> limits,
@@ -37,7 +32,7 @@ SXDetection::SXDetection(std::vector<float> samples, double sampleRate, std::opt
 
 SXDetectionResult SXDetection::run() {
     report(0.05f);
-    cutBelow(_samples, _samples, 25, 0.7, _sound.sampleRate);
+    filterShelving(_samples, {.low = _samples}, -18, 25, 0.7, _sound.sampleRate);
     measureLevels();
     report(0.1f);
     findPitches();
@@ -106,15 +101,8 @@ void SXDetection::findSeparations() {
     if (corner < 2 * _range.mainPitch)
         corner = std::min(2 * _range.mainPitch, _medianFrequency);
     corner = std::clamp(corner, 1000.0, 5000.0);
-    std::vector<float> band(_samples.size());
-    cutBelow(_samples, band, corner, 0.8, _sound.sampleRate);
     report(0.35f);
-
-    SXBandOnsets highBand = computeOnsetCurve({band, _sound.sampleRate}, _frameCount, 0.03f, frameRate);
-    for (size_t i = 0; i < band.size(); ++i)
-        band[i] = _samples[i] - band[i];
-    SXBandOnsets lowBand = computeOnsetCurve({band, _sound.sampleRate}, _frameCount, 0.8f, frameRate);
-    band = {};
+    auto [lowBand, highBand] = computeOnsetCurves(_sound, corner, _frameCount, frameRate);
     report(0.4f);
 
     const std::vector<SXCurvePoint> points = regionPitchPoints(_tracked.regions);

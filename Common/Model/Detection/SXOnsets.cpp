@@ -11,9 +11,9 @@ constexpr float greatestStrength = 4;
 constexpr float smallestLevel = 0.0001f;
 
 /// For each sample the level of what follows, relative to the level of what came before.
-std::vector<float> compareAheadAndBehind(const SXMonoSound& band, float floor) {
+void compareAheadAndBehind(const SXMonoSound& band, float floor, std::vector<float>& ratios) {
     const auto decay = static_cast<float>(std::exp2(-1 / (halfLife * band.sampleRate)));
-    std::vector<float> ratios(band.samples.size());
+    ratios.resize(band.samples.size());
     float level = floor;
     for (size_t i = ratios.size(); i-- > 0;)
         ratios[i] = level = std::max(floor, level * decay + std::fabs(band.samples[i]));
@@ -22,8 +22,63 @@ std::vector<float> compareAheadAndBehind(const SXMonoSound& band, float floor) {
         level = std::max(floor, level * decay + std::fabs(band.samples[i]));
         ratios[i] /= level;
     }
-    return ratios;
 }
+
+/// Measures the frames of one band, one after the other.
+class OnsetCurve {
+public:
+    /// Levels below the floor count as the floor.
+    OnsetCurve(float floor, int32_t frameCount) : _floor(floor) {
+        result.strengths.resize(static_cast<size_t>(frameCount));
+        result.levels.resize(static_cast<size_t>(frameCount));
+    }
+
+    /// Takes a part of the band that begins with the sample `first`.
+    void setPart(const SXMonoSound& part, int64_t first) {
+        _part = part;
+        _first = first;
+        compareAheadAndBehind(part, _floor, _ratios);
+    }
+
+    /// The frame lies between two samples; an onset is looked for from an earlier one on.
+    void measure(int32_t frame, int64_t start, int64_t end, int64_t searchStart, double hop) {
+        double ratioSum = 0;
+        double energy = 0;
+        for (auto i = static_cast<size_t>(start - _first); i < static_cast<size_t>(end - _first); ++i) {
+            const float sample = _part.samples[i];
+            ratioSum += _ratios[i];
+            energy += sample * sample;
+        }
+        const double strength = ratioSum / hop - 1;
+        result.strengths[static_cast<size_t>(frame)] = std::min(static_cast<float>(strength), greatestStrength);
+        result.levels[static_cast<size_t>(frame)] = static_cast<float>(std::sqrt(energy / hop));
+
+        if (_previous > 0 && _slope >= 0 && strength < _previous) {
+            const auto highest =
+                std::max_element(_ratios.begin() + (searchStart - _first), _ratios.begin() + (end - _first));
+            const auto sample = static_cast<double>(_first + (highest - _ratios.begin()));
+            result.onsets.push_back({sample / _part.sampleRate, *highest - 1});
+        }
+        _slope = strength - _previous;
+        _previous = strength;
+    }
+
+    /// The frames from this one on have no samples.
+    void repeatLast(int32_t frame) {
+        for (std::vector<float>* curve : {&result.strengths, &result.levels})
+            std::fill(curve->begin() + frame, curve->end(), frame > 0 ? (*curve)[static_cast<size_t>(frame) - 1] : 0);
+    }
+
+    SXBandOnsets result;
+
+private:
+    float _floor;
+    SXMonoSound _part{};
+    int64_t _first = 0;
+    std::vector<float> _ratios;
+    double _previous = 0;
+    double _slope = -1;
+};
 
 /// One filter of the curve between two points, and how it joins the pieces beside it.
 struct CurvePiece {
@@ -65,49 +120,41 @@ std::vector<CurvePiece> makePieces(std::span<const SXCurvePoint> points, int32_t
 
 } // namespace
 
-SXBandOnsets computeOnsetCurve(const SXMonoSound& band, int32_t frameCount, float floor, double frameRate) {
-    const std::vector<float> ratios = compareAheadAndBehind(band, floor);
-    const double hop = band.sampleRate / frameRate;
-    const auto getFrameEnd = [&](int32_t frame) {
-        return static_cast<int64_t>(frame * hop) + static_cast<int64_t>(hop / 2);
+SXOnsetBands computeOnsetCurves(const SXMonoSound& sound, double corner, int32_t frameCount, double frameRate) {
+    constexpr int32_t framesPerPart = 4096;
+    constexpr double memory = 0.1; // seconds, after which neither filter nor levels know how a part began
+    const double hop = sound.sampleRate / frameRate;
+    const auto margin = static_cast<int64_t>(memory * sound.sampleRate);
+    const auto getEnd = [=](int32_t frame) {
+        return std::max<int64_t>(static_cast<int64_t>(frame * hop) + static_cast<int64_t>(hop / 2), 0);
     };
 
-    SXBandOnsets result;
-    result.strengths.resize(static_cast<size_t>(frameCount));
-    result.levels.resize(static_cast<size_t>(frameCount));
-    double previous = 0;
-    double slope = -1;
-    int64_t start = 0;
+    OnsetCurve low(0.8f, frameCount);
+    OnsetCurve high(0.03f, frameCount);
+    std::vector<float> lowBand, highBand;
     for (int32_t frame = 0; frame < frameCount; ++frame) {
-        const auto index = static_cast<size_t>(frame);
-        const int64_t end = getFrameEnd(frame);
-        if (end > band.getSampleCount()) { // the last frames repeat what was measured last
-            std::fill(result.strengths.begin() + frame, result.strengths.end(),
-                      frame > 0 ? result.strengths[index - 1] : 0);
-            std::fill(result.levels.begin() + frame, result.levels.end(), frame > 0 ? result.levels[index - 1] : 0);
+        const int64_t end = getEnd(frame);
+        if (end > sound.getSampleCount()) {
+            low.repeatLast(frame);
+            high.repeatLast(frame);
             break;
         }
-        double ratioSum = 0;
-        double energy = 0;
-        for (int64_t i = start; i < end; ++i) {
-            const float sample = band.samples[static_cast<size_t>(i)];
-            ratioSum += ratios[static_cast<size_t>(i)];
-            energy += sample * sample;
+        if (frame % framesPerPart == 0) {
+            const int64_t first = std::max<int64_t>(getEnd(frame - 2) - margin, 0);
+            const int64_t partEnd =
+                std::min<int64_t>(getEnd(frame + framesPerPart - 1) + margin, sound.getSampleCount());
+            const auto part = sound.samples.subspan(static_cast<size_t>(first), static_cast<size_t>(partEnd - first));
+            lowBand.resize(part.size());
+            highBand.resize(part.size());
+            filterShelving(part, {.low = highBand, .high = lowBand}, -18, corner, 0.8, sound.sampleRate);
+            low.setPart({lowBand, sound.sampleRate}, first);
+            high.setPart({highBand, sound.sampleRate}, first);
         }
-        start = end;
-        const double strength = ratioSum / hop - 1;
-        result.strengths[index] = std::min(static_cast<float>(strength), greatestStrength);
-        result.levels[index] = static_cast<float>(std::sqrt(energy / hop));
-
-        if (previous > 0 && slope >= 0 && strength < previous) {
-            const auto first = ratios.begin() + std::max<int64_t>(getFrameEnd(frame - 2), 0);
-            const auto highest = std::max_element(first, ratios.begin() + end);
-            result.onsets.push_back({static_cast<double>(highest - ratios.begin()) / band.sampleRate, *highest - 1});
-        }
-        slope = strength - previous;
-        previous = strength;
+        const int64_t start = frame > 0 ? getEnd(frame - 1) : 0;
+        low.measure(frame, start, end, getEnd(frame - 2), hop);
+        high.measure(frame, start, end, getEnd(frame - 2), hop);
     }
-    return result;
+    return {std::move(low.result), std::move(high.result)};
 }
 
 std::vector<SXCurvePoint> regionPitchPoints(const SXDetectionRegions& regions) {

@@ -14,8 +14,13 @@ struct SXBandOnsets {
     std::vector<SXCurvePoint> onsets; ///< seconds and strengths
 };
 
-/// Levels below the floor count as the floor.
-SXBandOnsets computeOnsetCurve(const SXMonoSound& band, int32_t frameCount, float floor, double frameRate);
+struct SXOnsetBands {
+    SXBandOnsets low;
+    SXBandOnsets high;
+};
+
+/// Parts the sound at the corner. It takes little memory, however long the sound is.
+SXOnsetBands computeOnsetCurves(const SXMonoSound& sound, double corner, int32_t frameCount, double frameRate);
 
 /// The pitch of each region as a corner for a filter of frame curves, from the middle between two regions on.
 std::vector<SXCurvePoint> regionPitchPoints(const SXDetectionRegions& regions);
