@@ -1,8 +1,12 @@
 #include "Orvo/Engine/OVSoundbankWriter.h"
 
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKAudio/SoundFiles/Chunks/ZKSoundFileTimeAndScaleChunk.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
+
+#include <cmath>
 
 OVSoundbankWriter::OVSoundbankWriter(ZKString* identifier, ZKString* title, ZKString* agreement)
     : _identifier(identifier), _title(title), _agreement(agreement) {}
@@ -14,6 +18,36 @@ namespace {
 int32_t compareNames(ZKObject* a, ZKObject* b, void*) {
     return static_cast<ZKFilePath*>(a)->getLastPathComponent()->compare(
         static_cast<ZKFilePath*>(b)->getLastPathComponent());
+}
+
+/// The key that the sound file tells, or 0.
+int32_t readKey(ZKFilePath* path) {
+    constexpr int32_t lowestC = 48;
+    const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(path);
+    ZKDictionary* info = file ? file->getInfoDictionary() : nullptr;
+    auto* chunks = info ? info->getObjectForKey<ZKDictionary>("chunks"_zk) : nullptr;
+    auto* chunk = chunks
+                      ? ZKCast<ZKSoundFileTimeAndScaleChunk>(chunks->getObjectForKey("ZKSoundFileTimeAndScaleChunk"_zk))
+                      : nullptr;
+    const bool hasKey = chunk && chunk->getTonalGender() != ZKSoundFileTimeAndScaleChunk::NoKey;
+    return hasKey ? lowestC + chunk->getTonalKey() : 0;
+}
+
+/// Nothing has to be guessed where a single note of an instrument was recorded: the sound is named after its key then.
+/// Null for all other sounds.
+ZKRef<SXDetectSoundfileParameters> makeParameters(ZKFilePath* path) {
+    constexpr int32_t singleNote = 3;
+    constexpr int32_t reach = 5; // semitones, less than from one partial to the next
+    const int32_t key = path->getLastPathComponentWithoutExtension()->getIntValue();
+    if (key <= 0 || key != readKey(path))
+        return nullptr;
+    const auto getFrequency = [](int32_t note) { return static_cast<float>(440 * std::exp2((note - 69) / 12.0)); };
+    ZKRef<SXDetectSoundfileParameters> parameters = ZKNew<SXDetectSoundfileParameters>();
+    parameters->setAutomaticPreset();
+    parameters->setNoteSeparationMode(singleNote);
+    parameters->setLowPitchLimit(getFrequency(key - reach));
+    parameters->setHighPitchLimit(getFrequency(key + reach));
+    return parameters;
 }
 
 } // namespace
@@ -33,7 +67,7 @@ void OVSoundbankWriter::collect(ZKFilePath* folder, ZKString* place) {
 // The analysis is kept beside the sound, where the next call finds it.
 bool OVSoundbankWriter::analyse(const Sound& sound) const {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    pool->ensureDetected(nullptr, sound.path);
+    pool->ensureDetected(makeParameters(sound.path), sound.path);
     bool isDetected = false;
     pool->readSXDInfo(nullptr, sound.path, &isDetected, nullptr);
     return isDetected && pool->getSXDFilePath(sound.path)->isFile();
