@@ -125,3 +125,11 @@ ZK_COMPARE("play 10 s with the vocoder", 0.3) {
 
 ZK_COMPARE("32 voices smoothly by periods, and 32 times one", 1.1) { compareManyWithOne(compare, 5); }
 ZK_COMPARE("32 voices crisply by periods, and 32 times one", 1.1) { compareManyWithOne(compare, 6); }
+
+// Chords go through the vocoder, melodies by periods.
+ZK_COMPARE("play 10 s of chords, and of a melody", 10) {
+    ZKPoolScope pool;
+    Voice chords(4);
+    Voice melody(5);
+    compare([&] { chords.playAll(); }, [&] { melody.playAll(); });
+}
