@@ -160,7 +160,7 @@ void SXDetection::measureMaterial() {
         loud.onsetShare};
 
     const float mean = (decay + rhythm) / 2;
-    _result.isPercussive = (decay > 0.7f || mean > 0.6f) && mean / loud.quality > 0.95f;
+    _result.isPercussive = (decay > 0.7f || mean > 0.6f) && mean / loud.quality > 1.1f;
 }
 
 void SXDetection::findTonalRegions() {
@@ -173,6 +173,7 @@ void SXDetection::findTonalRegions() {
                                             .segmentSmoothing = 30};
     _regions.tonal = ::findTonalRegions(_result.levels, _bandBalance, _result.pitchWeights, settings, frameRate);
     SXLinkedPitchSteps steps = getPitchPeaksBelow(_steps);
+    splitTonalRegions(_regions.tonal, steps, _result.separations);
     pruneTonalRegions(_regions.tonal, steps, _range);
     boundTonalRegions(_regions.tonal, steps, _result.levels, _result.separations, getRegionStrength(), _duration,
                       frameRate);

@@ -169,8 +169,8 @@ std::vector<SXCurvePoint> regionPitchPoints(const SXDetectionRegions& regions) {
         points.push_back({i > 0 ? (regions[i - 1].end + regions[i].start) / 2 : 0, frequency});
         last = frequency;
     }
-    if (points.empty())
-        points.push_back({0, lowest});
+    if (points.empty()) // the quickest sounds are those without a pitch
+        points.push_back({0, highest});
     return points;
 }
 

@@ -27,11 +27,11 @@ public:
     PhaseCoherence(const SXMonoSound& sound, std::span<const float> periods, double frameRate)
         : _sound(sound), _periods(periods), _frameRate(frameRate) {}
 
-    /// Compares two periods around the frame.
-    void addFrame(int32_t frame, double regionDuration) {
+    /// Compares two periods around the frame of the region.
+    void addFrame(int32_t frame, const SXDetectionRegion& region) {
         const float period = _periods[static_cast<size_t>(frame)];
         const auto samples = ZKTruncate<int32_t>(period + 0.5);
-        if (samples < 1 || regionDuration * _sound.sampleRate < 4.0 * samples)
+        if (samples < 1 || (region.end - region.start) * _sound.sampleRate < 4.0 * samples)
             return;
         int32_t decimation = 1;
         while (samples / decimation > frameSize)
@@ -39,7 +39,7 @@ public:
         decimation *= std::max(static_cast<int32_t>(_sound.sampleRate / 44000), 1);
 
         Window window{};
-        readWindow(window, frame, decimation);
+        readWindow(window, frame, decimation, region.start);
         const auto length = std::max(ZKTruncate<int32_t>(period / static_cast<float>(decimation)), 1);
         compare(&window[0], &window[static_cast<size_t>(findPeriod(window, length))]);
     }
@@ -50,10 +50,13 @@ public:
     }
 
 private:
-    /// Reads the sound at the speed at which its period stays the same.
-    void readWindow(Window& window, int32_t frame, int32_t decimation) const {
+    /// Reads the sound at the speed at which its period stays the same. What rings on of the note before would look
+    /// like a second voice.
+    void readWindow(Window& window, int32_t frame, int32_t decimation, double regionStart) const {
         constexpr float greatestPeriodStep = 1.1f;
-        double position = std::max(frame / _frameRate * _sound.sampleRate - frameSize * decimation, 0.0);
+        constexpr double attack = 0.005; // seconds
+        double position = std::max(frame / _frameRate * _sound.sampleRate - frameSize * decimation,
+                                   (regionStart + attack) * _sound.sampleRate);
         const float referencePeriod = _periods[static_cast<size_t>(frame)];
         double speed = 1;
         bool followsPeriod = true;
@@ -119,7 +122,7 @@ float measurePhaseCoherence(const SXMonoSound& sound, const SXDetectionRegions& 
         const auto best = std::max_element(pitchWeights.begin() + static_cast<ptrdiff_t>(first),
                                            pitchWeights.begin() + static_cast<ptrdiff_t>(end));
         if (first<end&& * best> - 1e-6f)
-            coherence.addFrame(static_cast<int32_t>(best - pitchWeights.begin()), region.end - region.start);
+            coherence.addFrame(static_cast<int32_t>(best - pitchWeights.begin()), region);
     }
     return coherence.getCoherence();
 }

@@ -162,7 +162,8 @@ void linkPitchPeaks(SXLinkedPitchSteps& steps) {
 
 SXPitchMatrixPeak* SXDetection_findBestPitchInPitchPeaksList(const SXLinkedPitchSteps& steps, SXDetectionRegion& region,
                                                              bool useMeanBin) {
-    const auto first = static_cast<size_t>(std::max(region.start, 0.0) / SXParameters::stepDuration);
+    // The step before the region still has the pitch of the note before.
+    const auto first = static_cast<size_t>(std::ceil(std::max(region.start, 0.0) / SXParameters::stepDuration));
     const auto end = static_cast<size_t>(std::max(region.end, 0.0) / SXParameters::stepDuration + 0.7);
     std::vector<Path> paths = findPaths(steps, first, std::min(end, steps.size()));
     const Path* path = chooseBestPath(paths);

@@ -29,6 +29,21 @@ double findQuietestTime(std::span<const float> levels, double from, double to, d
     return static_cast<double>(lowest - levels.begin()) / frameRate;
 }
 
+/// The likeliest pitch at a time, or null where none is clear.
+const SXPitchMatrixPeak* findClearPeak(const SXLinkedPitchSteps& steps, double time) {
+    const auto step = static_cast<size_t>(std::max(time, 0.0) / SXParameters::stepDuration + 0.5);
+    const bool isClear = step < steps.size() && !steps[step].empty() && steps[step][0]->rawScore > credibleScore;
+    return isClear ? steps[step][0] : nullptr;
+}
+
+bool changesPitch(const SXLinkedPitchSteps& steps, double time) {
+    constexpr double distance = 0.05; // seconds, at which both notes are heard alone
+    constexpr int32_t quarterTone = SXParameters::binsPerOctave / 24;
+    const SXPitchMatrixPeak* before = findClearPeak(steps, time - distance);
+    const SXPitchMatrixPeak* after = findClearPeak(steps, time + distance);
+    return before && after && std::abs(after->bin - before->bin) > quarterTone;
+}
+
 } // namespace
 
 void matchRegionSeparations(std::span<SXDetectionRegion* const> regions, const SXSeparations& separations,
@@ -69,6 +84,26 @@ void matchRegionSeparations(SXDetectionRegions& regions, const SXSeparations& se
     for (SXDetectionRegion& region : regions)
         pointers.push_back(&region);
     matchRegionSeparations(pointers, separations, regions[0].kind, minStrength, duration);
+}
+
+void splitTonalRegions(SXDetectionRegions& regions, const SXLinkedPitchSteps& steps, const SXSeparations& separations) {
+    constexpr float smallestStrength = 0.2f;
+    SXDetectionRegions parts;
+    auto separation = separations.begin();
+    for (SXDetectionRegion& region : regions) {
+        for (; separation != separations.end(); ++separation) {
+            const double time = (*separation)->getTime();
+            if (time >= region.end - shortRegion)
+                break;
+            if (time < region.start + shortRegion || (*separation)->getStrength() < smallestStrength ||
+                !changesPitch(steps, time))
+                continue;
+            parts.emplace_back(region.start, time, region.kind);
+            region.start = region.outerStart = time;
+        }
+        parts.push_back(region);
+    }
+    regions = std::move(parts);
 }
 
 void pruneTonalRegions(SXDetectionRegions& regions, SXLinkedPitchSteps& steps, const SXPitchRange& range) {

@@ -10,6 +10,9 @@ void matchRegionSeparations(std::span<SXDetectionRegion* const> regions, const S
 void matchRegionSeparations(SXDetectionRegions& regions, const SXSeparations& separations, float minStrength,
                             double duration);
 
+/// Cuts regions where a separation lies between two pitches: notes that follow one another closely may look like one.
+void splitTonalRegions(SXDetectionRegions& regions, const SXLinkedPitchSteps& steps, const SXSeparations& separations);
+
 /// Gives the regions their pitches, and removes those that have no credible one.
 void pruneTonalRegions(SXDetectionRegions& regions, SXLinkedPitchSteps& steps, const SXPitchRange& range);
 

@@ -9,7 +9,8 @@ namespace {
 
 using Measure = SXRawNoteSeparation::Measure;
 
-constexpr double reach = 0.05; // seconds, within which events belong together
+constexpr double reach = 0.07;       // seconds, within which events belong together
+constexpr double tonalAttack = 0.05; // seconds, by which a note begins before its pitch is heard
 constexpr int32_t regionKinds = SXTonalRegionSeparation | SXLoudRegionSeparation | SXNoisyRegionSeparation;
 
 void addKind(SXRawNoteSeparation* separation, SXSeparationKind kind) {
@@ -39,7 +40,7 @@ public:
             if (region.separation) {
                 addKind(region.separation, SXTonalRegionSeparation);
             } else if (hasUnvoicedFrame(previous ? previous->end : 0, region.start)) {
-                const double time = std::max(region.start - reach, region.outerStart);
+                const double time = std::max(region.start - tonalAttack, region.outerStart);
                 beginRegion(region, time, SXTonalRegionSeparation);
                 region.outerStart = time;
                 if (previous)

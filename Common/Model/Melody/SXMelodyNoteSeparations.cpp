@@ -74,15 +74,18 @@ double SXMelodyNote::findOnset(const SXNoteFrames& frames) {
     }
 
     constexpr double shortestSearch = 0.0001;
+    constexpr double longestWayToZero = 0.01; // the start lies at a zero of the sound, perhaps behind its separation
     const double start = _startInSourceWave;
     const double searchEnd = frames.getTime(std::min(loudest + framesBehindPeak, end - 1));
     if (!(searchEnd - start > shortestSearch))
         return start;
-    return findBestPosition(getSeparations(getSourceWave(), &SXSourceWave::getPosValuesInTimeRange, start, searchEnd),
-                            start, [&](double position) {
-                                const double earliness = 1 - (position - start) / (searchEnd - start);
-                                return earliness * earliness;
-                            });
+    ZKList* const separations =
+        getSeparations(getSourceWave(), &SXSourceWave::getPosValuesInTimeRange, start - longestWayToZero, searchEnd);
+    const double onset = findBestPosition(separations, start, [&](double position) {
+        const double earliness = 1 - std::max(position - start, 0.0) / (searchEnd - start);
+        return earliness * earliness;
+    });
+    return std::max(onset, start);
 }
 
 // -- Neighbours

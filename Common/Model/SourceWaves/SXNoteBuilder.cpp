@@ -37,14 +37,12 @@ void SXNoteBuilder::buildNotes(ZKList* notes) {
 // -- Notes from separations
 
 void SXNoteBuilder::makeNotes() {
-    constexpr double shortestFirstNote = 0.2; // seconds
     const SXSeparations starts = chooseNoteStarts(getSeparationsOfList(_sourceWave->getNoteSeparations()),
                                                   getSeparationsOfList(_sourceWave->getOnsets()), _mode, _thresholds,
                                                   _sourceWave->getDuration());
     insertNote(ZKNew<SXMelodyNote>(), 0, 0);
     for (const ZKRef<SXRawNoteSeparation>& start : starts) {
-        const bool isFirst = start == starts.front();
-        if (isFirst && start->getBoundaryTime() <= shortestFirstNote)
+        if (start == starts.front() && !isAfterNote(start->getBoundaryTime()))
             continue;
         _starts[insertNote(ZKNew<SXMelodyNote>(), start->getBoundaryTime(), _notes->getCount())] = start;
     }
@@ -53,6 +51,15 @@ void SXNoteBuilder::makeNotes() {
         note->findNoteAverages();
         note->findFinalPitchPosition();
     }
+}
+
+/// Whether the sound up to the first start is a note of its own. Where it is short it may be a silence, the attack of
+/// the first note or, in a loop, what rings on of the last one; only a drum is as short as that.
+bool SXNoteBuilder::isAfterNote(double firstStart) const {
+    constexpr double shortestTone = 0.2; // seconds
+    constexpr double longestAttack = 0.05;
+    return firstStart > shortestTone || (_mode == SXNoteSeparationMode::Percussive &&
+                                         hasSound({0, _sourceWave->getFrameForTime(firstStart - longestAttack)}));
 }
 
 SXMelodyNote* SXNoteBuilder::insertNote(SXMelodyNote* note, double start, int32_t index) {
@@ -90,26 +97,32 @@ void SXNoteBuilder::joinWithPrevious(int32_t index) {
     getNote(index - 1)->setEndInSourceWaveMovingTimeSegment(false, end);
 }
 
-/// Whether a note only began because the pitch moved within one: a slide that leads nowhere, or vibrato.
-bool SXNoteBuilder::isPitchMovement(SXMelodyNote* note, float pitchDistance) const {
+/// Whether a note is only a part of the one before: an attack in two stages, a slide that leads nowhere, or a swing of
+/// its vibrato.
+bool SXNoteBuilder::continuesPrevious(SXMelodyNote* previous, SXMelodyNote* note) const {
+    constexpr int32_t bothBands = SXLowBandSeparation | SXHighBandSeparation;
+    constexpr double longestSwing = 0.125; // seconds: half a period of slow vibrato
     const auto start = _starts.find(note);
-    if (start == _starts.end())
+    if (start == _starts.end() || (start->second->getKindFlags() & regionKinds))
         return false;
     const SXRawNoteSeparation* separation = start->second;
     const float strength = separation->getStrength();
-    const bool isNear = pitchDistance < _thresholds.pitchDistance;
-    if (isNear && (separation->getKindFlags() & SXPitchChangeSeparation) && strength < 1)
-        return true;
-    if (separation->getKindFlags() & regionKinds)
-        return false;
+    const float pitchDistance = std::abs(previous->getPitch() - note->getPitch());
+    if (pitchDistance < _thresholds.pitchDistance) {
+        // A tone that is struck again is heard in both bands.
+        const bool isStruck = (separation->getKindFlags() & bothBands) == bothBands;
+        if (!isStruck || strength < 0.4f)
+            return true;
+    }
     const float vibrato = (*_vibrato)[static_cast<size_t>(_sourceWave->getFrameForTime(separation->getTime()))];
-    return (isNear && strength < 0.4f) || (vibrato > 0.3f && 500 * vibrato > pitchDistance && strength < 1.5f);
+    const double duration = std::min(previous->getDurationInSourceWave(), note->getDurationInSourceWave());
+    return duration < longestSwing && vibrato > 0.3f && 500 * vibrato > pitchDistance && strength < 1.5f;
 }
 
 void SXNoteBuilder::joinSimilarNotes() {
     for (int32_t i = 1; i < _notes->getCount();) {
         SXMelodyNote* previous = getNote(i - 1);
-        if (isPitchMovement(getNote(i), std::abs(previous->getPitch() - getNote(i)->getPitch()))) {
+        if (continuesPrevious(previous, getNote(i))) {
             joinWithPrevious(i);
             previous->findFinalPitchPosition();
         } else {

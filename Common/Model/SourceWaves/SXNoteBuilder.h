@@ -21,6 +21,7 @@ private:
     };
 
     void makeNotes();
+    bool isAfterNote(double firstStart) const;
     SXMelodyNote* insertNote(SXMelodyNote* note, double start, int32_t index);
     void joinSimilarNotes();
     void joinUnvoicedNotes();
@@ -34,7 +35,7 @@ private:
     Frames getFrames(SXMelodyNote* note) const;
     bool hasVoice(Frames frames) const;
     bool hasSound(Frames frames) const;
-    bool isPitchMovement(SXMelodyNote* note, float pitchDistance) const;
+    bool continuesPrevious(SXMelodyNote* previous, SXMelodyNote* note) const;
     void joinWithPrevious(int32_t index);
 
     ZKRef<SXSourceWave> _sourceWave;

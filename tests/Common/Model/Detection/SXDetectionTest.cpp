@@ -63,6 +63,41 @@ TEST(SXDetection, FindsTheNotesOfAMelody) {
     }
 }
 
+/// C E G C G E, four notes a second, struck or plucked. `decay` is the time in which a note falls to a third, and
+/// partial k has 1 / k^fall of the level of the first one.
+std::vector<float> renderPluckedMelody(double decay, double fall) {
+    constexpr size_t noteLength = 11025;
+    std::vector<float> sound;
+    for (const int pitch : {60, 64, 67, 72, 67, 64}) {
+        for (size_t i = 0; i < noteLength; ++i) {
+            const double time = static_cast<double>(i) / 44100;
+            double value = 0;
+            for (int partial = 1; partial <= 5; ++partial)
+                value += std::sin(2 * M_PI * partial * 440 * std::exp2((pitch - 69) / 12.0) * time) /
+                         std::pow(partial, fall);
+            const double end = std::min(static_cast<double>(noteLength - i) / 100, 1.0);
+            sound.push_back(static_cast<float>(0.15 * value * std::exp(-time / decay) * end));
+        }
+    }
+    return sound;
+}
+
+TEST(SXDetection, HearsMelodiesThatDieAway) {
+    ZKPoolScope pool;
+    const std::pair<double, double> cases[] = {{0.05, 1}, {0.15, 0.5}, {0.5, 1}, {0.5, 0}};
+    for (const auto& [decay, fall] : cases) {
+        SCOPED_TRACE(testing::Message() << decay << " s, " << fall);
+        const SXDetectionResult result = SXDetection(renderPluckedMelody(decay, fall), 44100).run();
+        EXPECT_FALSE(result.isPercussive);
+        EXPECT_FALSE(result.isPolyphonic);
+        size_t note = 0;
+        for (const float pitch : {60, 64, 67, 72, 67, 64}) {
+            const double middle = 0.25 * (static_cast<double>(note++) + 0.4);
+            EXPECT_NEAR(result.pitches[static_cast<size_t>(middle * SXParameters::frameRate)], pitch * 100, 10);
+        }
+    }
+}
+
 TEST(SXDetection, KnowsDrumsAndFindsTheirBeats) {
     ZKPoolScope pool;
     constexpr double duration = 4;
@@ -76,6 +111,36 @@ TEST(SXDetection, KnowsDrumsAndFindsTheirBeats) {
     const SXDetectionResult result = SXDetection(std::move(sound), 44100).run();
     EXPECT_TRUE(result.isPercussive);
     EXPECT_THAT(getStartTimes(result, SXNoteSeparationMode::Percussive, duration), ElementsAreArray(expected));
+}
+
+TEST(SXDetection, FindsEveryHitOfASoundWithoutPitch) {
+    ZKPoolScope pool;
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> noise(-1, 1);
+    for (const double distance : {0.1, 0.125, 1 / 6.0}) {
+        for (const double decay : {0.01, 0.02}) {
+            SCOPED_TRACE(testing::Message() << distance << " s, " << decay << " s");
+            std::vector<float> sound(static_cast<size_t>(16 * distance * 44100));
+            std::vector<Matcher<double>> expected;
+            for (int hit = 0; hit < 16; ++hit) {
+                std::vector<float> hat(static_cast<size_t>(5 * decay * 44100));
+                double previous = 0;
+                for (size_t i = 0; i < hat.size(); ++i) {
+                    const double value = noise(random);
+                    const double level = (hit % 4 == 0 ? 0.4 : 0.2) * std::exp(-static_cast<double>(i) / 44100 / decay);
+                    hat[i] = static_cast<float>((value - previous) * level);
+                    previous = value;
+                }
+                addSound(sound, hat, hit * distance);
+                if (hit > 0) // the first one begins with the sound
+                    expected.push_back(DoubleNear(hit * distance, 0.01));
+            }
+            const SXDetectionResult result = SXDetection(std::move(sound), 44100).run();
+            std::vector<double> times = getStartTimes(result, SXNoteSeparationMode::Percussive, 16 * distance);
+            std::erase_if(times, [](double time) { return time < 0.01; });
+            EXPECT_THAT(times, ElementsAreArray(expected));
+        }
+    }
 }
 
 TEST(SXDetection, SearchesPitchesWithinTheLimits) {

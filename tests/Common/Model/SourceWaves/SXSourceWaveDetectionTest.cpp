@@ -101,6 +101,43 @@ TEST_F(SXSourceWaveDetection, MakesNotesInAKeyAndATempo) {
     EXPECT_TRUE(std::filesystem::exists(folder / "Take.wav.sxd"));
 }
 
+/// A tone of two seconds that begins after 0.1 s. The functions answer its pitch, and the levels of the first partial
+/// and of the others.
+template <class Pitch, class Level>
+std::vector<float> renderVoice(Pitch getPitch, Level getLevel, double otherLevel) {
+    std::vector<float> samples(2 * 44100);
+    double phase = 0;
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const double time = static_cast<double>(i) / 44100;
+        phase += 440 * std::exp2((getPitch(time) - 69) / 12) / 44100;
+        double value = getLevel(time) * std::sin(2 * M_PI * phase);
+        for (int partial = 2; partial <= 6; ++partial)
+            value += otherLevel * std::sin(2 * M_PI * partial * phase) / partial;
+        const double envelope = std::clamp(std::min((time - 0.1) / 0.03, (1.83 - time) / 0.03), 0.0, 1.0);
+        samples[i] = static_cast<float>(0.2 * value * envelope);
+    }
+    return samples;
+}
+
+TEST_F(SXSourceWaveDetection, TellsNotesFromMovementsWithinThem) {
+    const auto near = [](float pitch) { return FloatNear(pitch, 0.1f); };
+    for (const double vibrato : {0.25, 0.35}) { // semitones
+        ASSERT_TRUE(detect(renderVoice(
+            [=](double time) {
+                return 68 - std::clamp((time - 1) / 0.05, 0.0, 1.0) + vibrato * std::sin(2 * M_PI * 5.5 * time);
+            },
+            [](double) { return 1; }, 1)));
+        EXPECT_THAT(getPitches(), ElementsAre(near(68), near(67))) << vibrato;
+        EXPECT_NEAR(getNote(1)->getTimeAnchorInSourceWave(), 1.025, 0.03);
+        TearDown();
+    }
+    // An attack in two stages.
+    ASSERT_TRUE(
+        detect(renderVoice([](double) { return 61.0; },
+                           [](double time) { return std::clamp(0.25 + 75 * (time - 0.25), 0.25, 1.0); }, 0.25)));
+    EXPECT_THAT(getPitches(), ElementsAre(near(61)));
+}
+
 TEST_F(SXSourceWaveDetection, DoesAsTheParametersSay) {
     const ZKRef<SXDetectSoundfileParameters> parameters = ZKNew<SXDetectSoundfileParameters>();
     parameters->setPercussivePreset();
