@@ -2,6 +2,7 @@
 
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/UserInterface/Mixer/Controls/ZKAudioMixerStripsView.h"
 #include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerMasterController.h"
 #include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioEqualizerGraphCtrl.h"
@@ -125,7 +126,7 @@ void ZKAudioMixerController::openWindow() {
     if (!_masterView)
         ZKRaiseException("ZKResourceException", "AudioMixer: masterView not connected.");
     getWindow()->setTitle("Mixer"_zk);
-    _stripsView = ZKNew<ZKView>();
+    _stripsView = ZKNew<ZKAudioMixerStripsView>();
     _stripsView->setFrame({0, 0, 1000, 1000});
     _scrollView->setHasHorizontalScroller(true);
     _scrollView->setHasVerticalScroller(false);
@@ -157,6 +158,26 @@ void ZKAudioMixerController::windowDidClose() {
 ZKSize ZKAudioMixerController::windowWillResize(ZKSize size) {
     constexpr float narrowest = 200;
     return {std::max(size.width, narrowest), _trackControllers.isEmpty() ? size.height : getFittingHeight()};
+}
+
+// The master strip follows the last track, also in a window that is wider than all of them.
+void ZKAudioMixerController::updateLayout() {
+    constexpr float gap = 4;
+    constexpr float masterWidth = 124;
+    constexpr ZKSize configureInset{10, 17};
+    Inherited::updateLayout();
+    if (!_stripsView)
+        return;
+    const ZKSize size = getWindow()->getContentSize();
+    const float width = std::max(std::min(_stripsView->getFrame().width, size.width - masterWidth - gap), 0.0f);
+    const float master = width + gap;
+    _scrollView->setFrame({0, 0, width, size.height});
+    _masterView->setFrame({master, 0, size.width - master, size.height});
+    if (!_configurePullDown)
+        return;
+    const ZKRect configure = _configurePullDown->getFrame();
+    _configurePullDown->setFrame(
+        {master + configureInset.width, size.height - configureInset.height, configure.width, configure.height});
 }
 
 float ZKAudioMixerController::getFittingHeight() {
@@ -205,6 +226,7 @@ void ZKAudioMixerController::updateStrips() {
         return; // the window has not been loaded
     updateTrackStrips();
     getWindow()->setContentSize(getWindow()->getContentSize()); // as high as they are now
+    updateLayout();
     updateMasterStrip();
 }
 

@@ -101,6 +101,7 @@ public:
     bool validateAction(ZKString* actionName) override;
     void openWindow() override;
     ZKSize windowWillResize(ZKSize size) override;
+    void updateLayout() override;
     void windowDidClose() override;
 
 private:

@@ -9,6 +9,7 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -53,6 +54,11 @@ void ZKAudioMixerControllerComponent::loadComponent() {
             control->setResponder(this);
             control->setActionName(controlActionName());
         }
+}
+
+void ZKAudioMixerControllerComponent::setNameFont(ZKControl* control) {
+    if (control->getFont() != ZKFont::getUserFont())
+        control->setFont(ZKFont::getUserFont());
 }
 
 // -- Its place

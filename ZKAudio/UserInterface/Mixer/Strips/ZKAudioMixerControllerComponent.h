@@ -41,6 +41,8 @@ protected:
     /// Whether a control of the document has sent it.
     static bool isSentByControl(ZKAction* action);
     static bool isNamed(ZKAction* action, const char* name);
+    /// The font of names, which are more than labels.
+    static void setNameFont(ZKControl* control);
     /// Null where there is none.
     static ZKString* getTitleOfProcessor(ZKAudioProcessor* processor);
     /// Not where there is none, or its plug-in is missing.

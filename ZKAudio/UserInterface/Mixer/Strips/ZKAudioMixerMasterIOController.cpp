@@ -19,7 +19,8 @@ ZK_DESCRIBE(ZKAudioMixerMasterIOController)
     .toOne<&ZKAudioMixerMasterIOController::_leftMeterView>("_leftMeterView", "ZKAudioMeterView")
     .toOne<&ZKAudioMixerMasterIOController::_rightMeterView>("_rightMeterView", "ZKAudioMeterView")
     .toOne<&ZKAudioMixerMasterIOController::_leftGainLabel>("_leftGainLabel", "ZKLabel")
-    .toOne<&ZKAudioMixerMasterIOController::_rightGainLabel>("_rightGainLabel", "ZKLabel");
+    .toOne<&ZKAudioMixerMasterIOController::_rightGainLabel>("_rightGainLabel", "ZKLabel")
+    .toOne<&ZKAudioMixerMasterIOController::_titleLabel>("_titleLabel", "ZKLabel");
 
 namespace {
 
@@ -55,6 +56,8 @@ ZKAudioMixerMasterIOController::Side ZKAudioMixerMasterIOController::getRightSid
 void ZKAudioMixerMasterIOController::update() {
     updateSide(getLeftSide());
     updateSide(getRightSide());
+    if (_titleLabel)
+        setNameFont(_titleLabel);
     if (_playThoughButton)
         _playThoughButton->setIntValue(getMixer()->isPlayingThrough());
     if (_outputPopUp) {

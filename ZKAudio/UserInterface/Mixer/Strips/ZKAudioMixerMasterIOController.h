@@ -38,4 +38,5 @@ private:
     ZKRef<ZKAudioMeterView> _rightMeterView;
     ZKRef<ZKLabel> _leftGainLabel;
     ZKRef<ZKLabel> _rightGainLabel;
+    ZKRef<ZKLabel> _titleLabel;
 };

@@ -38,6 +38,9 @@ void ZKAudioMixerTrackAuxController::update() {
     const int32_t index = getAuxIndex();
     if (index < 0)
         return;
+    for (ZKControl* control : {static_cast<ZKControl*>(_gainControl), static_cast<ZKControl*>(_bypassButton)})
+        if (control)
+            control->setIsEnabled(_aux->getProcessor());
     if (_gainControl)
         _gainControl->setFloatValue(ZKAudioGainToFaderPosition(getTrack()->getAuxGainFloatValueAtIndex(index)));
     if (_bypassButton)

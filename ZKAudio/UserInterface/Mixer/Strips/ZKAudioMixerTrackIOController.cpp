@@ -84,8 +84,10 @@ void ZKAudioMixerTrackIOController::update() {
     updateSource();
     updateOutput();
     updateFormat();
-    if (_trackTitleTextField && !_trackTitleTextField->isEditing())
+    if (_trackTitleTextField && !_trackTitleTextField->isEditing()) {
+        setNameFont(_trackTitleTextField);
         _trackTitleTextField->setStringValue(getTrack()->getTitle());
+    }
 }
 
 void ZKAudioMixerTrackIOController::updateLevels() {

@@ -72,7 +72,7 @@ TEST_F(ZKAudioEqualizerGraphTest, ShowsAndMovesTheEqualizersOfATrack) {
     auto* shelf = add<ZKHiShelfEqualizer>(1, 4000, -6);
     openGraph();
     EXPECT_EQ(getGraph()->getProcessors()->getCount(), 0);
-    ZKControl* equalizerSwitch = findAll<ZKSwitchButton>(getStrip(0)).front();
+    ZKControl* equalizerSwitch = find(0, "Equalizer On");
     click(equalizerSwitch);
     EXPECT_THAT(getGraph()->getProcessors()->getCount(), 1);
     click(equalizerSwitch);

@@ -27,10 +27,12 @@ protected:
         return {soundCard->getOutput(0), soundCard->getOutput(1)};
     }
     std::string titleOf(ZKControl* control) { return control->getTitle() ? control->getTitle()->getUTF8String() : ""; }
+    /// Without those that name a control.
     std::vector<std::string> getLabels(ZKView* view) {
         std::vector<std::string> titles;
         for (ZKLabel* label : findAll<ZKLabel>(view))
-            titles.push_back(titleOf(label));
+            if (label->getIsEnabled())
+                titles.push_back(titleOf(label));
         return titles;
     }
     std::vector<std::string> getTrackTitles() {
@@ -247,7 +249,7 @@ TEST_F(ZKAudioMixerControllerTest, PutsEffectsIntoTracks) {
     effect->setParameterValue(0.5f, 0);
     EXPECT_EQ(hear()[0], 1);
 
-    ZKControl* effectSwitch = findAll<ZKSwitchButton>(getStrip(0))[1]; // below that of the equalizer
+    ZKControl* effectSwitch = find(0, "Insert On");
     click(effectSwitch);
     EXPECT_EQ(hear()[0], 0.5f);
     EXPECT_EQ(getEditName(), "Disable Insert");
@@ -270,9 +272,8 @@ TEST_F(ZKAudioMixerControllerTest, SendsTracksToSharedEffects) {
     choose(find(getMasterStrip(), "Effect Return"), "Internal/Others/Hall");
     EXPECT_EQ(getEditName(), "Select AUX Effect");
     EXPECT_EQ(mixer->getNumberOfAuxs(), 2);
-    const auto getSends = [&] { return findAll<ZKSlider>(getStrip(0)); };
-    ZKControl* send = getSends()[3]; // below the three of the equalizer
-    ZKControl* sendSwitch = findAll<ZKSwitchButton>(getStrip(0))[2];
+    ZKControl* send = find(0, "Send Level");
+    ZKControl* sendSwitch = find(0, "Send On");
     EXPECT_EQ(placeOf(send, 0, 0).y, placeOf(find(getMasterStrip(), "Hall"), 0, 0).y - 1);
 
     drag(send, 100, 0);
@@ -290,7 +291,9 @@ TEST_F(ZKAudioMixerControllerTest, ShapesTracksWithEqualizers) {
     show();
     const auto getKnob = [&](int32_t index) { return findAll<ZKCustomCircularSlider>(getStrip(0))[index]; };
     EXPECT_FALSE(getKnob(0)->getIsEnabled());
+    EXPECT_FALSE(find(0, "Equalizer On"));
     choose(find(0, "Equalizer"), "Low Shelf");
+    EXPECT_TRUE(find(0, "Equalizer On"));
     EXPECT_EQ(getEditName(), "Select Equalizer");
     auto* equalizer = ZKCast<ZKParametricEqualizer>(track->getEqualizerAtIndex(0)->getProcessor());
     ASSERT_TRUE(equalizer);
@@ -307,7 +310,7 @@ TEST_F(ZKAudioMixerControllerTest, ShapesTracksWithEqualizers) {
     equalizer->setFreq(2 * 659.2551f);
     play();
     EXPECT_NEAR(getKnob(1)->getFloatValue(), 1, 1e-4);
-    EXPECT_EQ(getKnob(1)->getToolTip()->getUTF8String(), "1319 Hz");
+    EXPECT_EQ(getKnob(1)->getToolTip()->getUTF8String(), "Frequency: 1319 Hz");
 
     undo();
     play();
@@ -316,6 +319,7 @@ TEST_F(ZKAudioMixerControllerTest, ShapesTracksWithEqualizers) {
     EXPECT_EQ(getEditName(), "Remove Equalizer");
     EXPECT_FALSE(track->getEqualizerAtIndex(0)->getProcessor());
     EXPECT_FALSE(getKnob(0)->getIsEnabled());
+    EXPECT_FALSE(find(0, "Equalizer On"));
 }
 
 } // namespace

@@ -72,6 +72,10 @@ TEST_F(ZKAudioMixerStripsTest, StandBesideEachOther) {
             EXPECT_EQ(getStrip(2)->getFrame(), (ZKRect{6 + 2 * strip.width, 6, strip.width, strip.height}));
         }
         EXPECT_TRUE(find(getRootView(), "Main Output"));
+        if (count > 0) {
+            const int lastEnd = placeOf(getStrip(count - 1), strip.width, 0).x;
+            EXPECT_LE(placeOf(getMasterStrip(), 0, 0).x, lastEnd + 16) << "no hole between them";
+        }
     }
 }
 
@@ -140,10 +144,10 @@ TEST_F(ZKAudioMixerStripsTest, HaveTheMainOutputBesideThem) {
     drag(find(master, "Left Level"), 0, 500);
     EXPECT_EQ(getGains(), std::pair(0.0f, 0.0f));
     EXPECT_EQ(getEditName(), "Edit Master Level");
-    const auto labels = findAll<ZKLabel>(master);
-    EXPECT_EQ(labels[0]->getTitle()->getUTF8String(), "OFF");
+    ZKLabel* leftLevel = findAll<ZKLabel>(master)[1]; // the first names the output
+    EXPECT_EQ(leftLevel->getTitle()->getUTF8String(), "OFF");
     undo();
-    EXPECT_EQ(labels[0]->getTitle()->getUTF8String(), "0 db");
+    EXPECT_EQ(leftLevel->getTitle()->getUTF8String(), "0 db");
     click(findViewWithTitle<ZKControl>(master, "Sync Faders"));
     drag(find(master, "Right Level"), 0, 500);
     EXPECT_EQ(getGains(), std::pair(1.0f, 0.0f));
@@ -151,6 +155,25 @@ TEST_F(ZKAudioMixerStripsTest, HaveTheMainOutputBesideThem) {
     click(findViewWithTitle<ZKControl>(master, "Rec Monitor"));
     EXPECT_FALSE(mixer->isPlayingThrough());
     EXPECT_TRUE(ZKPreferences::getDefaultPreferences()->getObjectForKey("ZKAudioMixerIsPlayingThrough"_zk));
+}
+
+TEST_F(ZKAudioMixerStripsTest, ShowWhatIsSilentInAnotherColourThanWhatSounds) {
+    addTrack("Bass");
+    show();
+    const auto getColor = [&](const char* toolTip) {
+        getRootView()->displayIfNeeded();
+        const ZKPoint corner = find(0, toolTip)->convertPointToRootView({3, 3});
+        return controller->getWindow()->getRootView()->getPlatformWindow()->picture().pixel(ZKTruncate(corner.x),
+                                                                                            ZKTruncate(corner.y));
+    };
+    const uint32_t off = getColor("Mute");
+    click(find(0, "Mute"));
+    click(find(0, "Solo"));
+    desktop.movePointer({0, 0});
+    EXPECT_EQ(getColor("Mute"), 0xFF9AAB9F);
+    EXPECT_EQ(getColor("Solo"), 0xFF8FD67E);
+    click(find(0, "Mute"));
+    EXPECT_EQ(getColor("Mute"), off);
 }
 
 // A recording must not come near the limit. What has been too loud is seen until the song stops.
