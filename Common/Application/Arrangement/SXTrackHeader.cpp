@@ -3,6 +3,7 @@
 #include "Common/Application/Arrangement/SXArrangementMelodyRep.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKAudio/UserInterface/Mixer/Controls/ZKAudioMuteButton.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -107,8 +108,11 @@ void SXTrackHeader::drawButton(ZKGraphicsContext* context, Button button) const 
     const ButtonKind& kind = buttonKinds[button];
     const bool isOn = (_track->getMixerTrack()->*kind.isOn)();
     const ZKRect rect = getButtonRect(button);
-    ZKAppearance::getCurrentAppearance()->drawControl(context, ZKAppearance::PushButton, rect, flatStyle,
-                                                      isOn ? ZKAppearance::On : ZKAppearance::Off, true, 0, false);
+    if (button == MuteButton && isOn)
+        ZKAudioMuteButton::drawMutedButton(context, rect, flatStyle, false);
+    else
+        ZKAppearance::getCurrentAppearance()->drawControl(context, ZKAppearance::PushButton, rect, flatStyle,
+                                                          isOn ? ZKAppearance::On : ZKAppearance::Off, true, 0, false);
     drawImageInMiddle(isOn ? kind.imageNameWhenOn : kind.imageName, rect);
 }
 
