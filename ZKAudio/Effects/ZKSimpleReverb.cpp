@@ -42,6 +42,13 @@ constexpr float allPassFeedback = 0.5f;
 // Nothing for what cannot be heard.
 float limitInput(float sample) { return std::abs(sample) >= 0.00001f ? std::clamp(sample, -3.0f, 3.0f) : 0; }
 
+ZKString* getDecibelText(float factor) {
+    if (!(factor > 0))
+        return "-inf"_zk;
+    const float tenths = std::round(200 * std::log10(factor));
+    return ZKString::createWithFormat("%0.1f", tenths / 10 + 0.0f); // never "-0.0"
+}
+
 } // namespace
 
 ZKSimpleReverb::ZKSimpleReverb() : ZKAudioProcessor(parameters) {
@@ -78,10 +85,10 @@ ZKString* ZKSimpleReverb::getParameterName(int32_t index) {
 
 ZKString* ZKSimpleReverb::getParameterValueText(int32_t index, float value) {
     switch (index) {
-    case RoomSize:
+    case RoomSize: return ZKString::createWithFormat("%f", meanings[index](value));
     case WetLevel:
-    case DryLevel: return ZKString::createWithFormat("%f", meanings[index](value));
-    case Gain: return ZKString::createWithFormat("%f %%", value);
+    case DryLevel: return getDecibelText(meanings[index](value));
+    case Gain: return ZKString::createWithFormat("%i %%", ZKTruncate(std::round(value * 100)));
     case Damping:
     case Width: return ZKString::createWithFormat("%i", ZKTruncate(value * 100));
     default: return ""_zk;

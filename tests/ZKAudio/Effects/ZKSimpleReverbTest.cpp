@@ -133,8 +133,12 @@ TEST_F(ZKSimpleReverbTest, TellsWhatItsParametersMean) {
         table += ZKString::createWithFormat("%@: %@ %@, ", mono->getParameterName(index),
                                             mono->getParameterCurrentValueText(index), mono->getParameterUnit(index))
                      ->getCString();
-    EXPECT_EQ(table, "Room Size: 0.840000 , Gain: 1.000000 % gain, Damping: 50 %, Wet level: 1.000000 dB, "
-                     "Dry level: 0.000000 dB, Width: 100 %, Parameter:  , ");
+    EXPECT_EQ(table, "Room Size: 0.840000 , Gain: 100 % gain, Damping: 50 %, Wet level: 0.0 dB, "
+                     "Dry level: -inf dB, Width: 100 %, Parameter:  , ");
+    const std::pair<float, const char*> levels[] = {{1, "6.0"}, {0.499f, "0.0"}, {0.25f, "-6.0"}, {0.0005f, "-60.0"}};
+    for (const auto& [value, text] : levels)
+        EXPECT_STREQ(mono->getParameterValueText(Reverb::DryLevel, value)->getCString(), text);
+    EXPECT_STREQ(mono->getParameterValueText(Reverb::Gain, 0.29f)->getCString(), "29 %");
 }
 
 TEST_F(ZKSimpleReverbTest, ReadsWhatOlderVersionsHaveWritten) {
