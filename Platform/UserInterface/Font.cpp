@@ -147,11 +147,13 @@ struct Font::Layouts {
     };
 
     PangoFontDescription* description = nullptr;
+    PangoAttrList* attributes = nullptr; ///< null where the typeface is as it comes
     std::unordered_map<std::u16string, PangoLayout*, Hash, std::equal_to<>> layouts;
 
     ~Layouts() {
         forget();
         pango_font_description_free(description);
+        pango_attr_list_unref(attributes);
     }
 
     void forget() {
@@ -168,6 +170,7 @@ struct Font::Layouts {
             forget();
         PangoLayout* layout = pango_layout_new(collection().context);
         pango_layout_set_font_description(layout, description);
+        pango_layout_set_attributes(layout, attributes);
         pango_layout_set_single_paragraph_mode(layout, true);
         const std::string utf8 = toUtf8(text);
         pango_layout_set_text(layout, utf8.data(), static_cast<int>(utf8.size()));
@@ -207,7 +210,15 @@ std::shared_ptr<const Font> Font::make(const std::string& family, double pixelSi
     return std::shared_ptr<const Font>(new Font(family, pixelSize, isBold, isItalic));
 }
 
-Font::Font(const std::string& family, double pixelSize, bool isBold, bool isItalic) : _layouts(new Layouts) {
+// "Inter Tabular" is Inter with digits of one width, for numbers that run.
+Font::Font(const std::string& name, double pixelSize, bool isBold, bool isItalic) : _layouts(new Layouts) {
+    constexpr std::string_view tabular = " Tabular";
+    std::string family = name;
+    if (family.ends_with(tabular)) {
+        family.resize(family.size() - tabular.size());
+        _layouts->attributes = pango_attr_list_new();
+        pango_attr_list_insert(_layouts->attributes, pango_attr_font_features_new("tnum"));
+    }
     // Names with a weight, such as "Inter Medium", are taken apart by the parser; others it leaves alone.
     PangoFontDescription* description = pango_font_description_from_string(family.c_str());
     if (isInstalled(family))

@@ -33,6 +33,12 @@ ZKRef<ZKNumberFormatter> newTempoFormatter() {
     return formatter;
 }
 
+/// Its digits have one width, so that the clock stands still while it runs.
+ZKFont* newClockFont(ZKFont* font, float height) {
+    return ZKFont::fontWithNameStyleHeight(ZKString::createWithFormat("%@ Tabular", font->getName()), ZKFont::Bold,
+                                           height);
+}
+
 void setLevelToolTip(ZKControl* slider, ZKString* toolTip, ZKString* prefix) {
     slider->setToolTip(toolTip);
     slider->setIsContinuous(true);
@@ -69,8 +75,7 @@ void SXTransportBarViewController::setUpTimeFields() {
     constexpr float largeTextHeight = 20;
     ZKAssert(_playPositionField);
     if (_playPositionField->getFrame().height > greatestPlainHeight)
-        _playPositionField->setFont(
-            _playPositionField->getDrawingFont()->fontWithHeight(largeTextHeight)->fontWithStyle(ZKFont::Bold));
+        _playPositionField->setFont(newClockFont(_playPositionField->getDrawingFont(), largeTextHeight));
     _rangeFormatter = ZKNew<SXBeatPosFormatter>();
     _positionFormatter = ZKNew<SXBeatPosFormatter>();
     _smpteFormatter = ZKNew<SXSmpteFormatter>();

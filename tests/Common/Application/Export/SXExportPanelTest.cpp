@@ -2,6 +2,7 @@
 #include "Common/Application/Assistants/SXEditAssistantPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
+#include "Common/Application/Transport/SXTransportBarViewController.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
@@ -11,6 +12,7 @@
 #include "ZKAudio/Effects/ZKSimpleReverb.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/ZKAudio/PlugIns/SampleEffects.h"
@@ -365,6 +367,14 @@ TEST_F(SXExportPanelTest, ShowsTheTransportInItsBar) {
     auto* bar = SXTransportBarController::getSharedController();
     bar->getWindow()->makeKeyAndOrderFront();
     keepPictureOfFrontWindow("TransportBar");
+    for (ZKControl* control : ZKEach<ZKControl>(bar->getViewController()->getView()->getSubviews())) {
+        if (!control->getToolTip() || !control->getToolTip()->isEqual("Position"_zk))
+            continue;
+        ZKFont* font = control->getDrawingFont();
+        EXPECT_EQ(font->getStringWidth("111"_zk).width, font->getStringWidth("000"_zk).width) << "it trembles";
+        return;
+    }
+    FAIL() << "There is no clock";
 }
 
 } // namespace
