@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
 
+#include "Platform/UserInterface/Input.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <array>
@@ -23,6 +24,32 @@ ZKRef<ZKEvent>& currentEvent() {
 }
 
 ZKPoint lastMouseLocation;
+
+// Keys with a sign are numbered by their place. The sign is what stands in menus and shortcuts, whatever the key types
+// on the user's keyboard. Shortcuts of earlier days have the number's character, as in "Control-½".
+struct KeySign {
+    platform::Key key;
+    char16_t sign;
+};
+
+constexpr KeySign keySigns[] = {
+    {platform::Key::Semicolon, u';'},    {platform::Key::Plus, u'+'},        {platform::Key::Comma, u','},
+    {platform::Key::Minus, u'-'},        {platform::Key::Period, u'.'},      {platform::Key::Slash, u'/'},
+    {platform::Key::Grave, u'`'},        {platform::Key::LeftBracket, u'['}, {platform::Key::Backslash, u'\\'},
+    {platform::Key::RightBracket, u']'}, {platform::Key::Quote, u'\''},
+};
+
+char16_t getSignOnKey(char16_t keyTitleCharacter) {
+    for (const KeySign& key : keySigns)
+        if (static_cast<char16_t>(key.key) == keyTitleCharacter)
+            return key.sign;
+    return keyTitleCharacter;
+}
+
+// "Command-" and "Control-" are two names for one key.
+int32_t getMeantFlags(int32_t flags) {
+    return flags & ZKEvent::ControlKey ? (flags & ~ZKEvent::ControlKey) | ZKEvent::CommandKey : flags;
+}
 
 } // namespace
 
@@ -48,7 +75,7 @@ ZKEvent* ZKEvent::createKeyEvent(Type type, ZKString* keySequence, int32_t flags
     event->_type = type;
     event->_keySequence = keySequence;
     event->_keyFlags = flags;
-    event->_keyTitleCharacter = static_cast<int16_t>(keyTitleCharacter);
+    event->_keyTitleCharacter = static_cast<int16_t>(getSignOnKey(keyTitleCharacter));
     return event.autorelease();
 }
 
@@ -176,7 +203,7 @@ ZKEvent::KeyDescription ZKEvent::parseKeyDescription(ZKString* description) {
     }
     result.isValid = true;
     if (character->getLength() == 1)
-        result.character = getCapital(character->getCharacterAtIndex(0));
+        result.character = getSignOnKey(getCapital(character->getCharacterAtIndex(0)));
     return result;
 }
 
@@ -233,7 +260,7 @@ bool ZKEvent::isEqual(ZKObject* object) {
         return true;
     auto* other = ZKCast<ZKEvent>(object);
     if (!other || !isMemberOfClassOfObject(other) || _type != KeyDown || other->_type != KeyDown ||
-        _keyFlags != other->_keyFlags)
+        getMeantFlags(_keyFlags) != getMeantFlags(other->_keyFlags))
         return false;
     if (_keyFlags & KeyKinds)
         return true;
@@ -246,7 +273,7 @@ bool ZKEvent::isEqual(ZKObject* object) {
 }
 
 // A typed key and the same one described have only the flags in common.
-uint32_t ZKEvent::getHash() { return static_cast<uint32_t>(_keyFlags); }
+uint32_t ZKEvent::getHash() { return static_cast<uint32_t>(getMeantFlags(_keyFlags)); }
 
 ZKString* ZKEvent::getObjectDescription() {
     return ZKString::createWithFormat("%s eventType:%d clickCount:%d", Inherited::getObjectDescription(), _type,
@@ -272,5 +299,5 @@ void ZKEvent::initWithCoder(ZKCoder* coder) {
     _keyFlags = coder->decodeInt();
     _keySequence = coder->decodeObjectOfKind<ZKString>();
     if (coder->getVersionForClassname("ZKEvent"_zk) != 0)
-        _keyTitleCharacter = static_cast<int16_t>(coder->decodeInt());
+        _keyTitleCharacter = static_cast<int16_t>(getSignOnKey(static_cast<char16_t>(coder->decodeInt())));
 }

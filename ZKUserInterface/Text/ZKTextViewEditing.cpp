@@ -96,7 +96,8 @@ ZKRange ZKTextView::getRangeToSeparator(ZKString* separators, int32_t direction,
 // -- Keys
 
 bool ZKTextView::handleKeySequence(ZKString* keySequence, int32_t keyFlags) {
-    if (!_editable || keyFlags & ZKEvent::CommandKey)
+    const bool isSideways = keyFlags & (ZKEvent::LeftKey | ZKEvent::RightKey);
+    if (!_editable || (keyFlags & ZKEvent::CommandKey && !isSideways))
         return false;
     const ZKRef<ZKTextView> self = this;
     _lastClickedLine = -1;
@@ -195,7 +196,7 @@ void ZKTextView::moveInsertionPoint(int32_t keyFlags) {
 }
 
 int32_t ZKTextView::findIndexInDirection(int32_t keyFlags, int32_t index) {
-    const bool isByWord = keyFlags & ZKEvent::ControlKey;
+    const bool isByWord = keyFlags & ZKEvent::CommandKey;
     if (keyFlags & ZKEvent::LeftKey)
         return isByWord ? findWordStart(index) : _textLayout->getPreviousCharacterStart(index);
     if (keyFlags & ZKEvent::RightKey)

@@ -102,9 +102,20 @@ bool ZKRootView::dispatchMouseEvent(ZKEvent* event) {
     return true;
 }
 
+namespace {
+
+// Ctrl with an arrow is a menu key, but not while somebody writes.
+bool movesByWord(ZKResponder* responder, ZKEvent* event) {
+    auto* text = ZKCast<ZKTextView>(responder);
+    const int32_t flags = event->getKeyFlags();
+    return text && text->isEditable() && flags & ZKEvent::CommandKey && flags & (ZKEvent::LeftKey | ZKEvent::RightKey);
+}
+
+} // namespace
+
 // What nobody takes travels up to the application.
 bool ZKRootView::dispatchKeyEvent(ZKEvent* event) {
-    if (ZKPerformAccelerator(event))
+    if (!movesByWord(_firstResponder, event) && ZKPerformAccelerator(event))
         return true;
     ZKApplication* application = ZKApplication::getApplication();
     const ZKRef<ZKResponder> responder = _firstResponder ? _firstResponder.get() : getDefaultFirstResponder();

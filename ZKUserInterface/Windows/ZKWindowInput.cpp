@@ -59,7 +59,17 @@ char16_t getKeyTitle(const InputEvent& input) {
 
 bool isModifier(Key key) { return key == Key::Shift || key == Key::Control || key == Key::Alt; }
 
-ZKEvent* createKeyEvent(const InputEvent& input) {
+// On many keyboards "+" stands above another sign. Shift belongs to it then, and not to a shortcut.
+InputEvent withPlusByItself(InputEvent input) {
+    if (input.text != u"+" || input.isKeypad)
+        return input;
+    input.key = Key::Plus;
+    input.modifiers &= static_cast<uint8_t>(~platform::ShiftModifier);
+    return input;
+}
+
+ZKEvent* createKeyEvent(const InputEvent& typedInput) {
+    const InputEvent input = withPlusByItself(typedInput);
     const int32_t modifiers = getKeyFlags(input);
     if (isModifier(input.key))
         return ZKEvent::createFlagsChangedEvent(modifiers);

@@ -65,7 +65,7 @@ void OVApplication::setUpLocale() {
 }
 
 void OVApplication::setUpControls() {
-    ZKSlider::setFineDragModifierMask(ZKEvent::ControlKey);
+    ZKSlider::setFineDragModifierMask(ZKEvent::CommandKey);
     ZKSlider::setResetModifierMask(ZKEvent::ShiftKey);
     ZKControl::setValueToolTipsEnabled(true);
     ZKTextView::setShowsDefaultContextMenu(true);

@@ -1,4 +1,5 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "Platform/UserInterface/Input.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <gtest/gtest.h>
@@ -27,6 +28,11 @@ TEST(ZKEvent, ReadsKeysInWords) {
         {"1 (Num)", true, u'1', 32},
         {"Command-", true, 0, 2},
         {"Control-Left", true, 0, 16 + 256},
+        {"Control-+", true, u'+', 16},
+        {"Command--", true, u'-', 2},
+        {"Control-\u00BB", true, u'+', 16}, // as they were stored once
+        {"Control-\u00BC", true, u',', 16},
+        {"Control-\u00BD", true, u'-', 16},
         {"", false, 0, 0},
     };
     for (const auto& expected : cases) {
@@ -57,6 +63,19 @@ TEST(ZKEvent, TwoKeysAreEqualWhenTheyMeanTheSameShortcut) {
     EXPECT_FALSE(key(ZKEvent::KeyUp, nullptr, 2, u'N')->isEqual(key(ZKEvent::KeyUp, nullptr, 2, u'N')));
     EXPECT_TRUE(key(ZKEvent::KeyDown, "a"_zk, ZKEvent::LeftKey, 0)
                     ->isEqual(key(ZKEvent::KeyDown, "b"_zk, ZKEvent::LeftKey, 7)));
+}
+
+TEST(ZKEvent, APressedCtrlIsMeantByBothOfItsNames) {
+    ZKPoolScope pool;
+    const ZKRef<ZKEvent> pressed = ZKEvent::createKeyEvent(ZKEvent::KeyDown, "="_zk, ZKEvent::CommandKey,
+                                                           static_cast<char16_t>(platform::Key::Plus));
+    for (const char* text : {"Command-+", "Control-+", "Control-\u00BB"}) {
+        EXPECT_TRUE(makeKey(text)->isEqual(pressed)) << text;
+        EXPECT_EQ(makeKey(text)->getHash(), pressed->getHash()) << text;
+    }
+    EXPECT_EQ(pressed->getDisplayKeyDescription()->getUTF8String(), "Control-+");
+    EXPECT_FALSE(makeKey("Command--")->isEqual(pressed));
+    EXPECT_FALSE(makeKey("Alt-+")->isEqual(pressed));
 }
 
 TEST(ZKEvent, ShortcutsSurviveAnArchive) {

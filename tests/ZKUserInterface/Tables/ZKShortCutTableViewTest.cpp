@@ -20,6 +20,43 @@ public:
     std::string keys;
 };
 
+TEST(ZKAccelerators, AreFoundOnEveryKeyboard) {
+    using platform::ControlModifier, platform::Key, platform::ShiftModifier;
+    const WindowFixture fixture;
+    const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    auto& desktop = const_cast<platform::MemoryWindowSystem&>(fixture.desktop);
+    const ZKRef<SampleRows> data = ZKNew<SampleRows>();
+    constexpr auto digit1 = static_cast<Key>('1');
+    const struct {
+        ZKString* keyEquivalent;
+        Key key;
+        const char16_t* text;
+        int modifiers;
+        bool isMeant;
+    } cases[] = {
+        {"Command-+"_zk, Key::Plus, u"+", ControlModifier, true},
+        {"Command-+"_zk, Key::Plus, u"=", ControlModifier, true},
+        {"Command-+"_zk, Key::Plus, u"+", ControlModifier | ShiftModifier, true},
+        {"Command-+"_zk, digit1, u"+", ControlModifier | ShiftModifier, true},
+        {"Command-+"_zk, Key::Plus, u"*", ControlModifier | ShiftModifier, false},
+        {"Command--"_zk, Key::Minus, u"-", ControlModifier, true},
+        {"Command-,"_zk, Key::Comma, u",", ControlModifier, true},
+        {"Command-,"_zk, Key::Comma, u",", 0, false},
+        {"Control-Left"_zk, Key::Left, u"", ControlModifier, true},
+    };
+    for (const auto& [keyEquivalent, key, text, modifiers, isMeant] : cases) {
+        const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+        menu->addItemWithResponder("Click"_zk, "click"_zk, keyEquivalent, data);
+        menu->setAutoenablesItems(false);
+        ZKBuildAcceleratorTable(menu);
+        desktop.holdModifiers(static_cast<uint8_t>(modifiers));
+        desktop.pressKey(key, text);
+        desktop.holdModifiers(0);
+        EXPECT_EQ(data->takeLog(), isMeant ? "click; " : "") << keyEquivalent->getUTF8String() << " " << modifiers;
+    }
+    ZKDestroyAcceleratorTable();
+}
+
 TEST(ZKShortCutTableViewTest, GetsTheKeysOfMenus) {
     const WindowFixture fixture;
     const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();

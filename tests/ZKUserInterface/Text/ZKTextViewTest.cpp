@@ -1,9 +1,12 @@
 #include "ZKUserInterface/Text/ZKTextView.h"
 
+#include "ZKUserInterface/Application/ZKAccelerators.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Text/ZKParagraphFormat.h"
@@ -133,18 +136,27 @@ TEST_F(ZKTextViewTest, ShiftMovesTheEndThatMovedBefore) {
 }
 
 TEST_F(ZKTextViewTest, WordsAreJumpedOver) {
+    using platform::ControlModifier;
+    using platform::ShiftModifier;
     const struct {
         const char16_t* before;
-        int32_t flags;
+        int32_t modifiers;
+        Key key;
         const char16_t* after;
     } cases[] = {
-        {u"ab cd|", ZKEvent::LeftKey, u"ab |cd"},
-        {u"|ab cd", ZKEvent::RightKey, u"ab| cd"},
-        {u"ab c|d", ZKEvent::LeftKey | ZKEvent::ShiftKey, u"ab [c]d"},
+        {u"ab cd|", ControlModifier, Key::Left, u"ab |cd"},
+        {u"|ab cd", ControlModifier, Key::Right, u"ab| cd"},
+        {u"ab c|d", ControlModifier | ShiftModifier, Key::Left, u"ab [c]d"},
     };
-    for (const auto& [before, flags, after] : cases) {
+    const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    menu->addItemWithTitle("Show Slide Show"_zk, "ShowSlideShow"_zk)->setKeyEquivalent("Control-Left"_zk);
+    ZKBuildAcceleratorTable(menu);
+    const ZKScopeExit end([] { ZKDestroyAcceleratorTable(); });
+    for (const auto& [before, modifiers, key, after] : cases) {
         set(before);
-        view->handleKeySequence(""_zk, flags | ZKEvent::ControlKey);
+        desktop.holdModifiers(static_cast<uint8_t>(modifiers));
+        desktop.pressKey(key);
+        desktop.holdModifiers(0);
         EXPECT_EQ(get(), after);
     }
 }
