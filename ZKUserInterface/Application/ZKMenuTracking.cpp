@@ -52,6 +52,7 @@ private:
     Result handlePointer(ZKEvent* event);
     Result handleKey(ZKEvent* event);
     bool mayReturn(ZKPoint point);
+    bool endsOpeningClick(ZKEvent* release) const;
     Result passOn(ZKEvent* event) const;
     ZKMenuView* getView() const { return _levels.back().view; }
 
@@ -65,6 +66,10 @@ private:
     int _eventCount = 0;
     double _lastTime = 0;
     ZKPoint _lastPoint;
+    // The click that has opened the menu, until another begins.
+    bool _isInOpeningClick = true;
+    const ZKPoint _openingPoint = ZKEvent::getLastMouseLocation();
+    const double _openingTime = ZKEventLoop::getMainLoop().getTime();
 };
 
 std::vector<MenuTracker*> MenuTracker::_running;
@@ -183,6 +188,15 @@ MenuTracker::Result MenuTracker::handlePointer(ZKEvent* event) {
     return passOn(event);
 }
 
+// A hand trembles while it clicks. Who wants to choose in one go moves to an item, or rests on the first.
+bool MenuTracker::endsOpeningClick(ZKEvent* release) const {
+    constexpr float tremble = 6;
+    constexpr double restingTime = 0.4;
+    const ZKPoint point = release->getMouseLocation();
+    return _isInOpeningClick && std::hypot(point.x - _openingPoint.x, point.y - _openingPoint.y) < tremble &&
+           ZKEventLoop::getMainLoop().getTime() - _openingTime < restingTime;
+}
+
 MenuTracker::Result MenuTracker::passOn(ZKEvent* event) const {
     return _options.closesWith && _options.closesWith(event) ? Result::IsCancelled : Result::GoesOn;
 }
@@ -223,12 +237,12 @@ ZKRef<ZKMenuItem> MenuTracker::run(ZKMenu* menu, ZKPoint place) {
         if (!event)
             return nullptr;
         switch (event->getType()) {
-        case ZKEvent::MouseDown:
+        case ZKEvent::MouseDown: _isInOpeningClick = false; [[fallthrough]];
         case ZKEvent::MouseMoved: result = handlePointer(event); break;
         case ZKEvent::KeyDown:
         case ZKEvent::KeyRepeat: result = handleKey(event); break;
         case ZKEvent::MouseUp:
-            if (!isFirst)
+            if (!isFirst && !endsOpeningClick(event))
                 result = Result::IsOver;
             break;
         default: break;

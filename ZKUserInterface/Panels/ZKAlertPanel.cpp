@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
@@ -28,7 +29,17 @@ constexpr float smallestButtonWidth = 66;
 constexpr float distance = 16;
 constexpr float gap = 4;
 
-/// What lies behind the buttons: the sign that asks for attention. The Return key presses the first button.
+/// The keyboard reaches each of them.
+class AlertButton : public ZKButton {
+    ZK_OBJECT(AlertButton, ZKButton)
+public:
+    bool canBecomeKeyView() override { return true; }
+};
+
+ZK_DESCRIBE(AlertButton);
+
+/// What lies behind the buttons: the sign that asks for attention. The arrows lead from button to button, and the
+/// Return key presses the one that has the keyboard.
 class AlertView : public ZKView {
     ZK_OBJECT(AlertView, ZKView)
 public:
@@ -45,10 +56,17 @@ public:
         context->fillRect({31, 26, 2, 9});
         context->fillRect({31, 37, 2, 2});
     }
-    bool handleKeySequence(ZKString* keys, int32_t) override {
-        if (!keys || !keys->isEqual("\r"_zk))
+    bool handleKeySequence(ZKString* keys, int32_t flags) override {
+        auto* focused = ZKCast<ZKButton>(getRootView()->getFirstResponder());
+        ZKButton* button = focused ? focused : firstButton.get();
+        if (flags & (ZKEvent::LeftKey | ZKEvent::UpKey))
+            button->selectPreviousKeyView();
+        else if (flags & (ZKEvent::RightKey | ZKEvent::DownKey))
+            button->selectNextKeyView();
+        else if (keys && keys->isEqual("\r"_zk))
+            button->sendAction();
+        else
             return false;
-        firstButton->sendAction();
         return true;
     }
 
@@ -75,7 +93,7 @@ std::vector<ZKRef<ZKButton>> makeButtons(std::initializer_list<ZKString*> titles
         const int32_t tag = number++;
         if (!title || title->getLength() == 0)
             continue;
-        ZKRef<ZKButton> button = ZKNew<ZKButton>();
+        ZKRef<ZKButton> button = ZKNew<AlertButton>();
         button->setTitle(title);
         button->setActionName(buttons.empty() ? "performOK"_zk : "answer"_zk);
         button->setTag(tag);
@@ -109,7 +127,10 @@ int32_t ZKAlertPanel::run(ZKString* title, ZKString* message, std::initializer_l
         button->setResponder(this);
     placeButtons(view, buttons, bottom + distance);
     view->firstButton = buttons.front();
-    view->chainSubviewsAsKeyViews();
+    const ZKRef<ZKList> keyViews = ZKNew<ZKList>();
+    for (ZKButton* button : buttons)
+        keyViews->addObject(button);
+    ZKView::chainKeyViews(keyViews, true);
     const ZKSize size{panelWidth, bottom + distance + buttonHeight + distance};
     view->setFrame({0, 0, size.width, size.height});
 

@@ -55,6 +55,25 @@ TEST_F(ZKMenuTest, ShowsTheContextMenuUntilSomethingIsChosen) {
     EXPECT_EQ(view->takeLog(), "");
 }
 
+TEST_F(ZKMenuTest, TakesNoTremblingHandForAChoice) {
+    const auto moveTo = [&](platform::PixelPoint place) { desktop.later([=, this] { desktop.movePointer(place); }); };
+    const auto release = [&] {
+        desktop.later([&] { desktop.release(desktop.pointerPosition(), platform::PointerButton::Right); });
+    };
+    moveTo({312, 214});
+    release();
+    desktop.later([&] { EXPECT_TRUE(getMenuWindow()); });
+    desktop.later([&] { desktop.click({900, 900}); });
+    click();
+    EXPECT_EQ(panel->playCount, 0);
+
+    moveTo({312, 214});
+    desktop.later([&] { desktop.passTime(1); }); // he rests on it
+    release();
+    click();
+    EXPECT_EQ(panel->playCount, 1);
+}
+
 TEST_F(ZKMenuTest, ChoosesByKeys) {
     using platform::Key;
     for (Key key : {Key::Down, Key::Down, Key::Down, Key::Right})

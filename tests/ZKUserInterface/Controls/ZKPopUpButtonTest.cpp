@@ -38,7 +38,10 @@ TEST_F(ZKPopUpButtonTest, ShowsTheChosenItemAndSendsItsActionOnce) {
             EXPECT_EQ(menu.x, 310);
             desktop.movePointer({menu.x + 5, menu.y + row * rowHeight + rowHeight / 2});
         });
-        desktop.later([=, this] { desktop.release(desktop.pointerPosition()); });
+        desktop.later([=, this] {
+            desktop.passTime(0.5); // or it were a click that opens the menu
+            desktop.release(desktop.pointerPosition());
+        });
         desktop.press({320, 220});
     };
     choose(2);

@@ -48,6 +48,24 @@ TEST_F(ZKAlertPanelTest, TakesTheReturnKeyForItsFirstButton) {
     EXPECT_EQ(ask("Sure?"), 0);
 }
 
+TEST_F(ZKAlertPanelTest, ReachesEachButtonWithTheKeyboard) {
+    using platform::Key;
+    struct Press {
+        Key key;
+        const char16_t* text;
+    };
+    constexpr Press tab{Key::Tab, u"\t"}, enter{Key::Enter, u"\r"}, space{Key::Space, u" "}, left{Key::Left, u""},
+        right{Key::Right, u""};
+    const std::pair<std::vector<Press>, int32_t> cases[] = {
+        {{space}, 0}, {{tab, space}, 1}, {{right, enter}, 1}, {{left, enter}, 2}, {{tab, tab, tab, enter}, 0},
+    };
+    for (const auto& [presses, answer] : cases) {
+        for (const Press& press : presses)
+            desktop.later([&] { desktop.pressKey(press.key, press.text); });
+        EXPECT_EQ(ask("Sure?"), answer);
+    }
+}
+
 TEST_F(ZKAlertPanelTest, CannotBeClosedWithoutAnAnswer) {
     desktop.later([&] {
         desktop.pressCloseButton(*getPanel()->getRootView()->getPlatformWindow());
