@@ -41,7 +41,7 @@ float ZKDecibelFormatter::getFloatValueForString(ZKString* string) {
         string = string->getSubstringFromIndex(_prefix->getLength());
     if (ZKNumber* value = getValueForDefaultString(string))
         return value->getFloatValue();
-    if (string->isEqual(getTextOfSilence()))
+    if (string->isCaseInsensitiveEqualTo(getTextOfSilence()))
         return 0;
     return clampToRange(getGain(getValueInRangeForString(string, getRangeInDecibels())));
 }

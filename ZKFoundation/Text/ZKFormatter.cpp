@@ -21,6 +21,8 @@ ZKObject* ZKFormatter::getObjectValueForString(ZKString* string) { return nullpt
 
 ZKString* ZKFormatter::getSteppedString(ZKString* string, int32_t steps) { return string; }
 
-bool ZKFormatter::isValidString(ZKString* string, ZKDictionary** errorInfo) { return true; }
+bool ZKFormatter::isValidString(ZKString* string, ZKDictionary** errorInfo) {
+    return isPartialStringValid(string, errorInfo);
+}
 
 bool ZKFormatter::isPartialStringValid(ZKString* string, ZKDictionary** errorInfo) { return true; }

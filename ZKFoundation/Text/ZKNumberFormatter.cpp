@@ -60,20 +60,58 @@ void removeTrailingZeros(std::string& number) {
         number.pop_back();
 }
 
-// The number at the beginning of a text, with a point for its decimal separator. Separators before that one part
-// thousands.
-std::string getPlainNumber(std::string_view text, std::string_view separators) {
-    std::string number(text.substr(0, text.find_first_not_of(" \t\n\r+-eE0123456789" + std::string(separators))));
+constexpr const char* blanks = " \t\n\r";
+
+// In small letters, and with a plain sign right before its number: a minus that was copied from a page is another
+// character, and people put a blank after it.
+std::string getPlainText(ZKString* string) {
+    ZKString* text = string->getLowercaseString()->getStringByReplacingOccurrencesOfString(
+        ZKString::createWithUTF8String("\u2212"), "-"_zk);
+    std::string plain(text->getCStringView());
+    plain.erase(0, plain.find_first_not_of(blanks));
+    plain.erase(plain.find_last_not_of(blanks) + 1);
+    if (plain.starts_with('-') || plain.starts_with('+'))
+        plain.erase(1, plain.find_first_not_of(blanks, 1) - 1);
+    return plain;
+}
+
+/// What a text begins with, and what follows it.
+struct TypedNumber {
+    std::string number;
+    std::string rest;
+
+    bool isWhole() const {
+        ZKScanner* scanner = ZKScanner::createWithString(ZKString::createWithCString(number.c_str()));
+        return scanner->scanDouble(nullptr) && scanner->isAtEnd();
+    }
+};
+
+// The number gets a point for its decimal separator. Separators before that one part thousands.
+TypedNumber splitText(const std::string& text) {
+    ZKString* setting = getLocaleSetting("PossibleDecimalSeparator"_zk, ".,"_zk);
+    const std::string separators(setting->getCStringView());
+    std::string number = text.substr(0, text.find_first_not_of(" \t\n\r+-e0123456789" + separators));
     // An "e" at the end belongs to a unit.
     number.erase(number.find_last_of("0123456789") + 1);
-    size_t point = number.find_last_of(separators);
-    if (point == std::string::npos)
-        return number;
-    number[point] = '.';
-    auto integerEnd = number.begin() + static_cast<std::ptrdiff_t>(point);
-    auto isSeparator = [&](char character) { return separators.find(character) != std::string_view::npos; };
-    number.erase(std::remove_if(number.begin(), integerEnd, isSeparator), integerEnd);
-    return number;
+    std::string rest = text.substr(number.size());
+    rest.erase(0, rest.find_first_not_of(blanks));
+    if (const size_t point = number.find_last_of(separators); point != std::string::npos) {
+        number[point] = '.';
+        auto integerEnd = number.begin() + static_cast<std::ptrdiff_t>(point);
+        auto isSeparator = [&](char character) { return separators.find(character) != std::string::npos; };
+        number.erase(std::remove_if(number.begin(), integerEnd, isSeparator), integerEnd);
+    }
+    return {number, rest};
+}
+
+// Nothing, or the dashes that stand where there is no value.
+bool isBlank(std::string_view text) { return text.find_first_not_of('-') == std::string_view::npos; }
+
+bool isInfinite(std::string_view text) {
+    for (const std::string_view sign : {"-", "+", "minus "})
+        if (text.starts_with(sign))
+            text.remove_prefix(sign.size());
+    return text == "inf" || text == "infinite" || text == "infinity";
 }
 
 } // namespace
@@ -134,7 +172,11 @@ void ZKNumberFormatter::removeAllDefaultStringValues() { _defaultStringValues->r
 
 ZKNumber* ZKNumberFormatter::getValueForDefaultString(ZKString* string) {
     ZKAssert(_defaultStringValues);
-    return _defaultStringValues->getKeysForObject(string)->getFirstObject<ZKNumber>();
+    for (int32_t index = 0; index < _defaultStringValues->getCount(); ++index)
+        if (auto* text = _defaultStringValues->getObjects()->getObjectAtIndex<ZKString>(index);
+            text && text->isCaseInsensitiveEqualTo(string))
+            return _defaultStringValues->getKeys()->getObjectAtIndex<ZKNumber>(index);
+    return nullptr;
 }
 
 // -- Writing
@@ -219,15 +261,16 @@ float ZKNumberFormatter::getFloatValueForString(ZKString* string) {
 }
 
 float ZKNumberFormatter::getValueInRangeForString(ZKString* string, Range range) {
-    std::string_view text = string->getCStringView();
-    auto contains = [&](const char* part) { return text.find(part) != std::string_view::npos; };
-    if (contains("inf") || contains("Inf"))
-        return contains("minus") || contains("Minus") || contains("-") ? leastFloat : greatestFloat;
-
-    ZKString* separators = getLocaleSetting("PossibleDecimalSeparator"_zk, ".,"_zk);
-    std::string number = getPlainNumber(text, separators->getCStringView());
+    if (string->isCaseInsensitiveEqualTo(ZKLocalizedString("infinite", "NumberFormatter")))
+        return greatestFloat;
+    if (string->isCaseInsensitiveEqualTo(ZKLocalizedString("minus infinite", "NumberFormatter")))
+        return leastFloat;
+    const std::string text = getPlainText(string);
+    auto contains = [&](const char* part) { return text.find(part) != std::string::npos; };
+    if (contains("inf"))
+        return contains("minus") || contains("-") ? leastFloat : greatestFloat;
     double value = 0;
-    ZKScanner::createWithString(ZKString::createWithCString(number.c_str()))->scanDouble(&value);
+    ZKScanner::createWithString(ZKString::createWithCString(splitText(text).number.c_str()))->scanDouble(&value);
     return static_cast<float>(clamp(value, range.minimum, range.maximum));
 }
 
@@ -241,7 +284,10 @@ ZKObject* ZKNumberFormatter::getObjectValueForString(ZKString* string) {
 // -- Editing
 
 ZKString* ZKNumberFormatter::getNormalizedString(ZKString* string) {
-    return getStringForFloatValue(getFloatValueForString(string));
+    const std::string text = getPlainText(string);
+    const bool hasValue = getValueForDefaultString(string) || !splitText(text).number.empty() ||
+                          (!isBlank(text) && isPartialStringValid(string));
+    return hasValue ? getStringForFloatValue(getFloatValueForString(string)) : nullptr;
 }
 
 float ZKNumberFormatter::clampToRange(float value) {
@@ -261,11 +307,16 @@ ZKString* ZKNumberFormatter::getSteppedString(ZKString* string, int32_t steps) {
     return getStringForFloatValue(clampToRange(value));
 }
 
+// Also what the formatter itself shows in the place of a number, as "OFF".
 bool ZKNumberFormatter::isPartialStringValid(ZKString* string, ZKDictionary** errorInfo) {
-    ZKString* number =
-        _unit ? string->getStringByReplacingOccurrencesOfString(_unit, ZKString::getEmptyString()) : string;
-    return number->getStringByTrimmingCharactersInString(ZKString::getWhitespaceCharacters())
-        ->consistsOfCharactersInString("0123456789,.-+%"_zk);
+    const std::string text = getPlainText(string);
+    if (isBlank(text) || isInfinite(text))
+        return true;
+    const TypedNumber typed = splitText(text);
+    if (!typed.isWhole())
+        return string->isCaseInsensitiveEqualTo(getStringForFloatValue(getFloatValueForString(string)));
+    ZKString* unit = ZKString::createWithCString(typed.rest.c_str());
+    return typed.rest.empty() || typed.rest == "%" || (_unit && _unit->isCaseInsensitiveEqualTo(unit));
 }
 
 // -- Archiving. Keyed archives hold the stored fields.

@@ -158,7 +158,7 @@ void ZKTextField::validate() { validateText(getStringValue()); }
 
 bool ZKTextField::validateText(ZKString* text) {
     ZKDictionary* errorInfo = nullptr;
-    const bool isValid = !_formatter || _formatter->isPartialStringValid(text, &errorInfo);
+    const bool isValid = !_formatter || _formatter->isValidString(text, &errorInfo);
     setMarked(!isValid, isValid ? nullptr : errorInfo);
     return isValid;
 }

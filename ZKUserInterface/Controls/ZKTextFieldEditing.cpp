@@ -107,8 +107,12 @@ void ZKTextField::endEditing(bool sendsAction) {
             delegate->textDidCancelEditing();
     }
     const bool isTyped = !ZKObjectsAreEqual(typed, getTitle()); // a text that was only looked at is not read anew
-    if (!isCancelled && isAcceptable(typed))
-        takeOver(isTyped ? getFormattedText(typed) : typed.get(), sendsAction);
+    const bool isAccepted = !isCancelled && isAcceptable(typed);
+    ZKString* text = !isAccepted ? nullptr : isTyped ? getFormattedText(typed) : typed.get();
+    if (isAccepted && !text)
+        validate(); // nothing could be read: what was there before stays
+    if (text)
+        takeOver(text, sendsAction);
     else if (sendsAction)
         sendAction();
     setNeedsDisplay();
@@ -180,7 +184,7 @@ ZKString* ZKTextField::textShouldChange(ZKTextView* view, int32_t location, int3
 }
 
 bool ZKTextField::textShouldEndEditing(ZKTextView* view, ZKDictionary** errorInfo) {
-    if (_formatter && !_formatter->isPartialStringValid(getStringValue(), errorInfo))
+    if (_formatter && !_formatter->isValidString(getStringValue(), errorInfo))
         return false;
     ZKTextViewDelegate* delegate = getTextViewDelegate();
     return !delegate || delegate->textShouldEndEditing(view, errorInfo);

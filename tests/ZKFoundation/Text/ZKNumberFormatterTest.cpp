@@ -155,10 +155,34 @@ TEST(ZKNumberFormatter, JudgesWhatIsTyped) {
     ZKPoolScope pool;
     ZKRef<ZKNumberFormatter> formatter = createFormatter(1);
     formatter->setUnit("Hz");
-    for (const char* text : {"", "-", " 1,5 Hz", "+12%"})
-        EXPECT_TRUE(formatter->isPartialStringValid(stringOf(text))) << text;
-    for (const char* text : {"1 kHz", "a", "1 2"})
-        EXPECT_FALSE(formatter->isPartialStringValid(stringOf(text))) << text;
+    formatter->setDefaultStringValue("Automatic"_zk, ZKNumber::createWithInt(-1));
+    for (const char* text : {"", "-", "---", " 1,5 Hz", "+12%", "7 HZ", "- 6", "\u22126", "automatic", "infinite",
+                             "-inf", "Minus Infinite"})
+        EXPECT_TRUE(formatter->isValidString(stringOf(text))) << text;
+    for (const char* text : {"1 kHz", "a", "1 2", "Automat", "information", "7 7 Hz"})
+        EXPECT_FALSE(formatter->isValidString(stringOf(text))) << text;
+    EXPECT_EQ(formatter->getNormalizedString("abc"_zk), nullptr);
+    EXPECT_EQ(formatter->getNormalizedString(""_zk), nullptr);
+    EXPECT_EQ(textOf(formatter->getNormalizedString("automatic"_zk)), "Automatic");
+}
+
+TEST(ZKDecibelFormatter, ReadsGainsAsTheyAreMeant) {
+    ZKPoolScope pool;
+    const ZKRef<ZKDecibelFormatter> formatter = ZKNew<ZKDecibelFormatter>();
+    formatter->setMinValue(0);
+    formatter->setMaxValue(2);
+    for (const auto& [text, expected] : {std::pair("off", "OFF"),
+                                         {"OFF", "OFF"},
+                                         {"-inf", "OFF"},
+                                         {"- 6 dB", "-6.00 db"},
+                                         {"\u22126", "-6.00 db"},
+                                         {"-6,0 DB", "-6.00 db"},
+                                         {"0", "0.00 db"}}) {
+        EXPECT_TRUE(formatter->isValidString(stringOf(text))) << text;
+        EXPECT_EQ(textOf(formatter->getNormalizedString(stringOf(text))), expected) << text;
+    }
+    EXPECT_FALSE(formatter->isValidString("loud"_zk));
+    EXPECT_EQ(formatter->getNormalizedString("loud"_zk), nullptr);
 }
 
 TEST(ZKNumberFormatter, ComesBackFromArchives) {

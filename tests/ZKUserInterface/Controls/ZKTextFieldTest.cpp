@@ -131,6 +131,24 @@ TEST_F(ZKTextFieldTest, KeepsWhatItsFormatterRefuses) {
     EXPECT_EQ(textOf(field), "40");
 }
 
+TEST_F(ZKTextFieldTest, CanBeLeftWhateverItShows) {
+    const auto gain = add(10);
+    const auto other = add(40);
+    gain->setFormatter(ZKNew<ZKDecibelFormatter>());
+    gain->setFloatValue(0);
+    click(gain);
+    click(other);
+    EXPECT_TRUE(other->isEditing());
+    EXPECT_EQ(textOf(gain), "OFF");
+    for (const char16_t* nonsense : {u"loud", u" "}) {
+        click(gain);
+        desktop.type(nonsense);
+        pressEnter();
+        EXPECT_EQ(textOf(gain), "OFF");
+        EXPECT_FALSE(gain->isMarked());
+    }
+}
+
 TEST_F(ZKTextFieldTest, HoldsObjects) {
     const auto field = add(10);
     EXPECT_FALSE(field->getObjectValue());
