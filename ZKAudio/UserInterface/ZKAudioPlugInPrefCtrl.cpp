@@ -13,6 +13,7 @@
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
 #include "ZKUserInterface/Tables/ZKTableColumn.h"
 #include "ZKUserInterface/Tables/ZKTableHeaderView.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
@@ -97,6 +98,7 @@ void ZKAudioPlugInPrefCtrl::showFolder() {
 void ZKAudioPlugInPrefCtrl::createTable(ZKRect frame) {
     _tableView = ZKNew<ZKTableView>();
     _tableView->setFrame({0, 0, frame.width, frame.height});
+    ZKFitRowsToText(_tableView);
     _tableView->setMultipleSelectionAllowed(true);
     const float switchWidth = _tableView->getRowHeight();
     const float wide = std::floor(frame.width / 3) - switchWidth;

@@ -1,9 +1,11 @@
 #include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKShapes.h"
+#include "ZKUserInterface/Text/ZKTextCropping.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,7 +17,11 @@ namespace {
 void drawLine(ZKGraphicsContext* context, ZKString* text, ZKFont* font, ZKRect rect, int32_t alignment) {
     if (!text || text->getLength() == 0)
         return;
-    const float width = font->getStringWidth(text).width;
+    float width = font->getStringWidth(text).width;
+    if (width >= rect.width + 1) {
+        text = ZKCropText(text, font, rect.width, ZKControl::CropsEnd);
+        width = font->getStringWidth(text).width;
+    }
     const int32_t side = alignment & 0xF;
     const float x = side == ZKGraphicsContext::AlignRight    ? rect.x + rect.width - width
                     : side == ZKGraphicsContext::AlignCenter ? rect.x + std::floor((rect.width - width) / 2)
@@ -101,7 +107,9 @@ void ZKFlatAppearance::drawControl(ZKGraphicsContext* context, int32_t kind, ZKR
     case CircularSlider: return control.drawDial();
     case ProgressBar: return control.drawProgress(0);
     case LevelMeter: context->setColor(_colors.line); return context->fillRect(rect);
-    case SplitViewDivider: // the distance is enough
+    case TextFieldArrowUp:
+    case TextFieldArrowDown: return control.drawStepper(kind == TextFieldArrowUp);
+    case SplitViewDivider: return control.drawGrip();
     case DataField:
     case Scroller:
     case HorizontalScroller:

@@ -55,8 +55,18 @@ void ZKFlatControl::drawPopUpArrows() const {
 }
 
 void ZKFlatControl::drawPullDownArrow() const {
+    constexpr float narrow = 20; // what it says stands above the arrow, and not beside it
     context->setColor(getArrowColor());
-    ZKFillChevron(context, {rect.x + rect.width - 7, getMiddle().y - 1}, true);
+    ZKFillChevron(context,
+                  rect.width < narrow ? ZKPoint{getMiddle().x, rect.y + rect.height - 6}
+                                      : ZKPoint{rect.x + rect.width - 7, getMiddle().y - 1},
+                  true);
+}
+
+void ZKFlatControl::drawStepper(bool isUp) const {
+    drawButton(false);
+    context->setColor(getArrowColor());
+    ZKFillChevron(context, {getMiddle().x, getMiddle().y + (isUp ? 1 : -1)}, !isUp);
 }
 
 void ZKFlatControl::drawField() const {
@@ -140,6 +150,15 @@ void ZKFlatControl::drawDivider() const {
     const ZKPoint middle{std::floor(getMiddle().x), std::floor(getMiddle().y)};
     fill(isPressed ? colors.edge : colors.line,
          isLying() ? ZKRect{rect.x, middle.y, rect.width, 1} : ZKRect{middle.x, rect.y, 1, rect.height});
+}
+
+// Between views the distance is enough.
+void ZKFlatControl::drawGrip() const {
+    if (rect.width != rect.height)
+        return;
+    const ZKPoint middle{std::floor(getMiddle().x), std::floor(getMiddle().y)};
+    for (const float x : {middle.x - 2, middle.x + 1})
+        fill(isPressed ? colors.ink2 : colors.edge, {x, middle.y - 4, 1, 8});
 }
 
 // -- Sliders

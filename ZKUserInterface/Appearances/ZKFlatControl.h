@@ -34,6 +34,8 @@ struct ZKFlatControl {
     void drawButton(bool isDefault) const;
     void drawPopUpArrows() const;
     void drawPullDownArrow() const;
+    /// One of the two beside a field.
+    void drawStepper(bool isUp) const;
     /// Its outline lies outside the rectangle.
     void drawField() const;
     void drawComboBoxArrow() const;
@@ -43,6 +45,8 @@ struct ZKFlatControl {
     void drawTab() const;
     void drawHeaderField() const;
     void drawDivider() const;
+    /// What is dragged to make a column wider.
+    void drawGrip() const;
 
     void drawSliderTrack() const;
     void drawSliderCap(ZKRect cap) const;

@@ -7,6 +7,7 @@
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
 #include "ZKUserInterface/Tables/ZKTableColumn.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
@@ -27,6 +28,7 @@ void ZKObjectListPrefCtrl::createTable(ZKRect frame) {
     const char* texts = getWording().table;
     _tableView = ZKNew<ZKTableView>();
     _tableView->setFrame({0, 0, frame.width, frame.height});
+    ZKFitRowsToText(_tableView);
     const float markWidth = _tableView->getRowHeight();
 
     const ZKRef<ZKButton> mark = createMark();

@@ -13,6 +13,7 @@
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Tables/ZKShortCutTableView.h"
+#include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -69,6 +70,7 @@ void ZKShortCutPrefCtrl::createTable(ZKWindow* window, ZKRect frame) {
     _scrollView->setBorderStyle(2);
     _tableView = ZKNew<ZKShortCutTableView>();
     _tableView->setFrame({0, 0, 400, 200});
+    ZKFitRowsToText(_tableView);
     _tableView->setNextResponder(this);
     _tableView->setOutlineViewDataSource(this);
     _scrollView->setDocumentView(_tableView);

@@ -1,7 +1,7 @@
 #include "ZKUserInterface/Graphics/ZKFont.h"
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 #include <cmath>
@@ -33,6 +33,17 @@ std::map<int32_t, ZKRef<ZKFont>>& getDefaultFonts() {
     return fonts;
 }
 
+// A look with letters of its own has them everywhere.
+ZKFont* findFontOfLook(float height) {
+    auto* look = dynamic_cast<ZKFlatAppearance*>(ZKAppearance::getCurrentAppearance());
+    if (!look)
+        return nullptr;
+    if (height <= 0)
+        return look->getSystemFont();
+    return (height < look->getUserFont()->getSize() ? look->getSystemFont() : look->getUserFont())
+        ->fontWithHeight(height);
+}
+
 } // namespace
 
 // -- Making fonts
@@ -56,6 +67,8 @@ ZKFont* ZKFont::fontWithNameStyleHeight(ZKString* fontNameString, int32_t style,
 }
 
 ZKFont* ZKFont::defaultFontWithHeight(float height) {
+    if (ZKFont* font = findFontOfLook(height))
+        return font;
     ZKRef<ZKFont>& font = getDefaultFonts()[ZKTruncate(height)];
     if (!font)
         font = height > 0 && height < 12
@@ -115,19 +128,26 @@ void ZKFont::set() {
     ZKGraphicsContext::getCurrentContext()->setFont(this);
 }
 
-// A font is stored by its description; here stands a number that means nothing.
+// A font is stored by its description. In archives without keys stands a number that means nothing.
 void ZKFont::encodeWithCoder(ZKCoder* coder) {
     Inherited::encodeWithCoder(coder);
-    coder->encodeInt(0);
+    if (coder->isKeyValueArchiver())
+        coder->encodeObjectForKey(_description, "description"_zk);
+    else
+        coder->encodeInt(0);
 }
 
 void ZKFont::initWithCoder(ZKCoder* coder) {
     Inherited::initWithCoder(coder);
-    coder->decodeInt();
-    _font = platform::Font::make(plainFamily, plainHeight, false, false);
-    _description = ZKNew<ZKFontDescription>();
-    _description->setName(ZKString::createWithUTF8String(plainFamily));
-    _description->setHeight(plainHeight);
+    ZKFont* stored = nullptr;
+    if (!coder->isKeyValueUnarchiver())
+        coder->decodeInt();
+    else if (auto* description = coder->decodeObjectOfKindForKey<ZKFontDescription>("description"_zk))
+        stored = description->getFont();
+    const ZKRef<ZKFont> font =
+        stored ? stored : makeFont(ZKString::createWithUTF8String(plainFamily), Plain, plainHeight);
+    _font = font->_font;
+    _description = font->_description;
 }
 
 // -- Descriptions

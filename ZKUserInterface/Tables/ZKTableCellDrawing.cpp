@@ -5,6 +5,8 @@
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Tables/ZKTableView.h"
+#include "ZKUserInterface/Text/ZKTextCropping.h"
 
 #include <algorithm>
 #include <cmath>
@@ -24,6 +26,8 @@ void ZKDrawTableCellTitle(ZKControl* cell, ZKString* title, float inset) {
     const float top = ZKGetTableCellTextTop(font, bounds.height, inset);
     const float width = bounds.width - 2 * inset;
     const bool isTooLong = font->getStringWidth(title).width > width;
+    if (isTooLong)
+        title = ZKCropText(title, font, width, ZKControl::CropsEnd);
     context->setFont(font);
     if (isTooLong) {
         context->saveGraphicsState();
@@ -32,6 +36,10 @@ void ZKDrawTableCellTitle(ZKControl* cell, ZKString* title, float inset) {
     context->drawString(title, bounds.x + inset, bounds.y + top + font->getAscender());
     if (isTooLong)
         context->restoreGraphicsState();
+}
+
+void ZKFitRowsToText(ZKTableView* table) {
+    table->setRowHeight(std::max(table->getRowHeight(), std::ceil(ZKFont::getUserFont()->getLineHeight())));
 }
 
 void ZKDrawTableCellMenuArrow(ZKControl* cell, int32_t kind) {

@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "ZKUserInterface/Text/ZKTextAutoCompleterItem.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
@@ -22,6 +23,7 @@ void ZKTextCompletionList::initObject() {
     _tableView = ZKNew<ZKTableView>();
     _tableView->addColumnWithTitle("Name"_zk, narrowestColumn);
     _tableView->getColumnAtIndex(0)->setMinWidth(narrowestColumn);
+    ZKFitRowsToText(_tableView);
     _tableView->setDrawsHorizontalGrid(false);
     _tableView->setIntercellSpacing(0, 0);
     _tableView->setDataSource(this);

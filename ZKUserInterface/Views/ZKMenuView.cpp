@@ -92,9 +92,10 @@ void ZKMenuView::drawRect(ZKRect rect) {
                                  item->isChecked(), _hasCheckMarkColumn, _direction);
         if (ZKString* key = _keyColumnWidth > 0 ? item->getKeyText() : nullptr) {
             const ZKRect row = getItemRect(index);
+            const bool isChosen = item->isEnabled() && index == _highlightedIndex;
             appearance->drawMenuItem(context, {row.x + row.width - _keyColumnWidth, row.y, _keyColumnWidth, row.height},
-                                     key, font, ZKGraphicsContext::AlignRight, false, item->isEnabled(),
-                                     item->isEnabled() && index == _highlightedIndex, false, false, _direction);
+                                     key, font, ZKGraphicsContext::AlignRight, false, isChosen, isChosen, false, false,
+                                     _direction); // quiet, so that the titles can be read at a glance
         }
     }
     context->restoreGraphicsState();

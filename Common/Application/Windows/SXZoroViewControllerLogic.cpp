@@ -246,9 +246,10 @@ void drawFace(const Face& face, ZKRect bounds) {
     }
     if (!face.lowerLabel)
         return draw(face.label, bounds);
-    const float middle = std::floor(bounds.height / 2);
+    constexpr float arrowHeight = 7; // which stands below
+    const float middle = std::floor((bounds.height - arrowHeight) / 2);
     draw(face.label, {0, 0, bounds.width, middle});
-    draw(face.lowerLabel, {0, middle + 1, bounds.width, bounds.height - middle - 1});
+    draw(face.lowerLabel, {0, middle + 1, bounds.width, middle});
     constexpr float margin = 3;
     context->setLineWidth(1);
     context->drawLine(margin, middle, bounds.width - 1 - margin, middle);
