@@ -83,6 +83,12 @@ bool ZKApplication::openDocumentWithFilePath(ZKFilePath* path) {
         document->showWindows();
         return true;
     }
+    if (!path->isFile() && !path->isDirectory()) {
+        runAlertPanel(ZKLocalizedString("Open", "Application"),
+                      ZKString::createWithFormatString(ZKLocalizedString("%@ is not there any more.", "Application"),
+                                                       path->getLastPathComponent()));
+        return false;
+    }
     const BusyCursor cursor(this);
     ZKDocument* document = createDocumentFromFile(path);
     if (!document)

@@ -87,13 +87,16 @@ ZKFilePath* ZKApplication::runSavePanel(ZKFilePath* path, ZKList* fileTypes) {
         question.folder = getText(path->getDirectory());
         question.fileName = path->getLastPathComponent()->getUTF8String();
     }
-    question.completePath = [&](const std::string& chosenPath) {
+    question.completePath = [&](const std::string& chosenPath, const std::string& extension) {
         const bool isComplete =
             extensions->getCount() == 0 || hasExtensionOf(makePath(chosenPath), fileTypes, extensions);
-        return isComplete ? chosenPath : chosenPath + "." + question.extensions.front();
+        return isComplete ? chosenPath : chosenPath + "." + extension;
     };
     const std::vector<std::string> answer = askForFiles(question);
-    return answer.empty() ? nullptr : makePath(question.completePath(answer.front()));
+    if (answer.empty())
+        return nullptr;
+    const std::string extension = question.extensions.empty() ? "" : question.extensions.front();
+    return makePath(question.completePath(answer.front(), extension));
 }
 
 std::vector<std::string> ZKApplication::askForFiles(const ZKFileQuestion& question) {

@@ -13,8 +13,9 @@ struct ZKFileQuestion {
     std::string fileName{}; ///< the name that is proposed
     /// Files of other types are hidden; empty shows all.
     std::vector<std::string> extensions{};
-    /// What the name that was typed becomes, for who asks whether that file may be replaced.
-    std::function<std::string(const std::string& path)> completePath{};
+    /// What the name that was typed becomes, for who asks whether that file may be replaced. The extension is that of
+    /// the type that was chosen, if there are any.
+    std::function<std::string(const std::string& path, const std::string& extension)> completePath{};
 };
 
 /// Asks the user for files. Tests install one of their own.

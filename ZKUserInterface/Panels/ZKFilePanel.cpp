@@ -9,6 +9,7 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Tables/ZKTableCellDrawing.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
@@ -149,6 +150,7 @@ void ZKFilePanel::makeControls() {
     _table->sizeColumnsToFit();
     _table->getColumnAtIndex(0)->getDataPrototype()->setTextCropping(ZKControl::CropsMiddle);
     _table->setMultipleSelectionAllowed(_question.kind == ZKFileQuestion::OpenFiles);
+    ZKFitRowsToText(_table);
     _table->setDataSource(this);
     _table->setDelegate(this);
     _table->setDoubleClickActionName("openRow"_zk);
@@ -176,14 +178,15 @@ void ZKFilePanel::makeControls() {
     makeFilters();
 }
 
-// All extensions together, and each by itself. Who saves chooses one.
+// All extensions together, and each by itself. Who saves has to choose one.
 void ZKFilePanel::makeFilters() {
     const std::vector<std::string>& extensions = _question.extensions;
     if (extensions.size() < 2 || _question.kind == ZKFileQuestion::ChooseFolder)
         return;
     _filterButton = addControl<ZKPopUpButton>(_view, {margin, height - margin - rowHeight, 180, rowHeight},
                                               ZKViewMinYMargin, this, "chooseFilter"_zk);
-    _filters.push_back(extensions);
+    if (_question.kind != ZKFileQuestion::SaveFile)
+        _filters.push_back(extensions);
     for (const std::string& extension : extensions)
         _filters.push_back({extension});
     for (const std::vector<std::string>& filter : _filters) {
@@ -233,10 +236,13 @@ void ZKFilePanel::showFolder(ZKFilePath* folder) {
     showParents();
 }
 
-void ZKFilePanel::updateList() {
+const std::vector<std::string>& ZKFilePanel::getChosenExtensions() const {
     const auto filter = static_cast<size_t>(_filterButton ? _filterButton->getIntValue() : 0);
-    _files.read(getLastFolder(), filter < _filters.size() ? _filters[filter] : _question.extensions,
-                _question.kind != ZKFileQuestion::ChooseFolder);
+    return filter < _filters.size() ? _filters[filter] : _question.extensions;
+}
+
+void ZKFilePanel::updateList() {
+    _files.read(getLastFolder(), getChosenExtensions(), _question.kind != ZKFileQuestion::ChooseFolder);
     _table->deselectAll();
     _table->reloadData();
     _table->scrollRowToVisible(0);
@@ -325,8 +331,9 @@ void ZKFilePanel::finishSaving() {
     if (name.empty())
         return;
     const std::string path = name.starts_with('/') ? name : getText(_files.getFolder()) + "/" + name;
+    const std::string extension = getChosenExtensions().empty() ? "" : getChosenExtensions().front();
     const ZKRef<ZKFilePath> filePath = ZKFilePath::createWithPosixPath(
-        ZKString::createWithUTF8String(_question.completePath ? _question.completePath(path) : path));
+        ZKString::createWithUTF8String(_question.completePath ? _question.completePath(path, extension) : path));
     if (filePath->isDirectory())
         return showFolder(filePath);
     if (!filePath->isFile() || mayReplace(filePath))

@@ -33,6 +33,7 @@ private:
     void makeControls();
     void makeFilters();
     void showFolder(ZKFilePath* folder);
+    const std::vector<std::string>& getChosenExtensions() const;
     void updateList();
     void showParents();
     std::vector<int32_t> getSelectedRows() const;

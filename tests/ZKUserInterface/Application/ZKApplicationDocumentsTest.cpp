@@ -1,7 +1,7 @@
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Controllers/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
-#include "tests/ZKUserInterface/Answers.h"
+#include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Controllers/SampleAlbum.h"
 #include "tests/ZKUserInterface/UIDocuments/SampleUIDocument.h"
 
@@ -79,7 +79,8 @@ TEST_F(ZKApplicationDocumentsTest, OpensAFileOnce) {
     EXPECT_TRUE(application->openDocumentWithFilePath(path));
     EXPECT_EQ(application->getDocuments()->getCount(), 1);
     EXPECT_EQ(application->getKeyDocument(), application->getDocuments()->getFirstObject());
-    EXPECT_FALSE(application->openDocumentWithFilePath(product.pathOf("Missing.sar")));
+    EXPECT_EQ(answerAlert(desktop, "OK", [&] { application->openDocumentWithFilePath(product.pathOf("Missing.sar")); }),
+              "Missing.sar is not there any more.");
     EXPECT_EQ(application->getDocuments()->getCount(), 1);
     EXPECT_FALSE(application->isBusy());
     application->getKeyWindow()->performClose();

@@ -105,8 +105,10 @@ TEST_F(ZKFilePanelTest, ChoosesFolders) {
 }
 
 TEST_F(ZKFilePanelTest, AsksBeforeItReplacesAFile) {
-    ZKFileQuestion question{.kind = ZKFileQuestion::SaveFile, .fileName = "notes", .extensions = {"txt"}};
-    question.completePath = [](const std::string& path) { return path + ".txt"; };
+    ZKFileQuestion question{.kind = ZKFileQuestion::SaveFile, .fileName = "notes", .extensions = {"txt", "xml"}};
+    question.completePath = [](const std::string& path, const std::string& extension) {
+        return path + "." + extension;
+    };
     desktop.later([&] { keep("save-panel"); });
     desktop.later([&] { pressButton(desktop, "Save"); });
     desktop.later([&] { pressButton(desktop, "Cancel"); }); // it exists
@@ -115,6 +117,11 @@ TEST_F(ZKFilePanelTest, AsksBeforeItReplacesAFile) {
         desktop.pressKey(platform::Key::Enter, u"\r");
     });
     EXPECT_THAT(ask(question), ElementsAre(folder / "ideas.txt"));
+    desktop.later([&] { pressButton(desktop, "*.txt"); });
+    desktop.later([&] { desktop.pressKey(platform::Key::Down); });
+    desktop.later([&] { desktop.pressKey(platform::Key::Enter, u"\r"); });
+    desktop.later([&] { pressButton(desktop, "Save"); });
+    EXPECT_THAT(ask(question), ElementsAre(folder / "notes.xml"));
 }
 
 } // namespace
