@@ -48,10 +48,13 @@ ZKList* ZKAudioDevice::getRegisteredDevices() {
     return devices;
 }
 
+// As the user knows them: settings keep the names that the devices have always had.
 ZKList* ZKAudioDevice::getRegisteredDeviceNames() {
     ZKList* names = ZKNew<ZKList>().autorelease();
+    ZKLocale* locale = ZKLocale::getCurrentLocale();
     for (ZKAudioDevice* device : ZKEach<ZKAudioDevice>(getRegisteredDevices()))
-        names->addObject(device->getDeviceName());
+        names->addObject(locale ? locale->getLocalizedString(device->getDeviceName(), "Audio"_zk)
+                                : device->getDeviceName());
     return names;
 }
 

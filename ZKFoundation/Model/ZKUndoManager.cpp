@@ -295,7 +295,9 @@ ZKString* ZKUndoManager::getDebugDescription() {
     ZKRef<ZKString> description = ZKNew<ZKString>();
     description->appendCString("Current Frame: \n");
     appendInvocations(description, _currentFrame);
-    for (int32_t index = 0; index < std::min(_undoStack.getCount(), 3); ++index) {
+    constexpr int32_t shownCount = 3; // the last ones
+    const int32_t count = _undoStack.getCount();
+    for (int32_t index = count - 1; index >= std::max(count - shownCount, 0); --index) {
         description->appendFormat("Frame %i: \n", index);
         appendInvocations(description, _undoStack[index]);
     }

@@ -123,9 +123,11 @@ void ZKRaiseFailedAssertion(const char* expression, const char* file, int line) 
 }
 
 void ZKRaiseNotImplemented(const char* file, int line) {
-    ZKRaiseException("ZKNotImplementedException", "Function at line %d not implemented yet in %s.", line, file);
+    ZKRaiseException("ZKNotImplementedException", "Function at line %d not implemented yet in %s.", line,
+                     ZKGetSourceFileName(file));
 }
 
 void ZKRaiseObsolete(const char* file, int line) {
-    ZKRaiseException("ZKFunctionIsObsoleteException", "Function at line %d in %s is obsolete.", line, file);
+    ZKRaiseException("ZKFunctionIsObsoleteException", "Function at line %d in %s is obsolete.", line,
+                     ZKGetSourceFileName(file));
 }

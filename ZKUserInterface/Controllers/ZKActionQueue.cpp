@@ -31,6 +31,18 @@ namespace {
 
 [[noreturn]] void raise(const char* reason) { ZKRaiseException("ScriptingException", "%s", reason); }
 
+// In either form of a property list.
+bool isList(ZKFilePath* path) {
+    ZKData* data = ZKData::createWithContentsOfFile(path);
+    if (!data)
+        return false;
+    if (ZKCast<ZKList>(ZKPropertyListParser::parseData(data)))
+        return true;
+    const ZKLockedBytes bytes(data);
+    const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    return text.find("<array") < text.find("<dict");
+}
+
 void copyParameters(ZKDictionary* entry, ZKAction* action) {
     for (ZKString* key : ZKEach<ZKString>(entry->getKeys()))
         if (!key->isEqual("action"_zk))
@@ -60,7 +72,7 @@ ZKRef<ZKAction> createAction(ZKDictionary* entry, ZKList* defaults) {
 void ZKActionQueue::readScript(ZKFilePath* path) {
     ZKDictionary* script = ZKDictionary::createWithContentsOfFile(path);
     if (!script)
-        raise("Parsing XML property list failed.");
+        raise(isList(path) ? "A script has to be a 'dict'" : "Parsing XML property list failed.");
     ZKObject* entries = script->getObjectForKey("actions"_zk);
     if (!entries)
         raise("No 'actions' found.");

@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Controllers/ZKComboBoxAssoc.h"
 
+#include "ZKFoundation/Collections/ZKEquality.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -192,8 +193,13 @@ bool ZKComboBoxAssoc::showValue(ZKComboBox* comboBox) {
 
 void ZKComboBoxAssoc::showText(ZKComboBox* comboBox) {
     ZKObject* value = getValueForAspect("value"_zk);
-    if (!value || ZKCast<ZKString>(value))
+    if (!value || ZKCast<ZKString>(value)) {
+        _refusedValue = nullptr;
         return comboBox->setStringValue(value ? static_cast<ZKString*>(value) : ""_zk);
+    }
+    if (ZKObjectsAreEqual(value, _refusedValue))
+        return; // the user knows it already
+    _refusedValue = value;
     ZKString* objectsKey = getKeyForAspect("objects"_zk);
     ZKString* message =
         objectsKey

@@ -34,4 +34,5 @@ private:
 
     bool _shouldResetComboBoxOnSubjectChanged = true;
     bool _hasLoadedItems = false;
+    ZKRef<ZKObject> _refusedValue; ///< the last one that cannot be shown as a text
 };

@@ -58,6 +58,21 @@ constexpr int32_t formatVersion(const char (&characters)[5]) {
     return number;
 }
 
+// Names that stand in settings, and texts that are keys: here they say what this machine has.
+ZKRef<ZKDictionary> getTranslations() {
+    constexpr std::pair<const char*, const char*> translations[] = {
+        {"DirectX // Audio", "Loudspeakers of the Desktop"},
+        {"Desktop Sound // Audio", "Loudspeakers and Microphone of the Desktop"},
+        {"Searching for ASIO Hardware // Application", "Looking for Sound Cards"},
+        {"Use ASIO drivers if applicable. // SetupAssistant",
+         "To record, choose a device with an input. A sound card of your own plays with less delay."},
+    };
+    ZKRef<ZKDictionary> texts = ZKNew<ZKDictionary>();
+    for (const auto& [key, text] : translations)
+        texts->setObjectForKey(ZKString::createWithCString(text), ZKString::createWithCString(key));
+    return texts;
+}
+
 } // namespace
 
 ZKString* SXSonopticApplication::getCreatorTypeString() { return "SLDY"_zk; }
@@ -81,6 +96,7 @@ ZKDictionary* SXSonopticApplication::getDefaultLocaleDictionary() {
                               "Gb", "G",  "G#", "Ab", "A",  "A#", "Bb", "B",  "B#", "Cb"})
         titles->addObject(ZKString::createWithCString(title));
     dictionary->setObjectForKey(titles, "ToneTitles"_zk);
+    dictionary->setObjectForKey(getTranslations(), "Translations"_zk);
     return dictionary;
 }
 

@@ -153,7 +153,7 @@ void SXSonopticApplication::checkHardware() {
     ZKAudioClientChoice::setAllowsReWireClient(true);
     ZKAudioClientChoice::setAllowsBridgeClient(true);
     tellLaunchProgress(textOf("Checking Hardware"), 0.1F);
-    tellLaunchProgress("Searching for ASIO Hardware"_zk);
+    tellLaunchProgress(textOf("Searching for ASIO Hardware"));
     ZKAudioRegisterClasses();
 }
 

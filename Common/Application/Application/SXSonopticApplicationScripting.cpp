@@ -144,18 +144,19 @@ void SXSonopticApplication::checkIfAllSoundfilesAreReadyToProcess(ZKAction* acti
 void SXSonopticApplication::prepareDefinitionEditing(ZKList* paths) {
     _scripting.definitionsToCheck = nullptr;
     const CheckedFiles files(*this, paths);
-    if (!quitForInvalidFiles(files, definitionTitle) && !quitForUndetectedFiles(files, definitionTitle) &&
-        files.unchecked->getCount() > 0)
+    if (quitForInvalidFiles(files, definitionTitle) || quitForUndetectedFiles(files, definitionTitle))
+        return; // the user knows
+    if (files.unchecked->getCount() > 0)
         _scripting.definitionsToCheck = files.unchecked;
+    else
+        runAlertPanel(textOf(reviewTitle), textOf("No Soundfiles to be checked!"));
 }
 
 void SXSonopticApplication::runDefinitionEditorForAllSoundfiles(ZKAction* action) {
     prepareDefinitionEditing(getScriptSourceSoundfiles());
     _scripting.definitionIndex = -1;
-    if (!_scripting.definitionsToCheck) {
-        runAlertPanel(textOf(reviewTitle), textOf("No Soundfiles to be checked!"));
+    if (!_scripting.definitionsToCheck)
         return;
-    }
     if (showsPanel(action) && runAlertPanel(textOf(reviewTitle), textOf("Start Checking Melody Definitions?"),
                                             textOf("OK"), textOf("Do it later...")) == 1) {
         _scripting.definitionsToCheck = nullptr;

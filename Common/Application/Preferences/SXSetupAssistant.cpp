@@ -22,6 +22,14 @@ void tell(const char* message, ZKString* button = nullptr) {
     ZKApplication::getApplication()->runAlertPanel(nullptr, ZKLocalizedString(message, "SetupAssistant"), button);
 }
 
+bool useDevice(ZKAudioDevice* device) {
+    if (!ZKAudioDevice::makeDefaultDevice(device))
+        return false;
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKey(device->getDeviceName(), "ZKDefaultAudioDeviceName"_zk);
+    return true;
+}
+
 } // namespace
 
 void SXSetupAssistant::run() {
@@ -36,6 +44,8 @@ void SXSetupAssistant::run() {
         ZKHandleFatalError();
         return;
     }
+    if (names->getCount() == 1 && useDevice(ZKAudioDevice::getRegisteredDevices()->getFirstObject<ZKAudioDevice>()))
+        return; // there is nothing to choose
     openWindow();
     _devicePopUp->setItemTitles(names);
     _devicePopUp->setIntValue(0);
@@ -69,12 +79,10 @@ void SXSetupAssistant::performAction(ZKAction* action) {
 }
 
 void SXSetupAssistant::chooseDevice() {
-    auto* device = ZKAudioDevice::getRegisteredDevices()->getObjectAtIndex<ZKAudioDevice>(_devicePopUp->getIntValue());
-    if (!ZKAudioDevice::makeDefaultDevice(device))
+    if (!useDevice(ZKAudioDevice::getRegisteredDevices()->getObjectAtIndex<ZKAudioDevice>(_devicePopUp->getIntValue())))
         return tell("This audio device does not work properly. Please quit all other applications before running "
                     "Sonoptic or choose a different device.");
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    preferences->setObjectForKey(device->getDeviceName(), "ZKDefaultAudioDeviceName"_zk);
     if (_askSwitch->getIntValue() == 0)
         preferences->setObjectForKey(ZKNumber::createWithBool(true), getSkipKey());
     closeWindow();

@@ -16,10 +16,11 @@
 #include "ZKUserInterface/Text/ZKTextView.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "ZKUserInterface/Views/ZKIconsView.h"
+#include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Controllers/SampleAlbum.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 using namespace testing;
 
@@ -410,6 +411,22 @@ TEST_F(ZKComboBoxAssocTest, ChoosesSeveralObjects) {
     choose(comboBox, {0, 2});
     EXPECT_EQ(titlesOf(album->_pieces), "Air Canon");
     pieces->breakResponderChain();
+}
+
+TEST_F(ZKComboBoxAssocTest, TellsOnceThatItCannotShowAValue) {
+    group->setObjectClassDescription(SamplePiece::classDescription());
+    group->setObjects(album->_pieces);
+    const auto comboBox = addComboBox(ZKComboBox::FreeText);
+    ZKRef<ZKComboBoxAssoc> association;
+    EXPECT_THAT(answerAlert(desktop, "OK",
+                            [&] {
+                                association = bind<ZKComboBoxAssoc>(comboBox, {{"value", "level"}});
+                            }),
+                StartsWith("typemismatch"));
+    group->redisplay(); // would wait for an answer
+    album->getPiece(0)->_level = 4;
+    EXPECT_THAT(answerAlert(desktop, "OK", [&] { group->redisplay(); }), StartsWith("typemismatch"));
+    group->redisplay();
 }
 
 TEST_F(ZKComboBoxAssocTest, TakesNumbersAndTexts) {

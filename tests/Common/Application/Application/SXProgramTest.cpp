@@ -3,6 +3,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -20,7 +21,21 @@ using namespace testing;
 
 namespace {
 
-class SXProgramTest : public Test, protected SampleProgram {};
+class SXProgramTest : public Test, protected SampleProgram {
+protected:
+    /// At its first start, on a machine with these sound cards beside the loudspeakers.
+    void launchWithCards(std::initializer_list<const char*> names) {
+        for (const char* name : names)
+            _cards.plugIn(name);
+        platform::SoundCards::install(&_cards);
+        set("SXSetupAssistantShouldBeSkipped", nullptr);
+        launch();
+        platform::SoundCards::install(nullptr);
+    }
+
+private:
+    platform::MemorySoundCards _cards;
+};
 
 void visitItems(ZKMenu* menu, const std::string& path, const std::function<void(std::string, ZKMenuItem*)>& visit) {
     for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems())) {
@@ -88,17 +103,23 @@ TEST_F(SXProgramTest, ComesBackAsTheUserHasLeftIt) {
 }
 
 TEST_F(SXProgramTest, AsksForAnAudioDeviceAtItsFirstStart) {
-    set("SXSetupAssistantShouldBeSkipped", nullptr);
     desktop.later([this] {
         ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
         window->displayIfNeeded();
         keepPicture(window->getRootView()->getPlatformWindow()->picture(), "SetupAssistant");
+        EXPECT_TRUE(findViewWithTitle<ZKButton>(window->getRootView(), "Loudspeakers of the Desktop"));
         pressButton(desktop, "Ask again at the next start");
         pressButton(desktop, "OK");
     });
-    launch();
+    launchWithCards({"Studio"});
     EXPECT_EQ(getSetting("ZKDefaultAudioDeviceName"), "DirectX");
     EXPECT_EQ(getSetting("SXSetupAssistantShouldBeSkipped"), "YES");
+    EXPECT_TRUE(ZKAudioDevice::getDefaultDevice()->isRunning());
+}
+
+TEST_F(SXProgramTest, TakesTheOnlyAudioDeviceWithoutAQuestion) {
+    launchWithCards({});
+    EXPECT_EQ(getSetting("ZKDefaultAudioDeviceName"), "DirectX");
     EXPECT_TRUE(ZKAudioDevice::getDefaultDevice()->isRunning());
 }
 
