@@ -762,7 +762,6 @@ private:
 
     // -- Wave segments that overlap
 
-    void includeSilencesAround(ZKList* run, ZKList* otherNotes);
     ZKList* resolveOverlapsAroundNotes(ZKList* notes);
     ZKList* resolveOverlapsOf(ZKList* waveSegments);
     void sortNotesOf(const std::vector<ZKRef<SXWaveSegment>>& waveSegments);

@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/Edits/SXNoteQueue.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXNoteLists.h"
 
@@ -27,11 +28,11 @@ SXMelodyNote* findLongestNote(ZKList* notes) {
     return longestNote;
 }
 
-/// Takes the group of the list's first note out of the list.
-ZKList* takeFirstGroup(ZKList* notes) {
-    ZKList* group = notes->getFirstObject<SXMelodyNote>()->getNoteGroup();
+/// Takes the first note's group out of the queue. There must be one.
+ZKList* takeFirstGroup(SXNoteQueue& notes) {
+    ZKList* group = notes.getFirst()->getNoteGroup();
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(group))
-        notes->removeObjectIfPresent(note);
+        notes.remove(note);
     return group;
 }
 
@@ -61,10 +62,12 @@ bool SXMelody::containsGroupedNotes(ZKList* notes) {
 }
 
 bool SXMelody::ungroupNotes(ZKList* notes) {
+    if (!notes)
+        return false;
     const ZKRef<ZKList> ungroupedNotes = ZKNew<ZKList>();
     bool hasUngrouped = false;
-    while (notes && notes->getCount() > 0) {
-        ZKList* group = takeFirstGroup(notes);
+    for (SXNoteQueue queue(notes); queue.getFirst();) {
+        ZKList* group = takeFirstGroup(queue);
         hasUngrouped |= group->getCount() > 1;
         for (SXMelodyNote* note : ZKEach<SXMelodyNote>(group)) {
             note->_setIsGroupedWithNextNote(false);
@@ -81,8 +84,8 @@ ZKList* SXMelody::getNotesWithTheirGroups(ZKList* notes) {
     if (!notes || notes->getCount() == 0)
         return nullptr;
     ZKRef<ZKList> wholeGroups = ZKNew<ZKList>();
-    while (notes->getCount() > 0)
-        wholeGroups->addObjectsFromList(takeFirstGroup(notes));
+    for (SXNoteQueue queue(notes); queue.getFirst();)
+        wholeGroups->addObjectsFromList(takeFirstGroup(queue));
     return wholeGroups.autorelease();
 }
 

@@ -133,8 +133,8 @@ bool SXMelody::moveNotesTime(ZKList* notes, int32_t gridQuanta, double seconds) 
         return false;
     SXTimeEdit edit(this);
     NoteMove move(edit, seconds);
-    while (notes->getCount() > 0 && edit.succeeds()) {
-        SXNoteRun run = SXNoteRun::takeFrom(notes);
+    for (SXNoteQueue queue(notes); queue.getFirst() && edit.succeeds();) {
+        SXNoteRun run(queue.takeRun());
         move.moveRun(run);
     }
     return edit.finish(gridQuanta);
@@ -155,8 +155,8 @@ bool SXMelody::moveNotesByQuanta(ZKList* notes, int32_t quanta, int32_t gridQuan
     SXTimeEdit edit(this);
     NoteMove move(edit, getTimeTrack(), quanta);
     const ZKRef<ZKList> neighbours = ZKNew<ZKList>();
-    while (notes->getCount() > 0 && edit.succeeds()) {
-        SXNoteRun run = SXNoteRun::takeFrom(notes);
+    for (SXNoteQueue queue(notes); queue.getFirst() && edit.succeeds();) {
+        SXNoteRun run(queue.takeRun());
         move.moveRun(run);
         if (run.next && quanta > 0)
             neighbours->addObject(run.next);

@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/Edits/SXNoteQueue.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -10,15 +11,28 @@
 
 // -- Removing
 
+namespace {
+
+/// A silence without the notes that it belongs to is nothing to keep.
+void includeSilencesAround(ZKList* run, SXNoteQueue& otherNotes) {
+    SXMelodyNote* note = run->getFirstObject<SXMelodyNote>()->getPreviousNoteInSegment();
+    for (; note && note->isNonTonal(); note = note->getPreviousNoteInSegment()) {
+        run->insertObjectAtIndex(note, 0);
+        otherNotes.remove(note);
+    }
+    note = run->getLastObject<SXMelodyNote>()->getNextNoteInSegment();
+    for (; note && note->isNonTonal(); note = note->getNextNoteInSegment()) {
+        run->addObject(note);
+        otherNotes.remove(note);
+    }
+}
+
+} // namespace
+
 void SXMelody::removeNoteRuns(ZKList* notes) {
-    while (notes->getCount() > 0) {
-        const ZKRef<ZKList> run = ZKNew<ZKList>();
-        auto* note = notes->getFirstObject<SXMelodyNote>();
-        for (; note && note == notes->getFirstObject<SXMelodyNote>(); note = note->getNextNote()) {
-            run->addObject(note);
-            notes->removeObjectAtIndex(0);
-        }
-        includeSilencesAround(run, notes);
+    for (SXNoteQueue queue(notes); queue.getFirst();) {
+        const ZKRef<ZKList> run = queue.takeRun();
+        includeSilencesAround(run, queue);
         removeNotesAlone(run);
     }
 }
@@ -29,20 +43,6 @@ void SXMelody::removeNotesAlone(ZKList* notes) {
     SXForEachRun(notes, [&](SXWaveSegment* waveSegment, ZKList* run) { runs.emplace_back(waveSegment, run); });
     for (auto& [waveSegment, run] : runs)
         waveSegment->splitAtNotes(run, true);
-}
-
-/// A silence without the notes that it belongs to is nothing to keep.
-void SXMelody::includeSilencesAround(ZKList* run, ZKList* otherNotes) {
-    SXMelodyNote* note = run->getFirstObject<SXMelodyNote>()->getPreviousNoteInSegment();
-    for (; note && note->isNonTonal(); note = note->getPreviousNoteInSegment()) {
-        run->insertObjectAtIndex(note, 0);
-        otherNotes->removeObjectIfPresent(note);
-    }
-    note = run->getLastObject<SXMelodyNote>()->getNextNoteInSegment();
-    for (; note && note->isNonTonal(); note = note->getNextNoteInSegment()) {
-        run->addObject(note);
-        otherNotes->removeObjectIfPresent(note);
-    }
 }
 
 // -- Overlaps

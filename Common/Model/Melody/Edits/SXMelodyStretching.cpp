@@ -120,8 +120,8 @@ bool SXMelody::stretchNotesTime(ZKList* notes, bool fromStart, int32_t gridQuant
         return false;
     SXTimeEdit edit(this);
     NoteStretch stretch(edit, fromStart, seconds);
-    while (notes->getCount() > 0 && edit.succeeds()) {
-        SXNoteRun run = SXNoteRun::takeFrom(notes);
+    for (SXNoteQueue queue(notes); queue.getFirst() && edit.succeeds();) {
+        SXNoteRun run(queue.takeRun());
         stretch.stretchRun(run);
     }
     return edit.finish(gridQuanta);

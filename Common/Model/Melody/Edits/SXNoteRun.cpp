@@ -3,18 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-SXNoteRun SXNoteRun::takeFrom(ZKList* notes) {
-    SXNoteRun run;
-    run.first = notes->getFirstObject<SXMelodyNote>();
-    for (auto* note = run.first; note && note == notes->getFirstObject<SXMelodyNote>(); note = note->getNextNote()) {
-        run.notes->addObject(note);
-        notes->removeObjectAtIndex(0);
-        run.last = note;
-    }
-    run.previous = run.first->getPreviousNote();
-    run.next = run.last->getNextNote();
-    return run;
-}
+SXNoteRun::SXNoteRun(const ZKRef<ZKList>& run)
+    : notes(run), first(run->getFirstObject<SXMelodyNote>()), last(run->getLastObject<SXMelodyNote>()),
+      previous(first->getPreviousNote()), next(last->getNextNote()) {}
 
 bool SXNoteRun::moveFirstNoteEarlier(SXTimeEdit& edit, double seconds) const {
     constexpr double tolerance = 0.000001;

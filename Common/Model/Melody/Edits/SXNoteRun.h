@@ -1,11 +1,12 @@
 #pragma once
 
+#include "Common/Model/Melody/Edits/SXNoteQueue.h"
 #include "Common/Model/Melody/Edits/SXTimeEdit.h"
 
 /// Notes that follow each other, and how the notes around them make way or follow when they are moved.
 struct SXNoteRun {
-    /// Takes the list's first notes out of it, as far as they follow each other in the melody. There must be one.
-    static SXNoteRun takeFrom(ZKList* notes);
+    /// The run holds at least one note.
+    explicit SXNoteRun(const ZKRef<ZKList>& run);
 
     bool isPreviousInSegment() const { return previous && previous->getWaveSegment() == first->getWaveSegment(); }
     bool isNextInSegment() const { return next && next->getWaveSegment() == last->getWaveSegment(); }
@@ -29,11 +30,11 @@ struct SXNoteRun {
     /// A silence that ends the wave segment moves into the room behind it.
     void moveEndOfNextSilence(SXTimeEdit& edit, double seconds) const;
 
-    ZKRef<ZKList> notes = ZKNew<ZKList>(); ///< those that are still to be moved
-    SXMelodyNote* first = nullptr;
-    SXMelodyNote* last = nullptr;
-    SXMelodyNote* previous = nullptr; ///< null at the start of the melody
-    SXMelodyNote* next = nullptr;
+    ZKRef<ZKList> notes; ///< those that are still to be moved
+    SXMelodyNote* first;
+    SXMelodyNote* last;
+    SXMelodyNote* previous; ///< null at the start of the melody
+    SXMelodyNote* next;     ///< null at its end
 };
 
 /// Whether the note goes along with an edge that leaves it: it must be near, and not be stretched much already.
