@@ -2,8 +2,14 @@
 
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKFoundation/Model/ZKUndoManager.h"
 
 #include <cmath>
+
+SXTimeEdit::SXTimeEdit(SXMelody* melody) : _melody(melody), _oldRange(melody->getNotesTimeRange()) {
+    ZKUndoManager* undoManager = melody->getUndoManager();
+    _oldUndoCount = undoManager ? undoManager->getCurrentFrameInvocationCount() : 0;
+}
 
 // -- What is put back when the edit fails
 
@@ -34,6 +40,8 @@ void SXTimeEdit::rollBack() {
     for (SXMelodyNote* note : SXGetNotesBackwards(notes))
         note->restoreMoveSnapshot();
     _melody->notesDidChange(notes, SXTimingChange);
+    if (ZKUndoManager* undoManager = _melody->getUndoManager())
+        undoManager->truncateCurrentFrame(_oldUndoCount); // there is nothing to undo
 }
 
 // -- Moves
@@ -74,7 +82,13 @@ bool SXTimeEdit::shiftNotes(ZKList* notes, int32_t quanta) {
     prepare(notes);
     _notesMovedSinceUpdate->addObjectsFromList(notes);
     _melody->shiftNotesByQuanta(notes, quanta);
-    return SXMelody::checkMoves(_preparedNotes);
+    return checkPreparedNotes();
+}
+
+bool SXTimeEdit::checkPreparedNotes() {
+    const ZKRef<ZKList> notes = ZKList::createWithList(_preparedNotes);
+    prepare(notes); // where a curve does not rise, its arms become shorter, and those beside them
+    return SXMelody::checkMoves(notes);
 }
 
 void SXTimeEdit::warpNote(SXMelodyNote* note, double anchorShift, double endShift) {

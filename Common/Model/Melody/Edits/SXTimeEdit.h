@@ -15,7 +15,7 @@
 ///     return edit.finish(gridQuanta);
 class SXTimeEdit {
 public:
-    explicit SXTimeEdit(SXMelody* melody) : _melody(melody), _oldRange(melody->getNotesTimeRange()) {}
+    explicit SXTimeEdit(SXMelody* melody);
 
     /// Keeps the note as it is now, and its neighbours, whose times hang on it. Every move below does so first.
     void prepare(SXMelodyNote* note);
@@ -43,7 +43,7 @@ public:
     /// Says that the edit depends on a move.
     bool mustMove(bool hasMoved) { return _succeeds = _succeeds && hasMoved; }
     /// Checks the curves after moves that were made without a check.
-    void checkCurves() { mustMove(SXMelody::checkMoves(_preparedNotes)); }
+    void checkCurves() { mustMove(checkPreparedNotes()); }
     bool succeeds() const { return _succeeds; }
 
     // -- Times as they are after the moves so far
@@ -73,12 +73,14 @@ private:
     bool finishWith(AssignScorePositions assignScorePositions);
     void save(SXMelodyNote* note);
     void warpNote(SXMelodyNote* note, double anchorShift, double endShift);
+    bool checkPreparedNotes();
     void updateTables();
     void rollBack();
     ZKRef<ZKList> updateMovedNotes();
 
     SXMelody* _melody;
     SXTimeRange _oldRange;
+    int32_t _oldUndoCount;
     std::unordered_map<SXMelodyNote*, Times> _oldTimes;
     std::unordered_map<SXWaveSegment*, double> _oldPlayRates;
     ZKRef<ZKList> _preparedNotes = ZKNew<ZKList>();

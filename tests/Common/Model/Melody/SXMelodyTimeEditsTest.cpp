@@ -118,8 +118,10 @@ TEST_P(SXMelodyTimeEdits, LeaveNeighboursWhereTheyBelong) {
     sample.addWaveSegment(3.5 + editCase.gap);
     sample.melody->findScorePositions(nullptr, 0);
     const std::vector<Times> times = getTimes(sample.melody);
+    sample.track->undoManager->closeCurrentFrame();
     EXPECT_EQ(editCase.edit(sample, sample.getNotes(editCase.notes), editCase.seconds), !editCase.shifts.empty());
     expectShifts(sample.melody, times, editCase.shifts);
+    EXPECT_EQ(sample.track->undoManager->hasUncommittedChanges(), !editCase.shifts.empty());
 }
 
 INSTANTIATE_TEST_SUITE_P(, SXMelodyTimeEdits, ValuesIn(cases));
