@@ -22,7 +22,8 @@ ZK_DESCRIBE(SXSourceWave)
     .method<&SXSourceWave::getSoundFilePath>("getSoundFilePath")
     .method<&SXSourceWave::getSoundFile>("getSoundFile")
     .method<&SXSourceWave::getDetectSoundfileParameters>("getDetectSoundfileParameters")
-    .method<&SXSourceWave::_setPitchDetectionValues>("_setPitchDetectionValues");
+    .method<&SXSourceWave::_setPitchDetectionValues>("_setPitchDetectionValues")
+    .method<&SXSourceWave::_setNotes>("_setNotes");
 
 void SXSourceWave::initObject() {
     Inherited::initObject();

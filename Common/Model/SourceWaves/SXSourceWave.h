@@ -312,6 +312,8 @@ private:
     void takeMaterialFromSegment(SXWaveSegment* segment);
     void measurePeakEnvelope();
     void pitchDidChange(double startTime, double endTime);
+    void reanalyseNotes(double startTime, double endTime);
+    void _setNotes(ZKList* notes);
     void fillNoteWithPitch(SXMelodyNote* note, float pitch);
     void trackPitchOfNote(SXMelodyNote* note, float pitch, const SXPeriodTrackingOptions& options);
     void smoothTrackedPitch(int32_t firstFrame, int32_t endFrame, double startTime, double endTime);

@@ -2,7 +2,9 @@
 #include "Common/Model/Detection/SXPeriodTracking.h"
 #include "Common/Model/Detection/SXSeparations.h"
 #include "Common/Model/Detection/SXVoicing.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -39,6 +41,12 @@ Table replaceValues(const Table& table, int32_t firstFrame, ZKData* data) {
     return changed;
 }
 
+bool isBeingBroughtBack(const ZKList* waveSegments) {
+    return std::ranges::any_of(ZKEach<SXWaveSegment>(waveSegments), [](SXWaveSegment* segment) {
+        return segment->getMelody() && segment->getMelody()->isBeingBroughtBack();
+    });
+}
+
 Table copy(const Table& table) { return table ? std::make_shared<std::vector<float>>(*table) : nullptr; }
 
 } // namespace
@@ -68,12 +76,37 @@ void SXSourceWave::_setPitchDetectionValues(ZKData* periods, ZKData* pitches, ZK
 void SXSourceWave::pitchDidChange(double startTime, double endTime) {
     _derivedFrameTable = nullptr;
     if (SXModelServices::get()->isNoteEditorInFront()) {
-        for (int32_t i = _notes->getCount(); i-- > 0;)
-            _notes->getObjectAtIndex<SXMelodyNote>(i)->updateAnalysis();
+        if (!isBeingBroughtBack(_waveSegments))
+            reanalyseNotes(startTime, endTime);
         SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this, false);
     }
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
         segment->reanalyseNotesInSourceRange(startTime, endTime);
+}
+
+/// Others take the notes' places, so that undo can bring them back with what the user had corrected by hand.
+void SXSourceWave::reanalyseNotes(double startTime, double endTime) {
+    const ZKRef<ZKList> notes = ZKList::createWithList(_notes);
+    const ZKRef<ZKList> newNotes = ZKNew<ZKList>();
+    for (int32_t index = 0; index < _notes.getCount(); ++index) {
+        SXMelodyNote* note = _notes[index];
+        if (note->getStartInSourceWave() >= endTime || note->getEndInSourceWave() <= startTime)
+            continue;
+        SXMelodyNote* newNote = note->copy();
+        newNote->setSourceWave(this);
+        newNotes->addObject(newNote);
+        notes->setObjectAtIndex(newNote, index);
+    }
+    _setNotes(notes);
+    for (SXMelodyNote* note : SXGetNotesBackwards(newNotes))
+        note->updateAnalysis();
+}
+
+void SXSourceWave::_setNotes(ZKList* notes) {
+    registerUndo<&SXSourceWave::_setNotes>(ZKList::createWithList(_notes));
+    _notes->setList(notes);
+    if (isBeingBroughtBack(_waveSegments)) // after the pitch, or before it
+        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this, false);
 }
 
 void SXSourceWave::savePitchValues() {

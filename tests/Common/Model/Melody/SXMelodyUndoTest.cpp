@@ -1,8 +1,10 @@
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "tests/Common/Model/Melody/SampleEdits.h"
 #include "tests/Common/Model/Melody/SamplePlayTables.h"
 #include "tests/Common/Model/SamplePitches.h"
+#include "tests/Common/Model/SourceWaves/SampleServices.h"
 
 #include <gtest/gtest.h>
 
@@ -428,6 +430,39 @@ TEST(SXMelodyUndo, BringsCorrectionsBackThatADrawnPitchHasReplaced) {
         sample.track->undoManager->redo();
         expectSameArchive(after, getArchive(sample), "redo");
         expectSameSound(getSound(sample.melody), soundAfter);
+    }
+}
+
+TEST(SXMelodyUndo, BringsCorrectionsOfTheRecordingBack) {
+    struct : SampleServices {
+        bool isNoteEditorInFront() override { return true; }
+    } services;
+    SampleMelody sample(1, 4);
+    SamplePitches::sing(sample.sourceWave);
+    sample.sourceWave->setEditedWaveSegment(sample.melody->getWaveSegmentOfFirstNote());
+    const ZKScopeExit endEditing([&] { sample.sourceWave->setEditedWaveSegment(nullptr); });
+    for (SXMelodyNote* note : SXGetNotes(sample.sourceWave->getNotes())) {
+        note->_setOrigPitchCenter(6050);
+        note->_setOrigPitchCenterWasEditedManually(true);
+    }
+    const auto getCorrectedNotes = [&] {
+        std::vector<int32_t> indices;
+        for (SXMelodyNote* note : SXGetNotes(sample.sourceWave->getNotes()))
+            if (note->wasOrigPitchCenterEditedManually() && note->getOrigPitchCenter() == 6050)
+                indices.push_back(note->getIndexInContext(true));
+        return indices;
+    };
+    ZKUndoManager* undoManager = sample.track->undoManager;
+    undoManager->removeAllActions();
+
+    SamplePitches::set(sample.sourceWave, 0.6, 0.3, [](double) { return 6900; });
+    for (int32_t round = 0; round < 2; ++round) {
+        EXPECT_THAT(getCorrectedNotes(), testing::ElementsAre(0, 2, 3));
+        undoManager->closeCurrentFrame();
+        undoManager->undo();
+        EXPECT_THAT(getCorrectedNotes(), testing::ElementsAre(0, 1, 2, 3));
+        undoManager->closeCurrentFrame();
+        undoManager->redo();
     }
 }
 
