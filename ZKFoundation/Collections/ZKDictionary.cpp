@@ -253,6 +253,17 @@ void ZKDictionary::encodeWithCoder(ZKCoder* coder) {
     }
 }
 
+namespace {
+
+ZKRef<ZKList> copyDecodedList(ZKList* list) {
+    ZKRef<ZKList> copy = ZKNew<ZKList>();
+    copy->setAllowsNil(list->allowsNil());
+    copy->setList(list);
+    return copy;
+}
+
+} // namespace
+
 void ZKDictionary::initWithCoder(ZKCoder* coder) {
     const bool hasKeys = coder->isKeyValueUnarchiver();
     ZKList* keys = hasKeys ? coder->decodeObjectOfKindForKey<ZKList>("keys"_zk) : coder->decodeObjectOfKind<ZKList>();
@@ -268,7 +279,9 @@ void ZKDictionary::initWithCoder(ZKCoder* coder) {
 }
 
 void ZKDictionary::finishDecodingWithCoder(ZKCoder* coder) {
-    // Only now the lists have their content.
+    // Only now the lists have their content. In damaged data others may hold them, too, and change them.
+    _keys = copyDecodedList(_keys);
+    _objects = copyDecodedList(_objects);
     if (_keys->getCount() == _objects->getCount())
         return;
     coder->setFailureReason("Damaged data: a dictionary has not as many objects as keys."_zk);

@@ -50,6 +50,18 @@ TEST(CollectionArchives, BringEverythingBackByKey) {
     EXPECT_TRUE(copy->isEqual(sample)) << copy->getObjectDescription()->getCString();
 }
 
+TEST(CollectionArchives, GiveADictionaryListsOfItsOwn) {
+    for (ZKList* (ZKDictionary::*getList)() const : {&ZKDictionary::getKeys, &ZKDictionary::getObjects}) {
+        ZKPoolScope pool;
+        ZKDictionary* sample = createSample();
+        ZKList* archived = ZKList::createWithObjects(sample, (sample->*getList)());
+        ZKList* copy = decoded<ZKList>(archiveOf(archived));
+        ASSERT_TRUE(copy);
+        copy->getObjectAtIndex<ZKList>(1)->removeAllObjects();
+        EXPECT_TRUE(sample->isEqual(copy->getFirstObject()));
+    }
+}
+
 TEST(CollectionArchives, KeepNumbersOfAStorageInOneByteOrder) {
     ZKPoolScope pool;
     ZKStorage* storage = ZKNew<ZKStorage>().autorelease();
