@@ -159,8 +159,16 @@ void ZKFlatAppearance::drawTitle(ZKGraphicsContext* context, int32_t kind, ZKRec
     if (kind == Label)
         _stateOfLastControl = Off;
     context->setColor(getTitleColorOfKind(kind, isEnabled, isPressed));
-    if (kind != PushButton || !drawSign(context, title, rect))
-        drawLine(context, title, font ? font : getSystemFont(), getContentRect(kind, rect), alignment);
+    if (kind == PushButton && drawSign(context, title, rect))
+        return;
+    ZKFont* titleFont = font ? font : getSystemFont();
+    ZKRect content = getContentRect(kind, rect);
+    const ZKRect whole = ZKGrowRect(rect, -1);
+    // A number that needs them takes the margins of its field, too.
+    const float width = kind == TextField ? titleFont->getStringWidth(title).width : 0;
+    if (width > content.width && width <= whole.width)
+        content = whole;
+    drawLine(context, title, titleFont, content, alignment);
 }
 
 int32_t ZKFlatAppearance::getTitleAlignment(int32_t kind) {
