@@ -128,24 +128,25 @@ void ZKFont::set() {
     ZKGraphicsContext::getCurrentContext()->setFont(this);
 }
 
-// A font is stored by its description. In archives without keys stands a number that means nothing.
+// In archives without keys a font is stored by its description, and here stands a number that means nothing.
 void ZKFont::encodeWithCoder(ZKCoder* coder) {
     Inherited::encodeWithCoder(coder);
-    if (coder->isKeyValueArchiver())
-        coder->encodeObjectForKey(_description, "description"_zk);
-    else
-        coder->encodeInt(0);
+    if (!coder->isKeyValueArchiver())
+        return coder->encodeInt(0);
+    coder->encodeObjectForKey(getName(), "name"_zk);
+    coder->encodeIntForKey(getStyle(), "style"_zk);
+    coder->encodeFloatForKey(getSize(), "height"_zk);
 }
 
 void ZKFont::initWithCoder(ZKCoder* coder) {
     Inherited::initWithCoder(coder);
-    ZKFont* stored = nullptr;
-    if (!coder->isKeyValueUnarchiver())
+    const bool hasKeys = coder->isKeyValueUnarchiver();
+    if (!hasKeys)
         coder->decodeInt();
-    else if (auto* description = coder->decodeObjectOfKindForKey<ZKFontDescription>("description"_zk))
-        stored = description->getFont();
-    const ZKRef<ZKFont> font =
-        stored ? stored : makeFont(ZKString::createWithUTF8String(plainFamily), Plain, plainHeight);
+    auto* name = hasKeys ? coder->decodeObjectOfKindForKey<ZKString>("name"_zk) : nullptr;
+    const float height = name ? coder->decodeFloatForKey("height"_zk) : 0;
+    const ZKRef<ZKFont> font = height > 0 ? fontWithNameStyleHeight(name, coder->decodeIntForKey("style"_zk), height)
+                                          : makeFont(ZKString::createWithUTF8String(plainFamily), Plain, plainHeight);
     _font = font->_font;
     _description = font->_description;
 }

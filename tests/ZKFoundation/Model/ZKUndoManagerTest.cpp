@@ -199,6 +199,15 @@ TEST_F(ZKUndoManagerTest, KeepsSoManyLevels) {
     EXPECT_TRUE(undoManager->isEdited());
 }
 
+TEST_F(ZKUndoManagerTest, TellsReportsOfTheLastSteps) {
+    for (const char* text : {"b", "c", "d", "e", "f"})
+        write(text);
+    const std::string report = undoManager->getDebugDescription()->getUTF8String();
+    for (const auto& [frame, isTold] :
+         {std::pair("Frame 0", false), {"Frame 1", false}, {"Frame 2", true}, {"Frame 4", true}})
+        EXPECT_EQ(report.find(frame) != report.npos, isTold) << frame;
+}
+
 TEST_F(ZKUndoManagerTest, NamesSteps) {
     undoManager->setActionName("Typing"_zk);
     undoManager->setActionNameIfNone("Something else"_zk);

@@ -31,6 +31,8 @@ inline ZKRef<ZKImage> drawControlSheet(ZKAppearance* look) {
         {Look::SwitchButton, 257, 80, 13, "Pitch Bend"},
         {Look::RadioButton, 321, 80, 13, "Seconds"},
         {Look::TextField, 353, 63, 18, "96.00 bpm"},
+        {Look::TextFieldArrowUp, 353, 15, 9, nullptr, -1, 1, 65},
+        {Look::TextFieldArrowDown, 362, 15, 9, nullptr, -1, 1, 65},
         {Look::ComboBox, 389, 88, 18, "Slow Air"},
         {Look::Slider, 424, 88, 16, nullptr, 0.62f},
         {Look::CircularSlider, 456, 16, 16, nullptr, 0.7f},
@@ -46,6 +48,7 @@ inline ZKRef<ZKImage> drawControlSheet(ZKAppearance* look) {
         {Look::LevelMeter, 700, 8, 36, nullptr, 0.6f, 0.8f, 24},
         {Look::Scroller, 700, 14, 36, nullptr, 0.6f, 0.5f, 40},
         {Look::SplitViewDivider, 700, 12, 36, nullptr, -1, 1, 62},
+        {Look::SplitViewDivider, 700, 14, 14, nullptr, -1, 1, 76}, // the grip of a column
     };
     struct State {
         float x;

@@ -1,8 +1,10 @@
 #include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 
+#include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Text/ZKTextCropping.h"
 #include "tests/ZKUserInterface/Appearances/ControlSheet.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
@@ -66,6 +68,47 @@ TEST_F(ZKFlatAppearanceTest, TellsStatesApartByTheBodyAndItsOutline) {
         EXPECT_EQ(image->getSurface()->pixel(20, 15), panel) << &expected - cases;
     }
     image->unlockFocus();
+}
+
+TEST_F(ZKFlatAppearanceTest, EndsTitlesWithDotsWhereTheyHaveNoRoom) {
+    const auto draw = [&](ZKString* title, int32_t alignment) {
+        ZKRef<ZKImage> image = ZKNew<ZKImage>();
+        image->initOpaqueWithSize(60, 20);
+        image->lockFocus();
+        look->drawWindowBackground(image->getGraphicsContext(), image->getBounds(), image->getBounds());
+        look->drawTitle(image->getGraphicsContext(), Look::Label, image->getBounds(), title, nullptr, alignment, true,
+                        false, 0);
+        image->unlockFocus();
+        return image;
+    };
+    ZKString* title = "Second lead guitar"_zk;
+    ZKString* shown = ZKCropText(title, look->getSystemFont(), 60, ZKControl::CropsEnd);
+    EXPECT_TRUE(shown->hasPrefix("Second"_zk) && shown->hasSuffix("..."_zk)) << shown->getUTF8String();
+    for (const int32_t alignment : {ZKGraphicsContext::AlignLeft, ZKGraphicsContext::AlignRight}) {
+        const ZKRef<ZKImage> drawn = draw(title, alignment);
+        const ZKRef<ZKImage> expected = draw(shown, alignment);
+        for (int y = 0; y < 20; ++y)
+            for (int x = 0; x < 60; ++x)
+                ASSERT_EQ(drawn->getSurface()->pixel(x, y), expected->getSurface()->pixel(x, y)) << x << " " << y;
+    }
+}
+
+TEST_F(ZKFlatAppearanceTest, GivesItsLettersToAllThatHaveNoneOfTheirOwn) {
+    EXPECT_EQ(ZKFont::getDefaultFont(), look->getSystemFont());
+    EXPECT_EQ(ZKFont::defaultFontWithHeight(9)->getName()->getUTF8String(), "Inter Medium");
+    EXPECT_EQ(ZKFont::defaultFontWithHeight(12)->getName()->getUTF8String(), "Inter");
+    EXPECT_EQ(ZKFont::defaultFontWithHeight(12)->getSize(), 12);
+}
+
+TEST_F(ZKFlatAppearanceTest, KeepsTheLettersOfACellThatIsCopied) {
+    const ZKRef<ZKControl> cell = ZKNew<ZKControl>();
+    cell->setFont(look->getUserFont());
+    ZKObject* copy =
+        ZKNew<ZKKeyValueUnarchiver>()->getRootObjectForData(ZKNew<ZKKeyValueArchiver>()->getDataForRootObject(cell));
+    ASSERT_TRUE(ZKCast<ZKControl>(copy));
+    ASSERT_TRUE(ZKCast<ZKControl>(copy)->getFont());
+    EXPECT_EQ(ZKCast<ZKControl>(copy)->getFont()->getName()->getUTF8String(), "Inter");
+    EXPECT_EQ(ZKCast<ZKControl>(copy)->getFont()->getSize(), 12);
 }
 
 TEST_F(ZKFlatAppearanceTest, OtherColorsAreAnotherAccentOnTheSameGround) {

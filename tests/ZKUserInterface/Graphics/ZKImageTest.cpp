@@ -139,7 +139,7 @@ TEST(ZKImage, TheResourcePacketHasThoseThatHadNumbersOnce) {
 TEST(ZKImage, SoftEdgesKeepTheirColor) {
     ZKPoolScope pool;
     const ProductLook look;
-    const platform::Surface& circle = *look.appearance->imageNamed("RecordOn"_zk)->getSurface();
+    const platform::Surface& circle = *look.appearance->imageNamed("Record"_zk)->getSurface();
     int softPixels = 0;
     for (int y = 0; y < circle.height(); ++y)
         for (int x = 0; x < circle.width(); ++x) {
@@ -148,7 +148,7 @@ TEST(ZKImage, SoftEdgesKeepTheirColor) {
             if (alpha < 64 || alpha == 255)
                 continue;
             ++softPixels;
-            EXPECT_NEAR(static_cast<int>(color >> 8 & 0xFF), 0xD6, 4) << x << ", " << y;
+            EXPECT_NEAR(static_cast<int>(color >> 8 & 0xFF), 0xEE, 4) << x << ", " << y;
         }
     EXPECT_GT(softPixels, 4);
 }

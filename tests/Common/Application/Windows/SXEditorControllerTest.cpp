@@ -3,6 +3,7 @@
 #include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
+#include "Common/Application/Preferences/SXActions.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"
@@ -213,6 +214,13 @@ TEST_F(SXArrangementControllerTest, InsertsTracksWhereTheUserWantsThem) {
     EXPECT_EQ(document->getArrangement()->getTrackAtIndex(8)->getName()->getUTF8String(), "Track 9");
     document->undo();
     EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), 8);
+    SXRegisterActions();
+    for (const auto& [key, text, count] :
+         {std::tuple(platform::Key::Escape, u"\x1b", 8), {platform::Key::Enter, u"\r", 9}}) {
+        desktop.later([&] { desktop.pressKey(key, text); });
+        perform(document, "SXAddTrackAction");
+        EXPECT_EQ(document->getArrangement()->getTracks()->getCount(), count);
+    }
     SXInsertTrackController::getSharedController()->setWindow(nullptr); // it was one of this desktop
 }
 
