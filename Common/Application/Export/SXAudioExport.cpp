@@ -72,12 +72,12 @@ public:
             return false;
         if (level > silence)
             _lastHeard = songTime;
-        return !_lastHeard || songTime - *_lastHeard > longestPause;
+        return songTime - _lastHeard > longestPause;
     }
 
 private:
     const double _end;
-    std::optional<double> _lastHeard;
+    double _lastHeard = -INFINITY;
 };
 
 } // namespace
