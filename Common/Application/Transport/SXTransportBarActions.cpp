@@ -37,6 +37,8 @@ void SXTransportBarViewController::performAction(ZKAction* action) {
         application->setPlayRangeEnd(_playEndField->getFloatValue());
     else
         Inherited::performAction(action);
+    if (is("SXToggleRecordingAction"))
+        updateRecordButton(); // there may be nothing to record from
 }
 
 // The song may have gone on since the user began to edit what he saw.

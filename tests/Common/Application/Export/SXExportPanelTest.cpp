@@ -377,4 +377,22 @@ TEST_F(SXExportPanelTest, ShowsTheTransportInItsBar) {
     FAIL() << "There is no clock";
 }
 
+TEST_F(SXExportPanelTest, DoesNotSeemToRecordWhereNothingComesIn) {
+    auto* bar = SXTransportBarController::getSharedController();
+    bar->getWindow()->makeKeyAndOrderFront();
+    ZKControl* record = findControl(bar->getViewController()->getView(), "SXToggleRecordingAction"_zk);
+    ASSERT_TRUE(record && record->getIsEnabled());
+    bool isAsked = false;
+    desktop.later([&] {
+        isAsked = true;
+        pressButton(desktop, "OK");
+    });
+    const ZKPoint place = record->convertPointToScreen({10, 10});
+    desktop.click({ZKTruncate(place.x), ZKTruncate(place.y)});
+    passTime(0.1);
+    EXPECT_TRUE(isAsked);
+    EXPECT_FALSE(program->getApplication()->isRecording());
+    EXPECT_EQ(record->getIntValue(), 0);
+}
+
 } // namespace
