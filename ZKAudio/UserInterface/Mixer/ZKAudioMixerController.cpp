@@ -173,6 +173,8 @@ void ZKAudioMixerController::updateLayout() {
     const float master = width + gap;
     _scrollView->setFrame({0, 0, width, size.height});
     _masterView->setFrame({master, 0, size.width - master, size.height});
+    for (ZKAudioMixerMasterController* controller : _masterControllers)
+        controller->updateLayout();
     if (!_configurePullDown)
         return;
     const ZKRect configure = _configurePullDown->getFrame();
@@ -181,8 +183,7 @@ void ZKAudioMixerController::updateLayout() {
 }
 
 float ZKAudioMixerController::getFittingHeight() {
-    return getWindow()->getContentSize().height - _scrollView->getFrame().height + 2 * _margin.height +
-           getTrackStripSize().height + _scrollView->getHorizontalScroller()->getFrame().height;
+    return 2 * _margin.height + getTrackStripSize().height + _scrollView->getHorizontalScroller()->getFrame().height;
 }
 
 // -- Strips
@@ -226,8 +227,8 @@ void ZKAudioMixerController::updateStrips() {
         return; // the window has not been loaded
     updateTrackStrips();
     getWindow()->setContentSize(getWindow()->getContentSize()); // as high as they are now
+    addMasterStrip();
     updateLayout();
-    updateMasterStrip();
 }
 
 void ZKAudioMixerController::updateTrackStrips() {
@@ -251,15 +252,13 @@ void ZKAudioMixerController::updateTrackStrips() {
         {std::max(end.x - 1, _margin.width) + _margin.width, end.y + end.height - 1 + _margin.height});
 }
 
-void ZKAudioMixerController::updateMasterStrip() {
-    if (_masterControllers.isEmpty()) {
-        const ZKRef<ZKAudioMixerMasterController> controller = ZKNew<ZKAudioMixerMasterController>();
-        controller->setMixerController(this);
-        controller->addToView(_masterView);
-        _masterControllers.add(controller);
-    }
-    for (ZKAudioMixerMasterController* controller : _masterControllers)
-        controller->updateLayout();
+void ZKAudioMixerController::addMasterStrip() {
+    if (!_masterControllers.isEmpty())
+        return;
+    const ZKRef<ZKAudioMixerMasterController> controller = ZKNew<ZKAudioMixerMasterController>();
+    controller->setMixerController(this);
+    controller->addToView(_masterView);
+    _masterControllers.add(controller);
 }
 
 // -- What the audio thread tells

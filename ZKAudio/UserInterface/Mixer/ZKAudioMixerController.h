@@ -119,7 +119,7 @@ private:
     ZKRef<ZKMenu> createConfigurationMenu();
 
     void updateTrackStrips();
-    void updateMasterStrip();
+    void addMasterStrip();
     float getFittingHeight();
 
     void forwardPlugInChoice(ZKAction* action);

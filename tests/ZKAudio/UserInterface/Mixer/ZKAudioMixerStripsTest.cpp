@@ -157,6 +157,17 @@ TEST_F(ZKAudioMixerStripsTest, HaveTheMainOutputBesideThem) {
     EXPECT_TRUE(ZKPreferences::getDefaultPreferences()->getObjectForKey("ZKAudioMixerIsPlayingThrough"_zk));
 }
 
+TEST_F(ZKAudioMixerStripsTest, AreWholeInAWindowThatWasOpenBefore) {
+    addTrack("Bass");
+    for (int32_t time = 0; time < 2; ++time) {
+        show();
+        for (ZKLabel* label : findAll<ZKLabel>(getMasterStrip()))
+            EXPECT_EQ(label->getVisibleRect(), label->getBounds()) << label->getTitle()->getUTF8String() << time;
+        controller->closeAndDetach();
+        controller = ZKNew<ZKAudioMixerController>();
+    }
+}
+
 TEST_F(ZKAudioMixerStripsTest, ShowWhatIsSilentInAnotherColourThanWhatSounds) {
     addTrack("Bass");
     show();
