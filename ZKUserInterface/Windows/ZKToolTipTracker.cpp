@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKToolTip.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 namespace {
 
@@ -38,11 +39,17 @@ void showTip(ZKRootView* rootView, ZKView* view, ZKPoint point) {
                           {origin.x, origin.y, rect.width, rect.height});
 }
 
+/// The tip would lie over what the user is choosing from.
+bool isBehindMenu(ZKRootView* rootView) {
+    auto* front = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+    return front && front->getRootView() != rootView && front->getStyleMask() & ZKWindow::Menu;
+}
+
 void restingTimeIsOver(void*) {
     const Waiting waiting = getWaiting();
     getWaiting().timer = nullptr;
     ZKRootView* rootView = waiting.rootView;
-    if (!rootView || !rootView->getPlatformWindow() || !ZKView::showsToolTips())
+    if (!rootView || !rootView->getPlatformWindow() || !ZKView::showsToolTips() || isBehindMenu(rootView))
         return;
     const ZKPoint point = rootView->convertPointFromScreen(ZKEvent::getLastMouseLocation());
     if (ZKView* view = rootView->hitTest(point);

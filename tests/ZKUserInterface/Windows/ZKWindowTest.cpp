@@ -208,6 +208,14 @@ TEST_F(ZKWindowTest, ShowsAToolTipOnceThePointerRests) {
     EXPECT_EQ(pass(0.3), 2U);
     desktop.movePointer({305, 205});
     EXPECT_EQ(pass(1), 1U);
+
+    const ZKRef<ZKWindow> menu = ZKNew<ZKWindow>();
+    menu->initWithStyleMask(ZKWindow::Menu);
+    menu->setContentRect({320, 240, 50, 50});
+    menu->orderFront();
+    desktop.movePointer({320, 220});
+    EXPECT_EQ(pass(1), 2U) << "nothing lies over the menu";
+    menu->close();
 }
 
 } // namespace
