@@ -48,13 +48,20 @@ ZKList* ZKAudioDevice::getRegisteredDevices() {
     return devices;
 }
 
-// As the user knows them: settings keep the names that the devices have always had.
+namespace {
+
+// As the user knows it: settings keep the names that devices have always had.
+ZKString* getShownName(ZKString* name) {
+    ZKLocale* locale = ZKLocale::getCurrentLocale();
+    return locale ? locale->getLocalizedString(name, "Audio"_zk) : name;
+}
+
+} // namespace
+
 ZKList* ZKAudioDevice::getRegisteredDeviceNames() {
     ZKList* names = ZKNew<ZKList>().autorelease();
-    ZKLocale* locale = ZKLocale::getCurrentLocale();
     for (ZKAudioDevice* device : ZKEach<ZKAudioDevice>(getRegisteredDevices()))
-        names->addObject(locale ? locale->getLocalizedString(device->getDeviceName(), "Audio"_zk)
-                                : device->getDeviceName());
+        names->addObject(getShownName(device->getDeviceName()));
     return names;
 }
 
@@ -99,8 +106,8 @@ ZKAudioDevice* ZKAudioDevice::openPreferredDevice() {
             continue;
         if (reason)
             runAlert(ZKString::createWithFormatString(
-                ZKLocalizedString("Device %s cannot be used: %s Using %s instead.", "Audio"), preferredName, reason,
-                device->getDeviceName()));
+                ZKLocalizedString("Device %s cannot be used: %s Using %s instead.", "Audio"),
+                getShownName(preferredName), reason, getShownName(device->getDeviceName())));
         return device;
     }
     return nullptr;
@@ -127,7 +134,7 @@ void ZKAudioDevice::setDefaultDevice(ZKAudioDevice* device) {
         device->savePreferences();
     else
         runAlert(ZKString::createWithFormatString(ZKLocalizedString("Cannot use %s: %s", "Audio"),
-                                                  device->getDeviceName(), getReason(device)));
+                                                  getShownName(device->getDeviceName()), getReason(device)));
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKDefaultAudioDeviceDidChangeNotification"_zk, device,
                                                                nullptr, ZKPostNow);
 }

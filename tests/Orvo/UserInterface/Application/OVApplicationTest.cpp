@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Actions/ZKActionGroup.h"
 #include "ZKUserInterface/Actions/ZKActionPool.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 #include "tests/ZKUserInterface/Answers.h"
@@ -82,6 +83,35 @@ TEST_F(OVApplicationTest, BringsTheLookAndTheActionsOfTheInstrument) {
     application->shutDown();
     application->launch(); // for another first instance
     EXPECT_EQ(actions->getRegistrations()->getCount(), 5);
+}
+
+TEST_F(OVApplicationTest, MovesSlidersFinelyWithCtrl) {
+    const ZKRef<ZKWindow> window = ZKNew<ZKWindow>();
+    window->initWithStyleMask(ZKWindow::Panel);
+    window->setContentSize({220, 40});
+    const ZKRef<ZKSlider> slider = ZKNew<ZKSlider>();
+    slider->setFrame({10, 10, 200, 16});
+    window->addSubview(slider);
+    window->makeKeyAndOrderFront();
+    const auto drag = [&](uint8_t modifiers) {
+        slider->setFloatValue(0.5F);
+        const ZKPoint middle = slider->convertPointToScreen({100, 8});
+        const platform::PixelPoint start{ZKTruncate(middle.x), ZKTruncate(middle.y)};
+        desktop.later([=, this] {
+            desktop.holdModifiers(modifiers);
+            desktop.movePointer({start.x + 40, start.y});
+        });
+        desktop.later([=, this] {
+            desktop.release({start.x + 40, start.y});
+            desktop.holdModifiers(0);
+        });
+        desktop.press(start);
+        return slider->getFloatValue() - 0.5F;
+    };
+    const float distance = drag(0);
+    EXPECT_GT(distance, 0.1F);
+    EXPECT_NEAR(drag(platform::ControlModifier), distance / 10, distance / 50);
+    window->close();
 }
 
 TEST_F(OVApplicationTest, ShowsWhatHasGoneWrongAndGoesOn) {
