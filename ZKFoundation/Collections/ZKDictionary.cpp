@@ -8,6 +8,8 @@
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <algorithm>
+
 ZK_DESCRIBE(ZKDictionary);
 
 ZKDictionary::ZKDictionary() = default;
@@ -279,11 +281,17 @@ void ZKDictionary::initWithCoder(ZKCoder* coder) {
 }
 
 void ZKDictionary::finishDecodingWithCoder(ZKCoder* coder) {
-    // Only now the lists have their content. In damaged data others may hold them, too, and change them.
-    _keys = copyDecodedList(_keys);
-    _objects = copyDecodedList(_objects);
-    if (_keys->getCount() == _objects->getCount())
+    // Only now the lists have their content.
+    const auto isOwn = [this](ZKObject* object) { return object == this || object == _keys || object == _objects; };
+    if (_keys->getCount() != _objects->getCount())
+        coder->setFailureReason("Damaged data: a dictionary has not as many objects as keys."_zk);
+    else if (std::ranges::any_of(*_keys, isOwn) || std::ranges::any_of(*_objects, isOwn))
+        coder->setFailureReason("Damaged data: a dictionary holds itself."_zk); // and would never go
+    else {
+        // In damaged data others may hold the lists, too, and change them.
+        _keys = copyDecodedList(_keys);
+        _objects = copyDecodedList(_objects);
         return;
-    coder->setFailureReason("Damaged data: a dictionary has not as many objects as keys."_zk);
+    }
     removeAllObjects();
 }

@@ -62,6 +62,16 @@ TEST(CollectionArchives, GiveADictionaryListsOfItsOwn) {
     }
 }
 
+TEST(CollectionArchives, RefuseADictionaryThatHoldsItself) {
+    ZKPoolScope pool;
+    ZKDictionary* sample = createSample();
+    for (ZKObject* own : {static_cast<ZKObject*>(sample), static_cast<ZKObject*>(sample->getObjects())}) {
+        sample->setObjectForKey(own, "itself"_zk);
+        EXPECT_FALSE(decoded<ZKDictionary>(archiveOf(sample)));
+    }
+    sample->removeAllObjects();
+}
+
 TEST(CollectionArchives, KeepNumbersOfAStorageInOneByteOrder) {
     ZKPoolScope pool;
     ZKStorage* storage = ZKNew<ZKStorage>().autorelease();
