@@ -1,6 +1,7 @@
 #include "Orvo/Engine/OVSoundbankWriter.h"
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileTimeAndScaleChunk.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
@@ -64,13 +65,30 @@ void OVSoundbankWriter::collect(ZKFilePath* folder, ZKString* place) {
     }
 }
 
-// The analysis is kept beside the sound, where the next call finds it.
+namespace {
+
+/// The analysis is kept beside the sound, where the next call finds it. Null when it cannot be written.
+ZKFilePath* getAnalysis(ZKFilePath* sound) {
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    ZKFilePath* const analysis = pool->getSXDFilePath(sound);
+    if (analysis->isFile())
+        return analysis;
+    SXSourceWave* wave = pool->openSourceWave(nullptr, nullptr, sound); // which has waited for it
+    const bool isWritten = wave && pool->writeSXDFile(wave);
+    if (wave)
+        pool->removeSourceWaveIfUnused(wave);
+    return isWritten ? analysis : nullptr;
+}
+
+} // namespace
+
+/// Answers whether notes were found.
 bool OVSoundbankWriter::analyse(const Sound& sound) const {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     pool->ensureDetected(makeParameters(sound.path), sound.path);
     bool isDetected = false;
     pool->readSXDInfo(nullptr, sound.path, &isDetected, nullptr);
-    return isDetected && pool->getSXDFilePath(sound.path)->isFile();
+    return isDetected;
 }
 
 ZKData* OVSoundbankWriter::makeInfo() const {
@@ -107,7 +125,9 @@ bool OVSoundbankWriter::write(ZKFilePath* folder, ZKFilePath* soundbank) {
                       sound.path->getLastPathComponent());
         if (!analyse(sound))
             continue;
-        ZKFilePath* analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(sound.path);
+        ZKFilePath* analysis = getAnalysis(sound.path);
+        if (!analysis)
+            return false;
         archive->createFileData(sound.place, ZKData::createWithContentsOfFile(sound.path));
         archive->createFileData(ZKString::createWithFormat("%@.sxd", sound.place),
                                 ZKData::createWithContentsOfFile(analysis));

@@ -17,7 +17,8 @@ public:
     ~OVSoundbankWriter();
 
     void setProgress(Progress progress) { _progress = std::move(progress); }
-    /// Replaces the file whole. False when it cannot be written; a sound without notes is left out.
+    /// Replaces the file whole. False when it cannot be written, or an analysis beside its sound; a sound without notes
+    /// is left out.
     bool write(ZKFilePath* folder, ZKFilePath* soundbank);
 
 private:

@@ -66,4 +66,21 @@ TEST(OVSoundbankWriter, HearsSingleNotesAtTheirKeys) {
     EXPECT_THAT(readPitches(phrase), Contains(FloatNear(72, 0.1f))); // anything may come in a phrase
 }
 
+TEST(OVSoundbankWriter, LeavesNoPhraseOutWhoseAnalysisCannotBeKept) {
+    ZKPoolScope pool;
+    SXSourceWavePool::getSharedPool()->setInteractive(false);
+    const SampleRecordings recordings;
+    recordings.write("Fall.wav", {64, 60});
+    recordings.write("Rise.wav", {60, 64});
+    ZKFilePath* const soundbank = recordings.pathOf("Phrases.vaspen");
+    const std::filesystem::path place = recordings.pathOf("Rise.wav.sxd")->getPosixPath()->getUTF8String();
+    std::filesystem::create_directory(place);
+
+    OVSoundbankWriter writer("org.orvo.phrases"_zk, "Phrases"_zk, nullptr);
+    EXPECT_FALSE(writer.write(recordings.pathOf(), soundbank));
+    EXPECT_FALSE(soundbank->isFile());
+    std::filesystem::remove(place);
+    EXPECT_TRUE(writer.write(recordings.pathOf(), soundbank));
+}
+
 } // namespace
