@@ -272,6 +272,7 @@ private:
     /// Where the scale puts their borders.
     void updateLanes();
     float getHighestLane() const;
+    ZKRef<ZKImage> drawOctaveTile(bool isSubdued);
     void redrawAssignments();
 
     void selectAlikeNotes(ZKList* notes);

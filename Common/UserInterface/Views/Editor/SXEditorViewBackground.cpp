@@ -9,21 +9,12 @@
 #include <algorithm>
 #include <cmath>
 
-// Behind the notes of an editor: a lane for each step of the scale. Lanes are cut out of four images, which are as wide
-// as the longest beat and as high as the highest lane.
+// Behind the notes of an editor: a lane for each step of the scale. Columns are cut out of two images, which show a
+// whole octave and are as wide as the longest beat.
 
 namespace {
 
 constexpr float widestTile = 2048; // a longer beat goes on with the image's second half, which is plain
-
-struct TileKind {
-    SXAppearance::Shade shade;
-    bool isSubdued; ///< in columns that don't begin a bar
-};
-constexpr TileKind tileKinds[] = {{SXAppearance::LightShade, true},
-                                  {SXAppearance::DarkShade, true},
-                                  {SXAppearance::LightShade, false},
-                                  {SXAppearance::DarkShade, false}};
 
 SXAppearance::LaneMode getLaneMode(SXEditorView* view, SXNoteTool tool) {
     if (view->getRepresentationMode() != SXEditorView::DefinitionMode)
@@ -31,30 +22,39 @@ SXAppearance::LaneMode getLaneMode(SXEditorView* view, SXNoteTool tool) {
     return tool == SXEditPitchAssignmentTool ? SXAppearance::AssignmentLanes : SXAppearance::DefinitionLanes;
 }
 
-ZKRef<ZKImage> drawTile(ZKSize size, TileKind kind, SXAppearance::LaneMode mode) {
-    SXAppearance* appearance = SXAppearance::getSharedAppearance();
-    const ZKRef<ZKImage> tile = ZKNew<ZKImage>();
-    tile->initOffscreenImage(size.width, size.height, -1, !appearance->drawsOpaqueBackgrounds());
-    tile->lockFocus();
-    const ZKScopeExit end([&] { tile->unlockFocus(); });
-    appearance->drawLaneBackground(size.width, size.height, kind.shade, kind.isSubdued, mode);
-    appearance->drawGridLine(0, 0, size.width, 0, mode);
-    return tile;
+template <class Draw>
+ZKRef<ZKImage> makeImage(ZKSize size, Draw draw) {
+    const ZKRef<ZKImage> image = ZKNew<ZKImage>();
+    image->initOffscreenImage(size.width, size.height, -1,
+                              !SXAppearance::getSharedAppearance()->drawsOpaqueBackgrounds());
+    image->lockFocus();
+    const ZKScopeExit end([&] { image->unlockFocus(); });
+    draw();
+    return image;
 }
 
-/// A lane in one column.
-void drawLane(ZKImage* tile, ZKRect lane, ZKRect rect) {
-    const ZKRect part = ZKIntersectionRect(lane, rect);
+/// Columns that don't begin a bar are subdued.
+ZKRef<ZKImage> drawLane(ZKSize size, SXAppearance::Shade shade, bool isSubdued, SXAppearance::LaneMode mode) {
+    return makeImage(size, [&] {
+        SXAppearance* appearance = SXAppearance::getSharedAppearance();
+        appearance->drawLaneBackground(size.width, size.height, shade, isSubdued, mode);
+        appearance->drawGridLine(0, 0, size.width, 0, mode);
+    });
+}
+
+/// An octave in one column.
+void drawOctave(ZKImage* tile, ZKRect octave, ZKRect rect) {
+    const ZKRect part = ZKIntersectionRect(octave, rect);
     if (part.height <= 0)
         return;
     const float tileWidth = tile->getSize().width;
     const float plainWidth = std::ceil(tileWidth / 2);
     for (float x = part.x; x < part.x + part.width;) {
-        float sourceX = x - lane.x;
+        float sourceX = x - octave.x;
         if (sourceX >= tileWidth)
             sourceX = tileWidth - plainWidth + std::fmod(sourceX - tileWidth, plainWidth);
         const float width = std::min(tileWidth - sourceX, part.x + part.width - x);
-        tile->compositeRectToPoint({sourceX, part.y - lane.y, width, part.height}, {x, part.y});
+        tile->compositeRectToPoint({sourceX, part.y - octave.y, width, part.height}, {x, part.y});
         x += width;
     }
 }
@@ -96,13 +96,9 @@ float SXEditorView::getHighestLane() const {
 void SXEditorView::drawBackground(ZKRect rect) { drawTimeColumns(rect); }
 
 void SXEditorView::drawColumn(const TimeColumn& column, ZKRect rect) {
-    const int32_t firstTile = column.beatInBar == 0 ? 2 : 0;
+    ZKImage* tile = _backgroundImages[column.beatInBar == 0 ? 0 : 1];
     for (float top = getTileTop(rect.y); top < rect.y + rect.height; top += _backgroundTileSize.height)
-        for (size_t lane = 0; lane + 1 < _laneBorders.size(); ++lane) {
-            const float laneTop = top + _laneBorders[lane + 1];
-            drawLane(_backgroundImages[firstTile + isBlackKeyLane(static_cast<int32_t>(lane))],
-                     {column.x, laneTop, column.endX - column.x, top + _laneBorders[lane] - laneTop}, rect);
-        }
+        drawOctave(tile, {column.x, top, column.endX - column.x, _backgroundTileSize.height}, rect);
 }
 
 // -- Images
@@ -115,13 +111,28 @@ void SXEditorView::prepareForDrawing() {
     updateLanes();
     const double columnDuration = isClockTimeBackground() ? 1 : arrangement->getTimeTrack()->getLongestBeatDuration();
     const float width = std::trunc(static_cast<float>(columnDuration) * _pixelsPerSecond) + 1;
-    const ZKSize size{std::min(width, widestTile), getHighestLane() + 2};
+    _backgroundTileSize = {std::min(width, widestTile), static_cast<float>(_octaveHeight)};
     try {
-        for (const TileKind& kind : tileKinds)
-            _backgroundImages.add(drawTile(size, kind, getLaneMode(this, _tool)));
+        for (const bool isSubdued : {false, true})
+            _backgroundImages.add(drawOctaveTile(isSubdued));
     } catch (ZKException*) { // no room for them now
         return _backgroundImages.removeAll();
     }
-    _backgroundTileSize = {size.width, static_cast<float>(_octaveHeight)};
     _isPreparedForDrawing = true;
+}
+
+ZKRef<ZKImage> SXEditorView::drawOctaveTile(bool isSubdued) {
+    const SXAppearance::LaneMode mode = getLaneMode(this, _tool);
+    const ZKSize laneSize{_backgroundTileSize.width, getHighestLane() + 2};
+    const ZKRef<ZKImage> lightLane = drawLane(laneSize, SXAppearance::LightShade, isSubdued, mode);
+    const ZKRef<ZKImage> darkLane = drawLane(laneSize, SXAppearance::DarkShade, isSubdued, mode);
+    return makeImage(_backgroundTileSize, [&] {
+        for (size_t lane = 0; lane + 1 < _laneBorders.size(); ++lane) {
+            const float top = _laneBorders[lane + 1];
+            const ZKRect part{0, 0, laneSize.width, _laneBorders[lane] - top};
+            if (part.height > 0)
+                (isBlackKeyLane(static_cast<int32_t>(lane)) ? darkLane : lightLane)
+                    ->compositeRectToPoint(part, {0, top});
+        }
+    });
 }
