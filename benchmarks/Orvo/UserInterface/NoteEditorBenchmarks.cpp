@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "benchmarks/Support/Comparison.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"
+#include "tests/Common/UserInterface/SampleImages.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
@@ -13,13 +14,13 @@
 
 namespace {
 
-constexpr int32_t noteCount = 2000;
 constexpr int32_t notesInEachSegment = 20;
 
 /// The note editor as it stands in the panel, with a long phrase. The middle of it is seen.
 class NoteEditor : public WindowFixture {
 public:
-    NoteEditor() {
+    explicit NoteEditor(int32_t noteCount = 2000)
+        : _middle(noteCount / 2), _sample(notesInEachSegment, noteCount / notesInEachSegment) {
         OVAppearance::getSharedAppearance()->loadAppearanceColors();
         window->setContentSize({964, 430});
         _scrollView->setFrame({0, 0, 964, 430});
@@ -30,12 +31,13 @@ public:
         _scrollView->setDocumentView(view);
         window->getRootView()->addSubview(_scrollView);
         view->setArrangement(_sample.phrase);
-        view->scrollToTime(SXZoroView::AtMiddle, _sample.getNote(noteCount / 2)->getStartTime());
+        view->scrollToTime(SXZoroView::AtMiddle, _sample.getNote(_middle)->getStartTime());
         draw();
     }
     ~NoteEditor() {
         view->setArrangement(nullptr);
         window->getRootView()->breakResponderChain();
+        SXAppearance::selectAppearanceStyle("Flat"_zk); // which needs no skin
     }
 
     /// What follows every event.
@@ -45,8 +47,7 @@ public:
         window->displayIfNeeded();
     }
     ZTDisplayRep* getMiddleNote() {
-        return view->getCurrentRepresentation()->findSubRepresentation(_sample.getNote(noteCount / 2),
-                                                                       OVEditorNoteRepType);
+        return view->getCurrentRepresentation()->findSubRepresentation(_sample.getNote(_middle), OVEditorNoteRepType);
     }
     void scrollBy(float x) {
         ZKClipView* clipView = _scrollView->getClipView();
@@ -54,11 +55,16 @@ public:
         clipView->scrollToPointAndUpdateScrollers({position.x + x, position.y});
     }
 
-    ZKRef<OVEditorView> view = ZKNew<OVEditorView>();
+private:
+    const SampleImages _images; // before all that shows them
+    const ProductLook _look;
+    const int32_t _middle;
+    SampleArrangement _sample;
+
+public:
+    const ZKRef<OVEditorView> view = ZKNew<OVEditorView>();
 
 private:
-    const ProductLook _look;
-    SampleArrangement _sample{notesInEachSegment, noteCount / notesInEachSegment};
     ZKRef<ZKScrollView> _scrollView = ZKNew<ZKScrollView>();
 };
 
@@ -74,29 +80,52 @@ void spendTimeOfOnePicture() {
         continue;
 }
 
+/// Drags the note in the middle up and down, with all that are selected.
+class PitchDrag {
+public:
+    explicit PitchDrag(NoteEditor& editor) : _editor(editor) {
+        const ZKRect area = editor.getMiddleNote()->getExtendedBounds();
+        _point = _low = {area.x + area.width / 2, area.y + area.height / 2};
+        _high = {_low.x, _low.y - 200 * editor.view->getPixelsPerCent()};
+        editor.view->mouseDown(_point, 0, 1);
+        step();
+        if (editor.getMiddleNote()->getExtendedBounds().y >= area.y)
+            std::abort(); // it must move, or this says nothing
+    }
+    ~PitchDrag() { _editor.view->mouseUp(_point, 0); }
+
+    void step() {
+        const ZKPoint next = _point == _low ? _high : _low;
+        _editor.view->mouseDragged(next, std::exchange(_point, next), 0);
+        _editor.draw();
+    }
+
+private:
+    NoteEditor& _editor;
+    ZKPoint _low;
+    ZKPoint _high;
+    ZKPoint _point;
+};
+
 } // namespace
 
 ZK_COMPARE("drag a note of 2,000 to another pitch", 2) {
     NoteEditor editor;
     const ZKRect lowArea = editor.getMiddleNote()->getExtendedBounds();
-    const ZKPoint low{lowArea.x + lowArea.width / 2, lowArea.y + lowArea.height / 2};
-    const ZKPoint high{low.x, low.y - 200 * editor.view->getPixelsPerCent()};
-    ZKPoint point = low;
-    const auto drag = [&] {
-        const ZKPoint next = point == low ? high : low;
-        editor.view->mouseDragged(next, std::exchange(point, next), 0);
-        editor.draw();
-    };
-    editor.view->mouseDown(point, 0, 1);
-    drag();
+    PitchDrag drag(editor);
     const ZKRect highArea = editor.getMiddleNote()->getExtendedBounds();
-    if (highArea.y >= lowArea.y)
-        std::abort(); // it must move, or this says nothing
-    compare(drag, [&] {
-        editor.view->displayRect(lowArea);
-        editor.view->displayRect(highArea);
-    });
-    editor.view->mouseUp(point, 0);
+    compare([&] { drag.step(); },
+            [&] {
+                editor.view->displayRect(lowArea);
+                editor.view->displayRect(highArea);
+            });
+}
+
+ZK_COMPARE("drag 1,500 notes to another pitch, beside 1/60 s", 1) {
+    NoteEditor editor(1500);
+    editor.view->selectAllNotes();
+    PitchDrag drag(editor);
+    compare([&] { drag.step(); }, spendTimeOfOnePicture);
 }
 
 ZK_COMPARE("scroll the note editor, beside 1/60 s", 0.5) {
