@@ -174,6 +174,8 @@ void ZTDisplayRep::collectChangedAreas(std::vector<ZKRect>& areas, ZKRect visibl
             continue;
         }
         add(representation->getDrawnBounds());
+        if (!representation->mayTouchRect(visibleRect))
+            continue;
         const ZKRect bounds = representation->getExtendedBounds();
         if (representation->_hasNewBounds)
             add(bounds);
@@ -183,8 +185,10 @@ void ZTDisplayRep::collectChangedAreas(std::vector<ZKRect>& areas, ZKRect visibl
 }
 
 bool ZTDisplayRep::touchesRect(ZKRect rect) {
-    const ZKRect bounds = getExtendedBounds();
     const ZKRect drawnBounds = getDrawnBounds();
+    if (!mayTouchRect(rect) && !ZKRectsIntersect(drawnBounds, rect))
+        return false;
+    const ZKRect bounds = getExtendedBounds();
     return ZKRectsIntersect(bounds, rect) || (drawnBounds != bounds && ZKRectsIntersect(drawnBounds, rect));
 }
 

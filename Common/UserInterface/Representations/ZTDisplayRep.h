@@ -64,6 +64,8 @@ public:
 
     // -- Places
 
+    /// False when its item surely lies elsewhere. That is known sooner than its place, which an edit may have changed.
+    virtual bool mayTouchRect(ZKRect rect) { return true; }
     ZKRect getBounds();
     /// What the pointer hits.
     ZKRect getHitRect();

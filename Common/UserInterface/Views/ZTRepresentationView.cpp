@@ -111,10 +111,23 @@ void ZTRepresentationView::representationDidChange(ZTDisplayRep* representation,
         _changedRepresentations.push_back(representation);
     _hasNewChanges = true;
     displayLater();
-    if (_tracksRepresentationBounds && _representationBounds.width > 0 && _representationBounds.height > 0) {
-        _representationBounds = ZKUnionRect(_representationBounds, (part ? part : representation)->getBounds());
-        growFrameToFitRepresentations();
+    if (!_tracksRepresentationBounds || _representationBounds.width <= 0 || _representationBounds.height <= 0)
+        return;
+    if (_isDragging && !(part && part->mayTouchRect(getVisibleRect()))) {
+        _hasUnseenChanges = true;
+        return;
     }
+    _representationBounds = ZKUnionRect(_representationBounds, (part ? part : representation)->getBounds());
+    growFrameToFitRepresentations();
+}
+
+void ZTRepresentationView::endDrag() {
+    _isDragging = false;
+    if (!std::exchange(_hasUnseenChanges, false) || !_tracksRepresentationBounds)
+        return;
+    for (ZTDisplayRep* representation : _representations)
+        _representationBounds = ZKUnionRect(_representationBounds, representation->getBounds());
+    growFrameToFitRepresentations();
 }
 
 void ZTRepresentationView::displayLater() {

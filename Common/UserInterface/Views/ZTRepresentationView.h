@@ -47,6 +47,9 @@ public:
     virtual void updateRepresentationBounds();
     virtual void growFrameToFitRepresentations();
     void scrollToTimeOrigin();
+    /// While the pointer drags, only what is seen follows it. The view measures the rest at the end.
+    void beginDrag() { _isDragging = true; }
+    void endDrag();
     void setShowsLiveEdits(bool showsLiveEdits) { _tracksRepresentationBounds = showsLiveEdits; }
     void setHasPendingEditRedraw(bool hasPendingEditRedraw) { _needsFullRedisplay = hasPendingEditRedraw; }
 
@@ -90,6 +93,8 @@ private:
 
     std::vector<ZTDisplayRep*> _changedRepresentations; ///< since the last drawing
     bool _hasNewChanges = false;                        ///< whose areas are not yet marked to be drawn
+    bool _isDragging = false;
+    bool _hasUnseenChanges = false; ///< since the drag began
     ZKRef<ZKRunLoopObserver> _displayObserver;
     int32_t _drawingPass = -1;
 };

@@ -14,6 +14,7 @@ public:
 
     static bool showsGroups(ZTRepresentationView* view);
 
+    bool mayTouchRect(ZKRect rect) override;
     bool recordsHitPosition() override { return true; }
     void noteDidChange() override { invalidate(Everything, OnlyThis); }
 

@@ -211,9 +211,10 @@ ZKList* OVEditorView::getSelectedNotes() {
     return ZKRef<ZKList>(notes).autorelease();
 }
 
-// What sounds already follows with the next buffer.
+// What sounds already follows with the next buffer, and the rest when the button is released.
 void OVEditorView::notesDidChange() {
-    SXWaveSegment::flushPendingTableUpdates();
+    if (!_mouseIsDown || isKeyPlaying())
+        SXWaveSegment::flushPendingTableUpdates();
     invalidateChangedRepresentations();
 }
 
@@ -288,8 +289,10 @@ void OVEditorView::sendNote(uint8_t status, uint8_t velocity) {
 }
 
 void OVEditorView::showPlayPosition() {
-    if (getRootView() && isKeyPlaying())
-        updatePlayPosition();
+    if (!getRootView() || !isKeyPlaying())
+        return;
+    SXWaveSegment::flushPendingTableUpdates(); // its notes may be dragged since before it began
+    updatePlayPosition();
 }
 
 float OVEditorView::getPlayPositionX() {

@@ -37,6 +37,7 @@ void OVEditorView::updateRepresentationTypes() {
 
 void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
     _mouseIsDown = true;
+    beginDrag();
     if (ZKRootView* rootView = getRootView())
         rootView->makeFirstResponder(this);
     _mouseDownLocation = point;
@@ -224,7 +225,8 @@ void OVEditorView::mouseUp(ZKPoint, int32_t) {
         melody->foldPitchCorrectionIntoOffset();
     }
     _mouseIsDown = false;
-    invalidateChangedRepresentations();
+    endDrag();
+    notesDidChange();
     if (std::exchange(_frameIsOutdated, false))
         updateFrameToContent();
 }

@@ -66,6 +66,42 @@ TEST_F(OVEditorViewTest, DragsThePitchByTheScaleAndTheSoundFollows) {
     EXPECT_EQ(getPitches()[3], pitches[3] + 200);
 }
 
+TEST_F(OVEditorViewTest, DragsNotesThatAreOutOfSight) {
+    const auto scrollToNote = [&](int32_t index) {
+        const ZKRect bounds = getRep(index)->getBounds();
+        scrollView->getClipView()->scrollToPointAndUpdateScrollers({bounds.x - 100, bounds.y - 200});
+        draw();
+    };
+    const auto readPixels = [&] {
+        const platform::Surface& picture = window->getRootView()->getPlatformWindow()->picture();
+        std::vector<platform::Color> pixels;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                pixels.push_back(picture.pixel(x, y));
+        return pixels;
+    };
+    choose("_snapModePopUp", 0); // semitones
+    view->zoomBy(6, 1, SXZoroView::ZoomsHorizontally);
+    scrollToNote(1);
+    view->selectAllNotes();
+    const std::vector<int> pitches = getPitches();
+    const platform::PixelPoint start = onNote(1);
+    const platform::PixelPoint end{start.x, start.y - static_cast<int>(200 * view->getPixelsPerCent())};
+    desktop.later([&] { desktop.movePointer({start.x, start.y - 3}); });
+    desktop.later([&] { desktop.movePointer(end); });
+    desktop.later([&] {
+        EXPECT_EQ(getPitches()[7], pitches[7] + 200);
+        scrollToNote(7);
+        const std::vector<platform::Color> pixels = readPixels();
+        view->invalidateAllRepresentations();
+        draw();
+        EXPECT_TRUE(readPixels() == pixels);
+        desktop.release(end);
+    });
+    desktop.press(start);
+    EXPECT_NEAR(getCents(hearPitch(3.5, 220), 220), 0, 20);
+}
+
 TEST_F(OVEditorViewTest, DragsFreelyWithAlt) {
     const float pitch = getNote(3)->getPitch();
     desktop.holdModifiers(platform::AltModifier);
