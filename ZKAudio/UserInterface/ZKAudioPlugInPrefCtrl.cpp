@@ -100,6 +100,7 @@ void ZKAudioPlugInPrefCtrl::createTable(ZKRect frame) {
     _tableView->setFrame({0, 0, frame.width, frame.height});
     ZKFitRowsToText(_tableView);
     _tableView->setMultipleSelectionAllowed(true);
+    _tableView->setFillsScrollView(true);
     const float switchWidth = _tableView->getRowHeight();
     const float wide = std::floor(frame.width / 3) - switchWidth;
     const float narrow = std::floor(frame.width / 5) - switchWidth;

@@ -57,7 +57,6 @@ void ZKShortCutPrefCtrl::createControls(ZKPreferencesPanel* panel, float x, floa
     createOptionsButton(window, panel->getAccessoryRect());
     window->makeFirstResponder(_tableView);
     reloadData();
-    _tableView->sizeColumnsToFit();
 }
 
 void ZKShortCutPrefCtrl::createTable(ZKWindow* window, ZKRect frame) {
@@ -71,6 +70,7 @@ void ZKShortCutPrefCtrl::createTable(ZKWindow* window, ZKRect frame) {
     _tableView = ZKNew<ZKShortCutTableView>();
     _tableView->setFrame({0, 0, 400, 200});
     ZKFitRowsToText(_tableView);
+    _tableView->setFillsScrollView(true);
     _tableView->setNextResponder(this);
     _tableView->setOutlineViewDataSource(this);
     _scrollView->setDocumentView(_tableView);

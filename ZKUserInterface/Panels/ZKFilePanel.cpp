@@ -50,19 +50,6 @@ public:
 
 ZK_DESCRIBE(FilePanelView);
 
-/// What the list lies on, also where the scroller is.
-class FileListGround : public ZKView {
-    ZK_OBJECT(FileListGround, ZKView)
-public:
-    void drawRect(ZKRect) override {
-        ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-        context->setColor(getAppearance()->getWhiteColor());
-        context->fillRect(getBounds());
-    }
-};
-
-ZK_DESCRIBE(FileListGround);
-
 /// Return in the name saves at once.
 class FileNameField : public ZKTextField {
     ZK_OBJECT(FileNameField, ZKTextField)
@@ -133,16 +120,14 @@ void ZKFilePanel::makeControls() {
     _folderButton = addControl<ZKPopUpButton>(view, {margin, margin, innerWidth, rowHeight}, ZKViewWidthSizable, this,
                                               "chooseFolder"_zk);
 
-    const ZKRef<ZKView> ground = ZKNew<FileListGround>();
     const ZKRef<ZKScrollView> scrollView = ZKNew<ZKScrollView>();
-    for (ZKView* part : {ground.get(), static_cast<ZKView*>(scrollView.get())}) {
-        part->setFrame({margin, listY, innerWidth, (isSaving ? nameY : buttonY) - margin - listY});
-        part->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
-        view->addSubview(part);
-    }
+    scrollView->setFrame({margin, listY, innerWidth, (isSaving ? nameY : buttonY) - margin - listY});
+    scrollView->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+    view->addSubview(scrollView);
     scrollView->setHasVerticalScroller(true);
     scrollView->getClipView()->setDrawsBackground(false);
     _table = ZKNew<ZKTableView>();
+    _table->setFillsScrollView(true);
     scrollView->setDocumentView(_table);
     _table->setShowsHeaderView(true);
     _table->addColumnWithTitle(localized("Name"), 340);

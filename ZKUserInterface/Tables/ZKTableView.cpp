@@ -1,8 +1,11 @@
 #include "ZKUserInterface/Tables/ZKTableView.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
@@ -45,7 +48,8 @@ ZK_DESCRIBE(ZKTableView)
     .method<&ZKTableView::_editDropFeedback>("_editDropFeedback")
     .method<&ZKTableView::getNumberOfColumns>("getNumberOfColumns")
     .method<&ZKTableView::hasHeaderView>("showsHeaderView")
-    .method<&ZKTableView::setMultipleSelectionAllowed>("setMultipleSelectionAllowed");
+    .method<&ZKTableView::setMultipleSelectionAllowed>("setMultipleSelectionAllowed")
+    .method<&ZKTableView::setFillsScrollView>("setFillsScrollView");
 
 namespace {
 
@@ -139,6 +143,16 @@ void ZKTableView::resetValues() {
 
 void ZKTableView::updateFrameSize() {
     setFrameSize({getTotalColumnWidth(), getRowPitch() * static_cast<float>(_numberOfRows)});
+    if (!_fillsScrollView)
+        return;
+    if (ZKScrollView* scrollView = getEnclosingScrollView())
+        scrollView->tile();
+    else if (ZKClipView* clipView = getEnclosingClipView())
+        clipView->tile();
+}
+
+bool ZKTableView::leavesScrollerUnused(float visibleHeight) {
+    return _fillsScrollView && !getAppearance()->hasScrollerButtons() && getFrame().height <= visibleHeight;
 }
 
 ZKObject* ZKTableView::getCachedValue(int32_t row, int32_t columnIndex) const {

@@ -74,6 +74,12 @@ public:
     bool isColumnHidingAllowed() const { return _columnHidingAllowed; }
     void setAutoresizesAllColumnsToFit(bool autoresizes) { _autoresizesAllColumnsToFit = autoresizes; }
 
+    /// A list that fills its scroll view has its ground behind all of it. Where the appearance shows a scroller only
+    /// when there is something to scroll, the list takes the room of the scroller as well.
+    void setFillsScrollView(bool fills) { _fillsScrollView = fills; }
+    bool fillsScrollView() const { return _fillsScrollView; }
+    bool leavesScrollerUnused(float visibleHeight);
+
     /// Null when it shows none.
     ZKTableHeaderView* showsHeaderView();
     /// Only for the document of a scroll view.
@@ -342,6 +348,7 @@ private:
     bool _drawsHorizontalGrid = true;
     bool _drawsVerticalGrid = false;
     bool _autoresizesAllColumnsToFit = true;
+    bool _fillsScrollView = false;
     bool _columnResizingAllowed = true;
     bool _columnReorderingAllowed = false;
     bool _columnHidingAllowed = false;

@@ -3,6 +3,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
+#include "ZKUserInterface/Tables/ZKTableView.h"
 #include "ZKUserInterface/Views/ZKBoxView.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRulerView.h"
@@ -95,8 +96,14 @@ void ZKClipView::tile() {
         area.height = _hScroller->getFrame().y - area.y;
     }
     if (_vScroller && _maintainsVerticalScrollerGeometry) {
-        _vScroller->setFrame(getVerticalScrollerRect());
-        area.width = _vScroller->getFrame().x - area.x;
+        const ZKRect strip = getVerticalScrollerRect();
+        auto* list = ZKCast<ZKTableView>(_docView.get());
+        if (list && list->leavesScrollerUnused(area.height - (_hRulerView ? _hRulerView->getRuleThickness() : 0))) {
+            _vScroller->moveOutOfSight();
+        } else {
+            _vScroller->setFrame(strip);
+            area.width = strip.x - area.x;
+        }
     }
     ZKClipView* horizontalRuler = _maintainsHorizontalRulerGeometry ? getHorizontalRulerClipView() : nullptr;
     ZKClipView* verticalRuler = _maintainsVerticalRulerGeometry ? getVerticalRulerClipView() : nullptr;

@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Tables/ZKTableView.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRulerView.h"
 
@@ -303,8 +304,14 @@ void ZKScrollView::setMarksInvalidValue(bool marks, ZKObject* info) {
 }
 
 void ZKScrollView::drawRect(ZKRect) {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const auto* list = ZKCast<ZKTableView>(getDocumentView());
+    if (list && list->fillsScrollView() && !_clipView->hasBackgroundToDraw()) {
+        context->setColor(getAppearance()->getWhiteColor());
+        context->fillRect(getBounds());
+    }
     if (_borderStyle != 0)
-        getAppearance()->drawBorder(ZKGraphicsContext::getCurrentContext(), _borderStyle, getBounds());
+        getAppearance()->drawBorder(context, _borderStyle, getBounds());
 }
 
 void ZKScrollView::drawSubviewsInRect(ZKRect rect) {

@@ -3,6 +3,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
+#include "ZKUserInterface/Tables/ZKTableView.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRulerView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
@@ -21,6 +22,7 @@ struct ZKScrollView::Layout {
     ZKRect horizontalStrip;
     ZKRect verticalStrip;
     float inset = 0;
+    bool hasVerticalStrip = false;
 };
 
 void ZKScrollView::tile() {
@@ -37,9 +39,11 @@ void ZKScrollView::tile() {
             if (view)
                 view->moveOutOfSight();
     }
-    if (shows(_verticalScroller))
+    if (layout.hasVerticalStrip)
         placeStrip(_verticalScroller, _verticalTopAuxiliaryView, _verticalBottomAuxiliaryView, layout.verticalStrip,
                    true);
+    else if (shows(_verticalScroller))
+        _verticalScroller->moveOutOfSight();
     placeHorizontalClient(layout);
     _clipView->setEnclosingFrame(layout.area);
     _clipView->reflectDocumentViewFrame();
@@ -51,9 +55,12 @@ ZKScrollView::Layout ZKScrollView::makeLayout() {
     const float height = appearance->getHorizontalScrollerHeight();
     const float width = appearance->getVerticalScrollerWidth();
     const bool showsHorizontal = shows(_horizontalScroller);
-    const bool showsVertical = shows(_verticalScroller);
     const ZKRect bounds = getBounds();
     const ZKRect inner = _borderStyle ? appearance->getContentRectInsideBorder(_borderStyle, bounds) : bounds;
+    auto* list = ZKCast<ZKTableView>(getDocumentView());
+    const float rulerHeight = _horizontalRulerClipView ? _horizontalRulerClipView->getFrame().height : 0;
+    const float visibleHeight = inner.height - rulerHeight - (showsHorizontal ? height : 0);
+    const bool showsVertical = shows(_verticalScroller) && !(list && list->leavesScrollerUnused(visibleHeight));
     const float overlap = _borderStyle ? appearance->getScrollerBorderOverlap() : 0;
     Layout layout{
         .area = {inner.x, inner.y, inner.width - (showsVertical ? width : 0),
@@ -63,6 +70,7 @@ ZKScrollView::Layout ZKScrollView::makeLayout() {
         .verticalStrip = {inner.x + inner.width - width + overlap, inner.y - overlap, width,
                           inner.height + 2 * overlap},
         .inset = inner.y - bounds.y,
+        .hasVerticalStrip = showsVertical,
     };
     if ((showsHorizontal && showsVertical) || _keepsSpaceForWindowResizeButton)
         layout.horizontalStrip.width -= width;

@@ -139,16 +139,15 @@ void SXFileBrowserController::setUpBrowser(ZKRect frame) {
     panesDidResize();
 }
 
-void SXFileBrowserController::panesDidResize() {
-    _rootTableView->sizeColumnsToFit();
-    _browser->tile(); // the last column is as wide as there is room
-}
+// The last column is as wide as there is room.
+void SXFileBrowserController::panesDidResize() { _browser->tile(); }
 
 ZKRef<ZKScrollView> SXFileBrowserController::makeRootTable() {
     constexpr float width = 120;
     _rootTableView = ZKNew<SXFileBrowserRootTableView>();
     _rootTableView->setController(this);
     _rootTableView->addColumnWithTitle("Title"_zk, 100);
+    _rootTableView->setFillsScrollView(true);
     _rootTableView->setRowHeight(_browserRowHeight);
     _rootTableView->setDataSource(this);
     _rootTableView->setDelegate(this);

@@ -6,7 +6,9 @@
 #include "Common/Model/Arrangements/SXArrangementPlayer.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
@@ -15,6 +17,20 @@
 #include <algorithm>
 
 ZK_DESCRIBE(SXSoundFileBrowser);
+
+// The same as that of the list beside it.
+ZKColor* SXSoundFileBrowser::getBackgroundColor() {
+    ZKColor* color = Inherited::getBackgroundColor();
+    return color ? color : getAppearance()->getWhiteColor();
+}
+
+// Where the scrollers are, too.
+void SXSoundFileBrowser::drawRect(ZKRect rect) {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(getBackgroundColor());
+    context->fillRect(getBounds());
+    Inherited::drawRect(rect);
+}
 
 // -- Rows
 

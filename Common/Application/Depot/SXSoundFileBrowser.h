@@ -13,6 +13,8 @@ public:
     /// Not retained.
     void setController(SXFileBrowserController* controller) { _controller = controller; }
 
+    ZKColor* getBackgroundColor() override;
+    void drawRect(ZKRect rect) override;
     ZKControl* getDataFieldPrototype() override;
     void willDisplayCellForItem(ZKObject* item, ZKControl* cell, ZKBrowserColumn* column) override;
     void columnWidthDidChange(float width, ZKBrowserColumn* column) override;

@@ -57,6 +57,7 @@ void SXReWireDevicesController::createTable() {
     _tableView = ZKNew<ZKTableView>();
     _tableView->setFrame({0, 0, 252, 130});
     _tableView->setDrawsHorizontalGrid(false);
+    _tableView->setFillsScrollView(true);
     const float rowHeight = _tableView->getRowHeight();
 
     const ZKRef<ZKSwitchButton> box = ZKNew<ZKSwitchButton>();

@@ -134,13 +134,13 @@ void ZKMidiCtrlDevConfigCtrl::createTable() {
     _tableView->setDataSource(this);
     _tableView->setDelegate(this);
     _tableView->setDrawsVerticalGrid(true);
+    _tableView->setFillsScrollView(true);
     _tableView->setIntercellSpacing(1, 1);
     _clipView->setHorizontalRulerView(ZKNew<ZKTableHeaderView>());
     _clipView->setHasHorizontalScroller(true);
     _clipView->setHasVerticalScroller(true);
     _clipView->setDocumentView(_tableView);
     _clipView->setBackgroundColor(_clipView->getAppearance()->getWhiteColor());
-    _tableView->sizeColumnsToFit();
 }
 
 void ZKMidiCtrlDevConfigCtrl::addColumn(Column column, ZKString* title, ZKControl* prototype, float width,

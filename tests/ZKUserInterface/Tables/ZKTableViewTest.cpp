@@ -1,12 +1,14 @@
 #include "tests/ZKUserInterface/Tables/SampleTable.h"
 
 #include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Tables/ZKTableBoolDataField.h"
 #include "ZKUserInterface/Tables/ZKTableDataField.h"
 #include "ZKUserInterface/Tables/ZKTablePopUpDataField.h"
 #include "ZKUserInterface/Tables/ZKTableTextDataField.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
 #include <cstring>
@@ -183,6 +185,24 @@ TEST_F(ZKTableViewTest, ColumnsShareTheWidth) {
     scrollView->setFrameSize({50, 160});
     table->sizeColumnsToFit(); // there is an end, though it does not fit
     EXPECT_EQ(getColumn(2)->getWidth(), 20);
+}
+
+TEST_F(ZKTableViewTest, TakesTheRoomOfAScrollerThatHasNothingToScroll) {
+    const ProductLook look;
+    table->setFillsScrollView(true);
+    table->reloadData();
+    EXPECT_EQ(table->getFrame().width, 300);
+    EXPECT_EQ(colorAt(scrollView, {290, 150}), skin::ground) << "below the last row";
+    for (int32_t key = 0; key < 20; ++key)
+        data->add("One more", key, "1-2");
+    table->reloadData();
+    EXPECT_EQ(table->getFrame().width, 284);
+    EXPECT_EQ(scrollView->getVerticalScroller()->getFrame().x, 284);
+    data->rows.resize(2);
+    table->reloadData();
+    EXPECT_EQ(table->getFrame().width, 300);
+    desktop.click({595, 225}); // where the scroller was
+    EXPECT_EQ(table->getSelectedRow(), 0);
 }
 
 TEST_F(ZKTableViewTest, RemembersColumnsByTheirNames) {

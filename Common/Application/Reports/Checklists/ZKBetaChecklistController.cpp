@@ -42,7 +42,6 @@ void ZKBetaChecklistController::openWindow() {
     _outlineView->setOutlineViewDataSource(this);
     _outlineView->setDelegate(this);
     _outlineView->reloadData();
-    _outlineView->sizeColumnsToFit();
     _outlineView->setActionName("selectionDidChange"_zk);
     _outlineView->setResponder(this);
     _displayGroup->setDelegate(this);
