@@ -3,8 +3,10 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKToolBoxView.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/Controls/SampleTarget.h"
 #include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
 
 #include <gtest/gtest.h>
 
@@ -69,6 +71,24 @@ TEST_F(ZKToolBoxTest, ALongerOneOpensTheWholeBox) {
     desktop.press({305, 210});
     EXPECT_EQ(user->takeLog(), "select ZKToolBoxWillOpen ZKToolBoxDidClose brush ");
     EXPECT_EQ(desktop.visibleWindows().size(), 1U);
+}
+
+TEST_F(ZKToolBoxTest, ShowsPointersWithoutTheirOutlines) {
+    const ProductLook look;
+    for (int32_t index = 0; index < 2; ++index) {
+        ZKImage* pointer = toolBox->getToolAtIndex(index)->getImage();
+        for (int side = 0; side < 25; ++side)
+            pointer->getSurface()->setPixel(side % 5, side / 5, 0xFF000000);
+        for (int side = 0; side < 9; ++side)
+            pointer->getSurface()->setPixel(1 + side % 3, 1 + side / 3, 0xFFFFFFFF);
+    }
+    view->setNeedsDisplay();
+    EXPECT_EQ(colorAt(view, {9, 9}), skin::ground) << "the chosen tool";
+    EXPECT_EQ(colorAt(view, {7, 9}), skin::accent);
+    EXPECT_EQ(colorAt(view, {29, 9}), skin::ink);
+    EXPECT_EQ(colorAt(view, {27, 9}), skin::raised);
+    EXPECT_EQ(colorAt(view, {37, 17}), skin::ink3) << "there are tools below this one";
+    EXPECT_EQ(colorAt(view, {57, 17}), skin::raised);
 }
 
 TEST_F(ZKToolBoxTest, PopsUpWithTheSelectedToolUnderThePointer) {
