@@ -1,6 +1,7 @@
 #include "Common/Application/Depot/SXFileBrowserOverView.h"
 
 #include "Common/Application/Depot/SXFileBrowserDataField.h"
+#include "Common/UserInterface/Appearances/SXSkinColor.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -15,18 +16,17 @@ void SXFileBrowserOverView::takeAppearance() {
     ZKColor* cursor = appearance->getSelectedTextBackgroundColor(kind, true);
     ZKColor* text = appearance->getTextColor(kind, true, false);
     const auto getColor = [&](ZKString* key, float strength) {
-        ZKColor* color = appearance->getColorForKey(key);
-        return color ? color : ZKColor::colorByInterpolating(ground, text, strength);
+        return SXGetSkinColor(key, ZKColor::colorByInterpolating(ground, text, strength));
     };
     setBackgroundColor(ground);
     setCursorColor(cursor);
-    setSelectionBackgroundColor(ZKColor::colorByInterpolating(ground, cursor, 0.5F));
+    setSelectionBackgroundColor(SXGetSkinColor("deep"_zk, ZKColor::colorByInterpolating(ground, cursor, 0.5F)));
     setForegroundColor(getColor("waveFillColor"_zk, 0.7F));
     setWaveformOverViewColor(getColor("waveFillColor"_zk, 0.7F));
     setWaveformSplitFrontColor(getColor("waveFillColor"_zk, 0.7F));
     setWaveformSplitBackColor(getColor("browserGidColor"_zk, 0.2F));
     setStaffColor(getColor("browserGidColor"_zk, 0.2F));
-    setBarlineColor(getColor("lineColor"_zk, 0.4F));
+    setBarlineColor(getColor("track"_zk, 0.4F));
 }
 
 void SXFileBrowserOverView::startDraggingFile(ZKEvent* event) {

@@ -1,6 +1,7 @@
 #include "Common/Application/Experiments/SXFormantMappingView.h"
 
 #include "Common/Model/Curves/ZTBezierCurve.h"
+#include "Common/UserInterface/Appearances/SXSkinColor.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -36,25 +37,30 @@ float getDistance(double pitch) {
 }
 float getPitchAtDistance(float distance) { return (distance / pixelsPerOctave + lowestOctave) * centsPerOctave; }
 
+ZKColor* gray() { return ZKColor::colorWithRGB(0.5F, 0.5F, 0.5F); }
+ZKColor* getScaleColor() { return SXGetSkinColor("ink3"_zk, gray()); }
+ZKColor* getCurveColor() { return SXGetSkinColor("ink"_zk, ZKColor::blackColor()); }
+
 /// A tick on both axes of a plot.
 void drawTicks(ZKGraphicsContext* context, float x, float distance) {
+    context->setColor(getScaleColor());
     context->drawLine(x + distance, origin.y, x + distance, origin.y + 8);
     context->drawLine(x, origin.y - distance, x - 8, origin.y - distance);
 }
 
 void drawNumbers(ZKGraphicsContext* context, float x, float distance, int32_t number) {
     ZKString* text = ZKString::createWithFormat("%d", number);
+    context->setColor(getScaleColor());
     context->drawString(text, x + distance - 11, origin.y + 22);
     context->drawString(text, x - 40, origin.y - distance + 5);
 }
 
 void drawAxes(ZKGraphicsContext* context, float x, float length) {
+    context->setColor(SXGetSkinColor("track"_zk, gray()));
     context->drawLine(x, origin.y, x + length, origin.y);
     context->drawLine(x, origin.y, x, origin.y - length);
     context->drawLine(x, origin.y, x + length, origin.y - length);
 }
-
-ZKColor* gray() { return ZKColor::colorWithRGB(0.5F, 0.5F, 0.5F); }
 
 } // namespace
 
@@ -151,7 +157,7 @@ void SXFormantMappingView::drawRect(ZKRect rect) {
     const ZKRef<ZKGraphicsContext> context = ZKGraphicsContext::getCurrentContext();
     context->saveGraphicsState();
     const ZKScopeExit end([&] { context->restoreGraphicsState(); });
-    context->setColor(ZKColor::colorWithRGB(1, 1, 1));
+    context->setColor(SXGetSkinColor("ground"_zk, ZKColor::colorWithRGB(1, 1, 1)));
     context->fillRect(rect);
     context->setLineWidth(1);
     context->setFont(ZKFont::defaultFontWithHeight(9));
@@ -162,7 +168,6 @@ void SXFormantMappingView::drawRect(ZKRect rect) {
 }
 
 void SXFormantMappingView::drawOctaves(ZKGraphicsContext* context) {
-    context->setColor(gray());
     drawAxes(context, origin.x, axisLength);
     for (int32_t frequency = 500; frequency <= 20000; frequency += 500)
         drawTicks(context, origin.x, getDistance(getPitch(static_cast<float>(frequency))));
@@ -171,15 +176,15 @@ void SXFormantMappingView::drawOctaves(ZKGraphicsContext* context) {
 }
 
 void SXFormantMappingView::drawSegments(ZKGraphicsContext* context) {
-    ZKColor* const red = ZKColor::colorWithRGB(1, 0, 0);
-    ZKColor* const blue = ZKColor::colorWithRGB(0, 0, 1);
+    ZKColor* const endColor = SXGetSkinColor("accent"_zk, ZKColor::colorWithRGB(1, 0, 0));
+    ZKColor* const controlColor = SXGetSkinColor("accent"_zk, ZKColor::colorWithRGB(0, 0, 1));
     const auto drawArm = [&](ZTBezierPoint end, ZTBezierPoint control) {
         const ZKPoint endPlace = getPlaceOfPoint(end);
         const ZKPoint controlPlace = getPlaceOfPoint(control);
-        context->setColor(blue);
+        context->setColor(controlColor);
         context->drawLine(endPlace.x, endPlace.y, controlPlace.x, controlPlace.y);
         context->fillCircle(controlPlace, 2);
-        context->setColor(red);
+        context->setColor(endColor);
         context->fillCircle(endPlace, 4);
     };
     for (ZTBezierSegment* segment : ZKEach<ZTBezierSegment>(_curve->bezierSegments())) {
@@ -189,7 +194,7 @@ void SXFormantMappingView::drawSegments(ZKGraphicsContext* context) {
 }
 
 void SXFormantMappingView::drawCurve(ZKGraphicsContext* context) {
-    context->setColor(ZKColor::blackColor());
+    context->setColor(getCurveColor());
     context->moveTo(origin.x, origin.y);
     const float end = getDistance(_curve->getLastSegment()->getEndPoint().x);
     for (float distance = 1; distance < end; ++distance)
@@ -198,7 +203,6 @@ void SXFormantMappingView::drawCurve(ZKGraphicsContext* context) {
 }
 
 void SXFormantMappingView::drawBins(ZKGraphicsContext* context) {
-    context->setColor(gray());
     drawAxes(context, binsX, binCount);
     for (int32_t frequency = 1000; frequency <= 20000; frequency += 1000) {
         const float distance = static_cast<float>(frequency) / binWidth;
@@ -206,7 +210,7 @@ void SXFormantMappingView::drawBins(ZKGraphicsContext* context) {
         if (frequency % 2000 == 0)
             drawNumbers(context, binsX, distance, frequency);
     }
-    context->setColor(ZKColor::blackColor());
+    context->setColor(getCurveColor());
     context->moveTo(binsX, origin.y);
     for (size_t bin = 1; bin < _mappingTable.size(); ++bin)
         context->lineTo(binsX + static_cast<float>(bin), origin.y - _mappingTable[bin]);

@@ -6,6 +6,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/UserInterface/Appearances/SXSkinColor.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -198,14 +199,14 @@ void SXTestWaveView::drawBackground(ZKGraphicsContext* context, ZKRect rect) {
     const ZKRect visible = getVisibleRect();
     const float middle = getBounds().height / 2;
     const float position = visible.x + visible.width / 2;
-    context->setColor(gray(1));
+    context->setColor(SXGetSkinColor("ground"_zk, gray(1)));
     context->fillRect(rect);
-    context->setColor(gray(0.5F));
+    context->setColor(SXGetSkinColor("track"_zk, gray(0.5F)));
     context->drawLine(rect.x, middle, rect.x + rect.width, middle);
     context->drawLine(position, visible.y, position, visible.y + visible.height);
     if (rect.x >= margin)
         return;
-    context->setColor(gray(0.7F));
+    context->setColor(SXGetSkinColor("panel"_zk, gray(0.7F)));
     context->fillRect({rect.x, rect.y, margin - rect.x, rect.height});
 }
 
@@ -251,7 +252,8 @@ void SXTestWaveView::drawMelody(ZKGraphicsContext* context, SXSourceWave* wave, 
         return;
     const int32_t channelCount = _options.isStereo ? std::min(wave->getSoundFile()->getChannelCount(), 2) : 1;
     for (int32_t channel = 0; channel < channelCount; ++channel) {
-        context->setColor(isFirst && channel == 0 ? ZKColor::blackColor() : ZKColor::colorWithRGB(1, 0, 0));
+        context->setColor(isFirst && channel == 0 ? SXGetSkinColor("wave"_zk, ZKColor::blackColor())
+                                                  : SXGetSkinColor("accent"_zk, ZKColor::colorWithRGB(1, 0, 0)));
         drawChannel(context, wave, columns, channel);
     }
 }

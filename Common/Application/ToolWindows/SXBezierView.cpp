@@ -1,5 +1,6 @@
 #include "Common/Application/ToolWindows/SXBezierView.h"
 
+#include "Common/UserInterface/Appearances/SXSkinColor.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
@@ -19,9 +20,9 @@ constexpr float zoomFactor = std::numbers::sqrt2_v<float>;
 void SXBezierView::drawRect(ZKRect rect) {
     const ZKRect bounds = getBounds();
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setColor(ZKColor::colorWithRGB(1, 1, 1));
+    context->setColor(SXGetSkinColor("ground"_zk, ZKColor::colorWithRGB(1, 1, 1)));
     context->fillRect(bounds);
-    context->setColor(ZKColor::colorWithRGB(0.5F, 0.5F, 0.5F));
+    context->setColor(SXGetSkinColor("track"_zk, ZKColor::colorWithRGB(0.5F, 0.5F, 0.5F)));
     context->drawLine(0, bounds.height, bounds.width, 0);
 }
 

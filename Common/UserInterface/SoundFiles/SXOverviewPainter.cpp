@@ -19,10 +19,11 @@ namespace {
 
 constexpr int32_t keysPerOctave = 12;
 
-/// For a sound on which notes are written: a quarter of their ink, on whatever paper.
-ZKColor* getQuietColor() {
-    ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
-    return ZKColor::colorByInterpolating(appearance->getBlackColor(), appearance->getWhiteColor(), 0.75F);
+/// For a sound on which notes are written.
+ZKColor* getQuietColor(ZKColor* waveformColor) {
+    constexpr float strength = 0.45F;
+    return ZKColor::colorByInterpolating(ZKAppearance::getCurrentAppearance()->getWhiteColor(), waveformColor,
+                                         strength);
 }
 
 /// A whole number of octaves from middle C, so that the notes come to lie about the staff.
@@ -71,7 +72,7 @@ void SXOverviewPainter::draw(ZKSize size) {
     if (mode == SXSoundFileOverView::Waveform)
         drawWaveform(_look.waveformColor);
     if (mode == SXSoundFileOverView::WaveformWithScoreNotes)
-        drawWaveform(getQuietColor());
+        drawWaveform(getQuietColor(_look.waveformColor));
     if (mode >= SXSoundFileOverView::ScoreNotes && mode <= SXSoundFileOverView::WaveformOfNotes) {
         drawStaff();
         drawBarLines();

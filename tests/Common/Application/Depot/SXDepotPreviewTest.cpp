@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "tests/Common/Application/Depot/SampleDepot.h"
 #include "tests/Common/UserInterface/SoundFiles/SampleSound.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 
 #include <gmock/gmock.h>
 
@@ -23,6 +24,14 @@ protected:
         ZKFilePath* path = player->getArrangement() ? ZKCast<ZKFilePath>(player->getAssociatedObject())
                                                     : player->getSoundFile()->getFilePath();
         return path->getLastPathComponent()->getUTF8String();
+    }
+    bool showsColor(platform::Color color) {
+        const platform::Surface& picture = depot->getWindow()->getRootView()->getPlatformWindow()->picture();
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                if ((picture.pixel(x, y) & 0xFFFFFF) == color)
+                    return true;
+        return false;
     }
     void pressPlayButton(const std::string& title) { click(title, 12, 9); }
     /// Until it is so, for as long as a slow machine needs.
@@ -95,6 +104,7 @@ TEST_F(SXDepotPreviewTest, PlaysTheSelectedPart) {
     EXPECT_NEAR(time.location, 4, 0.1);
     EXPECT_NEAR(time.length, 2.5, 0.1);
     keepPicture("depot-selection");
+    EXPECT_TRUE(showsColor(skin::deep)) << "behind the part";
     pressPlayButton("A.wav");
     EXPECT_EQ(getPlayedName(), "A.wav");
     EXPECT_GE(player->getPosition(), 44100 * 3.9);
@@ -113,6 +123,7 @@ TEST_F(SXDepotPreviewTest, BeginsWithTheNotesWhereTheyAreShown) {
     pressPlayButton("Late.wav");
     EXPECT_GE(player->getPosition(), 1.5 * SampleSound::sampleRate);
     keepPicture("depot-notes");
+    EXPECT_TRUE(showsColor(0x415445)) << "the sound, behind its notes";
     pressPlayButton("Late.wav");
     useControl("SXFileBrowserChooseDisplayModeAction", 1); // the plain sound
     pressPlayButton("Late.wav");

@@ -9,6 +9,7 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
@@ -74,6 +75,8 @@ TEST_F(SXExperimentsTest, MoveFormantsAsTheCurveGoes) {
     SXFormantMappingView* view = controller->getMappingView();
     constexpr ZKPoint start{50, 550}; // of the curve, from where an octave is 70 pixels
     constexpr ZKPoint higher{50, 515};
+    EXPECT_EQ(colorAt(view, {590, 10}), skin::ground);
+    EXPECT_EQ(colorAt(view, {start.x - 3, start.y - 1}), skin::accent);
     view->mouseDown(start, 0, 1);
     view->mouseDragged(higher, start, 0);
     EXPECT_EQ(view->getMappedBin(3), 3);
@@ -104,6 +107,7 @@ TEST_F(SXExperimentsTest, LookAtTheSamples) {
     view->followPosition(1);
     EXPECT_DOUBLE_EQ(view->getPosition(), 1);
     keep(controller, "WaveView");
+    EXPECT_EQ(colorAt(view, {view->getVisibleRect().x + 10, 10}), skin::ground);
 
     const float scale = getScale();
     const ZKPoint point{2600, 300};

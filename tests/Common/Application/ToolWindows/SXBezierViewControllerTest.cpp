@@ -1,7 +1,9 @@
 #include "Common/Application/ToolWindows/SXBezierViewController.h"
 
 #include "tests/Common/Application/Application/SampleStudio.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
 
 #include <gmock/gmock.h>
 
@@ -11,6 +13,7 @@ namespace {
 
 TEST(SXBezierViewController, ShowsAnEmptyCanvasThatKeepsItsShape) {
     SampleStudio studio;
+    const ProductLook look;
     const SXBezierViewController* controller = SXBezierViewController::getSharedController();
     studio.perform("SXShowBezierViewAction");
     const ZKRef<ZKWindow> firstWindow = controller->getWindow();
@@ -19,6 +22,7 @@ TEST(SXBezierViewController, ShowsAnEmptyCanvasThatKeepsItsShape) {
     keepPicture(firstWindow->getRootView()->getPlatformWindow()->picture(), "SXBezierViewController");
 
     SXBezierView* view = controller->getBezierView();
+    EXPECT_EQ(colorAt(view, {10, 10}), skin::ground);
     const std::pair<const char*, float> zooms[] = {
         {"ZKZoomInVertically", 989.95F}, {"ZKZoomOutHorizontally", 700}, {"ZKZoomIn", 1400}, {"ZKZoomOut", 700}};
     for (const auto& [action, size] : zooms) {
