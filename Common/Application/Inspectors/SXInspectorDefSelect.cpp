@@ -42,7 +42,6 @@ ZKString* text(const char* text) { return ZKLocalizedString(text, "DefinitionWin
 
 void showDetectedNote(SXNotePitchFields& fields, SXMelodyNote* note) {
     fields.showNote(note, note ? note->getPitchDetectCorrection() + note->getPitch() : 0);
-    fields.setEnabled(false);
 }
 
 } // namespace
@@ -56,13 +55,14 @@ void SXInspectorDefSelect::loadView() {
         addField({0, 7, 50, 18}, text("Selected Note"), "SXTakeNoteNameAction", nullptr);
     noteField->setDragAndEditEnabled(false);
     _pitchFields.setFields(noteField, addField({56, 7, 50, 18}, text("Selected Note Pitch (Hz)"), "", nullptr));
+    _pitchFields.setReadOnly();
     buildDetectionSwitches();
     buildSeparationControls();
 }
 
 void SXInspectorDefSelect::buildDetectionSwitches() {
     constexpr int32_t alignsRight = 1;
-    addLabel({118, 8, 85, 18}, text("Pitch Detection:"), alignsRight);
+    addLabel({118, 7, 85, 18}, text("Pitch Detection:"), alignsRight);
     _emphasisSwitch = addSwitch({209, 0, 50, 16}, "emph"_zk,
                                 text("Emphasize Pitch at Dragged Note Position for Detection"), combFilterAction);
     _roughnessSwitch =
@@ -71,14 +71,14 @@ void SXInspectorDefSelect::buildDetectionSwitches() {
 
 void SXInspectorDefSelect::buildSeparationControls() {
     constexpr int32_t alignsRight = 1;
-    addLabel({265, 8, 80, 18}, text("Separation:"), alignsRight);
+    addLabel({265, 7, 80, 18}, text("Separation:"), alignsRight);
     const ZKRef<ZKPerCentFormatter> sensitivity = ZKNew<ZKPerCentFormatter>();
     sensitivity->setPrecision(0);
     sensitivity->setMinValue(0);
     sensitivity->setMaxValue(2);
     _separationSensitivityField =
         addField({348, 7, 60, 18}, text("Note Separation Sensitivity"), sensitivityAction, sensitivity);
-    addLabel({411, 8, 60, 18}, text("Silence:"), alignsRight);
+    addLabel({411, 7, 60, 18}, text("Silence:"), alignsRight);
     const ZKRef<ZKDecibelFormatter> silence = ZKNew<ZKDecibelFormatter>();
     silence->setPrecision(1);
     silence->setPositivePrefix("+"_zk);
@@ -174,6 +174,7 @@ void SXInspectorDefRedetect::loadView() {
         addField({0, 7, 50, 18}, editorText("Selected Note"), "SXTakeNoteNameAction", nullptr);
     noteField->setDragAndEditEnabled(false);
     _pitchFields.setFields(noteField, addField({56, 7, 50, 18}, editorText("Selected Note Pitch (Hz)"), "", nullptr));
+    _pitchFields.setReadOnly();
     _forcePitchSwitch = addSwitch({130, 0, 90, 16}, editorText("Force Pitch"),
                                   editorText("Force Pitch to dragged Note Position"), combFilterAction);
     _roughnessSwitch = addSwitch({130, 16, 90, 16}, editorText("Roughness"),

@@ -116,7 +116,7 @@ void SXInspectorEditSelect::loadView() {
     const ZKRef<ZKTextField> noteField = addField({0, 7, 50, 18}, text("Selected Note"), noteAction, nullptr);
     noteField->setDragAndEditEnabled(false);
     _pitchFields.setFields(noteField, addField({56, 7, 50, 18}, text("Selected Note Pitch (Hz)"), "", nullptr));
-    _pitchFields.setEnabled(false);
+    _pitchFields.setReadOnly();
 }
 
 void SXInspectorEditSelect::updateFromSelection(bool forced) {

@@ -6,6 +6,7 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Formatters/SXNoteNameFormatter.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 
 #include <cmath>
@@ -35,6 +36,7 @@ void SXNotePitchFields::setFields(ZKTextField* noteField, ZKTextField* frequency
     _noteField->setFormatter(_noteFormatter);
     _frequencyFormatter = newFrequencyFormatter();
     _frequencyField->setDragAndEditEnabled(false);
+    _frequencyField->setBordered(false);
 }
 
 void SXNotePitchFields::release() { *this = SXNotePitchFields(); }
@@ -50,6 +52,11 @@ void SXNotePitchFields::setEnabled(bool isEnabled) {
         _frequencyField->setIsEnabled(false); // it only tells
 }
 
+void SXNotePitchFields::setReadOnly() {
+    setEnabled(false);
+    _noteField->setBordered(false);
+}
+
 void SXNotePitchFields::showNote(SXMelodyNote* note, float pitch) {
     _noteFormatter->setRelative(!note);
     if (note) {
@@ -61,6 +68,7 @@ void SXNotePitchFields::showNote(SXMelodyNote* note, float pitch) {
     } else {
         _noteField->setIntValue(0);
     }
+    colorTexts(note != nullptr);
     if (!_frequencyField)
         return;
     _frequencyField->setFormatter(note ? _frequencyFormatter.get() : nullptr);
@@ -68,6 +76,17 @@ void SXNotePitchFields::showNote(SXMelodyNote* note, float pitch) {
         _frequencyField->setFloatValue(getFrequency(pitch));
     else
         _frequencyField->setTitle("---"_zk);
+}
+
+// Though they are disabled, they say something.
+void SXNotePitchFields::colorTexts(bool hasNote) {
+    ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
+    const auto color = [&](ZKTextField* field, ZKColor* ink) {
+        if (field && !field->isBordered())
+            field->setForegroundColor(hasNote ? ink : appearance->getDarkGrayColor());
+    };
+    color(_noteField, appearance->getBlackColor());
+    color(_frequencyField, appearance->getTextColor(ZKAppearance::Label, true, false));
 }
 
 ZTToneScale* SXNotePitchFields::getToneScaleOfNote(SXMelodyNote* note) {

@@ -21,11 +21,15 @@ public:
     /// Null when there are none, or several. The pitch is in cents.
     void showNote(SXMelodyNote* note, float pitch);
     void setEnabled(bool isEnabled);
+    /// For tools that change no pitch: the name looks like a text, as the frequency always does.
+    void setReadOnly();
 
     /// That of the note's phrase, or the usual one.
     static ZTToneScale* getToneScaleOfNote(SXMelodyNote* note);
 
 private:
+    void colorTexts(bool hasNote);
+
     ZKRef<ZKTextField> _noteField;
     ZKRef<ZKTextField> _frequencyField;
     ZKRef<SXNoteNameFormatter> _noteFormatter;

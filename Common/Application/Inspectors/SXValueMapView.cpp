@@ -1,6 +1,7 @@
 #include "Common/Application/Inspectors/SXValueMapView.h"
 
 #include "Common/UserInterface/Appearances/SXFrame.h"
+#include "Common/UserInterface/Appearances/SXSkinColor.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -33,7 +34,7 @@ void SXValueMapView::drawRect(ZKRect) {
     const auto getY = [&](double value) { return bounds.height - bounds.height * static_cast<float>(value); };
     context->setColor(appearance->getWhiteColor());
     context->fillRect(bounds);
-    context->setColor(appearance->getDarkGrayColor());
+    context->setColor(SXGetSkinColor("wave"_zk, appearance->getDarkGrayColor()));
     context->moveTo(0, bounds.height);
     for (float x = 0; x <= bounds.width; ++x)
         context->lineTo(x, getY(_lowLimit + (_highLimit - _lowLimit) * std::pow(x / bounds.width, _exponent)));
@@ -43,9 +44,13 @@ void SXValueMapView::drawRect(ZKRect) {
     context->setLineWidth(1);
     for (const double limit : {_highLimit, _lowLimit}) {
         const float y = std::clamp(std::round(getY(limit)), 0.0f, bounds.height - 1);
-        context->drawLine(0, y, bounds.width, y);
+        context->drawLine(0, y, bounds.width - 1, y);
     }
-    drawFrameInRect(0, 0, bounds.width, bounds.height, 2);
+    ZKColor* edge = SXGetSkinColor("edge"_zk, nullptr);
+    if (!edge)
+        return drawFrameInRect(0, 0, bounds.width, bounds.height, SXSunkenFrame);
+    context->setColor(edge);
+    context->strokeRect(bounds);
 }
 
 // -- Dragging

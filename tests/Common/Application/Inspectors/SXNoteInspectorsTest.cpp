@@ -8,6 +8,7 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
 #include <gmock/gmock.h>
@@ -94,6 +95,23 @@ TEST_F(SXNoteInspectorsTest, TellThePitchOfOneNoteAndMoveIt) {
     EXPECT_EQ("---", textOf("Selected Note Pitch (Hz)"));
 }
 
+TEST_F(SXNoteInspectorsTest, DrawFieldsOnlyAroundWhatCanBeEdited) {
+    struct {
+        int32_t inspector;
+        const char* value;
+        bool isField;
+    } const cases[] = {{SXInspector::SelectionKind, "Selected Note", false},
+                       {SXInspector::SelectionKind, "Selected Note Pitch (Hz)", false},
+                       {SXInspector::RedetectionKind, "Selected Note", false},
+                       {SXInspector::PitchKind, "Selected Note", true},
+                       {SXInspector::PitchKind, "Selected Note Pitch (Hz)", false}};
+    for (const auto& [kind, value, isField] : cases) {
+        open(kind, SXEditPitchTool);
+        select({0});
+        EXPECT_EQ(colorAt(find(value), {10, -1}) == skin::edge, isField) << kind << " " << value;
+    }
+}
+
 TEST_F(SXNoteInspectorsTest, ChangeAllSelectedNotesByAsMuch) {
     open(SXInspector::AmplitudeKind, SXEditAmplitudeTool);
     select({0});
@@ -151,6 +169,9 @@ TEST_F(SXNoteInspectorsTest, SendTheMelodyAsMidi) {
     EXPECT_EQ(11, editor.sample.melody->getEnvelopeCtrlNum());
     auto* map = ZKCast<SXValueMapView>(find("Velocity"));
     ASSERT_TRUE(map);
+    const ZKRect bounds = map->getBounds();
+    for (const ZKPoint point : {ZKPoint{10, 0}, {0, 10}, {10, bounds.height - 1}, {bounds.width - 1, 10}})
+        EXPECT_EQ(colorAt(map, point), skin::edge) << point.x << " " << point.y;
     map->setMap(0.25, 0.75, 2);
     map->sendAction();
     EXPECT_FLOAT_EQ(0.25f, editor.sample.melody->getVelocityMapLowLimit());
