@@ -18,6 +18,7 @@ constexpr float lowestRowY = 380;
 constexpr float topOfRows = 93;
 constexpr float fieldHeight = 18;
 constexpr int32_t centred = 2;
+constexpr int32_t atTheRight = 1;
 
 ZKString* getText(const char* text) { return ZKLocalizedString(text, "ToneScale"); }
 
@@ -68,6 +69,7 @@ void ZTToneScaleController::addFields(ZKListOf<ZKTextField>& fields, float x, fl
         const float y = lowestRowY - rowHeight * static_cast<float>(row);
         const ZKRef<ZKTextField> field = addControl<ZKTextField>({x, y, width, fieldHeight}, actionName);
         field->setFormatter(formatter);
+        field->setTextAlignment(atTheRight); // so that numbers of different length can be compared
         field->setTag(row);
         fields.add(field);
     }
@@ -94,6 +96,7 @@ void ZTToneScaleController::buildControls() {
     label->setTextAlignment(centred);
     label->setTitle(getText("Offset:"));
     _offsetField = addControl<ZKTextField>({70, 419, 40, fieldHeight}, "SXToneScaleTakeCentOffsetAction");
+    _offsetField->setTextAlignment(atTheRight);
     _templatePopUp = addControl<ZKPopUpButton>({10, 10, 100, 21}, "SXTakeScaleStepTemplateTypeAction");
     _templatePopUp->addItemWithTitle("- - -"_zk);
     addNames(_templatePopUp, getCatalogue()->getScaleTemplates());

@@ -3,9 +3,10 @@
 #include "Common/Application/ToneScales/ZTToneScaleController.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKShapes.h"
 
 #include <algorithm>
 
@@ -17,6 +18,16 @@ constexpr int32_t rowCount = 12;
 constexpr float gap = 6;
 
 constexpr const char* stepLabels[rowCount] = {"Do", "", "Re", "", "Mi", "Fa", "", "So", "", "La", "", "Si"};
+
+/// Seven of twelve are in most scales: they are told apart quietly, so that the key stands out.
+void drawStep(ZKAppearance* appearance, ZKGraphicsContext* context, ZKRect button, bool isInScale) {
+    constexpr float corner = 2;
+    context->setColor(appearance->getColorForKey(isInScale ? "deep"_zk : "line"_zk));
+    if (isInScale)
+        ZKFillRoundedRect(context, button, corner);
+    else
+        ZKStrokeRoundedRect(context, button, corner);
+}
 
 } // namespace
 
@@ -68,14 +79,19 @@ void ZTToneScaleKeyView::drawRect(ZKRect rect) {
         return;
     constexpr int32_t borderStyle = 4;
     ZKAppearance* appearance = getAppearance();
+    const bool hasQuietSteps = (_kind == ScaleSteps || _kind == TuningRoot) && ZKCast<ZKFlatAppearance>(appearance);
     ZKGraphicsContext* context = getGraphicsContext();
     for (int32_t index = 0; index < rowCount; ++index) {
         const ZKRect button = getButtonRect(getRowOfIndex(index));
-        appearance->drawControl(context, ZKAppearance::PushButton, button, borderStyle, isOn(index), _isEditable, 0,
-                                false);
+        if (hasQuietSteps)
+            drawStep(appearance, context, button, isOn(index));
+        else
+            appearance->drawControl(context, ZKAppearance::PushButton, button, borderStyle, isOn(index), _isEditable, 0,
+                                    false);
         if (ZKString* label = getLabel(index))
-            appearance->drawTitle(context, ZKAppearance::PushButton, button, label, appearance->getSystemFont(),
-                                  ZKGraphicsContext::AlignCenter, _isEditable, false, 0);
+            appearance->drawTitle(context, hasQuietSteps ? ZKAppearance::Generic : ZKAppearance::PushButton, button,
+                                  label, appearance->getSystemFont(), ZKGraphicsContext::AlignCenter, _isEditable,
+                                  false, 0);
     }
 }
 

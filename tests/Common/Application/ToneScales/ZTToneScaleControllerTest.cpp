@@ -7,6 +7,7 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -129,6 +130,9 @@ TEST_F(ZTToneScaleControllerTest, EditsEachStepOfATuning) {
     press("Edit...");
     choose("SXTakeScaleTypeAction", 1);
     keep("ToneScaleEditing");
+    EXPECT_EQ(colorAt(root(), {14, 385}), skin::accent) << "C, the key";
+    EXPECT_EQ(colorAt(root(), {144, 385}), skin::deep) << "Do";
+    EXPECT_NE(colorAt(root(), {144, 359}), skin::deep) << "which is not in the scale";
     EXPECT_EQ(toneScale()->getScaleName()->getUTF8String(), "Pythagorean");
     EXPECT_EQ(panel->getReferenceNote(), 6);
     choose("SXTakeScaleTypeAction", 0);
@@ -179,8 +183,7 @@ TEST_F(ZTToneScaleControllerTest, KeepsTuningsOfTheUser) {
     choose("SXTakeScaleTypeAction", 0);
     std::ofstream(folder / "broken.sts") << "no tone scale";
     std::ofstream(folder / "Alpha.scl") << "Five\n 5\n240.0\n480.0\n720.0\n960.0\n2/1\n";
-    chooser.answer = {folder / "Own.sts", folder / "broken.sts",
-                                                                 folder / "Alpha.scl"};
+    chooser.answer = {folder / "Own.sts", folder / "broken.sts", folder / "Alpha.scl"};
     press("Open");
     ASSERT_GE(names().size(), 2U);
     EXPECT_THAT(names(), Contains("Alpha"));
