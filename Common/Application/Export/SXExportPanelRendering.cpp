@@ -32,8 +32,12 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
     {
         _export = &run;
         _lastProgress = 0;
+        if (getWindow() && _progressBar)
+            getWindow()->addSubview(_progressBar);
         arrangement->getAudioMixer()->setDelegate(this);
         const ZKScopeExit leave([this, arrangement] {
+            if (_progressBar)
+                _progressBar->removeFromSuperview();
             arrangement->getAudioMixer()->setDelegate(nullptr);
             _export = nullptr;
             if (SXZoroView* view = SXSonopticApplication::getApplication()->getCurrentZoroView())

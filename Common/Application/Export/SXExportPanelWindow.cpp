@@ -303,7 +303,6 @@ void SXExportPanel::buildBottomRow() {
     _progressBar->setFrame({controlX, _trackAreaBottom + 6, trackWidth, 12});
     _progressBar->setMinValue(0);
     _progressBar->setMaxValue(1);
-    getWindow()->addSubview(_progressBar);
     _lastProgress = 0;
 
     const float y = _trackAreaBottom + 30;

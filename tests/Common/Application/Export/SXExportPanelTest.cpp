@@ -12,6 +12,7 @@
 #include "ZKAudio/Effects/ZKSimpleReverb.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Controls/ZKProgressBar.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
@@ -73,6 +74,12 @@ protected:
         chooser.answer = {folder / name};
         desktop.later([this] { pressButton(desktop, "Save As ..."); });
         SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    }
+    static bool showsProgress() {
+        for (ZKView* view : ZKEach<ZKView>(SXExportPanel::getSharedPanel()->getWindow()->getRootView()->getSubviews()))
+            if (ZKCast<ZKProgressBar>(view))
+                return true;
+        return false;
     }
     void giveUpAfterExport() {
         desktop.later([this] {
@@ -137,9 +144,15 @@ TEST_F(SXExportPanelTest, LaysItsFilesIntoTheTracksOfAnEditor) {
 TEST_F(SXExportPanelTest, WritesWhatTheUserHears) {
     ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
     chooser.answer = {folder / "Song.wav"};
-    desktop.later([this] { keepPictureOfFrontWindow("ExportPanel"); });
+    desktop.later([this] {
+        keepPictureOfFrontWindow("ExportPanel");
+        EXPECT_FALSE(showsProgress()) << "there is none yet";
+    });
     desktop.later([this] { pressButton(desktop, "Save As ..."); });
+    bool hasShownProgress = false;
+    desktop.later([&] { hasShownProgress = showsProgress(); });
     SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_TRUE(hasShownProgress);
 
     ZKSoundFile* file = ZKSoundFile::soundFileWithPath(pathOf("Song.wav"));
     ASSERT_TRUE(file);
