@@ -20,7 +20,7 @@ void ZKColorPrefCtrl::createControls(ZKPreferencesPanel* panel, float x, float y
     const float labelWidth = panel->getLabelWidth();
     const ZKRef<ZKLabel> label = ZKNew<ZKLabel>();
     label->setTitle(getTitle());
-    addControl(label, {x, y + 3, labelWidth, height});
+    addControl(label, {x, y, labelWidth, height});
     _colorWell = ZKNew<ZKColorWell>();
     addControl(_colorWell, {x + labelWidth + 6, y, 30, height}, 0, actionName());
     updateControls();

@@ -70,9 +70,9 @@ void SXFormantMappingController::openWindow() {
     _spectrumButton = addControl<ZKButton>({170, 30, 100, 20}, "Spectrum", "LoadSpectrum");
     _frequencySwitch = addControl<ZKSwitchButton>({580, 30, 100, 20}, " ", "ShowFrequencyMapping");
 
-    addControl<ZKLabel>({140, 3, 100, 20}, "Spectral Boost")->setTextAlignment(1);
-    addControl<ZKLabel>({300, 3, 100, 20}, "Hi Freq Limit")->setTextAlignment(1);
-    addControl<ZKLabel>({300, 28, 100, 20}, "Factor Limit")->setTextAlignment(1);
+    addControl<ZKLabel>({140, 5, 100, 20}, "Spectral Boost")->setTextAlignment(1);
+    addControl<ZKLabel>({300, 5, 100, 20}, "Hi Freq Limit")->setTextAlignment(1);
+    addControl<ZKLabel>({300, 30, 100, 20}, "Factor Limit")->setTextAlignment(1);
     _boostField = addField({250, 5, 60, 20}, 1, makeFormatter(2));
     const ZKRef<ZKNumberFormatter> frequency = makeFormatter(1);
     frequency->setUnit("KHz");

@@ -75,7 +75,7 @@ void SXGlobalEffectsController::addRow(const Row& row) {
     constexpr int32_t atTheRight = 1;
     constexpr int32_t centred = 2;
     constexpr int32_t smallBorder = 4;
-    addControl<ZKLabel>({12, row.y, 70, 14}, row.title, nullptr)->setTextAlignment(atTheRight);
+    addControl<ZKLabel>({12, row.y, 70, 18}, row.title, nullptr)->setTextAlignment(atTheRight);
     const ZKRef<ZKTextField> field = addControl<ZKTextField>({88, row.y, 110, 18}, nullptr, row.actionName);
     field->setTextAlignment(centred);
     field->setIsContinuous(true);

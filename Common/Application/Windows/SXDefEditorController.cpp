@@ -6,6 +6,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Rulers/SXEditorHorizRulerView.h"
 #include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
+#include "Common/UserInterface/Rulers/SXRulerCornerView.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
@@ -35,6 +36,7 @@ void SXDefEditorController::openWindow() {
     view->setFrame(scrollView->getClipView()->getBounds());
     showZoroView(view, scrollView);
     createQuantizePullDown(scrollView, table, false);
+    scrollView->setRulerAuxiliaryView(ZKNew<SXRulerCornerView>());
     _definitionScoreView = createScoreStrip();
     createToolBarViews();
     setShowsToolBar(true);

@@ -16,6 +16,7 @@
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Common/Application/SampleApplication.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
@@ -257,6 +258,8 @@ TEST_F(SXEditorControllerTest, CorrectsAnAnalysisInAWindowOfItsOwn) {
     auto* controller = definition->getWindowControllers()->getLastObject<SXDefEditorController>();
     ASSERT_TRUE(controller);
     keep(controller, "DefinitionWindow");
+    ZKScrollView* scrollView = controller->getZoroView()->getEnclosingScrollView();
+    EXPECT_EQ(colorAt(scrollView, {10, 10}), skin::ground) << "left of the time ruler";
     SXSourceWave* sourceWave = definition->getArrangement()->getSourceWaves()->getObjectAtIndex<SXSourceWave>(0);
     EXPECT_EQ(SXDefArrangementDocument::findForSourceWave(sourceWave), definition);
     for (const char* name : {"ZKSaveDocumentAs", "SXExportDocumentAction", "SXAddTrackAction"})
