@@ -41,8 +41,10 @@ void showTip(ZKRootView* rootView, ZKView* view, ZKPoint point) {
 
 /// The tip would lie over what the user is choosing from.
 bool isBehindMenu(ZKRootView* rootView) {
-    auto* front = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
-    return front && front->getRootView() != rootView && front->getStyleMask() & ZKWindow::Menu;
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+        if (window->getStyleMask() & ZKWindow::Menu && window->getRootView() != rootView)
+            return true;
+    return false;
 }
 
 void restingTimeIsOver(void*) {

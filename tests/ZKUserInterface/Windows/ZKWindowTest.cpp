@@ -212,7 +212,7 @@ TEST_F(ZKWindowTest, ShowsAToolTipOnceThePointerRests) {
     const ZKRef<ZKWindow> menu = ZKNew<ZKWindow>();
     menu->initWithStyleMask(ZKWindow::Menu);
     menu->setContentRect({320, 240, 50, 50});
-    menu->orderFront();
+    menu->makeKeyAndOrderFront();
     desktop.movePointer({320, 220});
     EXPECT_EQ(pass(1), 2U) << "nothing lies over the menu";
     menu->close();

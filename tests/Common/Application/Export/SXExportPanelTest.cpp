@@ -10,6 +10,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/Effects/ZKSimpleReverb.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKProgressBar.h"
@@ -385,6 +386,9 @@ TEST_F(SXExportPanelTest, ShowsTheTransportInItsBar) {
             continue;
         ZKFont* font = control->getDrawingFont();
         EXPECT_EQ(font->getStringWidth("111"_zk).width, font->getStringWidth("000"_zk).width) << "it trembles";
+        const ZKRect content = control->getAppearance()->getContentRect(ZKAppearance::TextField, control->getBounds());
+        for (ZKString* time : {"-001.04.04.888"_zk, "8888.04.04.888"_zk})
+            EXPECT_LE(font->getStringWidth(time).width, content.width) << time->getUTF8String();
         return;
     }
     FAIL() << "There is no clock";
