@@ -109,6 +109,8 @@ void SXTransportBarViewController::setUpTransportButtons() {
     setUpTransportButton(_stopButton, stop, ZKButton::Momentary, "SXStopPlayingAction", true);
     setUpTransportButton(_playButton, play, ZKButton::Toggle, "SXStartPlayingAction", true);
     setUpTransportButton(_recordButton, record, ZKButton::Toggle, "SXToggleRecordingAction", true);
+    if (_playButton)
+        _playButton->setAlternateImage(ZKImage::imageNamed("PlayOn"_zk));
     if (_recordButton)
         _recordButton->setAlternateImage(ZKImage::imageWithLegacyResourceId(isRecording));
     setUp(_cycleButton, "SXTakeLoopModeAction", true);

@@ -394,6 +394,22 @@ TEST_F(SXExportPanelTest, ShowsTheTransportInItsBar) {
     FAIL() << "There is no clock";
 }
 
+TEST_F(SXExportPanelTest, KeepsTheMarksOfTransportButtonsThatAreOn) {
+    auto* bar = SXTransportBarController::getSharedController();
+    bar->getWindow()->makeKeyAndOrderFront();
+    ZKRootView* rootView = bar->getWindow()->getRootView();
+    for (ZKString* action : {"SXStartPlayingAction"_zk, "SXToggleRecordingAction"_zk}) {
+        ZKControl* button = findControl(rootView, action);
+        button->setIntValue(1);
+        rootView->displayIfNeeded();
+        const ZKRect bounds = button->getBounds();
+        const ZKPoint middle = button->convertPointToRootView({bounds.width / 2, bounds.height / 2});
+        EXPECT_EQ(rootView->getPlatformWindow()->picture().pixel(ZKTruncate(middle.x), ZKTruncate(middle.y)),
+                  0xFF121614)
+            << action->getUTF8String();
+    }
+}
+
 TEST_F(SXExportPanelTest, DoesNotSeemToRecordWhereNothingComesIn) {
     auto* bar = SXTransportBarController::getSharedController();
     bar->getWindow()->makeKeyAndOrderFront();
