@@ -6,10 +6,12 @@
 #include "ZKAudio/UserInterface/Mixer/Controls/ZKAudioMuteButton.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Text/ZKTextCropping.h"
 
 #include <algorithm>
 #include <cmath>
@@ -87,7 +89,7 @@ void SXTrackHeader::draw(ZKGraphicsContext* context, State state) const {
     drawChannelFormat();
 }
 
-/// In the middle, or from its beginning where there is no room for all of it.
+/// In the middle, or from its beginning with dots at the end where there is no room for all of it.
 void SXTrackHeader::drawName(ZKGraphicsContext* context, State state) const {
     constexpr float margin = 6;
     ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
@@ -95,6 +97,7 @@ void SXTrackHeader::drawName(ZKGraphicsContext* context, State state) const {
     ZKFont* font = appearance->getUserFont();
     const ZKRect place{_frame.x + margin, _frame.y, _frame.width - 2 * margin, buttonsTop};
     const bool fits = font->getStringWidth(name).width <= place.width;
+    name = ZKCropText(name, font, place.width, ZKControl::CropsEnd);
     context->saveGraphicsState();
     context->clipToRect(place);
     context->setFont(font);

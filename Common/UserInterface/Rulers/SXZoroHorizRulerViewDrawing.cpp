@@ -11,13 +11,17 @@
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
+#include "ZKUserInterface/Text/ZKTextCropping.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <set>
 
 namespace {
 
@@ -170,15 +174,28 @@ void SXZoroHorizRulerView::drawDefinitionsInRect(SXTimeTrack* timeTrack, ZKRect 
 
 // -- Markers and play range
 
+// A title ends where that of the next marker begins.
 void SXZoroHorizRulerView::drawMarkers(SXTimeTrack* timeTrack) {
+    constexpr float gap = 4;
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setFont(getMarkerFont());
+    std::set<float> places;
+    for (SXTimeMarker* marker : ZKEach<SXTimeMarker>(timeTrack->getTimeMarkers()))
+        places.insert(getMarkerTitleOrigin(marker).x);
     for (SXTimeMarker* marker : ZKEach<SXTimeMarker>(timeTrack->getTimeMarkers())) {
         const ZKPoint origin = getMarkerTitleOrigin(marker);
+        const auto next = places.upper_bound(origin.x);
+        const float room =
+            next == places.end() ? std::numeric_limits<float>::max() : std::max(0.0F, *next - origin.x - gap);
+        ZKString* title = ZKCropText(marker->getTitle(), getMarkerFont(), room, ZKControl::CropsEnd);
+        context->saveGraphicsState();
+        context->setFont(getMarkerFont());
+        if (next != places.end())
+            context->clipToRect({origin.x, 0, room + 1, getBounds().height});
         context->setColor(getAppearance()->getWhiteColor()); // an edge at the right
-        context->drawString(marker->getTitle(), origin.x + 1, origin.y);
+        context->drawString(title, origin.x + 1, origin.y);
         context->setColor(getTextColor());
-        context->drawString(marker->getTitle(), origin.x, origin.y);
+        context->drawString(title, origin.x, origin.y);
+        context->restoreGraphicsState();
     }
 }
 

@@ -91,6 +91,22 @@ TEST_F(SXZoroHorizRulerViewTest, LooksTheSameWhateverPartIsDrawn) {
     }
 }
 
+TEST_F(SXZoroHorizRulerViewTest, EndsTheTitleOfAMarkerBeforeTheNext) {
+    SXTimeMarker* intro = addMarker("I", 2, 2.2);
+    addMarker("Chorus", 2.3, 4);
+    const auto getPictureOfChorus = [&](const char* titleOfIntro) {
+        intro->_setTitle(ZKString::createWithCString(titleOfIntro));
+        ruler->setNeedsDisplay();
+        window->displayIfNeeded();
+        std::vector<platform::Color> pixels;
+        for (int y = 0; y < 32; ++y)
+            for (int x = 340; x < 420; ++x)
+                pixels.push_back(getPicture().pixel(x, y));
+        return pixels;
+    };
+    EXPECT_EQ(getPictureOfChorus("I"), getPictureOfChorus("A long introduction"));
+}
+
 TEST_F(SXZoroHorizRulerViewTest, ComesToAnEndWhereBarsHaveNoLength) {
     setSampleMap(arrangement->getTimeTrack(), {{0, 4, 120}, {2, 4, 120}, {4, 4, 120}});
     for (const double tempo : {0.0, infinity, double(NAN), 1e12})
