@@ -127,12 +127,11 @@ void ZKFilePanel::makeControls() {
     scrollView->setHasVerticalScroller(true);
     scrollView->getClipView()->setDrawsBackground(false);
     _table = ZKNew<ZKTableView>();
-    _table->setFillsScrollView(true);
     scrollView->setDocumentView(_table);
     _table->setShowsHeaderView(true);
     _table->addColumnWithTitle(localized("Name"), 340);
     _table->addColumnWithTitle(localized("Changed"), 130);
-    _table->sizeColumnsToFit();
+    _table->setFillsScrollView(true);
     _table->getColumnAtIndex(0)->getDataPrototype()->setTextCropping(ZKControl::CropsMiddle);
     _table->setMultipleSelectionAllowed(_question.kind == ZKFileQuestion::OpenFiles);
     ZKFitRowsToText(_table);

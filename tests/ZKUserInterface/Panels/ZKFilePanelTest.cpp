@@ -2,6 +2,7 @@
 
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Tables/ZKTableColumn.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Answers.h"
@@ -66,6 +67,7 @@ protected:
 TEST_F(ZKFilePanelTest, FindsFilesInFolders) {
     desktop.later([&] {
         EXPECT_EQ(getRows(), "Loops/ Vaults/ A.aif b.wav ");
+        EXPECT_GE(findView<ZKTableView>(getContent())->getColumnAtIndex(1)->getWidth(), 120) << "for a date";
         clickRow(1);
         keep("open-panel");
         clickRow(0, 2);
