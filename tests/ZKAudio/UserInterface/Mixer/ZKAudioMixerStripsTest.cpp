@@ -157,6 +157,16 @@ TEST_F(ZKAudioMixerStripsTest, HaveTheMainOutputBesideThem) {
     EXPECT_TRUE(ZKPreferences::getDefaultPreferences()->getObjectForKey("ZKAudioMixerIsPlayingThrough"_zk));
 }
 
+TEST_F(ZKAudioMixerStripsTest, ComeBackIntoSightWhenThoseBesideThemGo) {
+    addSong(40);
+    show();
+    controller->scrollToTrack(mixer->getTrackAtIndex(39));
+    while (mixer->getNumberOfTracks() > 3)
+        mixer->_removeTrack(mixer->getTrackAtIndex(3));
+    finishEvent();
+    EXPECT_EQ(getStrip(0)->getVisibleRect(), getStrip(0)->getBounds());
+}
+
 TEST_F(ZKAudioMixerStripsTest, AreWholeInAWindowThatWasOpenBefore) {
     addTrack("Bass");
     for (int32_t time = 0; time < 2; ++time) {
