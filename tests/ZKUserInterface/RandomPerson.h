@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Platform/UserInterface/memory/MemoryWindowSystem.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Views/ZKView.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -14,22 +16,30 @@ public:
     RandomPerson(platform::MemoryWindowSystem& desktop, uint32_t seed) : _desktop(desktop), _random(seed) {}
     virtual ~RandomPerson() = default;
 
-    /// Does something, and goes on until nothing waits for more.
+    /// Does something, and answers whatever comes of it.
     template <class Act>
     void doAndFinish(Act act) {
-        // Whatever waits for the person gets something, and at last an end.
-        for (int step = 0; step < 4; ++step)
-            _desktop.later([this] { doSomethingMeanwhile(); });
-        _patience = 200;
-        _isActing = true;
-        leaveLater();
+        constexpr int stepsBeforeLeaving = 4;
+        int step = 0;
+        _desktop.whenWaitedFor([this, &step] {
+            if (++step > 1000) {
+                std::fputs("The program waits for something that nobody can do.\n", stderr);
+                std::abort();
+            }
+            _desktop.passTime(0.05);
+            if (step <= stepsBeforeLeaving)
+                return doSomethingMeanwhile();
+            releaseButtons();
+            leave();
+        });
         act();
-        for (int step = 0; step < 12; ++step)
-            passIdly();
-        _isActing = false;
         while (_desktop.hasStepsLeft())
-            passIdly();
+            _desktop.processInput(platform::Milliseconds(0));
+        for (int more = pick(stepsBeforeLeaving); more > 0; --more)
+            doSomethingMeanwhile();
+        releaseButtons();
         _desktop.holdModifiers(0);
+        _desktop.whenWaitedFor(nullptr);
     }
 
     void doAnything() {
@@ -89,6 +99,19 @@ public:
                 frame.y + pick(static_cast<size_t>(std::max(frame.height, 1)))};
     }
 
+    /// One that lies below it, or the view itself.
+    ZKView* pickView(ZKView* view) {
+        while (view->getSubviews()->getCount() > 0 && pick(8) > 0)
+            view = view->getSubviews()->getObjectAtIndex<ZKView>(pick(view->getSubviews()->getCount()));
+        return view;
+    }
+    platform::PixelPoint pickPointIn(ZKView* view) { return pickPointIn(view, view->getVisibleRect()); }
+    platform::PixelPoint pickPointIn(ZKView* view, ZKRect rect) {
+        const ZKPoint place = view->convertPointToScreen({rect.x + rect.width * static_cast<float>(pick(100)) / 100,
+                                                          rect.y + rect.height * static_cast<float>(pick(100)) / 100});
+        return {ZKTruncate(place.x), ZKTruncate(place.y)};
+    }
+
 protected:
     /// While a menu, a drag or an alert waits.
     virtual void doSomethingMeanwhile() {
@@ -103,30 +126,11 @@ protected:
     virtual void leave() { _desktop.pressKey(platform::Key::Escape, u"\x1B"); }
 
 private:
-    /// Again and again, since one question may follow another.
-    void leaveLater() {
-        _desktop.later([this] {
-            const bool isWaitedFor = !std::exchange(_isIdle, false);
-            if (isWaitedFor && --_patience == 0) {
-                std::fputs("The program waits for something that nobody can do.\n", stderr);
-                std::abort();
-            }
-            if (isWaitedFor || _isActing)
-                leaveLater();
-            _desktop.release(_desktop.pointerPosition());
-            _desktop.release(_desktop.pointerPosition(), platform::PointerButton::Right);
-            if (isWaitedFor)
-                leave();
-        });
-    }
-    void passIdly() {
-        _isIdle = true;
-        _desktop.processInput(platform::Milliseconds(0));
+    void releaseButtons() {
+        _desktop.release(_desktop.pointerPosition());
+        _desktop.release(_desktop.pointerPosition(), platform::PointerButton::Right);
     }
 
     platform::MemoryWindowSystem& _desktop;
     std::mt19937 _random;
-    int32_t _patience = 0;
-    bool _isActing = false;
-    bool _isIdle = false; ///< nothing waits for the person
 };

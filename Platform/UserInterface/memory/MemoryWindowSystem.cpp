@@ -233,6 +233,11 @@ bool MemoryWindowSystem::processInput(Milliseconds timeout) {
     }
     if (_isAwake.exchange(false))
         return true;
+    if (timeout > Milliseconds(0) && _whenWaitedFor) {
+        const auto act = _whenWaitedFor;
+        act();
+        return true;
+    }
     if (timeout == forever)
         throw std::logic_error("The program waits for input, and the test has nothing more to do.");
     _now += std::chrono::duration<double>(timeout).count();

@@ -50,6 +50,8 @@ public:
     /// Done when the program waits for input and nothing else is there.
     void later(std::function<void()> step) { _steps.push_back(std::move(step)); }
     bool hasStepsLeft() const { return !_steps.empty(); }
+    /// Done each time when the program waits and no step is left: so somebody answers whatever it asks.
+    void whenWaitedFor(std::function<void()> act) { _whenWaitedFor = std::move(act); }
 
     // -- What a person sees
 
@@ -104,6 +106,7 @@ private:
     PixelRect _screen;
     std::vector<MemoryWindow*> _windows; ///< from the back to the front
     std::deque<std::function<void()>> _steps;
+    std::function<void()> _whenWaitedFor;
     std::set<Key> _keysDown;
     std::shared_ptr<const TransferData> _clipboard = std::make_shared<TransferData>();
     RunningDrag* _drag = nullptr;

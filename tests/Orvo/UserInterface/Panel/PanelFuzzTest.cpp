@@ -1,6 +1,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Orvo/UserInterface/Application/OVWindowServices.h"
+#include "tests/Common/Model/UndoWatch.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
 
@@ -75,6 +76,13 @@ public:
         });
     }
 
+    /// Answers what can't be taken back or made again of the phrase that is shown.
+    std::string findLostWork() {
+        auto* notes = _panel.editor.isOpen() ? _panel.find<OVEditorView>() : nullptr;
+        const ZKRef<SXArrangement> phrase = notes ? notes->getArrangement() : nullptr;
+        return phrase && phrase->getUndoManager() ? _undoWatch.findLostWork(phrase) : std::string();
+    }
+
 private:
     int32_t pickKey() {
         return OVProcessorController::lowestKey +
@@ -130,16 +138,6 @@ private:
             return pickNote(notes);
         return pickPointIn(toss() ? pickView(_panel.editor.getRootView()) : _panel.editor.getRootView());
     }
-    ZKView* pickView(ZKView* view) {
-        while (view->getSubviews()->getCount() > 0 && pick(8) > 0)
-            view = view->getSubviews()->getObjectAtIndex<ZKView>(pick(view->getSubviews()->getCount()));
-        return view;
-    }
-    platform::PixelPoint pickPointIn(ZKView* view) {
-        const ZKRect rect = view->getVisibleRect();
-        return SamplePanel::placeOf(view, rect.x + rect.width * static_cast<float>(pick(100)) / 100,
-                                    rect.y + rect.height * static_cast<float>(pick(100)) / 100);
-    }
     platform::PixelPoint pickNote(OVEditorView* view) {
         ZKList* notes = view->getFirstShownMelody()->getMelodyNotes();
         ZTDisplayRep* note =
@@ -149,9 +147,7 @@ private:
                       notes->getObjectAtIndex<SXMelodyNote>(pick(notes->getCount())), OVEditorNoteRepType);
         if (!note)
             return pickPointIn(view);
-        const ZKRect bounds = note->getBounds();
-        return SamplePanel::placeOf(view, bounds.x + bounds.width * static_cast<float>(pick(11)) / 10,
-                                    bounds.y + bounds.height / 2);
+        return pickPointIn(view, note->getBounds());
     }
 
     std::vector<std::string> chooseFiles(const ZKFileQuestion& question) override {
@@ -168,6 +164,7 @@ private:
     }
 
     SamplePanel& _panel;
+    UndoWatch _undoWatch{[this](const auto& undoOrRedo) { doAndFinish(undoOrRedo); }};
     std::vector<ZKRef<ZKData>> _programs;
 };
 
@@ -195,6 +192,7 @@ TEST(PanelFuzzTest, NothingThatAMusicianDoesBreaksIt) {
                 const ZKPoolScope pool;
                 musician.doSomething();
                 ASSERT_EQ(lastException, "");
+                ASSERT_EQ(step % 10 == 9 ? musician.findLostWork() : "", "");
             }
             panel.close();
         }

@@ -1,0 +1,232 @@
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/UserInterface/Views/ZTRepresentationView.h"
+#include "ZKAudio/Effects/ZKSimpleReverb.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+#include "tests/Common/Application/Application/SampleProgram.h"
+#include "tests/Common/Model/UndoWatch.h"
+#include "tests/Orvo/Engine/SampleRecording.h"
+#include "tests/ZKUserInterface/RandomPerson.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::string lastException;
+
+void noteException(ZKException* exception) {
+    lastException = exception->getName()->getUTF8String() + ": " +
+                    (exception->getReason() ? exception->getReason()->getUTF8String() : "");
+}
+
+/// Tries whatever the editing application offers, and answers each question with one of its buttons.
+class RestlessUser : public RandomPerson, private SampleProgram, private ZKFileChooser {
+public:
+    explicit RestlessUser(uint32_t seed) : RandomPerson(desktop, seed) {
+        ZKFileChooser::install(this);
+        set("SXMaximumUndoLevels", ZKNumber::createWithInt(10000));
+        launch();
+        ZKSetUncaughtExceptionHandler(noteException);
+        ZKMenu* fileMenu = findMenuItem("File")->getSubmenu();
+        fileMenu->removeItem(fileMenu->getLastItem()); // "Quit" would end the test
+        openSong();
+    }
+    ~RestlessUser() override {
+        ZKSetUncaughtExceptionHandler(nullptr);
+        ZKFileChooser::install(nullptr);
+    }
+
+    void doSomething() {
+        const ZKPoolScope autoreleasePool;
+        doAndFinish([this] {
+            if (pick(30) == 0)
+                pick(10) == 0 ? closeWindow() : closePanel();
+            else
+                pick(4) == 0 ? chooseFromMenu() : doAnything();
+            passTime(0.1);
+            if (getDocuments()->getCount() == 0)
+                program->open({recordings.pathOf("Song.sar")->getPosixPath()->getUTF8String()});
+        });
+    }
+
+    /// Answers what can't be taken back or made again, of the last step or of all.
+    std::string findLostStep() {
+        std::string fault;
+        for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments()))
+            fault += _undoWatch.findLostStep(document->getArrangement());
+        return fault;
+    }
+    std::string findLostWork() {
+        std::string fault;
+        for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments())) {
+            SXArrangement* phrase = document->getArrangement();
+            fault += _undoWatch.findLostWork(phrase);
+            if (document == _song && isWholeHistory(phrase->getUndoManager()))
+                fault += UndoWatch::compare("The song", _songText, UndoWatch::describe(phrase));
+        }
+        return fault;
+    }
+
+    /// Answers what is left.
+    std::string closeEverything() {
+        const ZKRef<SXArrangement> phrase = _song->getArrangement();
+        _song = nullptr;
+        for (int32_t patience = 1000; patience > 0 && !desktop.visibleWindows().empty(); --patience)
+            doAndFinish([this] {
+                closeWindow();
+                passTime(0.1);
+            });
+        std::string report;
+        for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+            report += std::string(window->getTitle()->getUTF8String()) + " is open. ";
+        if (getDocuments()->getCount() > 0)
+            report += "A document is open. ";
+        ZKRunPostEventProcessing(nullptr); // views that want to be drawn stay until then
+        program = nullptr;
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        pool->drain();
+        if (phrase->getRetainCount() > 1)
+            report += "Somebody keeps the phrase. ";
+        return report;
+    }
+
+private:
+    void openSong() {
+        recordings.write("Voice.wav", {57, 60, 62, 64});
+        recordings.write("Loop.wav", {40, 40, 52, 40});
+        program->open({});
+        _song = getDocuments()->getFirstObject<SXArrangementDocument>();
+        for (const char* name : {"Voice.wav", "Loop.wav"})
+            _song->importSoundFile(recordings.pathOf(name));
+        SXArrangement* phrase = _song->getArrangement();
+        phrase->addNewTrack();
+        phrase->getAudioMixer()->getTrackAtIndex(1)->getInsertAtIndex(0)->setProcessor(ZKNew<ZKSimpleReverb>());
+        _song->setFilePath(recordings.pathOf("Song.sar"));
+        _song->save();
+        _song->clearUndoHistory();
+        _songText = UndoWatch::describe(phrase);
+        phrase->_setArrPortamentoTime(0.1F);
+        _song->getUndoManager()->setActionName("Begin"_zk);
+        _song->getUndoManager()->closeCurrentFrame();
+    }
+    /// A new detection forgets it.
+    static bool isWholeHistory(ZKUndoManager* undoManager) {
+        ZKList* titles = undoManager->getRedoMenuItemTitles();
+        return titles->getCount() > 0 && titles->getLastObject<ZKString>()->isEqual("Redo Begin"_zk);
+    }
+
+    static ZKList* getDocuments() { return SXSonopticApplication::getApplication()->getArrangementDocuments(); }
+
+    void chooseFromMenu() {
+        if (toss())
+            findMenuItem("Edit/Select/Select All")->performAction();
+        ZKMenu* menu = program->getApplication()->getMainMenu();
+        while (menu->getNumberOfItems() > 0) {
+            const ZKRef<ZKMenuItem> item = menu->getItemAtIndex(pick(menu->getNumberOfItems()));
+            if (!item->hasSubmenu()) {
+                item->update();
+                return item->isEnabled() ? item->performAction() : void();
+            }
+            menu = item->getSubmenu();
+        }
+    }
+    void closeWindow() {
+        if (ZKWindow::getOpenWindows()->getCount() > 0)
+            pressCloseButton(pickWindow());
+    }
+    /// The song stays open.
+    void closePanel() {
+        for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+            if (window->isPanel() && toss())
+                return pressCloseButton(window);
+    }
+    void pressCloseButton(ZKWindow* window) { desktop.pressCloseButton(*window->getRootView()->getPlatformWindow()); }
+    ZKWindow* pickWindow() {
+        ZKList* windows = ZKWindow::getOpenWindows();
+        return windows->getObjectAtIndex<ZKWindow>(pick(windows->getCount()));
+    }
+
+    /// Mostly on something that is there to be used.
+    platform::PixelPoint pickPoint() override {
+        ZKWindow* front = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
+        if (!front || pick(8) == 0)
+            return RandomPerson::pickPoint();
+        ZKView* view = pickView((toss() ? front : pickWindow())->getRootView());
+        auto* notes = ZKCast<ZTRepresentationView>(view);
+        const ZTDisplayRep* melody = notes ? notes->getCurrentRepresentation() : nullptr;
+        if (!melody || melody->getSubRepresentations().empty() || pick(4) == 0)
+            return pickPointIn(view);
+        const auto& parts = melody->getSubRepresentations();
+        return pickPointIn(view, parts[static_cast<size_t>(pick(parts.size()))]->getBounds());
+    }
+
+    void leave() override {
+        ZKWindow* question = program->getApplication()->getModalWindow();
+        if (!question || pick(4) == 0)
+            return RandomPerson::leave();
+        std::vector<ZKButton*> buttons;
+        findButtons(question->getRootView(), buttons);
+        if (buttons.empty())
+            return RandomPerson::leave();
+        desktop.click(pickPointIn(buttons[static_cast<size_t>(pick(buttons.size()))]));
+    }
+    static void findButtons(ZKView* view, std::vector<ZKButton*>& buttons) {
+        if (auto* button = ZKCast<ZKButton>(view))
+            buttons.push_back(button);
+        for (ZKView* subview : ZKEach<ZKView>(view->getSubviews()))
+            findButtons(subview, buttons);
+    }
+
+    std::vector<std::string> chooseFiles(const ZKFileQuestion& question) override {
+        if (pick(4) == 0)
+            return {};
+        if (question.kind == ZKFileQuestion::ChooseFolder)
+            return {folder.path()};
+        if (question.kind == ZKFileQuestion::SaveFile)
+            return {folder / ("Saved " + std::to_string(pick(3)))};
+        constexpr const char* names[] = {"Voice.wav", "Loop.wav", "Song.sar"};
+        return {recordings.pathOf(names[pick(std::size(names))])->getPosixPath()->getUTF8String()};
+    }
+
+    SampleRecordings recordings;
+    UndoWatch _undoWatch{[this](const auto& undoOrRedo) { doAndFinish(undoOrRedo); }};
+    ZKRef<SXArrangementDocument> _song;
+    std::string _songText;
+};
+
+/// Answers the first fault.
+std::string useProgram(uint32_t seed) {
+    RestlessUser user(seed);
+    for (int step = 0; step < 150; ++step) {
+        user.doSomething();
+        for (const std::string& fault : {lastException, user.findLostStep()})
+            if (!fault.empty())
+                return "Step " + std::to_string(step) + ": " + fault;
+    }
+    const std::string lostWork = user.findLostWork();
+    return lostWork.empty() ? user.closeEverything() : lostWork;
+}
+
+uint32_t getNumber(const char* name, uint32_t otherwise) {
+    const char* text = std::getenv(name);
+    return text ? static_cast<uint32_t>(std::atoi(text)) : otherwise;
+}
+
+} // namespace
+
+// Each seed has a process of its own. USER_SEEDS=1000 runs it as long as that, and USER_FIRST_SEED=17 begins there.
+TEST(SXProgramFuzzTest, GivesBackAllThatSomebodyTries) {
+    setenv("PATH", "", 1); // the pages that the application opens stay closed
+    const uint32_t first = getNumber("USER_FIRST_SEED", 1);
+    for (uint32_t seed = first; seed < first + getNumber("USER_SEEDS", 3); ++seed) {
+        const auto useOnce = [seed] {
+            const std::string fault = useProgram(seed);
+            std::fputs(fault.c_str(), stderr);
+            std::exit(!fault.empty());
+        };
+        EXPECT_EXIT(useOnce(), testing::ExitedWithCode(0), "") << "seed " << seed;
+    }
+}
