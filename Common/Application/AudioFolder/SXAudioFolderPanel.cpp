@@ -8,6 +8,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
@@ -30,12 +31,8 @@ SXAudioFolderPanel* SXAudioFolderPanel::getSharedPanel() {
 
 void SXAudioFolderPanel::openWindow() {
     openWindowFromUserInterface("AudioFolderPanel"_zk);
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    center->removeObserver(this);
-    center->addObserver(this, "SXSourceWavePoolDidChangeNotification"_zk);
-    center->addObserver(this, "SXCurrentArrangmentChangedNotification"_zk);
-    for (ZKDisplayGroup* group : {_audioFolderDisplayGroup.get(), _externalFilesDisplayGroup.get()})
-        center->addObserver(this, "ZKDisplayGroupDidChangeSelectionNotification"_zk, group);
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    getNotifications().observe(this);
     _selectedFileDisplayGroup->setObject(nullptr);
     updateLists();
 }
@@ -169,21 +166,33 @@ ZKRef<ZKSoundFile> SXAudioFolderPanel::openSoundFile(ZKFilePath* path) const {
     return sourceWave ? sourceWave->getSoundFile() : nullptr;
 }
 
+const ZKNotificationTable<SXAudioFolderPanel>& SXAudioFolderPanel::getNotifications() {
+    using Self = SXAudioFolderPanel;
+    static const ZKNotificationTable<Self> notifications = {
+        {"SXSourceWavePoolDidChangeNotification"_zk, &Self::filesDidChange},
+        {"SXCurrentArrangmentChangedNotification"_zk, &Self::filesDidChange},
+        {"ZKDisplayGroupDidChangeSelectionNotification"_zk, &Self::_audioFolderDisplayGroup,
+         [](Self& self) {
+             self.groupSelectionDidChange(self._audioFolderDisplayGroup, self._externalFilesDisplayGroup);
+         }},
+        {"ZKDisplayGroupDidChangeSelectionNotification"_zk, &Self::_externalFilesDisplayGroup,
+         [](Self& self) {
+             self.groupSelectionDidChange(self._externalFilesDisplayGroup, self._audioFolderDisplayGroup);
+         }},
+    };
+    return notifications;
+}
+
 void SXAudioFolderPanel::handleNotification(ZKNotification* notification) {
-    const auto is = [notification](const char* name) { return notification->getName()->isEqualToCString(name); };
-    if (is("SXSourceWavePoolDidChangeNotification") || is("SXCurrentArrangmentChangedNotification")) {
-        if (!isWindowVisible())
-            return;
-        updateLists();
-        _audioFolderDisplayGroup->redisplay();
-    } else if (is("ZKDisplayGroupDidChangeSelectionNotification")) {
-        if (notification->getSender() == _audioFolderDisplayGroup)
-            groupSelectionDidChange(_audioFolderDisplayGroup, _externalFilesDisplayGroup);
-        else
-            groupSelectionDidChange(_externalFilesDisplayGroup, _audioFolderDisplayGroup);
-    } else {
+    if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
-    }
+}
+
+void SXAudioFolderPanel::filesDidChange() {
+    if (!isWindowVisible())
+        return;
+    updateLists();
+    _audioFolderDisplayGroup->redisplay();
 }
 
 // -- Actions

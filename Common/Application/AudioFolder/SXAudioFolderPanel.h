@@ -5,6 +5,8 @@
 
 class ZKLabel;
 class ZKSoundFile;
+template <class Object>
+class ZKNotificationTable;
 
 /// Shows the sound files in the current arrangement's audio folder, and those that it uses from elsewhere. The user can
 /// bring the latter into the folder, and delete from it what the arrangement does not use.
@@ -29,6 +31,8 @@ public:
     ZKObject* displayGroupValueForKeyPathOfObject(ZKDisplayGroup* group, ZKObject* object, ZKString* keyPath) override;
 
 private:
+    static const ZKNotificationTable<SXAudioFolderPanel>& getNotifications();
+    void filesDidChange();
     bool isUsed(ZKFilePath* path) const;
     ZKRef<ZKList> getSelectedUnusedFiles();
     static void showFiles(ZKDisplayGroup* group, ZKList* paths);

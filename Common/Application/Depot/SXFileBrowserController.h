@@ -8,8 +8,6 @@
 #include "ZKUserInterface/Tables/ZKTableViewDataSource.h"
 #include "ZKUserInterface/Tables/ZKTableViewDelegate.h"
 
-#include <span>
-
 class SXArrangementPlayer;
 class SXFileBrowserDataField;
 class SXFileBrowserOverView;
@@ -17,6 +15,8 @@ class SXFileBrowserRootTableView;
 class SXSoundFileBrowser;
 class ZKFileArchive;
 class ZKSoundFile;
+template <class Object>
+class ZKNotificationTable;
 
 /// The Tune Depot, the window in which the user finds sounds and arrangements, listens to them, and opens them or drags
 /// them into a song. At the left are the places where he begins: volumes, and folders of his own. A sound library opens
@@ -143,8 +143,7 @@ public:
 private:
     struct NamedAction;
     static const NamedAction* findAction(ZKString* name);
-    struct NamedReaction;
-    static std::span<const NamedReaction> getReactions();
+    static const ZKNotificationTable<SXFileBrowserController>& getNotifications();
 
     // The window, part by part.
     void setUpBrowser(ZKRect frame);

@@ -14,6 +14,7 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -219,89 +220,74 @@ T* getDetail(ZKNotification* notification, ZKString* key) {
 
 } // namespace
 
-/// What the controller does when it hears of something.
-struct SXFileBrowserController::NamedReaction {
-    const char* name;
-    void (*react)(Controller& controller, ZKNotification* notification);
-};
-
-std::span<const SXFileBrowserController::NamedReaction> SXFileBrowserController::getReactions() {
-    constexpr auto refreshVolumes = [](Controller& controller, ZKNotification*) { controller.refreshVolumes(); };
-    static constexpr NamedReaction reactions[] = {
-        {"ZKSoundFileBrowserRequestsPlayNotification",
+const ZKNotificationTable<SXFileBrowserController>& SXFileBrowserController::getNotifications() {
+    static const ZKNotificationTable<SXFileBrowserController> notifications = {
+        {"ZKSoundFileBrowserRequestsPlayNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
              controller.playRequested(getDetail<ZKFilePath>(told, "path"_zk), told->getSender());
          }},
-        {"ZKSoundFileBrowserRequestsStopNotification", [](Controller&, ZKNotification*) {}},
-        {"SXSoundFileOverViewDidSelectNotification",
+        {"ZKSoundFileBrowserRequestsStopNotification"_zk, [](Controller&) {}},
+        {"SXSoundFileOverViewDidSelectNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
              controller.overviewDidSelect(ZKCast<SXSoundFileOverView>(told->getSender()));
          }},
-        {"ZKSoundFileOverviewDidClickNotification",
-         [](Controller& controller, ZKNotification*) {
+        {"ZKSoundFileOverviewDidClickNotification"_zk,
+         [](Controller& controller) {
              SXArrangementPlayer* player = controller.getPreviewPlayer();
              if (player && player->getSoundFile())
                  controller.stopPlayer();
          }},
-        {"SXSoundFileOverViewDidLoadImageNotification",
+        {"SXSoundFileOverViewDidLoadImageNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
              auto* path = getDetail<ZKFilePath>(told, "path"_zk);
              ZKBrowserColumn* column = controller._browser->getLastColumn();
              if (path && column)
                  column->setNeedsDisplayForItem(path);
          }},
-        {"ZKSourceWaveDidFinishDetectionNotification",
+        {"ZKSourceWaveDidFinishDetectionNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
              if (auto* sourceWave = ZKCast<SXSourceWave>(told->getSender()))
                  controller.analysisDidChange(sourceWave->getSoundFilePath());
          }},
-        {"SXSoundbankRegisteredArchiveNotification",
+        {"SXSoundbankRegisteredArchiveNotification"_zk,
          [](Controller& controller, ZKNotification* told) { controller.soundbankWasRegistered(told->getSender()); }},
-        {"ZKAppearanceChangedNotification",
-         [](Controller& controller, ZKNotification*) {
+        {"ZKAppearanceChangedNotification"_zk,
+         [](Controller& controller) {
              SXSoundFileOverView::purgeImageCache();
              controller._prototypeOverView->takeAppearance();
          }},
-        {"ZKApplicationVolumeMountedNotification", refreshVolumes},
-        {"ZKApplicationVolumeUnmountedNotification", refreshVolumes},
-        {"ZKAudioFilePlayerDidChooseNextSoundOfSequenceNotification",
+        {"ZKApplicationVolumeMountedNotification"_zk, &Controller::refreshVolumes},
+        {"ZKApplicationVolumeUnmountedNotification"_zk, &Controller::refreshVolumes},
+        {"ZKAudioFilePlayerDidChooseNextSoundOfSequenceNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
              if (told->getSender() == controller.getPreviewPlayer())
                  controller.playerDidChooseNextSound();
          }},
-        {"ZKAudioFilePlayerDidPlayRangeNotification",
+        {"ZKAudioFilePlayerDidPlayRangeNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
              if (told->getSender() == controller.getPreviewPlayer())
                  controller.stopPlayer();
          }},
-        {"SXDidExportAudioNotification",
+        {"SXDidExportAudioNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
              if (auto* folder = getDetail<ZKFilePath>(told, "directory"_zk))
                  controller.forgetCachesAfterExport(folder);
          }},
-        {"ZKApplicationWillTerminateNotification",
-         [](Controller& controller, ZKNotification*) { controller.writePreferences(); }},
+        {"ZKApplicationWillTerminateNotification"_zk, &Controller::writePreferences},
+        {"ZKSplitViewDidResizeNotification"_zk, &Controller::_splitView, &Controller::panesDidResize},
     };
-    return reactions;
+    return notifications;
 }
 
 void SXFileBrowserController::startObserving() {
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    for (const NamedReaction& reaction : getReactions())
-        center->addObserver(this, ZKString::createStaticWithConstCString(reaction.name));
-    center->addObserver(this, "ZKSplitViewDidResizeNotification"_zk, _splitView);
+    getNotifications().observe(this);
     _volumeWatch.start();
 }
 
 void SXFileBrowserController::handleNotification(ZKNotification* notification) {
     const ZKRef<SXFileBrowserController> self = this;
-    ZKString* name = notification->getName();
-    if (name->isEqual("ZKSplitViewDidResizeNotification"_zk))
-        return panesDidResize();
-    for (const NamedReaction& reaction : getReactions())
-        if (name->isEqualToCString(reaction.name))
-            return reaction.react(*this, notification);
-    Inherited::handleNotification(notification);
+    if (!getNotifications().answer(this, notification))
+        Inherited::handleNotification(notification);
 }
 
 // -- Dragging rows away

@@ -7,9 +7,8 @@
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
-
-#include <algorithm>
 
 ZK_DESCRIBE(SXInspectorMidiSend)
     .field<&SXInspectorMidiSend::_shouldSendMidiLabel>("_shouldSendMidiLabel")
@@ -29,27 +28,28 @@ ZK_DESCRIBE(SXInspectorMidiSend)
 
 namespace {
 
-constexpr const char* destinationsChanged[] = {"ZKMidiPortDefaultConfigurationChangedNotification",
-                                               "ZKAudioMixerInstrumentTracksDidChangedNotification",
-                                               "ZKReWireHasBusChangesNotification"};
+// The destinations are others now.
+const ZKNotificationTable<SXInspectorMidiSend>& getNotifications() {
+    constexpr auto update = [](SXInspectorMidiSend& self) { self.updateFromSelection(true); };
+    static const ZKNotificationTable<SXInspectorMidiSend> notifications = {
+        {"ZKMidiPortDefaultConfigurationChangedNotification"_zk, update},
+        {"ZKAudioMixerInstrumentTracksDidChangedNotification"_zk, update},
+        {"ZKReWireHasBusChangesNotification"_zk, update},
+    };
+    return notifications;
+}
 
 } // namespace
 
 void SXInspectorMidiSend::initObject() {
     Inherited::initObject();
-    for (const char* name : destinationsChanged)
-        ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKString::createStaticWithConstCString(name));
+    getNotifications().observe(this);
 }
 
 void SXInspectorMidiSend::loadView() { loadViewFromUserInterface("InspectorMidiSend"_zk); }
 
 void SXInspectorMidiSend::handleNotification(ZKNotification* notification) {
-    const bool isOfDestinations = std::ranges::any_of(destinationsChanged, [notification](const char* name) {
-        return notification->getName()->isEqual(ZKString::createStaticWithConstCString(name));
-    });
-    if (isOfDestinations)
-        updateFromSelection(true);
-    else
+    if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
 }
 

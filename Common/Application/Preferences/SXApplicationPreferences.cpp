@@ -7,6 +7,7 @@
 #include "ZKAudio/Devices/Clients/ZKBridgeAudioDevice.h"
 #include "ZKAudio/Devices/Clients/ZKReWire2AudioDevice.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
@@ -184,18 +185,27 @@ const SXApplicationPreferences::Reaction SXApplicationPreferences::reactions[] =
     {"SXHostLatencyOption", &SXApplicationPreferences::applyHostLatency},
 };
 
+const ZKNotificationTable<SXApplicationPreferences>& SXApplicationPreferences::getNotifications() {
+    using Self = SXApplicationPreferences;
+    static const ZKNotificationTable<Self> notifications = {
+        {ZKPreferences::getDidChangeNotificationName(),
+         [](Self& self, ZKNotification* notification) { self.react(reactions, notification); }},
+        {"ZKPreferencesPanelDidChangeNotification"_zk,
+         [](Self& self, ZKNotification* notification) { self.react(reactionsToUser, notification); }},
+    };
+    return notifications;
+}
+
 void SXApplicationPreferences::handleNotification(ZKNotification* notification) {
+    getNotifications().answer(this, notification);
+}
+
+void SXApplicationPreferences::react(std::span<const Reaction> all, ZKNotification* notification) {
     auto* info = ZKCast<ZKDictionary>(notification->getUserInfo());
     auto* key = info ? ZKCast<ZKString>(info->getObjectForKey("key"_zk)) : nullptr;
     if (!key)
         return;
-    const auto react = [&](std::span<const Reaction> all) {
-        for (const Reaction& reaction : all)
-            if (key->isEqualToCString(reaction.key))
-                (this->*reaction.react)();
-    };
-    if (notification->getName()->isEqual("ZKPreferencesPanelDidChangeNotification"_zk))
-        react(reactionsToUser);
-    else if (notification->getName()->isEqual(ZKPreferences::getDidChangeNotificationName()))
-        react(reactions);
+    for (const Reaction& reaction : all)
+        if (key->isEqualToCString(reaction.key))
+            (this->*reaction.react)();
 }

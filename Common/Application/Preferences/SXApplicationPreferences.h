@@ -2,11 +2,15 @@
 
 #include "Common/Model/Preferences/SXPreferences.h"
 
+#include <span>
+
 class SXPreferencePage;
 class ZKAudioDevice;
 class ZKNotification;
 class ZKPopUpPrefCtrl;
 class ZKPreferencesPanel;
+template <class Object>
+class ZKNotificationTable;
 
 /// The preferences of the editing application: the panel in which the user makes them, and what follows at once when he
 /// changes one.
@@ -52,9 +56,11 @@ private:
     void applyLocalPlayback();
     void tellToRestart();
 
+    static const ZKNotificationTable<SXApplicationPreferences>& getNotifications();
     struct Reaction;
     static const Reaction reactionsToUser[];
     static const Reaction reactions[];
+    void react(std::span<const Reaction> reactions, ZKNotification* notification);
 
     ZKPopUpPrefCtrl* _sampleFormatController = nullptr; ///< the panel has it
     bool _hasToldToRestart = false;

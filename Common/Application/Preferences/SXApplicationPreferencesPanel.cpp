@@ -15,6 +15,7 @@
 #include "ZKAudio/UserInterface/ZKAudioPlugInPrefCtrl.h"
 #include "ZKAudio/UserInterface/ZKAudioSampleFormatFormatter.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controllers/ZKFloatPrefCtrl.h"
 #include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
@@ -76,9 +77,7 @@ void SXApplicationPreferences::buildPreferencePanel() {
     resetHiddenPreferences();
     SXSetDefaultPreference(yes(), "autoCreateBugReportAfterCrash"_zk);
 
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    center->addObserver(this, ZKPreferences::getDidChangeNotificationName());
-    center->addObserver(this, "ZKPreferencesPanelDidChangeNotification"_zk);
+    getNotifications().observe(this);
     applyAudioCacheDuration();
 }
 

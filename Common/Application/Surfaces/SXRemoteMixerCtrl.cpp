@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
@@ -24,17 +25,6 @@ ZKNotificationCenter* getNotificationCenter() { return ZKNotificationCenter::get
 ZKString* getNoActionName() { return "SXNoUserActionAssigned"_zk; }
 
 } // namespace
-
-// What it hears of while it runs.
-const SXRemoteMixerCtrl::Reaction SXRemoteMixerCtrl::reactions[] = {
-    {"ZKAudioTimeManagerDidStartPlayingNotification", &SXRemoteMixerCtrl::playingStarted},
-    {"ZKAudioTimeManagerDidStopPlayingNotification", &SXRemoteMixerCtrl::playingStopped},
-    {"ZKAudioTimePlayRangeChangedNotification", &SXRemoteMixerCtrl::updateTimeDisplay},
-    {"SXCurrentArrangmentChangedNotification", &SXRemoteMixerCtrl::followApplication},
-    {"SXTimeDisplayModeChangedNotification", &SXRemoteMixerCtrl::timeDisplayModeChanged},
-    {"ZKApplicationWillTerminateNotification", &SXRemoteMixerCtrl::applicationWillTerminate},
-    {"ZKMidiPortConfigurationDidChangeNotification", &SXRemoteMixerCtrl::portsDidChange},
-};
 
 // -- Its life
 
@@ -65,8 +55,7 @@ void SXRemoteMixerCtrl::start() {
     if (!getMidiSourceIdentifier() || !getMidiDestinationIdentifier())
         return;
     _isRunning = true;
-    for (const Reaction& reaction : reactions)
-        getNotificationCenter()->addObserver(this, ZKString::createStaticWithConstCString(reaction.notificationName));
+    getNotifications().observe(this);
     readTimeDisplayMode();
     connect();
     followApplication();
@@ -128,13 +117,24 @@ ZKAudioMixerTrack* SXRemoteMixerCtrl::getSelectedTrack() {
 
 // -- Notifications
 
+const ZKNotificationTable<SXRemoteMixerCtrl>& SXRemoteMixerCtrl::getNotifications() {
+    static const ZKNotificationTable<SXRemoteMixerCtrl> notifications = {
+        {"ZKAudioTimeManagerDidStartPlayingNotification"_zk, &SXRemoteMixerCtrl::playingStarted},
+        {"ZKAudioTimeManagerDidStopPlayingNotification"_zk, &SXRemoteMixerCtrl::playingStopped},
+        {"ZKAudioTimePlayRangeChangedNotification"_zk, &SXRemoteMixerCtrl::updateTimeDisplay},
+        {"SXCurrentArrangmentChangedNotification"_zk, &SXRemoteMixerCtrl::followApplication},
+        {"SXTimeDisplayModeChangedNotification"_zk, &SXRemoteMixerCtrl::timeDisplayModeChanged},
+        {"ZKApplicationWillTerminateNotification"_zk, &SXRemoteMixerCtrl::applicationWillTerminate},
+        {"ZKMidiPortConfigurationDidChangeNotification"_zk, &SXRemoteMixerCtrl::portsDidChange},
+    };
+    return notifications;
+}
+
 void SXRemoteMixerCtrl::handleNotification(ZKNotification* notification) {
     if (notification->getName()->isEqual(ZKMidiQueue::getDidReceiveEventsNotificationName()))
         return processQueuedEvents();
-    for (const auto& [name, react] : reactions)
-        if (notification->getName()->isEqualToCString(name))
-            return (this->*react)();
-    Inherited::handleNotification(notification);
+    if (!getNotifications().answer(this, notification))
+        Inherited::handleNotification(notification);
 }
 
 // An action may stop the device.

@@ -11,6 +11,8 @@ class SXArrangement;
 class ZKAudioMixer;
 class ZKAudioMixerTrack;
 class ZKTimer;
+template <class Object>
+class ZKNotificationTable;
 
 /// A control surface: a mixing desk without sound, which talks MIDI. It has strips with motor faders, encoders and
 /// buttons with lights, keys for the transport, and displays.
@@ -184,11 +186,9 @@ private:
         int32_t sentRing = -1;
         int32_t shownPan = -1;
     };
-    struct Reaction {
-        const char* notificationName;
-        void (SXRemoteMixerCtrl::*react)();
-    };
-    static const Reaction reactions[];
+
+    /// What it hears of while it runs.
+    static const ZKNotificationTable<SXRemoteMixerCtrl>& getNotifications();
 
     void completeUserActions();
     void connect();

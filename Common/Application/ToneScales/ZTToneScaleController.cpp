@@ -1,6 +1,7 @@
 #include "Common/Application/ToneScales/ZTToneScaleController.h"
 
 #include "Common/Application/ToneScales/ZTToneScaleKeyView.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -35,9 +36,7 @@ ZTToneScaleController* ZTToneScaleController::getSharedController() {
 void ZTToneScaleController::initObject() {
     Inherited::initObject();
     _toneScale = makeToneScale();
-    for (ZKString* name : {"ZKUndoManagerDidPerformNotification"_zk, "ToneScaleTuningDidChangeNotification"_zk,
-                           "ToneScaleKeyStepsDidChangeNotification"_zk, "ToneScaleNameDidChangeNotification"_zk})
-        ZKNotificationCenter::getDefaultCenter()->addObserver(this, name);
+    getNotifications().observe(this);
 }
 
 void ZTToneScaleController::releaseObjects() {
@@ -53,22 +52,32 @@ void ZTToneScaleController::setToneScale(ZTToneScale* toneScale) {
     updateDisplay();
 }
 
-// A change is told when the program is idle, after the panel has shown it. What undo brings back is shown only here.
+const ZKNotificationTable<ZTToneScaleController>& ZTToneScaleController::getNotifications() {
+    static const ZKNotificationTable<ZTToneScaleController> notifications = {
+        {"ZKUndoManagerDidPerformNotification"_zk, &ZTToneScaleController::undoDidPerform},
+        {"ToneScaleKeyStepsDidChangeNotification"_zk, &ZTToneScaleController::keyStepsDidChange},
+        {"ToneScaleTuningDidChangeNotification"_zk, &ZTToneScaleController::toneScaleDidChange},
+        {"ToneScaleNameDidChangeNotification"_zk, &ZTToneScaleController::toneScaleDidChange},
+    };
+    return notifications;
+}
+
 void ZTToneScaleController::handleNotification(ZKNotification* notification) {
-    const std::string_view name = notification->getName()->getCStringView();
-    if (name == "ZKUndoManagerDidPerformNotification") {
-        if (_isDisplayCurrent)
-            return;
-        updateTemplateIndex();
-        updateDisplay();
-    } else if (name == "ToneScaleKeyStepsDidChangeNotification") {
-        updateTemplateIndex();
-        _isDisplayCurrent = false;
-    } else if (name == "ToneScaleTuningDidChangeNotification" || name == "ToneScaleNameDidChangeNotification") {
-        _isDisplayCurrent = false;
-    } else {
+    if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
-    }
+}
+
+// A change is told when the program is idle, after the panel has shown it. What undo brings back is shown only here.
+void ZTToneScaleController::undoDidPerform() {
+    if (_isDisplayCurrent)
+        return;
+    updateTemplateIndex();
+    updateDisplay();
+}
+
+void ZTToneScaleController::keyStepsDidChange() {
+    updateTemplateIndex();
+    toneScaleDidChange();
 }
 
 void ZTToneScaleController::finishEdit() {

@@ -10,6 +10,8 @@
 class ZKButton;
 class ZKPopUpButton;
 class ZTToneScaleKeyView;
+template <class Object>
+class ZKNotificationTable;
 
 /// Edits a tone scale, that of the phrase which the user works on: its key and scale, and in a wider panel how each of
 /// its steps is tuned. There is one for the whole process, with or without a window.
@@ -50,8 +52,12 @@ public:
 
 private:
     static constexpr int32_t noteCount = 12;
+    static const ZKNotificationTable<ZTToneScaleController>& getNotifications();
 
     ZTToneScaleCatalogue* getCatalogue() const { return ZTToneScaleCatalogue::getSharedCatalogue(); }
+    void undoDidPerform();
+    void keyStepsDidChange();
+    void toneScaleDidChange() { _isDisplayCurrent = false; }
     void finishEdit();
     void applyTuning(ZTToneScale* tuning, bool appliesAll);
     void setStepCents(int32_t step, float cents);

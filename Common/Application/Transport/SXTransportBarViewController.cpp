@@ -8,6 +8,7 @@
 #include "Common/UserInterface/Formatters/SXSmpteFormatter.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMeterView.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -108,15 +109,7 @@ void SXTransportBarViewController::stopTimer(ZKRef<ZKTimer>& timer) {
 }
 
 void SXTransportBarViewController::startObserving() {
-    for (const char* name :
-         {"ZKAudioTimeManagerDidStartPlayingNotification", "ZKAudioTimeManagerDidStopPlayingNotification",
-          "ZKAudioTimePlayRangeChangedNotification", "ZKAudioTimeCycleChangedNotification",
-          "SXSyncSlaveChangedNotification", "SXSyncMasterChangedNotification", "SXPunchInOutChangedNotification",
-          "ArrangementClickStateDidChangeNotification", "SXCurrentArrangmentChangedNotification",
-          "ZKUndoManagerDidPerformNotification", "SXNoteAdaptionToTempoActiveChangedNotification",
-          "ArrangementLoopStateDidChangeNotification", "ZKReWire2AudioDeviceLoadedNotification",
-          "SXExportDidEndNotification"})
-        ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKString::createStaticWithConstCString(name));
+    getNotifications().observe(this);
     if (_meterView) {
         _meterTimer = ZKNew<ZKTimer>();
         setMeterInterval(meterInterval);
@@ -125,42 +118,41 @@ void SXTransportBarViewController::startObserving() {
     update();
 }
 
-void SXTransportBarViewController::handleNotification(ZKNotification* notification) {
-    const auto is = [name = notification->getName()](const char* other) {
-        return name->isEqual(ZKString::createStaticWithConstCString(other));
+const ZKNotificationTable<SXTransportBarViewController>& SXTransportBarViewController::getNotifications() {
+    using Self = SXTransportBarViewController;
+    static const ZKNotificationTable<Self> notifications = {
+        {"SXCurrentArrangmentChangedNotification"_zk,
+         [](Self& self) {
+             self.setArrangement(getApplication()->getCurrentArrangement());
+             self.updateButtonStates();
+         }},
+        {"ArrangementLoopStateDidChangeNotification"_zk, &Self::updateFromArrangement},
+        {"SXNoteAdaptionToTempoActiveChangedNotification"_zk, &Self::updateFromArrangement},
+        {"ZKAudioTimeCycleChangedNotification"_zk, &Self::updateFromArrangement},
+        {"SXExportDidEndNotification"_zk, &Self::updateFromArrangement},
+        {"ZKAudioTimeManagerDidStartPlayingNotification"_zk, &Self::transportDidStartPlaying},
+        {"ZKAudioTimeManagerDidStopPlayingNotification"_zk, &Self::transportDidStopPlaying},
+        {"ZKAudioTimePlayRangeChangedNotification"_zk, &Self::updatePositionAndTempo},
+        {"SXSyncMasterChangedNotification"_zk, &Self::updateSynchronisation},
+        {"SXSyncSlaveChangedNotification"_zk, &Self::updateSynchronisation},
+        {"SXPunchInOutChangedNotification"_zk, &Self::updatePunchButtons},
+        {"ArrangementClickStateDidChangeNotification"_zk,
+         [](Self& self) { show(self._clickButton, self.isClickActive()); }},
+        {"ZKUndoManagerDidPerformNotification"_zk, [](Self& self) { self.update(); }},
+        {"ZKReWire2AudioDeviceLoadedNotification"_zk, &Self::updateHostTransportItem},
     };
-    if (is("SXCurrentArrangmentChangedNotification")) {
-        setArrangement(getApplication()->getCurrentArrangement());
-        updateButtonStates();
-    } else if (is("ArrangementLoopStateDidChangeNotification") ||
-               is("SXNoteAdaptionToTempoActiveChangedNotification") || is("ZKAudioTimeCycleChangedNotification") ||
-               is("SXExportDidEndNotification")) {
-        updateFromArrangement();
-    } else if (is("ZKAudioTimeManagerDidStartPlayingNotification")) {
-        transportDidStartPlaying();
-    } else if (is("ZKAudioTimeManagerDidStopPlayingNotification")) {
-        transportDidStopPlaying();
-    } else if (is("ZKAudioTimePlayRangeChangedNotification")) {
-        updatePositionAndTempo();
-    } else if (is("SXSyncMasterChangedNotification") || is("SXSyncSlaveChangedNotification")) {
-        updateSynchronisation();
-    } else if (is("SXPunchInOutChangedNotification")) {
-        show(_punchInButton, getApplication()->isPunchIn());
-        show(_punchOutButton, getApplication()->isPunchOut());
-    } else if (is("ArrangementClickStateDidChangeNotification")) {
-        show(_clickButton, isClickActive());
-    } else if (is("ZKUndoManagerDidPerformNotification")) {
-        update();
-    } else if (is("ZKReWire2AudioDeviceLoadedNotification")) {
-        updateHostTransportItem();
-    } else if (is("ZKModelObjectDidChangeNotification")) {
-        ZKDictionary* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
-        ZKAssert(userInfo);
-        if (userInfo->getObjectForKey(ZKModelObject::getChangeKindKey()) == ZKAudioMixer::getRecordingModeChangeKind())
-            updateRecordButton();
-    } else {
-        Inherited::handleNotification(notification);
-    }
+    return notifications;
+}
+
+void SXTransportBarViewController::handleNotification(ZKNotification* notification) {
+    if (getNotifications().answer(this, notification))
+        return;
+    if (!notification->getName()->isEqual(ZKModelObject::getDidChangeNotificationName()))
+        return Inherited::handleNotification(notification);
+    ZKDictionary* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
+    ZKAssert(userInfo);
+    if (userInfo->getObjectForKey(ZKModelObject::getChangeKindKey()) == ZKAudioMixer::getRecordingModeChangeKind())
+        updateRecordButton();
 }
 
 // -- The arrangement
@@ -230,6 +222,11 @@ void SXTransportBarViewController::updateClick() {
     const float gain = timeTrack->hasMixerTrack() ? timeTrack->getMixerTrack()->getGainFloatValue() : 1;
     const bool isOffAtZero = !_clickButton && !isClickActive();
     showFloat(_clickSlider, isOffAtZero ? 0 : ZKAudioGainToFaderPosition(gain));
+}
+
+void SXTransportBarViewController::updatePunchButtons() {
+    show(_punchInButton, getApplication()->isPunchIn());
+    show(_punchOutButton, getApplication()->isPunchOut());
 }
 
 void SXTransportBarViewController::updateRecordButton() {

@@ -19,6 +19,8 @@ class ZKPullDownButton;
 class ZKSlider;
 class ZKTextField;
 class ZKTimer;
+template <class Object>
+class ZKNotificationTable;
 
 /// What stands on the transport bar. It follows the transport and the current arrangement, and changes them only when
 /// the user says so. A UI document may leave out any control but the play position.
@@ -49,6 +51,7 @@ public:
 
 private:
     static constexpr int32_t hostTransportItem = 3; ///< of the pull-down's menu
+    static const ZKNotificationTable<SXTransportBarViewController>& getNotifications();
 
     // Setting up, group by group.
     void setUpTimeFields();
@@ -72,6 +75,7 @@ private:
     bool isClickActive();
     void setTimeTrackOfFormatters();
     void showNoArrangement();
+    void updatePunchButtons();
     void updateClick();
     void updateLevels();
     void updateSoundFileInfo();

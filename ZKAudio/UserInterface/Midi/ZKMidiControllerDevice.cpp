@@ -8,8 +8,8 @@
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -19,12 +19,6 @@
 #include <algorithm>
 
 ZK_DESCRIBE(ZKMidiControllerDevice).toMany<&ZKMidiControllerDevice::_banks>("_banks", "ZKMidiControllerBank");
-
-namespace {
-
-ZKString* getPortsDidChangeName() { return "ZKMidiPortConfigurationDidChangeNotification"_zk; }
-
-} // namespace
 
 void ZKMidiControllerDevice::initObject() {
     Inherited::initObject();
@@ -38,12 +32,9 @@ void ZKMidiControllerDevice::start() {
     if (isRunning())
         stop();
     openPorts();
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    if (_sourceQueue) {
+    if (_sourceQueue)
         _sourceQueue->setPostsNotification(true);
-        center->addObserver(this, ZKMidiQueue::getDidReceiveEventsNotificationName(), _sourceQueue);
-    }
-    center->addObserver(this, getPortsDidChangeName());
+    getNotifications().observe(this);
     _isRunning = true;
 }
 
@@ -51,18 +42,21 @@ void ZKMidiControllerDevice::stop() {
     if (!isRunning())
         return;
     _isRunning = false;
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    center->removeObserver(this, ZKMidiQueue::getDidReceiveEventsNotificationName());
-    center->removeObserver(this, getPortsDidChangeName());
+    getNotifications().ignore(this);
     closePorts();
 }
 
+const ZKNotificationTable<ZKMidiControllerDevice>& ZKMidiControllerDevice::getNotifications() {
+    using Self = ZKMidiControllerDevice;
+    static const ZKNotificationTable<Self> notifications = {
+        {ZKMidiQueue::getDidReceiveEventsNotificationName(), &Self::_sourceQueue, &Self::processQueuedEvents},
+        {"ZKMidiPortConfigurationDidChangeNotification"_zk, &Self::reopenPorts},
+    };
+    return notifications;
+}
+
 void ZKMidiControllerDevice::handleNotification(ZKNotification* notification) {
-    if (notification->getName()->isEqual(ZKMidiQueue::getDidReceiveEventsNotificationName()))
-        processQueuedEvents();
-    else if (notification->getName()->isEqual(getPortsDidChangeName()))
-        reopenPorts();
-    else
+    if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
 }
 

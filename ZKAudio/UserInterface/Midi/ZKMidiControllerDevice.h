@@ -7,6 +7,8 @@
 class ZKMidiControllerBank;
 class ZKMidiControllerDevice;
 class ZKMidiControllerMapping;
+template <class Object>
+class ZKNotificationTable;
 
 /// Sees the events of a controller before they perform anything.
 class ZKMidiControllerDeviceDelegate {
@@ -71,6 +73,7 @@ public:
     void performAction(ZKAction* action);
 
 private:
+    static const ZKNotificationTable<ZKMidiControllerDevice>& getNotifications();
     void updateBankTitles();
     void completeBanks();
     template <class Change>

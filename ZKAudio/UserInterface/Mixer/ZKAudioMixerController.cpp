@@ -7,6 +7,7 @@
 #include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioMixerTrackController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioEqualizerGraphCtrl.h"
 #include "ZKAudio/UserInterface/ZKAudioProcessorPanel.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
@@ -52,9 +53,7 @@ void ZKAudioMixerController::registerMixerClasses() {
 
 void ZKAudioMixerController::initObject() {
     Inherited::initObject();
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    center->addObserver(this, ZKPreferences::getDidChangeNotificationName());
-    center->addObserver(this, "ZKAudioPlugInEnabledNotification"_zk);
+    getNotifications().observe(this);
 }
 
 void ZKAudioMixerController::breakResponderChain() {

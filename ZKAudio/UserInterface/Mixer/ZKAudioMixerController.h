@@ -12,6 +12,8 @@ class ZKAudioPlugInDescription;
 class ZKAudioProcessor;
 class ZKAudioProcessorPanel;
 class ZKModelObjectChangeKind;
+template <class Object>
+class ZKNotificationTable;
 
 /// The mixer's window: a strip for each track, and the master strip beside them.
 ///
@@ -107,10 +109,12 @@ public:
 private:
     static void meterTimerFired(void* controller);
 
+    static const ZKNotificationTable<ZKAudioMixerController>& getNotifications();
     void mixerDidChange(ZKModelObjectChangeKind* kind);
     /// They would change nothing any more.
     void closePanelsOfRemovedProcessors();
     void plugInsDidChange();
+    void preferenceDidChange(ZKNotification* notification);
     void updateInputMenu();
     void updateOutputMenus();
     void updateEqualizerTypeMenu();

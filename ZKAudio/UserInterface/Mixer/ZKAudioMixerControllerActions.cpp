@@ -4,6 +4,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioEqualizerGraphCtrl.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -164,18 +165,29 @@ void ZKAudioMixerController::postInstrumentsDidChange() {
 
 // -- Notifications
 
+const ZKNotificationTable<ZKAudioMixerController>& ZKAudioMixerController::getNotifications() {
+    static const ZKNotificationTable<ZKAudioMixerController> notifications = {
+        {"ZKAudioPlugInEnabledNotification"_zk, &ZKAudioMixerController::plugInsDidChange},
+        {ZKPreferences::getDidChangeNotificationName(), &ZKAudioMixerController::preferenceDidChange},
+    };
+    return notifications;
+}
+
 void ZKAudioMixerController::handleNotification(ZKNotification* notification) {
-    ZKString* name = notification->getName();
-    auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
-    if (name->isEqual(ZKModelObject::getDidChangeNotificationName())) {
+    if (notification->getName()->isEqual(ZKModelObject::getDidChangeNotificationName())) {
+        auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
         ZKAssertNamed(userInfo, "noti->getUserInfo()");
         mixerDidChange(userInfo->getObjectForKey<ZKModelObjectChangeKind>(ZKModelObject::getChangeKindKey()));
-    } else if (name->isEqual("ZKAudioPlugInEnabledNotification"_zk) ||
-               (name->isEqual(ZKPreferences::getDidChangeNotificationName()) && userInfo &&
-                "ZKAudioKnownPlugIns2"_zk->isEqual(userInfo->getObjectForKey("key"_zk)))) {
-        plugInsDidChange();
+    } else {
+        getNotifications().answer(this, notification);
     }
     Inherited::handleNotification(notification);
+}
+
+void ZKAudioMixerController::preferenceDidChange(ZKNotification* notification) {
+    auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
+    if (userInfo && "ZKAudioKnownPlugIns2"_zk->isEqual(userInfo->getObjectForKey("key"_zk)))
+        plugInsDidChange();
 }
 
 void ZKAudioMixerController::mixerDidChange(ZKModelObjectChangeKind* kind) {
