@@ -6,6 +6,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controls/ZKToolBox.h"
 
@@ -36,39 +37,48 @@ void SXArrangementView::releaseObjects() {
 
 void SXArrangementView::setArrangement(SXArrangement* arrangement) {
     _arrangement = arrangement;
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    const auto observe = [&](ZKString* name, ZKObject* sender) {
-        center->removeObserver(this, name);
-        if (arrangement)
-            center->addObserver(this, name, sender);
-    };
-    observe("ArrangementDidChangeNotification"_zk, arrangement);
-    observe("MelodyNameDidChangeNotification"_zk, arrangement);
-    observe("ToneScaleTuningDidChangeNotification"_zk, nullptr);
-    observe("ToneScaleKeyStepsDidChangeNotification"_zk, nullptr);
+    getNotifications().ignore(this);
+    if (arrangement)
+        getNotifications().observe(this);
     syncTrackRepresentations();
     setCurrentRepresentation(_trackReps.getFirst());
     discardDrawing();
     scrollToTime(AtLeft, 0); // there is room for notes before the first bar
 }
 
+const ZKNotificationTable<SXArrangementView>& SXArrangementView::getNotifications() {
+    using Self = SXArrangementView;
+    static const ZKNotificationTable<Self> notifications = {
+        {"ArrangementDidChangeNotification"_zk, &Self::_arrangement, &Self::arrangementDidChange},
+        {"MelodyNameDidChangeNotification"_zk, &Self::_arrangement, &Self::redrawVerticalRuler},
+        {"ToneScaleTuningDidChangeNotification"_zk,
+         [](Self& self, ZKNotification* told) {
+             if (self.isToneScale(told->getSender()))
+                 self.toneScaleTuningDidChange();
+         }},
+        {"ToneScaleKeyStepsDidChangeNotification"_zk,
+         [](Self& self, ZKNotification* told) {
+             if (self.isToneScale(told->getSender()))
+                 self.toneScaleKeyStepsDidChange();
+         }},
+    };
+    return notifications;
+}
+
 void SXArrangementView::handleNotification(ZKNotification* notification) {
-    const std::string name = notification->getName()->getUTF8String();
-    const ZKObject* sender = notification->getSender();
-    const bool isFromToneScale = _arrangement && sender == _arrangement->getToneScale();
-    if (name == "ArrangementDidChangeNotification") {
-        syncTrackRepresentations();
-        invalidateAllRepresentations();
-        setNeedsDisplay();
-    } else if (name == "MelodyNameDidChangeNotification" && sender == _arrangement) {
-        redrawVerticalRuler();
-    } else if (isFromToneScale && name == "ToneScaleTuningDidChangeNotification") {
-        toneScaleTuningDidChange();
-    } else if (isFromToneScale && name == "ToneScaleKeyStepsDidChangeNotification") {
-        toneScaleKeyStepsDidChange();
-    } else {
+    if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
-    }
+}
+
+void SXArrangementView::arrangementDidChange() {
+    syncTrackRepresentations();
+    invalidateAllRepresentations();
+    setNeedsDisplay();
+}
+
+/// The arrangement may get another one at any time.
+bool SXArrangementView::isToneScale(ZKObject* sender) const {
+    return _arrangement && sender == _arrangement->getToneScale();
 }
 
 void SXArrangementView::timeScaleDidChange(bool) {

@@ -3,6 +3,8 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 
 class SXArrangementMelodyRep;
+template <class Object>
+class ZKNotificationTable;
 
 /// Shows all tracks of a phrase, one below another, each with the notes of its melody.
 ///
@@ -111,6 +113,9 @@ public:
     void drawRect(ZKRect rect) override;
 
 private:
+    static const ZKNotificationTable<SXArrangementView>& getNotifications();
+    void arrangementDidChange();
+    bool isToneScale(ZKObject* sender) const;
     void syncTrackRepresentations();
     void addTrackForMelody(SXMelody* melody);
     /// What the pointer was at may be gone.
