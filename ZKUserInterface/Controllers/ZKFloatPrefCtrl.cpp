@@ -1,6 +1,6 @@
 #include "ZKUserInterface/Controllers/ZKFloatPrefCtrl.h"
 
-#include "ZKFoundation/System/ZKNumberPreference.h"
+#include "ZKFoundation/System/ZKSetting.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
@@ -69,7 +69,7 @@ void ZKFloatPrefCtrl::removeControls() {
 }
 
 void ZKFloatPrefCtrl::updateControls() {
-    const ZKRef<ZKObject> value = ZKFindNumberPreference(getKey());
+    const ZKRef<ZKObject> value = ZKFindNumberSetting(getKey());
     if (!value)
         return;
     if (_slider)

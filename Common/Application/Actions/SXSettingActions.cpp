@@ -4,6 +4,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -15,19 +16,19 @@ namespace {
 using App = SXSonopticApplication;
 using Action = SXApplicationAction;
 
-/// The menu item changes to the other side and the preference with it. Nothing without a menu.
+/// The menu item changes to the other side and the setting with it. Nothing without a menu.
 template <class Apply>
-void togglePreference(ZKMenuItem* item, ZKString* key, Apply apply) {
+void toggleSetting(ZKMenuItem* item, const ZKSetting<bool>& setting, Apply apply) {
     if (!item)
         return;
     const bool isOn = !item->isChecked();
     item->setChecked(isOn);
-    App::storePreference(key, ZKNumber::createWithBool(isOn));
+    setting.set(isOn);
     apply(isOn);
 }
 
 void toggleAutoscrolling(App& app, ZKAction&) {
-    togglePreference(app.getMainMenuItems().autoscrolling, "ZKFollowCursor"_zk, [&](bool follows) {
+    toggleSetting(app.getMainMenuItems().autoscrolling, SXSettings::followsPlayPosition, [&](bool follows) {
         SXZoroView::setFollowsPlayPosition(follows, SXZoroView::getFollowMode());
         if (!follows || !app.getCurrentZoroView())
             return;
@@ -37,7 +38,7 @@ void toggleAutoscrolling(App& app, ZKAction&) {
 }
 
 void toggleNoteGroupSelection(App& app, ZKAction&) {
-    togglePreference(app.getMainMenuItems().compoundNotes, "ZKShouldSelectNoteGroups"_zk, [&](bool wantsGroups) {
+    toggleSetting(app.getMainMenuItems().compoundNotes, SXSettings::selectsNoteGroups, [&](bool wantsGroups) {
         SXZoroView::setWantsNoteGroupSelection(wantsGroups);
         ZKNotificationCenter::getDefaultCenter()->postNotification("SXWantsNoteGroupSelectionChangedNotification"_zk,
                                                                    &app, nullptr, ZKPostNow);

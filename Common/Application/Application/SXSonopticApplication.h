@@ -5,6 +5,7 @@
 #include "Common/Application/Transport/SXSongClock.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
+#include "ZKFoundation/System/ZKSetting.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
 #include <memory>
@@ -499,7 +500,7 @@ private:
     void giveCycleModeToTransport(bool loops);
 
     void storeErrorDescription(ZKString* message);
-    void setDisplayOption(bool& option, bool value, ZKMenuItem* item, ZKString* preferenceKey);
+    void setDisplayOption(bool& option, bool value, ZKMenuItem* item, const ZKSetting<bool>& setting);
     void updateMidiMenu();
     bool confirm(const char* title, const char* question);
     void learnFilter(void (SXWaveSegment::*learn)(SXWaveSegment* reference));

@@ -1,25 +1,28 @@
 // What editors show, and whether their notes can be edited.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 
 void SXSonopticApplication::setAlwaysShowsPitchCurve(bool shows) {
-    setDisplayOption(_alwaysShowsPitchCurve, shows, _menuItems.alwaysShowPitchCurve, "SXAlwaysShowPitchCurve"_zk);
+    setDisplayOption(_alwaysShowsPitchCurve, shows, _menuItems.alwaysShowPitchCurve, SXSettings::alwaysShowsPitchCurve);
 }
 
 void SXSonopticApplication::setAlwaysShowsSeparations(bool shows) {
-    setDisplayOption(_alwaysShowsSeparations, shows, _menuItems.alwaysShowSeparations, "SXAlwaysShowSeparations"_zk);
+    setDisplayOption(_alwaysShowsSeparations, shows, _menuItems.alwaysShowSeparations,
+                     SXSettings::alwaysShowsSeparations);
 }
 
 // Views read the preference.
-void SXSonopticApplication::setDisplayOption(bool& option, bool value, ZKMenuItem* item, ZKString* preferenceKey) {
+void SXSonopticApplication::setDisplayOption(bool& option, bool value, ZKMenuItem* item,
+                                             const ZKSetting<bool>& setting) {
     option = value;
     if (item)
         item->setChecked(value);
-    storePreference(preferenceKey, ZKNumber::createWithBool(value));
+    setting.set(value);
     for (SXZoroView* view : ZKEach<SXZoroView>(getAllEditorViews()))
         view->refreshToolState();
 }

@@ -4,6 +4,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKAudio/ZKAudio.h"
@@ -112,10 +113,9 @@ ZKDocument* SXSonopticApplication::createNewDocument() { return ZKNew<SXArrangem
 
 // A phrase that begins at the tempo of its host has nothing to undo yet.
 void SXSonopticApplication::takeTempoFromHost(SXArrangementDocument* document) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
-    if (!preferences || !preferences->getBoolForKey("SXOpeningFilesTakesTempoFromReWireHost"_zk) ||
-        timeManager->getClientMode() != ZKAudioTimeManager::ReWire2Client || timeManager->getTempo() == 0)
+    if (!SXSettings::takesTempoFromHost.get() || timeManager->getClientMode() != ZKAudioTimeManager::ReWire2Client ||
+        timeManager->getTempo() == 0)
         return;
     if (SXArrangement* arrangement = document->getArrangement()) {
         SXTimeTrack* timeTrack = arrangement->getTimeTrack();

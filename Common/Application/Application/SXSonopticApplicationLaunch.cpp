@@ -15,6 +15,7 @@
 #include "Common/Model/Arrangements/SXArrangementPlayer.h"
 #include "Common/Model/Preferences/SXLastUsedVersion.h"
 #include "Common/Model/Preferences/SXPreferences.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKAudio/Devices/Clients/ZKReWire2AudioDevice.h"
@@ -240,8 +241,7 @@ void SXSonopticApplication::setUpMidiInputQueue() {
 void SXSonopticApplication::checkLastUsedVersion() { SXCheckLastUsedVersion(getTitle(), "1.5"_zk); }
 
 void SXSonopticApplication::createEmptyDocumentIfNeeded() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    const bool isWanted = preferences && preferences->getBoolForKey("SXCreateEmptyDocumentOnStartup"_zk);
+    const bool isWanted = SXSettings::opensEmptyArrangement.get();
     const bool isBridgeClient =
         ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient;
     if ((!isWanted && !isBridgeClient) || getArrangementDocuments()->getCount() > 0)
@@ -253,7 +253,6 @@ void SXSonopticApplication::createEmptyDocumentIfNeeded() {
 }
 
 void SXSonopticApplication::showInitialOnlineHelp() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    if (hasOnlineHelp() && preferences && preferences->getBoolForKey("SXShowInitialOnlineHelp"_zk))
+    if (hasOnlineHelp() && SXSettings::showsHelp.get())
         showOnlineHelp();
 }

@@ -7,10 +7,10 @@
 #include "Common/Application/Reports/ZKBugReportWindowController.h"
 #include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
-#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -18,16 +18,11 @@
 
 namespace {
 
-// What the user has chosen. Where he has not, the default is stored.
-
-bool getSwitch(ZKString* key, bool isOnByDefault) {
-    SXSetDefaultPreference(ZKNumber::createWithBool(isOnByDefault), key);
-    return ZKGetBoolPreference(key, isOnByDefault);
-}
-
-int32_t getChoice(ZKString* key, int32_t defaultChoice) {
-    SXSetDefaultPreference(ZKNumber::createWithInt(defaultChoice), key);
-    return ZKGetIntPreference(key, defaultChoice);
+/// What the user has chosen. Where he has not, the first value is stored.
+template <class Value>
+Value restore(const ZKSetting<Value>& setting) {
+    setting.storeFirstValue();
+    return setting.get();
 }
 
 void check(ZKMenuItem* item, bool isChecked) {
@@ -50,22 +45,22 @@ void SXSonopticApplication::setUpMainMenu() {
 }
 
 void SXSonopticApplication::restoreSwitches() {
-    check(_menuItems.compoundNotes, getSwitch("ZKShouldSelectNoteGroups"_zk, false));
+    check(_menuItems.compoundNotes, restore(SXSettings::selectsNoteGroups));
     SXZoroView::setWantsNoteGroupSelection(_menuItems.compoundNotes->isChecked());
-    check(_menuItems.autoscrolling, getSwitch("ZKFollowCursor"_zk, true));
+    check(_menuItems.autoscrolling, restore(SXSettings::followsPlayPosition));
     SXZoroView::setFollowsPlayPosition(_menuItems.autoscrolling->isChecked(), SXZoroView::getFollowMode());
-    _alwaysShowsPitchCurve = getSwitch("SXAlwaysShowPitchCurve"_zk, true);
+    _alwaysShowsPitchCurve = restore(SXSettings::alwaysShowsPitchCurve);
     check(_menuItems.alwaysShowPitchCurve, _alwaysShowsPitchCurve);
-    _alwaysShowsSeparations = getSwitch("SXAlwaysShowSeparations"_zk, false);
+    _alwaysShowsSeparations = restore(SXSettings::alwaysShowsSeparations);
     check(_menuItems.alwaysShowSeparations, _alwaysShowsSeparations);
 
     constexpr int32_t smpteTypeCount = 4;
-    _synchronisation.smpteType = getChoice("SXSmpteType"_zk, 0);
+    _synchronisation.smpteType = restore(SXSettings::timeCodeType);
     for (int32_t type = 0; type < smpteTypeCount; ++type)
         check(_menuItems.smpteTypes->getItemAtIndex(type), type == _synchronisation.smpteType);
-    _synchronisation.ignoresHours = getSwitch("SXSmpteIgnoreHours"_zk, true);
+    _synchronisation.ignoresHours = restore(SXSettings::ignoresHoursOfTimeCode);
     check(_menuItems.ignoreHours, _synchronisation.ignoresHours);
-    setMidiInMode(getChoice("SXMidiInMode"_zk, 1));
+    setMidiInMode(restore(SXSettings::midiInMode));
 }
 
 // -- Help: folders beside the program say what there is
@@ -136,10 +131,9 @@ void SXSonopticApplication::updateInspectorMenuItems() {
 
 // A view that the user has scrolled away from the play position follows it again after the next stop.
 void SXSonopticApplication::updateAutoscrollingMenuItem() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     const SXZoroView* view = getCurrentZoroView();
     const bool hasLeftPosition = isPlaying() && view && view->isFollowingSuspended();
-    check(_menuItems.autoscrolling, preferences && preferences->getBoolForKey("ZKFollowCursor"_zk) && !hasLeftPosition);
+    check(_menuItems.autoscrolling, SXSettings::followsPlayPosition.get() && !hasLeftPosition);
 }
 
 void SXSonopticApplication::updateMarkerMenus() {

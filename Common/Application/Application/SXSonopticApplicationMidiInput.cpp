@@ -1,6 +1,7 @@
 // What MIDI keyboards do to the notes.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
@@ -15,7 +16,7 @@ void SXSonopticApplication::toggleMidiEditsPolyTracks() {
 void SXSonopticApplication::setMidiInMode(int32_t mode) {
     _midiInMode = mode;
     updateMidiMenu();
-    storePreference("SXMidiInMode"_zk, ZKNumber::createWithInt(mode));
+    SXSettings::midiInMode.set(mode);
 }
 
 void SXSonopticApplication::setMidiChannelMode(int32_t mode) {

@@ -9,12 +9,12 @@
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKSystemLoadPanel.h"
 #include "ZKAudio/ZKAudio.h"
-#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 
@@ -138,39 +138,30 @@ void SXSonopticApplication::updatePitchedNotationMenuItem() {
 namespace {
 
 struct RememberedWindow {
-    const char* preferenceKey;
-    bool isShownAtFirst;
+    ZKSetting<bool> isShown;
     ZKWindowController* (*getController)();
 };
 
-constexpr RememberedWindow transportBar = {"SXTransportIsVisible", true, []() -> ZKWindowController* {
+constexpr RememberedWindow transportBar = {{"SXTransportIsVisible", true}, []() -> ZKWindowController* {
                                                return SXTransportBarController::getSharedController();
                                            }};
 
-constexpr RememberedWindow systemLoad = {"SXSystemLoadPanelIsVisible", false,
+constexpr RememberedWindow systemLoad = {{"SXSystemLoadPanelIsVisible", false},
                                          []() -> ZKWindowController* { return ZKSystemLoadPanel::getSharedPanel(); }};
 
-constexpr RememberedWindow playOffsets = {"SXGlobalEffectsIsVisible", false, []() -> ZKWindowController* {
+constexpr RememberedWindow playOffsets = {{"SXGlobalEffectsIsVisible", false}, []() -> ZKWindowController* {
                                               return SXGlobalEffectsController::getSharedController();
                                           }};
 
 void restore(const RememberedWindow& window) {
-    ZKString* key = ZKString::createStaticWithConstCString(window.preferenceKey);
     ZKWindowController* controller = window.getController();
-    if (ZKGetBoolPreference(key, window.isShownAtFirst))
+    if (window.isShown.get())
         controller->showWindow();
     else if (controller->isWindowVisible())
         controller->closeWindow(); // one that opens with its controller
 }
 
-void remember(const char* key, bool isVisible) {
-    SXSonopticApplication::storePreference(ZKString::createStaticWithConstCString(key),
-                                           ZKNumber::createWithBool(isVisible));
-}
-
-void remember(const RememberedWindow& window) {
-    remember(window.preferenceKey, window.getController()->isWindowVisible());
-}
+void remember(const RememberedWindow& window) { window.isShown.set(window.getController()->isWindowVisible()); }
 
 } // namespace
 
@@ -179,23 +170,22 @@ void SXSonopticApplication::restoreWindows() {
         restore(transportBar);
     restore(playOffsets);
     restore(systemLoad);
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    if (_hasFileBrowser && preferences && preferences->getBoolForKey("SXFileBrowserShouldBeVisible"_zk))
+    if (_hasFileBrowser && SXSettings::showsTuneDepot.get())
         SXFileBrowserController::getSharedController()->showWindow();
 }
 
 void SXSonopticApplication::rememberWindows() {
     if (SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp(); help->getWindow())
-        remember("SXShowInitialOnlineHelp", help->isWindowVisible());
+        SXSettings::showsHelp.set(help->isWindowVisible());
     if (_hasMixer && getArrangementDocuments()->getCount() > 0)
         _isMixerVisible = ZKAudioMixerController::getSharedController()->isWindowVisible();
-    remember("SXMixerShouldBeVisible", _isMixerVisible);
+    SXSettings::showsMixer.set(_isMixerVisible);
     if (_hasTransportBar)
         remember(transportBar);
     remember(playOffsets);
     remember(systemLoad);
     SXFileBrowserController* tuneDepot = SXFileBrowserController::getExistingController();
-    remember("SXFileBrowserShouldBeVisible", tuneDepot && tuneDepot->isWindowVisible());
+    SXSettings::showsTuneDepot.set(tuneDepot && tuneDepot->isWindowVisible());
     SXSoundbank::storeChangedSoundbanks();
 }
 
@@ -328,9 +318,8 @@ void SXSonopticApplication::takeRecordedFiles() {
 // Not where the musician has played to the click, or to other machines.
 bool SXSonopticApplication::canRecordingDetermineTempo() {
     const ZKAudioTimeManager* timeManager = getTimeManager();
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     const bool follows = isSyncSlave() && (timeManager->getMidiClockReceiver() || timeManager->getMTCReceiver());
     const bool leads = isSyncMaster() && (timeManager->getMidiClockSender() || timeManager->getMTCSender());
-    return preferences && preferences->getBoolForKey("NewArrangementFirstRecordingDeterminesTempo"_zk) &&
-           !isClickActive() && timeManager->getClientMode() == ZKAudioTimeManager::StandAlone && !follows && !leads;
+    return SXSettings::takesTempoOfFirstRecording.get() && !isClickActive() &&
+           timeManager->getClientMode() == ZKAudioTimeManager::StandAlone && !follows && !leads;
 }

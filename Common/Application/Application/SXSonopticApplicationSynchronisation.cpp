@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Preferences/SXPreferences.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
@@ -85,9 +86,7 @@ void SXSonopticApplication::updateSync() {
 
 // A product without a menu for it goes by the preferences alone.
 int32_t SXSonopticApplication::getSmpteType() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    auto* stored = ZKCast<ZKNumber>(preferences ? preferences->getObjectForKey("SXSmpteType"_zk) : nullptr);
-    return _menuItems.smpteTypes || !stored ? _synchronisation.smpteType : stored->getIntValue();
+    return _menuItems.smpteTypes ? _synchronisation.smpteType : SXSettings::timeCodeType.get();
 }
 
 void SXSonopticApplication::setSmpteType(int32_t type) {
@@ -95,7 +94,7 @@ void SXSonopticApplication::setSmpteType(int32_t type) {
     if (ZKMenu* menu = _menuItems.smpteTypes)
         for (int32_t index = 0; index < 4; ++index)
             menu->getItemAtIndex(index)->setChecked(index == type);
-    storePreference("SXSmpteType"_zk, ZKNumber::createWithInt(type));
+    SXSettings::timeCodeType.set(type);
     if (ZKMTCSender* sender = getTimeManager()->getMTCSender())
         sender->setSmpteType(type);
     post("SXTimeDisplayModeChangedNotification"_zk, this);
@@ -105,7 +104,7 @@ void SXSonopticApplication::setSmpteIgnoresHours(bool ignoresHours) {
     _synchronisation.ignoresHours = ignoresHours;
     if (_menuItems.ignoreHours)
         _menuItems.ignoreHours->setChecked(ignoresHours);
-    storePreference("SXSmpteIgnoreHours"_zk, ZKNumber::createWithBool(ignoresHours));
+    SXSettings::ignoresHoursOfTimeCode.set(ignoresHours);
     if (ZKMTCReceiver* receiver = getTimeManager()->getMTCReceiver())
         receiver->setIgnoresHours(ignoresHours);
 }

@@ -5,6 +5,7 @@
 #include "Common/Application/Depot/SXFolderContents.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/Views/SXViewPasteboard.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
@@ -199,10 +200,9 @@ void SXFileBrowserDataField::requestPlay(ZKEvent* event) {
 void SXFileBrowserDataField::openFile() {
     const ZKRef<ZKFilePath> path = getFilePath();
     SXSonopticApplication* application = SXSonopticApplication::getApplication();
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (isSoundbankCell())
         SXSoundbankController::getSharedController()->showSoundbankAtPath(path);
-    else if (preferences->getBoolForKey("SXOpenDefineEditorOnDoubleClickInTuneDepot"_zk))
+    else if (SXSettings::opensDefinitionsFromDepot.get())
         application->openDefinitionEditor(path);
     else
         application->openDocumentWithFilePath(path);

@@ -6,6 +6,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXMusicalTime.h"
@@ -62,7 +63,7 @@ void offerRegionMenu() {
     if (preferences->getObjectForKey("SXShowsProToolsMenuWasAutoenabled"_zk))
         return;
     preferences->setObjectForKey(ZKNumber::createWithBool(true), "SXShowsProToolsMenuWasAutoenabled"_zk);
-    preferences->setObjectForKey(ZKNumber::createWithBool(true), "SXShowsProToolsMenu"_zk);
+    SXSettings::showsProToolsMenu.set(true);
 }
 
 SXPanelServices::Region chooseRegion(ZKFilePath* path) {
@@ -147,8 +148,7 @@ ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPa
 
 void SXArrangementDocument::takeHostTempo(const SXPanelServices::Region& region) {
     const double tempo = ZKAudioTimeManager::getDefaultTimeManager()->getTempo();
-    if (!isReWireClient() || !(tempo > 0) ||
-        !ZKPreferences::getDefaultPreferences()->getBoolForKey("SXOpeningFilesTakesTempoFromReWireHost"_zk))
+    if (!isReWireClient() || !(tempo > 0) || !SXSettings::takesTempoFromHost.get())
         return;
     SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
     timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), tempo, true);

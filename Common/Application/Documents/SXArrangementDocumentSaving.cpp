@@ -4,6 +4,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXPanelServices.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/ZTToneScale.h"
@@ -50,7 +51,7 @@ bool SXArrangementDocument::writeCopyToFile(ZKFilePath* path) {
 bool SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     constexpr int32_t latestForm = 17;
-    const bool updatesForm = ZKPreferences::getDefaultPreferences()->getBoolForKey("SXUpdateSXDsToLatestFormat"_zk);
+    const bool updatesForm = SXSettings::updatesAnalysesOnSaving.get();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves)) {
         const bool isOldForm = updatesForm && sourceWave->getAnalysisVersion() < latestForm;
         if (!sourceWave->needsSXDWrite() && !(isOldForm && pool->canWriteSXDFile(sourceWave)))

@@ -1,6 +1,7 @@
 #include "Common/Application/Export/SXExportPanel.h"
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
@@ -282,8 +283,7 @@ bool SXExportPanel::hasStereoTrack() {
 // Files of their own ranges have no common place in the editor's tracks.
 void SXExportPanel::buildSpotSwitch() {
     _spotSwitch = nullptr;
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    if (_kind != Audio || !preferences || !preferences->getBoolForKey("SXShowsProToolsMenu"_zk))
+    if (_kind != Audio || !SXSettings::showsProToolsMenu.get())
         return;
     const bool canSpot = _settings.getTimeRange() < OwnRangeOfEachTrack;
     _spotSwitch = addControl<ZKSwitchButton>({controlX, _trackAreaBottom + 4, 300, controlHeight},

@@ -2,17 +2,22 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "ZKAudio/ZKAudio.h"
-#include "ZKFoundation/System/ZKNumberPreference.h"
+#include "ZKFoundation/System/ZKSetting.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cmath>
 
 namespace {
 
-void store(ZKNumber* number, ZKString* key) {
-    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
-        preferences->setObjectForKey(number, key);
-}
+namespace Settings {
+constexpr ZKSetting<int32_t> fileFormat{"SXExportFileFormat"};
+constexpr ZKSetting<double> sampleRate{"SXExportSampleRate"};
+constexpr ZKSetting<int32_t> sampleFormat{"SXExportSampleFormat"};
+constexpr ZKSetting<int32_t> layout{"SXExportSoundFileLayout"};
+constexpr ZKSetting<int32_t> timeRange{"SXExportTimeRange"};
+constexpr ZKSetting<bool> writesAnalyses{"SXExportPanelIsWritingSXDs"};
+constexpr ZKSetting<bool> spotsFiles{"SXExportPanelIsSpottingToProTools"};
+} // namespace Settings
 
 template <class Test>
 ZKNumber* findOrLast(ZKList* numbers, Test&& test) {
@@ -25,16 +30,16 @@ ZKNumber* findOrLast(ZKList* numbers, Test&& test) {
 } // namespace
 
 void SXExportSettings::load() {
-    _fileFormat = ZKGetIntPreference("SXExportFileFormat"_zk, 0);
+    _fileFormat = Settings::fileFormat.get();
     if (!ZKSoundFile::getFileFormatCodes()->containsObject(ZKNumber::createWithInt(_fileFormat)))
         _fileFormat = ZKSoundFileWAVE;
-    ZKObject* sampleRate = ZKFindNumberPreference("SXExportSampleRate"_zk);
-    _sampleRate = sampleRate ? ZKDoubleFromObject(sampleRate) : 0;
-    _sampleFormat = ZKGetIntPreference("SXExportSampleFormat"_zk, 0);
-    _layout = ZKGetIntPreference("SXExportSoundFileLayout"_zk, 0) == 1;
-    _timeRange = ZKGetIntPreference("SXExportTimeRange"_zk, _timeRange);
-    _writesAnalyses = ZKGetIntPreference("SXExportPanelIsWritingSXDs"_zk, 0) != 0;
-    _spotsFiles = ZKGetIntPreference("SXExportPanelIsSpottingToProTools"_zk, 0) != 0;
+    _sampleRate = Settings::sampleRate.get();
+    _sampleFormat = Settings::sampleFormat.get();
+    _layout = Settings::layout.get() == 1;
+    if (Settings::timeRange.isSet())
+        _timeRange = Settings::timeRange.get();
+    _writesAnalyses = Settings::writesAnalyses.get();
+    _spotsFiles = Settings::spotsFiles.get();
     chooseWithinFormat();
 }
 
@@ -71,36 +76,36 @@ ZKList* SXExportSettings::getSampleFormats() const {
 
 void SXExportSettings::setFileFormat(int32_t fileFormat) {
     _fileFormat = fileFormat;
-    store(ZKNumber::createWithInt(fileFormat), "SXExportFileFormat"_zk);
+    Settings::fileFormat.set(fileFormat);
     chooseWithinFormat();
 }
 
 void SXExportSettings::setSampleRate(double sampleRate) {
     _sampleRate = sampleRate;
-    store(ZKNumber::createWithDouble(sampleRate), "SXExportSampleRate"_zk);
+    Settings::sampleRate.set(sampleRate);
 }
 
 void SXExportSettings::setSampleFormat(int32_t sampleFormat) {
     _sampleFormat = sampleFormat;
-    store(ZKNumber::createWithInt(sampleFormat), "SXExportSampleFormat"_zk);
+    Settings::sampleFormat.set(sampleFormat);
 }
 
 void SXExportSettings::setLayout(int32_t layout) {
     _layout = layout;
-    store(ZKNumber::createWithInt(layout), "SXExportSoundFileLayout"_zk);
+    Settings::layout.set(layout);
 }
 
 void SXExportSettings::setTimeRange(int32_t timeRange) {
     _timeRange = timeRange;
-    store(ZKNumber::createWithInt(timeRange), "SXExportTimeRange"_zk);
+    Settings::timeRange.set(timeRange);
 }
 
 void SXExportSettings::setWritesAnalyses(bool writes) {
     _writesAnalyses = writes;
-    store(ZKNumber::createWithBool(writes), "SXExportPanelIsWritingSXDs"_zk);
+    Settings::writesAnalyses.set(writes);
 }
 
 void SXExportSettings::setSpotsFiles(bool spots) {
     _spotsFiles = spots;
-    store(ZKNumber::createWithBool(spots), "SXExportPanelIsSpottingToProTools"_zk);
+    Settings::spotsFiles.set(spots);
 }

@@ -1,6 +1,7 @@
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
@@ -54,13 +55,13 @@ void SXApplicationPreferences::applyDefaultMidiOutput() {
 }
 
 void SXApplicationPreferences::applyToolTips() {
-    ZKView::setShowsToolTips(getPreferences()->getBoolForKey("SXEnableToolTips"_zk));
-    ZKControl::setValueToolTipsEnabled(getPreferences()->getBoolForKey("SXEnableRealtimeToolTips"_zk));
+    ZKView::setShowsToolTips(SXSettings::showsToolTips.get());
+    ZKControl::setValueToolTipsEnabled(SXSettings::showsValueToolTips.get());
 }
 
 void SXApplicationPreferences::applyFollowMode() {
-    const bool isSmooth = getPreferences()->getIntForKey("SXFollowModeNumber"_zk) == 0;
-    SXZoroView::setFollowsPlayPosition(getPreferences()->getBoolForKey("ZKFollowCursor"_zk),
+    const bool isSmooth = SXSettings::followMode.get() == 0;
+    SXZoroView::setFollowsPlayPosition(SXSettings::followsPlayPosition.get(),
                                        isSmooth ? SXZoroView::FollowsContinuously : SXZoroView::FollowsByPages);
 }
 
@@ -71,14 +72,14 @@ void SXApplicationPreferences::applyOctaveNames() {
 }
 
 void SXApplicationPreferences::applyUndoLevels() {
-    ZKUndoManager::setDefaultLevelsOfUndo(getPreferences()->getIntForKey("SXMaximumUndoLevels"_zk));
+    ZKUndoManager::setDefaultLevelsOfUndo(SXSettings::undoLevels.get());
 }
 
 void SXApplicationPreferences::updatePlaybackStartMode() {
     SXSonopticApplication* application = SXSonopticApplication::getApplication();
     const bool queuesStarts = ZKAudioTimeManager::getDefaultTimeManager()->getPreferenceFlag();
-    const bool isWanted = getPreferences()->getBoolForKey("SXEnableToStartPlaybackInRenderThread"_zk) &&
-                          ZKCast<ZKReWire2AudioDevice>(ZKAudioDevice::getDefaultDevice());
+    const bool isWanted =
+        SXSettings::startsFast.get() && ZKCast<ZKReWire2AudioDevice>(ZKAudioDevice::getDefaultDevice());
     if (application && isWanted && queuesStarts)
         application->enterHostSyncedPlayback();
     if (application && !isWanted && !queuesStarts)
@@ -86,7 +87,7 @@ void SXApplicationPreferences::updatePlaybackStartMode() {
 }
 
 void SXApplicationPreferences::applyHostLatency() {
-    const float milliseconds = getPreferences()->getFloatForKey("SXHostLatencyOption"_zk);
+    const float milliseconds = SXSettings::hostLatency.get();
     ZKReWire2AudioDevice::setExtraLatency(milliseconds);
     ZKBridgeAudioDevice::setExtraLatency(milliseconds);
 }
@@ -97,7 +98,7 @@ void SXApplicationPreferences::applyLocalPlayback() {
     ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
     if (transport->isPlaying() && transport->isIdle())
         transport->stop();
-    ZKBridgeAudioDevice::setPlaysLocally(getPreferences()->getBoolForKey("SXAutoswitchHardwareDeviceEnabled"_zk));
+    ZKBridgeAudioDevice::setPlaysLocally(SXSettings::playsThroughOwnHardware.get());
 }
 
 void SXApplicationPreferences::languageDidChange() {

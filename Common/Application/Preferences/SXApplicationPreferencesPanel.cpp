@@ -3,6 +3,7 @@
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
 #include "Common/Application/Preferences/SXDetectParametersPrefCtrl.h"
 #include "Common/Application/Preferences/SXPreferencePage.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKAudio/Devices/Clients/ZKBridgeAudioDevice.h"
 #include "ZKAudio/Devices/Clients/ZKReWire2AudioDevice.h"
@@ -24,7 +25,6 @@
 
 namespace {
 
-ZKNumber* yes() { return ZKNumber::createWithBool(true); }
 ZKNumber* no() { return ZKNumber::createWithBool(false); }
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Preferences"); }
 
@@ -75,7 +75,7 @@ void SXApplicationPreferences::buildPreferencePanel() {
     shortCuts.setResizable();
     addOtherPage(panel);
     resetHiddenPreferences();
-    SXSetDefaultPreference(yes(), "autoCreateBugReportAfterCrash"_zk);
+    SXSettings::reportsCrashes.storeFirstValue();
 
     getNotifications().observe(this);
     applyAudioCacheDuration();
@@ -85,15 +85,12 @@ void SXApplicationPreferences::buildPreferencePanel() {
 void SXApplicationPreferences::addHostPage(ZKPreferencesPanel* panel, ZKAudioDevice* device) {
     const bool isBridge = ZKCast<ZKBridgeAudioDevice>(device);
     SXPreferencePage page(panel, isBridge ? "Bridge" : "ReWire");
-    page.addSwitch("Fast Playback Start (loads audio file into RAM)", "SXEnableToStartPlaybackInRenderThread"_zk,
-                   yes());
+    page.addSwitch("Fast Playback Start (loads audio file into RAM)", SXSettings::startsFast);
     if (isBridge) {
-        page.addSwitch("Use hardware when playing back asynchronously.", "SXAutoswitchHardwareDeviceEnabled"_zk,
-                       nullptr);
+        page.addSwitch("Use hardware when playing back asynchronously.", SXSettings::playsThroughOwnHardware);
         applyLocalPlayback();
     } else {
-        page.addSwitch("Opening files takes tempo from ReWire host.", "SXOpeningFilesTakesTempoFromReWireHost"_zk,
-                       yes());
+        page.addSwitch("Opening files takes tempo from ReWire host.", SXSettings::takesTempoFromHost);
     }
     addHostLatencyController(page);
     updatePlaybackStartMode();
@@ -107,7 +104,8 @@ void SXApplicationPreferences::addHostLatencyController(SXPreferencePage& page) 
     latency->setFormatter(milliseconds);
     latency->setShowsTextField(true);
     latency->setShowsSlider(true);
-    page.addRow(latency, "Host latency:", "SXHostLatencyOption"_zk, ZKNumber::createWithFloat(0));
+    SXSettings::hostLatency.storeFirstValue();
+    page.addRow(latency, "Host latency:", SXSettings::hostLatency.getKey());
     applyHostLatency();
 }
 
@@ -158,19 +156,19 @@ void SXApplicationPreferences::addAppearancePage(ZKPreferencesPanel* panel) {
     page.addChoice("Unselected:", "SXUnselectedNoteLightness"_zk, ZKNumber::createWithFloat(0.8F),
                    listOfFloats({0.5F, 0.6F, 0.7F, 0.8F, 0.9F, 1}), oneDecimal);
 
-    SXSetDefaultPreference(yes(), "ZKFollowCursor"_zk);
-    if (preferences->getIntForKey("SXFollowModeNumber"_zk) != 0)
-        preferences->setObjectForKeyIfChanged(ZKNumber::createWithInt(1), "SXFollowModeNumber"_zk);
-    page.addChoice("Autoscrolling:", "SXFollowModeNumber"_zk, ZKNumber::createWithInt(1), listOfInts({0, 1}), nullptr,
+    SXSettings::followsPlayPosition.storeFirstValue();
+    if (SXSettings::followMode.get() != 0)
+        preferences->setObjectForKeyIfChanged(ZKNumber::createWithInt(1), SXSettings::followMode.getKey());
+    page.addChoice("Autoscrolling:", SXSettings::followMode, listOfInts({0, 1}), nullptr,
                    listOfTexts({"Smooth", "Page per Page"}));
     applyFollowMode();
     page.addChoice("Mid C (262) Name:", "SXMidiOctaveToNamedOctaveDifference"_zk, textOf("C4"),
                    listOfTexts({"C3", "C4", "C5"}));
     applyOctaveNames();
-    page.addChoice("Tempo Display Format:", "SXTempoFieldPrecision"_zk, ZKNumber::createWithInt(1),
-                   listOfInts({0, 1, 2, 3}), nullptr, listOfTexts({"123", "123.4", "123.45", "123.456"}));
-    page.addSwitch("Show Tool Tips", "SXEnableToolTips"_zk, yes());
-    page.addSwitch("Show Slider Values while Editing", "SXEnableRealtimeToolTips"_zk, yes());
+    page.addChoice("Tempo Display Format:", SXSettings::tempoPrecision, listOfInts({0, 1, 2, 3}), nullptr,
+                   listOfTexts({"123", "123.4", "123.45", "123.456"}));
+    page.addSwitch("Show Tool Tips", SXSettings::showsToolTips);
+    page.addSwitch("Show Slider Values while Editing", SXSettings::showsValueToolTips);
     applyToolTips();
 }
 
@@ -182,12 +180,12 @@ void SXApplicationPreferences::addNewArrangementsPage(ZKPreferencesPanel* panel)
     const float quietest = decibels->getFloatValueForString("-12 db"_zk);
     page.addChoice("Master Fader Default:", "ZKAudioMixerDefaultMasterGain"_zk, ZKNumber::createWithFloat(quieter),
                    listOfFloats({1, quieter, quietest}), decibels);
-    page.addChoice("Time Background:", "NewArrangementBackgroundShowsBarsAndBeats"_zk, ZKNumber::createWithInt(0),
-                   listOfInts({0, 1, 2}), nullptr, listOfTexts({"Bars & Beats", "Seconds", "SMPTE"}));
-    page.addSwitch("Beat Snap active", "NewArrangementBeatSnapActive"_zk, yes());
-    page.addSwitch("Pitch Snap active", "NewArrangementPitchSnapActive"_zk, yes());
-    page.addSwitch("Cycle active", "NewArrangementCycleActive"_zk, yes());
-    page.addSwitch("First Recording determines Tempo", "NewArrangementFirstRecordingDeterminesTempo"_zk, no());
+    page.addChoice("Time Background:", SXSettings::timeBackground, listOfInts({0, 1, 2}), nullptr,
+                   listOfTexts({"Bars & Beats", "Seconds", "SMPTE"}));
+    page.addSwitch("Beat Snap active", SXSettings::snapsToBeats);
+    page.addSwitch("Pitch Snap active", SXSettings::snapsToPitches);
+    page.addSwitch("Cycle active", SXSettings::cycles);
+    page.addSwitch("First Recording determines Tempo", SXSettings::takesTempoOfFirstRecording);
 }
 
 void SXApplicationPreferences::addMidiPages(ZKPreferencesPanel* panel) {
@@ -224,20 +222,19 @@ void SXApplicationPreferences::addOtherPage(ZKPreferencesPanel* panel) {
     const ZKLocale* language = ZKLocale::getDefaultLocale(); // null without resources
     page.addChoice("Language:", "ZKPreferredLocaleLanguage"_zk, language ? language->getName() : nullptr,
                    ZKLocale::getLocaleNames());
-    page.addChoice("Undo:", "SXMaximumUndoLevels"_zk, ZKNumber::createWithInt(50),
-                   listOfInts({1, 10, 25, 50, 100, 500}), createFormatter("Levels", 0));
+    page.addChoice("Undo:", SXSettings::undoLevels, listOfInts({1, 10, 25, 50, 100, 500}),
+                   createFormatter("Levels", 0));
     applyUndoLevels();
-    page.addSwitch("Monitor Note Pitch on Editing", "SXShouldPlayNotesOnPitchChanges"_zk, yes());
-    page.addSwitch("Always use maximum processing quality", "SXAlwaysUseBestQuality"_zk, no());
-    page.addSwitch("Process Stereo Channels Separately", "SXProcessStereoChannelsSeparately"_zk, no());
-    page.addSwitch("Consider Original Scale Notes on Scale Snap", "SXConsiderOriginalScaleNotesOnScaleSnap"_zk, yes());
+    page.addSwitch("Monitor Note Pitch on Editing", SXSettings::playsEditedNotes);
+    page.addSwitch("Always use maximum processing quality", SXSettings::alwaysUsesBestQuality);
+    page.addSwitch("Process Stereo Channels Separately", SXSettings::processesChannelsSeparately);
+    page.addSwitch("Consider Original Scale Notes on Scale Snap", SXSettings::keepsChromaticNotes);
     loadFlags();
-    page.addSwitch("Make Group on Trill or Slide Separation", "SXShouldMakeGroupOnTrillOrSlideSeparation"_zk, yes());
-    page.addSwitch("Double Click in Tune Depot opens File in SXD Editor",
-                   "SXOpenDefineEditorOnDoubleClickInTuneDepot"_zk, no());
-    page.addSwitch("Update SXDs on Saving Arrangement", "SXUpdateSXDsToLatestFormat"_zk, no());
-    page.addSwitch("Auto-Update SXDs in Tune Depot", "SXUpdateSXDsInTuneDepot"_zk, no());
-    page.addSwitch("Enable Spot to ProTools", "SXShowsProToolsMenu"_zk, nullptr);
+    page.addSwitch("Make Group on Trill or Slide Separation", SXSettings::groupsSeparatedTrills);
+    page.addSwitch("Double Click in Tune Depot opens File in SXD Editor", SXSettings::opensDefinitionsFromDepot);
+    page.addSwitch("Update SXDs on Saving Arrangement", SXSettings::updatesAnalysesOnSaving);
+    page.addSwitch("Auto-Update SXDs in Tune Depot", SXSettings::updatesAnalysesInDepot);
+    page.addSwitch("Enable Spot to ProTools", SXSettings::showsProToolsMenu);
 }
 
 // Only tests change them; nobody shall be left with what one has set.

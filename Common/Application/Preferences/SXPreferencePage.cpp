@@ -1,6 +1,5 @@
 #include "Common/Application/Preferences/SXPreferencePage.h"
 
-#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controllers/ZKBoolPrefCtrl.h"
 #include "ZKUserInterface/Controllers/ZKColorPrefCtrl.h"
@@ -8,11 +7,16 @@
 #include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 
-void SXSetDefaultPreference(ZKObject* value, ZKString* key) {
+namespace {
+
+/// What is no number is none where a number belongs.
+void setDefault(ZKObject* value, ZKString* key) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    if (preferences && !(ZKCast<ZKNumber>(value) ? ZKFindNumberPreference(key) : preferences->getObjectForKey(key)))
+    if (preferences && !(ZKCast<ZKNumber>(value) ? ZKFindNumberSetting(key) : preferences->getObjectForKey(key)))
         preferences->setObjectForKey(value, key);
 }
+
+} // namespace
 
 SXPreferencePage::SXPreferencePage(ZKPreferencesPanel* panel, const char* title)
     : _panel(panel), _title(ZKLocalizedString(title, "Preferences")) {}
@@ -24,14 +28,15 @@ void SXPreferencePage::setResizable() { _panel->setGroupResizable(_title, true);
 void SXPreferencePage::addRow(ZKPreferenceController* controller, const char* title, ZKString* key,
                               ZKObject* defaultValue) {
     if (defaultValue)
-        SXSetDefaultPreference(defaultValue, key);
+        setDefault(defaultValue, key);
     controller->setTitle(ZKLocalizedString(title, "Preferences"));
     controller->setKey(key);
     add(controller);
 }
 
-void SXPreferencePage::addSwitch(const char* title, ZKString* key, ZKObject* defaultValue) {
-    addRow(ZKNew<ZKBoolPrefCtrl>(), title, key, defaultValue);
+void SXPreferencePage::addSwitch(const char* title, const ZKSetting<bool>& setting) {
+    setting.storeFirstValue();
+    addRow(ZKNew<ZKBoolPrefCtrl>(), title, setting.getKey());
 }
 
 ZKPopUpPrefCtrl* SXPreferencePage::addChoice(const char* title, ZKString* key, ZKObject* defaultValue, ZKList* values,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKFoundation/Runtime/ZKRef.h"
+#include "ZKFoundation/System/ZKSetting.h"
 
 class ZKFormatter;
 class ZKPopUpPrefCtrl;
@@ -10,17 +11,23 @@ class ZKPreferencesPanel;
 /// Fills a page of the preferences panel, row by row:
 ///
 ///     SXPreferencePage page(panel, "Other");
-///     page.addSwitch("Show Tool Tips", "SXEnableToolTips"_zk, ZKNumber::createWithBool(true));
+///     page.addSwitch("Show Tool Tips", SXSettings::showsToolTips);
 ///
-/// A setting that the user has not made yet gets its default, if it has one. Titles are translated.
+/// A setting that the user has not made yet gets its first value, if it has one. Titles are translated.
 class SXPreferencePage {
 public:
     SXPreferencePage(ZKPreferencesPanel* panel, const char* title);
 
-    void addSwitch(const char* title, ZKString* key, ZKObject* defaultValue);
+    void addSwitch(const char* title, const ZKSetting<bool>& setting);
     /// One of several values, which the formatter or the titles name. Strings name themselves.
     ZKPopUpPrefCtrl* addChoice(const char* title, ZKString* key, ZKObject* defaultValue, ZKList* values,
                                ZKFormatter* formatter = nullptr, ZKList* valueTitles = nullptr);
+    template <class Value>
+    ZKPopUpPrefCtrl* addChoice(const char* title, const ZKSetting<Value>& setting, ZKList* values,
+                               ZKFormatter* formatter = nullptr, ZKList* valueTitles = nullptr) {
+        setting.storeFirstValue();
+        return addChoice(title, setting.getKey(), nullptr, values, formatter, valueTitles);
+    }
     void addColor(const char* title, ZKString* key);
     void addFolder(const char* title, ZKString* key);
     void addRow(ZKPreferenceController* controller, const char* title, ZKString* key, ZKObject* defaultValue = nullptr);
@@ -32,6 +39,3 @@ private:
     ZKPreferencesPanel* _panel;
     ZKRef<ZKString> _title;
 };
-
-/// Writes the value where there is none. What is no number is none where a number belongs.
-void SXSetDefaultPreference(ZKObject* value, ZKString* key);

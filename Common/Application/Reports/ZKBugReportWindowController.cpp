@@ -1,6 +1,7 @@
 #include "Common/Application/Reports/ZKBugReportWindowController.h"
 
 #include "Common/Application/Reports/Checklists/ZKBetaChecklistDocument.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -68,7 +69,7 @@ ZKMenuItem* ZKBugReportWindowController::createReportMenuItem() {
         const char* title;
         ZKString* actionName;
         bool isForChecklists = false;
-        ZKString* setting = nullptr; ///< that the check mark shows
+        const ZKSetting<bool>* setting = nullptr; ///< that the check mark shows
     };
     const Entry entries[] = {
         {"New Report", "newBugReport"_zk},
@@ -76,19 +77,18 @@ ZKMenuItem* ZKBugReportWindowController::createReportMenuItem() {
         {"New Check-List", "newBetaCheckList"_zk, true},
         {"Open Check-List", "openBetaCheckList"_zk, true},
         {"Environment...", "openBetaCheckListEnvironment"_zk},
-        {"Autocreate Report", "toggleAutocreateBugReportItem"_zk, false, "autoCreateBugReportAfterCrash"_zk},
-        {"Autosave CheckList", "toggleAutosaveBugReportItem"_zk, true, "autoSaveBugReport"_zk},
+        {"Autocreate Report", "toggleAutocreateBugReportItem"_zk, false, &SXSettings::reportsCrashes},
+        {"Autosave CheckList", "toggleAutosaveBugReportItem"_zk, true, &SXSettings::savesReports},
     };
     const auto translate = [](const char* title) { return ZKLocalizedString(title, "ZKBugReportWindowController"); };
     ZKFilePath* checklist = getChecklistTemplatePath();
     const bool hasChecklist = checklist && checklist->isFile();
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
     for (const Entry& entry : entries) {
         if (entry.isForChecklists && !hasChecklist)
             continue;
         ZKMenuItem* item = menu->addItemWithTitle(translate(entry.title), entry.actionName);
-        item->setChecked(entry.setting && preferences && preferences->getBoolForKey(entry.setting));
+        item->setChecked(entry.setting && entry.setting->get());
     }
     ZKRef<ZKMenuItem> reports = ZKNew<ZKMenuItem>();
     reports->setTitle(translate("Report"));
@@ -96,10 +96,7 @@ ZKMenuItem* ZKBugReportWindowController::createReportMenuItem() {
     return reports.autorelease();
 }
 
-void ZKBugReportWindowController::clearCrashFlag() {
-    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
-        preferences->setObjectForKey(ZKNumber::createWithBool(false), "applicationCrashed"_zk);
-}
+void ZKBugReportWindowController::clearCrashFlag() { SXSettings::hasCrashed.set(false); }
 
 ZKFilePath* ZKBugReportWindowController::getChecklistTemplatePath() {
     ZKApplication* application = ZKApplication::getApplication();

@@ -9,6 +9,7 @@
 #include "Common/Application/Reports/ZKBugReportDocument.h"
 #include "Common/Application/Reports/ZKBugReportWindowController.h"
 #include "Common/Application/Reports/ZKReportArchive.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Platform/SharedObjects.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -164,10 +165,10 @@ void ZKReportLastCrash() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!run.isNew() || !preferences)
         return;
-    const bool hasCrashed = preferences->getBoolForKey("applicationCrashed"_zk);
-    preferences->setObjectForKey(ZKNumber::createWithBool(true), "applicationCrashed"_zk);
+    const bool hasCrashed = SXSettings::hasCrashed.get();
+    SXSettings::hasCrashed.set(true);
     preferences->save();
     ZKTask::getCurrentTask()->addExitHandler(endRun, nullptr);
-    if (hasCrashed && preferences->getBoolForKey("autoCreateBugReportAfterCrash"_zk))
+    if (hasCrashed && SXSettings::reportsCrashes.get())
         ZKApplication::getApplication()->performAction(ZKAction::actionWithName("newBugReportWithCrashLog"_zk));
 }

@@ -3,10 +3,10 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Formatters/SXCentFormatter.h"
-#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
@@ -112,7 +112,7 @@ void SXGlobalEffectsController::openWindow() {
     _pitchField->setFormatter(cents);
     _formantField->setFormatter(cents);
     const ZKRef<ZKNumberFormatter> tempo = ZKNew<ZKNumberFormatter>();
-    tempo->setPrecision(ZKGetIntPreference("SXTempoFieldPrecision"_zk, 1));
+    tempo->setPrecision(SXSettings::tempoPrecision.get());
     tempo->setUnit("bpm");
     _tempoField->setFormatter(tempo);
     _tempoField->setRelativeEditingEnabled(true);

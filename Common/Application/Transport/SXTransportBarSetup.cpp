@@ -1,5 +1,6 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Formatters/SXBeatPosFormatter.h"
 #include "Common/UserInterface/Formatters/SXSecondsFormatter.h"
 #include "Common/UserInterface/Formatters/SXSignatureDenomFormatter.h"
@@ -7,7 +8,6 @@
 #include "Common/UserInterface/Formatters/SXSmpteFormatter.h"
 #include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioFaderFormatter.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMeterView.h"
-#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -27,7 +27,7 @@ constexpr int32_t isCentred = 2;
 
 ZKRef<ZKNumberFormatter> newTempoFormatter() {
     ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
-    formatter->setPrecision(ZKGetIntPreference("SXTempoFieldPrecision"_zk, 1));
+    formatter->setPrecision(SXSettings::tempoPrecision.get());
     formatter->setMinValue(15);
     formatter->setMaxValue(960);
     return formatter;

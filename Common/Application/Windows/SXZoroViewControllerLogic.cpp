@@ -2,6 +2,7 @@
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Windows/SXZoroViewController.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -116,13 +117,10 @@ void SXZoroViewControllerLogic::handleNotification(ZKNotification* notification)
 
 void SXZoroViewControllerLogic::createScaleSnapPullDown(ZKScrollView* scrollView, ZKResponder* responder) {
     ZKAssert(_scaleSnapPullDownButton == 0 && _controller != 0);
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    ZKString* key = "NewArrangementPitchSnapActive"_zk;
-    const bool isOff = preferences->getObjectForKey(key) && !preferences->getBoolForKey(key);
     _scaleSnapPullDownButton = ZKNew<ZKPullDownButton>();
     _scaleSnapPullDownButton->setBorderStyle(cornerBorder);
     _scaleSnapPullDownButton->setFrame({0, 0, getThickness(scrollView->getVerticalRulerView()), smallestSide});
-    _scaleSnapPullDownButton->setTitle(ZKLocalizedString(isOff ? "None" : "Note", "Melody"));
+    _scaleSnapPullDownButton->setTitle(ZKLocalizedString(SXSettings::snapsToPitches.get() ? "Note" : "None", "Melody"));
     _scaleSnapPullDownButton->setResponder(_controller);
     scrollView->setHorizontalLeftAuxiliaryView(_scaleSnapPullDownButton);
 

@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "Common/Model/Playing/SXSonopticProcessor.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
@@ -43,11 +44,7 @@ ZK_DESCRIBE(SXArrangement)
 
 namespace {
 
-bool loopsAtFirst() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    const bool isChosen = preferences && preferences->getObjectForKey("NewArrangementCycleActive"_zk);
-    return !isChosen || preferences->getBoolForKey("NewArrangementCycleActive"_zk);
-}
+bool loopsAtFirst() { return SXSettings::cycles.get(); }
 
 } // namespace
 

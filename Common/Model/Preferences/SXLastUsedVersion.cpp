@@ -1,5 +1,6 @@
 #include "Common/Model/Preferences/SXLastUsedVersion.h"
 
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SXModelServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -26,7 +27,7 @@ void SXCheckLastUsedVersion(ZKString* title, ZKString* version) {
     auto* lastVersion = ZKCast<ZKString>(preferences->getObjectForKey(getVersionKey()));
     if (lastVersion && lastVersion->getFloatValue() > version->getFloatValue() &&
         wantsToQuit(title, version, lastVersion)) {
-        preferences->setObjectForKey(ZKNumber::createWithBool(false), "applicationCrashed"_zk);
+        SXSettings::hasCrashed.set(false);
         preferences->save();
         ZKHandleFatalError();
     }

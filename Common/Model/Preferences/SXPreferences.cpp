@@ -3,6 +3,7 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "ZKAudio/Midi/ZKMidiPort.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -24,11 +25,6 @@ ZKRef<SXPreferences>& getSharedSlot() {
 
 ZKString* getParameterSetsKey() { return "SXDetectSoundFileParameterSets"_zk; }
 
-bool isSet(ZKString* key) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    return preferences && preferences->getBoolForKey(key);
-}
-
 } // namespace
 
 SXPreferences* SXPreferences::getSharedPreferences() {
@@ -45,6 +41,7 @@ void SXPreferences::install(SXPreferences* preferences) {
 // -- What is missing
 
 void SXPreferences::registerDefaults() {
+    SXSettings::showsHelp.storeFirstValue();
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     const struct {
         const char* key;
@@ -54,7 +51,6 @@ void SXPreferences::registerDefaults() {
         {"SXFileBrowserShowsOverview", ZKNumber::createWithBool(true)},
         {"SXFileBrowserDisplayMode", ZKNumber::createWithInt(2)},
         {"SXTransportBarControllerWindowFrame", ZKStringFromRect({320, 686, 489, 82})},
-        {"SXShowInitialOnlineHelp", ZKNumber::createWithBool(true)},
     };
     for (const auto& [name, value] : defaults)
         if (ZKString* key = ZKString::createWithCString(name); preferences && !preferences->getObjectForKey(key))
@@ -88,9 +84,9 @@ void SXPreferences::applyAudioCacheDuration() {
 }
 
 void SXPreferences::loadFlags() {
-    SXPlaySettings::get().alwaysUsesBestQuality = isSet("SXAlwaysUseBestQuality"_zk);
-    SXPlaySettings::get().processesStereoChannelsSeparately = isSet("SXProcessStereoChannelsSeparately"_zk);
-    _considerOriginalScaleNotesOnScaleSnap = isSet("SXConsiderOriginalScaleNotesOnScaleSnap"_zk);
+    SXPlaySettings::get().alwaysUsesBestQuality = SXSettings::alwaysUsesBestQuality.get();
+    SXPlaySettings::get().processesStereoChannelsSeparately = SXSettings::processesChannelsSeparately.get();
+    _considerOriginalScaleNotesOnScaleSnap = SXSettings::keepsChromaticNotes.get();
 }
 
 // -- MIDI ports
@@ -144,5 +140,5 @@ void SXPreferences::selectDetectionParameterSet(SXDetectSoundfileParameters* set
     if (!preferences)
         return;
     preferences->setObjectForKey(set ? set->getTitle() : nullptr, "SXSelectedDetectSoundFileParameterSetTitle"_zk);
-    preferences->setObjectForKey(ZKNumber::createWithBool(false), "SXAskIfCustomDetectionParametersAreActive"_zk);
+    SXSettings::asksForCustomDetection.set(false);
 }

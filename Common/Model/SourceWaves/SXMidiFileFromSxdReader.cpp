@@ -1,6 +1,7 @@
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 
 #include "Common/Model/Curves/ZTPosValue.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/SourceWaves/SXSxdInfoParser.h"
@@ -42,7 +43,6 @@ bool shouldUpdateOldFiles() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!preferences)
         return false;
-    ZKString* const shouldUpdate = "SXUpdateSXDsInTuneDepot"_zk;
     if (!preferences->getObjectForKey("SXAskForSXDUpdating"_zk)) {
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Always Update", "Midi"),
                                                     ZKLocalizedString("Don't Update", "Midi"));
@@ -53,10 +53,10 @@ bool shouldUpdateOldFiles() {
                               "with older versions of Sonoptic. (This option can be changed in Preferences)",
                               "Midi"),
             buttons);
-        preferences->setObjectForKey(ZKNumber::createWithBool(button == 0), shouldUpdate);
+        SXSettings::updatesAnalysesInDepot.set(button == 0);
         preferences->setObjectForKey(ZKNumber::createWithBool(false), "SXAskForSXDUpdating"_zk);
     }
-    return preferences->getBoolForKey(shouldUpdate);
+    return SXSettings::updatesAnalysesInDepot.get();
 }
 
 } // namespace

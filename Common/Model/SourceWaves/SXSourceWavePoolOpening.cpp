@@ -1,4 +1,6 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Preferences/SXPreferences.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -49,13 +51,11 @@ bool SXSourceWavePool::wantsNewDetection(ZKFilePath* soundFilePath) {
 /// Custom parameters are easily forgotten: the first time that a sound is detected with them the user is asked, and
 /// where nobody can be asked they are given up.
 ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSoundfileParameters* parameters) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    ZKString* const shouldAsk = "SXAskIfCustomDetectionParametersAreActive"_zk;
-    if (!parameters || !preferences || !preferences->getBoolForKey(shouldAsk) ||
+    if (!parameters || !SXSettings::asksForCustomDetection.get() ||
         "SXAutomaticSoundfileParameters"_zk->isEqual(parameters->getTitle()))
         return parameters;
 
-    preferences->setObjectForKey(ZKNumber::createWithBool(false), shouldAsk);
+    SXSettings::asksForCustomDetection.set(false);
     if (_isInteractive) {
         ZKString* message = ZKString::createWithFormatString(
             ZKLocalizedString(
@@ -68,7 +68,7 @@ ZKRef<SXDetectSoundfileParameters> SXSourceWavePool::chooseParameters(SXDetectSo
         if (SXModelServices::get()->ask(ZKLocalizedString("Detection", "SourceWave"), message, buttons) == 0)
             return parameters;
     }
-    preferences->setObjectForKey(nullptr, "SXSelectedDetectSoundFileParameterSetTitle"_zk);
+    SXPreferences::getSharedPreferences()->selectDetectionParameterSet(nullptr);
     ZKRef<SXDetectSoundfileParameters> automatic = ZKNew<SXDetectSoundfileParameters>();
     automatic->setAutomaticPreset();
     automatic->setReferenceTimeTrack(parameters->getReferenceTimeTrack());

@@ -1,13 +1,13 @@
 // What is typed in the time ruler: titles of markers, tempos, signatures, and how far the map moves.
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
-#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -55,7 +55,7 @@ Ending getEnding() {
 
 } // namespace
 
-int32_t SXZoroHorizRulerView::getTempoPrecision() { return ZKGetIntPreference("SXTempoFieldPrecision"_zk, 1); }
+int32_t SXZoroHorizRulerView::getTempoPrecision() { return SXSettings::tempoPrecision.get(); }
 
 // -- Fields. Only one is open: another one takes the keyboard, and with that the first one is done.
 

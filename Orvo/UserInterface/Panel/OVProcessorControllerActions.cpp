@@ -7,6 +7,7 @@
 #include "Orvo/Engine/OVParameterMapping.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
+#include "Orvo/UserInterface/OVSettings.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
@@ -222,13 +223,11 @@ void OVProcessorController::takeQuantize(ZKAction* action) {
 // -- The user's preferences
 
 void OVProcessorController::takeAutoselect(ZKAction* action) {
-    ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithBool(action->getIntValue() != 0),
-                                                            "OVAutoselectArrangements"_zk);
+    OVSettings::selectsPlayedPhrase.set(action->getIntValue() != 0);
 }
 
 void OVProcessorController::takeAuditionGain(ZKAction* action) {
-    ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithInt(action->getIntValue()),
-                                                            "auditionGainPopupKey"_zk);
+    OVSettings::auditionGain.set(action->getIntValue());
     applyAuditionGain(action->getIntValue());
 }
 

@@ -6,10 +6,10 @@
 #include "Orvo/UserInterface/NoteEditor/OVEditorHorizRulerView.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorVertiRulerView.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
+#include "Orvo/UserInterface/OVSettings.h"
 #include "Orvo/UserInterface/Panel/OVKeyboardTableView.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
-#include "ZKFoundation/System/ZKNumberPreference.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
@@ -101,8 +101,8 @@ void OVProcessorController::setUpBrowser() {
     _browser->setActionName("OVBrowserSelectAction"_zk);
     _browser->setResponder(this);
     _browser->setRowHeight(14);
-    if (auto* mode = ZKCast<ZKNumber>(getPreference("OVDefaultBrowserDisplayMode"_zk)))
-        _browser->setDisplayMode(mode->getIntValue());
+    if (OVSettings::browserDisplayMode.isSet())
+        _browser->setDisplayMode(OVSettings::browserDisplayMode.get());
 
     constexpr float distance = 7;
     ZKView* pane = _browser->getSuperview();
@@ -187,6 +187,6 @@ void OVProcessorController::setUpSliders() {
 void OVProcessorController::setUpAutoselect() {
     if (!_autoselectSwitch)
         return;
-    _autoselectSwitch->setIntValue(ZKGetBoolPreference("OVAutoselectArrangements"_zk, false));
+    _autoselectSwitch->setIntValue(OVSettings::selectsPlayedPhrase.get());
     _autoselectSwitch->setActionName("takeAutoselect"_zk);
 }

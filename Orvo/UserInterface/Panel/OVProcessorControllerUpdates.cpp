@@ -10,6 +10,7 @@
 #include "Orvo/UserInterface/Formatters/OVDecibelFormatter.h"
 #include "Orvo/UserInterface/Formatters/OVScaledFormatter.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
+#include "Orvo/UserInterface/OVSettings.h"
 #include "Orvo/UserInterface/Panel/OVKeyboardTableView.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 #include "Orvo/UserInterface/Sheets/OVSetupController.h"
@@ -241,14 +242,7 @@ void OVProcessorController::followLastNote() {
 void OVProcessorController::showAuditionGain() {
     if (!_auditionGainPopUp)
         return;
-    constexpr int32_t unity = 3;
-    ZKObject* stored = ZKPreferences::getDefaultPreferences()
-                           ? ZKPreferences::getDefaultPreferences()->getObjectForKey("auditionGainPopupKey"_zk)
-                           : nullptr;
-    if (!stored)
-        _auditionGainPopUp->setIntValue(unity);
-    else if (ZKCast<ZKNumber>(stored) || ZKCast<ZKString>(stored))
-        _auditionGainPopUp->setIntValue(ZKIntFromObject(stored));
+    _auditionGainPopUp->setIntValue(OVSettings::auditionGain.get());
     applyAuditionGain(_auditionGainPopUp->getIntValue());
 }
 

@@ -14,7 +14,6 @@ public:
     int32_t getPitchBendRange() const { return _pitchBendRange; }
     void setPitchBendRange(int32_t range);
 
-    /// What they lack stays as it is.
     void readFromPreferences();
     void writeToPreferences();
 

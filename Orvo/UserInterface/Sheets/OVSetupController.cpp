@@ -5,6 +5,7 @@
 #include "Orvo/Engine/OVSoundbank.h"
 #include "Orvo/Engine/OVSoundbankRegistry.h"
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
+#include "Orvo/UserInterface/OVSettings.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKBitmapAppearance.h"
@@ -43,11 +44,6 @@ ZK_DESCRIBE(OVSetupController)
 namespace {
 
 ZKString* getColorKey() { return "OVDefaultColorName"_zk; }
-
-void storePreference(ZKObject* value, ZKString* key) {
-    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
-        preferences->setObjectForKey(value, key);
-}
 
 std::string getChosenColor() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
@@ -138,14 +134,15 @@ void OVSetupController::takeColor(ZKAction*) {
         return;
     ZKString* name = _colorPopUpButton->getTitle();
     OVProcessorController::setColor(name);
-    storePreference(name, getColorKey());
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKey(name, getColorKey());
 }
 
 void OVSetupController::takeDisplayMode(ZKAction* action) {
     const int32_t mode = action->getIntValue();
     if (OVBrowser* browser = getProcessorController() ? getProcessorController()->getBrowser() : nullptr)
         browser->setDisplayMode(mode);
-    storePreference(ZKNumber::createWithInt(mode), "OVDefaultBrowserDisplayMode"_zk);
+    OVSettings::browserDisplayMode.set(mode);
 }
 
 // -- The instrument's parameters

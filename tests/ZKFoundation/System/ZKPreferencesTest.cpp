@@ -1,6 +1,7 @@
 #include "tests/Platform/Child.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
+#include "ZKFoundation/System/ZKSetting.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cstdlib>
@@ -231,6 +232,24 @@ TEST_F(ZKPreferencesTest, AreSharedOnceTheyHaveAPlace) {
     EXPECT_EQ(ZKPreferences::getDefaultPreferences(), shared);
     EXPECT_EQ(textOf(shared->getPreferencesFilePath()), folder / "settings.xml");
     EXPECT_THROW(ZKPreferences::setPreferencesFilePath(nullptr), ZKException*);
+}
+
+TEST_F(ZKPreferencesTest, HoldSettingsThatHaveAValueBeforeTheUserChooses) {
+    constexpr ZKSetting<bool> snaps{"snaps", true, false};
+    EXPECT_FALSE(snaps.get()) << "no page has asked for it yet";
+    snaps.storeFirstValue();
+    EXPECT_TRUE(snaps.get());
+    snaps.set(false);
+    snaps.storeFirstValue();
+    EXPECT_FALSE(snaps.get()) << "the user has chosen";
+
+    constexpr ZKSetting<int32_t> precision{"precision", 1};
+    ZKPreferences::getDefaultPreferences()->setObjectForKey("3"_zk, precision.getKey());
+    EXPECT_EQ(precision.get(), 3) << "some files hold numbers as texts";
+    ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKList::createWithObjects("3"_zk), precision.getKey());
+    EXPECT_EQ(precision.get(), 1) << "a list is no number";
+    precision.storeFirstValue();
+    EXPECT_TRUE(precision.isSet());
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "Common/Application/Reports/Checklists/ZKBetaChecklistDocument.h"
 #include "Common/Application/Reports/Checklists/ZKBetaChecklistLine.h"
 #include "Common/Application/Reports/Checklists/ZKBetaChecklistState.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
@@ -63,10 +64,9 @@ void ZKBetaChecklistController::addStateColumn() {
 
 void ZKBetaChecklistController::windowDidResignKey() {
     Inherited::windowDidResignKey();
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKDocument* document = getDocument();
     const bool hasFile = document && document->getFilePath(); // nobody wants to be asked for one now
-    if (hasFile && preferences && preferences->getBoolForKey("autoSaveBugReport"_zk) && document->isDocumentEdited())
+    if (hasFile && SXSettings::savesReports.get() && document->isDocumentEdited())
         document->save();
 }
 

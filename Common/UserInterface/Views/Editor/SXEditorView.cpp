@@ -2,6 +2,7 @@
 
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -43,7 +44,7 @@ bool SXEditorView::showsPitchCurves() {
         SXNoteSeparationTool,       SXSegmentSeparationTool,  SXRhythmNoteSeparationTool, SXEditPitchTool,
         SXCorrectDetectedPitchTool, SXPitchAlignTool,         SXPitchWideAlignTool,       SXEditTimeHandleTool,
         SXEditFormantTool,          SXEditPitchTransitionTool};
-    return isPreferenceSet("SXAlwaysShowPitchCurve"_zk) || isCorrectingDefinition() ||
+    return SXSettings::alwaysShowsPitchCurve.get() || isCorrectingDefinition() ||
            std::ranges::find(toolsThatNeedCurves, _tool) != toolsThatNeedCurves.end();
 }
 

@@ -2,6 +2,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -69,7 +70,7 @@ void SXEditorView::createRepresentationsForMelodies(ZKList* melodies) {
     updateAudibleTracks();
     updateToolInspector();
     _needsFullRedisplay = true;
-    if (isPreferenceSet("SXZoroViewShowsScoreNotes"_zk)) {
+    if (SXSettings::showsScoreNotes.get()) {
         ZKRect rect = getVisibleRect();
         rect.y -= scoreMargin;
         scrollRectToVisible(rect);

@@ -3,6 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/Gestures/SXAssignmentGesture.h"
 #include "Common/UserInterface/Views/Gestures/SXBeatGesture.h"
 #include "Common/UserInterface/Views/Gestures/SXDoubleClick.h"
@@ -45,7 +46,7 @@ void SXEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
     _gesture = nullptr;
     _selectionAtMouseDown = nullptr;
     _isPreviewPlaying = false;
-    _playsNotesWhileEditing = isPreferenceSet("SXShouldPlayNotesOnPitchChanges"_zk) && !getTimeManager()->isPlaying();
+    _playsNotesWhileEditing = SXSettings::playsEditedNotes.get() && !getTimeManager()->isPlaying();
     if (isCommandKeyDown(flags))
         return showScrollCursor(isAltKeyDown(flags));
 

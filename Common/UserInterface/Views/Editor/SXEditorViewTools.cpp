@@ -1,6 +1,7 @@
 // What the tools of the editor show and select, its tool box, and the inspectors that belong to the tools.
 
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Inspectors/SXInspector.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
@@ -118,7 +119,7 @@ void SXEditorView::updateRepresentationTypes() {
 
 ZTRepresentationTypes SXEditorView::getTypesToShow() {
     Types types{SXEditorNoteRepType};
-    if (allowsSeparationEditing() && (worksOnSeparations(_tool) || isPreferenceSet("SXAlwaysShowSeparations"_zk)))
+    if (allowsSeparationEditing() && (worksOnSeparations(_tool) || SXSettings::alwaysShowsSeparations.get()))
         types.insert(types.end(), std::begin(separators), std::end(separators));
     const SXMelody* melody = getCurrentMelody();
     if (_tool == SXEditPitchTool && canEditAssignments() && _pitchSnapMode != NoPitchSnap && melody &&

@@ -1,4 +1,5 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
@@ -199,7 +200,7 @@ void SXEditorView::growFrameToFitRepresentations() {
 }
 
 void SXEditorView::fitPitchRangeToView() {
-    const bool showsScore = isPreferenceSet("SXZoroViewShowsScoreNotes"_zk);
+    const bool showsScore = SXSettings::showsScoreNotes.get();
     const auto getNotesHeight = [this] {
         return std::abs(_representationBounds.height) < 1 ? heightWithoutNotes : _representationBounds.height;
     };

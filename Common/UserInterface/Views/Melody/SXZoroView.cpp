@@ -3,6 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXNote.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Melody/SXMidiNoteInput.h"
@@ -45,15 +46,10 @@ constexpr const char* transportNotifications[] = {
 void SXZoroView::initObject() {
     Inherited::initObject();
     _toolActionName = _previousToolActionName = "SXSetSelectToolAction"_zk;
-    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences()) {
-        _groupsTrillOrSlideSeparation = preferences->getBoolForKey("SXShouldMakeGroupOnTrillOrSlideSeparation"_zk);
-        if (preferences->getObjectForKey("NewArrangementBackgroundShowsBarsAndBeats"_zk))
-            _timeDisplayMode = preferences->getIntForKey("NewArrangementBackgroundShowsBarsAndBeats"_zk);
-        if (preferences->getObjectForKey("NewArrangementBeatSnapActive"_zk))
-            _beatSnapActive = preferences->getBoolForKey("NewArrangementBeatSnapActive"_zk);
-        if (preferences->getObjectForKey("NewArrangementPitchSnapActive"_zk))
-            _pitchSnapMode = preferences->getBoolForKey("NewArrangementPitchSnapActive"_zk) ? 3 : 0;
-    }
+    _groupsTrillOrSlideSeparation = SXSettings::groupsSeparatedTrills.get();
+    _timeDisplayMode = SXSettings::timeBackground.get();
+    _beatSnapActive = SXSettings::snapsToBeats.get();
+    _pitchSnapMode = SXSettings::snapsToPitches.get() ? 3 : 0;
     _savedPitchSnapMode = _pitchSnapMode;
     _midiNoteInput = std::make_shared<SXMidiNoteInput>(this);
     for (const char* name :
@@ -171,8 +167,7 @@ void SXZoroView::handleNotification(ZKNotification* notification) {
     if (notification->getSender() && notification->getSender() == getArrangement())
         react(ofArrangement);
     if (notification->getName()->isEqual(ZKPreferences::getDidChangeNotificationName()))
-        _groupsTrillOrSlideSeparation =
-            ZKPreferences::getDefaultPreferences()->getBoolForKey("SXShouldMakeGroupOnTrillOrSlideSeparation"_zk);
+        _groupsTrillOrSlideSeparation = SXSettings::groupsSeparatedTrills.get();
     Inherited::handleNotification(notification);
 }
 
@@ -238,14 +233,9 @@ void SXZoroView::refreshToolState() {
     setNeedsDisplay();
 }
 
-bool SXZoroView::isPreferenceSet(ZKString* key) {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    return preferences && preferences->getBoolForKey(key);
-}
-
 // -- Tone scale
 
-bool SXZoroView::keepsChromaticNotes() { return isPreferenceSet("SXConsiderOriginalScaleNotesOnScaleSnap"_zk); }
+bool SXZoroView::keepsChromaticNotes() { return SXSettings::keepsChromaticNotes.get(); }
 
 ZTToneScale* SXZoroView::getToneScale() {
     SXArrangement* arrangement = getArrangement();

@@ -336,7 +336,6 @@ public:
 
 protected:
     /// False while the user has chosen nothing.
-    static bool isPreferenceSet(ZKString* key);
     /// Where notes snap to a key, those that don't belong to it stay beside it.
     static bool keepsChromaticNotes();
     static ZKRef<ZKList> newListOfNames(std::span<const char* const> names);

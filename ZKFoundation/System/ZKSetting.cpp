@@ -1,0 +1,60 @@
+#include "ZKFoundation/System/ZKSetting.h"
+
+#include "ZKFoundation/System/ZKPreferences.h"
+#include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
+
+namespace {
+
+void read(ZKObject* object, bool& value) { value = ZKBoolFromObject(object); }
+void read(ZKObject* object, int32_t& value) { value = ZKIntFromObject(object); }
+void read(ZKObject* object, float& value) { value = ZKFloatFromObject(object); }
+void read(ZKObject* object, double& value) { value = ZKDoubleFromObject(object); }
+
+ZKNumber* createNumber(bool value) { return ZKNumber::createWithBool(value); }
+ZKNumber* createNumber(int32_t value) { return ZKNumber::createWithInt(value); }
+ZKNumber* createNumber(float value) { return ZKNumber::createWithFloat(value); }
+ZKNumber* createNumber(double value) { return ZKNumber::createWithDouble(value); }
+
+} // namespace
+
+ZKObject* ZKFindNumberSetting(ZKString* key) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    ZKObject* value = preferences ? preferences->getObjectForKey(key) : nullptr;
+    return ZKCast<ZKNumber>(value) || ZKCast<ZKString>(value) ? value : nullptr;
+}
+
+template <class Value>
+ZKString* ZKSetting<Value>::getKey() const {
+    return ZKString::createStaticWithConstCString(key);
+}
+
+template <class Value>
+bool ZKSetting<Value>::isSet() const {
+    return ZKFindNumberSetting(getKey());
+}
+
+template <class Value>
+Value ZKSetting<Value>::get() const {
+    Value value = missingValue;
+    if (ZKObject* stored = ZKFindNumberSetting(getKey()))
+        read(stored, value);
+    return value;
+}
+
+template <class Value>
+void ZKSetting<Value>::set(Value value) const {
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+        preferences->setObjectForKey(createNumber(value), getKey());
+}
+
+template <class Value>
+void ZKSetting<Value>::storeFirstValue() const {
+    if (!isSet())
+        set(firstValue);
+}
+
+template struct ZKSetting<bool>;
+template struct ZKSetting<int32_t>;
+template struct ZKSetting<float>;
+template struct ZKSetting<double>;
