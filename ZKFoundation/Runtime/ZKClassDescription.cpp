@@ -7,6 +7,7 @@
 #include "ZKFoundation/Model/ZKAttributeType.h"
 #include "ZKFoundation/Model/ZKClassModel.h"
 #include "ZKFoundation/Model/ZKRelationship.h"
+#include "ZKFoundation/Runtime/ZKClassActions.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKKeyValueGetBinding.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -209,6 +210,8 @@ void ZKClassDescription::initWithTable(const ZKClassTable& table) {
         else
             addRelationship(newRelationship(entry));
     }
+    for (const char* name : ZKClassActions::getNamesOfClass(table.getName()))
+        addActionName(ZKString::createStaticWithConstCString(name));
     Registry::get().add(this);
 }
 

@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Controllers/ZKPopUpButtonAssoc.h"
 
+#include "ZKFoundation/Runtime/ZKClassActions.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
@@ -7,6 +8,7 @@
 #include "ZKUserInterface/Views/ZKRootView.h"
 
 ZK_DESCRIBE(ZKPopUpButtonAssoc);
+ZK_ACTIONS(ZKPopUpButtonAssoc, "popUpButtonChanged");
 
 ZKPopUpButton* ZKPopUpButtonAssoc::getPopUpButton() const { return ZKCast<ZKPopUpButton>(getObject()); }
 

@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Controls/ZKColorWell.h"
 
+#include "ZKFoundation/Runtime/ZKClassActions.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -12,6 +13,7 @@
 ZK_DESCRIBE(ZKColorWell)
     .toOne<&ZKColorWell::_color>("_color", "ZKColor")
     .toOne<&ZKColorWell::_nullValueIndicatorButton>("_nullValueIndicatorButton", "ZKSwitchButton");
+ZK_ACTIONS(ZKColorWell, "ZKColorWellNullValueIndicatorAction");
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 
+#include "ZKFoundation/Runtime/ZKClassActions.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -24,6 +25,7 @@ ZK_DESCRIBE(ZKTextField)
     .toOne<&ZKTextField::_autoCompleter>("_autoCompleter", "ZKTextAutoCompleter")
     .toOne<&ZKTextField::_textViewDelegate>("_textViewDelegate", "ZKObject")
     .notOwned();
+ZK_ACTIONS(ZKTextField, "ZKCut", "ZKCopy", "ZKPaste");
 
 ZKTextField::ZKTextField() { setControlType(ZKAppearance::TextField); }
 

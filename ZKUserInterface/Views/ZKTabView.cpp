@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Views/ZKTabView.h"
 
+#include "ZKFoundation/Runtime/ZKClassActions.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -26,6 +27,7 @@ ZK_DESCRIBE(ZKTabView)
     .method<&ZKTabView::_editByRemoveItem>("_editByRemoveItem")
     .method<&ZKTabView::_editShowsTabs>("_editShowsTabs")
     .method<&ZKTabView::_editControlMode>("_editControlMode");
+ZK_ACTIONS(ZKTabView, "selectTabViewItem");
 
 namespace {
 
