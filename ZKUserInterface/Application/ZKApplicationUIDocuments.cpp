@@ -19,6 +19,12 @@ ZKViewController* openWindow(ZKString* uiName, ZKDictionary* names, ZKDocument* 
     return controller;
 }
 
+// For contexts that care: a plain one lets everything be edited.
+void nameEditableClasses(ZKEditingContext* context, ZKString* uiName) {
+    ZKString* key = "namesOfEditableClasses"_zk;
+    context->setValueForKey(ZKUIDLoader::getUserInterfaceValueForKey(uiName, key), key);
+}
+
 void fetchObjects(ZKDisplayGroup* group, ZKQualifier* qualifier) {
     group->setFetchQualifier(qualifier);
     group->fetch();
@@ -55,6 +61,8 @@ ZKDocument* ZKApplication::createDocumentWithWindow(ZKClassDescription* descript
         return nullptr;
     if (!document->getDisplayGroup())
         document->setDisplayGroup(ZKNew<ZKDisplayGroup>());
+    if (ZKEditingContext* context = document->getEditingContext())
+        nameEditableClasses(context, uiName);
     const ZKRef<ZKDictionary> names = ZKNew<ZKDictionary>();
     document->addWindowController(openWindow(uiName, names, document));
     ZKDisplayGroup* documentGroup = document->getDisplayGroup();

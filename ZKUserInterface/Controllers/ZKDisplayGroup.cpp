@@ -3,6 +3,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controllers/ZKAssociation.h"
+#include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Views/ZKView.h"
 
 #include <unordered_set>
@@ -193,6 +194,9 @@ void ZKDisplayGroup::awakeFromCoder(ZKCoder* coder) {
     _needsFetch = _autofetchEnabled;
     if (!_autofetchEnabled || _revertsObjectsByRefetching)
         return;
-    ZKLog("Warning: %s ZKDisplayGroup (%s) does autofetch, but does not refetch on revert.", "Unkonwn UI",
+    ZKDictionary* userInfo = coder->getUserInfo();
+    auto* loader = userInfo ? userInfo->getObjectForKey<ZKUIDLoader>("ZKCoderLoadingZKUIDLoader"_zk) : nullptr;
+    ZKLog("Warning: %s ZKDisplayGroup (%s) does autofetch, but does not refetch on revert.",
+          loader ? loader->getDocumentName() : "Unkonwn UI"_zk,
           _objectClassDescripton ? _objectClassDescripton->getClassname() : ""_zk);
 }

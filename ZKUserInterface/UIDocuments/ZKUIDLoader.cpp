@@ -69,6 +69,7 @@ void separate(ZKObject* object) {
 } // namespace
 
 bool ZKUIDLoader::loadUserInterfaceFromPath(ZKFilePath* path, ZKDictionary* nameTable) {
+    _documentName = path->getLastPathComponentWithoutExtension();
     _nameTable = nameTable;
     _namedObjects = ZKNew<ZKDictionary>();
     _namedObjects->setUsesHashIndex(true);

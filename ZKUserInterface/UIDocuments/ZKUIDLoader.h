@@ -42,6 +42,8 @@ public:
     /// Tells the owner that it has a window of its own.
     void setControlsWindow(bool controlsWindow) { _controlsWindow = controlsWindow; }
     ZKUIDesignerDoc* getDocument() const { return _document; }
+    /// "Mixer" for "Mixer.zkui".
+    ZKString* getDocumentName() const { return _documentName; }
 
     ZKObject* createObjectForEntry(ZKKeyValueUnarchiver* unarchiver, ZKDictionary* entry) override;
     bool shouldDecodeObject(ZKKeyValueUnarchiver* unarchiver, ZKObject* object) override;
@@ -54,6 +56,7 @@ private:
     void discardObjects(ZKList* objects);
 
     ZKRef<ZKUIDesignerDoc> _document;
+    ZKRef<ZKString> _documentName;
     ZKRef<ZKDictionary> _nameTable;
     ZKRef<ZKDictionary> _namedObjects;              ///< what the document has named so far
     std::unordered_set<ZKObject*> _callersObjects;  ///< filled from the document, but not made for it

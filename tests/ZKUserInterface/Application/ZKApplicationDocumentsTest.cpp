@@ -31,6 +31,17 @@ public:
 
 ZK_DESCRIBE(EmptyDocument);
 
+/// Knows which classes a window is for.
+class PickyEditingContext : public ZKEditingContext {
+    ZK_OBJECT(PickyEditingContext, ZKEditingContext)
+public:
+    void setNamesOfEditableClasses(ZKList* names) { editableClasses = names; }
+
+    ZKRef<ZKList> editableClasses;
+};
+
+ZK_DESCRIBE(PickyEditingContext).method<&PickyEditingContext::setNamesOfEditableClasses>("setNamesOfEditableClasses");
+
 class ProductWithDocuments : public SampleProduct {
 public:
     using SampleProduct::SampleProduct;
@@ -40,7 +51,7 @@ public:
         return document.autorelease();
     }
 
-    ZKRef<ZKEditingContext> context = ZKNew<ZKEditingContext>();
+    ZKRef<PickyEditingContext> context = ZKNew<PickyEditingContext>();
 };
 
 class ZKApplicationDocumentsTest : public Test, protected UIDocumentFixture {
@@ -138,7 +149,8 @@ TEST_F(ZKApplicationDocumentsTest, ShowsObjectsInTheWindowOfAUIDocument) {
         {"@id" = 3; "@isa" = ZKWindow; UIDObjectName = Window; styleMask = 54; "@rootView" = 4;
          contentSize = "(ZKSize)240,100";},
         {"@id" = 4; "@isa" = ZKRootView; frame = "(ZKRect)0,0,240,100";},
-        {"@id" = 5; "@isa" = ZKDisplayGroup; UIDObjectName = DisplayGroup;})");
+        {"@id" = 5; "@isa" = ZKDisplayGroup; UIDObjectName = DisplayGroup;})",
+          "namesOfEditableClasses = (SamplePiece);");
     const auto getShownTitles = [](ZKDocument* document) {
         auto* association = document->getDisplayGroup()->getAssociations()->getFirstObject<ZKAssociation>();
         return titlesOf(ZKCast<ZKDisplayGroup>(association->getObject())->getDisplayedObjects());
@@ -148,6 +160,8 @@ TEST_F(ZKApplicationDocumentsTest, ShowsObjectsInTheWindowOfAUIDocument) {
     ASSERT_TRUE(document);
     EXPECT_EQ(getShownTitles(document), "Air Bourree");
     EXPECT_TRUE(application->context->isRegistered(album->getPiece(0)));
+    ASSERT_TRUE(application->context->editableClasses);
+    EXPECT_TRUE(application->context->editableClasses->containsObject("SamplePiece"_zk));
     EXPECT_EQ(application->getKeyDocument(), document);
     EXPECT_TRUE(application->getKeyWindow()->getTitle()->isEqual("Pieces"_zk));
 

@@ -10,9 +10,10 @@ protected:
     UIDocumentFixture() { ZKUIDLoader::addResourceSearchPath(product.pathOf("Interfaces")); }
 
     /// The objects follow the document, which is the first one and has the id 0.
-    void write(const std::string& name, const std::string& document, const std::string& objects) {
-        product.write("Interfaces/" + name + ".zkui",
-                      "{objects = ({\"@id\" = 0; \"@isa\" = ZKUIDesignerDoc; " + document + "}, " + objects + ");}");
+    void write(const std::string& name, const std::string& document, const std::string& objects,
+               const std::string& otherEntries = "") {
+        product.write("Interfaces/" + name + ".zkui", "{objects = ({\"@id\" = 0; \"@isa\" = ZKUIDesignerDoc; " +
+                                                          document + "}, " + objects + "); " + otherEntries + "}");
     }
     bool load(const std::string& name) {
         return ZKUIDLoader::loadUserInterface(ZKString::createWithUTF8String(name), names);

@@ -215,6 +215,16 @@ TEST_F(ZKUIDLoaderTest, RefusesDamagedDocuments) {
     EXPECT_FALSE(ZKKeyValueUnarchiver::cachesParsedDocuments());
 }
 
+TEST_F(ZKUIDLoaderTest, SaysWhichDocumentHasAGroupThatLosesChanges) {
+    write("Pieces", R"("@rootObjects" = 1;)", R"(
+        {"@id" = 1; "@isa" = ZKList; count = 1; "@0" = 2;},
+        {"@id" = 2; "@isa" = ZKDisplayGroup; UIDObjectName = Group; autofetchEnabled = YES;})");
+    testing::internal::CaptureStdout();
+    EXPECT_TRUE(load("Pieces"));
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr("Warning: Pieces ZKDisplayGroup"));
+    find<ZKDisplayGroup>("Group")->breakResponderChain();
+}
+
 TEST_F(ZKUIDLoaderTest, SaysWhatADocumentLacks) {
     const auto getFailure = [&](const char* name) {
         return nameRaisedBy(
