@@ -10,6 +10,29 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
+ZKRect moveRect(ZKRect rect, float dx, float dy) { return {rect.x + dx, rect.y + dy, rect.width, rect.height}; }
+
+// What other views paint over this one within an area, all in the root view's coordinates.
+std::vector<ZKRect> findCovers(ZKView* view, ZKRect area) {
+    std::vector<ZKRect> covers;
+    for (ZKView* superview = view->getSuperview(); superview; view = superview, superview = view->getSuperview()) {
+        const ZKPoint origin = superview->convertPointToRootView({});
+        bool isInFront = false;
+        for (ZKView* sibling : ZKEach<ZKView>(superview->getSubviews())) {
+            const ZKRect frame = moveRect(sibling->getDrawingFrame(), origin.x, origin.y);
+            const ZKRect cover = isInFront ? ZKIntersectionRect(frame, area) : ZKRect{};
+            if (cover.width > 0 && cover.height > 0)
+                covers.push_back(cover);
+            isInFront = isInFront || sibling == view;
+        }
+    }
+    return covers;
+}
+
+} // namespace
+
 ZKPoint ZKClipView::getScrollPosition() const {
     if (!_docView)
         return {};
@@ -49,10 +72,18 @@ void ZKClipView::scrollToPointCopyingContents(ZKPoint point) {
     ZKRootView* rootView = getRootView();
     const ZKRect visible = ZKIntersectionRect(getVisibleRect(), getBounds());
     if (rootView && hasBackgroundToDraw() && visible.width > 0 && visible.height > 0) {
-        const ZKPoint origin = convertPointToRootView({visible.x, visible.y});
-        const std::vector<ZKRect> uncovered =
-            rootView->movePixels({origin.x, origin.y, visible.width, visible.height}, ZKTruncate(former.x - position.x),
-                                 ZKTruncate(former.y - position.y));
+        const ZKPoint origin = convertPointToRootView({});
+        const ZKRect area = moveRect(visible, origin.x, origin.y);
+        const float dx = former.x - position.x;
+        const float dy = former.y - position.y;
+        std::vector<ZKRect> uncovered = rootView->movePixels(area, ZKTruncate(dx), ZKTruncate(dy));
+        // What lies over the document was moved along with it.
+        for (const ZKRect& cover : findCovers(_docView, area)) {
+            uncovered.push_back(cover);
+            if (const ZKRect copy = ZKIntersectionRect(moveRect(cover, dx, dy), area);
+                copy.width > 0 && copy.height > 0)
+                uncovered.push_back(copy);
+        }
         setScrollPosition(position);
         if (!uncovered.empty())
             rootView->displayRects(uncovered);

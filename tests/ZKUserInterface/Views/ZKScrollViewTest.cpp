@@ -51,6 +51,26 @@ TEST_F(ZKScrollViewTest, ScrollsWithScrollersAndWheel) {
     EXPECT_GT(scrollView->getClipView()->getScrollPosition().y, 50);
 }
 
+TEST_F(ZKScrollViewTest, LeavesWhatLiesOverTheDocumentInItsPlace) {
+    constexpr platform::Color red = 0xFFFF0000, green = 0xFF00FF00;
+    const ZKRef<SampleView> cover = SampleView::make({100, 200, 30, 20}, 0x00FF00);
+    window->addSubview(cover);
+    window->displayIfNeeded();
+    const auto getRows = [&](platform::Color color) {
+        int count = 0;
+        for (int y = 0; y < 426; ++y)
+            count += pixel(110, y) == color;
+        return count;
+    };
+    ASSERT_EQ(getRows(green), 20);
+    for (const float position : {50.0F, 60.0F, 0.0F}) { // farther than the cover is high, and less far
+        scrollView->getClipView()->scrollToPointAndUpdateScrollers({0, position});
+        EXPECT_EQ(pixel(110, 200), green);
+        EXPECT_EQ(getRows(green), 20);
+        EXPECT_EQ(getRows(red), 426 - 20);
+    }
+}
+
 TEST_F(ZKScrollViewTest, ScrollsWhileSomethingIsDraggedNearAnEdge) {
     const ZKRef<ZKDraggingInfo> info = ZKNew<ZKDraggingInfo>();
     ZKClipView* clipView = scrollView->getClipView();
