@@ -242,6 +242,9 @@ void ZKGraphicsContext::moveTo(float x, float y) {
 
 void ZKGraphicsContext::appendArc(float centerX, float centerY, float radius, float startAngle, float endAngle,
                                   bool isCounterclockwise) {
+    const platform::Area bounds = _path.bounds();
+    if (bounds.width == 0 && bounds.height == 0)
+        _path = {}; // a point alone is no start: the arc has its own
     _path.appendArc(centerX, centerY, radius, startAngle,
                     ZKDrawPath::getSweep(startAngle, endAngle, isCounterclockwise));
 }

@@ -38,6 +38,19 @@ protected:
     ZKRef<ZKGraphicsContext> context = ZKGraphicsContext::createWithImage(surface.get());
 };
 
+TEST_F(ZKGraphicsContextTest, BeginsAnArcWithoutALineFromALonePoint) {
+    context->setColor(ZKColor::colorWithRGB(0, 0, 0));
+    context->moveTo(1, 1);
+    context->appendArc(20, 15, 5, 0, 0, false);
+    context->strokePath();
+    EXPECT_GE(drawn().x, 14);
+    context->moveTo(1, 15);
+    context->lineTo(5, 15);
+    context->appendArc(20, 15, 5, 0, 0, false);
+    context->strokePath();
+    EXPECT_LE(drawn().x, 1) << "two points are a line, which goes on";
+}
+
 TEST_F(ZKGraphicsContextTest, ClipsAndMovesUntilTheStateIsRestored) {
     context->saveGraphicsState();
     context->translate(10, 5);
