@@ -69,6 +69,8 @@ void SXOverviewPainter::draw(ZKSize size) {
     prepareToRead();
 
     const int32_t mode = _look.displayMode;
+    if (mode == SXSoundFileOverView::WaveformWithScoreNotes && _samplesPerColumn == 0)
+        return; // notes would stand there without their sound
     if (mode == SXSoundFileOverView::Waveform)
         drawWaveform(_look.waveformColor);
     if (mode == SXSoundFileOverView::WaveformWithScoreNotes)

@@ -113,6 +113,14 @@ TEST_F(SXSoundFileOverViewTest, ShowsTheWaveformOrTheNotesOfASound) {
     EXPECT_EQ(pixel(120, 17), white) << "the sound has ended";
     plain->removeFromSuperview();
 
+    // So near that single waves would be seen, there is nothing to see.
+    for (const int32_t mode : {SXSoundFileOverView::Waveform, SXSoundFileOverView::WaveformWithScoreNotes}) {
+        plain->setDisplayMode(mode);
+        const platform::Surface* picture = plain->getImage(34, SampleSound::sampleRate / 9.0F)->getSurface();
+        for (int y = 0; y < 34; ++y)
+            EXPECT_EQ(picture->pixel(20, y), 0U) << y;
+    }
+
     // The first note begins the picture, and the last one lies an octave, three and a half lines, higher.
     const ZKRef<OverView> notesView = show(path);
     EXPECT_EQ(pixel(2, 26), 0xFF000000);
