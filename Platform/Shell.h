@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/Processes.h"
+
 #include <string>
 
 namespace platform {
@@ -20,8 +22,10 @@ std::string specialFolder(SpecialFolder folder);
 /// Puts a file or folder where the desktop keeps what the user may want back. False when it stays where it was.
 bool moveToTrash(const std::string& path);
 
-/// Shows a page (http, https or mailto) or an existing file in the program that the user prefers for it.
-bool openForUser(const std::string& urlOrPath);
+/// Shows a page (http, https or mailto) or an existing file in the program that the user prefers for it. Empty when
+/// that can't even be tried. What is started looks for that program, and ends with another exit code than 0 when there
+/// is none.
+Process openForUser(const std::string& urlOrPath);
 
 /// The language that the user wants to read, as its two or three letters in ISO 639: "de", "en".
 std::string userLanguage();

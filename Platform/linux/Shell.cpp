@@ -76,15 +76,15 @@ std::string specialFolder(SpecialFolder folder) {
     return {};
 }
 
-bool openForUser(const std::string& urlOrPath) {
+Process openForUser(const std::string& urlOrPath) {
     std::string target = urlOrPath;
     if (!isPage(urlOrPath)) {
         if (!fileInfo(urlOrPath))
-            return false;
+            return {};
         std::error_code error;
         target = std::filesystem::absolute(toSystemPath(urlOrPath), error); // never looks like an option
     }
-    return bool(Process::start({.program = "xdg-open", .arguments = {target}}));
+    return Process::start({.program = "xdg-open", .arguments = {target}});
 }
 
 std::string userLanguage() {

@@ -3,6 +3,7 @@
 #include "Platform/Machine.h"
 #include "Platform/Shell.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
 ZK_DESCRIBE(ZKWorkspace);
@@ -29,8 +30,42 @@ void ZKWorkspace::openPendingURL(void* workspace) {
     constexpr std::string_view ownFiles = "file://localhost";
     if (text.starts_with(ownFiles))
         text.erase(0, ownFiles.size());
-    if (!platform::openForUser(text))
-        ZKLog("%s can't be opened.", text.c_str());
+    self->openPage(text);
+}
+
+// What finds no program for a page says so within seconds. A browser that it has started may run for hours.
+void ZKWorkspace::openPage(const std::string& urlOrPath) {
+    constexpr double interval = 0.2;
+    constexpr int32_t checkCount = 50;
+    if (_openerTimer)
+        _openerTimer->invalidate();
+    _openerTimer = nullptr;
+    _page = urlOrPath;
+    _opener = platform::openForUser(urlOrPath);
+    if (!_opener)
+        return tellThatNothingOpens();
+    _checksLeft = checkCount;
+    _openerTimer = ZKTimer::scheduledTimerWithFunction(checkOpener, this, interval, true);
+}
+
+void ZKWorkspace::checkOpener(void* workspace) {
+    auto* self = static_cast<ZKWorkspace*>(workspace);
+    const std::optional<int> exitCode = self->_opener.exitCode();
+    if (!exitCode && --self->_checksLeft > 0)
+        return;
+    self->_openerTimer->invalidate();
+    self->_openerTimer = nullptr;
+    if (exitCode && *exitCode != 0)
+        self->tellThatNothingOpens();
+}
+
+void ZKWorkspace::tellThatNothingOpens() {
+    ZKLog("%s can't be opened.", _page.c_str());
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->runAlertPanel(
+            ZKLocalizedString("This page can't be opened", "Application"),
+            ZKString::createWithFormatString(ZKLocalizedString("No program on this computer shows %@", "Application"),
+                                             ZKString::createWithUTF8String(_page)));
 }
 
 // -- The machine

@@ -1,8 +1,9 @@
 #include "ZKUserInterface/Controls/ZKHtmlView.h"
 
-#include "Platform/Shell.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Application/ZKWorkspace.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Text/ZKHtmlPageView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 
@@ -41,7 +42,11 @@ ZKHtmlText readPage(const std::string& path) {
     if (!data)
         return {};
     const ZKLockedBytes bytes(data);
-    return ZKHtmlText::read({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    return ZKHtmlText::read({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, [&](const std::string& name) {
+        return ZKImage::createWithResourceFilePath(
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder + name)));
+    });
 }
 
 } // namespace
@@ -124,7 +129,7 @@ bool ZKHtmlView::showPage(ZKURL* url) {
     const auto [page, anchor] = splitAtAnchor(getText(url));
     const std::string path = getLocalPath(page);
     if (path.empty()) {
-        platform::openForUser(getText(url));
+        ZKWorkspace::getSharedWorkspace()->openPage(getText(url));
         return false;
     }
     _pageView->showPage(readPage(path));
@@ -145,7 +150,7 @@ ZKURL* ZKHtmlView::resolveLink(const std::string& link) const {
 
 void ZKHtmlView::followLink(const std::string& link) {
     if (link.starts_with("mailto:")) {
-        platform::openForUser(link);
+        ZKWorkspace::getSharedWorkspace()->openPage(link);
         return;
     }
     const ZKRef<ZKHtmlView> self = this;

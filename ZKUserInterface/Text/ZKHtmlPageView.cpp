@@ -4,9 +4,12 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Text/ZKCharacterFormat.h"
 #include "ZKUserInterface/Text/ZKParagraphFormat.h"
 #include "ZKUserInterface/Text/ZKParagraphLayout.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
 
 #include <cmath>
 
@@ -16,6 +19,11 @@ namespace {
 
 constexpr float headingSizes[] = {1, 1.7f, 1.4f, 1.2f}; ///< as often as high as other text
 constexpr float margin = 12;
+
+/// The blank that stands for a picture is a line as high as the picture.
+float getFontHeightForPicture(ZKImage* picture, ZKFont* font) {
+    return std::ceil(picture->getDrawingSize().height * font->getSize() / font->getLineHeight());
+}
 
 } // namespace
 
@@ -35,15 +43,29 @@ void ZKHtmlPageView::showPage(ZKHtmlText page) {
     setForegroundColor(appearance->getBlackColor());
     setFont(appearance->getUserFont());
     setString(ZKString::createWithCharacters(_page.text.data(), static_cast<int32_t>(_page.text.size())));
+    formatText();
+    setSelectedRange(0, 0);
+    sizeToFit();
+    scrollRectToVisible({0, 0, 1, 1});
+}
+
+void ZKHtmlPageView::updateLayout() {
+    formatText();
+    Inherited::updateLayout();
+}
+
+void ZKHtmlPageView::formatText() {
+    const ZKClipView* clipView = getEnclosingClipView();
+    const float width = (clipView ? clipView->getBounds() : getBounds()).width - 2 * margin;
+    for (const ZKHtmlText::Span& span : _page.spans)
+        if (span.picture)
+            span.picture->scaleToFitSize(std::max(width, 1.0F), span.picture->getSize().height);
     for (size_t i = 0; i < _page.spans.size(); ++i) {
         const size_t end = i + 1 < _page.spans.size() ? _page.spans[i + 1].start : _page.text.size();
         const auto start = static_cast<int32_t>(_page.spans[i].start);
         getTextLayout()->setCharacterFormatInRange(createFormat(_page.spans[i]), start,
                                                    static_cast<int32_t>(end) - start);
     }
-    setSelectedRange(0, 0);
-    sizeToFit();
-    scrollRectToVisible({0, 0, 1, 1});
 }
 
 ZKCharacterFormat* ZKHtmlPageView::createFormat(const ZKHtmlText::Span& span) {
@@ -51,12 +73,24 @@ ZKCharacterFormat* ZKHtmlPageView::createFormat(const ZKHtmlText::Span& span) {
     const bool isHeading = span.headingLevel > 0;
     const int32_t style = (span.isBold || isHeading ? ZKFont::Bold : 0) | (span.isItalic ? ZKFont::Italic : 0);
     ZKFont* font = appearance->getUserFont();
+    const float height = span.picture ? getFontHeightForPicture(span.picture, font)
+                                      : std::round(font->getSize() * headingSizes[span.headingLevel]);
     ZKRef<ZKCharacterFormat> format = ZKNew<ZKCharacterFormat>();
-    format->setFont(ZKFont::fontWithNameStyleHeight(font->getName(), style,
-                                                    std::round(font->getSize() * headingSizes[span.headingLevel])));
+    format->setFont(ZKFont::fontWithNameStyleHeight(font->getName(), style, height));
     format->setTextColor(span.link.empty() ? appearance->getBlackColor()
                                            : appearance->getSelectedTextBackgroundColor(ZKAppearance::TextField, true));
     return format.autorelease();
+}
+
+void ZKHtmlPageView::drawRect(ZKRect rect) {
+    Inherited::drawRect(rect);
+    ZKParagraphLayout* layout = getTextLayout();
+    for (const ZKHtmlText::Span& span : _page.spans)
+        if (span.picture) {
+            const ZKRect line =
+                layout->getLineRect(layout->getLineIndexForCharacterIndex(static_cast<int32_t>(span.start)));
+            span.picture->drawAtPoint({margin + line.x, margin + line.y});
+        }
 }
 
 bool ZKHtmlPageView::scrollToAnchor(const std::string& name) {

@@ -5,7 +5,8 @@
 
 #include <functional>
 
-/// An HTML page as text that is read, with links that are clicked.
+/// An HTML page as text that is read, with links that are clicked. Its pictures are made smaller where the view is too
+/// narrow for them.
 class ZKHtmlPageView : public ZKTextView {
     ZK_OBJECT(ZKHtmlPageView, ZKTextView)
 public:
@@ -17,10 +18,13 @@ public:
     /// Called with what the link says, which may be relative to the page.
     void setLinkHandler(std::function<void(const std::string&)> handler) { _linkHandler = std::move(handler); }
 
+    void updateLayout() override;
+    void drawRect(ZKRect rect) override;
     void handleEvent(ZKEvent* event) override;
     ZKMenu* getContextMenuAtPoint(ZKPoint point) override { return nullptr; }
 
 private:
+    void formatText();
     ZKCharacterFormat* createFormat(const ZKHtmlText::Span& span);
     const std::string* findLink(ZKPoint point);
 

@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Text/ZKHtmlText.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKImage.h"
 
 #include <algorithm>
 #include <charconv>
@@ -51,7 +52,8 @@ std::string toLowercase(std::string_view text) {
 /// Follows a page from tag to tag, and writes down its text.
 class Reader {
 public:
-    explicit Reader(std::u16string_view html) : _html(html) {}
+    Reader(std::u16string_view html, const ZKHtmlText::PictureLoader& loadPicture)
+        : _html(html), _loadPicture(loadPicture) {}
 
     ZKHtmlText read() {
         while (_place < _html.size())
@@ -98,6 +100,19 @@ private:
         _hasPendingSpace = false;
         beginSpan(_style);
         _page.text += text;
+    }
+
+    // In a line of its own.
+    void writePicture(const Tag& tag) {
+        const std::string* source = tag.find("src");
+        if (ZKImage* picture = source && _loadPicture ? _loadPicture(*source) : nullptr) {
+            const ZKHtmlText::Span style = std::exchange(_style, {.link = _style.link, .picture = picture});
+            _pendingLines = std::max(_pendingLines, 1);
+            write(u"\u00A0");
+            _pendingLines = 1;
+            _style = style;
+        } else if (const std::string* words = tag.find("alt"); words && !words->empty())
+            write(ZKString::createWithUTF8String(*words)->getUniCharsView());
     }
 
     void beginSpan(ZKHtmlText::Span span) {
@@ -240,8 +255,8 @@ private:
             write(u"\u2022 ");
         } else if (tag.name == "td" && !tag.isEnd) {
             _hasPendingSpace = true;
-        } else if (tag.name == "img" && tag.find("alt") && !tag.find("alt")->empty()) {
-            write(ZKString::createWithUTF8String(*tag.find("alt"))->getUniCharsView());
+        } else if (tag.name == "img") {
+            writePicture(tag);
         } else if (tag.name == "a") {
             _style.link = !tag.isEnd && tag.find("href") ? *tag.find("href") : std::string();
         }
@@ -251,6 +266,7 @@ private:
     }
 
     std::u16string_view _html;
+    const ZKHtmlText::PictureLoader& _loadPicture;
     size_t _place = 0;
     ZKHtmlText _page;
     ZKHtmlText::Span _style;
@@ -261,7 +277,7 @@ private:
 
 } // namespace
 
-ZKHtmlText ZKHtmlText::read(std::string_view html) {
+ZKHtmlText ZKHtmlText::read(std::string_view html, const PictureLoader& loadPicture) {
     const ZKPoolScope pool;
     const ZKRef<ZKString> utf8 = ZKString::createWithUTF8String(html);
     const ZKRef<ZKString> string =
@@ -269,5 +285,5 @@ ZKHtmlText ZKHtmlText::read(std::string_view html) {
             ? utf8
             : ZKRef<ZKString>(ZKString::createWithBytesAndEncoding(html.data(), static_cast<int32_t>(html.size()),
                                                                    ZKStringEncodingWindowsLatin1));
-    return Reader(string->getUniCharsView()).read();
+    return Reader(string->getUniCharsView(), loadPicture).read();
 }

@@ -1,10 +1,13 @@
 #include "ZKUserInterface/Controls/ZKHtmlView.h"
 
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Text/ZKHtmlPageView.h"
 #include "tests/Platform/TestFolder.h"
+#include "tests/ZKUserInterface/Alerts.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
+#include <cairo/cairo.h>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
@@ -47,7 +50,10 @@ protected:
         view->setURL(ZKURL::createWithString(ZKString::createWithFormat("file://%@/one.html", getFolder())));
         view->setDelegate(this);
     }
-    ~ZKHtmlViewTest() override { std::filesystem::remove_all(folder); }
+    ~ZKHtmlViewTest() override {
+        setenv("PATH", path.c_str(), 1);
+        std::filesystem::remove_all(folder);
+    }
 
     void write(const char* name, const char* html) { std::ofstream(folder / name) << html; }
     ZKString* getFolder() const { return ZKString::createWithUTF8String(folder.string()); }
@@ -63,6 +69,14 @@ protected:
         return !links.back().starts_with("action");
     }
 
+    /// What the desktop is asked to open things with, until the test ends.
+    void writeOpener(const char* script) {
+        std::filesystem::permissions(programs.write("xdg-open", script), std::filesystem::perms::owner_all);
+        setenv("PATH", (programs.path() + ":" + path).c_str(), 1);
+    }
+
+    const std::string path = getenv("PATH");
+    const TestFolder programs;
     ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
     std::filesystem::path folder = std::filesystem::temp_directory_path() / ("help " + std::to_string(getpid()));
     ZKRef<ZKHtmlView> view = ZKNew<ZKHtmlView>();
@@ -88,13 +102,34 @@ TEST_F(ZKHtmlViewTest, GoesFromPageToPage) {
     EXPECT_EQ(links.size(), 2U);
 }
 
+TEST_F(ZKHtmlViewTest, ShowsPicturesAsWideAsThereIsRoom) {
+    constexpr platform::Color red = 0xFFFF0000;
+    const std::unique_ptr<platform::Surface> picture = platform::Surface::create(400, 100, false);
+    picture->clear(red);
+    cairo_surface_write_to_png(picture->handle(), (folder / "red.png").c_str());
+    write("one.html", "Here <img src=red.png alt=Red> and <img src=missing.png alt=nowhere> else");
+    window->setContentSize({600, 300});
+    view->setFrame({0, 0, 600, 300});
+    view->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+    window->addSubview(view);
+    EXPECT_EQ(getText(), "Here\n\u00A0\nand nowhere else");
+    const auto getRedSize = [&] {
+        window->displayIfNeeded();
+        ZKSize size;
+        for (int x = 0; x < 600; ++x)
+            size.width += pixel(x, 60) == red;
+        for (int y = 0; y < 200; ++y)
+            size.height += pixel(20, y) == red;
+        return size;
+    };
+    EXPECT_EQ(getRedSize(), (ZKSize{400, 100}));
+    window->setContentSize({300, 300});
+    EXPECT_LT(getRedSize().width, 300);
+    EXPECT_NEAR(getRedSize().height, getRedSize().width / 4, 1.5);
+}
+
 TEST_F(ZKHtmlViewTest, LeavesOtherPagesAndMailToTheDesktop) {
-    const TestFolder programs;
-    std::filesystem::permissions(programs.write("xdg-open", "#!/bin/sh\necho \"$1\" >> \"$0.log\"\n"),
-                                 std::filesystem::perms::owner_all);
-    const std::string path = getenv("PATH");
-    setenv("PATH", (programs.path() + ":" + path).c_str(), 1);
-    const ZKScopeExit restore([&] { setenv("PATH", path.c_str(), 1); });
+    writeOpener("#!/bin/sh\necho \"$1\" >> \"$0.log\"\n");
     const auto opens = [&](const char* link) {
         write("one.html", ("<a href='" + std::string(link) + "'>There</a>").c_str());
         view->setURL(ZKRef<ZKURL>(view->getURL()));
@@ -109,6 +144,25 @@ TEST_F(ZKHtmlViewTest, LeavesOtherPagesAndMailToTheDesktop) {
     EXPECT_EQ(opens("https://example.org/help#part"), "https://example.org/help#part\n");
     EXPECT_EQ(opens("mailto:help@example.org"), "mailto:help@example.org\n");
     EXPECT_EQ(getText(), "There");
+}
+
+TEST_F(ZKHtmlViewTest, SaysWhenNothingOpensAPage) {
+    writeOpener("#!/bin/sh\nexit 3\n");
+    write("one.html", "<a href='https://example.org/'>There</a>");
+    window->addSubview(view);
+    std::string message;
+    const std::function<void()> answer = [&] {
+        message = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+        message.find("No program") == message.npos ? desktop.later(answer) : pressButton(desktop, "OK");
+    };
+    click(5);
+    desktop.later(answer);
+    for (int turn = 0; turn < 1000 && desktop.hasStepsLeft(); ++turn) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        desktop.passTime(0.1);
+        ZKEventLoop::getMainLoop().processWaiting();
+    }
+    EXPECT_THAT(message, testing::HasSubstr("No program"));
 }
 
 } // namespace
