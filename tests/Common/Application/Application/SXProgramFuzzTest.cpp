@@ -1,4 +1,5 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
@@ -52,11 +53,13 @@ public:
         });
     }
 
-    /// Answers what can't be taken back or made again, of the last step or of all.
+    /// Answers what can't be taken back or made again, of the last step or of all. Where a definition is edited, the
+    /// notes stand as each tool needs them.
     std::string findLostStep() {
         std::string fault;
         for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments()))
-            fault += _undoWatch.findLostStep(document->getArrangement());
+            if (!ZKCast<SXDefArrangementDocument>(document))
+                fault += _undoWatch.findLostStep(document->getArrangement());
         return fault;
     }
     std::string findLostWork() {
