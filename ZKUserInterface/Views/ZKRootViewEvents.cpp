@@ -268,10 +268,14 @@ ZKList* ZKRootView::getListFromFirstResponder() {
     return _firstResponder ? _firstResponder->getSelectedObjects() : Inherited::getSelectedObjects();
 }
 
-bool ZKRootView::isEditing() { return _firstResponder && _firstResponder != this && _firstResponder->isEditing(); }
+// Where the window itself gets the keys, it asks its root view in turn.
+bool ZKRootView::isEditing() {
+    return _firstResponder && _firstResponder != this && _firstResponder != _window && _firstResponder->isEditing();
+}
 
 bool ZKRootView::canEndEditing() {
-    return !_firstResponder || _firstResponder == this || _firstResponder->canEndEditing();
+    return !_firstResponder || _firstResponder == this || _firstResponder == _window ||
+           _firstResponder->canEndEditing();
 }
 
 void ZKRootView::setUndoManager(ZKUndoManager* undoManager) { _undoManager = undoManager; }

@@ -254,4 +254,13 @@ TEST_F(ZKPreferencesPanelTest, GivesActionsTheKeysThatArePressed) {
     handler->resetToFactoryDefaults();
 }
 
+TEST_F(ZKPreferencesPanelTest, ClosesAfterItHasShownTheKeys) {
+    add<ZKShortCutPrefCtrl>("Keys"_zk, "Keys"_zk);
+    addRow("Sound"_zk, 30);
+    panel->showPanel();
+    panel->selectGroupWithTitle("Sound"_zk);
+    desktop.pressCloseButton(*panel->getWindow()->getRootView()->getPlatformWindow());
+    EXPECT_FALSE(panel->getWindow()->isVisible());
+}
+
 } // namespace
