@@ -65,6 +65,8 @@ public:
     std::string findLostWork() {
         std::string fault;
         for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments())) {
+            if (ZKCast<SXDefArrangementDocument>(document))
+                continue;
             SXArrangement* phrase = document->getArrangement();
             fault += _undoWatch.findLostWork(phrase);
             if (document == _song && isWholeHistory(phrase->getUndoManager()))

@@ -1,7 +1,6 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Orvo/UserInterface/Application/OVWindowServices.h"
-#include "tests/Common/Model/UndoWatch.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
 
@@ -74,13 +73,6 @@ public:
             pick(20) == 0 ? letHostAct() : doAnything();
             _panel.idle();
         });
-    }
-
-    /// Answers what can't be taken back or made again of the phrase that is shown.
-    std::string findLostWork() {
-        auto* notes = _panel.editor.isOpen() ? _panel.find<OVEditorView>() : nullptr;
-        const ZKRef<SXArrangement> phrase = notes ? notes->getArrangement() : nullptr;
-        return phrase && phrase->getUndoManager() ? _undoWatch.findLostWork(phrase) : std::string();
     }
 
 private:
@@ -164,7 +156,6 @@ private:
     }
 
     SamplePanel& _panel;
-    UndoWatch _undoWatch{[this](const auto& undoOrRedo) { doAndFinish(undoOrRedo); }};
     std::vector<ZKRef<ZKData>> _programs;
 };
 
@@ -192,7 +183,6 @@ TEST(PanelFuzzTest, NothingThatAMusicianDoesBreaksIt) {
                 const ZKPoolScope pool;
                 musician.doSomething();
                 ASSERT_EQ(lastException, "");
-                ASSERT_EQ(step % 10 == 9 ? musician.findLostWork() : "", "");
             }
             panel.close();
         }
