@@ -53,6 +53,7 @@ private:
     Result handleKey(ZKEvent* event);
     bool mayReturn(ZKPoint point);
     bool endsOpeningClick(ZKEvent* release) const;
+    ZKMenuItem* findItemAtPoint(ZKPoint point) const;
     Result passOn(ZKEvent* event) const;
     ZKMenuView* getView() const { return _levels.back().view; }
 
@@ -228,6 +229,19 @@ MenuTracker::Result MenuTracker::handleKey(ZKEvent* event) {
     return Result::GoesOn;
 }
 
+/// Also in a menu to which the pointer has jumped back, past the submenu that is still open.
+ZKMenuItem* MenuTracker::findItemAtPoint(ZKPoint point) const {
+    for (size_t level = _levels.size(); level-- > 0;) {
+        ZKMenuView* view = _levels[level].view;
+        const int32_t index = view->getItemIndexAtPoint(view->convertPointFromScreen(point));
+        if (index < 0)
+            continue;
+        view->highlightItem(index);
+        return view->getHighlightedItem();
+    }
+    return nullptr;
+}
+
 ZKRef<ZKMenuItem> MenuTracker::run(ZKMenu* menu, ZKPoint place) {
     open(menu, place, _options.selectedIndex, ZKAppearance::Right);
     Result result = _levels.empty() ? Result::IsCancelled : Result::GoesOn;
@@ -243,7 +257,7 @@ ZKRef<ZKMenuItem> MenuTracker::run(ZKMenu* menu, ZKPoint place) {
         case ZKEvent::KeyRepeat: result = handleKey(event); break;
         case ZKEvent::MouseUp:
             if (!isFirst && !endsOpeningClick(event))
-                result = Result::IsOver;
+                return findItemAtPoint(event->getMouseLocation());
             break;
         default: break;
         }

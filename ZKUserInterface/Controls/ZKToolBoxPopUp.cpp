@@ -16,8 +16,8 @@ public:
     Palette& operator=(const Palette&) = delete;
 
     void showSubtools();
-    /// Until the button is released.
-    void followPointer();
+    /// Until the button is released. False when the user has pressed Escape instead.
+    bool followPointer();
 
 private:
     struct Pane {
@@ -74,16 +74,20 @@ void ZKToolBox::Palette::showSubtools() {
     _column.window->makeKeyAndOrderFront();
 }
 
-void ZKToolBox::Palette::followPointer() {
+bool ZKToolBox::Palette::followPointer() {
     while (const ZKRef<ZKEvent> event = _row.view->waitForNextEvent()) {
         if (event->getType() == ZKEvent::MouseUp)
-            return;
+            break;
+        if (event->getType() == ZKEvent::KeyDown && event->getKeySequence() &&
+            event->getKeySequence()->isEqual("\x1B"_zk))
+            return false;
         if (event->getType() != ZKEvent::MouseMoved)
             continue;
         const ZKPoint point = event->getMouseLocation();
         if (!_column.window->isVisible() || !_column.view->selectToolAtPoint(point))
             _row.view->selectToolAtPoint(point);
     }
+    return true;
 }
 
 void ZKToolBox::setSelectedToolIndex(int32_t index) {
@@ -106,13 +110,21 @@ void ZKToolBox::popUp(ZKView* view, ZKEvent* event) {
         const float left = _selectedToolIndex == -1 ? 0 : getToolRect(_selectedToolIndex).x;
         origin = {origin.x - left - _cellSize.width / 2, origin.y - _cellSize.height / 2};
     }
+    const int32_t formerTool = _selectedToolIndex;
+    const int32_t formerSubtool = _selectedSubtoolIndex;
     setSelectedSubtoolIndex(-1);
+    bool isChosen = false;
     {
         Palette palette(this, origin);
         _palette = &palette;
         const ZKScopeExit end([this] { _palette = nullptr; });
-        palette.followPointer();
+        isChosen = palette.followPointer();
+    }
+    if (!isChosen) {
+        _selectedToolIndex = formerTool;
+        _selectedSubtoolIndex = formerSubtool;
     }
     sendActionNamed("ZKToolBoxDidClose"_zk);
-    chooseSelectedTool();
+    if (isChosen)
+        chooseSelectedTool();
 }

@@ -136,4 +136,5 @@ void ZKScrollView::placeHorizontalClient(Layout& layout) {
     } else if (clientRuler) {
         clientRuler->moveOutOfSight();
     }
+    _horizontalClient->reflectDocumentViewFrame(); // the ruler is as high as what it stands beside
 }

@@ -109,6 +109,16 @@ TEST_F(ZKMenuTest, KeepsASubmenuOpenOnTheWayToIt) {
     EXPECT_EQ(panel->playCount + panel->openCount, 0);
 }
 
+TEST_F(ZKMenuTest, ChoosesWhatIsClickedBesideAnOpenSubmenu) {
+    desktop.later([&] { desktop.movePointer({320, 240}); }); // over "More"
+    desktop.later([&] {
+        ASSERT_TRUE(getMenuWindow(1));
+        desktop.click({320, 220}); // "Play", in one jump
+    });
+    click();
+    EXPECT_EQ(panel->playCount, 1);
+}
+
 TEST_F(ZKMenuTest, EnablesWhatSomebodyCanDo) {
     more->update();
     EXPECT_FALSE(more->getItemAtIndex(1)->isEnabled());

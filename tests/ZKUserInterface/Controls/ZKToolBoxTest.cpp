@@ -91,6 +91,17 @@ TEST_F(ZKToolBoxTest, ShowsPointersWithoutTheirOutlines) {
     EXPECT_EQ(colorAt(view, {57, 17}), skin::raised);
 }
 
+TEST_F(ZKToolBoxTest, ChoosesNothingAfterEscape) {
+    toolBox->selectToolWithActionName("cut"_zk);
+    const int32_t tool = toolBox->getSelectedToolIndex();
+    desktop.later([&] { desktop.movePointer({555, 395}); }); // the first tool
+    desktop.later([&] { desktop.pressKey(platform::Key::Escape, u"\x1b"); });
+    toolBox->popUp(nullptr, ZKEvent::createMouseEvent(ZKEvent::MouseDown, {600, 400}, 1, ZKEvent::LeftButton, 0));
+    EXPECT_EQ(toolBox->getSelectedToolIndex(), tool);
+    EXPECT_EQ(user->takeLog(), "ZKToolBoxWillOpen ZKToolBoxDidClose ");
+    EXPECT_TRUE(desktop.visibleWindows().size() == 1);
+}
+
 TEST_F(ZKToolBoxTest, PopsUpWithTheSelectedToolUnderThePointer) {
     toolBox->selectToolWithActionName("cut"_zk);
     EXPECT_EQ(user->takeLog(), "");
