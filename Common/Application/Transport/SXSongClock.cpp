@@ -147,18 +147,29 @@ double SXSongClock::playOn(const Buffer& buffer) noexcept {
     constexpr double shortestCycle = 0.01;
     const auto setup = buffer.timeManager.readSetup();
     const double songDuration = buffer.duration * buffer.speed;
-    double position = buffer.nextPosition.value_or(getSongTimeOf(setup->playRangeStart).value_or(0));
+    const double latency = buffer.deviceLatency * buffer.speed;
+    const double firstPosition = getSongTimeOf(setup->playRangeStart).value_or(0);
+    double position = buffer.nextPosition.value_or(firstPosition);
+    _isInLaterRound = _isInLaterRound && buffer.nextPosition;
     const std::optional<double> start = getSongTimeOf(setup->cycleStart);
     const std::optional<double> end = getSongTimeOf(setup->cycleEnd);
     // The buffer in which the cycle ends is the first one of the next round.
     if (setup->cycleMode == 1 && !setup->playRangeEnd && start && end && *end - *start > shortestCycle &&
         position > *end - songDuration && position < *end + songDuration * 0.5) {
         position -= *end - *start;
+        _isInLaterRound = true;
         if (ZKMidiClockSender* sender = setup->midiClockSender)
             sender->relocate(buffer.timeTrack.getQuarterNotesForTime(*start));
     }
     buffer.place(position, songDuration);
-    return buffer.deviceLatency * buffer.speed;
+    const bool isAtCycleStart =
+        setup->cycleMode == 1 && start && end && position >= *start - songDuration && position - latency < *start;
+    if (!isAtCycleStart)
+        return latency;
+    // The end of the round before is still to be heard; before the first round there is silence.
+    if (_isInLaterRound)
+        return latency - (*end - *start);
+    return firstPosition >= *start ? position - *start : latency;
 }
 
 // The song is pulled along as if by a spring, so that a hand that moves in steps is heard as one movement.

@@ -93,4 +93,5 @@ private:
         double lastRate = 1;
     };
     Hand _hand;
+    bool _isInLaterRound = false; ///< the audio thread's own, too: of the cycle
 };

@@ -221,6 +221,7 @@ void SXArrangement::_resortTrackToIndex(SXTrack* track, int32_t index) {
     registerUndo<&SXArrangement::_resortTrackToIndexAndNotify>(track, track->getIndex());
     _tracks->moveObjectToIndex(track, index);
     didChangeWithKind(trackOrderDidChangeKind());
+    post("ArrangementDidResortTracksNotification");
 }
 
 void SXArrangement::_resortTrackToIndexAndNotify(SXTrack* track, int32_t index) {

@@ -21,12 +21,20 @@ constexpr double openedRange = 0.0001;
 /// Snapped ends that lie nearer to each other stand at the same place.
 constexpr double shortestSnappedRange = 0.001;
 
+/// A place in the song. Those beyond a day have no number in musical time.
+double limitTime(double time) {
+    constexpr double day = 24 * 60 * 60;
+    return std::clamp(time, -day, day);
+}
+
 } // namespace
 
 // -- Position and loop
 
 void SXArrangement::_setArrCurrentPos(double time) {
-    _arrCurrentPos = time;
+    if (!std::isfinite(time))
+        return;
+    _arrCurrentPos = limitTime(time);
     didChangeWithKind(currentPositionDidChangeKind());
 }
 
@@ -63,6 +71,10 @@ void SXArrangement::_setArrPlayRangeEndQuanta(int32_t quanta) {
 }
 
 void SXArrangement::changePlayRange(double startTime, double endTime) {
+    if (!std::isfinite(startTime) || !std::isfinite(endTime))
+        return;
+    startTime = limitTime(startTime);
+    endTime = limitTime(endTime);
     _arrPlayRangeStartPos = startTime;
     _arrPlayRangeEndPos = endTime;
     _arrPlayRangeStartQuanta = _timeTrack->getQuantaForTime(startTime);

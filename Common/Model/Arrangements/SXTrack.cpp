@@ -90,12 +90,12 @@ ZKString* SXTrack::getNumberedName() const {
 
 ZKString* SXTrack::getName() const {
     ZKString* name = _melody ? _melody->getMelodyName() : nullptr;
-    return name ? name : getNumberedName();
+    return name && name->getLength() > 0 ? name : getNumberedName();
 }
 
 void SXTrack::setName(ZKString* name) {
     if (_melody)
-        _melody->setNameFromUser(name);
+        _melody->setNameFromUser(name && name->getLength() > 0 ? name : getNumberedName());
 }
 
 // -- Melody

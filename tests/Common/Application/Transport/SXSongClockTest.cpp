@@ -84,6 +84,24 @@ TEST_F(SXSongClockTest, BeginsTheNextRoundInTheBufferInWhichTheCycleEnds) {
     EXPECT_THAT(render(2), areTimes({6.5, 6.51}));
 }
 
+TEST_F(SXSongClockTest, IsHeardWithinTheCycle) {
+    const auto hear = [this](int32_t bufferCount) {
+        std::vector<double> times;
+        for (int32_t index = 0; index < bufferCount; ++index) {
+            device->renderNextBuffer();
+            times.push_back(clock.getHeardTime());
+        }
+        return times;
+    };
+    repeat(2, 6);
+    play(5.979);
+    EXPECT_THAT(hear(5), areTimes({5.969, 5.979, 5.989, 5.999, 2.009}));
+    play(2);
+    EXPECT_THAT(hear(3), areTimes({2, 2, 2.01}));
+    play(1.99); // and on into it
+    EXPECT_THAT(hear(3), areTimes({1.98, 1.99, 2}));
+}
+
 TEST_F(SXSongClockTest, PlaysOnThroughCyclesThatAreTooShortToHear) {
     repeat(2, 2.01);
     play(1.99);

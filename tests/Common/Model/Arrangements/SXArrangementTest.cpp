@@ -163,6 +163,20 @@ TEST_F(SXArrangementTest, MovesTheOtherEndOfThePlayRangeAlong) {
     EXPECT_EQ(getPlayRange(), std::pair(2.0, 2.0));
 }
 
+TEST_F(SXArrangementTest, RefusesPlacesThatNoSongHas) {
+    constexpr double day = 24 * 60 * 60;
+    arrangement->setPlayRangeUnsnapped(2, 4, true);
+    arrangement->_setArrCurrentPos(3);
+    for (const double nowhere : {std::nan(""), HUGE_VAL, -HUGE_VAL}) {
+        arrangement->setPlayRangeStartTime(nowhere);
+        arrangement->_setArrCurrentPos(nowhere);
+        EXPECT_EQ(getPlayRange(), std::pair(2.0, 4.0));
+        EXPECT_EQ(arrangement->getArrCurrentPos(), 3);
+    }
+    arrangement->_setArrCurrentPos(1e30);
+    EXPECT_EQ(arrangement->getArrCurrentPos(), day);
+}
+
 TEST_F(SXArrangementTest, SnapsThePlayRange) {
     const struct {
         double start, end;

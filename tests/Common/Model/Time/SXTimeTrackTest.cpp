@@ -32,7 +32,9 @@ TEST_F(SXTimeTrackLookups, TellPositionsAsDisplaysShowThem) {
     const struct {
         double time;
         SXDisplayPosition position;
-    } cases[] = {{2.625, {2, 2, 2, 0}}, {0, {1, 1, 1, 0}}, {-0.1, {-1, 4, 4, 4}}, {-0.00001, {1, 1, 1, 0}}};
+    } cases[] = {{2.625, {2, 2, 2, 0}},           {0, {1, 1, 1, 0}},      {-0.1, {-1, 4, 4, 4}},
+                 {-0.00001, {1, 1, 1, 0}},        {-0.004, {1, 1, 1, 0}}, {1.9975, {2, 1, 1, 0}},
+                 {2 - 32 / 6144.0, {1, 4, 4, 23}}};
     for (const auto& [time, expected] : cases) {
         const SXDisplayPosition position = timeTrack->getBarBeatSubBeatTickForTime(time);
         EXPECT_THAT((std::array{position.bar, position.beat, position.subBeat, position.tick}),
