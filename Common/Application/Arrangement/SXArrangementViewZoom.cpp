@@ -61,7 +61,7 @@ void SXArrangementView::zoomBy(float horizontalFactor, float verticalFactor, int
 }
 
 void SXArrangementView::zoomToRect(ZKRect rect, bool centers) {
-    if (rect.width <= 0)
+    if (!(rect.width > 0))
         return;
     const ZKRect visibleRect = getVisibleRect();
     const float offset = centers ? visibleRect.width / 2 : 0;
@@ -153,7 +153,11 @@ void SXArrangementView::prepareForDrawing() {
 void SXArrangementView::drawBackground(ZKRect rect) {
     Inherited::drawBackground(rect);
     for (const SXArrangementMelodyRep* track : _trackReps) {
+        const auto top = static_cast<float>(getTrackTop(track, false));
         const float y = static_cast<float>(getTrackBottom(track)) - 1;
+        const ZKRect lane = ZKIntersectionRect({rect.x, top, rect.width, y - top}, rect);
+        if (track != _currentRepresentation && lane.height > 0)
+            SXAppearance::getSharedAppearance()->dimLane(lane);
         if (y >= rect.y && y < rect.y + rect.height)
             SXAppearance::getSharedAppearance()->drawGridLine(rect.x, y, rect.x + rect.width, y,
                                                               SXAppearance::PlainLanes);

@@ -3,9 +3,9 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
@@ -77,8 +77,8 @@ void SXHorizScrollerOverview::drawMelody(ZKGraphicsContext* context, SXZoroView*
     const float middle = std::floor(extent.size.height / 2);
     const float peak = std::max(seen.getPeak(), unseen.getPeak());
     const float pixelsPerEnergy = peak > 0 ? usedPart * middle / peak : 0;
-    context->setColor(getAppearance()->getDarkGrayColor());
+    context->setColor(SXAppearance::getSharedAppearance()->getOverviewColor(false));
     unseen.draw(context, middle, pixelsPerEnergy);
-    context->setColor(getAppearance()->getBlackColor());
+    context->setColor(SXAppearance::getSharedAppearance()->getOverviewColor(true));
     seen.draw(context, middle, pixelsPerEnergy);
 }

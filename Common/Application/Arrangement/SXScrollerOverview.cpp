@@ -1,13 +1,13 @@
 #include "Common/Application/Arrangement/SXScrollerOverview.h"
 
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Representations/ZTDisplayRep.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
-#include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
@@ -155,21 +155,12 @@ void SXScrollerOverview::drawRect(ZKRect) {
     context->clipToRect(getBounds());
     context->setColor(getAppearance()->getWhiteColor());
     context->fillRect(track);
+    SXAppearance* appearance = SXAppearance::getSharedAppearance();
+    appearance->fillOverviewFrame(getKnobRect());
     if (_picture)
         _picture->drawAtPoint({track.x, track.y});
-    drawKnob(context);
+    appearance->strokeOverviewFrame(getKnobRect());
     context->restoreGraphicsState();
-}
-
-void SXScrollerOverview::drawKnob(ZKGraphicsContext* context) {
-    constexpr float opacity = 0.1F;
-    ZKColor* color = getAppearance()->getDarkGrayColor();
-    const ZKRect knob = getKnobRect();
-    context->setColor(ZKColor::colorWithRGBA(color->getRed(), color->getGreen(), color->getBlue(), opacity));
-    context->fillRect(knob);
-    context->setColor(color);
-    context->setLineWidth(1);
-    context->strokeRect({knob.x, knob.y, knob.width - 1, knob.height - 1});
 }
 
 // -- Dragging an end of the knob

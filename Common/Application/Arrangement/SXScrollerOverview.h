@@ -57,7 +57,6 @@ private:
     void stopWaiting();
     bool isOutdated(const Extent& extent) const;
     void updatePicture();
-    void drawKnob(ZKGraphicsContext* context);
 
     // -- The knob's ends, seen along the scroller
 

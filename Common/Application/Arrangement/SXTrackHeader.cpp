@@ -2,6 +2,7 @@
 
 #include "Common/Application/Arrangement/SXArrangementMelodyRep.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/UserInterface/Mixer/Controls/ZKAudioMuteButton.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -101,7 +102,9 @@ void SXTrackHeader::drawName(ZKGraphicsContext* context, State state) const {
     context->saveGraphicsState();
     context->clipToRect(place);
     context->setFont(font);
-    context->setColor(appearance->getTextColor(ZKAppearance::Label, true, state != Plain));
+    const SXMelody* melody = _track ? _track->getMelody() : nullptr;
+    const bool hasNotes = melody && melody->getMelodyNotes()->getCount() > 0;
+    context->setColor(appearance->getTextColor(ZKAppearance::Label, hasNotes || state != Plain, state != Plain));
     context->drawStringInRect(name, place, fits ? ZKGraphicsContext::AlignCenter : ZKGraphicsContext::AlignLeft);
     context->restoreGraphicsState();
 }

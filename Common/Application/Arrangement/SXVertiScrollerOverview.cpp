@@ -2,9 +2,9 @@
 
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
@@ -42,6 +42,6 @@ void SXVertiScrollerOverview::drawMelody(ZKGraphicsContext* context, SXZoroView*
                                extent.size.width - 2 * margin, thickness});
         }
     };
-    drawNotes(false, getAppearance()->getDarkGrayColor());
-    drawNotes(true, getAppearance()->getBlackColor());
+    drawNotes(false, SXAppearance::getSharedAppearance()->getOverviewColor(false));
+    drawNotes(true, SXAppearance::getSharedAppearance()->getOverviewColor(true));
 }

@@ -38,16 +38,27 @@ public:
     virtual void drawRulerBackground(float width, float height, bool isSubdued, Shade shade);
     /// Between lanes.
     virtual void drawGridLine(float x1, float y1, float x2, float y2, LaneMode mode);
+    /// Between octaves, over the line that is there already.
+    virtual void drawOctaveLine(float x1, float y1, float x2, float y2) {}
+    /// The lane of a track that the user does not work on, over its background.
+    virtual void dimLane(ZKRect rect) {}
     /// Between beats.
     virtual void drawEtchedLine(float x1, float y1, float x2, float y2);
     /// In the time ruler, where the grid is. It is marked while notes follow the tempo.
     virtual void drawRulerMark(float x, float top, float bottom, bool isMarked);
+    /// At the lower edge of the time ruler, between the locators.
+    virtual void drawPlayRange(ZKRect rect) {}
+    /// In the time ruler, above the line at the play position. There may be none.
+    virtual ZKSize getPlayPositionFlagSize() { return {}; }
     /// Between a ruler and the notes; above it, or to its left, there may be another line.
     virtual void drawRulerEdge(float x1, float y1, float x2, float y2);
     /// A row of the keyboard in the pitch ruler, with its upper edge. It is subdued while pitches don't snap.
     virtual void drawRulerKey(ZKRect row, bool isBlack, bool isSubdued);
+    enum RulerKey : int32_t { BlackKey = 0, WhiteKey = 1, LowestKey = 2 }; ///< of an octave: its name has a number
     /// In the middle, with the current font.
-    virtual void drawRulerKeyName(ZKString* name, ZKRect rect, bool isSubdued);
+    virtual void drawRulerKeyName(ZKString* name, ZKRect rect, RulerKey key, bool isSubdued);
+    /// The height is that of a row.
+    virtual ZKFont* getRulerKeyFont(float height);
     virtual ZKColor* getGreenColor();
     /// Images for tiles need no alpha then.
     virtual bool drawsOpaqueBackgrounds() { return true; }
@@ -58,7 +69,8 @@ public:
         NoteOfOtherMelody = 0,
         PlainNote = 1,
         SelectedNote = 2,
-        QuantizedNote = 3, ///< while notes are quantized
+        QuantizedNote = 3,  ///< while notes are quantized
+        NoteUnderCurve = 4, ///< a plain one, over which its pitch is drawn
     };
     using Envelope = std::span<const float>;
 
@@ -72,8 +84,8 @@ public:
     /// For a note that is dragged and stretched: a value of the envelope stands for that many columns.
     virtual void strokeNoteOutline(ZKSize size, Envelope envelope, float columnsPerValue);
     virtual void strokeNoteOutlineInRect(ZKSize size, Envelope envelope, float columnsPerValue, ZKRect clipRect);
-    /// The pitch over a note.
-    virtual void strokeCurvePath(ZKDrawPath* path, bool isHighlighted);
+    /// The pitch over a note, and the way from it to the next one. The note has the same coordinates.
+    virtual void strokeCurvePath(ZKDrawPath* path, bool isHighlighted, ZKDrawPath* note, bool isNoteSelected);
     /// Transitions are drawn twice: a wide line, and a thin one inside.
     virtual void setTransitionColor(bool isInner, bool isMarked);
 
@@ -83,9 +95,18 @@ public:
     virtual ZKColor* getRulerTextColor();
     /// For lines over the notes: from 0, which stands out most, to 1, which is hardly seen.
     virtual ZKColor* getPencilColor(float lightness);
+    /// The same for what parts the notes, while no tool works on that.
+    virtual ZKColor* getSeparationColor(float lightness) { return getPencilColor(lightness); }
     /// Of lines and handles that are selected.
     virtual ZKColor* getHighlightColor();
     virtual ZKColor* getPlayPositionColor();
+
+    // -- A melody in small, in a scroller
+
+    virtual ZKColor* getOverviewColor(bool isSeen);
+    // Around what is seen of it: below the notes, and over them.
+    virtual void fillOverviewFrame(ZKRect frame);
+    virtual void strokeOverviewFrame(ZKRect frame);
 
     /// Or blue.
     virtual bool isGray() { return true; }

@@ -1,9 +1,12 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 
+#include <algorithm>
 #include <cmath>
 
 // What lies behind the notes: each column is a little brighter than the one before, so that beats and bars are seen.
@@ -117,12 +120,41 @@ void SXAppearance::drawRulerKey(ZKRect row, bool isBlack, bool isSubdued) {
 }
 
 // Engraved: a light copy lies below it.
-void SXAppearance::drawRulerKeyName(ZKString* name, ZKRect rect, bool isSubdued) {
+void SXAppearance::drawRulerKeyName(ZKString* name, ZKRect rect, RulerKey, bool isSubdued) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     context->setColor(getGray(isSubdued ? 0.9F : 0.8F, false));
     context->drawStringInRect(name, {rect.x + 1, rect.y + 1, rect.width, rect.height}, ZKGraphicsContext::AlignCenter);
     context->setColor(getGray(isSubdued ? 0.5F : 0.333F, false));
     context->drawStringInRect(name, rect, ZKGraphicsContext::AlignCenter);
+}
+
+ZKFont* SXAppearance::getRulerKeyFont(float height) {
+    constexpr float smallest = 8;
+    constexpr float largest = 12;
+    constexpr float usedPart = 0.8F;
+    return ZKFont::defaultFontWithHeight(std::clamp(std::round(usedPart * height), smallest, largest));
+}
+
+// -- A melody in small
+
+ZKColor* SXAppearance::getOverviewColor(bool isSeen) {
+    ZKAppearance* skin = ZKAppearance::getCurrentAppearance();
+    return isSeen ? skin->getBlackColor() : skin->getDarkGrayColor();
+}
+
+void SXAppearance::fillOverviewFrame(ZKRect frame) {
+    constexpr float opacity = 0.1F;
+    ZKColor* color = ZKAppearance::getCurrentAppearance()->getDarkGrayColor();
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(ZKColor::colorWithRGBA(color->getRed(), color->getGreen(), color->getBlue(), opacity));
+    context->fillRect(frame);
+}
+
+void SXAppearance::strokeOverviewFrame(ZKRect frame) {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(ZKAppearance::getCurrentAppearance()->getDarkGrayColor());
+    context->setLineWidth(1);
+    context->strokeRect({frame.x, frame.y, frame.width - 1, frame.height - 1});
 }
 
 ZKColor* SXAppearance::getGreenColor() {

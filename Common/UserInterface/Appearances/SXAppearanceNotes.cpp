@@ -74,7 +74,7 @@ void SXAppearance::strokeNoteOutlineInRect(ZKSize size, Envelope envelope, float
     SXNoteShape(size, envelope, columnsPerValue).stroke(context);
 }
 
-void SXAppearance::strokeCurvePath(ZKDrawPath* path, bool isHighlighted) {
+void SXAppearance::strokeCurvePath(ZKDrawPath* path, bool isHighlighted, ZKDrawPath*, bool) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     const auto stroke = [&](float width, ZKColor* color) {
         context->setLineWidth(width);

@@ -9,6 +9,22 @@
 
 ZK_DESCRIBE(SXFlatAppearance);
 
+namespace {
+
+ZKColor* makeTransparent(ZKColor* color, float opacity) {
+    return ZKColor::colorWithRGBA(color->getRed(), color->getGreen(), color->getBlue(), opacity);
+}
+
+/// Gives the ground that colour, while what was drawn on it still shines through.
+ZKColor* makeGlaze(ZKColor* color, ZKColor* ground, float opacity) {
+    const auto getPart = [=](float wanted, float below) { return (wanted - (1 - opacity) * below) / opacity; };
+    return ZKColor::colorWithRGBA(getPart(color->getRed(), ground->getRed()),
+                                  getPart(color->getGreen(), ground->getGreen()),
+                                  getPart(color->getBlue(), ground->getBlue()), opacity);
+}
+
+} // namespace
+
 // -- Colours
 
 void SXFlatAppearance::initObject() {
@@ -25,9 +41,12 @@ void SXFlatAppearance::loadColors() {
     };
     _ground = _panel = skin->getWhiteColor();
     _panel = find("panel"_zk, _panel);
+    _raised = find("raised"_zk, skin->getLightGrayColor());
     _line = find("line"_zk, skin->getLightGrayColor());
     _track = find("track"_zk, skin->getLightGrayColor());
+    _edge = find("edge"_zk, skin->getDarkGrayColor());
     _ink = skin->getBlackColor();
+    _ink2 = find("ink2"_zk, _ink);
     _ink3 = skin->getDarkGrayColor();
     _accent = skin->getFocusRingColor();
     _deep = find("deep"_zk, skin->getLightGrayColor());
@@ -51,19 +70,29 @@ ZKColor* SXFlatAppearance::getPencilColor(float lightness) {
     return ZKColor::colorByInterpolating(_ink, _panel, lightness);
 }
 
+// What is hardly seen on paper is less than a line here.
+ZKColor* SXFlatAppearance::getSeparationColor(float lightness) {
+    constexpr float faint = 0.7F;
+    return lightness < faint ? _track : _line;
+}
+
 ZKColor* SXFlatAppearance::getPlayPositionColor() { return ZKColor::colorWithRGB(1, 1, 1); }
 
 // -- Behind the notes
 
-void SXFlatAppearance::fillLane(ZKRect rect, bool isDark) {
+void SXFlatAppearance::dimLane(ZKRect rect) {
     constexpr float darkness = 0.2F;
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(ZKColor::colorWithRGBA(0, 0, 0, darkness));
+    context->fillRect(rect);
+}
+
+void SXFlatAppearance::fillLane(ZKRect rect, bool isDark) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     context->setColor(_panel);
     context->fillRect(rect);
-    if (!isDark)
-        return;
-    context->setColor(ZKColor::colorWithRGBA(0, 0, 0, darkness));
-    context->fillRect(rect);
+    if (isDark)
+        dimLane(rect);
 }
 
 void SXFlatAppearance::drawLaneBackground(float width, float height, Shade shade, bool isSubdued, LaneMode) {
@@ -83,6 +112,15 @@ void SXFlatAppearance::drawGridLine(float x1, float y1, float x2, float y2, Lane
     drawThinLine(x1, y1, x2, y2, _line);
 }
 
+void SXFlatAppearance::drawOctaveLine(float x1, float y1, float x2, float y2) { drawThinLine(x1, y1, x2, y2, _track); }
+
+void SXFlatAppearance::drawPlayRange(ZKRect rect) {
+    constexpr float opacity = 0.6F;
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(makeGlaze(_deep, _ground, opacity));
+    context->fillRect(rect);
+}
+
 void SXFlatAppearance::drawEtchedLine(float x1, float y1, float x2, float y2) { drawThinLine(x1, y1, x2, y2, _line); }
 
 void SXFlatAppearance::drawRulerMark(float x, float top, float bottom, bool isMarked) {
@@ -98,18 +136,23 @@ void SXFlatAppearance::drawRulerKey(ZKRect row, bool isBlack, bool isSubdued) {
     drawThinLine(row.x, row.y, row.x + row.width, row.y, _line);
 }
 
-void SXFlatAppearance::drawRulerKeyName(ZKString* name, ZKRect rect, bool) {
+ZKFont* SXFlatAppearance::getRulerKeyFont(float) { return ZKAppearance::getCurrentAppearance()->getSystemFont(); }
+
+void SXFlatAppearance::drawRulerKeyName(ZKString* name, ZKRect rect, RulerKey key, bool) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setColor(_ink3);
+    context->setColor(key == LowestKey ? _ink : key == WhiteKey ? _ink2 : _ink3);
     context->drawStringInRect(name, rect, ZKGraphicsContext::AlignCenter);
 }
 
 // -- Notes
 
 SXFlatAppearance::NoteColors SXFlatAppearance::getNoteColors(NoteState state) const {
+    constexpr float opacityOfOthers = 0.45F;
+    constexpr float opacityUnderCurve = 0.7F;
     switch (state) {
-    case NoteOfOtherMelody: return {_track, _wave};
-    case SelectedNote: return {_accent, _ink};
+    case NoteOfOtherMelody: return {makeTransparent(_wave, opacityOfOthers), _wave};
+    case NoteUnderCurve: return {makeTransparent(_wave, opacityUnderCurve), _crest};
+    case SelectedNote: return {_accent, _accent};
     case QuantizedNote: return {_deep, _accent};
     default: return {_wave, _crest};
     }
@@ -140,11 +183,34 @@ void SXFlatAppearance::strokeNoteOutlineInRect(ZKSize size, Envelope envelope, f
     SXNoteShape(size, envelope, columnsPerValue).stroke(context);
 }
 
-void SXFlatAppearance::strokeCurvePath(ZKDrawPath* path, bool isHighlighted) {
+// Where it leaves the note it is thin and half as strong.
+void SXFlatAppearance::strokeCurvePath(ZKDrawPath* path, bool isHighlighted, ZKDrawPath* note, bool isNoteSelected) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setLineWidth(1.5F);
-    context->setColor(isHighlighted ? _accent : _ink);
+    ZKColor* color = isHighlighted ? _accent : _ink;
+    context->saveGraphicsState();
+    context->setLineWidth(1);
+    context->setColor(makeTransparent(color, 0.5F));
     path->stroke();
+    context->clipToPath(note);
+    context->setLineWidth(1.5F);
+    context->setColor(isNoteSelected ? _ground.get() : color);
+    path->stroke();
+    context->restoreGraphicsState();
+}
+
+// -- A melody in small
+
+void SXFlatAppearance::fillOverviewFrame(ZKRect frame) {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(_raised);
+    context->fillRect(frame);
+}
+
+void SXFlatAppearance::strokeOverviewFrame(ZKRect frame) {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(_edge);
+    context->setLineWidth(1);
+    context->strokeRect({frame.x, frame.y, frame.width - 1, frame.height - 1});
 }
 
 void SXFlatAppearance::setTransitionColor(bool isInner, bool isMarked) {

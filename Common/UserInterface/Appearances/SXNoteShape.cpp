@@ -1,6 +1,7 @@
 #include "Common/UserInterface/Appearances/SXNoteShape.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Graphics/ZKDrawPath.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 #include <algorithm>
@@ -25,25 +26,32 @@ float SXNoteShape::getHeight(int32_t column) const {
     return last < 0 ? 0 : _envelope[std::clamp(ZKTruncate(static_cast<float>(column) / _columnsPerValue), 0, last)];
 }
 
-void SXNoteShape::trace(ZKGraphicsContext* context, float offset, float scale, int32_t step) const {
-    const auto getX = [&](int32_t column) { return static_cast<float>(column) + offset; };
-    const float y = _middle + offset;
-    context->moveTo(getX(_firstColumn), y);
+template <class Outline>
+void SXNoteShape::trace(Outline* outline, ZKPoint offset, float scale, int32_t step) const {
+    const auto getX = [&](int32_t column) { return static_cast<float>(column) + offset.x; };
+    const float y = _middle + offset.y;
+    outline->moveTo(getX(_firstColumn), y);
     for (int32_t column = _firstColumn; column < _lastColumn; column += step)
-        context->lineTo(getX(column), y - getHeight(column) * scale);
-    context->lineTo(getX(_lastColumn), y - getHeight(_lastColumn) * scale);
+        outline->lineTo(getX(column), y - getHeight(column) * scale);
+    outline->lineTo(getX(_lastColumn), y - getHeight(_lastColumn) * scale);
     for (int32_t column = _lastColumn; column >= _firstColumn; column -= step)
-        context->lineTo(getX(column), y + getHeight(column) * scale);
-    context->lineTo(getX(_firstColumn), y);
+        outline->lineTo(getX(column), y + getHeight(column) * scale);
+    outline->lineTo(getX(_firstColumn), y);
 }
 
 void SXNoteShape::stroke(ZKGraphicsContext* context) const {
     context->setLineWidth(1);
-    trace(context, 0, 1, 1);
+    trace(context, {0, 0}, 1, 1);
     context->strokePath();
 }
 
 void SXNoteShape::fill(ZKGraphicsContext* context, float scale, int32_t step) const {
-    trace(context, 0.5F, scale, step);
+    trace(context, {0.5F, 0.5F}, scale, step);
     context->fillPath();
+}
+
+ZKRef<ZKDrawPath> SXNoteShape::createPath(ZKPoint origin) const {
+    ZKRef<ZKDrawPath> path = ZKNew<ZKDrawPath>();
+    trace(path.get(), {origin.x + 0.5F, origin.y + 0.5F}, 1, 1);
+    return path;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Runtime/ZKRef.h"
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKUserInterface/ZKUserInterfaceForward.h"
 
@@ -20,8 +21,12 @@ public:
     /// Up to the middle of the line that `stroke` draws, or smaller and with fewer points.
     void fill(ZKGraphicsContext* context, float scale = 1, int32_t step = 1) const;
 
+    /// What `fill` fills, from there on.
+    ZKRef<ZKDrawPath> createPath(ZKPoint origin) const;
+
 private:
-    void trace(ZKGraphicsContext* context, float offset, float scale, int32_t step) const;
+    template <class Outline>
+    void trace(Outline* outline, ZKPoint offset, float scale, int32_t step) const;
     float getHeight(int32_t column) const;
 
     std::span<const float> _envelope;

@@ -51,11 +51,8 @@ bool SXEditorVertiRulerView::isLabelled(int32_t step) {
 bool SXEditorVertiRulerView::isSubdued() { return getEditorView()->getPitchSnapMode() == SXEditorView::NoPitchSnap; }
 
 ZKFont* SXEditorVertiRulerView::getLabelFont() {
-    constexpr float smallest = 8;
-    constexpr float largest = 12;
-    constexpr float centsOfLabel = 80;
-    return ZKFont::defaultFontWithHeight(
-        std::clamp(std::round(centsOfLabel * getEditorView()->getPixelsPerCent()), smallest, largest));
+    constexpr float centsOfRow = 100;
+    return SXAppearance::getSharedAppearance()->getRulerKeyFont(centsOfRow * getEditorView()->getPixelsPerCent());
 }
 
 void SXEditorVertiRulerView::drawRect(ZKRect rect) {
@@ -85,6 +82,7 @@ void SXEditorVertiRulerView::drawKeyboard() {
     for (int32_t step = 0; step < stepsPerOctave; ++step)
         SXAppearance::getSharedAppearance()->drawRulerKey(rows[static_cast<size_t>(step)], isBlackKey(step),
                                                           isSubdued());
+    SXAppearance::getSharedAppearance()->drawOctaveLine(0, 0, _tileRect.width - 1, 0);
     drawKeyNames();
 }
 
@@ -94,12 +92,13 @@ void SXEditorVertiRulerView::drawKeyNames() {
     for (int32_t step = 1; step < stepsPerOctave; ++step)
         if (isLabelled(step))
             drawKeyName(getEditorView()->getEditorToneScale()->getNoteName(step, false),
-                        rows[static_cast<size_t>(step)]);
+                        rows[static_cast<size_t>(step)],
+                        isBlackKey(step) ? SXAppearance::BlackKey : SXAppearance::WhiteKey);
 }
 
-void SXEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row) {
+void SXEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row, SXAppearance::RulerKey key) {
     const ZKRect place = ZKGrowRect(row, getLabelFont()->getSize()); // rows may be lower than a line
-    SXAppearance::getSharedAppearance()->drawRulerKeyName(name, place, isSubdued());
+    SXAppearance::getSharedAppearance()->drawRulerKeyName(name, place, key, isSubdued());
 }
 
 void SXEditorVertiRulerView::drawKeyButtons() {
@@ -132,7 +131,7 @@ void SXEditorVertiRulerView::drawTileImagesInRect(ZKRect rect) {
     row.y += std::trunc(view->getOriginY() + view->getBackgroundTileOffset()) - _tileRect.height;
     for (int32_t octave = 0; octave < octaveCount; ++octave, row.y -= _tileRect.height)
         if (ZKRectsIntersect(ZKGrowRect(row, getLabelFont()->getSize()), rect))
-            drawKeyName(getLowestKeyName(octave), row);
+            drawKeyName(getLowestKeyName(octave), row, SXAppearance::LowestKey);
 }
 
 ZKString* SXEditorVertiRulerView::getLowestKeyName(int32_t octave) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Rulers/SXZoroVertiRulerView.h"
 
 #include <vector>
@@ -20,7 +21,7 @@ protected:
     void drawTileImagesInRect(ZKRect rect) override;
     virtual void drawRulerBorderInRect(ZKRect rect);
     virtual ZKFont* getLabelFont();
-    virtual void drawKeyName(ZKString* name, ZKRect row);
+    virtual void drawKeyName(ZKString* name, ZKRect row, SXAppearance::RulerKey key);
     /// Of the first step of the scale; octaves count from 0.
     virtual ZKString* getLowestKeyName(int32_t octave);
 

@@ -28,6 +28,9 @@ public:
     virtual float getXForTime(double seconds);
     virtual double getTimeForX(float x);
 
+    /// Draws the flag above the line at the play position where that is now.
+    void followPlayPosition();
+
     // -- Play range and sound range
 
     virtual void setPlayRangeStart(double seconds);
@@ -129,6 +132,9 @@ private:
     /// Whether there is room for signature and tempo.
     bool showsDefinition(SXBarTimeDefinition* definition);
     void drawMarkers(SXTimeTrack* timeTrack);
+    void drawBandOfPlayRange();
+    ZKRect getPlayPositionFlagRect(float x);
+    void drawPlayPositionFlag();
 
     // -- Pointer
 
@@ -179,6 +185,8 @@ private:
     bool _rangeDragStarted = false;
     bool _scrubStarted = false;
     ZKRef<ZKTimer> _scrubTimer;
+
+    float _playPositionFlagX = 0; ///< as it was drawn
 
     ZKRef<SXTimeMarker> _selectedMarker;
 

@@ -65,6 +65,7 @@ void SXZoroHorizRulerView::drawRect(ZKRect rect) {
         return;
     SXTimeTrack* timeTrack = arrangement->getTimeTrack();
     Inherited::drawRect(rect);
+    drawBandOfPlayRange();
     drawRulerBorderInRect(rect);
     if (view->isNoteAdaptionToTempoOff())
         drawAnchor(timeTrack);
@@ -78,6 +79,7 @@ void SXZoroHorizRulerView::drawRect(ZKRect rect) {
     drawOverlayInRect(rect);
     drawMarkers(timeTrack);
     drawPlayRangeInRect(rect);
+    drawPlayPositionFlag();
 }
 
 void SXZoroHorizRulerView::drawRulerBorderInRect(ZKRect rect) {
@@ -199,6 +201,15 @@ void SXZoroHorizRulerView::drawMarkers(SXTimeTrack* timeTrack) {
     }
 }
 
+void SXZoroHorizRulerView::drawBandOfPlayRange() {
+    constexpr float height = 8;
+    const SXArrangement* arrangement = getShownArrangement();
+    const float start = getXForTime(arrangement->getArrPlayRangeStartPos());
+    const float end = getXForTime(arrangement->getArrPlayRangeEndPos());
+    if (end > start)
+        SXAppearance::getSharedAppearance()->drawPlayRange({start, getBounds().height - height, end - start, height});
+}
+
 void SXZoroHorizRulerView::drawPlayRangeInRect(ZKRect rect) {
     SXArrangement* arrangement = getShownArrangement();
     drawLocatorsAt(getXForTime(arrangement->getArrPlayRangeStartPos()),
@@ -211,6 +222,34 @@ void SXZoroHorizRulerView::drawLocatorsAt(float startX, float endX, ZKRect rect)
         image->drawAtPoint({startX - 9, top});
     if (ZKImage* image = ZKImage::imageWithLegacyResourceId(112); image && isNearRect(endX, rect))
         image->drawAtPoint({endX, top});
+}
+
+// -- Play position
+
+ZKRect SXZoroHorizRulerView::getPlayPositionFlagRect(float x) {
+    const ZKSize size = SXAppearance::getSharedAppearance()->getPlayPositionFlagSize();
+    return {x, getBounds().height - size.height, size.width, size.height};
+}
+
+void SXZoroHorizRulerView::followPlayPosition() {
+    const float x = getXForTime(getZoroView()->getCurrentPosition());
+    if (x == _playPositionFlagX || getPlayPositionFlagRect(x).width <= 0)
+        return;
+    setNeedsDisplayInRect(getPlayPositionFlagRect(_playPositionFlagX));
+    setNeedsDisplayInRect(getPlayPositionFlagRect(x));
+}
+
+void SXZoroHorizRulerView::drawPlayPositionFlag() {
+    _playPositionFlagX = getXForTime(getZoroView()->getCurrentPosition());
+    const ZKRect flag = getPlayPositionFlagRect(_playPositionFlagX);
+    if (flag.width <= 0)
+        return;
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(SXAppearance::getSharedAppearance()->getPlayPositionColor());
+    context->moveTo(flag.x, flag.y);
+    context->lineTo(flag.x, flag.y + flag.height);
+    context->lineTo(flag.x + flag.width, flag.y + flag.height / 2);
+    context->fillPath();
 }
 
 // -- Behind the labels: a tile for a beat that begins a bar, and one for any other

@@ -57,7 +57,7 @@ public:
     void drawEtchedLine(float x1, float y1, float x2, float y2) override;
     bool drawsOpaqueBackgrounds() override { return false; }
     /// The instrument shows none.
-    void strokeCurvePath(ZKDrawPath* path, bool isHighlighted) override {}
+    void strokeCurvePath(ZKDrawPath* path, bool isHighlighted, ZKDrawPath* note, bool isNoteSelected) override {}
 
 protected:
     void startObservingPreferences() override;

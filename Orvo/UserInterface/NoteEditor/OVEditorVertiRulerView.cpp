@@ -43,7 +43,7 @@ void OVEditorVertiRulerView::createTileImages() {
 
 ZKFont* OVEditorVertiRulerView::getLabelFont() { return getAppearance()->getSystemFont(); }
 
-void OVEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row) {
+void OVEditorVertiRulerView::drawKeyName(ZKString* name, ZKRect row, SXAppearance::RulerKey) {
     constexpr float leftMargin = 5;
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     context->setColor(OVAppearance::getSharedAppearance()->getLineColor());

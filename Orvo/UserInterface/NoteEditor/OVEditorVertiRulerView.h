@@ -17,6 +17,6 @@ protected:
     void createTileImages() override;
     void drawRulerBorderInRect(ZKRect rect) override;
     ZKFont* getLabelFont() override;
-    void drawKeyName(ZKString* name, ZKRect row) override;
+    void drawKeyName(ZKString* name, ZKRect row, SXAppearance::RulerKey key) override;
     ZKString* getLowestKeyName(int32_t octave) override;
 };

@@ -100,10 +100,13 @@ void SXEditorNoteRep::drawBody(float x, float y, Body body) {
 void SXEditorNoteRep::paintItem(ZKGraphicsContext* context) {
     context->saveGraphicsState();
     context->clipToRect({_bounds.x, _bounds.y, _bounds.width - 1, _bounds.height});
-    drawBody(_bounds.x, _bounds.y, getBody());
+    Body body = getBody();
+    if (body.state == SXAppearance::PlainNote && showsPitchCurve())
+        body.state = SXAppearance::NoteUnderCurve;
+    drawBody(_bounds.x, _bounds.y, body);
     context->restoreGraphicsState();
     if (showsPitchCurve())
-        drawPitchCurve(context);
+        drawPitchCurve(context, body.state == SXAppearance::SelectedNote && body.isActive);
     _hitRect = getEditorView()->getTool() == SXCorrectPitchCenterTool ? getExtendedBounds() : _bounds;
     if (getEditorView()->showsDefinitionMarks())
         markNoteType(context);

@@ -47,7 +47,7 @@ private:
     bool showsPitchCurve();
     void updatePitchCurve();
     ZKRect getPitchCurveArea();
-    void drawPitchCurve(ZKGraphicsContext* context);
+    void drawPitchCurve(ZKGraphicsContext* context, bool isOnSelectedNote);
 
     ZKRect _dragRect;
     SXNoteOutline _outline;

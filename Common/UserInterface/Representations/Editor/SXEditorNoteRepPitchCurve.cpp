@@ -1,5 +1,6 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/UserInterface/Appearances/SXNoteShape.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteRep.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -70,13 +71,16 @@ ZKRect SXEditorNoteRep::getPitchCurveArea() {
     return {area.x, area.y - margin, area.width, area.height + 2 * margin};
 }
 
-void SXEditorNoteRep::drawPitchCurve(ZKGraphicsContext* context) {
+void SXEditorNoteRep::drawPitchCurve(ZKGraphicsContext* context, bool isOnSelectedNote) {
     const ZKRect area = getPitchCurveArea();
     context->saveGraphicsState();
     context->clipToRect({area.x, area.y, area.width - 1, area.height - 1});
     context->translate(_bounds.x, getEditorView()->getOriginY());
+    const ZKRef<ZKDrawPath> note = SXNoteShape({_bounds.width, _bounds.height}, _outline)
+                                       .createPath({0, _bounds.y - getEditorView()->getOriginY()});
     for (ZKDrawPath* path : _pitchCurvePaths)
-        SXAppearance::getSharedAppearance()->strokeCurvePath(path, getEditorView()->showsPitchCenters());
+        SXAppearance::getSharedAppearance()->strokeCurvePath(path, getEditorView()->showsPitchCenters(), note,
+                                                             isOnSelectedNote);
     context->translate(-_bounds.x, -getEditorView()->getOriginY());
     context->restoreGraphicsState();
 }

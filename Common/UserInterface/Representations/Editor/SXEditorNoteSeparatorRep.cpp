@@ -31,7 +31,7 @@ ZKColor* SXEditorNoteSeparatorRep::getColor() {
     if (getEditorView()->showsDefinitionMarks())
         return appearance->getPencilColor(0);
     if (!isSeparationToolActive())
-        return appearance->getPencilColor(0.6F);
+        return appearance->getSeparationColor(0.6F);
     return isSelected() ? appearance->getHighlightColor() : appearance->getPencilColor(0.3F);
 }
 

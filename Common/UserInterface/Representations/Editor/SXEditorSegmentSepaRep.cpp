@@ -45,8 +45,8 @@ void SXEditorSegmentSepaRep::fillTip(ZKGraphicsContext* context, float y, float 
 
 void SXEditorSegmentSepaRep::paintItem(ZKGraphicsContext* context) {
     constexpr float tipHeight = 4;
-    ZKColor* outer = getGray(0.8F);
-    ZKColor* inner = getGray(0.5F);
+    ZKColor* outer = SXAppearance::getSharedAppearance()->getSeparationColor(0.8F);
+    ZKColor* inner = SXAppearance::getSharedAppearance()->getSeparationColor(0.5F);
     if (isSeparationToolActive()) {
         ZKColor* highlight = SXAppearance::getSharedAppearance()->getHighlightColor();
         outer = isSelected() ? ZKColor::colorByInterpolating(highlight, getGray(1), 0.5F) : getGray(0.5F);

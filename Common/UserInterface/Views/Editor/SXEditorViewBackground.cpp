@@ -93,7 +93,14 @@ float SXEditorView::getHighestLane() const {
     return highest;
 }
 
-void SXEditorView::drawBackground(ZKRect rect) { drawTimeColumns(rect); }
+void SXEditorView::drawBackground(ZKRect rect) {
+    drawTimeColumns(rect);
+    if (_backgroundImages.isEmpty() || _backgroundTileSize.height < 1)
+        return;
+    for (float y = getTileTop(rect.y); y < rect.y + rect.height; y += _backgroundTileSize.height)
+        if (y >= rect.y)
+            SXAppearance::getSharedAppearance()->drawOctaveLine(rect.x, y, rect.x + rect.width - 1, y);
+}
 
 void SXEditorView::drawColumn(const TimeColumn& column, ZKRect rect) {
     ZKImage* tile = _backgroundImages[column.beatInBar == 0 ? 0 : 1];

@@ -19,6 +19,7 @@ class SXSecondaryView;
 class SXSourceWave;
 class SXTimeMarker;
 class SXTimeTrackClient;
+class SXZoroHorizRulerView;
 class ZKDraggingInfo;
 class ZKMidiEvent;
 class ZKSoundFile;
@@ -89,6 +90,8 @@ public:
     virtual void zoomBy(float horizontalFactor, float verticalFactor, int32_t mode);
     virtual void zoomWithWheel(ZKPoint point, int32_t wheelDelta);
     virtual void zoomToRect(ZKRect rect, bool centers) {}
+    /// Makes room for notes that lie higher or lower than what is seen.
+    virtual void revealAllPitches() {}
     virtual void restoreFittedZoom() {}
     void zoomToMarker(SXTimeMarker* marker);
     void zoomInVertically() override;
@@ -120,6 +123,8 @@ public:
     bool isClockTimeBackground() const;
     virtual int32_t getQuantizeQuanta();
     void setQuantizeQuanta(int32_t quanta);
+    /// Also while the view shows none.
+    int32_t getChosenQuantizeQuanta() const { return _quantizeQuanta; }
     /// What edits go by: never a bar.
     int32_t getEffectiveQuantizeQuanta();
     int32_t getMouseSnapQuanta(int32_t keyFlags);
@@ -333,6 +338,8 @@ public:
     virtual void invalidateFrameRect(ZKRect rect);
     virtual void drawFrameRect(ZKRect rect);
     void updateNoteGroupDisplay();
+    /// Null where there is none.
+    SXZoroHorizRulerView* getTimeRuler();
 
 protected:
     /// False while the user has chosen nothing.
@@ -340,9 +347,10 @@ protected:
     static bool keepsChromaticNotes();
     static ZKRef<ZKList> newListOfNames(std::span<const char* const> names);
     bool isMusicalTime() const;
-    /// Marks the rulers of the clip view to be drawn anew.
+    // These mark what stands around the clip view to be drawn anew.
     void redrawHorizontalRuler();
     void redrawVerticalRuler();
+    void redrawScrollers();
     void redrawWithRulers();
     // The texts are translated. Where nobody can be asked, the answer is no.
     static void tellUser(const char* title, const char* message, const char* table = "Melody");
@@ -545,6 +553,7 @@ private:
     void finishSignatureChange(ZKList* barPositions);
     void finishTimeTrackChange(const char* undoTitle);
     void continueAtQuarterNotes(double quarterNotes);
+    void scrollToQuarterNotes(double quarterNotes);
     bool changeTimeTrackWithNotes(SXMelody* movedMelody, const std::function<ZKList*()>& change);
     static void tellThatTimeCannotChange();
     TimeColumn getTimeColumnAtX(SXTimeTrackClient* client, float x) const;

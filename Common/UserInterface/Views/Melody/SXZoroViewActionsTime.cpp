@@ -16,11 +16,6 @@ namespace {
 
 ZKString* getText(const char* key) { return ZKLocalizedString(key, "Melody"); }
 
-SXZoroHorizRulerView* getTimeRuler(SXZoroView& view) {
-    ZKClipView* clipView = view.getEnclosingClipView();
-    return clipView ? ZKCast<SXZoroHorizRulerView>(clipView->getHorizontalRulerView()) : nullptr;
-}
-
 void nameMarkerStep(SXTimeTrack* timeTrack, const char* title) {
     if (ZKUndoManager* undoManager = timeTrack->getUndoManager())
         undoManager->setActionName(getText(title));
@@ -59,7 +54,7 @@ void createMarker(SXZoroView& view, ZKAction&) {
     marker->setEndPositionQuanta(getQuanta(arrangement->getArrPlayRangeEndPos()));
     timeTrack->addTimeMarker(marker);
     view.scrollToMarker(marker);
-    if (SXZoroHorizRulerView* ruler = getTimeRuler(view))
+    if (SXZoroHorizRulerView* ruler = view.getTimeRuler())
         ruler->beginEditingMarkerTitle(marker);
     nameMarkerStep(timeTrack, "Create Marker");
 }
@@ -70,7 +65,7 @@ void deleteMarker(SXZoroView& view, ZKAction& action) {
         return;
     SXTimeTrack* timeTrack = view.getArrangement()->getTimeTrack();
     timeTrack->_removeTimeMarker(marker);
-    if (SXZoroHorizRulerView* ruler = getTimeRuler(view))
+    if (SXZoroHorizRulerView* ruler = view.getTimeRuler())
         ruler->setNeedsDisplay();
     nameMarkerStep(timeTrack, "Delete Marker");
 }
@@ -102,13 +97,13 @@ std::span<const SXZoroView::NamedAction> SXZoroView::getMarkerActions() {
          [](SXZoroView& view, ZKAction& action) { goToMarker(view, getMarker(view, action.getTag())); }, canLocate},
         {"SXScrollToNextMarkerAction",
          [](SXZoroView& view, ZKAction&) {
-             if (SXZoroHorizRulerView* ruler = getTimeRuler(view))
+             if (SXZoroHorizRulerView* ruler = view.getTimeRuler())
                  goToMarker(view, ruler->getNextMarker());
          },
          NamedAction::always},
         {"SXScrollToPreviousMarkerAction",
          [](SXZoroView& view, ZKAction&) {
-             if (SXZoroHorizRulerView* ruler = getTimeRuler(view))
+             if (SXZoroHorizRulerView* ruler = view.getTimeRuler())
                  goToMarker(view, ruler->getPreviousMarker());
          },
          NamedAction::always},

@@ -9,7 +9,9 @@
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -135,6 +137,7 @@ void SXZoroView::scrollToNewContent(ZKPoint position) {
     _needsFullRedisplay = true;
     if (ZKClipView* clipView = getEnclosingClipView(); clipView && clipView == getSuperview())
         clipView->scrollToPoint({std::max(position.x, 0.0F), std::max(position.y, 0.0F)});
+    redrawScrollers();
 }
 
 // -- How high notes are
@@ -190,15 +193,29 @@ void SXZoroView::fitEnergyScale(float& scale, float usualScale) {
 
 // -- The rulers beside it
 
-void SXZoroView::selectMarkerInRuler(SXTimeMarker* marker) {
+SXZoroHorizRulerView* SXZoroView::getTimeRuler() {
     ZKClipView* clipView = getEnclosingClipView();
-    if (auto* ruler = clipView ? ZKCast<SXZoroHorizRulerView>(clipView->getHorizontalRulerView()) : nullptr)
+    return clipView ? ZKCast<SXZoroHorizRulerView>(clipView->getHorizontalRulerView()) : nullptr;
+}
+
+void SXZoroView::selectMarkerInRuler(SXTimeMarker* marker) {
+    if (SXZoroHorizRulerView* ruler = getTimeRuler())
         ruler->selectMarker(marker);
 }
 
 void SXZoroView::redrawHorizontalRuler() {
     if (ZKClipView* clipView = getEnclosingClipView())
         redraw(clipView->getHorizontalRulerView());
+}
+
+// Each tells apart what is seen in the other direction.
+void SXZoroView::redrawScrollers() {
+    const ZKScrollView* scrollView = getEnclosingScrollView();
+    if (!scrollView)
+        return;
+    for (ZKScroller* scroller : {scrollView->getHorizontalScroller(), scrollView->getVerticalScroller()})
+        if (scroller)
+            scroller->setNeedsDisplay();
 }
 
 void SXZoroView::redrawVerticalRuler() {

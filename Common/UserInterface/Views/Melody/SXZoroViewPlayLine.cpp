@@ -2,6 +2,7 @@
 // costs no more than two columns of pixels.
 
 #include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -102,8 +103,11 @@ void SXZoroView::forgetPlayPosition() {
 void SXZoroView::updatePlayPosition() {
     const ZKRef<SXZoroView> self = this; // an alert may outlive the view
     stopTransportIfNeeded();
-    if (!SXTransportServices::get()->isExporting() && _showsPlayPosition)
-        movePlayPosition(_playPositionX, getPlayPositionX());
+    if (SXTransportServices::get()->isExporting() || !_showsPlayPosition)
+        return;
+    movePlayPosition(_playPositionX, getPlayPositionX());
+    if (SXZoroHorizRulerView* ruler = getTimeRuler())
+        ruler->followPlayPosition();
 }
 
 void SXZoroView::refreshPlayPosition() {
@@ -111,6 +115,8 @@ void SXZoroView::refreshPlayPosition() {
         return updatePlayPosition();
     if (!_showsPlayPosition)
         return;
+    if (SXZoroHorizRulerView* ruler = getTimeRuler())
+        ruler->followPlayPosition();
     const float x = getPlayPositionX();
     const float formerX = std::exchange(_playPositionX, x);
     if (x == formerX)
@@ -275,6 +281,7 @@ void SXZoroView::restoreBackgroundInRect(ZKRect rect) {
 }
 
 void SXZoroView::editorHookOne() {
+    redrawScrollers();
     if (_showsPlayPosition)
         setNeedsDisplayInRect(getVisiblePlayPositionRect(_playPositionX));
 }

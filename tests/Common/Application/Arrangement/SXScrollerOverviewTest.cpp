@@ -3,6 +3,7 @@
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
 #include "tests/Common/Application/Arrangement/SampleTracks.h"
 
 #include <gtest/gtest.h>
@@ -84,6 +85,22 @@ TEST_F(SXScrollerOverviewTest, FollowsTheMelodyButNotWhileItIsDragged) {
     finishAction(ZKEvent::MouseUp);
     EXPECT_NE(getPixels(vertical), verticalBefore);
     EXPECT_NE(getPixels(horizontal), before);
+}
+
+TEST_F(SXScrollerOverviewTest, TellsWhichNotesAreSeenWhereverTheViewScrolls) {
+    const auto scrollTo = [&](float x, float y) {
+        scrollView->getClipView()->scrollToPointAndUpdateScrollers({x, y});
+        tracks.draw();
+    };
+    const ZKRect seen = editor->getVisibleRect();
+    const std::vector<platform::Color> before = getPixels(horizontal);
+    scrollTo(seen.x, 0);
+    EXPECT_NE(getPixels(horizontal), before) << "no note is in sight";
+    scrollTo(seen.x, seen.y);
+    EXPECT_EQ(getPixels(horizontal), before);
+    const std::vector<platform::Color> verticalBefore = getPixels(vertical);
+    scrollTo(editor->getBounds().width, seen.y);
+    EXPECT_NE(getPixels(vertical), verticalBefore);
 }
 
 TEST_F(SXScrollerOverviewTest, ZoomsByTheEndsOfTheKnob) {
