@@ -78,6 +78,7 @@ void changeSourceWave(App& app, Change change) {
     change(sourceWave.get());
     view->invalidateAllRepresentations();
     view->refreshToolState();
+    view->revealAllPitches();
     if (wasPlaying)
         timeManager->updateSyncMode();
 }

@@ -49,20 +49,14 @@ void toggleToneScaleChangesWillChangeAllNotes(App& app, ZKAction&) {
     SXArrangement* arrangement = app.getCurrentArrangement();
     if (!arrangement)
         return;
-    const bool changesAll = !arrangement->toneScaleChangesWillChangeAllNotes();
-    arrangement->setToneScaleChangesWillChangeAllNotes(changesAll);
-    if (ZKMenuItem* item = app.getMainMenuItems().toneScaleChangesAllNotes)
-        item->setChecked(changesAll);
+    arrangement->setToneScaleChangesWillChangeAllNotes(!arrangement->toneScaleChangesWillChangeAllNotes());
 }
 
 void toggleMelodyNotesHaveTonalMeaning(App& app, ZKAction&) {
     SXMelody* melody = app.getCurrentMelody();
     if (!melody)
         return;
-    const bool isTonal = !melody->notesHaveTonalMeaning();
-    melody->_setNotesHaveTonalMeaning(isTonal);
-    if (ZKMenuItem* item = app.getMainMenuItems().pitchedNotation)
-        item->setChecked(isTonal);
+    melody->_setNotesHaveTonalMeaning(!melody->notesHaveTonalMeaning());
     app.getCurrentZoroView()->invalidateAllRepresentations();
     app.getCurrentZoroView()->refreshToolState();
 }

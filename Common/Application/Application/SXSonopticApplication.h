@@ -107,13 +107,13 @@ public:
     ZKMenuItem* getRedoMenuItem() override { return _menuItems.redo; }
     ZKMenuItem* getUndoHistoryMenuItem() override { return _menuItems.undoHistory; }
     ZKMenuItem* getWindowMenuItem() override { return _menuItems.windowSeparator; }
-    ZKMenuItem* getCorrectDetectionMenuItem() const { return _menuItems.correctDetection; }
-    ZKMenuItem* getShowPitchedNotationMenuItem() const { return _menuItems.pitchedNotation; }
-    ZKMenuItem* getScoreNotesMenuItem() const { return _menuItems.scoreNotes; }
     /// When an inspector was shown or hidden.
     void updateInspectorMenuItems();
     void updateAutoscrollingMenuItem() override;
     void updateMarkerMenus();
+    /// The check marks that speak of the window in front.
+    void updateMenuItems();
+    void processPendingUpdates() override;
 
     // -- Events, actions and notifications
 
@@ -466,8 +466,6 @@ private:
     void addHelpMenu();
     void updatePortamentoMenu();
     void updateMixerWindow(SXArrangement* previous);
-
-    void updatePitchedNotationMenuItem();
 
     void observeAudioDevices();
     void restoreWindows();

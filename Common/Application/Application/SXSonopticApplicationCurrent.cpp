@@ -78,11 +78,7 @@ SXEditorController* SXSonopticApplication::getEditorControllerShowingMelody(SXMe
 void SXSonopticApplication::setCurrentController(SXZoroViewController* controller) {
     if (controller != _currentController)
         changeCurrentController(controller);
-    if (_menuItems.variableTempoEditing)
-        _menuItems.variableTempoEditing->setChecked(getCurrentZoroView() && getCurrentZoroView()->editsTimeTrack());
-    if (_menuItems.toneScaleChangesAllNotes)
-        _menuItems.toneScaleChangesAllNotes->setChecked(_currentArrangement &&
-                                                        _currentArrangement->toneScaleChangesWillChangeAllNotes());
+    updateMenuItems();
 }
 
 void SXSonopticApplication::changeCurrentController(SXZoroViewController* controller) {
@@ -223,7 +219,9 @@ SXArrangementController* SXSonopticApplication::showArrangementControllerOfDocum
 void SXSonopticApplication::showToneScalePanel() { ZTToneScaleController::getSharedController()->showWindow(); }
 
 void SXSonopticApplication::refreshToneScaleControls() {
-    ZTToneScaleController::getSharedController()->updateDisplay();
+    ZTToneScaleController* controller = ZTToneScaleController::getSharedController();
+    controller->updateTemplateIndex();
+    controller->updateDisplay();
 }
 
 void SXSonopticApplication::selectTrackInArrangementWindow(int32_t trackIndex) {

@@ -7,6 +7,7 @@
 #include "Common/Application/Reports/ZKBugReportWindowController.h"
 #include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -36,6 +37,7 @@ void SXSonopticApplication::setUpMainMenu() {
     _menuItems = SXFillMainMenu(getMainMenu());
     addHelpMenu();
     restoreSwitches();
+    updateMarkerMenus();
     if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
         preferences->setObjectForKeyIfChanged(ZKNumber::createWithBool(true),
                                               "SXAskIfCustomDetectionParametersAreActive"_zk);
@@ -61,6 +63,23 @@ void SXSonopticApplication::restoreSwitches() {
     _synchronisation.ignoresHours = restore(SXSettings::ignoresHoursOfTimeCode);
     check(_menuItems.ignoreHours, _synchronisation.ignoresHours);
     setMidiInMode(restore(SXSettings::midiInMode));
+}
+
+void SXSonopticApplication::processPendingUpdates() {
+    Inherited::processPendingUpdates();
+    updateMenuItems();
+}
+
+// Whatever has changed it: a menu, a tool, or an undo.
+void SXSonopticApplication::updateMenuItems() {
+    SXZoroView* view = getCurrentZoroView();
+    const SXMelody* melody = getCurrentMelody();
+    check(_menuItems.correctDetection, view && view->isCorrectingDefinition());
+    check(_menuItems.variableTempoEditing, view && view->editsTimeTrack());
+    check(_menuItems.scoreNotes, _currentController && _currentController->isShowingScoreNotes());
+    check(_menuItems.pitchedNotation, melody && melody->notesHaveTonalMeaning());
+    check(_menuItems.toneScaleChangesAllNotes,
+          _currentArrangement && _currentArrangement->toneScaleChangesWillChangeAllNotes());
 }
 
 // -- Help: folders beside the program say what there is
@@ -137,8 +156,8 @@ void SXSonopticApplication::updateAutoscrollingMenuItem() {
 }
 
 void SXSonopticApplication::updateMarkerMenus() {
-    if (!_currentArrangement)
-        return;
+    const ZKRef<ZKList> markers =
+        _currentArrangement ? _currentArrangement->getTimeTrack()->getTimeMarkers() : ZKList::createWithObjects();
     const struct {
         ZKMenuItem* item;
         ZKString* actionName;
@@ -153,9 +172,10 @@ void SXSonopticApplication::updateMarkerMenus() {
         ZKMenu* menu = item->getSubmenu();
         ZKAssertNamed(menu, "menu");
         menu->removeAllItems();
-        for (SXTimeMarker* marker : ZKEach<SXTimeMarker>(_currentArrangement->getTimeTrack()->getTimeMarkers())) {
+        for (SXTimeMarker* marker : ZKEach<SXTimeMarker>(markers)) {
             const int32_t index = menu->getNumberOfItems();
             menu->addItemWithTitle(marker->getTitle(), actionName)->setTag(index);
         }
+        item->setEnabled(markers->getCount() > 0);
     }
 }

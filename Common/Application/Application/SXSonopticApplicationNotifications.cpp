@@ -85,10 +85,7 @@ void SXSonopticApplication::handleNotification(ZKNotification* notification) {
              application->closeReWireDevices();
          }},
         {"CurrentMelodySelectionDidChangeNotification",
-         [](Application* application, ZKNotification*) {
-             updatePlayOffsets(application);
-             application->updatePitchedNotationMenuItem();
-         }},
+         [](Application* application, ZKNotification*) { updatePlayOffsets(application); }},
         {"SXChangesMadeByRemoteControlNotification",
          [](Application* application, ZKNotification*) { updatePlayOffsets(application); }},
         {"ArrangementTimeScaleDidTempChangeNotification", updateTempoOffset},
@@ -126,11 +123,6 @@ void SXSonopticApplication::handleNotification(ZKNotification* notification) {
         if (name == reaction.name)
             return reaction.react(this, notification);
     Inherited::handleNotification(notification);
-}
-
-void SXSonopticApplication::updatePitchedNotationMenuItem() {
-    if (_currentArrangement && _menuItems.pitchedNotation)
-        _menuItems.pitchedNotation->setChecked(getCurrentMelody() && getCurrentMelody()->notesHaveTonalMeaning());
 }
 
 // -- Windows come back where the user has left them open

@@ -217,10 +217,9 @@ double SXSonopticApplication::getActionSystemTime(ZKAction* action) {
 
 void SXSonopticApplication::setTempoEditingByMovingBackground(bool edits) {
     SXZoroView* view = getCurrentZoroView();
-    if (!view || !_menuItems.variableTempoEditing)
+    if (!view)
         return;
     view->setEditsTimeTrack(edits);
-    _menuItems.variableTempoEditing->setChecked(view->editsTimeTrack());
     view->setNeedsDisplay();
 }
 

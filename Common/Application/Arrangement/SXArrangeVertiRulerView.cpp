@@ -272,7 +272,8 @@ void SXArrangeVertiRulerView::takeName() {
     SXArrangementView* view = getArrangementView();
     if (!name || !view || !view->isShowingMelody(melody) || name->isEqual(melody->getMelodyName()))
         return;
-    melody->setNameFromUser(name);
+    if (auto* track = ZKCast<SXTrack>(melody->getTrack()->getTrackObject()))
+        track->setName(name);
     view->setUndoActionName(ZKLocalizedString("Editing Track Name", "ArrangementWindow"), false);
 }
 

@@ -41,7 +41,6 @@ void SXArrangementView::setArrangement(SXArrangement* arrangement) {
     if (arrangement)
         getNotifications().observe(this);
     syncTrackRepresentations();
-    setCurrentRepresentation(_trackReps.getFirst());
     discardDrawing();
     scrollToTime(AtLeft, 0); // there is room for notes before the first bar
 }

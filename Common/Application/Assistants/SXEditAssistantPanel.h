@@ -18,7 +18,7 @@ public:
     /// Returns when the user has decided.
     virtual void showForView(SXZoroView* view);
     /// Edits once more with the values that it has. The first time it asks for them.
-    void applyToView(SXZoroView* view);
+    virtual void applyToView(SXZoroView* view);
     enum Code : int32_t { Cancelled = -1, AllNotes = 1, SelectedNotes = 2 };
     void endPanel(int32_t code);
 
@@ -77,6 +77,7 @@ public:
     static SXQuantizeTimePanel* getSharedPanel();
     void loadView() override;
     void showForView(SXZoroView* view) override;
+    void applyToView(SXZoroView* view) override;
     void performAction(ZKAction* action) override;
 
 protected:
@@ -94,5 +95,5 @@ private:
     ZKRef<ZKControl> _correctSelectedButton;
     ZKRef<ZKControlMatrix> _signatureMatrix;
     ZKRef<ZKPopUpButton> _quantizeMasterPopUp;
-    int32_t _savedQuantizeQuanta = 0; ///< the view's, when the panel opened
+    int32_t _savedQuantizeQuanta = 0; ///< the view's, before the panel has changed it
 };

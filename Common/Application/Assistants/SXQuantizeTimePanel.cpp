@@ -52,7 +52,7 @@ void SXQuantizeTimePanel::loadView() {
 void SXQuantizeTimePanel::updateLabels() { _factorLabel->setObjectValue(_factorSlider->getObjectValue()); }
 
 void SXQuantizeTimePanel::showForView(SXZoroView* view) {
-    _savedQuantizeQuanta = view->getQuantizeQuanta();
+    _savedQuantizeQuanta = view->getChosenQuantizeQuanta();
     getView();
     _signatureMatrix->setIntValue(noGrid);
     if (_quantizeMasterPopUp && view->getArrangement()) {
@@ -70,6 +70,11 @@ void SXQuantizeTimePanel::showForView(SXZoroView* view) {
             arrangement->getCurrentTrack() ? arrangement->getCurrentTrack()->getIndex() + 1 : 0);
     }
     Inherited::showForView(view);
+}
+
+void SXQuantizeTimePanel::applyToView(SXZoroView* view) {
+    _savedQuantizeQuanta = view->getChosenQuantizeQuanta();
+    Inherited::applyToView(view);
 }
 
 int32_t SXQuantizeTimePanel::getDivisions() const {

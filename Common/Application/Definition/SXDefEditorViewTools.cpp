@@ -37,11 +37,12 @@ Types getTypesOfTool(SXNoteTool tool) {
     return types;
 }
 
+/// A rectangle selects those of the first type.
 Types getSelectableTypes(SXNoteTool tool) {
     switch (tool) {
     case SXEditPitchAssignmentTool: return {SXEditorNoteAssignmentRepType};
     case SXRhythmNoteSeparationTool: return {SXEditorRhythmNoteRepType};
-    case SXAssignScoreNoteTool: return {SXEditorNoteQuantRepType, SXEditorNoteOrigRepType};
+    case SXAssignScoreNoteTool: return {SXEditorNoteOrigRepType, SXEditorNoteQuantRepType};
     case SXSelectTool:
     case SXNoteSeparationTool:
     case SXSegmentSeparationTool:

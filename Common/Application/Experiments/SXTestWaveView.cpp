@@ -59,6 +59,7 @@ void SXTestWaveView::attachArrangement() {
     if (!_arrangement)
         return;
     _duration = std::max(_arrangement->getLastNoteEndTime() + 1, 1.0);
+    setPixelsPerSecond(_pixelsPerSecond);
     resize(getBounds().height);
     scrollToX(margin);
     setNeedsDisplay();
@@ -74,7 +75,18 @@ bool SXTestWaveView::hasArrangement() {
 
 float SXTestWaveView::getXOfTime(double time) const { return static_cast<float>(time * _pixelsPerSecond) + margin; }
 
+/// From a song in a few pixels to single samples, as long as the view can be as wide as that.
+void SXTestWaveView::setPixelsPerSecond(double pixelsPerSecond) {
+    constexpr double fewest = 1;
+    constexpr double most = 1 << 20;
+    constexpr double widestFrame = 1 << 24; // beyond, floats don't hold every pixel
+    _pixelsPerSecond = std::clamp(pixelsPerSecond, fewest, std::clamp(widestFrame / _duration, fewest, most));
+}
+
 void SXTestWaveView::resize(float height) {
+    constexpr float lowest = 16;
+    constexpr float highest = 1 << 14;
+    height = std::clamp(height, lowest, highest);
     setFrameSize({static_cast<float>(_pixelsPerSecond * _duration) + 2 * margin, height});
 }
 
@@ -144,7 +156,7 @@ void SXTestWaveView::editorHookOne() {
 }
 
 void SXTestWaveView::zoomBy(float horizontalFactor, float verticalFactor) {
-    _pixelsPerSecond *= horizontalFactor;
+    setPixelsPerSecond(_pixelsPerSecond * horizontalFactor);
     resize(getBounds().height * verticalFactor);
     centreOnPosition();
     setNeedsDisplay();
@@ -185,7 +197,7 @@ void SXTestWaveView::mouseDragged(ZKPoint point, ZKPoint previousPoint, int32_t 
     const double time = getTimeAtX(previousPoint.x);
     const float offset = point.x - getVisibleRect().x;
     if (!(flags & ZKEvent::ShiftKey) && std::abs(dy) > std::abs(dx)) {
-        _pixelsPerSecond *= std::pow(flags & ZKEvent::AltKey ? 1.001 : 1.02, dy);
+        setPixelsPerSecond(_pixelsPerSecond * std::pow(flags & ZKEvent::AltKey ? 1.001 : 1.02, dy));
         resize(getBounds().height);
         setNeedsDisplay();
     }

@@ -55,6 +55,7 @@ private:
     double getTimeAtX(float x) const { return (x - margin) / _pixelsPerSecond; }
     float getXOfTime(double time) const;
     void scrollToX(float x);
+    void setPixelsPerSecond(double pixelsPerSecond);
     void resize(float height);
     void takePositionFromScrolling();
     void updatePeriod();

@@ -161,6 +161,9 @@ void SXTransportBarViewController::setUpTempo() {
     setUp(_numeratorField, "SXTransportBarSetNumeratorAction", true);
     setUp(_denominatorField, "SXTransportBarSetDenominatorAction", true);
     setUp(_stretchButton, "SXToggleIsNoteAdaptionToTempoActiveAction", true);
+    if (_stretchButton)
+        _stretchButton->setToolTip(
+            ZKLocalizedString("While this is on, the notes follow when the tempo changes", "TransportBar"));
 }
 
 void SXTransportBarViewController::setUpLevels() {

@@ -108,12 +108,8 @@ void SXArrangementController::performAction(ZKAction* action) {
     getArrangementView()->toggleScoreDisplay();
     ZKPreferences::getDefaultPreferences()->setObjectForKey(
         ZKNumber::createWithBool(getArrangementView()->showsScoreNotes()), scoreNotesKey());
-    updateMenuItems();
 }
 
-void SXArrangementController::updateMenuItems() {
-    Inherited::updateMenuItems();
-    ZKMenuItem* item = SXSonopticApplication::getApplication()->getScoreNotesMenuItem();
-    if (item && _zoroView)
-        item->setChecked(getArrangementView()->showsScoreNotes());
+bool SXArrangementController::isShowingScoreNotes() const {
+    return _zoroView && getArrangementView()->showsScoreNotes();
 }

@@ -19,7 +19,7 @@ public:
     void setTitleWithDocumentName(ZKFilePath* path) override;
 
     void performAction(ZKAction* action) override;
-    void updateMenuItems() override;
+    bool isShowingScoreNotes() const override;
     bool keepsVisibleBottomOnLayout() override { return false; }
     void openMelodyInEditor(SXMelody* melody, SXMelodyNote* note) override;
 

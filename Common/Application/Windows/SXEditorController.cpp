@@ -148,9 +148,8 @@ void SXEditorController::closeAndDetach() {
 
 void SXEditorController::setTitleWithDocumentName(ZKFilePath* path) {
     ZKString* documentName = path ? path->getLastPathComponent() : ZKLocalizedString("Untitled Arrangement", table);
-    const SXMelody* melody = _zoroView ? _zoroView->getCurrentMelody() : nullptr;
-    ZKString* melodyName = melody ? melody->getMelodyName() : nullptr;
-    getWindow()->setTitle(melodyName ? ZKString::createWithFormat("%@ - %@", documentName, melodyName) : documentName);
+    const SXTrack* track = getEditedTrack();
+    getWindow()->setTitle(track ? ZKString::createWithFormat("%@ - %@", documentName, track->getName()) : documentName);
 }
 
 void SXEditorController::handleNotification(ZKNotification* notification) {
@@ -188,6 +187,12 @@ void SXEditorController::updateInspectors(bool full) {
         _playedTracksPopUp->selectItemAtIndex(getEditorView()->getAudibleTracksMode());
 }
 
+SXTrack* SXEditorController::getEditedTrack() const {
+    const SXMelody* melody = _zoroView ? _zoroView->getCurrentMelody() : nullptr;
+    SXMelodyTrack* track = melody ? melody->getTrack() : nullptr;
+    return track ? ZKCast<SXTrack>(track->getTrackObject()) : nullptr;
+}
+
 void SXEditorController::updateMelodyPopUp() {
     const ZKRef<ZKList> titles = ZKNew<ZKList>();
     int32_t number = 0;
@@ -203,15 +208,8 @@ void SXEditorController::updateMelodyPopUp() {
     const SXMelody* edited = _zoroView->getCurrentMelody();
     titles->addObject(ZKLocalizedString(edited ? "Remove from Editor" : "Nothing in Editor", table));
     _melodyPopUp->setItemTitles(titles);
-    SXMelodyTrack* track = edited ? edited->getTrack() : nullptr;
-    const auto* editedTrack = track ? ZKCast<SXTrack>(track->getTrackObject()) : nullptr;
+    const SXTrack* editedTrack = getEditedTrack();
     _melodyPopUp->selectItemAtIndex(editedTrack ? editedTrack->getIndex() : titles->getCount() - 1);
-}
-
-void SXEditorController::updateMenuItems() {
-    Inherited::updateMenuItems();
-    if (ZKMenuItem* item = SXSonopticApplication::getApplication()->getScoreNotesMenuItem())
-        item->setChecked(isShowingScoreNotes());
 }
 
 // -- Layout
@@ -331,7 +329,6 @@ void SXEditorController::toggleScoreNotes() {
         showScoreNotes();
     ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithBool(isShowingScoreNotes()),
                                                             scoreNotesKey());
-    updateMenuItems();
 }
 
 // The last item takes what is edited out of the editor.

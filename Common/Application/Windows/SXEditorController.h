@@ -6,6 +6,7 @@ class SXEditorHorizRulerView;
 class SXEditorView;
 class SXScoreNoteView;
 class SXSourceWave;
+class SXTrack;
 
 /// The window in which the notes of melodies are edited.
 class SXEditorController : public SXZoroViewController {
@@ -24,10 +25,9 @@ public:
 
     void showScoreNotes();
     void hideScoreNotes();
-    bool isShowingScoreNotes() const { return _scoreNoteView.get() != nullptr; }
+    bool isShowingScoreNotes() const override { return _scoreNoteView.get() != nullptr; }
 
     void updateInspectors(bool full) override;
-    void updateMenuItems() override;
     void setShowsScoreViews(bool shows) override;
     void layoutViews() override;
     virtual void layoutPopUps();
@@ -47,6 +47,8 @@ private:
     void observePhrase();
     void phraseDidChange();
     void updateMelodyPopUp();
+    /// Null while nothing is edited.
+    SXTrack* getEditedTrack() const;
     void toggleScoreNotes();
     void chooseMelody(ZKAction* action);
     void setAudibleTracksMode(int32_t mode);

@@ -114,18 +114,6 @@ void SXZoroViewController::updateInspectors(bool full) {
         inspector->updateFromSelection(full);
 }
 
-void SXZoroViewController::updateMenuItems() {
-    const SXSonopticApplication* application = SXSonopticApplication::getApplication();
-    if (!_zoroView)
-        return;
-    if (ZKMenuItem* item = application->getCorrectDetectionMenuItem())
-        item->setChecked(_zoroView->isCorrectingDefinition());
-    if (ZKMenuItem* item = application->getShowPitchedNotationMenuItem()) {
-        const SXMelody* melody = _zoroView->getCurrentMelody();
-        item->setChecked(melody && melody->notesHaveTonalMeaning());
-    }
-}
-
 // -- For the note view
 
 SXArrangement* SXZoroViewController::getArrangement() {

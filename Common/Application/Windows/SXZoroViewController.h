@@ -49,8 +49,8 @@ public:
     /// Shows what has changed in all controls of the window. Full also after an edit that concerns more than the
     /// selection.
     virtual void updateInspectors(bool full);
-    /// The check marks that speak of this window.
-    virtual void updateMenuItems();
+    /// Beside or over the notes.
+    virtual bool isShowingScoreNotes() const { return false; }
     /// What edits the phrase as a whole. It is hidden while a detection is corrected.
     virtual void setShowsScoreViews(bool shows) {}
 

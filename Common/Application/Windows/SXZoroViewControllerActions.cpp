@@ -140,7 +140,6 @@ void SXZoroViewController::toggleDefinitionCorrection() {
             return;
         view->beginDefinitionCorrection();
     }
-    updateMenuItems();
 }
 
 bool SXZoroViewController::isDefinedElsewhere(SXMelody* melody) {

@@ -2,6 +2,8 @@
 
 #include "Common/UserInterface/Rulers/SXZoroRulerView.h"
 
+#include <optional>
+
 class SXArrangement;
 class SXBarTimeDefinition;
 class SXTimeMarker;
@@ -28,8 +30,9 @@ public:
     virtual float getXForTime(double seconds);
     virtual double getTimeForX(float x);
 
-    /// Draws the flag above the line at the play position where that is now.
+    // The flag above the line at the play position goes with that line.
     void followPlayPosition();
+    void hidePlayPosition();
 
     // -- Play range and sound range
 
@@ -186,7 +189,7 @@ private:
     bool _scrubStarted = false;
     ZKRef<ZKTimer> _scrubTimer;
 
-    float _playPositionFlagX = 0; ///< as it was drawn
+    std::optional<float> _playPositionFlagX; ///< nothing while it is hidden
 
     ZKRef<SXTimeMarker> _selectedMarker;
 

@@ -235,15 +235,21 @@ void SXZoroHorizRulerView::followPlayPosition() {
     const float x = getXForTime(getZoroView()->getCurrentPosition());
     if (x == _playPositionFlagX || getPlayPositionFlagRect(x).width <= 0)
         return;
-    setNeedsDisplayInRect(getPlayPositionFlagRect(_playPositionFlagX));
+    hidePlayPosition();
+    _playPositionFlagX = x;
     setNeedsDisplayInRect(getPlayPositionFlagRect(x));
 }
 
+void SXZoroHorizRulerView::hidePlayPosition() {
+    if (const std::optional<float> x = std::exchange(_playPositionFlagX, std::nullopt))
+        setNeedsDisplayInRect(getPlayPositionFlagRect(*x));
+}
+
 void SXZoroHorizRulerView::drawPlayPositionFlag() {
-    _playPositionFlagX = getXForTime(getZoroView()->getCurrentPosition());
-    const ZKRect flag = getPlayPositionFlagRect(_playPositionFlagX);
-    if (flag.width <= 0)
+    if (!_playPositionFlagX)
         return;
+    _playPositionFlagX = getXForTime(getZoroView()->getCurrentPosition()); // the scale may be another one
+    const ZKRect flag = getPlayPositionFlagRect(*_playPositionFlagX);
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     context->setColor(SXAppearance::getSharedAppearance()->getPlayPositionColor());
     context->moveTo(flag.x, flag.y);

@@ -5,6 +5,8 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Formatters/SXSignatureDenomFormatter.h"
+#include "Common/UserInterface/Formatters/SXSignatureNumFormatter.h"
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
@@ -35,11 +37,11 @@ ZKRect enlargeRectToEditField(ZKRect rect) {
     return rect;
 }
 
-ZKRef<ZKNumberFormatter> newNumberFormatter(int32_t precision, float minimum, float maximum) {
+ZKRef<ZKNumberFormatter> newTempoFormatter(int32_t precision) {
     ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
     formatter->setPrecision(precision);
-    formatter->setMinValue(minimum);
-    formatter->setMaxValue(maximum);
+    formatter->setMinValue(lowestTempo);
+    formatter->setMaxValue(highestTempo);
     return formatter;
 }
 
@@ -123,16 +125,16 @@ void SXZoroHorizRulerView::beginEditingDefinition(const DefinitionHit& hit) {
     _editedDefinition = hit.definition;
     switch (hit.label) {
     case TempoLabel:
-        field->setFormatter(newNumberFormatter(getTempoPrecision(), lowestTempo, highestTempo));
+        field->setFormatter(newTempoFormatter(getTempoPrecision()));
         field->setFloatValue(static_cast<float>(hit.definition->getTempo()));
         field->setRelativeEditingEnabled(true);
         return beginTyping(field, this, "EditTimeDefinitionTempo"_zk);
     case NumeratorLabel:
-        field->setFormatter(newNumberFormatter(0, 1, 99));
+        field->setFormatter(ZKNew<SXSignatureNumFormatter>());
         field->setIntValue(hit.definition->getSignatureNum());
         return beginTyping(field, this, "EditTimeDefinitionNumerator"_zk);
     case DenominatorLabel:
-        field->setFormatter(newNumberFormatter(0, 1, 64));
+        field->setFormatter(ZKNew<SXSignatureDenomFormatter>());
         field->setIntValue(hit.definition->getSignatureDenom());
         return beginTyping(field, this, "EditTimeDefinitionDenominator"_zk);
     }

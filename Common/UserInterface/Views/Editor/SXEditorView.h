@@ -62,6 +62,7 @@ public:
     void zoomBy(float horizontalFactor, float verticalFactor, int32_t mode) override;
     virtual float getSmallestPixelsPerCent() { return 0.07F; }
     void zoomToRect(ZKRect rect, bool centers) override;
+    void revealAllPitches() override;
     void restoreFittedZoom() override;
     void updateFrameToContent() override;
     /// With room for that rectangle too. True when the frame has changed.

@@ -90,7 +90,7 @@ void SXEditorView::zoomBy(float horizontalFactor, float verticalFactor, int32_t 
 }
 
 void SXEditorView::zoomToRect(ZKRect rect, bool centers) {
-    if (rect.width <= 0)
+    if (!(rect.width > 0))
         return;
     const ZKRect visibleRect = getVisibleRect();
     const ZKPoint offset{centers ? visibleRect.width / 2 : 0, visibleRect.height / 2};
@@ -100,6 +100,22 @@ void SXEditorView::zoomToRect(ZKRect rect, bool centers) {
         std::clamp(_pixelsPerSecond * visibleRect.width / rect.width, fewestFittedPixelsPerSecond, mostPixelsPerSecond),
         _pixelsPerCent, ZoomsHorizontally);
     scrollToNewContent(getScrollPositionForAnchor(anchor));
+}
+
+void SXEditorView::revealAllPitches() {
+    constexpr float usedPart = 0.9F;
+    updateRepresentationBounds();
+    ZKRect visibleRect = getVisibleRect();
+    const float top = _representationBounds.y;
+    if (!(_representationBounds.height > 0) ||
+        (top >= visibleRect.y && getBottom(_representationBounds) <= getBottom(visibleRect)))
+        return;
+    if (_representationBounds.height > usedPart * visibleRect.height)
+        zoomBy(1, usedPart * visibleRect.height / _representationBounds.height, ZoomsVertically);
+    updateFrameToContent();
+    updateRepresentationBounds();
+    visibleRect.y = _representationBounds.y + (_representationBounds.height - visibleRect.height) / 2;
+    scrollToNewContent({visibleRect.x, truncate(visibleRect.y)});
 }
 
 void SXEditorView::restoreFittedZoom() {

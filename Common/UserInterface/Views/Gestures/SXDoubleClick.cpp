@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cmath>
@@ -188,6 +189,7 @@ void SXDoubleClick::makeKeyOfPitch(float cents) {
         return;
     toneScale->moveKeyBaseNoteWithinKey(note);
     toneScale->_setDefinitionState(ZTToneScaleIsFromUser);
+    SXTransportServices::get()->refreshToneScaleControls();
 }
 
 void SXDoubleClick::toggleTempoChange(double time, bool shiftsFollowing) {

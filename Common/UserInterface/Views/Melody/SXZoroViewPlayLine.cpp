@@ -131,6 +131,8 @@ void SXZoroView::setShowsPlayPosition(bool shows) {
     _showsPlayPosition = shows;
     if (shows)
         refreshPlayPosition();
+    else if (SXZoroHorizRulerView* ruler = getTimeRuler())
+        ruler->hidePlayPosition();
     if (_playPositionX == noPlayPosition)
         return;
     setNeedsDisplayInRect(getVisiblePlayPositionRect(_playPositionX));

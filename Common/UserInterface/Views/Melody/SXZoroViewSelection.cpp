@@ -3,6 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/UserInterface/Inspectors/SXInspector.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
@@ -27,6 +28,8 @@ void addFollowingNonTonalNotes(ZKList* notes) {
 void SXZoroView::selectionDidChange(bool forced) {
     if (SXMelodyViewHost* host = getWindowController())
         host->selectionDidChange(forced);
+    if (const ZKRef<SXInspector> inspector = ZKCast<SXInspector>(_inspectorPanel))
+        inspector->updateFromSelection(forced);
 }
 
 ZKList* SXZoroView::getSelectedNotes() {

@@ -41,6 +41,7 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
         return nullptr;
     };
     const double playedQuarterNotes = timeTrack->getQuarterNotesForTime(position);
+    const double firstSeenQuarterNotes = timeTrack->getQuarterNotesForTime(getTimeAtX(getVisibleRect().x));
     if (adaptsNotesToTempo()) {
         const double startQuarterNotes = timeTrack->getQuarterNotesForTime(arrangement->getSoundStartTime());
         const double endQuarterNotes = timeTrack->getQuarterNotesForTime(arrangement->getSoundEndTime());
@@ -53,6 +54,15 @@ void SXZoroView::changeTempo(float tempo, SXBarTimeDefinition* barPosition, bool
         retimeNotesForTimeChanges(change());
     continueAtQuarterNotes(playedQuarterNotes);
     finishTimeTrackChange("Changing Tempo");
+    if (adaptsNotesToTempo())
+        scrollToQuarterNotes(firstSeenQuarterNotes);
+}
+
+/// The notes have moved with the bars: the user goes on seeing the same ones.
+void SXZoroView::scrollToQuarterNotes(double quarterNotes) {
+    updateFrameToContent();
+    const double time = getArrangement()->getTimeTrack()->getTimeForQuarterNotes(quarterNotes);
+    scrollToNewContent({std::round(getXForTime(time)), getVisibleRect().y});
 }
 
 void SXZoroView::finishTimeTrackChange(const char* undoTitle) {

@@ -54,6 +54,13 @@ TEST_F(SXArrangementViewTest, ShowsTheMelodiesInTheOrderOfTheirTracks) {
     EXPECT_EQ(getCurrentTrack(), 3);
 }
 
+TEST_F(SXArrangementViewTest, BeginsWithTheLastTrackThatHasNotes) {
+    tracks.phrase->addNewTrack();
+    view->setArrangement(nullptr);
+    view->setArrangement(tracks.phrase);
+    EXPECT_EQ(getCurrentTrack(), 3);
+}
+
 TEST_F(SXArrangementViewTest, MakesTheFirstTrackCurrentWhileAllAreEmpty) {
     const ZKRef<SXArrangement> empty = ZKNew<SXArrangement>();
     for (int32_t index = 0; index < 3; ++index)

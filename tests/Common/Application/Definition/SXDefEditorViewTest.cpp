@@ -191,6 +191,30 @@ TEST_F(SXDefEditorViewTest, HasAToolForEachThingThatCanBeWrong) {
     }
 }
 
+TEST_F(SXDefEditorViewTest, SelectsWhatShowsItWithARectangle) {
+    choose(SXAssignScoreNoteTool);
+    const ZKRect visible = view->getVisibleRect();
+    desktop.dragPointer(toScreen({visible.x + 2, visible.y + 2}),
+                        toScreen({visible.x + visible.width - 2, visible.y + visible.height - 2}));
+    endUserAction();
+    const std::vector<ZTDisplayRep*> selected = view->getCurrentRepresentation()->getSelectedSubRepresentations();
+    EXPECT_FALSE(selected.empty());
+    for (const ZTDisplayRep* box : selected)
+        EXPECT_EQ(box->getRepType(), SXEditorNoteOrigRepType);
+}
+
+TEST_F(SXDefEditorViewTest, TellsThePanelOfTheToneScaleOfAnotherTonic) {
+    choose(SXEditPitchAssignmentTool);
+    ZTToneScale* toneScale = view->getEditorToneScale();
+    const int32_t key = toneScale->getKeyBaseNote();
+    const ZKRect visible = view->getVisibleRect();
+    const int32_t formerRefreshes = transport.toneScaleRefreshes;
+    for (float y = visible.y + 4; y < visible.y + visible.height && toneScale->getKeyBaseNote() == key; y += 4)
+        desktop.click(toScreen({visible.x + 4, y}), platform::PointerButton::Left, 2);
+    EXPECT_NE(toneScale->getKeyBaseNote(), key);
+    EXPECT_GT(transport.toneScaleRefreshes, formerRefreshes);
+}
+
 TEST_F(SXDefEditorViewTest, ShowsNotesOnTheirBeatsWhileThoseAreAssigned) {
     const std::vector<double> recorded = getTimes();
     const std::vector<double> bars = getBars(song.phrase->getTimeTrack());

@@ -131,6 +131,16 @@ TEST_F(SXExperimentsTest, LookAtTheSamples) {
     view->mouseDown(point, 0, 1);
     EXPECT_THAT(internal::GetCapturedStdout(), HasSubstr("dist: 0  0.000000   freq: 0.000000"));
     EXPECT_NEAR(phrase->getArrCurrentPos(), 1, 0.01);
+
+    for (int step = 0; step < 200; ++step)
+        view->zoomOutHorizontally();
+    EXPECT_GE(getScale(), 0.99F);
+    view->mouseDown(point, 0, 1);
+    EXPECT_LT(phrase->getArrCurrentPos(), 10000);
+    for (int step = 0; step < 200; ++step)
+        view->zoomInHorizontally();
+    EXPECT_TRUE(std::isfinite(view->getBounds().width));
+    EXPECT_LE(view->getBounds().width, 1 << 25);
 }
 
 } // namespace

@@ -377,6 +377,20 @@ TEST_F(SXExportPanelTest, CorrectsPitchesUntilTheUserGivesUp) {
     SXQuantizeTimePanel::getSharedPanel()->showForView(view);
 }
 
+TEST_F(SXExportPanelTest, LeavesEachViewItsOwnGridWhereTheNotesGetNone) {
+    SXZoroView* tracks = program->getApplication()->getCurrentZoroView();
+    SXQuantizeTimePanel* panel = SXQuantizeTimePanel::getSharedPanel();
+    tracks->setQuantizeQuanta(3072);
+    desktop.later([this] { pressButton(desktop, "OK"); });
+    panel->showForView(tracks);
+    EXPECT_EQ(tracks->getQuantizeQuanta(), 3072);
+    SXEditorController* editor =
+        document->createEditorController(ZKList::createWithObjects(phrase()->getTrackAtIndex(0)->getMelody()));
+    editor->getZoroView()->setQuantizeQuanta(768);
+    panel->applyToView(editor->getZoroView());
+    EXPECT_EQ(editor->getZoroView()->getQuantizeQuanta(), 768);
+}
+
 TEST_F(SXExportPanelTest, ShowsTheTransportInItsBar) {
     auto* bar = SXTransportBarController::getSharedController();
     bar->getWindow()->makeKeyAndOrderFront();

@@ -1,5 +1,6 @@
 #include "Common/Application/Windows/SXEditorController.h"
 
+#include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
@@ -7,12 +8,15 @@
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Common/Application/SampleApplication.h"
@@ -115,6 +119,88 @@ TEST_F(SXEditorControllerTest, ListsTheMelodiesOfThePhrase) {
     EXPECT_EQ(controller->getEditorView()->getCurrentMelody(), melody(0));
 }
 
+TEST_F(SXEditorControllerTest, ListsTracksInTheirNewOrderAndByTheirNumbersWithoutANameOfTheirOwn) {
+    SXEditorController* controller = openEditor();
+    auto* popUp = findView<ZKPopUpButton>(controller->getWindow()->getRootView(), "Select Current Melody");
+    SXArrangementView* tracks = document->getArrangementController()->getArrangementView();
+    idle();
+    tracks->selectTrackAt(10);
+    tracks->moveDraggedTrackBy(1);
+    idle();
+    EXPECT_EQ(popUp->getItemTitleAtIndex(0)->getUTF8String(), "1. Bass");
+    EXPECT_EQ(popUp->getIntValue(), 1);
+
+    document->getArrangement()->getTrackAtIndex(1)->setName(""_zk);
+    controller->updateInspectors(true);
+    EXPECT_EQ(popUp->getItemTitleAtIndex(1)->getUTF8String(), "2. Track 2");
+    EXPECT_EQ(titleOf(controller), "Untitled Arrangement - Track 2");
+}
+
+TEST_F(SXEditorControllerTest, TellsBesideTheToolsWhatIsSelected) {
+    SXEditorController* controller = openEditor();
+    SXEditorView* view = controller->getEditorView();
+    const auto clickNote = [&](int32_t index) {
+        idle();
+        controller->getWindow()->display();
+        SXMelodyNote* note = melody(0)->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(index);
+        const ZKRect bounds =
+            view->getCurrentRepresentation()->findSubRepresentation(note, SXEditorNoteRepType)->getBounds();
+        const ZKPoint place = view->convertPointToScreen({bounds.x + bounds.width / 2, bounds.y + bounds.height / 2});
+        desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)});
+    };
+    const auto getField = [&](const char* toolTip) {
+        return findView<ZKTextField>(controller->getWindow()->getRootView(), toolTip);
+    };
+    clickNote(1);
+    EXPECT_EQ(getField("Selected Note")->getTitle()->getUTF8String(), "E 3");
+    view->setTool(SXEditPitchTool, "SXSetEditPitchToolAction"_zk);
+    clickNote(2);
+    EXPECT_EQ(getField("Selected Note")->getTitle()->getUTF8String(), "G 3");
+    EXPECT_TRUE(getField("Selected Note Offset (cent)")->getIsEnabled());
+    keep(controller, "EditorWindow-selected");
+    view->selectOnlyNotes(ZKList::createWithObjects());
+    view->selectionDidChange(false);
+    EXPECT_FALSE(getField("Selected Note Offset (cent)")->getIsEnabled());
+}
+
+TEST_F(SXEditorControllerTest, ChecksInTheMenusWhatTheWindowInFrontShows) {
+    application->setUpMainMenu();
+    const SXMainMenuItems& items = application->getMainMenuItems();
+    SXEditorController* controller = openEditor();
+    perform(controller, "SXToggleShowScoreNotesAction");
+    controller->getZoroView()->setEditsTimeTrack(true);
+    idle();
+    EXPECT_TRUE(items.scoreNotes->isChecked());
+    EXPECT_TRUE(items.variableTempoEditing->isChecked());
+    document->getArrangementController()->getWindow()->makeKeyAndOrderFront();
+    EXPECT_FALSE(items.scoreNotes->isChecked());
+    EXPECT_FALSE(items.variableTempoEditing->isChecked());
+
+    document->getUndoManager()->closeCurrentFrame();
+    EXPECT_TRUE(items.pitchedNotation->isChecked());
+    perform(application, "SXToggleMelodyNotesHaveTonalMeaningAction");
+    idle();
+    EXPECT_FALSE(items.pitchedNotation->isChecked());
+    document->undo();
+    idle();
+    EXPECT_TRUE(items.pitchedNotation->isChecked());
+    EXPECT_FALSE(items.scrollToMarker->isEnabled()) << "there are no markers";
+}
+
+TEST_F(SXEditorControllerTest, KeepsTheBarsInPlaceWhenNotesFollowTheTempo) {
+    SXEditorController* controller = openEditor();
+    SXEditorView* view = controller->getEditorView();
+    SXTimeTrack* timeTrack = document->getArrangement()->getTimeTrack();
+    const auto getFirstSeen = [&] {
+        return timeTrack->getQuarterNotesForTime(view->getTimeAtX(view->getVisibleRect().x));
+    };
+    view->setNoteAdaptionToTempoActive(true);
+    const double firstSeen = getFirstSeen();
+    view->changeTempo(60, nullptr, true, true);
+    idle();
+    EXPECT_NEAR(getFirstSeen(), firstSeen, 0.05);
+}
+
 TEST_F(SXEditorControllerTest, ShowsAndHidesScoreNotes) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     ZKString* key = "SXZoroViewShowsScoreNotes"_zk;
@@ -130,6 +216,22 @@ TEST_F(SXEditorControllerTest, ShowsAndHidesScoreNotes) {
     EXPECT_FALSE(controller->isShowingScoreNotes());
     EXPECT_EQ(getNotesTop(), top - 65);
     EXPECT_FALSE(preferences->getBoolForKey(key));
+
+    // The clef and the notes stand on the same lines from the beginning.
+    perform(controller, "SXToggleShowScoreNotesAction");
+    keep(controller, "EditorWindow-score-again");
+    ZKRootView* root = controller->getWindow()->getRootView();
+    const auto getLines = [&](int x) {
+        std::vector<int> lines;
+        const platform::Surface& picture = root->getPlatformWindow()->picture();
+        const int stripTop = ZKTruncate(controller->getZoroView()->getEnclosingScrollView()->getFrame().y) + 33;
+        for (int y = stripTop; y < stripTop + 63; ++y)
+            if (picture.pixel(x, y) != picture.pixel(x, stripTop))
+                lines.push_back(y);
+        return lines;
+    };
+    EXPECT_THAT(getLines(3), SizeIs(5));
+    EXPECT_EQ(getLines(3), getLines(880));
 }
 
 TEST_F(SXEditorControllerTest, ChoosesWhichTracksAreHeard) {

@@ -200,6 +200,7 @@ TEST_F(SXZoroHorizRulerViewTest, TakesTypedTemposAndSignatures) {
         {at(140, 10), u"96.5", 96.5, 4, 4},
         {at(122, 7), u"3", 96.5, 3, 4},
         {at(122, 15), u"8", 96.5, 3, 8},
+        {at(122, 15), u"7", 96.5, 3, 4},
     };
     for (const Case& test : cases) {
         desktop.click(test.label);

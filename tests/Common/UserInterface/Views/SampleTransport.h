@@ -30,9 +30,12 @@ public:
     void setPlaysOriginal(bool) override { log += "original; "; }
     void closePendingEdits() override { log += "close; "; }
 
+    void refreshToneScaleControls() override { ++toneScaleRefreshes; }
+
     std::string takeLog() { return std::exchange(log, {}); }
 
     bool plays = false;
     double time = 0;
+    int32_t toneScaleRefreshes = 0;
     std::string log;
 };
