@@ -93,14 +93,7 @@ float SXEditorView::getHighestLane() const {
     return highest;
 }
 
-void SXEditorView::drawBackground(ZKRect rect) {
-    drawTimeColumns(rect);
-    if (_backgroundImages.isEmpty() || _backgroundTileSize.height < 1)
-        return;
-    for (float y = getTileTop(rect.y); y < rect.y + rect.height; y += _backgroundTileSize.height)
-        if (y >= rect.y)
-            SXAppearance::getSharedAppearance()->drawOctaveLine(rect.x, y, rect.x + rect.width - 1, y);
-}
+void SXEditorView::drawBackground(ZKRect rect) { drawTimeColumns(rect); }
 
 void SXEditorView::drawColumn(const TimeColumn& column, ZKRect rect) {
     ZKImage* tile = _backgroundImages[column.beatInBar == 0 ? 0 : 1];
@@ -141,5 +134,6 @@ ZKRef<ZKImage> SXEditorView::drawOctaveTile(bool isSubdued) {
                 (isBlackKeyLane(static_cast<int32_t>(lane)) ? darkLane : lightLane)
                     ->compositeRectToPoint(part, {0, top});
         }
+        SXAppearance::getSharedAppearance()->drawOctaveLine(0, 0, _backgroundTileSize.width, 0);
     });
 }
