@@ -20,6 +20,7 @@
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKMethodInvocation.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -40,6 +41,27 @@ bool isQuantized(SXMelody* melody) {
             return true;
     return false;
 }
+
+/// Sets the tempo factor of a key, and takes that back. The phrase's undo steps keep it in the place of the key
+/// mapping, which owns the phrase and would never be let go.
+class TempoFactorChange : public ZKObject {
+    ZK_OBJECT(TempoFactorChange, ZKObject)
+public:
+    void setUp(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings) {
+        _phrase = phrase;
+        _settings = std::move(settings);
+    }
+    void setTempoFactor(double factor) {
+        _phrase->registerUndoOn<&TempoFactorChange::setTempoFactor>(this, double(_settings->tempoFactor));
+        _settings->tempoFactor = factor;
+    }
+
+private:
+    ZKRef<SXArrangement> _phrase;
+    std::shared_ptr<OVKeySettings> _settings;
+};
+
+ZK_DESCRIBE(TempoFactorChange);
 
 } // namespace
 
@@ -158,6 +180,15 @@ double OVKeyMapping::findPlayTempo() const { return getHostTempo() / getBaseTemp
 void OVKeyMapping::updatePlayTempo() {
     if (_phrase)
         _phrase->setPlayTempo(findPlayTempo());
+}
+
+void OVKeyMapping::changeTempoFactor(double factor) {
+    if (!_phrase)
+        return setTempoFactor(factor);
+    const ZKRef<TempoFactorChange> change = ZKNew<TempoFactorChange>();
+    change->setUp(_phrase, _settings);
+    change->setTempoFactor(factor);
+    updatePlayTempo();
 }
 
 void OVKeyMapping::followHostTempo(double tempo) {

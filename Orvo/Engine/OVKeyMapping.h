@@ -84,6 +84,8 @@ public:
     void setTempoFactor(double factor) { _settings->tempoFactor = factor; }
     double getTempoFactor() const { return _settings->tempoFactor; }
     void updatePlayTempo();
+    /// Does both, for the user: one undo takes both back.
+    void changeTempoFactor(double factor);
     /// Times the phrase and its notes to the tempo, which nobody undoes. Does nothing when they are so already.
     void followHostTempo(double tempo);
 

@@ -182,8 +182,7 @@ void OVProcessorController::decreaseTempo(ZKAction*) {
 void OVProcessorController::scaleTempoFactor(double factor) {
     if (!_selectedKeyMapping)
         return;
-    _selectedKeyMapping->setTempoFactor(_selectedKeyMapping->getTempoFactor() * factor);
-    _selectedKeyMapping->updatePlayTempo();
+    _selectedKeyMapping->changeTempoFactor(_selectedKeyMapping->getTempoFactor() * factor);
     if (_browser)
         _browser->refreshAudition();
 }

@@ -1,6 +1,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
+#include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
@@ -65,6 +66,25 @@ TEST_F(OVEditorInPanelTest, EditsTheSelectedKey) {
     panel.idle();
     EXPECT_EQ(view()->getKeyMapping(), panel.instrument.getKeyMapping(62));
     EXPECT_FALSE(panel.find("Undo")->getIsEnabled());
+}
+
+TEST_F(OVEditorInPanelTest, TakesBackHalfTheTempo) {
+    const OVKeyMapping* mapping = panel.instrument.getKeyMapping(60);
+    const double playTempo = mapping->getPhrase()->getArrPlayTempo();
+    const auto expectFactor = [&](double factor) {
+        panel.idle(); // the phrase follows the host
+        EXPECT_EQ(mapping->getTempoFactor(), factor);
+        EXPECT_DOUBLE_EQ(mapping->getPhrase()->getArrPlayTempo(), playTempo * factor);
+    };
+    panel.desktop.later([this] { panel.desktop.pressKey(platform::Key::Down); });
+    panel.desktop.later([this] { panel.desktop.pressKey(platform::Key::Down); });
+    panel.desktop.later([this] { panel.desktop.pressKey(platform::Key::Enter, u"\r"); });
+    panel.click(panel.find<ZKPullDownButton>("Actions"));
+    expectFactor(0.5);
+    panel.click(panel.find("Undo"));
+    expectFactor(1);
+    panel.click(panel.find("Redo"));
+    expectFactor(0.5);
 }
 
 TEST_F(OVEditorInPanelTest, LeavesTheSessionAsItIs) {
