@@ -22,6 +22,7 @@ struct PixelRect {
     bool operator==(const PixelRect&) const = default;
 
     bool isEmpty() const { return width <= 0 || height <= 0; }
+    bool hasSizeOf(const PixelRect& other) const { return width == other.width && height == other.height; }
     bool contains(PixelPoint point) const {
         return point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
     }

@@ -21,6 +21,8 @@ public:
 
     /// False gives a key back to whoever has the window's surroundings, such as a host.
     virtual bool handleInput(const InputEvent& event) = 0;
+    /// It comes to the screen now, with what its picture shows after this.
+    virtual void windowWillAppear() {}
     /// The picture has the new size and is still to be drawn.
     virtual void windowDidResize() {}
     virtual void windowDidMove() {}
@@ -53,6 +55,7 @@ struct WindowOptions {
     uintptr_t parent = 0; ///< the owner's or the surrounding window's handle
     bool isResizable = true;
     bool hasCloseButton = true;
+    bool isPanel = false; ///< not a document: floating windows need not stay in front of it
 };
 
 enum class PointerShape : uint8_t {
@@ -90,7 +93,11 @@ public:
     virtual void setSizeLimits(PixelPoint smallest, PixelPoint largest) = 0;
     virtual void setTitle(const std::string& title) = 0;
 
+    /// It may come to the screen only when the program next waits for input, so that what is said about a new window
+    /// until then is seen at once.
     virtual void show() = 0;
+    /// For a program that will not wait for a while.
+    virtual void showAtOnce() { show(); }
     virtual void hide() = 0;
     virtual void bringToFront() = 0;
     virtual void sendToBack() = 0;

@@ -110,6 +110,8 @@ public:
 
     virtual void addScriptingMenu();
     virtual void removeScriptingMenu();
+    /// Shows the menu to those who have switched it on.
+    void updateScriptingMenu();
     /// Lets the user choose one.
     virtual void openScript();
     /// See ZKActionQueue. What "Batch.xml" logs is in "Batch.log.txt" beside it.
@@ -192,8 +194,8 @@ public:
     /// From the front to the back.
     ZKList* getWindows();
     virtual ZKList* getRootViews();
-    /// The one with exactly that frame, or null.
-    static ZKWindow* findWindowWithFrame(ZKRect frame);
+    /// The one with exactly that frame, or null. One may be left out.
+    static ZKWindow* findWindowWithFrame(ZKRect frame, const ZKWindow* exception = nullptr);
     /// The key window gets keys and actions first. The main window is the document window that panels work on.
     ZKWindow* getKeyWindow() const { return _keyWindow; }
     ZKWindow* getMainWindow() const { return _mainWindow; }
@@ -293,10 +295,11 @@ private:
     ZKDocument* getDocumentAtIndex(int32_t index) const;
     ZKDocument* createDocumentWithWindow(ZKClassDescription* description, ZKString* uiName);
     void loadRecentDocuments();
-    void updateScriptingMenu();
     bool reportUnhandledScriptAction(ZKAction* action);
     void showAlertOfNotification(ZKDictionary* userInfo);
     void showLaunchProgress(ZKDictionary* userInfo);
+    /// It would cover what a step of the start asks, and comes back with the next step.
+    void hideLaunchProgress();
     bool reviewDocuments();
     void saveWindowGeometries();
 

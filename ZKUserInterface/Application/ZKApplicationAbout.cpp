@@ -1,5 +1,6 @@
 // What the application tells the user of itself.
 
+#include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKWorkspace.h"
@@ -31,10 +32,12 @@ void ZKApplication::showInfoPanel() {
         _infoPanel->setContentSize(size);
         _infoPanel->addSubview(view);
         _infoPanel->center();
-        if (ZKString* version = getInfoString("ZKVersionInfo"_zk))
-            _infoPanel->setTitle(ZKString::createWithFormat("%@ %@", getTitle(), version));
+        ZKString* version = getInfoString("ZKVersionInfo"_zk);
+        _infoPanel->setTitle(version ? ZKString::createWithFormat("%@ %@", getTitle(), version) : getTitle());
     }
     _infoPanel->makeKeyAndOrderFront();
+    if (platform::Window* window = _infoPanel->getRootView()->getPlatformWindow())
+        window->showAtOnce(); // the application may be busy with its start
     _infoPanel->display();
 }
 
@@ -50,10 +53,19 @@ void ZKApplication::showLaunchProgress(ZKDictionary* userInfo) {
     ZKInfoView* view = getInfoView(_infoPanel);
     if (!view || !userInfo)
         return;
+    platform::Window* window = _infoPanel->getRootView()->getPlatformWindow();
+    if (window && view->isShowingProgress())
+        window->showAtOnce();
     auto* message = userInfo->getObjectForKey<ZKString>("message"_zk);
     view->setInfoMessage(message ? message : ""_zk);
     if (ZKObject* progress = userInfo->getObjectForKey("progress"_zk))
         view->setInfoProgress(ZKFloatFromObject(progress));
+}
+
+void ZKApplication::hideLaunchProgress() {
+    const ZKInfoView* view = getInfoView(_infoPanel);
+    if (view && view->isShowingProgress() && _infoPanel->isVisible())
+        _infoPanel->getRootView()->getPlatformWindow()->hide();
 }
 
 // -- For reports

@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Controllers/ZKAllocationMonitorCtrl.h"
 #include "ZKUserInterface/Controllers/ZKDocument.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -45,10 +46,16 @@ void togglePreference(ZKApplication*, ZKAction* action) {
 constexpr char autosaveKey[] = "autoSaveBugReport";
 constexpr char autocreateKey[] = "autoCreateBugReportAfterCrash";
 
+void showAllocationMonitor(ZKApplication*, ZKAction*) {
+    static ZKAllocationMonitorCtrl* const monitor = ZKNew<ZKAllocationMonitorCtrl>().detach();
+    monitor->showWindow();
+}
+
 using Actions = std::map<std::string, ZKApplicationAction, std::less<>>;
 
 Actions makeOwnActions() {
     return {
+        {"-9999", {showAllocationMonitor}},
         {"ZKTerminateApplication", {[](ZKApplication* application, ZKAction*) { application->terminate(); }}},
         {"ZKOpenDocument", {[](ZKApplication* application, ZKAction*) { application->chooseAndOpenDocuments(); }}},
         {"ZKNewDocument", {[](ZKApplication* application, ZKAction*) { application->newDocument(); }}},
@@ -144,7 +151,8 @@ void ZKApplication::showAlertOfNotification(ZKDictionary* userInfo) {
 }
 
 void ZKApplication::updateScriptingMenu() {
-    if (ZKPreferences::getDefaultPreferences()->getBoolForKey("ZKScriptingEnabled"_zk))
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (preferences && preferences->getBoolForKey("ZKScriptingEnabled"_zk))
         addScriptingMenu();
     else
         removeScriptingMenu();

@@ -8,7 +8,8 @@
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 void ZKApplication::launch() {
-    ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKAlertMessageNotification"_zk);
+    for (ZKString* name : {"ZKAlertMessageNotification"_zk, ZKPreferences::getDidChangeNotificationName()})
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, name);
 }
 
 // -- The end

@@ -6,6 +6,8 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Views/ZKMenuBar.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -189,6 +191,16 @@ void ZKApplication::popUpOpenRecentMenu() {
 
 // -- Scripting
 
+namespace {
+
+void redrawMenuBars(ZKApplication* application) {
+    for (ZKRootView* rootView : ZKEach<ZKRootView>(application->getRootViews()))
+        for (ZKMenuBar* bar : ZKEach<ZKMenuBar>(rootView->getSubviews()))
+            bar->setNeedsDisplay();
+}
+
+} // namespace
+
 void ZKApplication::addScriptingMenu() {
     if (_scriptingMenuItem)
         return;
@@ -196,9 +208,13 @@ void ZKApplication::addScriptingMenu() {
     const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
     menu->addItemWithTitle(ZKLocalizedString("Open Script", "Application"), "ZKOpenScript"_zk);
     _scriptingMenuItem->setSubmenu(menu);
+    redrawMenuBars(this);
 }
 
 void ZKApplication::removeScriptingMenu() {
-    if (const ZKRef<ZKMenuItem> item = std::exchange(_scriptingMenuItem, nullptr))
-        getMainMenu()->removeItem(item);
+    const ZKRef<ZKMenuItem> item = std::exchange(_scriptingMenuItem, nullptr);
+    if (!item)
+        return;
+    getMainMenu()->removeItem(item);
+    redrawMenuBars(this);
 }

@@ -36,9 +36,9 @@ void ZKApplication::updateWindows() {
         rootView->displayIfNeeded();
 }
 
-ZKWindow* ZKApplication::findWindowWithFrame(ZKRect frame) {
+ZKWindow* ZKApplication::findWindowWithFrame(ZKRect frame, const ZKWindow* exception) {
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
-        if (window->getFrame() == frame)
+        if (window != exception && window->getFrame() == frame)
             return window;
     return nullptr;
 }
@@ -120,9 +120,12 @@ int32_t ZKApplication::runModalForWindow(ZKWindow* window) {
     if (!window->isVisible())
         ZKLog("ZKApplication::runModalForWindow(): Window is not visible.");
     const ZKRef<ZKApplication> self = this; // a host may do anything meanwhile
+    hideLaunchProgress();
     ModalLoop loop{window};
     _modalLoops.push_back(&loop);
     const ZKScopeExit end([this] { _modalLoops.pop_back(); });
+    for (ZKRootView* rootView : ZKEach<ZKRootView>(getRootViews()))
+        rootView->endTracking(); // whoever held the button lets it go over the question
     window->orderFront();
     while (!loop.isOver) {
         const ZKPoolScope pool;

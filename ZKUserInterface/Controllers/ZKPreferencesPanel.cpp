@@ -84,9 +84,11 @@ void ZKPreferencesPanel::removeGroupControls(int32_t index) {
 // -- The window
 
 void ZKPreferencesPanel::openWindow() {
+    const float smallestWidth = _panelWidth;
     openWindowWithStyleMask(ZKWindow::Panel | ZKWindow::Closable | ZKWindow::DoubleBuffered);
     ZKWindow* window = getWindow();
     ZKAssertNamed(window, "_window");
+    _panelWidth = std::max(smallestWidth, window->getContentSize().width); // the user may have made it wider
     window->setTitle(ZKLocalizedString("Preferences", "Preferences"));
     window->setContentSize({_panelWidth, 100});
     window->setMinContentSize(smallestSize);

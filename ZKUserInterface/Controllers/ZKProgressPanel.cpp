@@ -55,6 +55,7 @@ void ZKProgressPanel::ensureWindow() {
 void ZKProgressPanel::openWindow() {
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, "ZKCodingProgressNotification"_zk);
     openWindowWithStyleMask(ZKWindow::Panel | ZKWindow::Closable | ZKWindow::Floating);
+    getWindow()->setClosesWindowControllerWhenPerformingClose(true);
     updateWindowSize();
     getWindow()->setWidthSizable(false);
     getWindow()->setHeightSizable(false);
@@ -164,6 +165,12 @@ void ZKProgressPanel::closeAndDetach() {
     closeWindow();
 }
 
+// The user sees what goes on until it has ended.
+bool ZKProgressPanel::windowShouldClose() {
+    _isCancelled = _isCancelled || (_isRunning && _isCancelable);
+    return !_isRunning;
+}
+
 void ZKProgressPanel::performAction(ZKAction* action) {
     ZKAssertNamed(action, "action != 0");
     if (!action->getName())
@@ -211,7 +218,6 @@ void ZKProgressPanel::takeInput() {
             passWheelOn(event);
         else if (_isCancelable && isEscape(event))
             _isCancelled = true;
-    if (platform::Window* window = rootView->getPlatformWindow())
-        window->letPointerGo();
+    rootView->letPointerGo();
     ZKEvent::setCurrentEvent(ownEvent);
 }

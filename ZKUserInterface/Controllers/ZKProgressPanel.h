@@ -12,7 +12,7 @@
 ///     panel->closeAndDetach();
 ///
 /// From `begin` to the end, whatever is said to it lets windows be drawn and timers fire. What the user does meanwhile
-/// is forgotten, but for the Escape key, which cancels.
+/// is forgotten, but for the Escape key and the panel's close button, which cancel.
 class ZKProgressPanel : public ZKWindowController {
     ZK_OBJECT(ZKProgressPanel, ZKWindowController)
 public:
@@ -32,6 +32,7 @@ public:
     void processPendingMessages();
 
     void openWindow() override;
+    bool windowShouldClose() override;
     void performAction(ZKAction* action) override;
     void handleNotification(ZKNotification* notification) override;
     void releaseObjects() override;

@@ -151,6 +151,7 @@ int32_t ZKAlertPanel::run(ZKString* title, ZKString* message, std::initializer_l
         window->close();
         window->setWindowController(nullptr);
     });
+    window->setDefaultFirstResponder(view->firstButton); // also after a look at another window
     window->makeFirstResponder(view->firstButton);
     return ZKApplication::getApplication()->runModalForWindow(window);
 }

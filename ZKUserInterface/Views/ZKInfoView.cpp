@@ -59,6 +59,8 @@ void ZKInfoView::setShowsProgress(bool shows) {
         _progressBar->removeFromSuperview();
 }
 
+bool ZKInfoView::isShowingProgress() const { return _progressBar->getSuperview(); }
+
 void ZKInfoView::setInfoProgress(float progress) {
     setShowsProgress(true);
     _progressBar->setFloatValue(progress);

@@ -12,6 +12,7 @@ public:
     /// Seen at once, while the caller goes on with its work.
     void setInfoMessage(ZKString* message);
     void setShowsProgress(bool shows);
+    bool isShowingProgress() const;
     /// From 0 to 1.
     void setInfoProgress(float progress);
     /// That of the picture.

@@ -17,14 +17,27 @@ ZK_DESCRIBE(ZKMenuBar);
 
 void ZKMenuBar::installInWindow(ZKWindow* window) {
     ZKApplication* application = ZKApplication::getApplication();
-    if (!application || application->getMainMenu()->getNumberOfItems() == 0)
+    if (!application || application->getMainMenu()->getNumberOfItems() == 0 || findInWindow(window))
         return;
-    for (ZKView* view : ZKEach<ZKView>(window->getRootView()->getSubviews()))
-        if (ZKCast<ZKMenuBar>(view))
-            return;
     const ZKRef<ZKMenuBar> bar = ZKNew<ZKMenuBar>();
     bar->setMenu(application->getMainMenu());
     bar->installInRootView(window->getRootView());
+}
+
+void ZKMenuBar::removeFromWindow(ZKWindow* window) {
+    if (ZKMenuBar* bar = findInWindow(window))
+        bar->removeFromRootView();
+}
+
+float ZKMenuBar::getMenuWidth(ZKWindow* window) {
+    ZKMenuBar* bar = findInWindow(window);
+    return bar ? bar->getFittingSize().width : 0;
+}
+
+ZKMenuBar* ZKMenuBar::findInWindow(ZKWindow* window) {
+    for (ZKMenuBar* bar : ZKEach<ZKMenuBar>(window->getRootView()->getSubviews()))
+        return bar;
+    return nullptr;
 }
 
 float ZKMenuBar::getContentTop(ZKWindow* window) {

@@ -8,6 +8,9 @@ class ZKMenuBar : public ZKToolbar {
 public:
     /// Once, and only for an application that has a main menu.
     static void installInWindow(ZKWindow* window);
+    static void removeFromWindow(ZKWindow* window);
+    /// In which all of the window's menus are seen; 0 where it has none.
+    static float getMenuWidth(ZKWindow* window);
     /// Where the window's content begins: below the menu bar, or at the top where there is none.
     static float getContentTop(ZKWindow* window);
 
@@ -21,6 +24,7 @@ public:
     void handleEvent(ZKEvent* event) override;
 
 private:
+    static ZKMenuBar* findInWindow(ZKWindow* window);
     ZKRect getItemRect(int32_t index);
     int32_t getItemIndexAtPoint(ZKPoint point);
     /// Answers which menu the user goes on to, or -1.

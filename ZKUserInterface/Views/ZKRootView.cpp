@@ -78,8 +78,8 @@ void ZKRootView::detachWindow() {
 void ZKRootView::platformWindowDidResize() {
     setNeedsDisplay();
     if (_window)
-        _window->platformWindowDidResize();
-    else if (_platformWindow)
+        return _window->platformWindowDidResize();
+    if (_platformWindow)
         setFrame({0, 0, static_cast<float>(_platformWindow->frame().width),
                   static_cast<float>(_platformWindow->frame().height)});
     displayIfNeeded();

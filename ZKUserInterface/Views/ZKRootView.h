@@ -66,6 +66,10 @@ public:
     bool canFollowPointer() const;
     /// Ends the waiting for the next event, which answers null.
     void cancelTracking();
+    /// Ends whatever follows the pointer here, also where it asks for its next event only later.
+    void endTracking();
+    /// For whoever has followed the pointer by himself, without an event that began it.
+    void letPointerGo();
     /// Asked for by a view that gets a key, and wants its character too.
     void setWantsCharacterEvent(bool wants);
     bool acceptsCharacterEvents() const { return _acceptsCharacterEvents; }
@@ -138,6 +142,8 @@ private:
     void updateBackgroundRect();
     ZKImage* getBackgroundImage();
     bool resizesWindow(float dw, float dh);
+    void slideSheetIn(ZKView* sheet, float x);
+    void slideSheetOut(ZKView* sheet, float x);
 
     std::unique_ptr<Handler> _handler;
     std::unique_ptr<platform::Window> _platformWindow;
@@ -155,6 +161,7 @@ private:
     bool _isDrawing = false;
     bool _isTracking = false;
     bool _isPointerLost = false;
+    bool _isTrackingOver = false; ///< until the pointer is let go by whoever has followed it
     bool _isKeyEventUnhandled = false;
     bool _acceptsCharacterEvents = true;
     bool _wantsCharacterEvent = false;

@@ -18,6 +18,8 @@
 // While a view follows the pointer by itself, it takes the events out of the queue. What it leaves there comes after
 // it.
 bool ZKRootView::handleInput(const platform::InputEvent& input) {
+    if (_isTrackingOver)
+        return dispatchInput(input);
     if (_isTracking) {
         _trackedInput.push_back(input);
         return true;
@@ -28,9 +30,14 @@ bool ZKRootView::handleInput(const platform::InputEvent& input) {
         _trackedInput.pop_front();
         dispatchInput(next);
     }
+    letPointerGo();
+    return isHandled;
+}
+
+void ZKRootView::letPointerGo() {
+    _isTrackingOver = false;
     if (_platformWindow)
         _platformWindow->letPointerGo();
-    return isHandled;
 }
 
 bool ZKRootView::dispatchInput(const platform::InputEvent& input) {
@@ -170,7 +177,7 @@ ZKEvent* ZKRootView::getNextEvent(double timeout) {
     const ZKRef<ZKRootView> self = this;
     if (ZKEvent* event = ZKEvent::getCurrentEvent())
         ZKRunPostEventProcessing(event, true);
-    if (!_platformWindow)
+    if (!_platformWindow || _isTrackingOver)
         return nullptr;
     ZKEventLoop& loop = ZKEventLoop::getMainLoop();
     const double end = timeout < 0 ? std::numeric_limits<double>::infinity() : loop.getTime() + timeout;
@@ -197,6 +204,15 @@ void ZKRootView::cancelTracking() {
     _isPointerLost = true;
     if (platform::WindowSystem* desktop = platform::WindowSystem::current())
         desktop->wake();
+}
+
+void ZKRootView::endTracking() {
+    if (!_platformWindow || !_platformWindow->holdsPointer())
+        return;
+    _isTrackingOver = true;
+    _trackedInput.clear();
+    cancelTracking();
+    _platformWindow->letPointerGo();
 }
 
 void ZKRootView::setWantsCharacterEvent(bool wants) {

@@ -23,6 +23,9 @@ public:
     bool handleInput(const platform::InputEvent& input) override {
         return enter([&](ZKRootView* rootView) { return rootView->handleInput(input); });
     }
+    void windowWillAppear() override {
+        enter([](ZKRootView* rootView) { rootView->displayIfNeeded(); });
+    }
     void windowDidResize() override {
         enter([](ZKRootView* rootView) { rootView->platformWindowDidResize(); });
     }

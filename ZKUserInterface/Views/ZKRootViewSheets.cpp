@@ -1,5 +1,6 @@
 // What a root view shows beside its views: sheets, the pointer, tool tips.
 
+#include "Platform/Clock.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -29,6 +30,31 @@ public:
 
 ZK_DESCRIBE(ZKSheetBackground);
 
+ZKRef<ZKImage> makePicture(ZKView* view) {
+    const ZKRect bounds = view->getBounds();
+    ZKRef<ZKImage> picture = ZKNew<ZKImage>();
+    picture->initOpaqueWithSize(bounds.width, bounds.height);
+    picture->lockFocus();
+    const ZKScopeExit end([&] { picture->unlockFocus(); });
+    view->drawRect(bounds);
+    view->drawSubviewsInRect(bounds);
+    return picture;
+}
+
+/// Draws a sheet that is only partly there: its lower rows, at the upper edge of the window.
+void showRows(ZKGraphicsContext* context, ZKImage* sheet, ZKPoint place, float rowCount, ZKImage* behind = nullptr) {
+    constexpr platform::Milliseconds pause{3};
+    const ZKSize size = sheet->getSize();
+    context->lockFocus();
+    if (behind)
+        behind->compositeRectToPointWithOperation({place.x, place.y, size.width, size.height}, place, ZKImage::Copy);
+    if (rowCount > 0)
+        sheet->compositeRectToPointWithOperation({0, size.height - rowCount, size.width, rowCount}, place,
+                                                 ZKImage::Copy);
+    context->unlockFocus();
+    platform::sleepFor(pause);
+}
+
 } // namespace
 
 // -- Sheets
@@ -45,13 +71,38 @@ void ZKRootView::beginSheet(ZKViewController* controller) {
     background->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
     sheet->insertSubview(background, AtBottom, nullptr);
     const float x = std::floor((getBounds().width - bounds.width) * 0.5f);
+    slideSheetIn(sheet, x);
     controller->installViewInView(this, {x, 0, bounds.width, bounds.height});
+}
+
+void ZKRootView::slideSheetIn(ZKView* sheet, float x) {
+    constexpr float step = 6;
+    if (!_platformWindow || !_platformWindow->isVisible())
+        return;
+    const ZKRef<ZKImage> picture = makePicture(sheet);
+    const float height = std::trunc(picture->getSize().height);
+    const float rest = std::fmod(height - 5, step) + 5; // the last step ends with the whole sheet
+    for (float rowCount = std::min(height, rest); rowCount <= height; rowCount += step)
+        showRows(_graphicsContext, picture, {x, 0}, rowCount);
+}
+
+void ZKRootView::slideSheetOut(ZKView* sheet, float x) {
+    constexpr float step = 20;
+    if (!_platformWindow || !_platformWindow->isVisible())
+        return;
+    _needsFullDisplay = true;
+    const ZKRef<ZKImage> behind = makePicture(this);
+    const ZKRef<ZKImage> picture = makePicture(sheet);
+    for (float rowCount = std::trunc(picture->getSize().height); rowCount > 9; rowCount -= step)
+        showRows(_graphicsContext, picture, {x, 0}, rowCount, behind);
 }
 
 void ZKRootView::endSheet(ZKViewController*) {
     ZKAssert(_sheetController);
     const ZKRef<ZKViewController> controller = _sheetController;
+    const float x = controller->getView()->getFrame().x;
     controller->removeViewFromSuperview();
+    slideSheetOut(controller->getView(), x);
     ZKView* background = controller->getView()->getSubviews()->getFirstObject<ZKSheetBackground>();
     if (background)
         background->removeFromSuperview();

@@ -9,6 +9,9 @@ public:
     enum Edge : int32_t { ZKTopEdge = 0 };
 
     void installInRootView(ZKRootView* rootView);
+    /// The window is as high as before again.
+    void removeFromRootView();
+    /// Or gives it back, below 0.
     void reserveSpaceAtEdge(ZKRootView* rootView, float height, int32_t edge);
 
 private:

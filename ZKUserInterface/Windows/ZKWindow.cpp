@@ -61,12 +61,12 @@ void ZKWindow::initWithStyleMask(int32_t styleMask) {
     realize();
 }
 
-// What a panel stands in front of: another panel that waits for the user, the main window, or an editor in a host.
+// What a panel stands in front of: another panel that waits for the user, or an editor in a host. Else it stands in
+// front of all documents.
 ZKRootView* ZKWindow::findOwner() {
-    if (ZKApplication* application = ZKApplication::getApplication())
-        for (ZKWindow* window : {application->getModalWindow(), application->getMainWindow()})
-            if (window)
-                return window->_rootView;
+    const ZKApplication* application = ZKApplication::getApplication();
+    if (ZKWindow* modalWindow = application ? application->getModalWindow() : nullptr)
+        return modalWindow->_rootView;
     return ZKAtomicRootView::getEmbeddedRootViews()->getLastObject<ZKRootView>();
 }
 
@@ -86,6 +86,7 @@ void ZKWindow::realize() {
     options.title = _title ? _title->getUTF8String() : "";
     options.isResizable = isResizable();
     options.hasCloseButton = _styleMask & Closable;
+    options.isPanel = _styleMask & Panel;
     const ZKRootView* owner = options.kind == platform::WindowKind::Floating ? findOwner() : nullptr;
     if (owner && owner->getPlatformWindow())
         options.parent = owner->getPlatformWindow()->handle();
@@ -178,15 +179,17 @@ void ZKWindow::setContentSize(ZKSize newSize) {
         _backgroundImage = nullptr;
     if (_windowController)
         _windowController->updateLayout();
-    display();
+    setNeedsDisplay();
 }
 
-// By the user's hand, or the desktop's.
+// By the user's hand, or the desktop's: what the program does to the size has been said already.
 void ZKWindow::platformWindowDidResize() {
     const platform::PixelRect frame = _rootView->getPlatformWindow()->frame();
     const platform::PixelPoint size = toPixels(_contentSize);
-    if (!_isClosing && (frame.width != size.x || frame.height != size.y))
-        setContentSize({static_cast<float>(frame.width), static_cast<float>(frame.height)});
+    if (_isClosing || (frame.width == size.x && frame.height == size.y))
+        return;
+    setContentSize({static_cast<float>(frame.width), static_cast<float>(frame.height)});
+    displayIfNeeded();
 }
 
 void ZKWindow::setMinContentSize(ZKSize size) {

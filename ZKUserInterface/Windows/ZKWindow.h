@@ -156,6 +156,7 @@ public:
 
 private:
     void realize();
+    void takeKeyboard();
     static ZKRootView* findOwner();
     void updateSizeLimits();
     void enterOpenWindows();

@@ -50,7 +50,10 @@ void ZKWindow::makeKeyAndOrderFront() {
         ZKApplication::getApplication()->setKeyWindow(this);
     if (!wasVisible)
         fitIntoArea(getScreenArea());
-    _rootView->displayRect(_rootView->getBounds());
+    if (wasVisible)
+        _rootView->displayRect(_rootView->getBounds());
+    else
+        setNeedsDisplay();
     if (window) {
         window->show();
         window->setMinimized(false);
@@ -62,6 +65,12 @@ void ZKWindow::makeKeyAndOrderFront() {
 void ZKWindow::orderFront() {
     if (platform::Window* window = getPlatformWindow(_rootView))
         window->bringToFront();
+}
+
+void ZKWindow::takeKeyboard() {
+    orderFront();
+    if (platform::Window* window = getPlatformWindow(_rootView))
+        window->takeKeyboard();
 }
 
 void ZKWindow::orderBack() {
@@ -175,9 +184,14 @@ void ZKWindow::resignMainWindow() {
     postNotification("ZKWindowDidResignMainNotification");
 }
 
+// Whoever brings another window to the front gets the question that waits for its answer. What the program itself has
+// opened meanwhile, such as the next question, is the key window already.
 void ZKWindow::keyboardDidChange(bool hasKeyboard) {
     ZKApplication* application = ZKApplication::getApplication();
-    if (hasKeyboard && !_isClosing && application)
+    const ZKRef<ZKWindow> question = application ? application->getModalWindow() : nullptr;
+    if (hasKeyboard && question && question != this && !isKeyWindow() && !(_styleMask & (Menu | PopUp)))
+        question->takeKeyboard();
+    else if (hasKeyboard && !_isClosing && application)
         application->setKeyWindow(this);
     if (!hasKeyboard)
         _rootView->resignFirstResponderOnFocusLoss();

@@ -113,7 +113,7 @@ void ZKWindow::cascadeFromFrame(ZKRect frame) {
     constexpr float firstRow = 44;
     const ZKRect area = getScreenArea();
     float column = 0;
-    while (_cascadeWindows && ZKApplication::findWindowWithFrame(frame)) {
+    while (_cascadeWindows && ZKApplication::findWindowWithFrame(frame, this)) {
         frame.x += step;
         frame.y += step;
         if (ZKRectContainsRect(area, frame))

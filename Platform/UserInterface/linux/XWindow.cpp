@@ -16,6 +16,13 @@ constexpr uint32_t ourEvents = XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTUR
 constexpr uint32_t pointerEvents =
     XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION;
 
+// What is seen until something is drawn, and around a window on a screen where nothing else tells it from the others.
+constexpr uint32_t groundColor = 0x1C2220;
+constexpr uint32_t outlineColor = 0x4C5952;
+
+// In seconds: so long may a desktop take to resize a window as it was asked to.
+constexpr double longestAnswer = 0.3;
+
 uint16_t sizeOf(int side) { return static_cast<uint16_t>(std::clamp(side, 1, 32767)); }
 
 // That which the desktop knows: around it there may be a frame of the desktop's.
@@ -38,12 +45,17 @@ XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHand
       _id(xcb_generate_id(_connection)), _pen(xcb_generate_id(_connection)), _frame(options.frame) {
     const bool isEmbedded = options.kind == WindowKind::Embedded;
     const bool isPopUp = options.kind == WindowKind::PopUp;
+    const bool isFramed = !isEmbedded && !isPopUp;
+    _isManaged = isFramed && system.hasWindowManager();
+    _outline = isFramed && !_isManaged ? 1 : 0;
     const xcb_window_t parent = isEmbedded ? static_cast<xcb_window_t>(options.parent) : _connection.root();
-    const uint32_t values[] = {XCB_GRAVITY_NORTH_WEST, isPopUp, ourEvents};
-    xcb_create_window(_connection, XCB_COPY_FROM_PARENT, _id, parent, static_cast<int16_t>(_frame.x),
-                      static_cast<int16_t>(_frame.y), sizeOf(_frame.width), sizeOf(_frame.height), 0,
-                      XCB_WINDOW_CLASS_INPUT_OUTPUT, _connection.screen().root_visual,
-                      XCB_CW_BIT_GRAVITY | XCB_CW_OVERRIDE_REDIRECT | XCB_CW_EVENT_MASK, values);
+    const uint32_t values[] = {groundColor, outlineColor, XCB_GRAVITY_NORTH_WEST, isPopUp, ourEvents};
+    xcb_create_window(_connection, XCB_COPY_FROM_PARENT, _id, parent, static_cast<int16_t>(_frame.x - _outline),
+                      static_cast<int16_t>(_frame.y - _outline), sizeOf(_frame.width), sizeOf(_frame.height),
+                      static_cast<uint16_t>(_outline), XCB_WINDOW_CLASS_INPUT_OUTPUT, _connection.screen().root_visual,
+                      XCB_CW_BACK_PIXEL | XCB_CW_BORDER_PIXEL | XCB_CW_BIT_GRAVITY | XCB_CW_OVERRIDE_REDIRECT |
+                          XCB_CW_EVENT_MASK,
+                      values);
     xcb_create_gc(_connection, _pen, _id, 0, nullptr);
     makePicture();
     setTitle(options.title);
@@ -60,6 +72,8 @@ XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHand
             const uint32_t owner[] = {findOutermostWindow(_connection, static_cast<xcb_window_t>(options.parent))};
             _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, owner);
         }
+        if (isFramed)
+            setGroup();
         writeSizeHints();
     }
     _system.add(*this);
@@ -70,6 +84,22 @@ XWindow::~XWindow() {
     xcb_free_gc(_connection, _pen);
     xcb_destroy_window(_connection, _id);
     xcb_flush(_connection);
+}
+
+// A floating window without an owner stays in front of all documents: it belongs to the root, which stands for the
+// group.
+void XWindow::setGroup() const {
+    if (_options.isPanel && _options.kind == WindowKind::Document)
+        return;
+    xcb_icccm_wm_hints_t hints{};
+    xcb_icccm_wm_hints_set_input(&hints, 1);
+    xcb_icccm_wm_hints_set_window_group(&hints, _system.windowGroup());
+    xcb_icccm_set_wm_hints(_connection, _id, &hints);
+    const uint32_t leader[] = {_system.windowGroup()};
+    _connection.setProperty(_id, _connection.atom("WM_CLIENT_LEADER"), XCB_ATOM_WINDOW, leader);
+    const uint32_t root[] = {_connection.root()};
+    if (_options.kind == WindowKind::Floating && !_options.parent)
+        _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, root);
 }
 
 // -- Picture
@@ -111,24 +141,30 @@ PixelPoint XWindow::screenOrigin() const {
     return _options.kind == WindowKind::Embedded ? origin() : PixelPoint{_frame.x, _frame.y};
 }
 
+// The server's own word comes later, and is no news then.
 void XWindow::setFrame(const PixelRect& frame) {
-    const PixelRect old = _frame;
-    _frame = frame;
-    const uint32_t values[] = {static_cast<uint32_t>(frame.x), static_cast<uint32_t>(frame.y), sizeOf(frame.width),
-                               sizeOf(frame.height)};
-    xcb_configure_window(_connection, _id,
-                         XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT,
-                         values);
+    const uint32_t values[] = {static_cast<uint32_t>(frame.x - _outline), static_cast<uint32_t>(frame.y - _outline),
+                               sizeOf(frame.width), sizeOf(frame.height)};
+    const xcb_void_cookie_t request = xcb_configure_window(
+        _connection, _id,
+        XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values);
+    if (!frame.hasSizeOf(_frame)) {
+        _lastResizing = request.sequence;
+        _lastResizingTime = _system.now();
+    }
+    changeFrame(frame);
     if (_options.kind != WindowKind::Embedded)
         writeSizeHints();
     xcb_flush(_connection);
-    // The server's own word comes later, and is no news then.
-    const bool hasNewSize = old.width != frame.width || old.height != frame.height;
-    if (hasNewSize)
+}
+
+void XWindow::changeFrame(const PixelRect& frame) {
+    const PixelRect old = std::exchange(_frame, frame);
+    if (!frame.hasSizeOf(old))
         makePicture();
     if (old.x != frame.x || old.y != frame.y)
         _handler.windowDidMove();
-    if (hasNewSize)
+    if (!frame.hasSizeOf(old))
         _handler.windowDidResize();
 }
 
@@ -146,25 +182,34 @@ void XWindow::fillWithInnerWindow() {
     xcb_flush(_connection);
 }
 
-void XWindow::didChangeFrame(const xcb_configure_notify_event_t& event) {
-    PixelRect frame{event.x, event.y, event.width, event.height};
+void XWindow::didTellFrame(const xcb_configure_notify_event_t& event, uint32_t requestCount) {
+    const bool isOutdated = static_cast<int32_t>(requestCount - _lastResizing) < 0;
+    if (!isOutdated)
+        _toldFrame = PixelRect{event.x, event.y, event.width, event.height};
+}
+
+// A window manager tells of the sizes that a window had on its way to the one that it was asked for.
+bool XWindow::takeToldFrame() {
+    if (!_toldFrame)
+        return true;
+    if (_isManaged && !_toldFrame->hasSizeOf(_frame) && _system.now() < _lastResizingTime + longestAnswer)
+        return false;
+    PixelRect frame = *std::exchange(_toldFrame, std::nullopt);
     if (_options.kind != WindowKind::Embedded) {
         const PixelPoint corner = origin(); // the event counts from the desktop's frame
         frame.x = corner.x;
         frame.y = corner.y;
     }
-    const PixelRect old = std::exchange(_frame, frame);
-    const bool hasNewSize = old.width != frame.width || old.height != frame.height;
-    if (hasNewSize)
-        makePicture();
-    if (old.x != frame.x || old.y != frame.y)
-        _handler.windowDidMove();
-    if (hasNewSize)
-        _handler.windowDidResize();
+    changeFrame(frame);
+    return true;
 }
 
+// A new window gets its frame when it is seen: it will be like that of the others.
 PixelRect XWindow::outerFrame() const {
-    const XConnection::Property extents = _connection.property(_id, _connection.atom("_NET_FRAME_EXTENTS"));
+    if (!_isManaged)
+        return _frame;
+    const XConnection::Property extents =
+        _connection.property(_isOnScreen ? _id : _system.findManagedWindow(), _connection.atom("_NET_FRAME_EXTENTS"));
     const std::span<const uint32_t> sides = extents.numbers();
     if (sides.size() < 4)
         return _frame;
@@ -204,13 +249,33 @@ void XWindow::setTitle(const std::string& title) {
 // -- Seen or not
 
 void XWindow::show() {
-    _isVisible = true;
+    if (std::exchange(_isVisible, true))
+        return;
+    if (_options.kind == WindowKind::Document || _options.kind == WindowKind::Floating)
+        _system.showLater(_id);
+    else
+        appear();
+}
+
+void XWindow::showAtOnce() {
+    show();
+    appear();
+}
+
+void XWindow::appear() {
+    if (!_isVisible || _isOnScreen)
+        return;
+    _isOnScreen = true;
+    _handler.windowWillAppear();
     xcb_map_window(_connection, _id);
+    if (std::exchange(_comesToFront, false))
+        activate();
     xcb_flush(_connection);
 }
 
 void XWindow::hide() {
     _isVisible = false;
+    _isOnScreen = false;
     letPointerGo();
     letKeyboardGo();
     xcb_unmap_window(_connection, _id);
@@ -220,11 +285,18 @@ void XWindow::hide() {
 void XWindow::bringToFront() {
     const uint32_t above[] = {XCB_STACK_MODE_ABOVE};
     xcb_configure_window(_connection, _id, XCB_CONFIG_WINDOW_STACK_MODE, above);
-    if (_options.kind == WindowKind::Document || _options.kind == WindowKind::Floating)
+    if (_isOnScreen)
+        activate();
+    else
+        _comesToFront = true;
+    xcb_flush(_connection);
+}
+
+void XWindow::activate() const {
+    if (_isManaged)
         _connection.sendMessage(_connection.root(), _id, _connection.atom("_NET_ACTIVE_WINDOW"),
                                 {1, _system.lastEventTime(), 0, 0, 0},
                                 XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
-    xcb_flush(_connection);
 }
 
 void XWindow::sendToBack() {
@@ -238,7 +310,7 @@ void XWindow::setMinimized(bool isMinimized) {
         _connection.sendMessage(_connection.root(), _id, _connection.atom("WM_CHANGE_STATE"),
                                 {XCB_ICCCM_WM_STATE_ICONIC, 0, 0, 0, 0},
                                 XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY);
-    else
+    else if (_isOnScreen)
         xcb_map_window(_connection, _id);
     xcb_flush(_connection);
 }
@@ -284,6 +356,7 @@ void XWindow::setPointer(const Surface& image, PixelPoint hotSpot) {
 }
 
 void XWindow::holdPointer() {
+    appear();
     const XReply<xcb_grab_pointer_reply_t> reply(
         xcb_grab_pointer_reply(_connection,
                                xcb_grab_pointer(_connection, false, _id, pointerEvents, XCB_GRAB_MODE_ASYNC,
@@ -322,6 +395,7 @@ void XWindow::becomeUntouchable() {
 void XWindow::takeKeyboard() {
     if (_hasKeyboard || !_isVisible)
         return;
+    appear();
     const XReply<xcb_get_input_focus_reply_t> reply(
         xcb_get_input_focus_reply(_connection, xcb_get_input_focus(_connection), nullptr));
     _formerKeyboardOwner = reply ? reply->focus : noWindow;

@@ -4,6 +4,8 @@
 #include "Platform/UserInterface/WindowSystem.h"
 #include "Platform/UserInterface/linux/XConnection.h"
 
+#include <optional>
+
 namespace platform {
 
 class XWindowSystem;
@@ -25,6 +27,7 @@ public:
     void setSizeLimits(PixelPoint smallest, PixelPoint largest) override;
     void setTitle(const std::string& title) override;
     void show() override;
+    void showAtOnce() override;
     void hide() override;
     void bringToFront() override;
     void sendToBack() override;
@@ -48,20 +51,30 @@ public:
     WindowKind kind() const { return _options.kind; }
     /// Where the content's upper left corner stands on the screen.
     PixelPoint origin() const;
+    /// Whether the desktop has drawn a frame around it.
+    bool hasDesktopFrame() const { return _isManaged && _isOnScreen; }
+    /// Brings a window that was shown to the screen.
+    void appear();
     /// Lets the pointer reach what lies below, as under an image that is being dragged.
     void becomeUntouchable();
 
     // -- What the server tells
 
-    void didChangeFrame(const xcb_configure_notify_event_t& event);
+    /// Remembers the frame, since others may follow at once, as while somebody resizes the window.
+    void didTellFrame(const xcb_configure_notify_event_t& event, uint32_t requestCount);
+    /// False while it may still be an older one than was asked for.
+    bool takeToldFrame();
     void didExpose(const PixelRect& rect) { present({&rect, 1}); }
     void didChangeState();
     void didChangeKeyboard(bool hasKeyboard);
     void passKeyOn(const xcb_key_press_event_t& event) const;
 
 private:
+    void setGroup() const;
     void makePicture();
+    void changeFrame(const PixelRect& frame);
     void writeSizeHints() const;
+    void activate() const;
     void askForState(bool isSet, std::string_view first, std::string_view second) const;
     void usePointer(xcb_cursor_t pointer);
 
@@ -72,12 +85,19 @@ private:
     xcb_window_t _id;
     xcb_gcontext_t _pen;
     PixelRect _frame;
+    std::optional<PixelRect> _toldFrame;
+    uint32_t _lastResizing = 0; ///< the number of the request
+    double _lastResizingTime = 0;
     PixelPoint _smallest;
     PixelPoint _largest;
     std::unique_ptr<Surface> _picture;
     std::vector<uint32_t> _pixels; ///< on their way to the server
     xcb_window_t _formerKeyboardOwner = noWindow;
     PointerShape _shape = PointerShape::Arrow;
+    int _outline = 0;        ///< its width
+    bool _isManaged = false; ///< by a window manager, which has the last word on its place and size
+    bool _isOnScreen = false;
+    bool _comesToFront = false;
     bool _isVisible = false;
     bool _isMinimized = false;
     bool _isMaximized = false;

@@ -17,6 +17,7 @@ namespace {
 
 constexpr xcb_timestamp_t doubleClickTime = 400; // milliseconds
 constexpr int doubleClickDistance = 4;
+constexpr Milliseconds shortestWait{20}; // for sizes that are not settled yet
 
 } // namespace
 
@@ -24,6 +25,11 @@ XWindowSystem::XWindowSystem()
     : _keyboard(_connection), _pointers(_connection), _transfers(_connection), _dragTarget(*this, _transfers),
       _wakeLine(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
     xcb_discard_reply(_connection, xcb_xfixes_query_version(_connection, 5, 0).sequence);
+    if (!isOpen())
+        return;
+    _windowGroup = xcb_generate_id(_connection);
+    xcb_create_window(_connection, XCB_COPY_FROM_PARENT, _windowGroup, _connection.root(), 0, 0, 1, 1, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
 }
 
 XWindowSystem::~XWindowSystem() { close(_wakeLine); }
@@ -55,6 +61,29 @@ void XWindowSystem::remove(XWindow& window) {
 XWindow* XWindowSystem::find(xcb_window_t id) const {
     const auto place = _windows.find(id);
     return place == _windows.end() ? nullptr : place->second;
+}
+
+bool XWindowSystem::hasWindowManager() {
+    return _connection.property(_connection.root(), _connection.atom("_NET_SUPPORTING_WM_CHECK")).type != noAtom;
+}
+
+xcb_window_t XWindowSystem::findManagedWindow() const {
+    for (const auto& [id, window] : _windows)
+        if (window->hasDesktopFrame())
+            return id;
+    return _connection.root();
+}
+
+void XWindowSystem::showNewWindows() {
+    for (const xcb_window_t id : std::exchange(_newWindows, {}))
+        if (XWindow* window = find(id))
+            window->appear();
+}
+
+void XWindowSystem::takeToldFrames() {
+    for (const xcb_window_t id : std::exchange(_windowsWithToldFrame, {}))
+        if (XWindow* window = find(id); window && !window->takeToldFrame())
+            _windowsWithToldFrame.push_back(id);
 }
 
 void XWindowSystem::pointerWasTaken(xcb_window_t holder) {
@@ -91,14 +120,18 @@ void XWindowSystem::wake() noexcept { eventfd_write(_wakeLine, 1); }
 
 // An event at a time is taken from the line, since a window may wait for input by itself while it handles one.
 bool XWindowSystem::processInput(Milliseconds timeout) {
+    showNewWindows();
     XReply<xcb_generic_event_t> event = nextEvent();
     if (!event) {
-        if (!_connection.isOpen() || !wait(timeout))
+        if (!_connection.isOpen() || !wait(_windowsWithToldFrame.empty() ? timeout : std::min(timeout, shortestWait))) {
+            takeToldFrames();
             return false;
+        }
         event = nextEvent();
     }
     for (; event; event = nextEvent())
         handle(*event);
+    takeToldFrames();
     xcb_flush(_connection);
     return true;
 }
@@ -112,7 +145,10 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
         return;
     if (_keyboard.handleEvent(event) || _transfers.handleEvent(event))
         return;
-    switch (event.response_type & 0x7F) {
+    const int type = event.response_type & 0x7F;
+    if (type != XCB_CONFIGURE_NOTIFY && type != XCB_EXPOSE && type != XCB_PROPERTY_NOTIFY)
+        takeToldFrames(); // what the user does next is meant for the window as it is seen
+    switch (type) {
     case XCB_BUTTON_PRESS:
     case XCB_BUTTON_RELEASE: handleButton(reinterpret_cast<const xcb_button_press_event_t&>(event)); break;
     case XCB_MOTION_NOTIFY: handleMotion(reinterpret_cast<const xcb_motion_notify_event_t&>(event)); break;
@@ -125,12 +161,7 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
             window->didExpose({exposure.x, exposure.y, exposure.width, exposure.height});
         break;
     }
-    case XCB_CONFIGURE_NOTIFY: {
-        const auto& change = reinterpret_cast<const xcb_configure_notify_event_t&>(event);
-        if (XWindow* window = find(change.window))
-            window->didChangeFrame(change);
-        break;
-    }
+    case XCB_CONFIGURE_NOTIFY: handleFrame(event); break;
     case XCB_PROPERTY_NOTIFY: {
         const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
         if (XWindow* window = find(change.window); window && change.atom == _connection.atom("_NET_WM_STATE"))
@@ -154,6 +185,17 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
     }
     default: break;
     }
+}
+
+// Of several sizes in a row only the last counts.
+void XWindowSystem::handleFrame(const xcb_generic_event_t& event) {
+    const auto& change = reinterpret_cast<const xcb_configure_notify_event_t&>(event);
+    XWindow* window = find(change.window);
+    if (!window)
+        return;
+    window->didTellFrame(change, event.full_sequence);
+    if (std::ranges::find(_windowsWithToldFrame, change.window) == _windowsWithToldFrame.end())
+        _windowsWithToldFrame.push_back(change.window);
 }
 
 int XWindowSystem::countClick(const xcb_button_press_event_t& event) {

@@ -45,6 +45,14 @@ public:
     void add(XWindow& window);
     void remove(XWindow& window);
     XWindow* find(xcb_window_t id) const;
+    /// Whether somebody draws frames around windows, and moves them.
+    bool hasWindowManager();
+    /// One of ours that has such a frame, or the root where none has.
+    xcb_window_t findManagedWindow() const;
+    /// Stands for all our windows together.
+    xcb_window_t windowGroup() const { return _windowGroup; }
+    /// When the program next waits for input.
+    void showLater(xcb_window_t window) { _newWindows.push_back(window); }
     xcb_timestamp_t lastEventTime() const { return _lastEventTime; }
     xcb_window_t pointerHolder() const { return _pointerHolder; }
     void pointerWasTaken(xcb_window_t holder);
@@ -64,7 +72,10 @@ private:
 
     XReply<xcb_generic_event_t> nextEvent();
     bool wait(Milliseconds timeout);
+    void showNewWindows();
+    void takeToldFrames();
     void handle(const xcb_generic_event_t& event);
+    void handleFrame(const xcb_generic_event_t& event);
     void handleButton(const xcb_button_press_event_t& event);
     void handleMotion(const xcb_motion_notify_event_t& event);
     void handleKey(const xcb_key_press_event_t& event);
@@ -78,6 +89,9 @@ private:
     XDragTarget _dragTarget;
     XDragSource* _dragSource = nullptr;
     std::map<xcb_window_t, XWindow*> _windows;
+    xcb_window_t _windowGroup = noWindow;
+    std::vector<xcb_window_t> _newWindows;
+    std::vector<xcb_window_t> _windowsWithToldFrame;
     XReply<xcb_generic_event_t> _eventAhead;
     int _wakeLine;
     xcb_window_t _pointerHolder = noWindow;

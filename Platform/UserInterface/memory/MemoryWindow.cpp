@@ -70,6 +70,7 @@ void MemoryWindow::show() {
     if (_isVisible)
         return;
     _isVisible = true;
+    _handler.windowWillAppear();
     bringToFront();
     if (_options.kind == WindowKind::Document || _options.kind == WindowKind::Floating)
         takeKeyboard();

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 using namespace platform;
 
 namespace {
@@ -36,6 +38,58 @@ public:
     std::string dropped;
     int resizeCount = 0;
     bool isEverythingTaken = true;
+};
+
+/// Draws no frames, and does what it is asked only when it gets its turn.
+class SlowWindowManager {
+public:
+    SlowWindowManager() {
+        const uint32_t events[] = {XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT};
+        xcb_change_window_attributes(_connection, _connection.root(), XCB_CW_EVENT_MASK, events);
+        const uint32_t sign[] = {_connection.root()};
+        _connection.setProperty(_connection.root(), _connection.atom("_NET_SUPPORTING_WM_CHECK"), XCB_ATOM_WINDOW,
+                                sign);
+        finish();
+    }
+    void work() {
+        finish();
+        while (const XReply<xcb_generic_event_t> event{xcb_poll_for_event(_connection)}) {
+            if ((event->response_type & 0x7F) == XCB_MAP_REQUEST)
+                xcb_map_window(_connection, reinterpret_cast<const xcb_map_request_event_t&>(*event).window);
+            if ((event->response_type & 0x7F) != XCB_CONFIGURE_REQUEST)
+                continue;
+            const auto& request = reinterpret_cast<const xcb_configure_request_event_t&>(*event);
+            if (request.value_mask & XCB_CONFIG_WINDOW_WIDTH)
+                resize(request.window, request.width, request.height);
+        }
+        finish();
+    }
+    void resize(uintptr_t window, uint32_t width, uint32_t height) {
+        const uint32_t size[] = {width, height};
+        xcb_configure_window(_connection, static_cast<xcb_window_t>(window),
+                             XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, size);
+        finish();
+    }
+    void tellFrame(uintptr_t handle, const PixelRect& frame) {
+        const auto window = static_cast<xcb_window_t>(handle);
+        xcb_configure_notify_event_t event{};
+        event.response_type = XCB_CONFIGURE_NOTIFY;
+        event.event = event.window = window;
+        event.width = static_cast<uint16_t>(frame.width);
+        event.height = static_cast<uint16_t>(frame.height);
+        char message[32] = {};
+        std::memcpy(message, &event, sizeof event);
+        xcb_send_event(_connection, false, window, XCB_EVENT_MASK_STRUCTURE_NOTIFY, message);
+        finish();
+    }
+
+private:
+    void finish() {
+        const XReply<xcb_get_input_focus_reply_t> reply(
+            xcb_get_input_focus_reply(_connection, xcb_get_input_focus(_connection), nullptr));
+    }
+
+    XConnection _connection;
 };
 
 class XWindowSystemTest : public testing::Test {
@@ -195,6 +249,42 @@ TEST_F(XWindowSystemTest, FillsAWindowWithTheOneThatSomebodyHasOpenedInIt) {
     dynamic_cast<WindowAroundOthers&>(*window).fillWithInnerWindow();
     desktop.settle();
     EXPECT_EQ(others->frame(), (PixelRect{0, 0, 300, 200}));
+}
+
+TEST_F(XWindowSystemTest, DrawsOnlyTheLastOfSeveralSizes) {
+    const auto window = open({0, 0, 100, 100}, handler);
+    SlowWindowManager others;
+    for (const uint32_t width : {120, 140, 160})
+        others.resize(window->handle(), width, 90);
+    desktop.settle();
+    EXPECT_EQ(window->picture().bounds(), (PixelRect{0, 0, 160, 90}));
+    EXPECT_EQ(handler.resizeCount, 1);
+}
+
+TEST_F(XWindowSystemTest, KeepsTheSizeThatASlowDesktopIsStillToGiveIt) {
+    SlowWindowManager manager;
+    const auto window = open({0, 0, 200, 100}, handler);
+    manager.work();
+    desktop.settle();
+    const auto frameBecomes = [&](int width, int height) {
+        for (int step = 0; step < 50 && !window->frame().hasSizeOf({0, 0, width, height}); ++step)
+            desktop.system->processInput(Milliseconds(20));
+        return window->frame().hasSizeOf({0, 0, width, height});
+    };
+    window->setFrame({0, 0, 450, 206});
+    manager.tellFrame(window->handle(), {0, 0, 200, 100}); // it has not come to the new size yet
+    desktop.settle();
+    EXPECT_EQ(window->frame().height, 206);
+    manager.work();
+    desktop.settle();
+    EXPECT_EQ(window->frame().height, 206);
+    EXPECT_EQ(handler.resizeCount, 1);
+
+    manager.resize(window->handle(), 300, 250); // by the user's hand
+    EXPECT_TRUE(frameBecomes(300, 250));
+    window->setFrame({0, 0, 400, 400});
+    manager.tellFrame(window->handle(), {0, 0, 300, 250}); // which is its last word
+    EXPECT_TRUE(frameBecomes(300, 250));
 }
 
 } // namespace

@@ -96,4 +96,17 @@ TEST_F(ZKProgressPanelTest, StaysForAWhile) {
     EXPECT_FALSE(application->isRunningModally());
 }
 
+TEST_F(ZKProgressPanelTest, StaysUntilTheWorkHasEnded) {
+    panel->begin();
+    for (const bool isCancelable : {false, true}) {
+        panel->setCancelable(isCancelable);
+        desktop.pressCloseButton(*panel->getWindow()->getRootView()->getPlatformWindow());
+        EXPECT_TRUE(panel->isVisible());
+        EXPECT_EQ(panel->isCancelled(), isCancelable);
+    }
+    panel->endAfterDelay(1.5);
+    desktop.pressCloseButton(*panel->getWindow()->getRootView()->getPlatformWindow());
+    EXPECT_FALSE(panel->isVisible());
+}
+
 } // namespace

@@ -1,5 +1,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
 #include "tests/ZKUserInterface/Answers.h"
+#include "tests/ZKUserInterface/Controls/SampleTarget.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -66,6 +68,13 @@ TEST_F(ZKAlertPanelTest, ReachesEachButtonWithTheKeyboard) {
     }
 }
 
+TEST_F(ZKAlertPanelTest, TakesKeysAlsoAfterAnotherWindowWasClicked) {
+    desktop.later([&] { desktop.click({310, 205}); });
+    desktop.later([&] { desktop.pressKey(platform::Key::Right); });
+    desktop.later([&] { desktop.pressKey(platform::Key::Space, u" "); });
+    EXPECT_EQ(ask("Sure?"), 1);
+}
+
 TEST_F(ZKAlertPanelTest, CannotBeClosedWithoutAnAnswer) {
     desktop.later([&] {
         desktop.pressCloseButton(*getPanel()->getRootView()->getPlatformWindow());
@@ -119,6 +128,39 @@ TEST_F(ZKAlertPanelTest, SaysThatItCannotBeShown) {
     window->close();
     platform::WindowSystem::install(nullptr);
     EXPECT_EQ(ask("Nobody sees this."), platform::WindowSystem::current() ? 0 : -1);
+}
+
+// The button is let go over the alert, or while nobody can tell where.
+TEST_F(ZKAlertPanelTest, EndsWhatFollowsThePointer) {
+    const ZKRef<ZKSlider> fader = ZKNew<ZKSlider>();
+    fader->setFrame({0, 0, 200, 20});
+    fader->setIsContinuous(true);
+    window->addSubview(fader);
+    const ZKRef<Asker> asker = ZKNew<Asker>();
+    asker->ask = [&] { EXPECT_EQ(ask("Sure?"), 1); };
+    const auto hold = [&](bool asksByTimer) {
+        desktop.later([&] { desktop.movePointer({420, 210}); });
+        if (asksByTimer)
+            desktop.later([&] { asker->ask(); });
+        desktop.later([&] { pressButton(desktop, "Cancel"); });
+        desktop.press({400, 210});
+    };
+    hold(true);
+    const float value = fader->getFloatValue();
+    desktop.movePointer({480, 210});
+    EXPECT_EQ(fader->getFloatValue(), value) << "it sticks to the pointer";
+    EXPECT_FALSE(window->getRootView()->getPlatformWindow()->holdsPointer());
+
+    const ZKRef<SampleTarget> target = ZKNew<SampleTarget>();
+    target->onChange = [&] {
+        if (const auto question = std::exchange(asker->ask, nullptr))
+            question();
+    };
+    fader->setResponder(target);
+    fader->setActionName("change"_zk);
+    hold(false);
+    desktop.movePointer({300, 210});
+    EXPECT_GT(fader->getFloatValue(), 0) << "it sticks to the pointer";
 }
 
 } // namespace

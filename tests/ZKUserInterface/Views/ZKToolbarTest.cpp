@@ -28,4 +28,17 @@ TEST_F(ZKToolbarTest, MakesRoomForItself) {
     EXPECT_EQ(toolbar->getFrame(), (ZKRect{0, 0, 350, 30}));
 }
 
+TEST_F(ZKToolbarTest, GivesItsRoomBack) {
+    const ZKRef<SampleView> content = SampleView::make({10, 20, 100, 50});
+    window->setMinContentSize({200, 100});
+    window->addSubview(content);
+    const ZKRef<ZKToolbar> toolbar = ZKNew<ZKToolbar>();
+    toolbar->setFrame({0, 0, 80, 30});
+    toolbar->installInRootView(window->getRootView());
+    toolbar->removeFromRootView();
+    EXPECT_EQ(window->getContentSize(), (ZKSize{200, 100}));
+    EXPECT_EQ(window->getMinContentSize(), (ZKSize{200, 100}));
+    EXPECT_EQ(content->getFrame(), (ZKRect{10, 20, 100, 50}));
+}
+
 } // namespace

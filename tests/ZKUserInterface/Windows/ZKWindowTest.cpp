@@ -218,4 +218,35 @@ TEST_F(ZKWindowTest, ShowsAToolTipOnceThePointerRests) {
     menu->close();
 }
 
+TEST_F(ZKWindowTest, AModalWindowComesWithTheOthers) {
+    const auto dialog = ZKNew<ZKWindow>();
+    dialog->initWithStyleMask(ZKWindow::Closable);
+    dialog->makeKeyAndOrderFront();
+    platform::Window* platformDialog = dialog->getRootView()->getPlatformWindow();
+    desktop.later([&] { // as from a list of windows
+        window->getRootView()->getPlatformWindow()->bringToFront();
+        window->getRootView()->getPlatformWindow()->takeKeyboard();
+        EXPECT_EQ(desktop.visibleWindows().back(), platformDialog);
+        EXPECT_TRUE(platformDialog->hasKeyboard());
+        EXPECT_TRUE(dialog->isKeyWindow());
+        application->stopModal(1);
+    });
+    EXPECT_EQ(application->runModalForWindow(dialog), 1);
+    dialog->close();
+    EXPECT_TRUE(window->getRootView()->getPlatformWindow()->hasKeyboard());
+}
+
+TEST_F(ZKWindowTest, DrawsItselfOnceInItsNewSize) {
+    const auto view = SampleView::make({0, 0, 200, 100});
+    view->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);
+    window->addSubview(view);
+    window->displayIfNeeded();
+    view->takeDrawCount();
+    window->setContentSize({300, 150});
+    window->displayIfNeeded();
+    EXPECT_EQ(view->takeDrawCount(), 1U);
+    desktop.resizeByHand(*window->getRootView()->getPlatformWindow(), 350, 180);
+    EXPECT_EQ(view->takeDrawCount(), 1U);
+}
+
 } // namespace
