@@ -422,7 +422,7 @@ public:
     void definitionEditorDidClose(ZKWindowController* controller);
     /// Called when the window of an arrangement's editor closes.
     void processingEditorDidClose(ZKWindowController* controller);
-    bool isEditingProcessedSoundfile() const { return _scripting.isEditingProcessedSoundfile; }
+    bool isEditingProcessedSoundfile() const { return _scripting.processedDocument; }
     ZKFilePath* getSourceSoundfilePath(ZKAction* action);
     ZKFilePath* getDestinationSoundfilePath(ZKAction* action, SXProcessSoundfileParams* parameters,
                                             bool mustBeWritable);
@@ -507,7 +507,7 @@ private:
     ZKRef<SXDefArrangementDocument> readDefinitionDocument(ZKFilePath* soundFilePath);
     void showDefinitionDocument(SXDefArrangementDocument* document, ZKFilePath* definitionPath,
                                 SXMelody* referenceMelody);
-    void letUserEditProcessedSound();
+    void letUserEditProcessedSound(ZKDocument* document);
 
     void wind(bool winds, void (ZKAudioTimeManager::*setWinding)(bool), double direction);
     void stopAfterWinding(double direction);

@@ -268,7 +268,9 @@ bool exportFirstTrack(SXArrangement* arrangement, ZKFilePath* path, const SXProc
 }
 
 SXEditorController* showEditorForScript(SXArrangementDocument* document, ZKList* melodies) {
-    SXEditorController* controller = document->createEditorController(melodies);
+    SXEditorController* controller = document->getEditorController(); // a single sound opens in one
+    if (!controller)
+        controller = document->createEditorController(melodies);
     controller->getEditorView()->centerOnNote(melodies->getFirstObject<SXMelody>()->getFirstNote());
     controller->showWindow();
     return controller;
@@ -304,7 +306,7 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
         showEditorForScript(document, ZKList::createWithObjects(melody))
             ->getWindow()
             ->setTitle(destination->getLastPathComponent());
-        return letUserEditProcessedSound();
+        return letUserEditProcessedSound(document);
     }
     if (!exportFirstTrack(arrangement, destination, *parameters))
         SXRaiseScriptingException("%s: %@ cannot be written.", processCommand, destination->getPosixPath());
@@ -366,5 +368,5 @@ void SXSonopticApplication::runArrangementForUserEditing(ZKAction* action) {
                               arrangement->getLastNoteEndTime(), true);
     SXEditorController* controller = showEditorForScript(document, melodies);
     controller->getEditorView()->setAudibleTracksMode(SXEditorView::CurrentTrack);
-    letUserEditProcessedSound();
+    letUserEditProcessedSound(document);
 }

@@ -7,6 +7,8 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controllers/ZKActionQueue.h"
+#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Controllers/ZKWindowController.h"
 
 namespace {
 
@@ -195,17 +197,19 @@ void SXSonopticApplication::definitionEditorDidClose(ZKWindowController*) {
 
 // -- The same for what a script has rendered or arranged
 
-void SXSonopticApplication::letUserEditProcessedSound() {
-    _scripting.isEditingProcessedSoundfile = true;
+void SXSonopticApplication::letUserEditProcessedSound(ZKDocument* document) {
+    _scripting.processedDocument = document;
     waitForUser();
 }
 
-void SXSonopticApplication::processingEditorDidClose(ZKWindowController*) {
-    if (!_scripting.isEditingProcessedSoundfile)
+// He is done with it when its last window has closed.
+void SXSonopticApplication::processingEditorDidClose(ZKWindowController* controller) {
+    const ZKDocument* document = controller->getDocument();
+    if (!document || document != _scripting.processedDocument || document->getWindowControllers()->getCount() > 1)
         return;
+    _scripting.processedDocument = nullptr;
     if (runAlertPanel(textOf("Process Soundfiles"), textOf("Process next Sound File?"), textOf("OK"),
                       textOf("Go on later...")) == 1)
         quit(this);
-    _scripting.isEditingProcessedSoundfile = false;
     continueScript();
 }

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <optional>
 
+class ZKDocument;
 class ZKList;
 class ZKTimer;
 
@@ -63,7 +64,7 @@ struct SXScriptingState {
     bool checksChangedDocuments = true;
     ZKRef<ZKList> definitionsToCheck;
     int32_t definitionIndex = -1;
-    bool isEditingProcessedSoundfile = false;
-    bool skipsArrangement = false; ///< it was made before
+    ZKRef<ZKDocument> processedDocument; ///< which the user edits, or null
+    bool skipsArrangement = false;       ///< it was made before
     bool soundsAdaptTempo = false;
 };

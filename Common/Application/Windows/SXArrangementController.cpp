@@ -65,10 +65,6 @@ void SXArrangementController::closeAndDetach() {
     Inherited::closeAndDetach();
 }
 
-void SXArrangementController::windowDidClose() {
-    SXSonopticApplication::getApplication()->processingEditorDidClose(this);
-}
-
 // -- Melodies that the user wants to edit
 
 SXEditorController* SXArrangementController::getEditorForMelody(SXMelody* melody) {

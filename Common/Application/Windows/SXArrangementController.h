@@ -15,7 +15,6 @@ public:
 
     void openWindow() override;
     void closeAndDetach() override;
-    void windowDidClose() override;
     void setTitleWithDocumentName(ZKFilePath* path) override;
 
     void performAction(ZKAction* action) override;

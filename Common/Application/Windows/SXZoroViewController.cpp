@@ -65,6 +65,8 @@ void SXZoroViewController::windowDidBecomeMain() {
     Inherited::windowDidBecomeMain();
 }
 
+void SXZoroViewController::windowDidClose() { SXSonopticApplication::getApplication()->processingEditorDidClose(this); }
+
 void SXZoroViewController::resignCurrent() {
     if (_zoroView)
         _zoroView->deactivate();

@@ -149,4 +149,22 @@ TEST_F(ScriptingActionsTest, KeepTheirSettingsToThemselves) {
     EXPECT_EQ(phrase->getMelodiesWithNotes()->getCount(), trackCount + 1);
 }
 
+TEST_F(ScriptingActionsTest, LetTheUserChangeEachResult) {
+    for (const char* name : {"One.wav", "Two.wav"})
+        writeMelody(name);
+    run(R"({ action = ProcessSoundfile; sourceSoundfile = "@/One.wav"; destinationSoundfile = "@/First.wav";
+             pitchOffset = 200; shouldAllowUserEditing = 1; },
+           { action = ProcessSoundfile; sourceSoundfile = "@/Two.wav"; destinationSoundfile = "@/Second.wav";
+             shouldAllowUserEditing = 1; })");
+    for (int32_t number = 0; number < 2; ++number) {
+        auto* result = application->getDocuments()->getLastObject<ZKDocument>();
+        EXPECT_EQ(result->getWindowControllers()->getCount(), 1) << "one editor";
+        EXPECT_NE(ZKActionQueue::getRunningQueue(), nullptr);
+        answer("OK");
+        result->closeWindows();
+        EXPECT_THAT(takeQuestions(), ElementsAre("Process next Sound File?"));
+    }
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+}
+
 } // namespace
