@@ -54,8 +54,25 @@ void SXProgram::setUpResources() {
     ZKUIDLoader::addResourceSearchPath(_application->getResourceArchive());
 }
 
+namespace {
+
+// What the user has chosen by its title, or else the program's own. Its variants share that one's title.
+ZKAppearance* findAppearance() {
+    ZKAppearance* own = ZKAppearance::getAppearanceWithIdentifier("com.kestrelhorn.vaspen.green"_zk);
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    auto* title = ZKCast<ZKString>(preferences ? preferences->getObjectForKey("ZKAppearanceTitle"_zk) : nullptr);
+    if (!title || (own && own->getTitle()->isEqual(title)))
+        return own;
+    for (ZKAppearance* appearance : ZKEach<ZKAppearance>(ZKAppearance::getRegisteredAppearances()))
+        if (appearance->getTitle()->isEqual(title))
+            return appearance;
+    return own;
+}
+
+} // namespace
+
 void SXProgram::setUpLook() {
-    if (ZKAppearance* appearance = ZKAppearance::getAppearanceWithIdentifier("com.kestrelhorn.vaspen.green"_zk))
+    if (ZKAppearance* appearance = findAppearance())
         ZKAppearance::setCurrentAppearance(appearance);
     ZKControl::setValueToolTipsEnabled(true);
     ZKTextView::setShowsDefaultContextMenu(true);
@@ -90,11 +107,14 @@ bool SXProgram::runOnce(double longestWait) {
     return ZKWindow::getOpenWindows()->getCount() > 0;
 }
 
-// Whatever the user is in the middle of, such as an alert or a menu, comes to its end first.
+// Whatever the user is in the middle of, such as an alert or a menu, comes to its end first. Who asks may not wait for
+// his answer.
 void SXProgram::answerEndRequests() {
     if (!_endRequests.take())
         return;
+    ZKExpectEnd(true);
     ZKEnter([this] { _application->terminate(); });
+    ZKExpectEnd(false);
     _endRequests.take(); // those that came meanwhile have his answer, too
 }
 

@@ -65,13 +65,14 @@ void ZKBugReport::collectSystemDescription() {
     _systemDescription = environment->getEnvironmentDescription();
 }
 
-void ZKBugReport::loadCrashData() {
+void ZKBugReport::loadCrashData(double startOfRun) {
     ZKList* logLines = readLogLines();
     if (logLines->getCount() == 0)
         return;
     const ZKRef<ZKString> text = ZKNew<ZKString>();
     if (ZKFilePath* path = ZKGetCrashReportPath()) {
-        ZKData* report = path->isFile() ? ZKData::createWithContentsOfFile(path) : nullptr;
+        const bool isOfRun = path->isFile() && path->getModificationDate()->getTimeIntervalSince1970() >= startOfRun;
+        ZKData* report = isOfRun ? ZKData::createWithContentsOfFile(path) : nullptr;
         if (report)
             _winCrashLog = report;
         text->appendFormat(report ? "minidump %@ added\r" : "no minidump @ %@\r", path->getPosixPath());

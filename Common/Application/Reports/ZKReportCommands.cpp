@@ -51,10 +51,13 @@ void makeReport(ZKApplication* application, ZKAction*) {
     beBusy(application, [=] { openNewReport(application, ZKNew<ZKBugReport>(), getHelpText()); });
 }
 
+/// When the run began that may have crashed; 0 for none.
+double startOfLastRun = 0;
+
 void makeReportWithCrashLog(ZKApplication* application, ZKAction*) {
     beBusy(application, [=] {
         const ZKRef<ZKBugReport> report = ZKNew<ZKBugReport>();
-        report->loadCrashData();
+        report->loadCrashData(startOfLastRun);
         openNewReport(application, report, getCrashText());
     });
 }
@@ -150,14 +153,24 @@ void ZKRegisterReportActions() {
 
 namespace {
 
+constexpr ZKSetting<double> startOfRun{"applicationStartTime"}; ///< in seconds since 1970
+
+bool holdsCrashFlag = false; ///< and not another run that began before this one
+
 void endRun(void*) {
-    if (ZKTask::getCurrentTask()->getTerminationStatus() != 0)
-        return; // after a fatal error
-    ZKBugReportWindowController::clearCrashFlag();
-    ZKPreferences::getDefaultPreferences()->save();
+    if (ZKTask::getCurrentTask()->getTerminationStatus() == 0) // and not after a fatal error
+        ZKExpectEnd(true);
 }
 
 } // namespace
+
+void ZKExpectEnd(bool isExpected) {
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    if (!holdsCrashFlag || !preferences)
+        return;
+    SXSettings::hasCrashed.set(!isExpected);
+    preferences->save();
+}
 
 void ZKReportLastCrash() {
     // While another one runs, the flag is up for that one.
@@ -166,8 +179,10 @@ void ZKReportLastCrash() {
     if (!run.isNew() || !preferences)
         return;
     const bool hasCrashed = SXSettings::hasCrashed.get();
-    SXSettings::hasCrashed.set(true);
-    preferences->save();
+    startOfLastRun = startOfRun.get();
+    startOfRun.set(ZKDate::createWithTimeIntervalSinceNow(0)->getTimeIntervalSince1970());
+    holdsCrashFlag = true;
+    ZKExpectEnd(false);
     ZKTask::getCurrentTask()->addExitHandler(endRun, nullptr);
     if (hasCrashed && SXSettings::reportsCrashes.get())
         ZKApplication::getApplication()->performAction(ZKAction::actionWithName("newBugReportWithCrashLog"_zk));

@@ -200,4 +200,13 @@ TEST_F(ZKReportCommandsTest, ReportTheLastCrash) {
     EXPECT_EQ(getSetting("applicationCrashed"), "NO");
 }
 
+TEST_F(ZKReportCommandsTest, TakeARunThatWasToldToEndForNoCrash) {
+    launch();
+    ZKReportLastCrash();
+    ZKExpectEnd(true); // the user's answer may come too late
+    EXPECT_EQ(getSetting("applicationCrashed"), "NO");
+    ZKExpectEnd(false);
+    EXPECT_EQ(getSetting("applicationCrashed"), "YES");
+}
+
 } // namespace
