@@ -36,6 +36,8 @@ void check(ZKMenuItem* item, bool isChecked) {
 void SXSonopticApplication::setUpMainMenu() {
     _menuItems = SXFillMainMenu(getMainMenu());
     addHelpMenu();
+    updateScriptingMenu();
+    updateOpenRecentMenu();
     restoreSwitches();
     updateMarkerMenus();
     if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())

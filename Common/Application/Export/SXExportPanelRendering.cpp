@@ -90,8 +90,7 @@ bool SXExportPanel::takeInput() {
             ZKPointInRect(rootView->convertPointFromScreen(event->getMouseLocation()), _cancelButton->getFrame());
         isStopped = isStopped || isEscape || isClick;
     }
-    if (platform::Window* window = rootView->getPlatformWindow())
-        window->letPointerGo();
+    rootView->letPointerGo();
     ZKEvent::setCurrentEvent(ownEvent);
     return isStopped;
 }

@@ -75,9 +75,11 @@ void SXOnlineHelp::openWindow() {
 }
 
 void SXOnlineHelp::showWindowWithRect(ZKRect rect) {
+    const bool isSeen = isWindowVisible();
     if (!getWindow())
         openWindow();
-    if (!isWindowVisible())
+    rect.width = std::max(rect.width, ZKMenuBar::getMenuWidth(getWindow()));
+    if (!isSeen)
         getWindow()->setContentRect(rect);
     showWindow();
 }

@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -32,13 +33,29 @@ void SXTransportBarController::openWindow() {
     _viewController->installViewInView(rootView, rootView->getBounds());
     getWindow()->setTitle(ZKLocalizedString("Transport Bar", "TransportBar"));
     _viewController->startObserving();
-    ZKNotificationCenter::getDefaultCenter()->addObserver(this, "SXTimeDisplayModeChangedNotification"_zk);
+    for (ZKString* name : {"SXTimeDisplayModeChangedNotification"_zk, "ZKWindowDidBecomeMainNotification"_zk,
+                           "ZKWindowDidCloseNotification"_zk})
+        ZKNotificationCenter::getDefaultCenter()->addObserver(this, name);
+}
+
+// Who has closed the last document still needs the menu, to open the next one.
+void SXTransportBarController::updateMenuBar() {
+    const SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    if (!application || !getWindow())
+        return;
+    if (application->getDocuments()->getCount() == 0)
+        ZKMenuBar::installInWindow(getWindow());
+    else
+        ZKMenuBar::removeFromWindow(getWindow());
 }
 
 void SXTransportBarController::handleNotification(ZKNotification* notification) {
     if (_viewController && notification->getName()->isEqual("SXTimeDisplayModeChangedNotification"_zk)) {
         SXSonopticApplication* application = SXSonopticApplication::getApplication();
         _viewController->setTimeDisplay(application->getTimeDisplayMode(), application->getSmpteType());
+    } else if (notification->getName()->isEqual("ZKWindowDidBecomeMainNotification"_zk) ||
+               notification->getName()->isEqual("ZKWindowDidCloseNotification"_zk)) {
+        updateMenuBar();
     }
     Inherited::handleNotification(notification);
 }

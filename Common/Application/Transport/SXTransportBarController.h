@@ -18,5 +18,7 @@ public:
     void releaseObjects() override;
 
 private:
+    void updateMenuBar();
+
     ZKRef<SXTransportBarViewController> _viewController;
 };

@@ -22,6 +22,7 @@ void SXZoroViewController::openDocumentWindow(ZKSize size, ZKPoint origin, ZKSiz
     const float top = getContentTop();
     window->setContentSize({size.width, size.height + top});
     window->setFrameOrigin(origin);
+    window->setCascadeWindows(true);
     window->show();
     window->setMinContentSize({smallestSize.width, smallestSize.height + top});
 }

@@ -4,11 +4,14 @@
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -280,6 +283,60 @@ TEST_F(SXProgramTest, EndsWithItsLastWindow) {
         desktop.pressCloseButton(*desktop.visibleWindows().back());
     }
     EXPECT_FALSE(program->runOnce(0));
+}
+
+TEST_F(SXProgramTest, OffersWhatWasOpenInItsLastRun) {
+    folder.write("Tide.sar", "");
+    set("RecentlyOpenedPosixPaths",
+        ZKList::createWithObjects(ZKString::createWithUTF8String(folder / "Tide.sar"), "/lost/Song.sar"_zk));
+    launch();
+    ASSERT_TRUE(findMenuItem("File/Open Recent/Tide.sar"));
+    EXPECT_TRUE(findMenuItem("File/Open Recent/Tide.sar")->isEnabled());
+    EXPECT_FALSE(findMenuItem("File/Open Recent/Song.sar")->isEnabled());
+}
+
+TEST_F(SXProgramTest, LooksAsTheUserHasChosen) {
+    const std::pair<const char*, const char*> choices[] = {
+        {"Metal", "Metal"}, {"Lost", "Kestrelhorn"}, {nullptr, "Kestrelhorn"}};
+    for (const auto& [title, expected] : choices) {
+        set("ZKAppearanceTitle", title ? ZKString::createWithCString(title) : nullptr);
+        launch();
+        EXPECT_STREQ(ZKAppearance::getCurrentAppearance()->getTitle()->getCString(), expected);
+        program = nullptr;
+    }
+}
+
+TEST_F(SXProgramTest, ShowsItsMenuAlsoWithoutASong) {
+    launch();
+    program->open({});
+    passTime(1);
+    ZKWindow* transportBar = SXTransportBarController::getSharedController()->getWindow();
+    auto* song = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    song->getArrangement()->_setArrCurrentPos(3);
+    const float height = transportBar->getContentSize().height;
+    EXPECT_EQ(ZKMenuBar::getMenuWidth(transportBar), 0);
+    song->closeWindows();
+    passTime(1);
+    EXPECT_GT(ZKMenuBar::getMenuWidth(transportBar), 0);
+    transportBar->displayIfNeeded();
+    keepPicture(transportBar->getRootView()->getPlatformWindow()->picture(), "TransportBarWithMenu");
+    EXPECT_TRUE(findViewWithTitle<ZKTextField>(transportBar->getRootView(), "0001.01.01.000"));
+    program->getApplication()->newDocument();
+    passTime(1);
+    EXPECT_EQ(ZKMenuBar::getMenuWidth(transportBar), 0);
+    EXPECT_EQ(transportBar->getContentSize().height, height);
+}
+
+TEST_F(SXProgramTest, OpensSongsBesideEachOther) {
+    launch();
+    program->open({});
+    program->getApplication()->newDocument();
+    std::vector<ZKPoint> places;
+    for (ZKDocument* song : ZKEach<ZKDocument>(program->getApplication()->getDocuments()))
+        places.push_back(
+            song->getWindowControllers()->getFirstObject<ZKViewController>()->getWindow()->getFrameOrigin());
+    ASSERT_EQ(places.size(), 2U);
+    EXPECT_EQ(places[1], (ZKPoint{places[0].x + 22, places[0].y + 22}));
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 #include "SampleStudio.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 
@@ -107,6 +108,17 @@ TEST_F(SXSonopticApplicationHelpTest, LetsLinksDriveTheApplication) {
     EXPECT_TRUE(application->getCurrentDocument()->getFilePath()->isEqual(pathOf("Tour/Demo.sar")));
     EXPECT_TRUE(application->getLoopMode());
     help->closeWindow();
+}
+
+TEST_F(SXSonopticApplicationHelpTest, OpensWhereItIsToldAndShowsItsMenus) {
+    write("Tour/index.html");
+    application->showOnlineHelpInFrame({40, 60, 300, 500});
+    ZKWindow* window = SXOnlineHelp::getSharedOnlineHelp()->getWindow();
+    EXPECT_EQ(window->getFrameOrigin(), (ZKPoint{40, 60}));
+    EXPECT_EQ(window->getContentSize().height, 500);
+    EXPECT_GE(window->getContentSize().width, ZKMenuBar::getMenuWidth(window));
+    window->close();
+    SXOnlineHelp::getSharedOnlineHelp()->setWindow(nullptr); // it was one of this desktop
 }
 
 } // namespace
