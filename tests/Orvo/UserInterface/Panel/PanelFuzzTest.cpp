@@ -1,6 +1,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Orvo/UserInterface/Application/OVWindowServices.h"
+#include "tests/Common/Model/UndoWatch.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
 
@@ -73,6 +74,13 @@ public:
             pick(20) == 0 ? letHostAct() : doAnything();
             _panel.idle();
         });
+    }
+
+    /// Answers what can't be taken back or made again of the phrase that is shown.
+    std::string findLostWork() {
+        auto* notes = _panel.editor.isOpen() ? _panel.find<OVEditorView>() : nullptr;
+        const ZKRef<SXArrangement> phrase = notes ? notes->getArrangement() : nullptr;
+        return phrase && phrase->getUndoManager() ? _undoWatch.findLostWork(phrase) : std::string();
     }
 
 private:
@@ -156,6 +164,11 @@ private:
     }
 
     SamplePanel& _panel;
+    /// Meanwhile the host keeps its tempo, and the editor its phrase whatever key is played.
+    UndoWatch _undoWatch{[this](const auto& undoOrRedo) {
+        undoOrRedo();
+        _panel.instrument->updateWhileIdle();
+    }};
     std::vector<ZKRef<ZKData>> _programs;
 };
 
@@ -183,6 +196,7 @@ TEST(PanelFuzzTest, NothingThatAMusicianDoesBreaksIt) {
                 const ZKPoolScope pool;
                 musician.doSomething();
                 ASSERT_EQ(lastException, "");
+                ASSERT_EQ(step % 10 == 9 ? musician.findLostWork() : "", "");
             }
             panel.close();
         }
