@@ -42,26 +42,37 @@ bool isQuantized(SXMelody* melody) {
     return false;
 }
 
-/// Sets the tempo factor of a key, and takes that back. The phrase's undo steps keep it in the place of the key
-/// mapping, which owns the phrase and would never be let go.
-class TempoFactorChange : public ZKObject {
-    ZK_OBJECT(TempoFactorChange, ZKObject)
+/// Changes those settings of a key that its phrase follows, so that the phrase's undo steps take them back. The steps
+/// keep this in the place of the key mapping, which owns the phrase and would never be let go.
+class KeySettingsChange : public ZKObject {
+    ZK_OBJECT(KeySettingsChange, ZKObject)
 public:
-    void setUp(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings) {
-        _phrase = phrase;
-        _settings = std::move(settings);
-    }
-    void setTempoFactor(double factor) {
-        _phrase->registerUndoOn<&TempoFactorChange::setTempoFactor>(this, double(_settings->tempoFactor));
-        _settings->tempoFactor = factor;
+    static ZKRef<KeySettingsChange> create(SXArrangement* phrase, std::shared_ptr<OVKeySettings> settings) {
+        ZKRef<KeySettingsChange> change = ZKNew<KeySettingsChange>();
+        change->_phrase = phrase;
+        change->_settings = std::move(settings);
+        return change;
     }
 
+    void setTempoFactor(double factor) { set<&KeySettingsChange::setTempoFactor>(_settings->tempoFactor, factor); }
+    void setFormantOffset(float octaves) {
+        set<&KeySettingsChange::setFormantOffset>(_settings->formantOffset, octaves);
+    }
+    void setQuantizeRatio(float ratio) { set<&KeySettingsChange::setQuantizeRatio>(_settings->quantizeRatio, ratio); }
+
 private:
+    template <auto Setter, class Value>
+    void set(SXMovingValue<Value>& setting, Value value) {
+        if (_phrase)
+            _phrase->registerUndoOn<Setter>(this, Value(setting));
+        setting = value;
+    }
+
     ZKRef<SXArrangement> _phrase;
     std::shared_ptr<OVKeySettings> _settings;
 };
 
-ZK_DESCRIBE(TempoFactorChange);
+ZK_DESCRIBE(KeySettingsChange);
 
 } // namespace
 
@@ -146,7 +157,7 @@ void OVKeyMapping::setPitchOffset(float octaves) {
 float OVKeyMapping::getPitchOffset() const { return _phrase ? std::log2(_phrase->getArrPitch()) : 0; }
 
 void OVKeyMapping::setFormantOffset(float octaves) {
-    _formantOffset = octaves;
+    KeySettingsChange::create(_phrase, _settings)->setFormantOffset(octaves);
     updateFormant();
 }
 
@@ -155,14 +166,18 @@ void OVKeyMapping::updateFormant() {
         return;
     const double pitch = getPitchOffset() + _transposeOffset / semitonesPerOctave;
     const double follow = pitch > 0 ? _formantFollowUp : _formantFollowDown;
-    _phrase->_setArrFormant(static_cast<float>(std::exp2(pitch * follow + _formantOffset)));
+    _phrase->_setArrFormant(static_cast<float>(std::exp2(pitch * follow + getFormantOffset())));
+}
+
+void OVKeyMapping::setQuantizeRatio(float ratio) {
+    KeySettingsChange::create(_phrase, _settings)->setQuantizeRatio(ratio);
 }
 
 void OVKeyMapping::applyQuantizeRatio() {
     for (const SXTrack* track : ZKEach<SXTrack>(_phrase ? _phrase->getTracks() : nullptr)) {
         SXMelody* melody = track->getMelody();
-        if (melody && (_quantizeRatio != 0 || isQuantized(melody)))
-            melody->applyQuantizeRatio(ZKList::createWithList(melody->getMelodyNotes()), nullptr, _quantizeRatio);
+        if (melody && (getQuantizeRatio() != 0 || isQuantized(melody)))
+            melody->applyQuantizeRatio(ZKList::createWithList(melody->getMelodyNotes()), nullptr, getQuantizeRatio());
     }
 }
 
@@ -177,18 +192,13 @@ double OVKeyMapping::getBaseTempo() const { return _phrase->getPlayParameters()-
 
 double OVKeyMapping::findPlayTempo() const { return getHostTempo() / getBaseTempo() * getTempoFactor(); }
 
+void OVKeyMapping::setTempoFactor(double factor) {
+    KeySettingsChange::create(_phrase, _settings)->setTempoFactor(factor);
+}
+
 void OVKeyMapping::updatePlayTempo() {
     if (_phrase)
         _phrase->setPlayTempo(findPlayTempo());
-}
-
-void OVKeyMapping::changeTempoFactor(double factor) {
-    if (!_phrase)
-        return setTempoFactor(factor);
-    const ZKRef<TempoFactorChange> change = ZKNew<TempoFactorChange>();
-    change->setUp(_phrase, _settings);
-    change->setTempoFactor(factor);
-    updatePlayTempo();
 }
 
 void OVKeyMapping::followHostTempo(double tempo) {
@@ -268,6 +278,6 @@ void OVKeyMapping::copySettingsFrom(OVKeyMapping* source) {
         _phrase->setPlayRangeEndTime(source->_phrase->getArrPlayRangeEndPos());
     }
     resetPlayback();
-    _formantOffset = source->_formantOffset;
+    _settings->formantOffset = source->getFormantOffset();
     setPitchOffset(source->getPitchOffset());
 }

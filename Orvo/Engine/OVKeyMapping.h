@@ -50,7 +50,7 @@ public:
     void setName(ZKString* name) { _name = name; }
     ZKString* getName() const { return _name; }
 
-    // -- How it sounds
+    // -- How it sounds. An undo of what a setting has changed in the phrase takes the setting back, too.
 
     void setGain(float gain) { _settings->gain = gain; }
     float getGain() const { return _settings->gain; }
@@ -62,13 +62,13 @@ public:
     float getPitchOffset() const;
     /// In octaves, beside what the formants follow the pitch.
     void setFormantOffset(float octaves);
-    float getFormantOffset() const { return _formantOffset; }
+    float getFormantOffset() const { return _settings->formantOffset; }
     void updateFormant();
     /// By how many semitones the notes of the phrase were transposed before it came here.
     int32_t getTransposeOffset() const { return _transposeOffset; }
     /// How far the notes are moved to their beats, from 0 to 1. `applyQuantizeRatio` moves them.
-    void setQuantizeRatio(float ratio) { _quantizeRatio = ratio; }
-    float getQuantizeRatio() const { return _quantizeRatio; }
+    void setQuantizeRatio(float ratio);
+    float getQuantizeRatio() const { return _settings->quantizeRatio; }
     void applyQuantizeRatio();
 
     /// The left one of a pair of outputs, from 0.
@@ -81,11 +81,9 @@ public:
 
     double getHostTempo() const { return _settings->hostTempo; }
     /// 0.5 plays at half the host's tempo, 2 at the double one. `updatePlayTempo` times the phrase by it.
-    void setTempoFactor(double factor) { _settings->tempoFactor = factor; }
+    void setTempoFactor(double factor);
     double getTempoFactor() const { return _settings->tempoFactor; }
     void updatePlayTempo();
-    /// Does both, for the user: one undo takes both back.
-    void changeTempoFactor(double factor);
     /// Times the phrase and its notes to the tempo, which nobody undoes. Does nothing when they are so already.
     void followHostTempo(double tempo);
 
@@ -136,10 +134,8 @@ private:
     ZKRef<ZKAudioTimeStamp> _timeStamp;
     OVProgram* _program = nullptr;
     OVAuxVoice* _auditionVoice = nullptr;
-    float _formantOffset = 0;
     float _formantFollowUp = 0;
     float _formantFollowDown = 0;
-    float _quantizeRatio = 0;
     int32_t _transposeOffset = 0;
     double _followedPlayTempo = 0; ///< for which the notes are timed
 };

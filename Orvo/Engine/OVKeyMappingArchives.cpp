@@ -97,8 +97,8 @@ void OVKeyMapping::encodeWithCoder(ZKCoder* coder) {
     coder->encodeDouble(_timeStamp->isSongTimeValid() ? _timeStamp->getSongTime() : 0);
     coder->encodeObject(_name);
     coder->encodeDouble(getTempoFactor());
-    coder->encodeFloat(_quantizeRatio);
-    coder->encodeFloat(_formantOffset);
+    coder->encodeFloat(getQuantizeRatio());
+    coder->encodeFloat(getFormantOffset());
     coder->encodeInt(_transposeOffset);
     coder->encodeInt(getOutputChannel());
 }
@@ -116,15 +116,15 @@ void OVKeyMapping::initWithCoder(ZKCoder* coder) {
     if (version > 0)
         setTempoFactor(coder->decodeDouble());
     if (version > 1) {
-        _quantizeRatio = coder->decodeFloat();
-        _formantOffset = coder->decodeFloat();
+        _settings->quantizeRatio = coder->decodeFloat();
+        _settings->formantOffset = coder->decodeFloat();
     }
     if (version > 2)
         _transposeOffset = coder->decodeInt();
     if (version > 3)
         setOutputChannel(coder->decodeInt());
     const auto areFinite = [](auto... values) { return (std::isfinite(values) && ...); };
-    if (!areFinite(getGain(), getPan(), playPosition, _quantizeRatio, _formantOffset, getTempoFactor()) ||
+    if (!areFinite(getGain(), getPan(), playPosition, getQuantizeRatio(), getFormantOffset(), getTempoFactor()) ||
         getTempoFactor() <= 0)
         coder->setFailureReason("Damaged data: a key is played in no way that there is."_zk);
     _timeStamp->setSongTime(playPosition);

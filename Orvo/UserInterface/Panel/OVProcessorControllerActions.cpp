@@ -182,7 +182,8 @@ void OVProcessorController::decreaseTempo(ZKAction*) {
 void OVProcessorController::scaleTempoFactor(double factor) {
     if (!_selectedKeyMapping)
         return;
-    _selectedKeyMapping->changeTempoFactor(_selectedKeyMapping->getTempoFactor() * factor);
+    _selectedKeyMapping->setTempoFactor(_selectedKeyMapping->getTempoFactor() * factor);
+    _selectedKeyMapping->updatePlayTempo();
     if (_browser)
         _browser->refreshAudition();
 }

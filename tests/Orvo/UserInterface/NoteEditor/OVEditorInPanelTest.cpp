@@ -2,6 +2,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
+#include "ZKUserInterface/Controls/ZKSlider.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
@@ -85,6 +86,31 @@ TEST_F(OVEditorInPanelTest, TakesBackHalfTheTempo) {
     expectFactor(1);
     panel.click(panel.find("Redo"));
     expectFactor(0.5);
+}
+
+TEST_F(OVEditorInPanelTest, TakesBackTheSlidersOfTheKeyWithWhatTheyDidToThePhrase) {
+    const OVKeyMapping* mapping = panel.instrument.getKeyMapping(60);
+    const struct {
+        const char* name;
+        int32_t index; // volume, panorama, quantize, pitch, formant
+        float (OVKeyMapping::*getSetting)() const;
+    } cases[] = {{"quantize", 2, &OVKeyMapping::getQuantizeRatio}, {"formant", 4, &OVKeyMapping::getFormantOffset}};
+    std::vector<ZKSlider*> sliders;
+    for (ZKSlider* slider : ZKEach<ZKSlider>(panel.controller->getView()->getSubviews()))
+        sliders.push_back(slider);
+    for (const auto& [name, index, getSetting] : cases) {
+        SCOPED_TRACE(name);
+        ZKSlider* slider = sliders.at(static_cast<size_t>(index));
+        panel.desktop.click(SamplePanel::placeOf(slider, slider->getBounds().width - 4, 8));
+        const float value = (mapping->*getSetting)();
+        EXPECT_GT(value, 0);
+        panel.click(panel.find("Undo"));
+        EXPECT_EQ((mapping->*getSetting)(), 0);
+        EXPECT_EQ(slider->getFloatValue(), 0);
+        panel.click(panel.find("Redo"));
+        EXPECT_EQ((mapping->*getSetting)(), value);
+        panel.click(panel.find("Undo"));
+    }
 }
 
 TEST_F(OVEditorInPanelTest, LeavesTheSessionAsItIs) {
