@@ -3,9 +3,9 @@
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 
 ZK_DESCRIBE(ZKAudioClientDevicePrefCtrl)
     .method<&ZKAudioClientDevicePrefCtrl::selectBufferSize>("ZKSelectBufferSizeAction")

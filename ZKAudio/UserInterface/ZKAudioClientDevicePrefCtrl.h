@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKPreferenceController.h"
+#include "ZKUserInterface/Preferences/ZKPreferenceController.h"
 
 /// Lets the user choose how sound is exchanged with a host that the system plays into, and connect to it anew.
 ///

@@ -4,9 +4,9 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 
 ZK_DESCRIBE(ZKAudioDevicePrefCtrl)
     .method<&ZKAudioDevicePrefCtrl::chooseDevice>("ZKChooseDefaultAudioDeviceAction")

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKPreferenceController.h"
+#include "ZKUserInterface/Preferences/ZKPreferenceController.h"
 
 class ZKAudioDevice;
 class ZKNumberFormatter;

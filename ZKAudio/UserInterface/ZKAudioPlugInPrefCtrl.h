@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKPreferenceController.h"
+#include "ZKUserInterface/Preferences/ZKPreferenceController.h"
 #include "ZKUserInterface/Tables/ZKTableViewDataSource.h"
 #include "ZKUserInterface/Tables/ZKTableViewDelegate.h"
 

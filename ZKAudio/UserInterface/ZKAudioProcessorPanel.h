@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ZKAudio/UserInterface/ZKAudioProcessorController.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 /// The window with the editor of one processor, which has no more than one.
 class ZKAudioProcessorPanel : public ZKWindowController, public ZKAudioProcessorControllerDelegate {

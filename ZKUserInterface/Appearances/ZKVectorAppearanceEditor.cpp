@@ -4,7 +4,7 @@
 #include "ZKUserInterface/Appearances/ZKVectorAppearance.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 
 ZK_DESCRIBE(ZKVectorAppearanceEditor)
     .field<&ZKVectorAppearanceEditor::_displayGroup>("_displayGroup")

@@ -5,9 +5,9 @@
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
-#include "ZKUserInterface/Controllers/ZKAllocationMonitorCtrl.h"
-#include "ZKUserInterface/Controllers/ZKDocument.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
+#include "ZKUserInterface/Monitors/ZKAllocationMonitorCtrl.h"
+#include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <cstdlib>

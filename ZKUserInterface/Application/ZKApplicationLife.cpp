@@ -3,7 +3,7 @@
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
-#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 

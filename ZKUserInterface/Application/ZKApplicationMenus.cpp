@@ -5,7 +5,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
-#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"

@@ -3,7 +3,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
-#include "ZKUserInterface/Controllers/ZKActionQueue.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 
 void ZKApplication::runActionScript(ZKFilePath* filePath) {
     ZKAssert(filePath);

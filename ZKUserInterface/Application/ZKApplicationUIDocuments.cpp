@@ -2,9 +2,9 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
-#include "ZKUserInterface/Controllers/ZKDocument.h"
-#include "ZKUserInterface/Controllers/ZKMasterSyncAssoc.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKMasterSyncAssoc.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"

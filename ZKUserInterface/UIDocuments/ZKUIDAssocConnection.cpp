@@ -1,7 +1,7 @@
 #include "ZKUserInterface/UIDocuments/ZKUIDAssocConnection.h"
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKAssociation.h"
+#include "ZKUserInterface/Bindings/ZKAssociation.h"
 
 ZK_DESCRIBE(ZKUIDAssocConnection).toOne<&ZKUIDAssocConnection::_association>("_association", "ZKAssociation");
 

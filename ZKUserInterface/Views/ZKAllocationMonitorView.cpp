@@ -1,10 +1,10 @@
 #include "ZKUserInterface/Views/ZKAllocationMonitorView.h"
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKAllocationClassCtrl.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Monitors/ZKAllocationClassCtrl.h"
 
 #include <algorithm>
 #include <string_view>

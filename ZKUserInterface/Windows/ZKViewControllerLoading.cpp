@@ -1,7 +1,7 @@
 // Views and windows that come from UI documents.
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"

@@ -11,7 +11,7 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKProgressPanel.h"
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 
 void SXSonopticApplication::setAlwaysShowsPitchCurve(bool shows) {
     setDisplayOption(_alwaysShowsPitchCurve, shows, _menuItems.alwaysShowPitchCurve, SXSettings::alwaysShowsPitchCurve);

@@ -26,9 +26,9 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
-#include "ZKUserInterface/Controllers/ZKShortCutPrefCtrl.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Graphics/ZKImageFileTypes.h"
+#include "ZKUserInterface/Preferences/ZKShortCutPrefCtrl.h"
 
 namespace {
 

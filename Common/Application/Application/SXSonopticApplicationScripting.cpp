@@ -6,9 +6,9 @@
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
-#include "ZKUserInterface/Controllers/ZKActionQueue.h"
-#include "ZKUserInterface/Controllers/ZKDocument.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 namespace {
 

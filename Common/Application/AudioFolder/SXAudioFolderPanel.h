@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKDisplayGroupDelegate.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroupDelegate.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 class ZKLabel;
 class ZKSoundFile;

@@ -3,7 +3,7 @@
 #include "Common/Application/Depot/SXVisitedFolders.h"
 #include "Common/Application/Depot/SXVolumeWatch.h"
 #include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 #include "ZKUserInterface/Tables/ZKBrowserDataSource.h"
 #include "ZKUserInterface/Tables/ZKTableViewDataSource.h"
 #include "ZKUserInterface/Tables/ZKTableViewDelegate.h"

@@ -7,7 +7,7 @@
 #include "Platform/Files.h"
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKProgressPanel.h"
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "Common/Application/Documents/SXPanelServices.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
-#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 
 class SXArrangement;
 class SXArrangementController;

@@ -15,7 +15,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKProgressPanel.h"
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
 // -- Several at once
 

@@ -11,7 +11,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKProgressPanel.h"
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
 ZKFileType* SXArrangementDocument::getArrangementFileType() {
     static ZKFileType* const type = [] {

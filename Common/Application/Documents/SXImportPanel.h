@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKDisplayGroupDelegate.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroupDelegate.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 
 /// Asks how sound files are to be taken into a phrase: whether their tempos are detected, whether the phrase takes them

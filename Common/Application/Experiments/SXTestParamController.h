@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ZKFoundation/Collections/ZKListOf.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 /// A window for experiments: twenty numbers of the current arrangement that a sound engine under test may read. It can
 /// call them by what some engine takes them for.

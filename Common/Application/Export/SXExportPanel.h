@@ -4,7 +4,7 @@
 #include "Common/Application/Export/SXExportSettings.h"
 #include "ZKAudio/Mixer/ZKAudioMixerDelegate.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 class SXMelodyNote;
 class ZKButton;

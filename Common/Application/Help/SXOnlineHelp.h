@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
 #include "ZKUserInterface/Controls/ZKHtmlView.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 class SXSonopticApplication;
 

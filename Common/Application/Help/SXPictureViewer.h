@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ZKFoundation/Collections/ZKListOf.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 #include <map>
 

@@ -10,9 +10,9 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
+#include "ZKUserInterface/Preferences/ZKPopUpPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 ZK_DESCRIBE(SXApplicationPreferences);

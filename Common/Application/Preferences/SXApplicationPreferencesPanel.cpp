@@ -18,10 +18,10 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKFloatPrefCtrl.h"
-#include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
-#include "ZKUserInterface/Controllers/ZKShortCutPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKFloatPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKPopUpPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Preferences/ZKShortCutPrefCtrl.h"
 
 namespace {
 

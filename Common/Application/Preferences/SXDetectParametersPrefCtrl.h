@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKObjectListPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKObjectListPrefCtrl.h"
 
 class SXDetectSoundfileParameters;
 

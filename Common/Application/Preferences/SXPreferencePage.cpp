@@ -1,11 +1,11 @@
 #include "Common/Application/Preferences/SXPreferencePage.h"
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKBoolPrefCtrl.h"
-#include "ZKUserInterface/Controllers/ZKColorPrefCtrl.h"
-#include "ZKUserInterface/Controllers/ZKFilePathPrefCtrl.h"
-#include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Preferences/ZKBoolPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKColorPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKFilePathPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKPopUpPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 /// Lets the user choose an audio device when he starts the application for the first time, and again until he has had
 /// enough of it.

@@ -2,7 +2,7 @@
 
 #include "Common/Application/Reports/ZKBetaChecklistEnvironment.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 
 ZK_DESCRIBE(ZKBetaChecklistEnvironmentController)
     .toOne<&ZKBetaChecklistEnvironmentController::_displayGroup>("_displayGroup", "ZKDisplayGroup");

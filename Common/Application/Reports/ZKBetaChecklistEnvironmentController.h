@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKDisplayGroupDelegate.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroupDelegate.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 /// The window in which a tester describes what he works with.
 class ZKBetaChecklistEnvironmentController : public ZKWindowController, public ZKDisplayGroupDelegate {

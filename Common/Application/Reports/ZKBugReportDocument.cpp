@@ -5,7 +5,7 @@
 #include "Common/Application/Reports/ZKReportArchive.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKWorkspace.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 
 ZK_DESCRIBE(ZKBugReportDocument);
 

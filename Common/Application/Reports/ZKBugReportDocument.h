@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 
 class ZKBugReport;
 

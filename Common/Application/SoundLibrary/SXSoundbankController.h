@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKDisplayGroupDelegate.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroupDelegate.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 
 class SXSoundbank;

@@ -2,8 +2,8 @@
 
 #include "Common/Model/Time/ZTToneScaleCatalogue.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 #include <array>
 

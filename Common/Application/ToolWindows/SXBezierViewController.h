@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Common/Application/ToolWindows/SXBezierView.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 /// A window to look at the time curves of wave segments. Each time that it is opened it is a new one.
 class SXBezierViewController : public ZKWindowController {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 class SXArrangement;
 class SXMelody;

@@ -1,9 +1,9 @@
 #include "Common/Application/Windows/SXEditorController.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
-#include "Common/Application/Arrangement/SXHorizScrollerOverview.h"
-#include "Common/Application/Arrangement/SXVertiScrollerOverview.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Overviews/SXHorizScrollerOverview.h"
+#include "Common/Application/Overviews/SXVertiScrollerOverview.h"
 #include "Common/Application/Score/SXScoreNoteView.h"
 #include "Common/Application/Score/SXScoreVertiRulerView.h"
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"

@@ -2,7 +2,7 @@
 
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 class SXArrangementDocument;
 class SXMelody;

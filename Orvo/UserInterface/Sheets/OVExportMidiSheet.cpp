@@ -3,7 +3,7 @@
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 #include "Orvo/UserInterface/Sheets/OVExportMidiSettings.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 
 ZK_DESCRIBE(OVExportMidiSheet)
     .toOne<&OVExportMidiSheet::_displayGroup>("_displayGroup", "ZKDisplayGroup")

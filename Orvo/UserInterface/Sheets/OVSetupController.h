@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Orvo/UserInterface/Sheets/OVSheetController.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroupDelegate.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroupDelegate.h"
 
 class OVSoundbank;
 class ZKControlMatrix;

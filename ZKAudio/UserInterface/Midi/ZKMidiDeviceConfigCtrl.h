@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ZKAudio/Midi/ZKMidiDevice.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 /// A window in which the user sets up one MIDI device. Each kind of device names its own.
 class ZKMidiDeviceConfigCtrl : public ZKWindowController {

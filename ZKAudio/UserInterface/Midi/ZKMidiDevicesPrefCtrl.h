@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKObjectListPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKObjectListPrefCtrl.h"
 
 /// The user's MIDI controllers and control surfaces, and which of them are in use. A double click opens the window in
 /// which one is set up.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKPopUpPrefCtrl.h"
+#include "ZKUserInterface/Preferences/ZKPopUpPrefCtrl.h"
 
 /// Lets the user choose a MIDI port for something: none, all or one of them. The preferences keep its name.
 class ZKMidiPortPrefCtrl : public ZKPopUpPrefCtrl {

@@ -2,7 +2,7 @@
 
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Values/ZKGeometry.h"
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 class ZKAudioMixer;
 class ZKAudioMixerMasterController;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
 
 /// A small window that tells how much of the time there is the audio device needs for its processing.
 class ZKSystemLoadPanel : public ZKWindowController {

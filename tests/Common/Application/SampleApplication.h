@@ -9,7 +9,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
-#include "ZKUserInterface/Controllers/ZKProgressPanel.h"
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Alerts.h"

@@ -2,9 +2,9 @@
 
 #include "ZKAudio/Devices/Clients/ZKReWireAudioDevice.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Pictures.h"

@@ -2,7 +2,7 @@
 
 #include "ZKUserInterface/Appearances/ZKVectorAppearanceEditor.h"
 #include "ZKUserInterface/Application/ZKAction.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Appearances/ControlSheet.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"

@@ -1,8 +1,8 @@
 #include "ZKUserInterface/Application/ZKEventLoop.h"
-#include "ZKUserInterface/Controllers/ZKDocument.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKUserInterface/Alerts.h"
-#include "tests/ZKUserInterface/Controllers/SampleAlbum.h"
+#include "tests/ZKUserInterface/Bindings/SampleAlbum.h"
 #include "tests/ZKUserInterface/UIDocuments/SampleUIDocument.h"
 
 #include <gmock/gmock.h>

@@ -1,5 +1,5 @@
 #include "ZKUserInterface/Application/ZKAction.h"
-#include "ZKUserInterface/Controllers/ZKActionQueue.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"

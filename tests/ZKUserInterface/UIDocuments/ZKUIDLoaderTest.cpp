@@ -1,7 +1,7 @@
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
 
-#include "ZKUserInterface/Controllers/ZKAssociation.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKAssociation.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDCustomView.h"

@@ -1,5 +1,5 @@
 #include "ZKUserInterface/Application/ZKAction.h"
-#include "ZKUserInterface/Controllers/ZKAllocationMonitorCtrl.h"
+#include "ZKUserInterface/Monitors/ZKAllocationMonitorCtrl.h"
 #include "ZKUserInterface/Views/ZKAllocationMonitorView.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
 #include "tests/ZKUserInterface/Pictures.h"

@@ -1,12 +1,12 @@
 #include "ZKUserInterface/Views/ZKModuleView.h"
 
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
-#include "ZKUserInterface/Controllers/ZKFormattedTitleAssoc.h"
-#include "ZKUserInterface/Controllers/ZKModuleViewAssoc.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKFormattedTitleAssoc.h"
+#include "ZKUserInterface/Bindings/ZKModuleViewAssoc.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKFoundation/Runtime/Raised.h"
-#include "tests/ZKUserInterface/Controllers/SampleAlbum.h"
+#include "tests/ZKUserInterface/Bindings/SampleAlbum.h"
 #include "tests/ZKUserInterface/UIDocuments/SampleUIDocument.h"
 
 #include <gmock/gmock.h>

@@ -8,7 +8,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "ZKUserInterface/Tables/ZKComboBoxDataField.h"
 #include "ZKUserInterface/Tables/ZKOutlineView.h"
 #include "ZKUserInterface/Views/ZKModuleView.h"

@@ -4,7 +4,7 @@
 #include "Common/Application/Reports/Checklists/ZKBetaChecklistController.h"
 #include "Common/Application/Reports/ZKReportArchive.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 
 ZK_DESCRIBE(ZKBetaChecklistDocument);
 

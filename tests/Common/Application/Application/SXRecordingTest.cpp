@@ -3,7 +3,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
-#include "ZKUserInterface/Controllers/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "tests/Platform/Child.h"
 #include "tests/ZKUserInterface/Pictures.h"
 

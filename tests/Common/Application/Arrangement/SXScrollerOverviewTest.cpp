@@ -1,5 +1,5 @@
-#include "Common/Application/Arrangement/SXHorizScrollerOverview.h"
-#include "Common/Application/Arrangement/SXVertiScrollerOverview.h"
+#include "Common/Application/Overviews/SXHorizScrollerOverview.h"
+#include "Common/Application/Overviews/SXVertiScrollerOverview.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"

@@ -2,7 +2,7 @@
 
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Common/Application/SoundLibrary/SampleLibrary.h"
 #include "tests/ZKUserInterface/Pictures.h"

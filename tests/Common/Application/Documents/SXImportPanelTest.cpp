@@ -1,6 +1,6 @@
 #include "Common/Application/Documents/SXImportPanel.h"
 
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "tests/Common/Application/SampleApplication.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"

@@ -1,4 +1,4 @@
-#include "ZKUserInterface/Controllers/ZKActionQueue.h"
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Platform/Child.h"
 

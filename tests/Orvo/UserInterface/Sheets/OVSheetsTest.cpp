@@ -8,7 +8,7 @@
 #include "Orvo/UserInterface/Sheets/OVSetupController.h"
 #include "ZKAudio/PlugIns/ZKAudioPlugInDescription.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
-#include "ZKUserInterface/Controllers/ZKDisplayGroup.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"

@@ -1,5 +1,0 @@
-#include "ZKUserInterface/Controllers/ZKWindowController.h"
-
-#include "ZKFoundation/ZKFoundation.h"
-
-ZK_DESCRIBE(ZKWindowController);

@@ -1,0 +1,191 @@
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+
+ZK_DESCRIBE(ZKActionQueue);
+
+namespace {
+
+ZKRef<ZKActionQueue>& runningQueue() {
+    static auto& queue = *new ZKRef<ZKActionQueue>;
+    return queue;
+}
+
+ZKString* modalKey() { return "_ZKRunsModalEntry"_zk; }
+
+} // namespace
+
+ZKActionQueue* ZKActionQueue::getRunningQueue() { return runningQueue(); }
+
+void ZKActionQueue::releaseObjects() {
+    closeLogFile();
+    Inherited::releaseObjects();
+}
+
+// -- Reading
+
+namespace {
+
+[[noreturn]] void raise(const char* reason) { ZKRaiseException("ScriptingException", "%s", reason); }
+
+// In either form of a property list.
+bool isList(ZKFilePath* path) {
+    ZKData* data = ZKData::createWithContentsOfFile(path);
+    if (!data)
+        return false;
+    if (ZKCast<ZKList>(ZKPropertyListParser::parseData(data)))
+        return true;
+    const ZKLockedBytes bytes(data);
+    const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    return text.find("<array") < text.find("<dict");
+}
+
+void copyParameters(ZKDictionary* entry, ZKAction* action) {
+    for (ZKString* key : ZKEach<ZKString>(entry->getKeys()))
+        if (!key->isEqual("action"_zk))
+            action->getUserInfo()->setObjectForKey(entry->getObjectForKey(key), key);
+}
+
+ZKRef<ZKAction> createAction(ZKDictionary* entry, ZKList* defaults) {
+    if (!entry)
+        raise("An action has to be a 'dict'");
+    auto* name = entry->getObjectForKey<ZKString>("action"_zk);
+    if (!name)
+        ZKRaiseException("ScriptingException", "Action %@ has no entry 'action'", entry->getObjectDescription());
+    ZKRef<ZKAction> action = ZKAction::actionWithName(name);
+    for (int32_t index = 0; defaults && index < defaults->getCount(); ++index) {
+        auto* defaultEntry = ZKCast<ZKDictionary>(defaults->getObjectAtIndex(index));
+        if (!defaultEntry)
+            raise("A default entry has to be a 'dict'");
+        if (name->isEqual(defaultEntry->getObjectForKey("action"_zk)))
+            copyParameters(defaultEntry, action);
+    }
+    copyParameters(entry, action);
+    return action;
+}
+
+} // namespace
+
+void ZKActionQueue::readScript(ZKFilePath* path) {
+    ZKDictionary* script = ZKDictionary::createWithContentsOfFile(path);
+    if (!script)
+        raise(isList(path) ? "A script has to be a 'dict'" : "Parsing XML property list failed.");
+    ZKObject* entries = script->getObjectForKey("actions"_zk);
+    if (!entries)
+        raise("No 'actions' found.");
+    auto* list = ZKCast<ZKList>(entries);
+    if (!list)
+        raise("Value of 'actions' is not an array");
+    const ZKRef<ZKList> actions = ZKNew<ZKList>();
+    for (int32_t index = 0; index < list->getCount(); ++index)
+        actions->addObject(createAction(ZKCast<ZKDictionary>(list->getObjectAtIndex(index)),
+                                        script->getObjectForKey<ZKList>("defaults"_zk)));
+    _actions = actions;
+}
+
+ZKList* ZKActionQueue::getActions() const {
+    ZKAssert(_actions);
+    return _actions;
+}
+
+ZKAction* ZKActionQueue::getCurrentAction() const {
+    const bool isAction = _actions && _currentIndex >= 0 && _currentIndex < _actions->getCount();
+    return isAction ? _actions->getObjectAtIndex<ZKAction>(_currentIndex) : nullptr;
+}
+
+// -- Running
+
+void ZKActionQueue::run() {
+    ZKAssert(_actions);
+    const ZKRef<ZKActionQueue> self = this;
+    runningQueue() = this;
+    _isRunning = true;
+    _isWaitingForModal = false;
+    try {
+        while (_isRunning && !_isWaitingForModal)
+            runNextAction();
+    } catch (ZKException* exception) {
+        stop();
+        ZKString* reason = exception->getReason();
+        ZKApplication::getApplication()->runAlertPanel(
+            ZKLocalizedString("Scripting", "Scripting"),
+            reason
+                ? ZKString::createWithFormatString(ZKLocalizedString("Running script failed: %@", "Scripting"), reason)
+                : ZKLocalizedString("Running script failed.", "Scripting"));
+    }
+}
+
+void ZKActionQueue::runNextAction() {
+    if (_currentIndex >= _actions->getCount() - 1)
+        return stop();
+    performNextAction();
+    ZKAction* action = getCurrentAction();
+    _isWaitingForModal = action && action->getUserInfo()->containsKey(modalKey());
+}
+
+void ZKActionQueue::performNextAction() {
+    ZKAssert(_actions);
+    if (_currentIndex < _actions->getCount())
+        ++_currentIndex;
+    const ZKRef<ZKAction> action = getCurrentAction();
+    if (!action)
+        return;
+    ZKPoolScope pool;
+    const ZKRef<ZKResponder> target = ZKApplication::getApplication()->getActionTarget();
+    target->performAction(action);
+    ZKRunPostEventProcessing(nullptr);
+}
+
+void ZKActionQueue::markCurrentActionRunsModal() {
+    if (ZKAction* action = getCurrentAction())
+        action->getUserInfo()->setObjectForKey(ZKNumber::createWithBool(true), modalKey());
+}
+
+void ZKActionQueue::stop() {
+    const ZKRef<ZKActionQueue> self = this;
+    _isRunning = false;
+    closeLogFile();
+    if (runningQueue() != this)
+        return;
+    runningQueue() = nullptr;
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->scriptDidEnd();
+}
+
+// -- The log
+
+void ZKActionQueue::setLogFilePath(ZKFilePath* path) {
+    if (path == _logFilePath)
+        return;
+    _logFilePath = path;
+    _hasLogged = false;
+    closeLogFile();
+}
+
+void ZKActionQueue::openLogFile() {
+    try {
+        _logFile = _hasLogged ? ZKFile::createForAppending(_logFilePath) : ZKFile::createForWriting(_logFilePath);
+        _hasLogged = true;
+    } catch (ZKException*) {
+        // The script runs without.
+    }
+}
+
+void ZKActionQueue::closeLogFile() {
+    if (const ZKRef<ZKFile> file = std::exchange(_logFile, nullptr))
+        file->close();
+}
+
+void ZKActionQueue::logText(ZKString* text) {
+    if (!_logFile && _logFilePath)
+        openLogFile();
+    if (!_logFile)
+        return;
+    std::string line = text->getCString();
+    if (!line.empty() && line.back() != '\n')
+        line += '\n';
+    _logFile->writeBytes(line.data(), static_cast<int32_t>(line.size()));
+}

@@ -1,0 +1,412 @@
+#include "ZKUserInterface/Documents/ZKDocument.h"
+
+#include "Platform/Files.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
+#include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "ZKUserInterface/Windows/ZKViewController.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
+
+ZK_DESCRIBE(ZKDocument);
+
+namespace {
+
+ZKApplication* getApplication() {
+    ZKApplication* application = ZKApplication::getApplication();
+    ZKAssertNamed(application, "ZKApplication::getApplication()");
+    return application;
+}
+
+void post(const char* name, ZKDocument* document, ZKObject* userInfo, ZKPostStyle style) {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(ZKString::createStaticWithConstCString(name), document,
+                                                               userInfo, style);
+}
+
+std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
+    return path ? platform::fileVersion(path->getPosixPath()->getUTF8String()) : std::nullopt;
+}
+
+} // namespace
+
+// -- What a subclass says
+
+bool ZKDocument::readFromFile(ZKFilePath* path) { return false; }
+
+bool ZKDocument::writeToFile(ZKFilePath* path) { return false; }
+
+void ZKDocument::makeWindowControllers() {
+    ZKLog("ZKDocument::makeWindowControllers() should be implemented by a concrete subclass");
+}
+
+ZKFileType* ZKDocument::getFileType() { return ZKApplication::getTextFileType(); }
+
+ZKList* ZKDocument::getFileTypes() { return ZKList::createWithObjects(getFileType()); }
+
+void ZKDocument::didShowWindows() { clearUndoHistory(); }
+
+// -- Its file
+
+void ZKDocument::setFilePath(ZKFilePath* path) {
+    _filePath = path;
+    _fileVersion = getVersion(path);
+}
+
+// Somebody may save it while it is read.
+bool ZKDocument::openFile(ZKFilePath* path) {
+    const std::optional<platform::FileVersion> version = getVersion(path);
+    const bool isRead = readFromFile(path);
+    if (isRead && _filePath == path)
+        _fileVersion = version;
+    return isRead;
+}
+
+// -- Saving
+
+bool ZKDocument::save() {
+    if (!_filePath)
+        return saveToChosenFile();
+    return mayReplaceFile() && saveToFile(_filePath);
+}
+
+bool ZKDocument::saveAs() { return saveToChosenFile(); }
+
+bool ZKDocument::saveToChosenFile() {
+    const ZKRef<ZKFilePath> path = getApplication()->runSavePanel(getProposedFilePath(), getFileTypes());
+    return path && saveToFile(path);
+}
+
+bool ZKDocument::saveToFile(ZKFilePath* path) {
+    const ZKRef<ZKDocument> self = this;
+    const ZKRef<ZKFilePath> formerPath = std::exchange(_filePath, path);
+    bool isWritten = false;
+    const ZKScopeExit end([&] {
+        if (!isWritten)
+            _filePath = formerPath;
+    });
+    if (isSavingDenied())
+        return false;
+    isWritten = writeToFile(path);
+    if (isWritten)
+        didSave();
+    else
+        reportFailure("Save", "Saving %s failed.");
+    updateWindowsEditedState();
+    return isWritten;
+}
+
+bool ZKDocument::mayReplaceFile() {
+    const std::optional<platform::FileVersion> present = getVersion(_filePath);
+    if (!present || !_fileVersion || *present == *_fileVersion)
+        return true;
+    constexpr int32_t replace = 0;
+    ZKString* format = ZKLocalizedString("%@ has been saved by somebody else since it was opened. Do you want to "
+                                         "replace it? The other changes will be lost.",
+                                         "Application");
+    return getApplication()->runAlertPanel(ZKLocalizedString("Save", "Application"),
+                                           ZKString::createWithFormatString(format, _filePath->getLastPathComponent()),
+                                           ZKLocalizedString("Replace", "Application"),
+                                           ZKLocalizedString("Cancel", "Application")) == replace;
+}
+
+// An observer may know a reason not to save now.
+bool ZKDocument::isSavingDenied() {
+    const ZKRef<ZKDictionary> answers = ZKNew<ZKDictionary>();
+    post("ZKDocumentWillSaveNotification", this, answers, ZKPostNow);
+    return answers->containsKey("ZKDocumentSaveDeniedKey"_zk);
+}
+
+void ZKDocument::didSave() {
+    _fileVersion = getVersion(_filePath);
+    if (addsToRecentDocuments())
+        getApplication()->noteRecentDocument(_filePath);
+    updateWindowTitles();
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->markAsSaved();
+    _differsFromFile = false;
+    post("ZKDocumentSaveStateChangedNotification", this, nullptr, ZKPostWhenIdle);
+}
+
+void ZKDocument::reportFailure(const char* title, const char* message) {
+    ZKString* name = _filePath->getLastPathComponent();
+    getApplication()->runAlertPanel(
+        ZKLocalizedString(title, "Application"),
+        ZKString::createWithFormatString(ZKLocalizedString(message, "Application"), name ? name : ""_zk));
+}
+
+void ZKDocument::updateWindowTitles() {
+    for (int32_t index = _windowControllers.getCount(); index-- > 0;)
+        if (ZKWindow* window = _windowControllers[index]->getWindow())
+            window->setDefaultTitle(_filePath);
+}
+
+// -- When nobody can be asked
+
+ZKFilePath* ZKDocument::keepCopy() {
+    for (ZKFilePath* folder : {_filePath ? _filePath->getDirectory() : nullptr, ZKFilePath::getHomeDirectory()}) {
+        ZKFilePath* copy = folder ? createFileForCopy(folder) : nullptr;
+        if (copy && writeCopyToFile(copy))
+            return copy;
+        if (copy)
+            copy->deleteFile();
+    }
+    return nullptr;
+}
+
+// An empty one that nobody else has: another program may keep its copy at the same moment. Null where none can be made.
+ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder) {
+    constexpr int32_t mostCopies = 1000;
+    ZKString* name = _filePath ? _filePath->getLastPathComponentWithoutExtension()
+                               : ZKLocalizedString("Untitled", "Default Window Title");
+    ZKString* extension = _filePath ? _filePath->getFileExtension() : getFileType()->getExtension();
+    for (int32_t number = 1; number <= mostCopies; ++number) {
+        ZKString* copyName = number == 1 ? ZKString::createWithFormat("%@ (unsaved changes)", name)
+                                         : ZKString::createWithFormat("%@ (unsaved changes %d)", name, number);
+        ZKFilePath* copy = folder->getPathToFileWithNameAndType(copyName, extension);
+        const platform::OpenMode onlyNew{.write = true, .creation = platform::Creation::onlyNew};
+        if (platform::File::open(copy->getPosixPath()->getUTF8String(), onlyNew))
+            return copy;
+        if (!copy->isFile() && !copy->isDirectory())
+            return nullptr;
+    }
+    return nullptr;
+}
+
+// -- Reading the file again
+
+// Whatever comes of it, the way back of earlier edits leads to objects that may be gone.
+void ZKDocument::revert() {
+    if (!_filePath || getApplication()->askRevert(this) != ZKApplication::Revert)
+        return;
+    const ZKRef<ZKDocument> self = this;
+    documentWillRevert();
+    const bool isRead = openFile(_filePath);
+    clearUndoHistory();
+    _differsFromFile = !isRead;
+    documentDidRevert();
+    if (!isRead)
+        reportFailure("Revert", "Reading %s failed.");
+    updateEditedState();
+}
+
+void ZKDocument::documentWillRevert() { post("ZKDocumentWillRevertNotification", this, nullptr, ZKPostNow); }
+
+void ZKDocument::documentDidRevert() { post("ZKDocumentDidRevertNotification", this, nullptr, ZKPostNow); }
+
+// -- Unsaved changes
+
+bool ZKDocument::isDocumentEdited() {
+    ZKUndoManager* undoManager = getUndoManager();
+    return _differsFromFile || !undoManager || undoManager->isEdited();
+}
+
+void ZKDocument::updateEditedState() {
+    const bool isEdited = isDocumentEdited();
+    if (std::exchange(_isEdited, isEdited) != isEdited)
+        updateWindowsEditedState();
+}
+
+bool ZKDocument::shouldCloseDocument(ZKViewController* windowController) {
+    const bool isLastWindow = !windowController || _windowControllers.getCount() <= 1;
+    if (!isLastWindow || !isDocumentEdited())
+        return true;
+    switch (getApplication()->askSaveChanges(this)) {
+    case ZKApplication::Save: return save() && (!getUndoManager() || !isDocumentEdited());
+    case ZKApplication::CancelSaving: return false;
+    }
+    return true;
+}
+
+// -- Undo
+
+void ZKDocument::clearUndoHistory() {
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->removeAllActions();
+}
+
+void ZKDocument::undo() {
+    if (ZKUndoManager* undoManager = getUndoManager()) {
+        undoManager->undo();
+        updateWindowsEditedState();
+    }
+}
+
+void ZKDocument::redo() {
+    if (ZKUndoManager* undoManager = getUndoManager()) {
+        undoManager->redo();
+        updateWindowsEditedState();
+    }
+}
+
+void ZKDocument::performUndoSteps(int32_t steps) {
+    for (; steps > 0 && canUndo(); --steps)
+        undo();
+    for (; steps < 0 && canRedo(); ++steps)
+        redo();
+}
+
+bool ZKDocument::canUndo() { return getUndoManager() && getUndoManager()->canUndo(); }
+
+bool ZKDocument::canRedo() { return getUndoManager() && getUndoManager()->canRedo(); }
+
+void ZKDocument::windowDidBecomeMain() {
+    if (ZKUndoManager* undoManager = getUndoManager())
+        ZKUndoManager::setCurrentUndoManager(undoManager);
+}
+
+void ZKDocument::windowDidResignMain() {
+    ZKUndoManager* undoManager = getUndoManager();
+    if (undoManager && ZKUndoManager::getCurrentUndoManager() == undoManager)
+        ZKUndoManager::setCurrentUndoManager(nullptr);
+}
+
+// -- Its objects
+
+void ZKDocument::setDisplayGroup(ZKDisplayGroup* displayGroup) {
+    _displayGroup = displayGroup;
+    if (ZKEditingContext* context = getEditingContext())
+        _undoManager = context->getUndoManager();
+}
+
+void ZKDocument::setEditingContext(ZKEditingContext* context) {
+    if (!_displayGroup)
+        _displayGroup = ZKNew<ZKDisplayGroup>();
+    _displayGroup->setEditingContext(context);
+    _undoManager = context ? context->getUndoManager() : nullptr;
+}
+
+ZKEditingContext* ZKDocument::getEditingContext() {
+    return _displayGroup ? _displayGroup->getEditingContext() : nullptr;
+}
+
+// -- Windows
+
+void ZKDocument::addWindowController(ZKViewController* windowController) {
+    ZKAssertNamed(windowController, "windowController != 0");
+    _windowControllers.add(windowController);
+    windowController->setDocument(this);
+}
+
+void ZKDocument::addWindowControllerAndOpen(ZKViewController* windowController) {
+    addWindowController(windowController);
+    windowController->openWindow();
+    if (ZKWindow* window = windowController->getWindow())
+        window->setDefaultTitle(_filePath);
+}
+
+void ZKDocument::removeWindowController(ZKViewController* windowController) {
+    ZKAssertNamed(windowController, "windowController != 0");
+    ZKAssertNamed(_windowControllers.contains(windowController),
+                  "_windowControllers->containsObject(windowController)");
+    windowController->setDocument(nullptr);
+    _windowControllers.remove(windowController);
+}
+
+void ZKDocument::windowControllerDidClose(ZKViewController* windowController) {
+    if (!_windowControllers.isEmpty())
+        return;
+    const ZKRef<ZKDocument> self = this;
+    closeDocument();
+    ZKApplication* application = ZKApplication::getApplication();
+    if (application && application->getDocuments()->containsObjectIdenticalTo(this))
+        application->removeDocument(this);
+}
+
+void ZKDocument::showWindows() {
+    if (ZKViewController* controller = _windowControllers.getFirst())
+        controller->showWindow();
+}
+
+bool ZKDocument::openWindowWithRootObjects(ZKList* rootObjects, ZKString* uiName) {
+    ZKAssert(rootObjects);
+    ZKAssert(rootObjects->getCount());
+    if (!uiName) {
+        ZKLog("ZKDocument::openWindowWithRootObjects() should be implemented for uiName==0 by concrete subclasses");
+        return false;
+    }
+    if (ZKEditingContext* context = getEditingContext())
+        context->insertObjectsIfNeeded(rootObjects);
+    const ZKRef<ZKDictionary> names = ZKNew<ZKDictionary>();
+    const ZKRef<ZKViewController> controller =
+        ZKViewController::openDocumentWindowFromUserInterface(uiName, names, this);
+    if (!controller->getWindow()->getGeometryKey())
+        controller->getWindow()->setGeometryName(uiName);
+    addWindowController(controller);
+    if (ZKDisplayGroup* displayGroup = ZKUIDLoader::findDisplayGroup(controller, names)) {
+        displayGroup->setObjects(rootObjects);
+        displayGroup->warnUnlessItKeepsGlobalIDs(uiName);
+    }
+    controller->showWindow();
+    return true;
+}
+
+void ZKDocument::closeWindows() {
+    const ZKRef<ZKDocument> self = this;
+    while (ZKViewController* controller = _windowControllers.getLast())
+        controller->closeAndDetach();
+}
+
+void ZKDocument::closeDocument() { breakResponderChain(); }
+
+// Its windows may stay longer than the document.
+void ZKDocument::releaseObjects() {
+    for (ZKViewController* controller : _windowControllers)
+        controller->setDocument(nullptr);
+    Inherited::releaseObjects();
+}
+
+// -- As a responder
+
+ZKResponder* ZKDocument::getNextResponder() { return ZKApplication::getApplication(); }
+
+void ZKDocument::breakResponderChain() {
+    const ZKRef<ZKEditingContext> context = getEditingContext();
+    Inherited::breakResponderChain();
+    if (_displayGroup)
+        _displayGroup->breakResponderChain();
+    if (context)
+        context->stopObserving();
+}
+
+void ZKDocument::performAction(ZKAction* action) {
+    const std::string name = action->getName() ? action->getName()->getCString() : "";
+    if (name == "ZKSaveDocument")
+        save();
+    else if (name == "ZKSaveDocumentAs")
+        saveAs();
+    else if (name == "ZKUndo")
+        undo();
+    else if (name == "ZKRedo")
+        redo();
+    else if (name == "performRevert")
+        revert();
+    else if (name == "ZKUndoHistory")
+        performUndoSteps(action->getTag());
+    else
+        Inherited::performAction(action);
+}
+
+bool ZKDocument::validateAction(ZKString* actionName) {
+    const std::string name = actionName->getCString();
+    if (name == "ZKSaveDocument")
+        return !_filePath || isDocumentEdited();
+    if (name == "ZKSaveDocumentAs")
+        return true;
+    if (name == "ZKUndo")
+        return canUndo();
+    if (name == "ZKRedo")
+        return canRedo();
+    if (name == "performRevert")
+        return _filePath && isDocumentEdited();
+    if (name == "ZKUndoHistory")
+        return getUndoManager();
+    return Inherited::validateAction(actionName);
+}
+
+bool ZKDocument::isEditing() {
+    for (ZKViewController* controller : _windowControllers)
+        if (controller->getWindow() && controller->getWindow()->isEditing())
+            return true;
+    return false;
+}

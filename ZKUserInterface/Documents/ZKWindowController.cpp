@@ -1,0 +1,5 @@
+#include "ZKUserInterface/Documents/ZKWindowController.h"
+
+#include "ZKFoundation/ZKFoundation.h"
+
+ZK_DESCRIBE(ZKWindowController);

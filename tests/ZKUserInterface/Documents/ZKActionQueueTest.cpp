@@ -1,0 +1,115 @@
+#include "ZKUserInterface/Documents/ZKActionQueue.h"
+
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "tests/ZKUserInterface/Answers.h"
+#include "tests/ZKUserInterface/Application/SampleProduct.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gtest/gtest.h>
+
+using namespace testing;
+
+namespace {
+
+/// Writes down the actions that reach it, each with its "file".
+class ScriptedProduct : public SampleProduct {
+public:
+    using SampleProduct::SampleProduct;
+
+    void performAction(ZKAction* action) override {
+        const std::string name = action->getName()->getUTF8String();
+        auto* file = action->getUserInfo()->getObjectForKey<ZKString>("file"_zk);
+        log += name + (file ? "(" + file->getUTF8String() + ") " : " ");
+        ZKActionQueue* queue = ZKActionQueue::getRunningQueue();
+        queue->log("%s", name.c_str());
+        if (name == "ask")
+            queue->markCurrentActionRunsModal();
+        else if (name == "stop")
+            queue->stop();
+        else if (name == "fail")
+            ZKRaiseException("SampleException", "It is late.");
+    }
+    std::string take() { return std::exchange(log, {}); }
+
+    std::string log;
+};
+
+class ZKActionQueueTest : public Test, protected WindowFixture {
+protected:
+    ZKActionQueueTest() { window->close(); }
+
+    ZKRef<ZKActionQueue> read(const std::string& script) {
+        folder.write("Batch.txt", script);
+        ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();
+        queue->readScript(pathOf("Batch.txt"));
+        queue->setLogFilePath(pathOf("Batch.log"));
+        return queue;
+    }
+    ZKFilePath* pathOf(const std::string& name) const {
+        return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name));
+    }
+
+    TestFolder folder;
+    ZKRef<ScriptedProduct> application = ZKNew<ScriptedProduct>(folder.path());
+};
+
+TEST_F(ZKActionQueueTest, PerformsOneActionAfterTheOther) {
+    const auto queue = read(R"({
+        defaults = ({ action = open; file = "a.wav"; }, { action = open; file = "b.wav"; }, { file = "c.wav"; });
+        actions = ({ action = open; }, { action = open; file = "d.wav"; }, { action = save; });
+    })");
+    queue->run();
+    EXPECT_EQ(application->take(), "open(b.wav) open(d.wav) save ");
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+    EXPECT_FALSE(queue->isRunning());
+    queue->log("done\n");
+    EXPECT_EQ(application->take(), "");
+    queue->run();
+    EXPECT_EQ(application->take(), "");
+    EXPECT_EQ(folder.read("Batch.log"), "open\nopen\nsave\ndone\n");
+}
+
+TEST_F(ZKActionQueueTest, WaitsForTheUser) {
+    read("{ actions = ({ action = ask; }, { action = open; }, { action = stop; }, { action = never; }); }")->run();
+    EXPECT_EQ(application->take(), "ask ");
+    ASSERT_NE(ZKActionQueue::getRunningQueue(), nullptr); // which nobody else holds
+    ZKActionQueue::getRunningQueue()->run();
+    EXPECT_EQ(application->take(), "open stop ");
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+}
+
+TEST_F(ZKActionQueueTest, EndsWhenAnActionFails) {
+    const auto queue = read("{ actions = ({ action = fail; }, { action = never; }); }");
+    bool isTold = false;
+    desktop.later([&] {
+        isTold = application->isShowingAlert();
+        pressButton(desktop, "OK");
+    });
+    queue->run();
+    EXPECT_TRUE(isTold);
+    EXPECT_EQ(application->take(), "fail ");
+    EXPECT_EQ(ZKActionQueue::getRunningQueue(), nullptr);
+}
+
+TEST_F(ZKActionQueueTest, SaysWhatIsWrongWithAScript) {
+    for (const auto& [script, reason] : {
+             std::pair("{ actions = ", "Parsing XML property list failed."),
+             {"({ action = save; })", "A script has to be a 'dict'"},
+             {"<plist><array><dict/></array></plist>", "A script has to be a 'dict'"},
+             {"{ action = save; }", "No 'actions' found."},
+             {"{ actions = save; }", "Value of 'actions' is not an array"},
+             {"{ actions = (save); }", "An action has to be a 'dict'"},
+             {"{ defaults = (save); actions = ({ action = save; }); }", "A default entry has to be a 'dict'"},
+         }) {
+        try {
+            read(script);
+            ADD_FAILURE() << script;
+        } catch (ZKException* exception) {
+            EXPECT_TRUE(exception->hasName("ScriptingException"));
+            EXPECT_EQ(exception->getReason()->getUTF8String(), reason);
+        }
+    }
+    EXPECT_THROW(read("{ actions = ({ file = a; }); }"), ZKException*);
+}
+
+} // namespace

@@ -1,0 +1,253 @@
+#include "ZKUserInterface/Documents/ZKDocument.h"
+
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Documents/ZKWindowController.h"
+#include "tests/ZKUserInterface/Alerts.h"
+#include "tests/ZKUserInterface/Application/SampleProduct.h"
+#include "tests/ZKUserInterface/Bindings/SampleAlbum.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gtest/gtest.h>
+
+using namespace testing;
+
+namespace {
+
+/// Its content is the title of one piece.
+class SampleDocument : public ZKDocument {
+    ZK_OBJECT(SampleDocument, ZKDocument)
+public:
+    void initObject() override {
+        Inherited::initObject();
+        const ZKRef<ZKEditingContext> context = ZKNew<ZKEditingContext>();
+        context->insertObject(piece);
+        setEditingContext(context);
+        getDisplayGroup()->setObject(piece);
+    }
+    bool readFromFile(ZKFilePath* path) override {
+        ZKString* text = ZKString::createWithContentsOfPath(path);
+        if (!text)
+            return false;
+        getDisplayGroup()->setValueForKeyPathOfObject(text, piece, "title"_zk);
+        setFilePath(path);
+        return true;
+    }
+    bool writeToFile(ZKFilePath* path) override { return canWrite && piece->_title->writeToFile(path); }
+    void makeWindowControllers() override {
+        for (int32_t count = 0; count < 2; ++count)
+            addWindowControllerAndOpen(ZKNew<ZKWindowController>());
+    }
+
+    void edit(ZKString* title) {
+        getDisplayGroup()->setValueForKeyPathOfObject(title, piece, "title"_zk);
+        getUndoManager()->closeCurrentFrame();
+    }
+    std::string text() const { return piece->_title->getUTF8String(); }
+
+    ZKRef<SamplePiece> piece = SamplePiece::newWithTitle("Air");
+    bool canWrite = true;
+};
+
+ZK_DESCRIBE(SampleDocument);
+
+/// Counts the notices of documents, and keeps them from saving when it is told to.
+class DocumentListener : public ZKObject {
+public:
+    DocumentListener() {
+        for (ZKString* name : {"ZKDocumentWillSaveNotification"_zk, "ZKDocumentSaveStateChangedNotification"_zk})
+            ZKNotificationCenter::getDefaultCenter()->addObserver(this, name);
+    }
+    void releaseObjects() override {
+        ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+        ZKObject::releaseObjects();
+    }
+    void handleNotification(ZKNotification* notification) override {
+        if (!notification->getName()->isEqual("ZKDocumentWillSaveNotification"_zk))
+            ++saveCount;
+        else if (deniesSaving)
+            ZKCast<ZKDictionary>(notification->getUserInfo())->setObjectForKey("busy"_zk, "ZKDocumentSaveDeniedKey"_zk);
+    }
+
+    int saveCount = 0;
+    bool deniesSaving = false;
+};
+
+class ZKDocumentTest : public Test, protected WindowFixture {
+protected:
+    ~ZKDocumentTest() override {
+        document->closeWindows();
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    }
+    void answer(const char* title) {
+        desktop.later([this, title] { pressButton(desktop, title); });
+    }
+    void perform(const char* name) {
+        document->performAction(ZKAction::actionWithName(ZKString::createWithCString(name)));
+    }
+    bool isAble(const char* name) { return document->validateAction(ZKString::createWithCString(name)); }
+    bool isOpen() const { return product.application->getDocuments()->containsObjectIdenticalTo(document); }
+    ZKWindow* getWindow(int32_t index) {
+        return document->getWindowControllers()->getObjectAtIndex<ZKViewController>(index)->getWindow();
+    }
+
+    SampleProductFolder product;
+    SampleFileChooser chooser;
+    ZKRef<SampleDocument> document = ZKNew<SampleDocument>();
+};
+
+TEST_F(ZKDocumentTest, SavesAndRevertsItsFile) {
+    const auto listener = ZKNew<DocumentListener>();
+    EXPECT_FALSE(document->save()); // nobody says where
+    chooser.answer = {product.folder / "Air.txt"};
+    perform("ZKSaveDocument");
+    EXPECT_EQ(product.folder.read("Air.txt"), "Air");
+    EXPECT_FALSE(isAble("ZKSaveDocument"));
+
+    document->edit("Hymn"_zk);
+    EXPECT_TRUE(isAble("ZKSaveDocument"));
+    listener->deniesSaving = true;
+    EXPECT_FALSE(document->save());
+    EXPECT_EQ(product.folder.read("Air.txt"), "Air");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_EQ(listener->saveCount, 1);
+
+    answer("Revert");
+    perform("performRevert");
+    EXPECT_EQ(document->text(), "Air");
+    EXPECT_FALSE(document->isDocumentEdited());
+    EXPECT_FALSE(isAble("ZKUndo"));
+}
+
+TEST_F(ZKDocumentTest, StaysEditedWhenItsFileFails) {
+    chooser.answer = {product.folder / "Air.txt"};
+    ASSERT_TRUE(document->save());
+    document->edit("Hymn"_zk);
+    document->canWrite = false;
+    answer("OK");
+    EXPECT_FALSE(document->save());
+    EXPECT_TRUE(document->isDocumentEdited());
+
+    document->getFilePath()->deleteFile();
+    desktop.later([this] {
+        answer("OK"); // to what comes next
+        pressButton(desktop, "Revert");
+    });
+    document->revert();
+    EXPECT_EQ(document->text(), "Hymn");
+    EXPECT_TRUE(document->isDocumentEdited());
+}
+
+TEST_F(ZKDocumentTest, AsksBeforeItReplacesWhatSomebodyElseHasSaved) {
+    product.write("Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Air.txt")));
+    document->edit("Hymn"_zk);
+    product.write("Air.txt", "Ode");
+    const std::string question =
+        "Air.txt has been saved by somebody else since it was opened. Do you want to replace it? The other changes "
+        "will be lost.";
+    EXPECT_EQ(answerAlert(desktop, "Cancel", [&] { EXPECT_FALSE(document->save()); }), question);
+    EXPECT_EQ(product.folder.read("Air.txt"), "Ode");
+    EXPECT_TRUE(document->isDocumentEdited());
+    EXPECT_EQ(answerAlert(desktop, "Replace", [&] { EXPECT_TRUE(document->save()); }), question);
+    EXPECT_EQ(product.folder.read("Air.txt"), "Hymn");
+
+    // What he has written himself, or what is gone, needs no question.
+    document->edit("March"_zk);
+    EXPECT_TRUE(document->save());
+    document->edit("Waltz"_zk);
+    std::filesystem::remove(product.folder / "Air.txt");
+    EXPECT_TRUE(document->save());
+    EXPECT_EQ(product.folder.read("Air.txt"), "Waltz");
+}
+
+TEST_F(ZKDocumentTest, StaysWithItsFileWhenItCanNotBeSavedElsewhere) {
+    chooser.answer = {product.folder / "Air.txt"};
+    ASSERT_TRUE(document->save());
+    document->edit("Hymn"_zk);
+    document->canWrite = false;
+    chooser.answer = {product.folder / "Hymn.txt"};
+    EXPECT_EQ(answerAlert(desktop, "OK", [&] { EXPECT_FALSE(document->saveAs()); }), "Saving Hymn.txt failed.");
+    EXPECT_EQ(document->getFilePath()->getPosixPath()->getUTF8String(), product.folder / "Air.txt");
+    document->canWrite = true;
+    EXPECT_TRUE(document->save());
+    EXPECT_EQ(product.folder.read("Air.txt"), "Hymn");
+}
+
+TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsUnsaved) {
+    const auto keepCopy = [&] {
+        ZKFilePath* copy = document->keepCopy();
+        return copy ? copy->getPosixPath()->getUTF8String() : "";
+    };
+    setenv("HOME", product.folder.path().c_str(), 1);
+    EXPECT_EQ(keepCopy(), product.folder / "Untitled (unsaved changes).txt");
+    product.write("Songs/Air.txt", "Air");
+    ASSERT_TRUE(document->openFile(product.pathOf("Songs/Air.txt")));
+    document->edit("Hymn"_zk);
+    EXPECT_EQ(keepCopy(), product.folder / "Songs/Air (unsaved changes).txt");
+    EXPECT_EQ(keepCopy(), product.folder / "Songs/Air (unsaved changes 2).txt");
+    EXPECT_EQ(product.folder.read("Songs/Air (unsaved changes).txt"), "Hymn");
+    EXPECT_EQ(product.folder.read("Songs/Air.txt"), "Air");
+
+    std::filesystem::remove_all(product.folder / "Songs");
+    EXPECT_EQ(keepCopy(), product.folder / "Air (unsaved changes).txt");
+    document->canWrite = false;
+    EXPECT_EQ(keepCopy(), "");
+    EXPECT_FALSE(std::filesystem::exists(product.folder / "Air (unsaved changes 2).txt"));
+}
+
+TEST_F(ZKDocumentTest, GoesBackSeveralSteps) {
+    for (ZKString* title : {"1"_zk, "2"_zk, "3"_zk})
+        document->edit(title);
+    const ZKRef<ZKMenuItem> item = ZKNew<ZKMenuItem>();
+    const auto go = [&](int32_t steps) {
+        item->setTag(steps);
+        ZKAction* action = ZKAction::actionWithName("ZKUndoHistory"_zk);
+        action->setMenuItem(item);
+        document->performAction(action);
+        return document->text();
+    };
+    EXPECT_EQ(go(2), "1");
+    EXPECT_EQ(go(0), "1");
+    EXPECT_EQ(go(-1), "2");
+    EXPECT_EQ(go(100), "Air");
+    EXPECT_EQ(go(-100), "3");
+}
+
+TEST_F(ZKDocumentTest, AsksBeforeItsLastWindowCloses) {
+    product.application->addDocument(document);
+    document->edit("Hymn"_zk);
+    getWindow(1)->performClose();
+    EXPECT_EQ(document->getWindowControllers()->getCount(), 1);
+    answer("Cancel");
+    getWindow(0)->performClose();
+    EXPECT_TRUE(isOpen());
+    answer("Save"); // but nobody says where
+    getWindow(0)->performClose();
+    EXPECT_TRUE(isOpen());
+    answer("Discard");
+    getWindow(0)->performClose();
+    EXPECT_FALSE(isOpen());
+    EXPECT_TRUE(desktop.visibleWindows().size() == 1);
+}
+
+TEST_F(ZKDocumentTest, UndoFollowsTheMainWindow) {
+    product.application->addDocument(document);
+    getWindow(0)->makeKeyAndOrderFront();
+    EXPECT_EQ(ZKUndoManager::getCurrentUndoManager(), document->getUndoManager());
+    window->makeKeyAndOrderFront();
+    EXPECT_NE(ZKUndoManager::getCurrentUndoManager(), document->getUndoManager());
+}
+
+TEST_F(ZKDocumentTest, MayGoBeforeItsWindows) {
+    const ZKRef<ZKWindowController> controller = ZKNew<ZKWindowController>();
+    document->addWindowControllerAndOpen(controller);
+    document->breakResponderChain();
+    document = nullptr;
+    pool->drain();
+    EXPECT_EQ(controller->getDocument(), nullptr);
+    controller->closeAndDetach();
+    document = ZKNew<SampleDocument>();
+}
+
+} // namespace

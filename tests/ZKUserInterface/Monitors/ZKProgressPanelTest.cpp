@@ -1,0 +1,112 @@
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
+
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Views/ZKClipView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
+#include "tests/ZKUserInterface/Pictures.h"
+#include "tests/ZKUserInterface/ProductLook.h"
+#include "tests/ZKUserInterface/Views/SampleViews.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using platform::Key;
+
+class ZKProgressPanelTest : public testing::Test, protected WindowFixture {
+protected:
+    ~ZKProgressPanelTest() override { panel->closeAndDetach(); }
+
+    const platform::Surface& getPicture() { return panel->getWindow()->getRootView()->getPlatformWindow()->picture(); }
+
+    const ProductLook look;
+    ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    ZKRef<ZKProgressPanel> panel = ZKNew<ZKProgressPanel>();
+};
+
+TEST_F(ZKProgressPanelTest, ShowsHowFarItIs) {
+    panel->setTitle("Import"_zk);
+    panel->setMessage("Reading \"Tide Arps\""_zk);
+    panel->begin();
+    const platform::Color before = getPicture().pixel(100, 48);
+    panel->setProgress(0.6f);
+    EXPECT_NE(getPicture().pixel(100, 48), before);
+    keepPicture(getPicture(), "progress");
+    EXPECT_EQ(panel->getWindow()->getContentSize().height, 108);
+    panel->setCancelable(false);
+    EXPECT_EQ(panel->getWindow()->getContentSize().height, 72);
+}
+
+TEST_F(ZKProgressPanelTest, ForgetsWhatTheUserDoesButForEscape) {
+    const auto view = SampleView::make({0, 0, 200, 100});
+    view->takesKeys = true;
+    window->addSubview(view);
+    window->makeFirstResponder(view);
+    panel->begin();
+    desktop.later([&] {
+        desktop.click({320, 220});
+        desktop.type(u"a");
+    });
+    panel->setProgress(0.1f);
+    EXPECT_FALSE(desktop.hasStepsLeft());
+    EXPECT_FALSE(panel->isCancelled());
+    for (const bool isCancelable : {false, true}) {
+        panel->setCancelable(isCancelable);
+        desktop.later([&] { desktop.pressKey(Key::Escape, u"\x1B"); });
+        panel->setProgress(0.2f);
+        EXPECT_EQ(panel->isCancelled(), isCancelable);
+    }
+    panel->closeAndDetach();
+    EXPECT_EQ(view->takeLog(), "");
+    desktop.click({320, 220});
+    EXPECT_NE(view->takeLog(), "");
+    panel->begin();
+    EXPECT_FALSE(panel->isCancelled());
+}
+
+TEST_F(ZKProgressPanelTest, LetsTheUserScrollMeanwhile) {
+    const auto scrollView = ZKNew<ZKScrollView>();
+    scrollView->setFrame({0, 0, 200, 100});
+    scrollView->setHasVerticalScroller(true);
+    scrollView->setDocumentView(SampleView::make({0, 0, 150, 1000}));
+    window->addSubview(scrollView);
+    panel->begin();
+    desktop.later([&] { desktop.turnWheel({320, 220}, -3); });
+    panel->setProgress(0.1f);
+    EXPECT_GT(scrollView->getClipView()->getScrollPosition().y, 0);
+}
+
+TEST_F(ZKProgressPanelTest, StaysForAWhile) {
+    panel->begin();
+    EXPECT_TRUE(application->isRunningModally());
+    panel->endAfterDelay(1.5);
+    EXPECT_FALSE(application->isRunningModally());
+    desktop.passTime(1);
+    panel->begin(); // which the end of the former run does not close
+    desktop.passTime(1);
+    ZKEventLoop::getMainLoop().processWaiting();
+    EXPECT_TRUE(panel->isVisible());
+    panel->endAfterDelay(1.5);
+    desktop.passTime(2);
+    ZKEventLoop::getMainLoop().processWaiting();
+    EXPECT_FALSE(panel->isVisible());
+    panel->closeAndDetach();
+    EXPECT_FALSE(application->isRunningModally());
+}
+
+TEST_F(ZKProgressPanelTest, StaysUntilTheWorkHasEnded) {
+    panel->begin();
+    for (const bool isCancelable : {false, true}) {
+        panel->setCancelable(isCancelable);
+        desktop.pressCloseButton(*panel->getWindow()->getRootView()->getPlatformWindow());
+        EXPECT_TRUE(panel->isVisible());
+        EXPECT_EQ(panel->isCancelled(), isCancelable);
+    }
+    panel->endAfterDelay(1.5);
+    desktop.pressCloseButton(*panel->getWindow()->getRootView()->getPlatformWindow());
+    EXPECT_FALSE(panel->isVisible());
+}
+
+} // namespace
