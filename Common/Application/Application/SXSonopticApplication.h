@@ -30,6 +30,8 @@ class ZKAudioMixer;
 class ZKAudioTimeStamp;
 class ZKMidiComponent;
 class ZKMidiQueue;
+template <class Object>
+class ZKNotificationTable;
 
 /// The editing application: what all its windows, panels and actions share. It knows the arrangement that the user
 /// works on, and drives the transport for it.
@@ -467,6 +469,8 @@ private:
     void updatePortamentoMenu();
     void updateMixerWindow(SXArrangement* previous);
 
+    static const ZKNotificationTable<SXSonopticApplication>& getNotifications();
+    static const ZKNotificationTable<SXSonopticApplication>& getDeviceNotifications();
     void observeAudioDevices();
     void restoreWindows();
     void rememberWindows();

@@ -15,11 +15,9 @@
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKSystemLoadPanel.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
-
-#include <span>
-#include <string_view>
 
 namespace {
 
@@ -27,102 +25,69 @@ ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTime
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
 
-void updatePlayOffsets(SXSonopticApplication* application) {
-    if (SXArrangement* arrangement = application->getCurrentArrangement())
+void updatePlayOffsets(SXSonopticApplication& application) {
+    if (SXArrangement* arrangement = application.getCurrentArrangement())
         SXGlobalEffectsController::getSharedController()->updateFromArrangement(arrangement);
 }
 
-void updateTempoOffset(SXSonopticApplication* application, ZKNotification*) {
-    if (SXArrangement* arrangement = application->getCurrentArrangement())
+void updateTempoOffset(SXSonopticApplication& application) {
+    if (SXArrangement* arrangement = application.getCurrentArrangement())
         SXGlobalEffectsController::getSharedController()->updateTempoField(arrangement);
-}
-
-void observe(ZKObject* observer, std::span<const char* const> names) {
-    for (const char* name : names)
-        ZKNotificationCenter::getDefaultCenter()->addObserver(observer, ZKString::createStaticWithConstCString(name));
 }
 
 } // namespace
 
-void SXSonopticApplication::addObservers() {
-    constexpr const char* names[] = {
-        "ZKApplicationFinishedLaunchingNotification",
-        "ZKAudioTimeManagerDidStopPlayingNotification",
-        "CurrentMelodySelectionDidChangeNotification",
-        "ZKApplicationWillTerminateNotification",
-        "SXChangesMadeByRemoteControlNotification",
-        "ArrangementTimeScaleDidTempChangeNotification",
-        "ArrangementTimeScaleDidChangeNotification",
-        "ZKAudioDeviceBufferUnderrunNotification",
-        "SXTimeMakerDidChangeNotification",
-        "ZKMidiPortDefaultConfigurationChangedNotification",
-        "ZKSoundFileRecordingProblemNotification",
+const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getNotifications() {
+    using Self = SXSonopticApplication;
+    static const ZKNotificationTable<Self> notifications = {
+        {"ZKApplicationFinishedLaunchingNotification"_zk, &Self::restoreWindows},
+        {"ZKAudioTimeManagerDidStopPlayingNotification"_zk,
+         [](Self& self) {
+             if (!self.isExporting())
+                 self.finishPlaying();
+         }},
+        {"CurrentMelodySelectionDidChangeNotification"_zk, updatePlayOffsets},
+        {"ZKApplicationWillTerminateNotification"_zk,
+         [](Self& self) {
+             self.rememberWindows();
+             self.closeReWireDevices();
+         }},
+        {"SXChangesMadeByRemoteControlNotification"_zk, updatePlayOffsets},
+        {"ArrangementTimeScaleDidTempChangeNotification"_zk, updateTempoOffset},
+        {"ArrangementTimeScaleDidChangeNotification"_zk, updateTempoOffset},
+        {"ZKAudioDeviceBufferUnderrunNotification"_zk, &Self::tellOfUnderrun},
+        {"SXTimeMakerDidChangeNotification"_zk, &Self::updateMarkerMenus},
+        {"ZKMidiPortDefaultConfigurationChangedNotification"_zk, &Self::connectMidiInputPorts},
+        {"ZKSoundFileRecordingProblemNotification"_zk,
+         [](Self& self, ZKNotification* told) {
+             auto* userInfo = ZKCast<ZKDictionary>(told->getUserInfo());
+             self.runAlertPanel(textOf("Recording"), userInfo->getObjectForKey<ZKString>("message"_zk));
+         }},
     };
-    observe(this, names);
+    return notifications;
 }
 
-void SXSonopticApplication::observeAudioDevices() {
-    constexpr const char* names[] = {
-        "ZKAudioDeviceProcessingExceptionNotification",   "ZKDefaultAudioDeviceDidChangeNotification",
-        "ZKBridgeAudioDeviceVersionConflictNotification", "ZKReWire2AudioDeviceVersionConflictNotification",
-        "ZKBridgeAudioDeviceNeedTrackNamesNotification",
+const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getDeviceNotifications() {
+    using Self = SXSonopticApplication;
+    static const ZKNotificationTable<Self> notifications = {
+        {"ZKAudioDeviceProcessingExceptionNotification"_zk, &Self::audioProcessingDidFail},
+        {"ZKDefaultAudioDeviceDidChangeNotification"_zk, &Self::defaultAudioDeviceDidChange},
+        {"ZKBridgeAudioDeviceVersionConflictNotification"_zk,
+         [](Self& self) { self.runAlertPanel(textOf("Audio"), textOf("SonoptcBridge version conflict")); }},
+        {"ZKReWire2AudioDeviceVersionConflictNotification"_zk,
+         [](Self& self) { self.runAlertPanel(textOf("Audio"), textOf("SonoptcReWireDevice version conflict")); }},
+        {"ZKBridgeAudioDeviceNeedTrackNamesNotification"_zk, &Self::updateDeviceDocument},
     };
-    observe(this, names);
+    return notifications;
 }
+
+void SXSonopticApplication::addObservers() { getNotifications().observe(this); }
+
+void SXSonopticApplication::observeAudioDevices() { getDeviceNotifications().observe(this); }
 
 void SXSonopticApplication::handleNotification(ZKNotification* notification) {
-    using Application = SXSonopticApplication;
-    struct Reaction {
-        std::string_view name;
-        void (*react)(Application* application, ZKNotification* notification);
-    };
-    static constexpr Reaction reactions[] = {
-        {"ZKApplicationFinishedLaunchingNotification",
-         [](Application* application, ZKNotification*) { application->restoreWindows(); }},
-        {"ZKApplicationWillTerminateNotification",
-         [](Application* application, ZKNotification*) {
-             application->rememberWindows();
-             application->closeReWireDevices();
-         }},
-        {"CurrentMelodySelectionDidChangeNotification",
-         [](Application* application, ZKNotification*) { updatePlayOffsets(application); }},
-        {"SXChangesMadeByRemoteControlNotification",
-         [](Application* application, ZKNotification*) { updatePlayOffsets(application); }},
-        {"ArrangementTimeScaleDidTempChangeNotification", updateTempoOffset},
-        {"ArrangementTimeScaleDidChangeNotification", updateTempoOffset},
-        {"SXTimeMakerDidChangeNotification",
-         [](Application* application, ZKNotification*) { application->updateMarkerMenus(); }},
-        {"ZKMidiPortDefaultConfigurationChangedNotification",
-         [](Application* application, ZKNotification*) { application->connectMidiInputPorts(); }},
-        {"ZKAudioDeviceBufferUnderrunNotification",
-         [](Application* application, ZKNotification*) { application->tellOfUnderrun(); }},
-        {"ZKSoundFileRecordingProblemNotification",
-         [](Application* application, ZKNotification* told) {
-             auto* userInfo = ZKCast<ZKDictionary>(told->getUserInfo());
-             application->runAlertPanel(textOf("Recording"), userInfo->getObjectForKey<ZKString>("message"_zk));
-         }},
-        {"ZKAudioDeviceProcessingExceptionNotification",
-         [](Application* application, ZKNotification* told) { application->audioProcessingDidFail(told); }},
-        {"ZKDefaultAudioDeviceDidChangeNotification",
-         [](Application* application, ZKNotification*) { application->defaultAudioDeviceDidChange(); }},
-        {"ZKBridgeAudioDeviceVersionConflictNotification",
-         [](Application* application, ZKNotification*) {
-             application->runAlertPanel(textOf("Audio"), textOf("SonoptcBridge version conflict"));
-         }},
-        {"ZKReWire2AudioDeviceVersionConflictNotification",
-         [](Application* application, ZKNotification*) {
-             application->runAlertPanel(textOf("Audio"), textOf("SonoptcReWireDevice version conflict"));
-         }},
-        {"ZKBridgeAudioDeviceNeedTrackNamesNotification",
-         [](Application* application, ZKNotification*) { application->updateDeviceDocument(); }},
-    };
-    const std::string name = notification->getName()->getUTF8String();
-    if (name == "ZKAudioTimeManagerDidStopPlayingNotification" && !isExporting())
-        return finishPlaying();
-    for (const Reaction& reaction : reactions)
-        if (name == reaction.name)
-            return reaction.react(this, notification);
-    Inherited::handleNotification(notification);
+    if (!getNotifications().answer(this, notification) && !getDeviceNotifications().answer(this, notification))
+        Inherited::handleNotification(notification);
 }
 
 // -- Windows come back where the user has left them open

@@ -46,12 +46,7 @@ SXArrangementDocument* SXZoroViewController::getArrangementDocument() const {
 
 // -- The window
 
-void SXZoroViewController::openWindow() {
-    for (ZKString* name :
-         {"ArrangementToneScaleDidChangeNotification"_zk, "ArrangementTimeScaleDidChangeNotification"_zk,
-          "ArrangementTimeScaleDidTempChangeNotification"_zk})
-        getCenter()->addObserver(_zoroView, name);
-}
+void SXZoroViewController::openWindow() { _zoroView->observePhrase(); }
 
 void SXZoroViewController::setTitleWithDocumentName(ZKFilePath* path) { getWindow()->setDefaultTitle(path); }
 

@@ -14,14 +14,13 @@
 #include "ZKAudio/Midi/ZKMidiPort.h"
 #include "ZKAudio/Midi/ZKMidiQueue.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Controls/ZKToolBox.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
-
-#include <span>
 
 ZK_DESCRIBE(SXZoroView);
 
@@ -33,11 +32,6 @@ void invalidate(ZKRef<ZKTimer>& timer) {
     if (const ZKRef<ZKTimer> stopped = std::exchange(timer, nullptr))
         stopped->invalidate();
 }
-
-constexpr const char* transportNotifications[] = {
-    "ZKAudioTimeManagerDidStartPlayingNotification",
-    "ZKAudioTimeManagerDidStopPlayingNotification",
-};
 
 } // namespace
 
@@ -52,12 +46,7 @@ void SXZoroView::initObject() {
     _pitchSnapMode = SXSettings::snapsToPitches.get() ? 3 : 0;
     _savedPitchSnapMode = _pitchSnapMode;
     _midiNoteInput = std::make_shared<SXMidiNoteInput>(this);
-    for (const char* name :
-         {"ZKAppearanceDidChangeNotification", "SXSyncSlaveChangedNotification",
-          "SXWantsNoteGroupSelectionChangedNotification", "ZKUndoManagerDidPerformNotification",
-          "SXMelodyTimeRangeDidChangeNotification", "SXRecordingExternalTempoEnabledChangedNotification"})
-        getCenter()->addObserver(this, ZKString::createWithCString(name));
-    getCenter()->addObserver(this, ZKPreferences::getDidChangeNotificationName());
+    getNotifications().observe(this);
 }
 
 void SXZoroView::releaseObjects() {
@@ -75,8 +64,7 @@ void SXZoroView::releaseObjects() {
 void SXZoroView::activate() {
     linkItemsToRepresentations();
     if (!std::exchange(_observesTransport, true))
-        for (const char* name : transportNotifications)
-            getCenter()->addObserver(this, ZKString::createWithCString(name));
+        getTransportNotifications().observe(this);
     observeMidiInput(true);
     _isActive = true;
     updateAudibleTracks();
@@ -87,8 +75,7 @@ void SXZoroView::activate() {
 
 void SXZoroView::deactivate() {
     if (std::exchange(_observesTransport, false))
-        for (const char* name : transportNotifications)
-            getCenter()->removeObserver(this, ZKString::createWithCString(name));
+        getTransportNotifications().ignore(this);
     observeMidiInput(false);
     _isActive = false;
     stopPlayPositionTimer();
@@ -96,10 +83,9 @@ void SXZoroView::deactivate() {
 }
 
 void SXZoroView::observeMidiInput(bool observes) {
-    ZKString* name = ZKMidiQueue::getDidReceiveEventsNotificationName();
-    getCenter()->removeObserver(this, name);
-    if (ZKMidiQueue* queue = observes ? SXTransportServices::get()->getMidiInputQueue() : nullptr)
-        getCenter()->addObserver(this, name, queue);
+    getMidiNotifications().ignore(this);
+    if (observes)
+        getMidiNotifications().observe(this);
 }
 
 /// What a controller has no use for is for the notes.
@@ -136,38 +122,55 @@ void SXZoroView::appearanceDidChange() {
     discardDrawing();
 }
 
+// -- Notifications
+
+const ZKNotificationTable<SXZoroView>& SXZoroView::getNotifications() {
+    static const ZKNotificationTable<SXZoroView> notifications = {
+        {"ZKAppearanceDidChangeNotification"_zk, &SXZoroView::appearanceDidChange},
+        {"SXSyncSlaveChangedNotification"_zk, [](SXZoroView& view) { view.selectionDidChange(true); }},
+        {"SXWantsNoteGroupSelectionChangedNotification"_zk, &SXZoroView::updateNoteGroupDisplay},
+        {"ZKUndoManagerDidPerformNotification"_zk, &SXZoroView::redrawSecondaryView},
+        {"SXMelodyTimeRangeDidChangeNotification"_zk, &SXZoroView::updateFrameToContent},
+        {"SXRecordingExternalTempoEnabledChangedNotification"_zk, &SXZoroView::redrawHorizontalRuler},
+        {ZKPreferences::getDidChangeNotificationName(),
+         [](SXZoroView& view) { view._groupsTrillOrSlideSeparation = SXSettings::groupsSeparatedTrills.get(); }},
+    };
+    return notifications;
+}
+
+const ZKNotificationTable<SXZoroView>& SXZoroView::getTransportNotifications() {
+    static const ZKNotificationTable<SXZoroView> notifications = {
+        {"ZKAudioTimeManagerDidStartPlayingNotification"_zk, &SXZoroView::startPlayPositionTimer},
+        {"ZKAudioTimeManagerDidStopPlayingNotification"_zk, &SXZoroView::transportDidStop},
+    };
+    return notifications;
+}
+
+const ZKNotificationTable<SXZoroView>& SXZoroView::getMidiNotifications() {
+    constexpr auto getQueue = [](SXZoroView&) { return SXTransportServices::get()->getMidiInputQueue(); };
+    static const ZKNotificationTable<SXZoroView> notifications = {
+        {ZKMidiQueue::getDidReceiveEventsNotificationName(), getQueue, &SXZoroView::takeMidiEvents},
+    };
+    return notifications;
+}
+
+const ZKNotificationTable<SXZoroView>& SXZoroView::getPhraseNotifications() {
+    static const ZKNotificationTable<SXZoroView> notifications = {
+        {"ArrangementToneScaleDidChangeNotification"_zk, [](SXZoroView& view) { view.toneScaleDidChange(); }},
+        {"ArrangementTimeScaleDidTempChangeNotification"_zk, [](SXZoroView& view) { view.timeScaleDidChange(false); }},
+        {"ArrangementTimeScaleDidChangeNotification"_zk, [](SXZoroView& view) { view.timeScaleDidChange(true); }},
+    };
+    return notifications;
+}
+
+void SXZoroView::observePhrase() { getPhraseNotifications().observe(this); }
+
 void SXZoroView::handleNotification(ZKNotification* notification) {
-    struct Reaction {
-        std::string_view name;
-        void (*react)(SXZoroView* view);
-    };
-    static constexpr Reaction ofArrangement[] = {
-        {"ArrangementToneScaleDidChangeNotification", [](SXZoroView* view) { view->toneScaleDidChange(); }},
-        {"ArrangementTimeScaleDidTempChangeNotification", [](SXZoroView* view) { view->timeScaleDidChange(false); }},
-        {"ArrangementTimeScaleDidChangeNotification", [](SXZoroView* view) { view->timeScaleDidChange(true); }},
-    };
-    static constexpr Reaction ofOthers[] = {
-        {"ZKAudioTimeManagerDidStartPlayingNotification", [](SXZoroView* view) { view->startPlayPositionTimer(); }},
-        {"ZKAudioTimeManagerDidStopPlayingNotification", [](SXZoroView* view) { view->transportDidStop(); }},
-        {"ZKAppearanceDidChangeNotification", [](SXZoroView* view) { view->appearanceDidChange(); }},
-        {"ZKMidiQueueDidReceiveEventsNotification", [](SXZoroView* view) { view->takeMidiEvents(); }},
-        {"SXSyncSlaveChangedNotification", [](SXZoroView* view) { view->selectionDidChange(true); }},
-        {"SXWantsNoteGroupSelectionChangedNotification", [](SXZoroView* view) { view->updateNoteGroupDisplay(); }},
-        {"ZKUndoManagerDidPerformNotification", [](SXZoroView* view) { view->redrawSecondaryView(); }},
-        {"SXMelodyTimeRangeDidChangeNotification", [](SXZoroView* view) { view->updateFrameToContent(); }},
-        {"SXRecordingExternalTempoEnabledChangedNotification", [](SXZoroView* view) { view->redrawHorizontalRuler(); }},
-    };
-    const std::string name = notification->getName()->getUTF8String();
-    const auto react = [&](std::span<const Reaction> reactions) {
-        for (const Reaction& reaction : reactions)
-            if (name == reaction.name)
-                reaction.react(this);
-    };
-    react(ofOthers);
+    for (const auto* table : {&getNotifications(), &getTransportNotifications(), &getMidiNotifications()})
+        table->answer(this, notification);
+    // Its document may get another phrase while the window is open.
     if (notification->getSender() && notification->getSender() == getArrangement())
-        react(ofArrangement);
-    if (notification->getName()->isEqual(ZKPreferences::getDidChangeNotificationName()))
-        _groupsTrillOrSlideSeparation = SXSettings::groupsSeparatedTrills.get();
+        getPhraseNotifications().answer(this, notification);
     Inherited::handleNotification(notification);
 }
 

@@ -25,6 +25,8 @@ class ZKMidiEvent;
 class ZKSoundFile;
 class ZKToolBox;
 class ZTToneScale;
+template <class Object>
+class ZKNotificationTable;
 struct SXDroppedSound;
 struct SXTimeRange;
 
@@ -65,6 +67,8 @@ public:
     // -- Tone scale
 
     virtual ZTToneScale* getToneScale();
+    /// Once its window is open, it follows the tone scale and the tempo map.
+    void observePhrase();
     virtual void toneScaleDidChange();
     virtual void toneScaleTuningDidChange() {}
     virtual void toneScaleKeyStepsDidChange() {}
@@ -540,6 +544,11 @@ private:
     void forgetDrop();
     void drawDraggedSound(ZKRect rect);
 
+    // What it hears of: always, while it is active, and once its window is open.
+    static const ZKNotificationTable<SXZoroView>& getNotifications();
+    static const ZKNotificationTable<SXZoroView>& getTransportNotifications();
+    static const ZKNotificationTable<SXZoroView>& getMidiNotifications();
+    static const ZKNotificationTable<SXZoroView>& getPhraseNotifications();
     void observeMidiInput(bool observes);
     void takeMidiEvents();
     void transportDidStop();
