@@ -1,11 +1,10 @@
 #pragma once
 
 #include "ZKUserInterface/Views/ZKRootView.h"
-#include "ZKUserInterface/Windows/ZKWindow.h"
 
 /// What a window shows at that point of a view, as 0xRRGGBB.
 inline platform::Color colorAt(ZKView* view, ZKPoint point) {
-    view->getWindow()->displayIfNeeded();
+    view->getRootView()->displayIfNeeded();
     const ZKPoint place = view->convertPointToRootView(point);
     return view->getRootView()->getPlatformWindow()->picture().pixel(static_cast<int>(place.x),
                                                                      static_cast<int>(place.y)) &

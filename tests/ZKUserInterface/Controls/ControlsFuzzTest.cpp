@@ -5,8 +5,11 @@
 #include "tests/ZKUserInterface/RandomPerson.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <iterator>
+#include <set>
 
 namespace {
 
@@ -27,9 +30,15 @@ public:
 
     void fill() { controls->fill(window); }
     void displayAll() { window->displayIfNeeded(); }
-    void keep(const std::string& name) {
+    /// Answers its pixels.
+    std::vector<platform::Color> keep(const std::string& name) {
         displayAll();
-        keepPicture(window->getRootView()->getPlatformWindow()->picture(), name);
+        const platform::Surface& picture = window->getRootView()->getPlatformWindow()->picture();
+        keepPicture(picture, name);
+        std::vector<platform::Color> pixels;
+        for (int y = 0; y < picture.height(); ++y)
+            std::ranges::copy(picture.row(y), std::back_inserter(pixels));
+        return pixels;
     }
     ZKView* pickView(RandomPerson& person) {
         ZKView* view = window->getRootView();
@@ -44,17 +53,18 @@ public:
     ZKRef<SampleGallery> controls = ZKNew<SampleGallery>();
 };
 
-TEST(ControlsTest, LookRightInEachAppearance) {
+TEST(ControlsTest, LookOtherwiseInEachAppearance) {
     const ZKPoolScope pool;
     ZKAppearance* before = ZKAppearance::getCurrentAppearance();
+    std::set<std::vector<platform::Color>> pictures;
     {
         const ProductLook look;
-        Gallery().keep("gallery-product");
+        pictures.insert(Gallery().keep("gallery-product"));
     }
     for (const char* identifier : {"SimpleAppearance", "MetalAppearance", "WindowsAppearance"}) {
         ZKAppearance::setCurrentAppearance(
             ZKAppearance::getAppearanceWithIdentifier(ZKString::createWithCString(identifier)));
-        Gallery().keep(std::string("gallery-") + identifier);
+        EXPECT_TRUE(pictures.insert(Gallery().keep(std::string("gallery-") + identifier)).second) << identifier;
     }
     ZKAppearance::setCurrentAppearance(before);
 }

@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Tables/ZKBrowser.h"
 
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Tables/SampleTable.h"
 #include "tests/ZKUserInterface/Tables/SampleTree.h"
@@ -139,6 +140,9 @@ TEST_F(ZKBrowserTest, HasTheLookOfTheInstrument) {
     desktop.click(at(0, 0));
     desktop.click(at(1, 0));
     keep("product-browser");
+    EXPECT_EQ(colorAt(browser, {200, 9}), skin::accent) << "the list that has the keyboard";
+    EXPECT_NE(colorAt(browser, {80, 9}), skin::accent) << "the way there";
+    EXPECT_NE(colorAt(browser, {80, 9}), colorAt(browser, {80, 60})) << "is marked, too";
 }
 
 } // namespace

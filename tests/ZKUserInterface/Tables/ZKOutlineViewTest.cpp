@@ -1,4 +1,5 @@
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Tables/SampleTable.h"
 #include "tests/ZKUserInterface/Tables/SampleTree.h"
@@ -181,6 +182,8 @@ TEST_F(ZKOutlineViewTest, HasTheLookOfTheInstrument) {
     outline->expandItem(kits);
     desktop.click(at(2));
     keep("product-outline");
+    EXPECT_EQ(colorAt(scrollView, {200, 37}), skin::accent) << "the selected row";
+    EXPECT_NE(colorAt(scrollView, {200, 52}), skin::accent);
 }
 
 } // namespace

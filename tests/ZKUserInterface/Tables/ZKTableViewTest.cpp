@@ -417,8 +417,10 @@ TEST_F(ZKTableViewTest, HasTheLookOfTheInstrument) {
     keep("product-table");
     desktop.click(at(1, 1));
     keep("product-table-selected");
+    EXPECT_EQ(colorAt(scrollView, {170, 43}), skin::accent);
     window->getRootView()->makeFirstResponder(window->getRootView());
     keep("product-table-without-keyboard");
+    EXPECT_NE(colorAt(scrollView, {170, 43}), skin::accent);
     table->editCell(2, nullptr);
     keep("product-table-editing");
     table->setCurrentCell(3, getColumn(3));

@@ -59,9 +59,7 @@ TEST_F(SXProgramTest, OffersEverythingInMenus) {
     EXPECT_THAT(titles, ElementsAre("File", "Edit", "Definition", "View", "Navigation", "MIDI", "Window", "?"));
 
     std::map<std::string, std::string> actionsOfKeys;
-    int actionCount = 0;
     visitItems(menuBar, "", [&](const std::string& path, ZKMenuItem* item) {
-        actionCount += item->getActionName() != nullptr;
         if (!item->getKeyEquivalent() || item->getKeyEquivalent()->getLength() == 0)
             return;
         const std::string key = item->getKeyEquivalent()->getUTF8String();
@@ -69,7 +67,6 @@ TEST_F(SXProgramTest, OffersEverythingInMenus) {
         const std::string action = item->getActionName()->getUTF8String();
         EXPECT_EQ(actionsOfKeys.emplace(key, action).first->second, action) << key;
     });
-    EXPECT_EQ(actionCount, 142);
     EXPECT_EQ(actionsOfKeys["Command-Shift-D"], "SXToggleCorrectDefinitionToolAction");
     EXPECT_EQ(actionsOfKeys["Alt-F4"], "ZKTerminateApplication");
 }

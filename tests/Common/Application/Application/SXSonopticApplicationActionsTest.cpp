@@ -1,7 +1,11 @@
+#include "Common/Application/Actions/SXApplicationAction.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "SampleStudio.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "tests/ZKUserInterface/RandomPerson.h"
 
 #include <gmock/gmock.h>
 #include <map>
@@ -9,6 +13,31 @@
 using namespace testing;
 
 namespace {
+
+/// Leaves every window that waits for an answer.
+class HurriedPerson : public RandomPerson {
+public:
+    explicit HurriedPerson(platform::MemoryWindowSystem& desktop) : RandomPerson(desktop, 0), _desktop(desktop) {}
+
+private:
+    void doSomethingMeanwhile() override {}
+    void leave() override {
+        RandomPerson::leave();
+        for (const char* button : {"Cancel", "OK"})
+            pressButton(_desktop, button);
+    }
+
+    platform::MemoryWindowSystem& _desktop;
+};
+
+void collectActions(ZKMenu* menu, std::vector<ZKString*>& names) {
+    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems())) {
+        if (item->getActionName() && !item->isSeparatorItem())
+            names.push_back(item->getActionName());
+        if (item->hasSubmenu())
+            collectActions(item->getSubmenu(), names);
+    }
+}
 
 class SXSonopticApplicationActionsTest : public Test, protected SampleStudio {
 protected:
@@ -63,6 +92,30 @@ TEST_F(SXSonopticApplicationActionsTest, KeepsQuietWithoutADocument) {
         perform(name);
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
     EXPECT_FALSE(timeManager->isPlaying());
+}
+
+// What the application has no answer for itself must find somebody on its way there from the notes.
+TEST_F(SXSonopticApplicationActionsTest, KnowsEachCommandOfItsMenus) {
+    const auto isOwnAction = [&](ZKString* name) {
+        const SXApplicationAction* own = SXApplicationAction::find(name);
+        return (own && own->perform) || application->ZKApplication::validateAction(name);
+    };
+    std::vector<ZKString*> names;
+    collectActions(application->getMainMenu(), names);
+    HurriedPerson person(desktop);
+    int sentCount = 0;
+    for (ZKString* name : names) {
+        if (isOwnAction(name))
+            continue;
+        ++sentCount;
+        application->setCurrentController(document->createEditorController(ZKList::createWithObjects(getMelody())));
+        select({0});
+        const ZKRef<SXZoroView> view = application->getCurrentZoroView();
+        testing::internal::CaptureStdout();
+        person.doAndFinish([&] { view->performAction(ZKAction::actionWithName(name)); });
+        EXPECT_THAT(testing::internal::GetCapturedStdout(), Not(HasSubstr("not handled"))) << name->getUTF8String();
+    }
+    EXPECT_GT(sentCount, 0);
 }
 
 TEST_F(SXSonopticApplicationActionsTest, EmptiesAllTracksAfterAQuestion) {

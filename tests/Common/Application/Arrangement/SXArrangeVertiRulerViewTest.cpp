@@ -1,6 +1,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "tests/Common/Application/Arrangement/SampleTracks.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 
 #include <gmock/gmock.h>
 
@@ -125,6 +126,8 @@ TEST_F(SXArrangeVertiRulerViewTest, ShowsADraggedHeaderBelowThePointer) {
     tracks.desktop.later([&] { tracks.desktop.movePointer({place.x, place.y + 30}); });
     tracks.desktop.later([&] {
         tracks.keepPicture("track-dragged");
+        EXPECT_EQ(colorAt(headers, {40, 80 + 30}), skin::edge) << "its upper edge";
+        EXPECT_NE(colorAt(headers, {40, 80}), skin::edge) << "where it was";
         tracks.desktop.release({place.x, place.y + 30});
     });
     tracks.desktop.press(place);

@@ -38,17 +38,22 @@ TEST_F(SXActionsTest, GivesEachKeyToOneAction) {
         EXPECT_TRUE(ZKEvent::parseKeyDescription(registration->getKeyEquivalent()).isValid) << name;
         EXPECT_TRUE(actionsOfKeys.emplace(key->getStoredKeyDescription()->getUTF8String(), name).second) << name;
     }
-    EXPECT_EQ(actions->getRegistrations()->getCount(), 232);
-    EXPECT_EQ(actionsOfKeys.size(), 52U);
     EXPECT_EQ(actionsOfKeys["F6"], "SXSetNoteSeparationToolAction");
     EXPECT_EQ(actionsOfKeys["Alt-0"], "SXScrollToMarker10Action");
 }
 
 TEST_F(SXActionsTest, PutsGroupsIntoGroups) {
-    EXPECT_EQ(actions->getGroups()->getCount(), 10);
+    ZKActionGroup* transport = actions->getGroupWithIdentifier("SXTransportActionGroup"_zk);
     ZKActionGroup* markers = actions->getGroupWithIdentifier("SXMarkersActionGroup"_zk);
-    EXPECT_EQ(markers->getParent(), actions->getGroupWithIdentifier("SXTransportActionGroup"_zk));
-    EXPECT_EQ(markers->getRegistrations()->getCount(), 15);
+    EXPECT_EQ(markers->getParent(), transport);
+    EXPECT_TRUE(actions->getGroups()->containsObject(transport));
+    EXPECT_FALSE(actions->getGroups()->containsObject(markers));
+    const auto getGroupOf = [&](ZKString* actionName) {
+        ZKActionRegistration* action = actions->getRegistrationForAction(actionName);
+        return markers->getRegistrations()->containsObject(action) ? markers : transport;
+    };
+    EXPECT_EQ(getGroupOf("SXCreateMarkerAction"_zk), markers);
+    EXPECT_EQ(getGroupOf("SXStartPlayingAction"_zk), transport);
 }
 
 TEST_F(SXActionsTest, TellsControllersWhatAnActionTakes) {

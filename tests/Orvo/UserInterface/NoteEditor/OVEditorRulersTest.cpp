@@ -10,6 +10,7 @@
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"
 #include "tests/Common/UserInterface/Rulers/SampleRulers.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
@@ -99,6 +100,15 @@ protected:
 TEST_F(OVEditorRulersTest, ShowsBarsCycleAndNotes) {
     setCycle(0, 8);
     keep("rulers");
+    const float top = view->getVisibleRect().y + 5; // above all notes
+    const auto colorOf = [&](ZKView* part, double quarterNotes, float y) {
+        const double time = sample.phrase->getTimeTrack()->getTimeForQuarterNotes(quarterNotes);
+        return colorAt(part, {std::round(view->getXForTime(time)), y});
+    };
+    for (int beat = 1; beat < 15; ++beat)
+        EXPECT_NE(colorOf(view, beat, top), colorOf(view, beat + 0.5, top)) << "a line at beat " << beat;
+    EXPECT_EQ(colorOf(timeRuler, 7.5, 20), skin::deep) << "in the cycle";
+    EXPECT_EQ(colorOf(timeRuler, 8.5, 20), skin::ground) << "after it";
     const auto zoom = [&](const char* name, float horizontally, float vertically) {
         view->zoomBy(horizontally, vertically, SXZoroView::ZoomsHorizontally | SXZoroView::ZoomsVertically);
         keep(name);

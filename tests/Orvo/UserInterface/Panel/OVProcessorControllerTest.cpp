@@ -15,6 +15,7 @@
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Views/ZKSplitView.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
+#include "tests/ZKUserInterface/ColorAt.h"
 
 #include <gmock/gmock.h>
 
@@ -127,6 +128,12 @@ TEST_F(OVProcessorControllerTest, ShowsTheInstrument) {
     panel.instrument.noteOn(47);
     panel.play();
     panel.keep("panel-sounds");
+    const auto getRowColor = [&](int32_t key) {
+        const ZKRect cell = keys()->getRectOfCell(OVProcessorController::highestKey - key, 1);
+        return colorAt(keys(), {cell.x + cell.width / 2, cell.y + cell.height / 2});
+    };
+    EXPECT_EQ(getRowColor(40), skin::accent) << "the key that was clicked";
+    EXPECT_EQ(getRowColor(36), skin::ground);
     panel.selectTab(1);
     panel.keep("panel-editor");
     panel.selectTab(2);

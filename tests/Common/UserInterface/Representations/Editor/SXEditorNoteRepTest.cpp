@@ -58,6 +58,15 @@ TEST_F(SXEditorNoteRepTest, ShowsAPhraseInEveryState) {
     select({1});
     sample.getNote(2)->_setIsMuted(true);
     drawPicture("editor-notes");
+    const auto getColor = [&](int32_t index) { // of the blob, above the line through its middle
+        const ZKRect place = getPlace(index, SXEditorNoteRepType);
+        return pixel(static_cast<int>(place.x + place.width / 2), static_cast<int>(place.y + place.height / 2) - 4);
+    };
+    const auto isRed = [](platform::Color color) { return (color >> 16 & 0xFF) > (color & 0xFF) + 50; };
+    EXPECT_TRUE(isRed(getColor(0)));
+    EXPECT_TRUE(isRed(getColor(1)));
+    EXPECT_NE(getColor(1), getColor(0)) << "it is selected";
+    EXPECT_FALSE(isRed(getColor(2))) << "it is muted";
     show(SXEditPitchTool, {SXEditorNoteRepType});
     drawPicture("editor-notes-with-pitch");
     show(SXCorrectDefinitionTool, {SXEditorNoteRepType});
