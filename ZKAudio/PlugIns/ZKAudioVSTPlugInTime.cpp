@@ -1,6 +1,6 @@
 #include "ZKAudio/PlugIns/ZKAudioVSTInterface.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 
 // Where the song is, for effects that follow it.
 
@@ -8,19 +8,12 @@ namespace {
 
 constexpr double usualTempo = 120;
 
-// 0 when it is unknown.
-double getBeat(const ZKAudioTimeStamp& timeStamp, ZKAudioTimeManager* timeManager) {
-    if (timeStamp.isBeatValid())
-        return timeStamp.getBeat();
-    return timeStamp.isSongTimeValid() ? timeManager->getBeatForTime(timeStamp.getSongTime()) : 0;
-}
-
 void addCycle(VstTimeInfo& info, ZKAudioTimeManager* timeManager) {
     const auto setup = timeManager->readSetup();
     if (!setup->cycleStart || !setup->cycleEnd)
         return;
-    const double start = getBeat(*setup->cycleStart, timeManager);
-    const double end = getBeat(*setup->cycleEnd, timeManager);
+    const double start = ZKFindBeat(setup->cycleStart, timeManager).value_or(0);
+    const double end = ZKFindBeat(setup->cycleEnd, timeManager).value_or(0);
     if (start == 0 || end == 0)
         return;
     info.cycleStartPos = start;
@@ -42,7 +35,7 @@ void ZKAudioVSTPlugIn::followSong() {
     _song.denominator = denominator;
 
     ZKAudioTimeStamp* timeStamp = timeManager->getTimeStamp();
-    const double beat = timeStamp ? getBeat(*timeStamp, timeManager) : 0;
+    const double beat = ZKFindBeat(timeStamp, timeManager).value_or(0);
     if (timeStamp && !timeStamp->isBeatValid() && timeStamp->isSongTimeValid())
         timeStamp->setBeat(beat); // the next one need not convert it again
     _song.beat = beat;

@@ -2,7 +2,7 @@
 
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiQueue.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 ZK_DESCRIBE(ZKReWireAudioProcessor);
@@ -13,15 +13,6 @@ constexpr int32_t kReWireAudioChannelCount = ZKReWireSource::maxChannelCount;
 
 bool hasChannel(const ZKReWireLibrary::ChannelBits& bits, int32_t channel) {
     return bits[channel / 32] >> (channel % 32) & 1;
-}
-
-/// Where only the song time is known, the transport knows the beat.
-std::optional<double> findBeat(const ZKAudioTimeStamp* timeStamp, ZKAudioTimeManager& transport) {
-    if (timeStamp && timeStamp->isBeatValid())
-        return timeStamp->getBeat();
-    if (timeStamp && timeStamp->isSongTimeValid())
-        return transport.getBeatForTime(timeStamp->getSongTime());
-    return std::nullopt;
 }
 
 int32_t positionOf(double beats) { return std::max(ZKTruncate(beats * ZKReWireLibrary::quarterNote), 0); }
@@ -100,11 +91,11 @@ void ZKReWireAudioProcessor::followTransport(ZKAudioTimeManager& transport, int3
     ZKAudioTimeStamp* timeStamp = transport.getTimeStamp();
     if (!timeStamp || !timeStamp->isSystemTimeValid() || timeStamp->getSystemTime() == _lastDriveTime)
         return;
-    std::optional<double> beat = findBeat(timeStamp, transport);
+    std::optional<double> beat = ZKFindBeat(timeStamp, &transport);
     if (beat)
         timeStamp->setBeat(*beat);
     else
-        beat = findBeat(transport.getPlayRangeStart(), transport);
+        beat = ZKFindBeat(transport.getPlayRangeStart(), &transport);
     _input.position = positionOf(beat.value_or(0));
 
     if (const ZKAudioTimeEnvironment* environment = transport.getTimeEnvironment()) {
@@ -113,9 +104,9 @@ void ZKReWireAudioProcessor::followTransport(ZKAudioTimeManager& transport, int3
         if (environment->isTimeSignatureValid())
             environment->getTimeSignature(&_input.numerator, &_input.denominator);
     }
-    if (const double start = findBeat(transport.getCycleStart(), transport).value_or(0); start != 0)
+    if (const double start = ZKFindBeat(transport.getCycleStart(), &transport).value_or(0); start != 0)
         _input.loopStart = positionOf(start);
-    if (const double end = findBeat(transport.getCycleEnd(), transport).value_or(0); end != 0)
+    if (const double end = ZKFindBeat(transport.getCycleEnd(), &transport).value_or(0); end != 0)
         _input.loopEnd = positionOf(end);
     _input.isLoopOn = transport.getCycleMode() == 1;
 

@@ -2,6 +2,7 @@
 #include "ZKAudio/Time/ZKAudioHostTransport.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 
 // What part of the song is played and repeated, and how fast. Where a host decides, it is asked for the change, which
@@ -22,11 +23,7 @@ ZKRef<ZKAudioTimeStamp> ZKAudioTimeManager::makeComplete(const ZKAudioTimeStamp*
 }
 
 std::optional<double> ZKAudioTimeManager::findBeat(const ZKAudioTimeStamp* timeStamp) {
-    if (timeStamp && timeStamp->isBeatValid())
-        return timeStamp->getBeat();
-    if (_delegate && timeStamp && timeStamp->isSongTimeValid())
-        return getBeatForTime(timeStamp->getSongTime());
-    return std::nullopt;
+    return _delegate || (timeStamp && timeStamp->isBeatValid()) ? ZKFindBeat(timeStamp, this) : std::nullopt;
 }
 
 // -- Play range

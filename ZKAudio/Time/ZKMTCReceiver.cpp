@@ -2,7 +2,7 @@
 
 #include "ZKAudio/Midi/ZKMidiEventPacket.h"
 #include "ZKAudio/Midi/ZKMidiSystemExclusiveEvent.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 
@@ -19,8 +19,6 @@ constexpr double longestSilence = 0.1;      // before the machine counts as stop
 constexpr double shortestStop = 0.1;        // what still comes after a stop does not start the transport again
 constexpr double greatestDeviation = 0.2;   // of a time from the one before
 constexpr double longestFullFrameAge = 0.2; // when it was the cause of a stop
-
-ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
 
 } // namespace
 
@@ -104,7 +102,7 @@ void ZKMTCReceiver::receiveTimeCode() {
     _timeCodes.put([this](TimeCode& place) { place = _timeCode; });
 
     if (!_isFollowing && _hasLocated && !_hasRequestedPlay.exchange(true))
-        getTransport()->enqueuePlay(ZKAudioTimeManager::Synchronous);
+        ZKGetTransport()->enqueuePlay(ZKAudioTimeManager::Synchronous);
     if (_hasFirstPiece && !std::exchange(_hasLocated, true))
         locate(seconds);
 }
@@ -119,13 +117,13 @@ void ZKMTCReceiver::receiveFullFrame(ZKSmpteTime fullFrame) {
 }
 
 void ZKMTCReceiver::locate(double timeCode) {
-    getTransport()->enqueueSetPlayRange(
-        ZKAudioTimeStamp::createWithSongTime(timeCode + getTransport()->getTimeCodeOffset()), nullptr);
+    ZKGetTransport()->enqueueSetPlayRange(
+        ZKAudioTimeStamp::createWithSongTime(timeCode + ZKGetTransport()->getTimeCodeOffset()), nullptr);
 }
 
 void ZKMTCReceiver::requestStop() {
     if (!_hasRequestedStop.exchange(true))
-        getTransport()->enqueueStop();
+        ZKGetTransport()->enqueueStop();
 }
 
 // -- Following
@@ -137,8 +135,8 @@ double ZKMTCReceiver::getSongTimeForSystemTime(double systemTime) noexcept {
     const double time = std::min(systemTime, ZKAudioTimeManager::getCurrentSystemTime());
     const bool isLost = time - _lastQuarterFrameTime > longestSilence;
     if (isLost && _isFollowing && !_hasRequestedPlay && !_hasRequestedStop.exchange(true))
-        getTransport()->setStopNeeded();
-    return systemTime - _lastTimeCode.systemTime + _lastTimeCode.seconds + getTransport()->getTimeCodeOffset();
+        ZKGetTransport()->setStopNeeded();
+    return systemTime - _lastTimeCode.systemTime + _lastTimeCode.seconds + ZKGetTransport()->getTimeCodeOffset();
 }
 
 void ZKMTCReceiver::startFollowing() noexcept {

@@ -3,7 +3,7 @@
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Midi/ZKMidiEventPacket.h"
 #include "ZKAudio/Midi/ZKMidiSystemExclusiveEvent.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
@@ -18,12 +18,10 @@ namespace {
 
 constexpr double greatestDeviation = 0.5; // in seconds, of the song from what is told
 
-ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
-
 double getSongTime(const ZKAudioTimeStamp* timeStamp) {
     if (timeStamp && timeStamp->isSongTimeValid())
         return timeStamp->getSongTime();
-    return timeStamp && timeStamp->isBeatValid() ? getTransport()->getTimeForBeat(timeStamp->getBeat()) : 0;
+    return timeStamp && timeStamp->isBeatValid() ? ZKGetTransport()->getTimeForBeat(timeStamp->getBeat()) : 0;
 }
 
 } // namespace
@@ -62,7 +60,7 @@ void ZKMTCSender::goTo(double timeCode) {
 // -- The main thread
 
 void ZKMTCSender::sendPlayRangeTimeCode() {
-    goTo(getSongTime(getTransport()->getPlayRangeStart()) - getTransport()->getTimeCodeOffset());
+    goTo(getSongTime(ZKGetTransport()->getPlayRangeStart()) - ZKGetTransport()->getTimeCodeOffset());
     ZKSmpteTime fullFrame;
     ZKAudioSecondsToSmpte(&fullFrame, _position, _smpteType);
     const ZKRef<ZKMidiSystemExclusiveEvent> event = ZKNew<ZKMidiSystemExclusiveEvent>();

@@ -2,7 +2,7 @@
 
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiEventPacket.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/System/ZKNotification.h"
@@ -20,16 +20,6 @@ constexpr double beatsPerClock = 1.0 / 24;
 constexpr double usualInterval = 0.025; // at 100 beats a minute, until the tempo is known
 constexpr double shortestInterval = 0.002;
 constexpr int32_t clocksPerCollection = 1024;
-
-ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
-
-std::optional<double> getBeat(const ZKAudioTimeStamp* timeStamp) {
-    if (timeStamp && timeStamp->isBeatValid())
-        return timeStamp->getBeat();
-    if (timeStamp && timeStamp->isSongTimeValid())
-        return getTransport()->getBeatForTime(timeStamp->getSongTime());
-    return std::nullopt;
-}
 
 ZKString* getDidRecordClocksName() { return "ZKMidiClockReceiverDidRecordClocksNotification"_zk; }
 
@@ -80,8 +70,8 @@ bool ZKMidiClockReceiver::isNewClock(int32_t waitingClockCount, double time) {
 void ZKMidiClockReceiver::receiveCommand(const ZKMidiEvent* event, double time) {
     switch (event->getStatus()) {
     case ZKMidiEvent::SongPosition:
-        if (getTransport()->isPlaying())
-            getTransport()->enqueueStop();
+        if (ZKGetTransport()->isPlaying())
+            ZKGetTransport()->enqueueStop();
         return locate(event->getSongPosition());
     case ZKMidiEvent::Start: locate(0); return start(time);
     case ZKMidiEvent::Continue: return start(time);
@@ -97,7 +87,7 @@ void ZKMidiClockReceiver::locate(double beat) {
     publish();
     const ZKRef<ZKAudioTimeStamp> start = ZKNew<ZKAudioTimeStamp>();
     start->setBeat(beat);
-    getTransport()->enqueueSetPlayRange(start, nullptr);
+    ZKGetTransport()->enqueueSetPlayRange(start, nullptr);
 }
 
 void ZKMidiClockReceiver::start(double time) {
@@ -111,13 +101,13 @@ void ZKMidiClockReceiver::start(double time) {
     _firstStage = _secondStage = usualInterval;
     _times = {};
     _timeSum = 0;
-    getTransport()->enqueuePlay(ZKAudioTimeManager::Synchronous);
+    ZKGetTransport()->enqueuePlay(ZKAudioTimeManager::Synchronous);
 }
 
 // The machine goes on from here when it continues.
 void ZKMidiClockReceiver::stop() {
     _isRunning = false;
-    getTransport()->enqueueStop();
+    ZKGetTransport()->enqueueStop();
     _estimate.startBeat += (_estimate.clock + 1) * beatsPerClock;
     _estimate.clock = -1;
     publish();
@@ -177,11 +167,11 @@ double ZKMidiClockReceiver::getBeatForSystemTime(double systemTime) noexcept {
 
 // The machine goes straight on where the transport repeats a part of the song.
 double ZKMidiClockReceiver::wrapIntoCycle(double beat) noexcept {
-    const ZKAudioTimeManager* transport = getTransport();
+    ZKAudioTimeManager* transport = ZKGetTransport();
     if (transport->getCycleMode() != 1 || transport->getPlayRangeEnd() || _recording != 0)
         return beat;
-    const std::optional<double> start = getBeat(transport->getCycleStart());
-    const std::optional<double> end = getBeat(transport->getCycleEnd());
+    const std::optional<double> start = ZKFindBeat(transport->getCycleStart(), transport);
+    const std::optional<double> end = ZKFindBeat(transport->getCycleEnd(), transport);
     if (start && end && *end - *start > beatsPerClock && beat + _cycleOffset > *end)
         _cycleOffset -= std::ceil((beat + _cycleOffset - *end) / (*end - *start)) * (*end - *start);
     return beat + _cycleOffset;
@@ -191,7 +181,7 @@ double ZKMidiClockReceiver::wrapIntoCycle(double beat) noexcept {
 
 void ZKMidiClockReceiver::recordClock(double time) {
     const uint32_t recording = _recording;
-    if (recording == 0 || !getTransport()->isPlaying())
+    if (recording == 0 || !ZKGetTransport()->isPlaying())
         return;
     const int32_t clock = _estimate.clock;
     if (std::exchange(_begunRecording, recording) != recording)

@@ -3,7 +3,7 @@
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiEventPacket.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
@@ -18,14 +18,6 @@ namespace {
 
 constexpr double clocksPerBeat = 24;
 constexpr double beatsPerSongPosition = 0.25; // other machines start at sixteenth notes only
-
-ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
-
-double getBeat(const ZKAudioTimeStamp* timeStamp) {
-    if (timeStamp && timeStamp->isBeatValid())
-        return timeStamp->getBeat();
-    return timeStamp && timeStamp->isSongTimeValid() ? getTransport()->getBeatForTime(timeStamp->getSongTime()) : 0;
-}
 
 double getSystemTime(const ZKAudioTimeStamp* timeStamp) {
     return timeStamp && timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime()
@@ -66,7 +58,8 @@ void ZKMidiClockSender::sendPosition(Commands& commands, double quarterNotes, do
 }
 
 void ZKMidiClockSender::sendPlayRangePosition() {
-    sendPosition(_commands, getBeat(getTransport()->getPlayRangeStart()), ZKAudioTimeManager::getCurrentSystemTime());
+    sendPosition(_commands, ZKFindBeat(ZKGetTransport()->getPlayRangeStart(), ZKGetTransport()).value_or(0),
+                 ZKAudioTimeManager::getCurrentSystemTime());
 }
 
 void ZKMidiClockSender::timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {
@@ -81,7 +74,7 @@ void ZKMidiClockSender::timeManagerDidStopPlaying(ZKAudioTimeManager* timeManage
 
 // The clocks of the last buffer may still be on their way: the jump comes when this one sounds.
 void ZKMidiClockSender::relocate(double quarterNotes) noexcept {
-    const double time = getSystemTime(getTransport()->getTimeStamp());
+    const double time = getSystemTime(ZKGetTransport()->getTimeStamp());
     send(_bufferCommands.stop, time);
     sendPosition(_bufferCommands, quarterNotes, time);
     send(_bufferCommands.start, time);

@@ -1,6 +1,6 @@
 #include "ZKAudio/Devices/Clients/ZKAudioPortClientDevice.h"
 
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <numeric>
@@ -8,8 +8,6 @@
 ZK_DESCRIBE(ZKAudioPortClientDevice);
 
 namespace {
-
-ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
 
 // Of the buffer that the thread renders for a host, or 0.
 constinit thread_local int32_t framesInProgress = 0;
@@ -119,9 +117,9 @@ int32_t ZKAudioPortClientDevice::getBufferSize() {
 }
 
 void ZKAudioPortClientDevice::followSampleRate(double sampleRate) {
-    if (ZKAudioClientDeviceIsSampleRate(sampleRate) && getTransport()->getDevice() &&
-        getTransport()->getSampleRate() != sampleRate)
-        getTransport()->enqueueSetSampleRate(sampleRate);
+    if (ZKAudioClientDeviceIsSampleRate(sampleRate) && ZKGetTransport()->getDevice() &&
+        ZKGetTransport()->getSampleRate() != sampleRate)
+        ZKGetTransport()->enqueueSetSampleRate(sampleRate);
 }
 
 void ZKAudioPortClientDevice::noteLatency(int32_t frames, double sampleRate) {
@@ -144,11 +142,11 @@ ZKData* ZKAudioPortClientDevice::measureLoad(const std::function<ZKData*()>& ans
 
 void ZKAudioPortClientDevice::startTransport(double beat) {
     constexpr double longestWait = 10;
-    getTransport()->enqueueSetPlayRange(ZKAudioClientDeviceMakeTimeStamp(beat), nullptr);
-    getTransport()->enqueuePlay(ZKAudioTimeManager::Synchronous);
+    ZKGetTransport()->enqueueSetPlayRange(ZKAudioClientDeviceMakeTimeStamp(beat), nullptr);
+    ZKGetTransport()->enqueuePlay(ZKAudioTimeManager::Synchronous);
     _timeStamp->invalidate();
     _timeStamp->setSampleIndex(0);
     const double latestTime = ZKGetTime() + longestWait;
-    while (!getTransport()->isPlaying() && !_isClosing && ZKGetTime() < latestTime)
+    while (!ZKGetTransport()->isPlaying() && !_isClosing && ZKGetTime() < latestTime)
         ZKThread::sleepForSeconds(0.001);
 }

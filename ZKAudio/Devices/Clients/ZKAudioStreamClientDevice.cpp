@@ -3,7 +3,7 @@
 #include "ZKAudio/Devices/Clients/ZKAudioClientDeviceSettings.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 using namespace std::chrono_literals;
@@ -14,8 +14,6 @@ namespace {
 
 // So long may the host take for an answer, and the receiver not look whether it should end.
 constexpr int32_t patienceInMilliseconds = 200;
-
-ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
 
 } // namespace
 
@@ -38,9 +36,9 @@ void ZKAudioStreamClientDevice::open() {
     _timeStamp->invalidate();
     _timeStamp->setSampleIndex(0);
     _timeStamp->setSystemTime(ZKAudioTimeManager::getCurrentSystemTime());
-    getTransport()->setCurrentTimeStamp(_timeStamp);
-    const int32_t formerMode = getTransport()->getClientMode();
-    getTransport()->setClientMode(_clientMode);
+    ZKGetTransport()->setCurrentTimeStamp(_timeStamp);
+    const int32_t formerMode = ZKGetTransport()->getClientMode();
+    ZKGetTransport()->setClientMode(_clientMode);
     _titleTimer.start(1, [this] { updateTrackTitles(); });
 
     _isEnding = false;
@@ -49,7 +47,7 @@ void ZKAudioStreamClientDevice::open() {
     const bool areRunning = _worker && _receiver;
     if (!areRunning) {
         close();
-        getTransport()->setClientMode(formerMode);
+        ZKGetTransport()->setClientMode(formerMode);
     }
     ZKAssertNamed(areRunning, "_worker != NULL && _receiver != NULL");
 }
@@ -220,25 +218,25 @@ void ZKAudioStreamClientDevice::resynchronise(const ZKHostMessageReader& message
         return;
     const Cycle cycle = {message.getDouble(40), message.getDouble(48), message.getUInt32(56) != 0};
     _hostState = {.cycle = cycle, .tempo = message.getDouble(24)};
-    if (getTransport()->getSyncMode() != ZKAudioTimeManager::Synchronous)
+    if (ZKGetTransport()->getSyncMode() != ZKAudioTimeManager::Synchronous)
         return;
-    ZKAudioClientDeviceRequestCycle(getTransport(), cycle.start, cycle.end, cycle.isOn);
-    getTransport()->enqueueSetPlayRange(ZKAudioClientDeviceMakeTimeStamp(message.getDouble(16)), nullptr);
+    ZKAudioClientDeviceRequestCycle(ZKGetTransport(), cycle.start, cycle.end, cycle.isOn);
+    ZKGetTransport()->enqueueSetPlayRange(ZKAudioClientDeviceMakeTimeStamp(message.getDouble(16)), nullptr);
     if (_hostState.tempo > 0)
-        getTransport()->enqueueSetTempo(_hostState.tempo);
+        ZKGetTransport()->enqueueSetTempo(_hostState.tempo);
 }
 
 void ZKAudioStreamClientDevice::followHost(const HostState& state) {
     const HostState last = std::exchange(_hostState, state);
     if (state.cycle != last.cycle)
-        ZKAudioClientDeviceRequestCycle(getTransport(), state.cycle.start, state.cycle.end, state.cycle.isOn);
+        ZKAudioClientDeviceRequestCycle(ZKGetTransport(), state.cycle.start, state.cycle.end, state.cycle.isOn);
     if (state.tempo != last.tempo && state.tempo > 0)
-        getTransport()->enqueueSetTempo(state.tempo);
+        ZKGetTransport()->enqueueSetTempo(state.tempo);
     if (state.isPlaying && !last.isPlaying) {
-        getTransport()->enqueueSetPlayRange(ZKAudioClientDeviceMakeTimeStamp(_timeStamp->getBeat()), nullptr);
-        getTransport()->enqueuePlay(ZKAudioTimeManager::Synchronous);
+        ZKGetTransport()->enqueueSetPlayRange(ZKAudioClientDeviceMakeTimeStamp(_timeStamp->getBeat()), nullptr);
+        ZKGetTransport()->enqueuePlay(ZKAudioTimeManager::Synchronous);
     } else if (last.isPlaying && !state.isPlaying) {
-        getTransport()->enqueueStop();
+        ZKGetTransport()->enqueueStop();
     }
 }
 
@@ -251,7 +249,7 @@ void ZKAudioStreamClientDevice::render(const ZKHostMessageReader& message) {
     _echo[1] = message.getUInt32(68);
     placeBuffer(getSampleIndex() + getBufferSize(), message.getDouble(16));
     if (const BufferLock buffer = renderBuffer()) {
-        ZKAudioClientDeviceSyncSampleRate(getTransport(), this, message.getDouble(48));
+        ZKAudioClientDeviceSyncSampleRate(ZKGetTransport(), this, message.getDouble(48));
         sendOutput();
     } else {
         beginAudioMessage();
@@ -268,7 +266,7 @@ void ZKAudioStreamClientDevice::beginAudioMessage() {
     ZKAudioClientDeviceBeginMessage(_message, ZKAudioClientDeviceMessageKind::Audio, headerLength);
     _message.setUInt32(20, _echo[0]);
     _message.setUInt32(24, _echo[1]);
-    _message.setUInt32(28, getTransport()->isExclusiveProcessing());
+    _message.setUInt32(28, ZKGetTransport()->isExclusiveProcessing());
 }
 
 namespace {

@@ -3,7 +3,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerPicture.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
@@ -21,8 +21,6 @@ enum HostMessageKind : uint32_t { Stop, Render, Continue, TrackConfiguration, Re
 
 std::atomic<float> extraLatency{0}; // in seconds
 std::atomic<bool> isLocalPlaybackWanted{false};
-
-ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
 
 ZKString* getHostPortName() { return "SonopticBridge2HostKey"_zk; }
 
@@ -106,14 +104,14 @@ double ZKBridgeAudioDevice::getExtraLatency() { return extraLatency; }
 void ZKBridgeAudioDevice::open() {
     if (isOpen())
         return;
-    const int32_t clientMode = getTransport()->getClientMode();
+    const int32_t clientMode = ZKGetTransport()->getClientMode();
     placeBuffer(0, 0);
-    getTransport()->setClientMode(ZKAudioTimeManager::BridgeClient);
+    ZKGetTransport()->setClientMode(ZKAudioTimeManager::BridgeClient);
     _isHostPlaying = false;
     if (openClientPort("SonopticBridge2ClientKey"_zk, longestMessage))
         _watchdog.start(0.5, [this] { checkHostState(); });
     else
-        getTransport()->setClientMode(clientMode);
+        ZKGetTransport()->setClientMode(clientMode);
 }
 
 void ZKBridgeAudioDevice::close() {
@@ -209,7 +207,7 @@ void ZKBridgeAudioDevice::stopLocalPlayback() {
         return;
     _localDevice->setSourceProcessor(nullptr); // or the mixer would stop, too
     _localDevice->stop();
-    getTransport()->setStartReferenceSource(nullptr);
+    ZKGetTransport()->setStartReferenceSource(nullptr);
     _isPlayingLocally = false;
 }
 
@@ -243,7 +241,7 @@ ZKData* ZKBridgeAudioDevice::handleHostMessage(const ZKHostMessageReader& messag
     switch (message.getUInt32(4)) {
     case Stop:
         _rendersToIgnore = rendersAfterStop;
-        getTransport()->enqueueStop();
+        ZKGetTransport()->enqueueStop();
         return nullptr;
     case Render:
         if (!message.has(88, 4))
@@ -254,11 +252,12 @@ ZKData* ZKBridgeAudioDevice::handleHostMessage(const ZKHostMessageReader& messag
     case Continue: return takeAudioReply();
     case TrackConfiguration:
         if (message.has(32, 4))
-            getTransport()->enqueueSetBridgeTrackMasks(message.getInt32(32), message.getInt32(8), message.getInt32(12));
+            ZKGetTransport()->enqueueSetBridgeTrackMasks(message.getInt32(32), message.getInt32(8),
+                                                         message.getInt32(12));
         return nullptr;
     case RecordedSound:
         _lastHostContact = ZKGetTime();
-        if (getTransport()->isPlaying())
+        if (ZKGetTransport()->isPlaying())
             receiveHostRecording(message);
         return nullptr;
     case TrackNamesWanted: post("ZKBridgeAudioDeviceNeedTrackNamesNotification"_zk, this); return nullptr;
@@ -280,10 +279,10 @@ void ZKBridgeAudioDevice::followHost(const ZKHostMessageReader& message) {
     if (last.mixer != state.mixer || last.runNumber != state.runNumber)
         last = {};
     if (state.tempo != last.tempo && state.tempo > 0)
-        getTransport()->enqueueSetTempo(state.tempo);
+        ZKGetTransport()->enqueueSetTempo(state.tempo);
     if ((state.numerator != last.numerator || state.denominator != last.denominator) && state.numerator > 0 &&
         state.denominator > 0)
-        getTransport()->enqueueSetTimeSignature(state.numerator, state.denominator);
+        ZKGetTransport()->enqueueSetTimeSignature(state.numerator, state.denominator);
     if (state.isCycling != last.isCycling || state.cycleStart != last.cycleStart || state.cycleEnd != last.cycleEnd)
         followHostCycle(state);
 }
@@ -291,12 +290,12 @@ void ZKBridgeAudioDevice::followHost(const ZKHostMessageReader& message) {
 // A host without a range leaves the system's own one as it is.
 void ZKBridgeAudioDevice::followHostCycle(const HostState& state) {
     if (state.isCycling || state.cycleStart != 0 || state.cycleEnd != 0)
-        return ZKAudioClientDeviceRequestCycle(getTransport(), state.cycleStart, state.cycleEnd, state.isCycling);
-    const auto setup = getTransport()->readSetup();
+        return ZKAudioClientDeviceRequestCycle(ZKGetTransport(), state.cycleStart, state.cycleEnd, state.isCycling);
+    const auto setup = ZKGetTransport()->readSetup();
     const auto getBeat = [](const ZKAudioTimeStamp* timeStamp) {
         return timeStamp && timeStamp->isBeatValid() ? timeStamp->getBeat() : 0;
     };
-    ZKAudioClientDeviceRequestCycle(getTransport(), getBeat(setup->cycleStart), getBeat(setup->cycleEnd), false);
+    ZKAudioClientDeviceRequestCycle(ZKGetTransport(), getBeat(setup->cycleStart), getBeat(setup->cycleEnd), false);
 }
 
 ZKData* ZKBridgeAudioDevice::processHostBuffer(const ZKHostMessageReader& message) {
@@ -310,7 +309,7 @@ ZKData* ZKBridgeAudioDevice::processHostBuffer(const ZKHostMessageReader& messag
         --_rendersToIgnore;
         return nullptr;
     }
-    if (_isHostPlaying && !getTransport()->isPlaying()) {
+    if (_isHostPlaying && !ZKGetTransport()->isPlaying()) {
         startTransport(beat);
         placeBuffer(0, beat);
     } else {
@@ -318,7 +317,7 @@ ZKData* ZKBridgeAudioDevice::processHostBuffer(const ZKHostMessageReader& messag
     }
     _entries.clear();
     _nextEntry = 0;
-    if (!getTransport()->isPlaying())
+    if (!ZKGetTransport()->isPlaying())
         return nullptr;
     if (const BufferLock buffer = renderFrames(frames)) {
         const Link::Reader source = readSourceProcessor();

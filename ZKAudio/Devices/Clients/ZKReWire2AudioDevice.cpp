@@ -1,6 +1,6 @@
 #include "ZKAudio/Devices/Clients/ZKReWire2AudioDevice.h"
 
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 ZK_DESCRIBE(ZKReWire2AudioDevice);
@@ -23,8 +23,6 @@ enum RequestCode : uint32_t {
     LocateRequest = 16,
     StateRequest = 32,
 };
-
-ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
 
 ZKString* makeHostPortName(int32_t count) { return ZKString::createWithFormat("ZKReWire2AudioDeviceHost%d_0", count); }
 
@@ -70,18 +68,18 @@ void ZKReWire2AudioDevice::open() {
     constexpr size_t usualPortSize = 65536;
     if (isOpen())
         return;
-    const int32_t clientMode = getTransport()->getClientMode();
+    const int32_t clientMode = ZKGetTransport()->getClientMode();
     placeBuffer(0, 0);
-    getTransport()->setClientMode(ZKAudioTimeManager::ReWire2Client);
+    ZKGetTransport()->setClientMode(ZKAudioTimeManager::ReWire2Client);
     _isWaitingForHost = true;
     ZKString* name = ZKString::createWithFormat("ZKReWire2AudioDeviceClient%d", _outputChannelCount);
     const size_t portSize = std::max(usualPortSize, getLongestReply(_outputChannelCount, longestBuffer));
     if (!openClientPort(name, static_cast<int32_t>(portSize)) || !connectToHost(getHostPortName())) {
         close();
-        return getTransport()->setClientMode(clientMode);
+        return ZKGetTransport()->setClientMode(clientMode);
     }
     queryHostState();
-    getTransport()->executeRequests();
+    ZKGetTransport()->executeRequests();
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKReWire2AudioDeviceLoadedNotification"_zk, this,
                                                                nullptr, ZKPostNow);
 }
@@ -100,7 +98,7 @@ void ZKReWire2AudioDevice::queryHostState() {
     ZKLog("Cannot query host state");
     const ZKRef<ZKAudioTimeStamp> beginning = ZKAudioClientDeviceMakeTimeStamp(0);
     beginning->setSongTime(0);
-    getTransport()->enqueueSetPlayRange(beginning, beginning);
+    ZKGetTransport()->enqueueSetPlayRange(beginning, beginning);
 }
 
 // -- What the system wants of the host
@@ -121,7 +119,7 @@ void ZKReWire2AudioDevice::requestHostPlay() {
 void ZKReWire2AudioDevice::requestHostStop() {
     sendHostRequest(makeRequest(TransportRequest));
     if (!connectToHost(getHostPortName())) // and nobody will answer
-        getTransport()->enqueueStop();
+        ZKGetTransport()->enqueueStop();
 }
 
 void ZKReWire2AudioDevice::requestHostTempo(double tempo) {
@@ -151,7 +149,7 @@ void ZKReWire2AudioDevice::requestHostLocate(double beat) {
     request.setDouble(48, std::max(beat, 0.0));
     sendHostRequest(request);
     if (beat < 0)
-        getTransport()->enqueueSetPlayRange(ZKAudioClientDeviceMakeTimeStamp(0), getTransport()->getPlayRangeEnd());
+        ZKGetTransport()->enqueueSetPlayRange(ZKAudioClientDeviceMakeTimeStamp(0), ZKGetTransport()->getPlayRangeEnd());
 }
 
 // -- The port's thread
@@ -172,22 +170,22 @@ ZKData* ZKReWire2AudioDevice::handleHostMessage(const ZKHostMessageReader& messa
     followSampleRate(message.getDouble(56));
     const double beat = message.getDouble(48);
     switch (message.getUInt32(0)) {
-    case Stop: getTransport()->enqueueStop(); return nullptr;
+    case Stop: ZKGetTransport()->enqueueStop(); return nullptr;
     case Render: break;
     case TimeSignature:
-        getTransport()->enqueueSetTimeSignature(message.getInt32(12), message.getInt32(16));
+        ZKGetTransport()->enqueueSetTimeSignature(message.getInt32(12), message.getInt32(16));
         return nullptr;
     case Tempo:
         if (const double tempo = message.getDouble(40); tempo > 0)
-            getTransport()->enqueueSetTempo(tempo);
+            ZKGetTransport()->enqueueSetTempo(tempo);
         return nullptr;
     case Cycle:
-        ZKAudioClientDeviceRequestCycle(getTransport(), message.getDouble(24), message.getDouble(32),
+        ZKAudioClientDeviceRequestCycle(ZKGetTransport(), message.getDouble(24), message.getDouble(32),
                                         message.getUInt32(20) != 0);
         return nullptr;
     case Position: takePosition(beat); return nullptr;
     case StartAndRender:
-        if (!_isWaitingForHost && !getTransport()->isPlaying())
+        if (!_isWaitingForHost && !ZKGetTransport()->isPlaying())
             startTransport(beat);
         break;
     default: return nullptr;
@@ -196,8 +194,8 @@ ZKData* ZKReWire2AudioDevice::handleHostMessage(const ZKHostMessageReader& messa
 }
 
 void ZKReWire2AudioDevice::takePosition(double beat) {
-    getTransport()->enqueueSetPlayRange(ZKAudioClientDeviceMakeTimeStamp(beat),
-                                        getTransport()->readSetup()->playRangeEnd);
+    ZKGetTransport()->enqueueSetPlayRange(ZKAudioClientDeviceMakeTimeStamp(beat),
+                                          ZKGetTransport()->readSetup()->playRangeEnd);
     _isWaitingForHost = false;
 }
 
@@ -217,7 +215,7 @@ ZKData* ZKReWire2AudioDevice::processHostBuffer(const ZKHostMessageReader& messa
                 _reply.addSamples(_deviceOutputBuffers[channel], static_cast<size_t>(frames));
         }
     }
-    if (getTransport()->getSyncMode() == ZKAudioTimeManager::Synchronous) {
+    if (ZKGetTransport()->getSyncMode() == ZKAudioTimeManager::Synchronous) {
         const int64_t nextIndex = getSampleIndex() + frames;
         _timeStamp->invalidate();
         _timeStamp->setSampleIndex(nextIndex);

@@ -4,7 +4,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerPicture.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
-#include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
@@ -20,8 +20,6 @@ constexpr int32_t lentTrackCount = 32; // the mixer's first one is not among the
 constexpr double noSongTime = -8765;
 
 enum HostMessageKind : uint32_t { HostStopped = 1, Render = 2, RecordedSound = 3, TrackConfiguration = 4 };
-
-ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
 
 void setSongTime(ZKAudioTimeStamp* timeStamp, double songTime) {
     if (songTime != noSongTime)
@@ -114,12 +112,12 @@ void ZKVstPipeAudioDevice::makeRoomForMessage(uint32_t kind, std::deque<Message>
 void ZKVstPipeAudioDevice::handleMessage(uint32_t kind, const ZKHostMessageReader& message) {
     switch (kind) {
     case HostStopped:
-        getTransport()->setBusy(true);
+        ZKGetTransport()->setBusy(true);
         _hostState.isPlaying = false;
-        getTransport()->enqueueStop();
+        ZKGetTransport()->enqueueStop();
         return;
-    case Render: getTransport()->setBusy(false); break;
-    case RecordedSound: getTransport()->setBusy(false); return receiveRecording(message);
+    case Render: ZKGetTransport()->setBusy(false); break;
+    case RecordedSound: ZKGetTransport()->setBusy(false); return receiveRecording(message);
     case TrackConfiguration: return configureTracks(message);
     default: break;
     }
@@ -136,14 +134,14 @@ void ZKVstPipeAudioDevice::configureTracks(const ZKHostMessageReader& message) {
         activeMask |= static_cast<uint32_t>(channels > 0) << index;
         stereoMask |= static_cast<uint32_t>(channels > 1) << index;
     }
-    getTransport()->enqueueSetBridgeTrackMasks(static_cast<int32_t>(activeMask), static_cast<int32_t>(stereoMask),
-                                               message.getInt32(80));
+    ZKGetTransport()->enqueueSetBridgeTrackMasks(static_cast<int32_t>(activeMask), static_cast<int32_t>(stereoMask),
+                                                 message.getInt32(80));
 }
 
 // The host wants to know when the system plays without it.
 bool ZKVstPipeAudioDevice::sendNextRequest() {
     const bool playsByItself =
-        getTransport()->isPlaying() && getTransport()->getSyncMode() != ZKAudioTimeManager::Synchronous;
+        ZKGetTransport()->isPlaying() && ZKGetTransport()->getSyncMode() != ZKAudioTimeManager::Synchronous;
     if (playsByItself == _hasToldOwnPlayback)
         return false;
     ZKAudioClientDeviceMakeRequest(_message, ZKAudioClientDeviceRequest::Transport);
@@ -154,7 +152,7 @@ bool ZKVstPipeAudioDevice::sendNextRequest() {
     return true;
 }
 
-void ZKVstPipeAudioDevice::takeTimeMap(ZKList* timeMap) { getTransport()->enqueueSetExclusiveProcessor(timeMap); }
+void ZKVstPipeAudioDevice::takeTimeMap(ZKList* timeMap) { ZKGetTransport()->enqueueSetExclusiveProcessor(timeMap); }
 
 ZKRef<ZKAudioTimeStamp> ZKVstPipeAudioDevice::makeTimeMapStamp(const ZKHostMessageReader& message, size_t offset) {
     ZKRef<ZKAudioTimeStamp> timeStamp = Inherited::makeTimeMapStamp(message, offset);
@@ -214,7 +212,7 @@ void ZKVstPipeAudioDevice::receiveRecording(const ZKHostMessageReader& message) 
     const size_t count = message.getUInt32(48);
     const size_t trackIndex = static_cast<size_t>(message.getUInt32(52)) + 1;
     if (!message.has(0, headerLength) || count < 1 || count > channelCount || !_hostState.isPlaying ||
-        !getTransport()->isPlaying())
+        !ZKGetTransport()->isPlaying())
         return;
 
     std::vector<std::vector<float>> channels(count);
@@ -239,7 +237,7 @@ void ZKVstPipeAudioDevice::receiveRecording(const ZKHostMessageReader& message) 
     const auto picture = mixer->readPicture();
     if (!*picture || trackIndex >= (*picture)->tracks.size())
         return;
-    ZKAudioClientDeviceSyncSampleRate(getTransport(), this, message.getDouble(40));
+    ZKAudioClientDeviceSyncSampleRate(ZKGetTransport(), this, message.getDouble(40));
     const ZKRef<ZKAudioTimeStamp> timeStamp = ZKAudioClientDeviceMakeTimeStamp(message.getDouble(16));
     setSongTime(timeStamp, message.getDouble(32));
     // A track may have become stereo since the host was told.
