@@ -1,6 +1,7 @@
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
 
 #include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
@@ -14,8 +15,6 @@ namespace {
 constexpr size_t mostChangedAreas = 40; // beyond, they are drawn as one
 constexpr float growthMargin = 100;     // so that what grows slowly doesn't change the frame each time
 
-float getRight(ZKRect rect) { return rect.x + rect.width; }
-float getBottom(ZKRect rect) { return rect.y + rect.height; }
 float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
 
 } // namespace
@@ -191,9 +190,9 @@ void ZTRepresentationView::growFrameToFitRepresentations() {
     const ZKRect all = ZKUnionRect(bounds, _representationBounds);
     const auto getMargin = [](float overflow) { return overflow > 0 ? truncate(overflow) + growthMargin : 0; };
     const float left = getMargin(bounds.x - all.x);
-    const float right = getMargin(getRight(all) - getRight(bounds));
+    const float right = getMargin(SXGetEndX(all) - SXGetEndX(bounds));
     const float top = getMargin(bounds.y - all.y);
-    const float bottom = getMargin(getBottom(all) - getBottom(bounds));
+    const float bottom = getMargin(SXGetEndY(all) - SXGetEndY(bounds));
 
     ZKRect visibleRect = getVisibleRect();
     setFrameSize({bounds.width + left + right, bounds.height + top + bottom});

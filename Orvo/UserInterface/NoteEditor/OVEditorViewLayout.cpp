@@ -3,6 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -20,8 +21,6 @@ constexpr float centsPerOctave = 1200;
 constexpr float widestFrame = 1 << 24; // beyond, floats don't hold every pixel
 
 float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
-float getRight(ZKRect rect) { return rect.x + rect.width; }
-float getBottom(ZKRect rect) { return rect.y + rect.height; }
 
 /// Of the bar in which the phrase begins.
 double getSecondsPerBar(SXArrangement* phrase) {
@@ -145,9 +144,9 @@ void OVEditorView::invalidateFrameRect(ZKRect rect) {
     const ZKRect outside = ZKGrowRect(rect, margin);
     const float thickness = 3 * margin;
     setNeedsDisplayInRect({outside.x, outside.y, thickness, outside.height});
-    setNeedsDisplayInRect({getRight(outside) - thickness, outside.y, thickness, outside.height});
+    setNeedsDisplayInRect({SXGetEndX(outside) - thickness, outside.y, thickness, outside.height});
     setNeedsDisplayInRect({outside.x, outside.y, outside.width, thickness});
-    setNeedsDisplayInRect({outside.x, getBottom(outside) - thickness, outside.width, thickness});
+    setNeedsDisplayInRect({outside.x, SXGetEndY(outside) - thickness, outside.width, thickness});
 }
 
 void OVEditorView::drawFrameRect(ZKRect rect) {
@@ -160,12 +159,12 @@ void OVEditorView::drawFrameRect(ZKRect rect) {
 
 void OVEditorView::drawPlayPosition(float x) {
     const ZKRect visibleRect = getVisibleRect();
-    if (!getArrangement() || x < visibleRect.x || x > getRight(visibleRect) - 1)
+    if (!getArrangement() || x < visibleRect.x || x > SXGetLastX(visibleRect))
         return;
     ZKGraphicsContext* context = getGraphicsContext();
     context->setLineWidth(1);
     context->setColor(ZKColor::colorWithRGB(1, 1, 1));
-    context->drawLine(x, visibleRect.y, x, getBottom(visibleRect) - 1);
+    context->drawLine(x, visibleRect.y, x, SXGetEndY(visibleRect) - 1);
 }
 
 // What lies behind the view shows through it.

@@ -4,6 +4,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
@@ -37,8 +38,6 @@ constexpr int32_t keepsLeadInModes = SXZoroView::ZoomsFromLeft | SXZoroView::Zoo
 constexpr int32_t keepsFrameModes = keepsLeadInModes | SXZoroView::ZoomsFromTop | SXZoroView::ZoomsFromBottom;
 
 float truncate(float value) { return static_cast<float>(ZKTruncate(value)); }
-float getRight(ZKRect rect) { return rect.x + rect.width; }
-float getBottom(ZKRect rect) { return rect.y + rect.height; }
 
 } // namespace
 
@@ -83,7 +82,7 @@ void SXEditorView::zoomBy(float horizontalFactor, float verticalFactor, int32_t 
     if (!(mode & keepsLeadInModes)) {
         if (isPlayPositionKeptInTheMiddle())
             position.x = getPlayPositionX() - visibleRect.width * _followFraction;
-        else if (playPositionX >= visibleRect.x && playPositionX <= getRight(visibleRect) - 1)
+        else if (playPositionX >= visibleRect.x && playPositionX <= SXGetLastX(visibleRect))
             position.x = getPlayPositionX() - (playPositionX - visibleRect.x);
     }
     scrollToNewContent(position);
@@ -185,14 +184,14 @@ bool SXEditorView::updateFrameForContent(ZKRect extra) {
     const ZKRect place = getSuperview() ? getSuperview()->getBounds() : ZKRect{};
     const float leadIn = getLeadInWidth();
     float width = leadIn + static_cast<float>(getShownEndTime()) * _pixelsPerSecond;
-    if (width < getRight(content) - 1)
-        width = getRight(content) - 1 + horizontalMargin;
+    if (width < SXGetLastX(content))
+        width = SXGetLastX(content) + horizontalMargin;
     width = std::clamp(width, place.width, widestFrame);
 
     const auto getGrowth = [](float overflow) { return overflow > 0 ? truncate(overflow) + verticalGrowth : 0; };
     const float missingHeight = std::max(place.height - bounds.height, 0.0F);
     const float top = getGrowth(-content.y) + missingHeight / 2;
-    const float bottom = getGrowth(getBottom(content) - bounds.height) + missingHeight / 2;
+    const float bottom = getGrowth(SXGetEndY(content) - bounds.height) + missingHeight / 2;
     const float height = bounds.height + top + bottom;
 
     _originX = truncate(leadIn);

@@ -8,6 +8,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
@@ -23,8 +24,6 @@ constexpr float zoomOutFactor = 0.7071070F;
 constexpr float marginBesideTime = 36;
 constexpr float smallestLeadIn = 500;
 constexpr double freeSecondsAtEnd = 10;
-
-float getRight(ZKRect rect) { return rect.x + rect.width - 1; }
 
 void redraw(ZKView* ruler) {
     if (auto* zoroRuler = ZKCast<SXZoroRulerView>(ruler))
@@ -85,14 +84,14 @@ void SXZoroView::scrollToMarker(SXTimeMarker* marker) {
     selectMarkerInRuler(marker);
     const ZKRect visibleRect = getVisibleRect();
     if (getXForTime(marker->getStartTime()) <= visibleRect.x ||
-        getXForTime(marker->getEndTime()) >= getRight(visibleRect))
+        getXForTime(marker->getEndTime()) >= SXGetLastX(visibleRect))
         scrollToTime(AtLeft, marker->getStartTime());
 }
 
 void SXZoroView::revealPlayPosition() {
     const float x = getPlayPositionX();
     const ZKRect visibleRect = getVisibleRect();
-    if (x < visibleRect.x || x > getRight(visibleRect))
+    if (x < visibleRect.x || x > SXGetLastX(visibleRect))
         scrollToTime(AtMiddle, getCurrentPosition());
 }
 

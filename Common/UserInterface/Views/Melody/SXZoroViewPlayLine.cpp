@@ -4,6 +4,7 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -25,8 +26,6 @@ struct FollowSettings {
     int32_t mode = SXZoroView::FollowsContinuously;
 };
 FollowSettings followSettings;
-
-float getRight(ZKRect rect) { return rect.x + rect.width - 1; }
 
 bool isEmpty(ZKRect rect) { return rect.width < 1 || rect.height < 1; }
 
@@ -169,7 +168,7 @@ std::optional<ZKPoint> SXZoroView::followPlayPosition(float x) {
     const ZKRect visibleRect = getVisibleRect();
     if (followSettings.mode != FollowsContinuously) {
         constexpr float placeOnNewPage = 0.25F;
-        if (x > getRight(visibleRect))
+        if (x > SXGetLastX(visibleRect))
             return ZKPoint{x - std::trunc(visibleRect.width * placeOnNewPage), visibleRect.y};
         return x < visibleRect.x ? std::optional(ZKPoint{x, visibleRect.y}) : std::nullopt;
     }
@@ -187,7 +186,8 @@ void SXZoroView::updateFollowFraction(float x, ZKRect visibleRect) {
     constexpr float step = 0.01F;
     if (x < visibleRect.x)
         _followFraction = middle;
-    else if (x > getRight(visibleRect) || (_followFraction == 0 && x > visibleRect.x + start * (visibleRect.width - 1)))
+    else if (x > SXGetLastX(visibleRect) ||
+             (_followFraction == 0 && x > visibleRect.x + start * (visibleRect.width - 1)))
         _followFraction = start;
     else if (_followFraction > middle)
         _followFraction -= step;
@@ -207,7 +207,7 @@ void SXZoroView::editorHookTwo(ZKScroller* scroller) {
 
 void SXZoroView::drawPlayPosition(float x) {
     const ZKRect visibleRect = getVisibleRect();
-    if (x < visibleRect.x || x > getRight(visibleRect))
+    if (x < visibleRect.x || x > SXGetLastX(visibleRect))
         return;
     ZKGraphicsContext* context = getGraphicsContext();
     context->setLineWidth(1);
