@@ -21,10 +21,8 @@ void ZKAudioProcessorEventCache::put(const PlugInMidiPacket& packet, int32_t fra
     const auto isData = [](uint8_t byte) { return byte < 0x80; };
     if (length < 1 || isData(packet.bytes[0]) || !std::all_of(packet.bytes + 1, packet.bytes + length, isData))
         return;
-    if (_count == static_cast<int32_t>(_events.size())) {
-        ++_droppedCount;
+    if (_count == static_cast<int32_t>(_events.size()))
         return;
-    }
     ZKAudioProcessorEvent* event = _events[static_cast<size_t>(_count++)];
     ZKMidiEvent* message = event->getMidiEvent();
     message->setBytes(packet.bytes[0], length > 1 ? packet.bytes[1] : 0, length > 2 ? packet.bytes[2] : 0);

@@ -15,15 +15,13 @@ public:
     ~ZKAudioProcessorEventCache();
 
     /// Takes a message for the next buffer. One that a processor cannot read is left out, and so are those beyond the
-    /// capacity: they are counted.
+    /// capacity.
     void put(const PlugInMidiPacket& packet, int32_t frameOffset) noexcept;
     /// Those that came since the last call, in their order. The list stays here, and is good until the next call.
     ZKList* takeEvents();
-    int32_t getDroppedCount() const { return _droppedCount; }
 
 private:
     std::vector<ZKRef<ZKAudioProcessorEvent>> _events;
     ZKRef<ZKList> _list;
     int32_t _count = 0;
-    int32_t _droppedCount = 0;
 };

@@ -78,8 +78,6 @@ public:
 
     /// To which the phrases are timed.
     double getHostTempo() const { return _hostTempo; }
-    /// As the host told it last.
-    double getLastHostTempo() const { return _lastHostTempo; }
     static constexpr int32_t noNote = 128;
     /// The key that was pressed last, while it is held.
     int32_t getLastNote() const { return _lastNote; }

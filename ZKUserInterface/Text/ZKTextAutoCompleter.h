@@ -29,8 +29,6 @@ public:
     virtual ZKTextAutoCompleterItem* findItem(ZKString* value, int32_t offset);
     /// Those whose typed text begins so.
     virtual ZKList* getItemsWithPrefix(ZKString* prefix, bool ignoresCase);
-    /// Offered by the list, in its order.
-    ZKList* getCandidates() const { return _candidates; }
 
     // -- Completing
 

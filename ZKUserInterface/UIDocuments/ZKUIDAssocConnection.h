@@ -8,7 +8,6 @@ class ZKUIDAssocConnection : public ZKUIDObjectConnection {
 public:
     /// The object is the display group, the target the control.
     virtual void initWithAssociation(ZKAssociation* association, ZKObject* object, ZKObject* target);
-    virtual ZKAssociation* getAssociation() { return _association; }
     void establishConnection() override;
     /// Nothing is bound afterwards.
     void breakConnection() override;

@@ -10,7 +10,6 @@ public:
     virtual void initWithObject(ZKObject* object, ZKString* propertyName, ZKObject* target, bool ownsTarget,
                                 bool needsToBeEstablished);
     virtual ZKObject* getObject() { return _object; }
-    virtual ZKString* getPropertyName() { return _propertyName; }
     virtual ZKObject* getTarget() { return _target; }
     virtual bool ownsTarget() { return _ownsTarget; }
     /// False for what the archive itself connects, such as the subviews of a view.

@@ -16,7 +16,6 @@ public:
 protected:
     bool sendValue(ZKAction* action) override;
     void listTracks();
-    ZKPopUpButton* getTrackPopUp() const { return _quantizeMasterPopUp; }
 
 private:
     ZKRef<ZKPopUpButton> _quantizeMasterPopUp; ///< null where notes can't be edited

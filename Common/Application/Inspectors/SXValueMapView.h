@@ -8,9 +8,6 @@ class SXValueMapView : public ZKControl {
 public:
     /// The limits lie from 0 to 1.
     void setMap(double lowLimit, double highLimit, double exponent);
-    double getLowLimit() const { return _lowLimit; }
-    double getHighLimit() const { return _highLimit; }
-    double getExponent() const { return _exponent; }
     /// The three, in this order.
     ZKList* getMapValues() const;
 

@@ -41,7 +41,6 @@ public:
 
     // -- What the user sets up
 
-    int32_t getUserActionCount() const { return _userActionCount; }
     /// Null takes the action of that key away.
     void setUserAction(ZKString* name, int32_t index);
     /// Null for a key without one.

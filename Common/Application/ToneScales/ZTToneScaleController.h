@@ -80,7 +80,6 @@ private:
 
     // What its controls do.
     void takeTuning();
-    void takeFrequency(int32_t note);
     void takeNoteRelation(int32_t note);
     void takeName();
     void addCustomTuning();

@@ -81,7 +81,6 @@ private:
     void updateSoundFileInfo();
     void setMeterInterval(double seconds);
     void updateSynchronisation();
-    void setSyncControls(bool isMasterEnabled, bool isSlaveEnabled);
     void updateHostTransportItem();
     void stopTimer(ZKRef<ZKTimer>& timer);
 

@@ -42,7 +42,6 @@ public:
     /// The box of tools and the strip beside it, which shows the inspector of the tool.
     virtual void createToolBarViews();
     virtual void setShowsToolBar(bool shows);
-    bool showsToolBar() const { return _showsToolBar; }
     /// Where the tool's inspector goes. Raises ZKNotImplementedException in a window without a tool bar.
     virtual ZKRect getInspectorFrame();
     /// At the right end of the tool bar.

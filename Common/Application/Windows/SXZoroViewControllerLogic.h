@@ -24,7 +24,6 @@ public:
     /// Above the vertical scroller. The menu's items are counted from 1: nine sizes from a bar down, seconds, SMPTE.
     void createQuantizePullDown(ZKScrollView* scrollView, ZKMenu* menu);
     ZKPullDownButton* getScaleSnapPullDownButton() const { return _scaleSnapPullDownButton; }
-    ZKPullDownButton* getQuantizePullDownButton() const { return _quantizePullDownButton; }
 
     /// True when the action was for the buttons.
     bool performAction(ZKAction* action, SXZoroView* view);

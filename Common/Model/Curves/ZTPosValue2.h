@@ -9,7 +9,6 @@ public:
     static ZTPosValue2* create(double position, double value, double value2);
 
     double getValue2() const { return _value2; }
-    void setValue2(double value2) { _value2 = value2; }
 
 private:
     double _value2 = 0;

@@ -4,15 +4,6 @@
 #include <numbers>
 #include <numeric>
 
-const SXHannTable& getHannTable() {
-    static const SXHannTable table = [] {
-        SXHannTable values{};
-        fillHannWindow(std::span(values).first(values.size() - 1), false);
-        return values;
-    }();
-    return table;
-}
-
 void fillHannWindow(std::span<float> window, bool isNormalised) {
     const double step = 2 * std::numbers::pi / static_cast<double>(window.size());
     for (size_t i = 0; i < window.size(); ++i)

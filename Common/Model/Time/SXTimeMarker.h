@@ -34,7 +34,6 @@ public:
     void _setStartQuanta(int32_t quanta);
     int32_t getStartQuanta() const { return _startQuanta; }
     void _setEndQuanta(int32_t quanta);
-    int32_t getEndQuanta() const { return _endQuanta; }
     void _setBase(SXTimeMarkerBase base);
     SXTimeMarkerBase getBase() const { return _base; }
 

@@ -43,8 +43,6 @@ public:
     void auditionDidEnd();
     /// Whether the phrase that sounds was made of it.
     bool isAuditioned(ZKObject* item);
-    /// Of the phrase whose play button is held, or null.
-    ZKFilePath* getAuditionPath() const { return _auditionPath; }
 
     // -- Items
 

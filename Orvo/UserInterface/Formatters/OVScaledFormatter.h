@@ -11,7 +11,6 @@ class OVScaledFormatter : public ZKNumberFormatter {
 public:
     /// Null shows numbers by itself.
     void setTargetFormatter(ZKFormatter* formatter) { _targetFormatter = formatter; }
-    ZKFormatter* getTargetFormatter() const { return _targetFormatter; }
     /// What is shown for the offset is the output's offset. The scale is not 0.
     void setInput(float offset, float scale);
     void setOutput(float offset, float scale);

@@ -9,7 +9,6 @@ public:
     bool isQuantized() const { return _quantized; }
     void setQuantized(bool isQuantized) { _quantized = isQuantized; }
     bool usesPitchBend() const { return _usePitchBend; }
-    void setUsesPitchBend(bool usesPitchBend) { _usePitchBend = usesPitchBend; }
     /// In semitones, from 1 to 24.
     int32_t getPitchBendRange() const { return _pitchBendRange; }
     void setPitchBendRange(int32_t range);

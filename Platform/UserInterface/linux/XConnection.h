@@ -38,7 +38,6 @@ public:
     bool isOpen() const { return _screen != nullptr && xcb_connection_has_error(_connection) == 0; }
     operator xcb_connection_t*() const { return _connection; }
     const xcb_screen_t& screen() const { return *_screen; }
-    int screenNumber() const { return _screenNumber; }
     xcb_window_t root() const { return _screen->root; }
 
     xcb_atom_t atom(std::string_view name);

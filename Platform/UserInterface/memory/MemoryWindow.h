@@ -12,7 +12,7 @@ public:
     ~MemoryWindow() override;
 
     Surface& picture() override { return *_picture; }
-    void present(std::span<const PixelRect>) override { ++_presentCount; }
+    void present(std::span<const PixelRect>) override {}
     uintptr_t handle() const override { return _handle; }
     PixelRect frame() const override { return _frame; }
     void setFrame(const PixelRect& frame) override;
@@ -45,7 +45,6 @@ public:
     const std::string& title() const { return _options.title; }
     PointerShape shape() const { return _shape; }
     bool acceptsDrops() const { return _acceptsDrops; }
-    int presentCount() const { return _presentCount; }
     /// On the screen, also for a window within another.
     PixelRect screenFrame() const;
     PixelPoint fromScreen(PixelPoint position) const;
@@ -63,7 +62,6 @@ private:
     PixelPoint _largest;
     std::unique_ptr<Surface> _picture;
     PointerShape _shape = PointerShape::Arrow;
-    int _presentCount = 0;
     bool _isVisible = false;
     bool _isMinimized = false;
     bool _isMaximized = false;

@@ -14,7 +14,6 @@ public:
     static constexpr int32_t mostChannels = 255;
 
     void setNumberOfChannels(int32_t count);
-    int32_t getNumberOfChannels() const { return _channelCount; }
     /// Shows this one alone; -1 shows all of them.
     void setSingleChannel(int32_t channel);
 

@@ -13,11 +13,6 @@ TEST(SXWindows, RiseAndFallBetweenZeros) {
     EXPECT_THAT(window, ElementsAre(0, FloatEq(0.5f), 1, FloatEq(0.5f)));
     fillHannWindow(window, true);
     EXPECT_THAT(window, ElementsAre(0, FloatEq(0.25f), FloatEq(0.5f), FloatEq(0.25f)));
-
-    const SXHannTable& table = getHannTable();
-    EXPECT_EQ(table.front(), 0);
-    EXPECT_EQ(table[8192], 1);
-    EXPECT_EQ(table.back(), 0);
 }
 
 TEST(SXSupportingTables, FadeFromZeroToJustBelowOne) {
