@@ -5,7 +5,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Help/SXOnlineHelp.h"
-#include "Common/Application/Preferences/SXActions.h"
+#include "Common/Application/Actions/SXActions.h"
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
 #include "Common/Application/Preferences/SXRecordingDirectory.h"
 #include "Common/Application/Preferences/SXSetupAssistant.h"

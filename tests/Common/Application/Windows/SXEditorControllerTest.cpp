@@ -4,7 +4,7 @@
 #include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
-#include "Common/Application/Preferences/SXActions.h"
+#include "Common/Application/Actions/SXActions.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"

@@ -1,76 +1,53 @@
-#include "Common/Application/Preferences/SXActions.h"
+#include "Common/Application/Actions/SXCommand.h"
 
-#include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Actions/ZKActionPool.h"
-#include "ZKUserInterface/Actions/ZKShortCutHandler.h"
-#include "ZKUserInterface/Application/ZKEvent.h"
-
-#include <span>
+#include "ZKFoundation/Runtime/ZKException.h"
 
 namespace {
 
-/// What a controller sends along with an action, and who hears when a key is let go.
-enum ActionTraits : int32_t { Value = 1, Channel = 2, Index = 4, HearsRelease = 8 };
+using enum SXCommand::Trait;
 
-struct Action {
-    const char* name;
-    const char* title;
-    const char* key = ""; ///< null for what only a controller can do
-    int32_t traits = 0;
-    // Of the value.
-    float minimum = 0;
-    float maximum = 0;
+constexpr SXCommand mixerCommands[] = {
+    {"ZKMixerSetMasterVolumeAction", "Master Gain", nullptr, {}, Value, 0, 1.3F},
+    {"ZKMixerSetTrackEQGainAction", "Equalizer Gain", nullptr, {}, Value | Channel | Index, -18, 18},
+    {"ZKMixerSetTrackEQFreqAction", "Equalizer Freqency", nullptr, {}, Value | Channel | Index, -5, 5},
+    {"ZKMixerSetTrackEQQAction", "Equalizer Q", nullptr, {}, Value | Channel | Index, -5, 5},
+    {"ZKMixerSetTrackAuxGainAction", "Aux Gain", nullptr, {}, Value | Channel | Index, 0, 1.3F},
+    {"ZKMixerSetTrackPanoramaAction", "Panorama", nullptr, {}, Value | Channel, -1, 1},
+    {"ZKMixerSetTrackGainAction", "Track Gain", nullptr, {}, Value | Channel, 0, 1.3F},
 };
 
-struct Group {
-    const char* identifier;
-    const char* title;
-    const char* parent;
-    std::span<const Action> actions;
-};
-
-constexpr Action mixerActions[] = {
-    {"ZKMixerSetMasterVolumeAction", "Master Gain", nullptr, Value, 0, 1.3F},
-    {"ZKMixerSetTrackEQGainAction", "Equalizer Gain", nullptr, Value | Channel | Index, -18, 18},
-    {"ZKMixerSetTrackEQFreqAction", "Equalizer Freqency", nullptr, Value | Channel | Index, -5, 5},
-    {"ZKMixerSetTrackEQQAction", "Equalizer Q", nullptr, Value | Channel | Index, -5, 5},
-    {"ZKMixerSetTrackAuxGainAction", "Aux Gain", nullptr, Value | Channel | Index, 0, 1.3F},
-    {"ZKMixerSetTrackPanoramaAction", "Panorama", nullptr, Value | Channel, -1, 1},
-    {"ZKMixerSetTrackGainAction", "Track Gain", nullptr, Value | Channel, 0, 1.3F},
-};
-
-constexpr Action windowsActions[] = {
-    {"SXShowArrangementWindowAction", "Show Arrangement"},
-    {"SXShowEditorWindowAction", "Show Editor"},
-    {"SXShowFileBrowserAction", "Tune Depot"},
-    {"SXShowMixerAction", "Mixer"},
-    {"SXShowTransportBarAction", "Transport Bar"},
-    {"SXShowGlobalOffsetsPanelAction", "Realtime Play Offsets"},
+constexpr SXCommand windowsCommands[] = {
+    {"SXShowArrangementWindowAction", "Show Arrangement", "", {"Command-Shift-a"}},
+    {"SXShowEditorWindowAction", "Show Editor", "", {"Command-Shift-e"}},
+    {"SXShowFileBrowserAction", "Tune Depot", "", {.key = "Command-Shift-b", .title = "Tune Depot..."}},
+    {"SXShowMixerAction", "Mixer", "", {"Command-Shift-m"}},
+    {"SXShowTransportBarAction", "Transport Bar", "", {"Command-Shift-t"}},
+    {"SXShowGlobalOffsetsPanelAction", "Realtime Play Offsets", "", {"Command-Shift-g"}},
     {"SXShowSourceWavePoolAction", "Audio Files"},
     {"SXShowToneScalePanelAction", "Tone Scale"},
     {"SXShowReWireDevicesAction", "ReWire Devices"},
     {"SXShowSystemLoadAction", "System Load"},
     {"ZKMiniaturizeWindow", "Minimize Window"},
-    {"ZKCloseWindow", "Close"},
-    {"ZKOpenPreferencesPanel", "Show Preferences", "Command-,"},
+    {"ZKCloseWindow", "Close", "", {"Command-w"}},
+    {"ZKOpenPreferencesPanel", "Show Preferences", "Command-,", {.title = "Preferences..."}},
 };
 
-constexpr Action fileActions[] = {
-    {"ZKNewDocument", "New Arrangement"},
-    {"ZKOpenDocument", "Open"},
-    {"SXAddMelodyAction", "Import Audio File"},
-    {"SXAddTrackAction", "Insert Empty Tracks"},
-    {"SXRemoveTrackAction", "Remove Selected Track"},
-    {"ZKSaveDocument", "Save Arrangement"},
-    {"ZKSaveDocumentAs", "Save Arrangement As"},
-    {"SXExportAudioAction", "Save Audio"},
-    {"SXExportMidiAction", "Save Audio to MIDI"},
+constexpr SXCommand fileCommands[] = {
+    {"ZKNewDocument", "New Arrangement", "", {"Command-n"}},
+    {"ZKOpenDocument", "Open", "", {.key = "Command-o", .title = "Open..."}},
+    {"SXAddMelodyAction", "Import Audio File", "", {.key = "Command-Shift-o", .title = "Import Audio File..."}},
+    {"SXAddTrackAction", "Insert Empty Tracks", "", {.key = "Command-+", .title = "Insert Empty Tracks..."}},
+    {"SXRemoveTrackAction", "Remove Selected Track", "", {"Command--"}},
+    {"ZKSaveDocument", "Save Arrangement", "", {"Command-s"}},
+    {"ZKSaveDocumentAs", "Save Arrangement As", "", {.key = "Command-Shift-s", .title = "Save Arrangement As..."}},
+    {"SXExportAudioAction", "Save Audio", "", {.key = "Command-e", .title = "Save Audio..."}},
+    {"SXExportMidiAction", "Save Audio to MIDI", "", {.title = "Save Audio to MIDI..."}},
     {"ZKCloseDocument", "Close Arrangement"},
     {"performRevert", "Revert to Saved"},
-    {"ZKTerminateApplication", "Quit"},
+    {"ZKTerminateApplication", "Quit", "", {"Alt-F4"}},
 };
 
-constexpr Action tuneDepotActions[] = {
+constexpr SXCommand tuneDepotCommands[] = {
     {"SXFileBrowserOpenSelectedFileAction", "Open Selected File"},
     {"SXFileBrowserAddSelectedFileToArrangementAction", "Add Selected File to Arrangement"},
     {"SXFileBrowserEditSelectedFileDefinitionAction", "Open SXD Editor for Selected File"},
@@ -78,28 +55,34 @@ constexpr Action tuneDepotActions[] = {
     {"SXFileBrowserRescanSelectedFolderAction", "Rescan Selected Folder"},
 };
 
-constexpr Action editActions[] = {
+constexpr SXCommand editCommands[] = {
     {"performOK", "OK", "Return"},
     {"performCancel", "Cancel", "Esc"},
-    {"ZKUndo", "Undo"},
-    {"ZKRedo", "Redo"},
+    {"ZKUndo", "Undo", "", {"Command-z"}},
+    {"ZKRedo", "Redo", "", {"Command-Shift-z"}},
     {"SXResetMelodyToDefinitionAction", "Revert"},
     {"SXResetMelodyToDefinitionAndOriginalPositionAction", "Revert and Reset Position"},
-    {"ZKCut", "Cut"},
-    {"ZKCopy", "Copy"},
-    {"ZKDelete", "Delete", "Delete"},
-    {"ZKPaste", "Paste"},
+    {"ZKCut", "Cut", "", {"Command-x"}},
+    {"ZKCopy", "Copy", "", {"Command-c"}},
+    {"ZKDelete", "Delete", "Delete", {"Delete"}},
+    {"ZKPaste", "Paste", "", {"Command-v"}},
 };
 
-constexpr Action pasteSpecialActions[] = {
-    {"SXPasteNotePitchesAction", "Paste Pitches"},
-    {"SXPasteUsingReplacedPitchPositionsAction", "Replace Keeping Target Pitches"},
-    {"SXCopyAndPasteSelectionToParallelTrackAction", "Copy and Paste Selection to Parallel Track"},
-    {"SXCutAndPasteSelectionToParallelTrackAction", "Cut and Paste Selection to Parallel Track"},
+constexpr SXCommand pasteSpecialCommands[] = {
+    {"SXPasteNotePitchesAction", "Paste Pitches", "", {"Command-Shift-v"}},
+    {"SXPasteUsingReplacedPitchPositionsAction", "Replace Keeping Target Pitches", "", {"Command-Alt-v"}},
+    {"SXCopyAndPasteSelectionToParallelTrackAction",
+     "Copy and Paste Selection to Parallel Track",
+     "",
+     {"Command-Shift-c"}},
+    {"SXCutAndPasteSelectionToParallelTrackAction",
+     "Cut and Paste Selection to Parallel Track",
+     "",
+     {"Command-Shift-x"}},
 };
 
-constexpr Action noteSelectionActions[] = {
-    {"ZKSelectAll", "Select All"},
+constexpr SXCommand noteSelectionCommands[] = {
+    {"ZKSelectAll", "Select All", "", {"Command-a"}},
     {"SXSelectFollowingNotesAction", "Select following Notes"},
     {"SXSelectSameNotesAction", "Select same Notes"},
     {"SXSelectEqualNotesAction", "Select same Notes in all Octaves"},
@@ -114,23 +97,29 @@ constexpr Action noteSelectionActions[] = {
     {"SXSelectAndPlayPreviousNoteAction", "Select and play previous Note"},
 };
 
-constexpr Action trackSelectionActions[] = {
+constexpr SXCommand trackSelectionCommands[] = {
     {"SXSelectNextTrackAction", "Select next Track"},
     {"SXSelectPreviousTrackAction", "Select previous Track"},
 };
 
-constexpr Action defineMelodyActions[] = {
-    {"SXToggleCorrectDefinitionToolAction", "Correct Detection", "Command-Shift-d"},
-    {"SXEditAdvancedMelodyDefinitionAction", "Open SXD Editor", "Command-Shift-Alt-d"},
+constexpr SXCommand defineMelodyCommands[] = {
+    {"SXToggleCorrectDefinitionToolAction", "Correct Detection", "Command-Shift-d", {"Command-Shift-d"}},
+    {"SXEditAdvancedMelodyDefinitionAction",
+     "Open SXD Editor",
+     "Command-Shift-Alt-d",
+     {.key = "Command-Shift-Alt-d", .title = "Open SXD Editor..."}},
     {"SXResetDetectionToMelodicModeAction", "Reset Detection to Melodic Mode"},
     {"SXResetDetectionToPercussiveModeAction", "Reset Detection to Percussive Mode"},
     {"SXRedetectWithCustomParametersAction", "Redetect Audio File"},
-    {"SXShowDetectionPreferencesAction", "Select Detection Parameter Set"},
+    {"SXShowDetectionPreferencesAction",
+     "Select Detection Parameter Set",
+     "",
+     {.title = "Select Detection Parameter Set..."}},
     {"SXSetAllToArrangementPropertiesAction", "Apply Arrangement Tempo and Tone Scale to all SXDs"},
 };
 
-constexpr Action defineArrangementTempoActions[] = {
-    {"SXEnableTempoEditingByMovingBackgroundAction", "Variable Tempo Editing Mode"},
+constexpr SXCommand defineArrangementTempoCommands[] = {
+    {"SXEnableTempoEditingByMovingBackgroundAction", "Variable Tempo Editing Mode", "", {"Command-Alt-j"}},
     {"SXReAssignScoreNotesAction", "Re-Assign Notes to Beats"},
     {"SXArrTakeDoubleTempoAction", "Double Tempo"},
     {"SXArrTakeHalfTempoAction", "Half Tempo"},
@@ -144,12 +133,12 @@ constexpr Action defineArrangementTempoActions[] = {
     {"SXDefineBarDurationFromSelectionAction", "Set Bar Duration to Current Selection"},
     {"SXSetStartToSoundZeroAction", "Set Tempo Zero to Audio File Start"},
     {"SXTakeTimeFromMelodyDefinitionAction", "Take Tempo from SXD"},
-    {"SXTakeTimeFromMidiFileAction", "Take Tempo from Midi File"},
+    {"SXTakeTimeFromMidiFileAction", "Take Tempo from Midi File", "", {.title = "Take Tempo from Midi File..."}},
     {"SXTakeTimeFromMidiClockAction", "Enable Tempo Recording from Midi Clock"},
     {"SXTakeTimeFromTempoTappingAction", "Enable Tempo Recording from Tempo Tapping"},
 };
 
-constexpr Action changeArrangementTempoActions[] = {
+constexpr SXCommand changeArrangementTempoCommands[] = {
     {"SXArrTakeDoubleTempoAndStretchAction", "Double Tempo"},
     {"SXArrTakeHalfTempoAndStretchAction", "Half Tempo"},
     {"SXArrTakeEqualTempoAndStretchAction", "Equal Tempo"},
@@ -158,11 +147,14 @@ constexpr Action changeArrangementTempoActions[] = {
     {"SXSetEqualBeatsInFollowingBarsAndStretchAction", "Equal Beats in Following Bars"},
     {"SXSetSmoothTempoChangesAndStretchAction", "Smooth Tempo Changes"},
     {"SXTakeTimeFromMelodyDefinitionAndStretchAction", "Take Tempo from SXD"},
-    {"SXTakeTimeFromMidiFileAndStretchAction", "Take Tempo from Midi File"},
+    {"SXTakeTimeFromMidiFileAndStretchAction",
+     "Take Tempo from Midi File",
+     "",
+     {.title = "Take Tempo from Midi File..."}},
     {"SXTakeTimeFromMidiClockAndStretchAction", "Enable Tempo Recording from Midi Clock"},
 };
 
-constexpr Action pitchActions[] = {
+constexpr SXCommand pitchCommands[] = {
     {"SXResetNotesPitchAction", "Reset Pitch Center to Original"},
     {"SXResetNotesPitchAlignAction", "Reset Pitch Modulation to Original"},
     {"SXResetNotesPitchWideAlignAction", "Reset Pitch Drift to Original"},
@@ -173,19 +165,19 @@ constexpr Action pitchActions[] = {
     {"SXRandomizeNotesPitchPositionsAction", "Add Random Offset To Pitch Center"},
 };
 
-constexpr Action formantActions[] = {
+constexpr SXCommand formantCommands[] = {
     {"SXResetNotesFormantAction", "Reset Formants to Original"},
     {"SXResetNotesFormantTransitionAction", "Reset Formant Transition to Default"},
 };
 
-constexpr Action editAmplitudeActions[] = {
+constexpr SXCommand editAmplitudeCommands[] = {
     {"SXResetNotesAmpAction", "Reset Amplitudes to Original"},
     {"SXResetNotesAmpTransitionAction", "Reset Amplitude Transitions to Default"},
     {"SXMuteNotesAction", "Mute Notes"},
     {"SXResetNotesMuteAction", "Reset Mute State"},
 };
 
-constexpr Action editNotesTimeActions[] = {
+constexpr SXCommand editNotesTimeCommands[] = {
     {"SXResetNotesTimeCurveKeepingLengthAction", "Reset relative Time Course to Original"},
     {"SXResetNotesTimeCurveToOriginalAction", "Reset Time and Duration to Original"},
     {"SXResetNotesSpeedAngleAction", "Reset Note Time Handles to Original"},
@@ -195,32 +187,32 @@ constexpr Action editNotesTimeActions[] = {
     {"SXReduceByTwoAction", "Set all Notes of Track to double Tempo"},
 };
 
-constexpr Action editSeparationsActions[] = {
+constexpr SXCommand editSeparationsCommands[] = {
     {"SXSeparateTrillAction", "Separate Note as Trill"},
     {"SXSeparateSlideAction", "Separate Note as Slide"},
     {"SXSeparateNotesAction", "Separate Notes"},
     {"SXCombineNotesAction", "Combine Notes"},
-    {"SXToggleShouldSelectGroupAction", "Use Compound Notes"},
-    {"SXToggleNoteGroupAction", "Compound/De-Compound Notes"},
+    {"SXToggleShouldSelectGroupAction", "Use Compound Notes", "", {"Command-Alt-g"}},
+    {"SXToggleNoteGroupAction", "Compound/De-Compound Notes", "", {"Command-g"}},
     {"SXSetNoteToGroupMainNoteAction", "Set Compound Main Note"},
     {"SXSelectGroupMainNoteAction", "Show Compound Main Note"},
 };
 
-constexpr Action correctionMacrosActions[] = {
-    {"SXCorrectPitchAction", "Correct Pitch"},
-    {"SXQuantizeTempoAction", "Quantize Time"},
+constexpr SXCommand correctionMacrosCommands[] = {
+    {"SXCorrectPitchAction", "Correct Pitch", "", {"Command-Alt-p"}},
+    {"SXQuantizeTempoAction", "Quantize Time", "", {"Command-Alt-t"}},
     {"SXApplyCorrectPitchAction", "Apply Correct Pitch", "Command-Alt-Shift-P"},
     {"SXApplyQuantizeTempoAction", "Apply Quantize Time", "Command-Alt-Shift-T"},
 };
 
-constexpr Action arrowKeyDefaultActions[] = {
+constexpr SXCommand arrowKeyDefaultCommands[] = {
     {"ZKMoveLeft", "Default Left", "Left"},
     {"ZKMoveRight", "Default Right", "Right"},
     {"ZKMoveUp", "Default Up", "Up"},
     {"ZKMoveDown", "Default Down", "Down"},
 };
 
-constexpr Action toolsActions[] = {
+constexpr SXCommand toolsCommands[] = {
     {"SXSetSelectToolAction", "Select Main Tool", "F1"},
     {"SXSetEditPitchToolAction", "Select Pitch Tool", "F2"},
     {"SXSetPitchAlignToolAction", "Select Pitch Modulation Tool"},
@@ -234,13 +226,13 @@ constexpr Action toolsActions[] = {
     {"SXTogglePreviousToolAction", "Select Previous Tool", "<"},
 };
 
-constexpr Action transportActions[] = {
+constexpr SXCommand transportCommands[] = {
     {"SXStartPlayingAction", "Play", "Return (Num)"},
     {"SXStopPlayingAction", "Stop", "0 (Num)"},
     {"SXTogglePlayingAction", "Play/Stop", " "},
     {"SXToggleRecordingAction", "Record on/off", "* (Num)"},
-    {"SXPerformFastForewindAction", "Fast Forward", "", HearsRelease},
-    {"SXPerformFastRewindAction", "Rewind", "", HearsRelease},
+    {"SXPerformFastForewindAction", "Fast Forward", "", {}, HearsRelease},
+    {"SXPerformFastRewindAction", "Rewind", "", {}, HearsRelease},
     {"SXTakeLoopModeAction", "Cycle on/off"},
     {"SXPlaySelectionAction", "Play Selection", "Alt- "},
     {"SXPlayOriginalAction", "Play Original", "o"},
@@ -252,14 +244,14 @@ constexpr Action transportActions[] = {
     {"SXToggleSyncMasterAction", "Send MIDI Sync on/off"},
     {"SXToggleSyncSlaveAction", "Receive MIDI Sync on/off"},
     {"SXToggleScrubStateAction", "Scrub on/off"},
-    {"SXScrubByValueDifferenceAction", "Scrub by Value Difference", nullptr, Value, 0, 127},
+    {"SXScrubByValueDifferenceAction", "Scrub by Value Difference", nullptr, {}, Value, 0, 127},
     {"SXTempoTappingHalfBeatAction", "Tap Half Note"},
     {"SXTempoTappingQuarterBeatAction", "Tap Quarter Note"},
     {"SXTempoTappingEighthBeatAction", "Tap Eighth Note"},
     {"SXTempoTappingSixteenthBeatAction", "Tap Sixteenth Note"},
 };
 
-constexpr Action locatorsActions[] = {
+constexpr SXCommand locatorsCommands[] = {
     {"SXSetPlayRangeStartToCurrentPositionAction", "Set Left Locator to Current Position"},
     {"SXSetPlayRangeEndToCurrentPositionAction", "Set Right Locator to Current Position"},
     {"SXSetLocatorsToEncloseSelectionQuantizedAction", "Set Locators to Selection (quantized)"},
@@ -272,7 +264,7 @@ constexpr Action locatorsActions[] = {
     {"SXScrollToRightLocatorAction", "Scroll to Right Locator"},
 };
 
-constexpr Action markersActions[] = {
+constexpr SXCommand markersCommands[] = {
     {"SXCreateMarkerAction", "Create Marker", "Alt-c"},
     {"SXScrollToNextMarkerAction", "Go to Next Marker", "Alt-n"},
     {"SXScrollToPreviousMarkerAction", "Go to Previous Marker", "Alt-p"},
@@ -290,14 +282,14 @@ constexpr Action markersActions[] = {
     {"SXScrollToMarker12Action", "Go to Marker 12"},
 };
 
-constexpr Action scrollActions[] = {
+constexpr SXCommand scrollCommands[] = {
     {"ZKScrollLeft", "Scroll Right", "6 (Num)"},
     {"ZKScrollRight", "Scroll Left", "4 (Num)"},
     {"ZKScrollUp", "Scroll Down", "2 (Num)"},
     {"ZKScrollDown", "Scroll Up", "8 (Num)"},
 };
 
-constexpr Action zoomActions[] = {
+constexpr SXCommand zoomCommands[] = {
     {"ZKZoomIn", "Zoom In"},
     {"ZKZoomOut", "Zoom Out"},
     {"ZKZoomInVertically", "Zoom In (vertically)", "3 (Num)"},
@@ -307,109 +299,108 @@ constexpr Action zoomActions[] = {
     {"ZKZoomToViewSize", "Zoom to Window Size"},
 };
 
-constexpr Action goToActions[] = {
+constexpr SXCommand goToCommands[] = {
     {"SXGotoNextBarAction", "Go to Next Bar", "Alt-Right"},
     {"SXGotoPreviousBarAction", "Go to Previous Bar", "Alt-Left"},
     {"SXScrollToCurrentPositionAction", "Go to Current Position", "Shift-5 (Num)"},
 };
 
-constexpr Action temporaryPlayOffsetsActions[] = {
-    {"SXChangeGlobalTempoAction", "Change Global Tempo", nullptr, Value, 0, 1.984375F},
-    {"SXChangeGlobalPitchAction", "Change Global Pitch", nullptr, Value, -24, 23.625F},
-    {"SXChangeGlobalFormantAction", "Change Global Formant", nullptr, Value, -24, 23.625F},
-    {"SXChangeTrackPitchAction", "Change Track Pitch", nullptr, Value | Channel, -24, 23.625F},
-    {"SXChangeTrackFormantAction", "Change Track Formant", nullptr, Value | Channel, -24, 23.625F},
+constexpr SXCommand temporaryPlayOffsetsCommands[] = {
+    {"SXChangeGlobalTempoAction", "Change Global Tempo", nullptr, {}, Value, 0, 1.984375F},
+    {"SXChangeGlobalPitchAction", "Change Global Pitch", nullptr, {}, Value, -24, 23.625F},
+    {"SXChangeGlobalFormantAction", "Change Global Formant", nullptr, {}, Value, -24, 23.625F},
+    {"SXChangeTrackPitchAction", "Change Track Pitch", nullptr, {}, Value | Channel, -24, 23.625F},
+    {"SXChangeTrackFormantAction", "Change Track Formant", nullptr, {}, Value | Channel, -24, 23.625F},
     {"SXResetGlobalTempoAction", "Reset Global Tempo"},
     {"SXResetGlobalPitchAction", "Reset Global Pitch"},
     {"SXResetGlobalFormantAction", "Reset Global Formant"},
-    {"SXResetTrackPitchAction", "Reset Track Pitch", nullptr, Channel},
-    {"SXResetTrackFormantAction", "Reset Track Formant", nullptr, Channel},
+    {"SXResetTrackPitchAction", "Reset Track Pitch", nullptr, {}, Channel},
+    {"SXResetTrackFormantAction", "Reset Track Formant", nullptr, {}, Channel},
 };
 
-constexpr Action otherActions[] = {
-    {"SXToggleAutoscrollingAction", "Autoscrolling"},
-    {"SXToggleAlwaysShowPitchCurveAction", "Always Show Pitch Curve"},
-    {"SXToggleAlwaysShowSeparationsAction", "Always Show Note Separations"},
-    {"SXToggleShowScoreNotesAction", "Show Score Notes"},
+constexpr SXCommand otherCommands[] = {
+    {"SXToggleAutoscrollingAction", "Autoscrolling", "", {"Command-Alt-f"}},
+    {"SXToggleAlwaysShowPitchCurveAction", "Always Show Pitch Curve", "", {"Command-Alt-c"}},
+    {"SXToggleAlwaysShowSeparationsAction", "Always Show Note Separations", "", {"Command-Alt-e"}},
+    {"SXToggleShowScoreNotesAction", "Show Score Notes", "", {"Command-Alt-n"}},
     {"SXToggleMelodyNotesHaveTonalMeaningAction", "Show Pitched Notation on selected Track"},
     {"SXToggleIsNoteAdaptionToTempoActiveAction", "Autostretch on/off"},
     {"GMToggleQuantizeAction", "Quantize on/off"},
-    {"SXToggleShowAlgorithmAction", "Show Play Algorithm Parameters"},
-    {"SXToggleShowMidiIOAction", "Show Audio-to-MIDI Parameters"},
+    {"SXToggleShowAlgorithmAction", "Show Play Algorithm Parameters", "", {"Command-Alt-l"}},
+    {"SXToggleShowMidiIOAction", "Show Audio-to-MIDI Parameters", "", {"Command-Alt-m"}},
 };
 
-constexpr Action controllerActions[] = {
-    {"ZKMidiControllerSelectBankByIndexAction", "Select Bank by Index", nullptr, Index},
-    {"ZKMidiControllerSelectBankByValueAction", "Select Bank by Value", nullptr, Value, 0, 127},
+constexpr SXCommand controllerCommands[] = {
+    {"ZKMidiControllerSelectBankByIndexAction", "Select Bank by Index", nullptr, {}, Index},
+    {"ZKMidiControllerSelectBankByValueAction", "Select Bank by Value", nullptr, {}, Value, 0, 127},
     {"ZKMidiControllerSelectNextBankAction", "Select Next Bank"},
     {"ZKMidiControllerSelectPreviousBankAction", "Select Previous Bank"},
 };
 
-constexpr Group groups[] = {
-    {"SXMixerActionGroup", "Mixer", nullptr, mixerActions},
-    {"SXWindowsActionGroup", "Windows", nullptr, windowsActions},
-    {"SXFileActionGroup", "File Commands", nullptr, fileActions},
-    {"SXTuneDepotActionGroup", "Tune Depot Commands", nullptr, tuneDepotActions},
-    {"SXEditActionGroup", "Edit Commands", nullptr, editActions},
-    {"SXPasteSpecialActionGroup", "Paste Special", "SXEditActionGroup", pasteSpecialActions},
-    {"SXNoteSelectionActionGroup", "Select (Notes)", "SXEditActionGroup", noteSelectionActions},
-    {"SXTrackSelectionActionGroup", "Select (Tracks)", "SXEditActionGroup", trackSelectionActions},
-    {"SXDefineMelodyActionGroup", "Define Melody", "SXEditActionGroup", defineMelodyActions},
-    {"SXDefineArrangementTempoActionGroup", "Define Tempo", "SXEditActionGroup", defineArrangementTempoActions},
-    {"SXChangeArrangementTempoActionGroup", "Change Tempo (Autostretch)", "SXEditActionGroup",
-     changeArrangementTempoActions},
-    {"SXPitchActionGroup", "Edit Pitch", "SXEditActionGroup", pitchActions},
-    {"SXFormantActionGroup", "Edit Formant", "SXEditActionGroup", formantActions},
-    {"SXEditAmplitudeGroup", "Edit Amplitude", "SXEditActionGroup", editAmplitudeActions},
-    {"SXEditNotesTimeActionGroup", "Edit Notes Time", "SXEditActionGroup", editNotesTimeActions},
-    {"SXEditSeparationsActionGroup", "Edit Note Separations", "SXEditActionGroup", editSeparationsActions},
-    {"SXCorrectionMacrosActionGroup", "Correction Macros", "SXEditActionGroup", correctionMacrosActions},
-    {"SXArrowKeyDefaultActionGroup", "Arrow Key Defaults", "SXEditActionGroup", arrowKeyDefaultActions},
-    {"SXToolsActionGroup", "Tools Commands", nullptr, toolsActions},
-    {"SXTransportActionGroup", "Transport and Navigation", nullptr, transportActions},
-    {"SXLocatorsActionGroup", "Locators", "SXTransportActionGroup", locatorsActions},
-    {"SXMarkersActionGroup", "Markers", "SXTransportActionGroup", markersActions},
-    {"SXScrollActionGroup", "Scroll", "SXTransportActionGroup", scrollActions},
-    {"SXZoomActionGroup", "Zoom", "SXTransportActionGroup", zoomActions},
-    {"SXGoToActionGroup", "Go to...", "SXTransportActionGroup", goToActions},
-    {"SXTemporaryPlayOffsetsActionGroup", "Realtime Play Offsets", nullptr, temporaryPlayOffsetsActions},
-    {"SXOtherActionGroup", "Various Options", nullptr, otherActions},
-    {"SXControllerActionGroup", "MIDI Remote Control", nullptr, controllerActions},
+constexpr SXCommand menuBarCommands[] = {
+    {"ZKOpenRecentDocument", "Open Recent"},
+    {"SXSeparateNotesToBeatsAction", "Separate Selected Notes to Beats"},
+    {"SXResetBaseSourceWaveToCurrentMelodyStateAction", "Save SXD from Current Edit State", "", {"Command-Alt-s"}},
+    {"SXSetSmpteIgnoreHoursAction", "Ignore Hours"},
+    {"SXSetMidiMode0Action", "No MIDI In to Tracks"},
+    {"SXSetMidiMode1Action", "MIDI In Plays Notes"},
+    {"SXSetMidiMode2Action", "MIDI In Edits Notes"},
+    {"SXSetMidiMode3Action", "MIDI In Transposes Globally from C3 = 0"},
+    {"SXSetMidiMode4Action", "MIDI In Transposes Track from C3 = 0"},
+    {"SXSetMidiChannelMode0Action", "All MIDI Channels to Selected Track"},
+    {"SXSetMidiChannelMode1Action", "MIDI Channels to Track Numbers"},
+    {"SXShowMidiPortsPreferencesAction", "Show MIDI Ports Preferences"},
+    {"SXShowMidiRemoteControlPreferencesAction", "Show MIDI Remote Control Preferences"},
+    {"SXShowSounbanksAction", "Sound Libraries"},
 };
 
-ZKString* nameOf(const char* text) { return text ? ZKString::createStaticWithConstCString(text) : nullptr; }
+constexpr SXCommandGroup groups[] = {
+    {"SXMixerActionGroup", "Mixer", nullptr, mixerCommands},
+    {"SXWindowsActionGroup", "Windows", nullptr, windowsCommands},
+    {"SXFileActionGroup", "File Commands", nullptr, fileCommands},
+    {"SXTuneDepotActionGroup", "Tune Depot Commands", nullptr, tuneDepotCommands},
+    {"SXEditActionGroup", "Edit Commands", nullptr, editCommands},
+    {"SXPasteSpecialActionGroup", "Paste Special", "SXEditActionGroup", pasteSpecialCommands},
+    {"SXNoteSelectionActionGroup", "Select (Notes)", "SXEditActionGroup", noteSelectionCommands},
+    {"SXTrackSelectionActionGroup", "Select (Tracks)", "SXEditActionGroup", trackSelectionCommands},
+    {"SXDefineMelodyActionGroup", "Define Melody", "SXEditActionGroup", defineMelodyCommands},
+    {"SXDefineArrangementTempoActionGroup", "Define Tempo", "SXEditActionGroup", defineArrangementTempoCommands},
+    {"SXChangeArrangementTempoActionGroup", "Change Tempo (Autostretch)", "SXEditActionGroup",
+     changeArrangementTempoCommands},
+    {"SXPitchActionGroup", "Edit Pitch", "SXEditActionGroup", pitchCommands},
+    {"SXFormantActionGroup", "Edit Formant", "SXEditActionGroup", formantCommands},
+    {"SXEditAmplitudeGroup", "Edit Amplitude", "SXEditActionGroup", editAmplitudeCommands},
+    {"SXEditNotesTimeActionGroup", "Edit Notes Time", "SXEditActionGroup", editNotesTimeCommands},
+    {"SXEditSeparationsActionGroup", "Edit Note Separations", "SXEditActionGroup", editSeparationsCommands},
+    {"SXCorrectionMacrosActionGroup", "Correction Macros", "SXEditActionGroup", correctionMacrosCommands},
+    {"SXArrowKeyDefaultActionGroup", "Arrow Key Defaults", "SXEditActionGroup", arrowKeyDefaultCommands},
+    {"SXToolsActionGroup", "Tools Commands", nullptr, toolsCommands},
+    {"SXTransportActionGroup", "Transport and Navigation", nullptr, transportCommands},
+    {"SXLocatorsActionGroup", "Locators", "SXTransportActionGroup", locatorsCommands},
+    {"SXMarkersActionGroup", "Markers", "SXTransportActionGroup", markersCommands},
+    {"SXScrollActionGroup", "Scroll", "SXTransportActionGroup", scrollCommands},
+    {"SXZoomActionGroup", "Zoom", "SXTransportActionGroup", zoomCommands},
+    {"SXGoToActionGroup", "Go to...", "SXTransportActionGroup", goToCommands},
+    {"SXTemporaryPlayOffsetsActionGroup", "Realtime Play Offsets", nullptr, temporaryPlayOffsetsCommands},
+    {"SXOtherActionGroup", "Various Options", nullptr, otherCommands},
+    {"SXControllerActionGroup", "MIDI Remote Control", nullptr, controllerCommands},
+    {nullptr, nullptr, nullptr, menuBarCommands},
+};
 
-ZKDictionary* getParameters(const Action& action) {
-    ZKRef<ZKDictionary> parameters = ZKNew<ZKDictionary>();
-    if (action.traits & Value)
-        parameters->setObjectForKey(ZKNumber::createWithFloat(1), "value"_zk);
-    if (action.traits & Channel)
-        parameters->setObjectForKey(ZKNumber::createWithInt(0), "channel"_zk);
-    if (action.traits & Index)
-        parameters->setObjectForKey(ZKNumber::createWithInt(0), "index"_zk);
-    if (parameters->getCount() == 0)
-        return nullptr;
-    if (action.traits & Value) {
-        parameters->setObjectForKey(ZKNumber::createWithFloat(action.minimum), "minValue"_zk);
-        parameters->setObjectForKey(ZKNumber::createWithFloat(action.maximum), "maxValue"_zk);
-    }
-    return parameters.autorelease();
+const SXCommand* findCommand(std::string_view name) {
+    for (const SXCommandGroup& group : groups)
+        for (const SXCommand& command : group.commands)
+            if (command.name == name)
+                return &command;
+    return nullptr;
 }
 
 } // namespace
 
-void SXRegisterActions() {
-    ZKActionPool* pool = ZKActionPool::getSharedActionPool();
-    ZKList* pressAndRelease =
-        ZKList::createWithObjects(ZKNumber::createWithInt(ZKEvent::KeyDown), ZKNumber::createWithInt(ZKEvent::KeyUp));
-    for (const Group& group : groups) {
-        if (pool->getGroupWithIdentifier(nameOf(group.identifier)))
-            continue; // since an earlier launch
-        pool->addGroup(nameOf(group.identifier), ZKLocalizedString(group.title, "Preferences"), nameOf(group.parent));
-        for (const Action& action : group.actions)
-            pool->addActionWithInfoAndEventTypes(nameOf(action.name), ZKLocalizedString(action.title, "Preferences"),
-                                                 nameOf(action.key), getParameters(action),
-                                                 action.traits & HearsRelease ? pressAndRelease : nullptr);
-    }
-    ZKShortCutHandler::getSharedShortCutHandler()->loadActionPoolShortCuts(pool);
+const SXCommand& SXCommand::get(std::string_view name) {
+    const SXCommand* command = findCommand(name);
+    ZKAssert(command);
+    return *command;
 }
+
+std::span<const SXCommandGroup> SXGetCommandGroups() { return groups; }

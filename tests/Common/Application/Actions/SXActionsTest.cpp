@@ -1,4 +1,5 @@
-#include "Common/Application/Preferences/SXActions.h"
+#include "Common/Application/Actions/SXActions.h"
+#include "Common/Application/Actions/SXCommand.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKActionGroup.h"
 #include "ZKUserInterface/Actions/ZKActionPool.h"
@@ -8,6 +9,7 @@
 #include <gmock/gmock.h>
 
 #include <map>
+#include <set>
 
 using namespace testing;
 
@@ -81,6 +83,13 @@ TEST_F(SXActionsTest, WindsWhileAKeyIsHeld) {
     EXPECT_TRUE(actions->isKeyReleaseSensitive("SXPerformFastForewindAction"_zk));
     EXPECT_TRUE(actions->isKeyReleaseSensitive("SXPerformFastRewindAction"_zk));
     EXPECT_FALSE(actions->isKeyReleaseSensitive("SXStartPlayingAction"_zk));
+}
+
+TEST(SXCommandTest, HasOneRowForEachCommand) {
+    std::set<std::string_view> names;
+    for (const SXCommandGroup& group : SXGetCommandGroups())
+        for (const SXCommand& command : group.commands)
+            EXPECT_TRUE(names.insert(command.name).second) << command.name;
 }
 
 } // namespace

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+/// What a command shows in the menu bar.
+struct SXCommandInMenu {
+    const char* key = nullptr;
+    const char* title = nullptr; ///< null for the same title as everywhere
+};
+
+/// Something that the user can do by menus, keys and controllers. A new one needs a row in SXCommand.cpp and, to stand
+/// in the menu bar, its name in SXMainMenu.cpp.
+struct SXCommand {
+    /// What a controller sends along, and who hears when a key is let go.
+    enum Trait : int32_t { Value = 1, Channel = 2, Index = 4, HearsRelease = 8 };
+
+    const char* name; ///< of its action
+    const char* title;
+    const char* key = ""; ///< unless the menu bar gives it one; null for what only a controller can do
+    SXCommandInMenu inMenu = {};
+    int32_t traits = 0;
+    // Of the value.
+    float minimum = 0;
+    float maximum = 0;
+
+    /// Raises for a name that no command has.
+    static const SXCommand& get(std::string_view name);
+};
+
+struct SXCommandGroup {
+    const char* identifier; ///< null for what stands in the menu bar alone
+    const char* title;
+    const char* parent;
+    std::span<const SXCommand> commands;
+};
+
+std::span<const SXCommandGroup> SXGetCommandGroups();
