@@ -107,7 +107,7 @@ void SXEditorView::revealAllPitches() {
     ZKRect visibleRect = getVisibleRect();
     const float top = _representationBounds.y;
     if (!(_representationBounds.height > 0) ||
-        (top >= visibleRect.y && getBottom(_representationBounds) <= getBottom(visibleRect)))
+        (top >= visibleRect.y && SXGetEndY(_representationBounds) <= SXGetEndY(visibleRect)))
         return;
     if (_representationBounds.height > usedPart * visibleRect.height)
         zoomBy(1, usedPart * visibleRect.height / _representationBounds.height, ZoomsVertically);
