@@ -171,6 +171,7 @@ void ZKTextField::handleNotification(ZKNotification* notification) {
         return Inherited::handleNotification(notification);
     if (!_fieldEditor)
         return;
+    const ZKRef<ZKTextField> self = this; // who takes the text may let the field go
     finishEditing();
     if (isOfDocument && getSuperview())
         beginEditing();

@@ -21,10 +21,15 @@ class SampleReader : public ZKResponder {
 public:
     void read(ZKAction* action) { texts.push_back(action->getTitle()->getUTF8String()); }
 
+    void readAndRemove(ZKAction* action) {
+        read(action);
+        action->getControl()->removeFromSuperview();
+    }
+
     std::vector<std::string> texts;
 };
 
-ZK_DESCRIBE(SampleReader).method<&SampleReader::read>("read");
+ZK_DESCRIBE(SampleReader).method<&SampleReader::read>("read").method<&SampleReader::readAndRemove>("readAndRemove");
 
 class ZKTextFieldTest : public testing::Test, protected WindowFixture {
 protected:
@@ -95,6 +100,21 @@ TEST_F(ZKTextFieldTest, OneFieldIsEditedAtATime) {
                                                                ZKPostNow);
     EXPECT_EQ(reader->texts.back(), "4");
     EXPECT_TRUE(second->isEditing());
+}
+
+// As a name that is typed over a list, which is made anew with it.
+TEST_F(ZKTextFieldTest, MayGoWithTheTextThatADocumentTakesWhenItIsSaved) {
+    ZKRef<ZKTextField> field = add(10);
+    field->setActionName("readAndRemove"_zk);
+    click(field);
+    desktop.type(u"name");
+    field = nullptr;
+    {
+        const ZKPoolScope pool;
+        ZKNotificationCenter::getDefaultCenter()->postNotification("ZKDocumentWillSaveNotification"_zk, window, nullptr,
+                                                                   ZKPostNow);
+    }
+    EXPECT_THAT(reader->texts, ElementsAre("name"));
 }
 
 TEST_F(ZKTextFieldTest, KeepsWhatItsFormatterRefuses) {
