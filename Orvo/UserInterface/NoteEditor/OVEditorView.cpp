@@ -22,6 +22,7 @@
 
 #include <cmath>
 #include <unordered_set>
+#include <utility>
 
 ZK_DESCRIBE(OVEditorView)
     .toOne<&OVEditorView::_toneScalePopUp>("_toneScalePopUp", "ZKControl")
@@ -93,6 +94,7 @@ void OVEditorView::viewDidMoveToRootView() {
 }
 
 void OVEditorView::viewWillLeaveRootView() {
+    releaseHeldKey();
     deactivate();
     Inherited::viewWillLeaveRootView();
 }
@@ -265,27 +267,42 @@ void OVEditorView::phraseDidChange() {
 
 // -- Playing
 
+namespace {
+
+constexpr uint8_t noteOn = 0x90;
+constexpr uint8_t noteOff = 0x80;
+
+} // namespace
+
 bool OVEditorView::isKeyPlaying() const { return _keyMapping && _keyMapping->getPlayTime(); }
 
 void OVEditorView::play() {
-    constexpr uint8_t noteOn = 0x90;
     if (isKeyPlaying())
         return stop();
     SXWaveSegment::flushPendingTableUpdates();
-    sendNote(noteOn, 127);
+    releaseHeldKey();
+    _heldKeyMapping = _keyMapping;
+    sendNote(_heldKeyMapping, noteOn, 127);
 }
 
 void OVEditorView::stop() {
-    constexpr uint8_t noteOff = 0x80;
     if (isKeyPlaying())
-        sendNote(noteOff, 0);
+        sendNote(_keyMapping, noteOff, 0);
+    if (_heldKeyMapping == _keyMapping)
+        _heldKeyMapping = nullptr;
 }
 
-void OVEditorView::sendNote(uint8_t status, uint8_t velocity) {
-    OVInstrument* instrument = _keyMapping ? _keyMapping->getInstrument() : nullptr;
+// Once the view has gone, nobody else would let it go.
+void OVEditorView::releaseHeldKey() {
+    if (const ZKRef<OVKeyMapping> held = std::exchange(_heldKeyMapping, nullptr))
+        sendNote(held, noteOff, 0);
+}
+
+void OVEditorView::sendNote(OVKeyMapping* keyMapping, uint8_t status, uint8_t velocity) {
+    OVInstrument* instrument = keyMapping ? keyMapping->getInstrument() : nullptr;
     if (instrument)
         instrument->enqueueEvent(ZKAudioProcessorEvent::createWithMidiEvent(
-            ZKMidiEvent::createWithBytes(status, static_cast<uint8_t>(_keyMapping->getKey()), velocity), 0));
+            ZKMidiEvent::createWithBytes(status, static_cast<uint8_t>(keyMapping->getKey()), velocity), 0));
 }
 
 void OVEditorView::showPlayPosition() {

@@ -126,7 +126,8 @@ private:
     void undo(void (ZKUndoManager::*undoOrRedo)());
 
     bool isKeyPlaying() const;
-    void sendNote(uint8_t status, uint8_t velocity);
+    void releaseHeldKey();
+    static void sendNote(OVKeyMapping* keyMapping, uint8_t status, uint8_t velocity);
 
     // -- Dragging
 
@@ -164,6 +165,7 @@ private:
     ZKRef<ZKControl> _nameField;
 
     ZKRef<OVKeyMapping> _keyMapping;
+    ZKRef<OVKeyMapping> _heldKeyMapping; ///< whose phrase the play button has started
     OVProcessorController* _controller = nullptr;
     float _pixelsPerBeat = 0;
     int32_t _gridQuanta = 3072;

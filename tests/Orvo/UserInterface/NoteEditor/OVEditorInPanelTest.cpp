@@ -69,6 +69,13 @@ TEST_F(OVEditorInPanelTest, EditsTheSelectedKey) {
     EXPECT_FALSE(panel.find("Undo")->getIsEnabled());
 }
 
+TEST_F(OVEditorInPanelTest, LetsTheKeyGoWhenItIsClosedWhilePlaying) {
+    panel.click(panel.find("Play"));
+    panel.close(); // before the host has asked for sound
+    panel.instrument.play(4096);
+    EXPECT_FALSE(panel.instrument->isAnyKeyDown());
+}
+
 TEST_F(OVEditorInPanelTest, TakesBackHalfTheTempo) {
     const OVKeyMapping* mapping = panel.instrument.getKeyMapping(60);
     const double playTempo = mapping->getPhrase()->getArrPlayTempo();
