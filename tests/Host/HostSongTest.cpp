@@ -2,17 +2,17 @@
 
 #include "Host/HostInstance.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "tests/Platform/TestFolder.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <filesystem>
-#include <fstream>
 
 namespace {
 
 /// Two tracks: tempos of 120 and, after a bar, 60 quarter notes a minute, and a meter; and three notes.
-std::string writeSong() {
+std::string writeSong(const TestFolder& folder) {
     const std::string conductor{
         0x00,   '\xFF', 0x51,   0x03, 0x07, '\xA1', 0x20,       // 500,000 microseconds
         0x00,   '\xFF', 0x58,   0x04, 0x03, 0x02,   0x18, 0x08, // 3/4
@@ -23,14 +23,12 @@ std::string writeSong() {
     const auto track = [](const std::string& events) {
         return std::string("MTrk\0\0\0", 7) + static_cast<char>(events.size()) + events;
     };
-    const std::string path = std::filesystem::temp_directory_path() / "HostSongTest.mid";
-    std::ofstream(path, std::ios::binary)
-        << std::string("MThd\0\0\0\6\0\1\0\2\1\xE0", 14) << track(conductor) << track(notes);
-    return path;
+    return folder.write("song.mid", std::string("MThd\0\0\0\6\0\1\0\2\1\xE0", 14) + track(conductor) + track(notes));
 }
 
 TEST(HostSong, FollowsTheTemposOfItsFile) {
-    const HostSong song = HostSong::read(writeSong());
+    const TestFolder folder;
+    const HostSong song = HostSong::read(writeSong(folder));
     ASSERT_EQ(song.getMessages().size(), 3);
     EXPECT_DOUBLE_EQ(song.getMessages()[1].quarterNote, 1);
     EXPECT_DOUBLE_EQ(song.getMessages()[2].quarterNote, 4);
@@ -46,7 +44,8 @@ TEST(HostSong, FollowsTheTemposOfItsFile) {
 }
 
 TEST(HostSong, HasWhatStandsBeforeADamage) {
-    const std::string path = writeSong();
+    const TestFolder folder;
+    const std::string path = writeSong(folder);
     const auto size = std::filesystem::file_size(path);
     EXPECT_FALSE(HostSong::read(path).isDamaged());
     for (const auto& [missing, messageCount] : {std::pair{1, 3}, {4, 3}, {5, 2}, {9, 2}, {10, 1}}) {
@@ -93,7 +92,8 @@ private:
 
 /// The frames at which the plug-in gets messages.
 std::vector<int32_t> findMessages(HostInstance& instance, int32_t frameCount, int32_t bufferSize) {
-    const HostSong song = HostSong::read(writeSong());
+    const TestFolder folder;
+    const HostSong song = HostSong::read(writeSong(folder));
     std::vector<float> sound(static_cast<size_t>(frameCount));
     for (int32_t frame = 0; frame < frameCount; frame += bufferSize) {
         float* const channel = &sound[static_cast<size_t>(frame)];
