@@ -88,6 +88,7 @@ public:
 
     virtual bool isValidValue(ZKObject* key) { return true; }
     virtual void validateValue(ZKProperty* value);
+    /// For developers: writes a line for each object that the other context has changed and this one knows.
     virtual void logChangesSharedWith(ZKEditingContext* context);
     virtual ZKObject* getFaultObject() { return _faultObject; }
     virtual void saveChanges();

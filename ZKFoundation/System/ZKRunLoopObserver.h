@@ -28,7 +28,6 @@ public:
     void setDelegate(ZKRunLoopObserverDelegate* delegate) { _delegate = delegate; }
     /// An observer that does not repeat fires once, and is then unregistered and without delegate.
     void setRepeats(bool repeats) { _repeats = repeats; }
-    bool getRepeats() const { return _repeats; }
     /// Where the owner leaves what its function needs.
     ZKDictionary* getUserInfo();
 

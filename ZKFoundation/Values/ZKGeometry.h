@@ -54,6 +54,12 @@ ZKRect ZKCenterSizeInRect(ZKRect rect, ZKSize size);
 ZKRect ZKGrowRect(ZKRect rect, float margin);
 ZKRect ZKUnionRect(ZKRect a, ZKRect b);
 ZKRect ZKIntersectionRect(ZKRect a, ZKRect b);
+/// The last column that belongs to the rectangle.
+constexpr float ZKGetLastX(ZKRect rect) { return rect.x + rect.width - 1; }
+/// The first column beside it.
+constexpr float ZKGetEndX(ZKRect rect) { return rect.x + rect.width; }
+/// The first row below it.
+constexpr float ZKGetEndY(ZKRect rect) { return rect.y + rect.height; }
 bool ZKPointInRect(ZKPoint point, ZKRect rect);
 /// True when b lies inside a.
 bool ZKRectContainsRect(ZKRect a, ZKRect b);

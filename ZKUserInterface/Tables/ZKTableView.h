@@ -101,7 +101,6 @@ public:
     void selectPreviousRow();
     void setSelectionEnabled(bool isEnabled) { _selectionEnabled = isEnabled; }
     void setMultipleSelectionAllowed(bool isAllowed);
-    bool isMultipleSelectionAllowed() const { return _multipleSelectionAllowed; }
     bool isSelectionVisible();
     ZKRect getSelectionBounds();
     /// Between these two, changes of the selection are told once, at the end.
@@ -114,7 +113,6 @@ public:
     ZKList* getSelectedColumns() const { return _selectedColumns; }
     void setColumnSelectionEnabled(bool isEnabled) { _isColumnSelectionEnabled = isEnabled; }
     bool isColumnSelectionEnabled() const { return _isColumnSelectionEnabled; }
-    ZKTableColumn* getClickedColumn() const { return _clickedColumn; }
 
     // -- Actions. Without one for double clicks these send the other.
 
@@ -132,7 +130,6 @@ public:
     void startEditing(ZKEvent* event);
     bool endEditing();
     int32_t getEditedRow() const { return _editedRow; }
-    int32_t getEditedColumn() const { return _editedColumn; }
     /// The one that gets the keys; the Tab key goes from one to the next.
     void setCurrentCell(int32_t row, ZKTableColumn* column);
     /// To the next cell (1) or the one before (-1) that the user can change.

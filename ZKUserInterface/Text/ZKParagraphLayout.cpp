@@ -180,7 +180,7 @@ namespace {
 
 int32_t getStart(const ZKLayoutLine* line) { return line->getCharacterRange().location; }
 int32_t getEnd(const ZKLayoutLine* line) { return getStart(line) + line->getCharacterRange().length; }
-float getBottom(const ZKLayoutLine* line) { return line->getRect().y + line->getRect().height; }
+float getBottom(const ZKLayoutLine* line) { return ZKGetEndY(line->getRect()); }
 
 } // namespace
 

@@ -277,7 +277,6 @@ protected:
 
 private:
     ZKPoint getOriginInRootView();
-    ZKRect translateToSuperview(ZKRect rect) const;
     bool showContextMenu(ZKEvent* event);
     void trackMouse(ZKEvent* event);
     bool handleTab(ZKEvent* event);

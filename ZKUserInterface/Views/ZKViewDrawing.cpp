@@ -8,8 +8,6 @@
 
 namespace {
 
-float getRight(ZKRect rect) { return rect.x + rect.width - 1; }
-float getBottom(ZKRect rect) { return rect.y + rect.height - 1; }
 bool isEmpty(ZKRect rect) { return rect.width == 0 || rect.height == 0; }
 
 // What lies below a marker that is drawn outside a pass.
@@ -130,8 +128,8 @@ ZKRect ZKView::getOpaqueCoverRect() {
         return _frame;
     for (ZKView* view : _subviews) {
         const ZKRect cover = view->getOpaqueCoverRect();
-        if (cover != ZKRect{} && cover.x <= 0 && getRight(cover) >= _frame.width - 1 &&
-            getBottom(cover) >= _frame.height - 1 && cover.y > 0)
+        if (cover != ZKRect{} && cover.x <= 0 && ZKGetEndX(cover) >= _frame.width &&
+            ZKGetEndY(cover) >= _frame.height && cover.y > 0)
             return {_frame.x, _frame.y + cover.y, _frame.width, _frame.height - cover.y};
     }
     return {};
@@ -267,12 +265,12 @@ bool ZKView::scrollRectToVisible(ZKRect rect) {
     ZKPoint position = clipView->getScrollPosition();
     if (wanted.x < visible.x)
         position.x -= visible.x - wanted.x;
-    else if (getRight(wanted) > getRight(visible))
-        position.x += getRight(wanted) - getRight(visible);
+    else if (ZKGetEndX(wanted) > ZKGetEndX(visible))
+        position.x += ZKGetEndX(wanted) - ZKGetEndX(visible);
     if (wanted.y < visible.y)
         position.y -= visible.y - wanted.y;
-    else if (getBottom(wanted) > getBottom(visible))
-        position.y += getBottom(wanted) - getBottom(visible);
+    else if (ZKGetEndY(wanted) > ZKGetEndY(visible))
+        position.y += ZKGetEndY(wanted) - ZKGetEndY(visible);
     clipView->scrollToPointAndUpdateScrollers(position);
     return true;
 }

@@ -111,7 +111,6 @@ public:
 
     // Said by the desktop, by way of the root view.
     void platformWindowDidResize();
-    void platformWindowDidMinimize(bool isMinimized);
     void keyboardDidChange(bool hasKeyboard);
 
     // -- Title

@@ -107,9 +107,9 @@ void SXArrangeVertiRulerView::drawRect(ZKRect rect) {
     if (!view)
         return;
     for (const SXArrangementMelodyRep* lane : view->getTrackReps()) {
-        const bool isSeen = static_cast<float>(view->getTrackTop(
-            lane, false))<rect.y + rect.height&& static_cast<float>(view->getTrackBottom(lane))>
-                                rect.y;
+        const auto top = static_cast<float>(view->getTrackTop(lane, false));
+        const auto bottom = static_cast<float>(view->getTrackBottom(lane));
+        const bool isSeen = top < ZKGetEndY(rect) && bottom > rect.y;
         const bool isCurrent = lane == view->getCurrentRepresentation() && !_renamedMelody;
         if (isSeen && lane != _draggedLane)
             getHeader(lane).draw(context, isCurrent ? SXTrackHeader::Current : SXTrackHeader::Plain);

@@ -20,8 +20,6 @@ constexpr const char* transitionAction = "SXTakeWantsTransitionAction";
 
 ZKString* text(const char* text) { return ZKLocalizedString(text, "EditorWindow"); }
 
-float getRight(ZKView* view) { return view->getFrame().x + view->getFrame().width; }
-
 void showTransition(ZKButton* button, ZKList* notes) {
     SXMelody* melody = notes && notes->getCount() > 0 ? notes->getFirstObject<SXMelodyNote>()->getMelody() : nullptr;
     button->setIsEnabled(melody != nullptr);
@@ -53,11 +51,11 @@ void SXInspectorEditPitch::loadView() {
 
 void SXInspectorEditPitch::installViewInView(ZKView* superview, ZKRect rect) {
     Inherited::installViewInView(superview, rect);
-    if (_wantsTransitionButton && rect.width <= getRight(_wantsTransitionButton)) {
+    if (_wantsTransitionButton && rect.width <= ZKGetEndX(_wantsTransitionButton->getFrame())) {
         _wantsTransitionButton->removeFromSuperview();
         _wantsTransitionButton = nullptr;
     }
-    if (_pitchFields.getFrequencyField() && rect.width <= getRight(_pitchFields.getFrequencyField()))
+    if (_pitchFields.getFrequencyField() && rect.width <= ZKGetEndX(_pitchFields.getFrequencyField()->getFrame()))
         _pitchFields.removeFrequencyField();
 }
 

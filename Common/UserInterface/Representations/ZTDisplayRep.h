@@ -137,8 +137,6 @@ protected:
 private:
     /// Lays it out after a change.
     void updateLayout();
-    void updateHitRect();
-    void updateExtendedBounds();
     /// To the view, along all that hold it.
     void announceChange();
     /// With representations of its own of which only some have changed, those are drawn, and not the whole.
