@@ -28,7 +28,7 @@ bool hasArrangement(App& app) { return app.getCurrentArrangement(); }
 // -- Playing
 
 /// Where nobody else has the transport.
-template <void (App::*command)()>
+template <auto command>
 void commandWhenIdle(App& app, ZKAction&) {
     if (hasArrangement(app) && getTimeManager()->isIdle())
         (app.*command)();
@@ -45,7 +45,7 @@ void togglePlaying(App& app, ZKAction& action) {
 }
 
 /// A key is held down; a menu or a button only says that something is to change.
-template <void (App::*wind)(bool), bool (ZKAudioTimeManager::*isWinding)() const>
+template <auto wind, auto isWinding>
 void windTransport(App& app, ZKAction& action) {
     auto* isPressed = action.getUserInfo()->getObjectForKey<ZKNumber>("keyPressed"_zk);
     (app.*wind)(isPressed ? isPressed->getBoolValue() : !(getTimeManager()->*isWinding)());
@@ -54,7 +54,7 @@ void windTransport(App& app, ZKAction& action) {
 bool canLocate(App& app) { return hasArrangement(app) && getTimeManager()->applicationCanControlTransport(); }
 
 /// Who is at the locator already goes on to the end of the notes.
-template <double (App::*getLocator)(), double (SXArrangement::*getEndOfNotes)() const>
+template <auto getLocator, auto getEndOfNotes>
 void goToLocator(App& app, ZKAction&) {
     if (!canLocate(app))
         return;

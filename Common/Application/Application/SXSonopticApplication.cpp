@@ -6,7 +6,6 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
-#include "ZKUserInterface/Application/ZKTimer.h"
 
 ZK_DESCRIBE(SXSonopticApplication);
 
@@ -14,7 +13,7 @@ SXSonopticApplication* SXSonopticApplication::getApplication() {
     return ZKCast<SXSonopticApplication>(ZKApplication::getApplication());
 }
 
-SXSonopticApplication::SXSonopticApplication() = default;
+SXSonopticApplication::SXSonopticApplication() : SXSongRecorder(static_cast<SXCurrentWork&>(*this)) {}
 
 SXSonopticApplication::~SXSonopticApplication() = default;
 
@@ -24,9 +23,7 @@ void SXSonopticApplication::initObject() {
 }
 
 void SXSonopticApplication::releaseObjects() {
-    for (ZKRef<ZKTimer>* timer : {&_scrubbing.jogTimer, &_playModes.stepTimer, &_playModes.segmentTimer})
-        if (const ZKRef<ZKTimer> running = std::exchange(*timer, nullptr))
-            running->invalidate();
+    stopTimers();
     Inherited::releaseObjects();
 }
 

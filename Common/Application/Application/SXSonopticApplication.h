@@ -1,10 +1,8 @@
 #pragma once
 
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Application/SXMainMenuItems.h"
-#include "Common/Application/Application/SXTransportState.h"
-#include "Common/Application/Transport/SXSongClock.h"
-#include "Common/UserInterface/Views/SXTransportServices.h"
-#include "ZKAudio/Time/ZKAudioTimeManagerDelegate.h"
+#include "Common/Application/Transport/SXSongRecorder.h"
 #include "ZKFoundation/System/ZKSetting.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
@@ -14,31 +12,24 @@
 class SXApplicationServices;
 class SXArrangement;
 class SXApplicationPanels;
-class SXArrangementController;
 class SXArrangementDocument;
 class SXDefArrangementDocument;
-class SXEditorController;
 class SXMelody;
 class SXMelodyNote;
 class SXPictureViewer;
 class SXProcessSoundfileParams;
 class SXSourceWave;
 class SXWaveSegment;
-class SXZoroView;
 class SXZoroViewController;
 class ZKAudioMixer;
-class ZKAudioTimeStamp;
 class ZKMidiComponent;
 class ZKMidiQueue;
 template <class Object>
 class ZKNotificationTable;
 
-/// The editing application: what all its windows, panels and actions share. It knows the arrangement that the user
-/// works on, and drives the transport for it.
-///
-/// One window controller is the current one; its document, the arrangement in that and the view follow from it. Where
-/// there is none, getters answer null, false or 0 and the other operations do nothing.
-class SXSonopticApplication : public ZKApplication, public ZKAudioTimeManagerDelegate, public SXTransportServices {
+/// The editing application: it launches, and does what concerns more than one window. It knows what the user works on,
+/// and plays and records that. Whoever asks it for no more than these includes their headers instead.
+class SXSonopticApplication : public ZKApplication, public SXCurrentWork, public SXSongRecorder {
     ZK_OBJECT(SXSonopticApplication, ZKApplication)
 public:
     /// Null where another kind of application runs.
@@ -66,7 +57,6 @@ public:
 
     bool hasMixer() const { return _hasMixer; }
     bool hasTransportBar() const { return _hasTransportBar; }
-    bool hasFileBrowser() const { return _hasFileBrowser; }
     int32_t getDefaultTrackCount() const;
     int32_t getMaximumTrackCount() const;
     double getMaximumSampleRate() const;
@@ -79,7 +69,6 @@ public:
     void launch() override;
     /// Ends the sound, before anything that it needs goes.
     void shutDown();
-    bool hasFinishedLaunching() const { return _hasFinishedLaunching; }
     virtual void showInfoPanelAtLaunch();
     virtual void registerFileTypes();
     virtual void setUpPreferences();
@@ -113,6 +102,9 @@ public:
     void updateInspectorMenuItems();
     void updateAutoscrollingMenuItem() override;
     void updateMarkerMenus();
+    /// Of the five by which the user chooses where the tempo map comes from.
+    bool isOtherTempoRecordingItemChecked(ZKMenuItem* item);
+    void uncheckTempoRecordingItems() override;
     /// The check marks that speak of the window in front.
     void updateMenuItems();
     void processPendingUpdates() override;
@@ -131,8 +123,6 @@ public:
     void handleRunLoopException(ZKException* exception);
     void reportFatalError(ZKString* message) override { handleFatalErrorMessage(message); }
     void handleFatalErrorMessage(ZKString* message);
-    /// For the user's step that is under way in the current arrangement. The title is translated.
-    void nameUndoStep(const char* title);
 
     // -- Files and documents
 
@@ -170,61 +160,17 @@ public:
 
     // -- What the user works on
 
-    /// Called by the controllers, when their window comes to the front or closes.
-    virtual void setCurrentController(SXZoroViewController* controller);
-    SXZoroViewController* getCurrentController() const { return _currentController; }
-    void controllerWillGo(const SXZoroViewController* controller);
-    SXArrangementDocument* getCurrentDocument();
-    SXArrangement* getCurrentArrangement() const { return _currentArrangement; }
-    /// For a while, as when a sound is detected. Answers the one before.
-    SXArrangement* exchangeCurrentArrangement(SXArrangement* arrangement) {
-        return std::exchange(_currentArrangement, arrangement);
-    }
-    SXZoroView* getCurrentZoroView();
-    SXMelody* getCurrentMelody();
+    void setCurrentController(SXZoroViewController* controller) override;
     /// That of the current arrangement, or the application's own.
     ZKAudioMixer* getCurrentAudioMixer();
-    SXEditorController* getCurrentEditorController();
-    bool isEditorControllerCurrent();
-    SXEditorController* getEditorControllerShowingMelody(SXMelody* melody);
-    SXArrangementController* showArrangementController();
-    SXArrangementController* showArrangementControllerOfDocument(ZKDocument* document);
-    void removeMelodyFromEditors(SXMelody* melody);
-    void selectTrackInArrangementWindow(int32_t trackIndex);
-    /// At a time in seconds, or at the current position where no text is given.
-    void openEditorForTrack(int32_t trackIndex, ZKString* position);
-    void scrollToMarkerAtIndex(int32_t index);
     void showToneScalePanel();
     void refreshToneScaleControls() override;
     /// Tells a host that leads which document is open.
     void updateDeviceDocument();
-    /// Whether the current view edits notes, and not the analysis of a recording.
-    bool canEditNotes();
-    /// Whether notes may follow changes of the tempo map.
-    bool canStretchNotes();
     /// The title of the group is translated.
     void showPreferences(const char* group);
     /// The mixer that is to be heard.
     void setMixerAudioDevice(ZKAudioMixer* mixer);
-
-    // -- The current arrangement: position, play range, loop and click. Times are in seconds of the song.
-
-    double getCurrentPosition() const;
-    void setCurrentPosition(double time);
-    void setCurrentPositionAndScroll(double time, bool scrolls);
-    void moveCurrentPosition(double difference);
-    void setPositionFromTimeTrackStart(double offset);
-    double getPlayRangeStart();
-    double getPlayRangeEnd();
-    void setPlayRange(double start, double end, bool snaps);
-    void setPlayRangeStart(double time);
-    void setPlayRangeEnd(double time);
-    bool getLoopMode();
-    void setLoopMode(bool loops);
-    bool isClickActive();
-    void setClickActive(bool isActive);
-    void updateCycleFromPlayRange();
-    void resyncPlaybackIfPlaying();
 
     // -- The current arrangement: tempo, pitch and formant, as factors
 
@@ -240,94 +186,15 @@ public:
     void setTestParameter(int32_t index, float value);
     float getTestParameter(int32_t index);
 
-    // -- The transport
+    // -- What note views ask beside the transport
 
-    /// What it plays next, without asking a host whose turn it is. No end plays on and on.
-    void setPlayRange(ZKAudioTimeStamp* start, ZKAudioTimeStamp* end);
-    void setTransportPlayRangeInSeconds(double start, double end);
-    void setTransportStartToCurrentPosition();
-    void startPlaying() override;
-    void startTransport();
-    /// A sync mode of the time manager.
-    void startPlayingWithMode(int32_t mode);
-    void setPlaying(bool plays);
-    /// Where it stands already, it goes to the beginning of the play range, and then of the notes.
-    void stopPlaying() override;
-    void playSingleNoteStep();
-    void setFastForward(bool winds);
-    void setFastRewind(bool winds);
-    void goToNextBar();
-    void goToPreviousBar();
-    void setPlaysOriginal(bool playsOriginal) override;
-    bool playsOriginal() const;
-    void setPlaysDetectedPitch(bool playsDetectedPitch = true) override;
-    bool playsDetectedPitch() const;
-    void playSelection();
-    bool playsSelection() const { return _playModes.playsSelection; }
-    double getPlaybackSpeed();
-    double getVarispeed() const { return _songClock.getVarispeed(); }
-    void setVarispeed(double varispeed) { _songClock.setVarispeed(varispeed); }
-    int32_t getTimeDisplayMode();
-    bool isExporting() override;
-    void syncPlaySegments(ZKAudioTimeStamp* timeStamp);
-    /// Null while nothing plays.
-    ZKAudioTimeStamp* getPlayingTimeStamp();
-    double getPlayingSongTime();
-    /// False, after telling the user, when nothing can be opened while this plays.
-    bool prepareForOpening();
-    void resumeAudioDevice();
-    void enterHostSyncedPlayback();
-    void leaveHostSyncedPlayback();
-
-    // -- Scrubbing
-
-    void setScrubbing(bool scrubs);
-    bool isScrubbing() const;
-    void setScrubTarget(double time) override;
-    void moveScrubTarget(double difference);
-    /// The wheel of a control surface has turned, by steps of either sign.
-    void jogScrub(int32_t steps, double systemTime, double scale);
-    void jogScrubTimeout();
-    /// A control has been moved to that value, from 0 to 127.
-    void scrubWithControlValue(int32_t value);
-    /// Plays under the user's hand, or ends that.
-    void toggleScrubPlayback();
-
-    // -- What is left of the transport as note views use it
-
-    bool isPlaying() override;
-    double getTransportTime() override;
-    void togglePlaying() override;
-    void setPlayRange(double startTime, double endTime) override;
-    bool canLocate() override;
-    void locateToTime(double seconds) override;
-    void startScrubbing() override;
-    void startNotePreview() override;
-    void setNotePreviewTime(double seconds) override;
-    void closePendingEdits() override;
-    void stopRecordingExternalTempo() override { stopExternalTempo(); }
-    bool isRecordingExternalTempo() override { return isExternalTempoRecording(); }
-    ZKList* getTimeMap() override;
+    void closePendingEdits() override { processPendingUpdates(); }
     ZKList* getMidiOutputNames() override;
     ZKList* getMidiReWireDeviceNames() override;
     ZKMidiQueue* getMidiInputQueue() override { return _midiInputQueue; }
 
-    // -- Recording and tracks
+    // -- Tracks
 
-    void setRecording(bool records);
-    bool isRecording();
-    bool canRecord();
-    void toggleRecording();
-    void toggleSixTracksRecording();
-    void setPunchIn(bool isPunchIn);
-    bool isPunchIn() const { return _isPunchIn; }
-    void setPunchOut(bool isPunchOut);
-    bool isPunchOut() const { return _isPunchOut; }
-    /// Whether the transport bar shows the level of what is recorded.
-    void setRecordingLevelFlag(bool showsLevel) { _showsRecordingLevel = showsLevel; }
-    bool getRecordingLevelFlag() const { return _showsRecordingLevel; }
-    ZKFilePath* getRecordingFolderForDocument(ZKFilePath* documentPath);
-    ZKFilePath* getRecordingFolder();
     void emptyAllTracks();
     void duplicateAllMelodies(int32_t octaveStart);
     void generateTransformationFilter();
@@ -352,47 +219,6 @@ public:
     bool alwaysShowsPitchCurve() const { return _alwaysShowsPitchCurve; }
     void setAlwaysShowsSeparations(bool shows);
     bool alwaysShowsSeparations() const { return _alwaysShowsSeparations; }
-
-    // -- Other machines, and the tempo that comes from outside
-
-    void setSyncMaster(bool isMaster);
-    bool isSyncMaster() const { return _synchronisation.isMaster; }
-    void setSyncSlave(bool isSlave);
-    bool isSyncSlave() const { return _synchronisation.isSlave; }
-    void updateSync();
-    void setSmpteType(int32_t type);
-    int32_t getSmpteType();
-    void setSmpteIgnoresHours(bool ignoresHours);
-    bool smpteIgnoresHours() const { return _synchronisation.ignoresHours; }
-    bool isExternalTempoActive();
-    bool isExternalTempoRecording();
-    void stopExternalTempo();
-    /// The menu item may be null.
-    void toggleTempoRecording(ZKMenuItem* item, bool stretches);
-    void toggleTempoTapping();
-    void setTempoSource(int32_t source) { _tempoRecording.source = source; }
-    int32_t getTempoSource() const { return _tempoRecording.source; }
-    void setAutostretchRecording(bool stretches) { _tempoRecording.stretches = stretches; }
-    void handleTempoTapping(int32_t quanta, double systemTime, int32_t kind);
-    /// When the user did it, for taps.
-    double getActionSystemTime(ZKAction* action);
-    void setTempoEditingByMovingBackground(bool edits);
-    bool isOtherTempoRecordingItemChecked(ZKMenuItem* item);
-    void uncheckTempoRecordingItems();
-
-    // -- What the transport asks and tells
-
-    ZKFilePath* audioTimeManagerGetRecordingDirectory(ZKAudioTimeManager* timeManager) override;
-    double audioTimeManagerGetTimeForBeat(ZKAudioTimeManager* timeManager, double beats) override;
-    double audioTimeManagerGetBeatForTime(ZKAudioTimeManager* timeManager, double seconds) override;
-    void audioTimeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) override;
-    void audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) override;
-    void audioTimeManagerDidStartPlaying(ZKAudioTimeManager* timeManager) override;
-    void audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) override;
-    void audioTimeManagerDidChangeCycleRange(ZKAudioTimeManager* timeManager) override;
-    void audioTimeManagerDidChangeCycleMode(ZKAudioTimeManager* timeManager) override;
-    void audioTimeManagerDidChangePlayRange(ZKAudioTimeManager* timeManager) override;
-    double audioTimeManagerGetTempo();
 
     // -- Definition editors
 
@@ -466,6 +292,7 @@ private:
     void tellLaunchProgress(ZKString* message, std::optional<float> progress = {});
     void restoreSwitches();
     void addHelpMenu();
+    void synchronisationDidChange() override;
     void updatePortamentoMenu();
     void updateMixerWindow(SXArrangement* previous);
 
@@ -479,28 +306,12 @@ private:
     void audioProcessingDidFail(ZKNotification* notification);
     void defaultAudioDeviceDidChange();
 
-    // What was recorded while the song played: the tempo of another machine, taps, sounds.
-    void finishPlaying();
-    void finishRecordingFromClock();
-    void finishTempoTapping();
-    void takeRecordedFiles();
-    bool canRecordingDetermineTempo();
-    void applyRecordedBeats(ZKList* beats, int32_t source, bool stretches);
-    void tempoMapDidChange();
-    void postTempoRecordingDidChange();
-
     bool runScriptFile(ZKFilePath* path);
     void showHelpPage(ZKFilePath* path);
     void takeTempoFromHost(SXArrangementDocument* document);
 
     void changeCurrentController(SXZoroViewController* controller);
     void currentArrangementDidChange(SXArrangement* previous);
-    void stopPlayback();
-    // The application does not hear of these changes of the transport.
-    void giveRangesToTransport();
-    void giveCycleRangeToTransport();
-    void giveCycleModeToTransport(bool loops);
-
     void storeErrorDescription(ZKString* message);
     void setDisplayOption(bool& option, bool value, ZKMenuItem* item, const ZKSetting<bool>& setting);
     void updateMidiMenu();
@@ -513,50 +324,27 @@ private:
                                 SXMelody* referenceMelody);
     void letUserEditProcessedSound(ZKDocument* document);
 
-    void wind(bool winds, void (ZKAudioTimeManager::*setWinding)(bool), double direction);
-    void stopAfterWinding(double direction);
-    void moveByBars(int32_t count);
-    void startPositionTimer();
-    void stopPositionTimer();
-    void followSongPosition();
-
-    // -- Parts of a start and of a stop of the transport
-
-    void updateSongClock();
-    void pauseCycleForRecording(ZKAudioTimeManager* timeManager);
-    void setPunchRange(ZKAudioTimeManager* timeManager);
-    void startAtScrubTarget(ZKAudioTimeManager* timeManager);
-    void endPlayRange(ZKAudioTimeManager* timeManager);
-    void startTempoRecording(ZKAudioTimeManager* timeManager);
-    void finishTempoRecording(ZKAudioTimeManager* timeManager);
-    void beginTapping();
-    ZKRef<ZKList> endTapping();
-    void setPunchFlag(bool& flag, bool value);
-
     std::unique_ptr<SXApplicationServices> _services;
     std::unique_ptr<SXApplicationPanels> _panels;
     SXMainMenuItems _menuItems;
 
-    SXZoroViewController* _currentController = nullptr; ///< not retained
-    SXArrangement* _currentArrangement = nullptr;       ///< that of its document
-    ZKRef<ZKAudioMixer> _audioMixer;                    ///< heard while no arrangement is open
+    ZKRef<ZKAudioMixer> _audioMixer; ///< heard while no arrangement is open
     bool _isMixerVisible = false;
 
     bool _hasFinishedLaunching = false;
     bool _showsInfoPanelAtLaunch = false;
     bool _wasStartedForBridge = false;
 
-    SXSongClock _songClock;
-    SXPlayModes _playModes;
-    SXScrubbing _scrubbing;
-    SXTransportGuards _guards;
-    SXSynchronisation _synchronisation;
-    SXTempoRecording _tempoRecording;
-    SXScriptingState _scripting;
-
-    bool _isPunchIn = false;
-    bool _isPunchOut = false;
-    bool _showsRecordingLevel = false;
+    /// What scripts have set, and where they wait for the user.
+    struct Scripting {
+        bool checksChangedDocuments = true;
+        ZKRef<ZKList> definitionsToCheck;
+        int32_t definitionIndex = -1;
+        ZKRef<ZKDocument> processedDocument; ///< which the user edits, or null
+        bool skipsArrangement = false;       ///< it was made before
+        bool soundsAdaptTempo = false;
+    };
+    Scripting _scripting;
 
     ZKRef<ZKMidiQueue> _midiInputQueue;
     int32_t _midiInMode = 1;

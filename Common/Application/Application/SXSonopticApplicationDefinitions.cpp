@@ -155,17 +155,13 @@ void SXSonopticApplication::closeUntouchedInitialDocument() {
         first->closeWindows();
 }
 
-bool SXSonopticApplication::isEditorControllerCurrent() {
-    return _currentController && _currentController->isMemberOfClassWithName("SXEditorController"_zk);
-}
-
 // A script may want to close what it has changed.
 int32_t SXSonopticApplication::askSaveChanges(ZKDocument* document) {
     return _scripting.checksChangedDocuments ? Inherited::askSaveChanges(document) : int32_t{Discard};
 }
 
 int32_t SXSonopticApplication::askQuit() {
-    if (!SXEndRunningRecording(_currentArrangement))
+    if (!SXEndRunningRecording(getCurrentArrangement()))
         return CancelQuitting;
     return _scripting.checksChangedDocuments ? Inherited::askQuit() : int32_t{QuitAnyway};
 }

@@ -1,4 +1,4 @@
-// What editors show, and whether their notes can be edited.
+// What editors show.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Preferences/SXSettings.h"
@@ -26,13 +26,6 @@ void SXSonopticApplication::setDisplayOption(bool& option, bool value, ZKMenuIte
     for (SXZoroView* view : ZKEach<SXZoroView>(getAllEditorViews()))
         view->refreshToolState();
 }
-
-bool SXSonopticApplication::canEditNotes() {
-    SXZoroView* view = getCurrentZoroView();
-    return view && !view->isDefinitionView() && !view->isCorrectingDefinition();
-}
-
-bool SXSonopticApplication::canStretchNotes() { return !getCurrentZoroView() || canEditNotes(); }
 
 void SXSonopticApplication::showPreferences(const char* group) {
     ZKPreferencesPanel::getSharedPreferencesPanel()->showPanel();

@@ -17,6 +17,9 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 
+#include <algorithm>
+#include <array>
+
 namespace {
 
 /// What the user has chosen. Where he has not, the first value is stored.
@@ -58,12 +61,9 @@ void SXSonopticApplication::restoreSwitches() {
     _alwaysShowsSeparations = restore(SXSettings::alwaysShowsSeparations);
     check(_menuItems.alwaysShowSeparations, _alwaysShowsSeparations);
 
-    constexpr int32_t smpteTypeCount = 4;
-    _synchronisation.smpteType = restore(SXSettings::timeCodeType);
-    for (int32_t type = 0; type < smpteTypeCount; ++type)
-        check(_menuItems.smpteTypes->getItemAtIndex(type), type == _synchronisation.smpteType);
-    _synchronisation.ignoresHours = restore(SXSettings::ignoresHoursOfTimeCode);
-    check(_menuItems.ignoreHours, _synchronisation.ignoresHours);
+    SXSettings::timeCodeType.storeFirstValue();
+    SXSettings::ignoresHoursOfTimeCode.storeFirstValue();
+    synchronisationDidChange();
     setMidiInMode(restore(SXSettings::midiInMode));
 }
 
@@ -74,14 +74,14 @@ void SXSonopticApplication::processPendingUpdates() {
 
 // Whatever has changed it: a menu, a tool, or an undo.
 void SXSonopticApplication::updateMenuItems() {
+    SXArrangement* arrangement = getCurrentArrangement();
     SXZoroView* view = getCurrentZoroView();
     const SXMelody* melody = getCurrentMelody();
     check(_menuItems.correctDetection, view && view->isCorrectingDefinition());
     check(_menuItems.variableTempoEditing, view && view->editsTimeTrack());
-    check(_menuItems.scoreNotes, _currentController && _currentController->isShowingScoreNotes());
+    check(_menuItems.scoreNotes, getCurrentController() && getCurrentController()->isShowingScoreNotes());
     check(_menuItems.pitchedNotation, melody && melody->notesHaveTonalMeaning());
-    check(_menuItems.toneScaleChangesAllNotes,
-          _currentArrangement && _currentArrangement->toneScaleChangesWillChangeAllNotes());
+    check(_menuItems.toneScaleChangesAllNotes, arrangement && arrangement->toneScaleChangesWillChangeAllNotes());
 }
 
 // -- Help: folders beside the program say what there is
@@ -143,11 +143,40 @@ void SXSonopticApplication::addHelpMenu() {
 
 void SXSonopticApplication::updateInspectorMenuItems() {
     const auto isShown = [this](ZKString* inspector) {
-        return _currentController && _currentController->isShowingViewController(inspector);
+        return getCurrentController() && getCurrentController()->isShowingViewController(inspector);
     };
     check(_menuItems.midiParameters, isShown("SXInspectorMidiSend"_zk));
     check(_menuItems.midiParametersInMidiMenu, isShown("SXInspectorMidiSend"_zk));
     check(_menuItems.playAlgorithmParameters, isShown("SXInspectorPlayAlgo"_zk));
+}
+
+void SXSonopticApplication::synchronisationDidChange() {
+    constexpr int32_t smpteTypeCount = 4;
+    if (ZKMenu* menu = _menuItems.smpteTypes)
+        for (int32_t type = 0; type < smpteTypeCount; ++type)
+            menu->getItemAtIndex(type)->setChecked(type == getSmpteType());
+    check(_menuItems.ignoreHours, smpteIgnoresHours());
+    check(_menuItems.tempoFromTapping, isTempoTapping());
+}
+
+namespace {
+
+std::array<ZKMenuItem*, 5> getTempoItems(const SXMainMenuItems& items) {
+    return {items.tempoFromClock, items.tempoFromClockWithStretch, items.tempoFromHost, items.tempoFromHostWithStretch,
+            items.tempoFromTapping};
+}
+
+} // namespace
+
+bool SXSonopticApplication::isOtherTempoRecordingItemChecked(ZKMenuItem* item) {
+    return std::ranges::any_of(getTempoItems(_menuItems),
+                               [item](ZKMenuItem* other) { return other && other != item && other->isChecked(); });
+}
+
+void SXSonopticApplication::uncheckTempoRecordingItems() {
+    for (ZKMenuItem* item : getTempoItems(_menuItems))
+        if (item)
+            item->setChecked(false);
 }
 
 // A view that the user has scrolled away from the play position follows it again after the next stop.
@@ -158,8 +187,9 @@ void SXSonopticApplication::updateAutoscrollingMenuItem() {
 }
 
 void SXSonopticApplication::updateMarkerMenus() {
+    SXArrangement* arrangement = getCurrentArrangement();
     const ZKRef<ZKList> markers =
-        _currentArrangement ? _currentArrangement->getTimeTrack()->getTimeMarkers() : ZKList::createWithObjects();
+        arrangement ? arrangement->getTimeTrack()->getTimeMarkers() : ZKList::createWithObjects();
     const struct {
         ZKMenuItem* item;
         ZKString* actionName;

@@ -1,4 +1,4 @@
-// What MIDI keyboards do to the notes.
+// What MIDI keyboards do to the notes, and which MIDI devices there are.
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Preferences/SXSettings.h"
@@ -48,4 +48,17 @@ void SXSonopticApplication::connectMidiInputPorts() {
     _midiInputQueue->disconnectAll();
     for (ZKMidiPort* port : ZKEach<ZKMidiPort>(ZKMidiPort::getInputPorts()))
         ZKMidiConnection::connect(port, _midiInputQueue);
+}
+
+// -- Where melodies may be sent
+
+ZKList* SXSonopticApplication::getMidiOutputNames() {
+    ZKRef<ZKList> names = ZKNew<ZKList>();
+    for (ZKMidiPort* port : ZKEach<ZKMidiPort>(ZKMidiPort::getOutputPorts()))
+        names->addObject(port->getName());
+    return names.autorelease();
+}
+
+ZKList* SXSonopticApplication::getMidiReWireDeviceNames() {
+    return ZKReWireAudioProcessor::updateAllMidiChannelNames();
 }

@@ -193,90 +193,9 @@ void SXSonopticApplication::audioProcessingDidFail(ZKNotification* notification)
 }
 
 void SXSonopticApplication::defaultAudioDeviceDidChange() {
+    SXArrangement* arrangement = getCurrentArrangement();
     ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
     getTimeManager()->setDevice(device);
-    if (_currentArrangement)
-        _currentArrangement->getAudioMixer()->setDevice(device);
-}
-
-// -- The end of playing is that of all that was recorded meanwhile
-
-void SXSonopticApplication::finishPlaying() {
-    finishRecordingFromClock();
-    finishTempoTapping();
-    uncheckTempoRecordingItems();
-    takeRecordedFiles();
-}
-
-void SXSonopticApplication::tempoMapDidChange() {
-    if (SXArrangementDocument* document = getCurrentDocument())
-        document->postTimeScaleChange();
-    if (ZKUndoManager* undoManager = _currentArrangement->getUndoManager())
-        undoManager->setActionName(textOf("Changing Tempo"));
-}
-
-void SXSonopticApplication::applyRecordedBeats(ZKList* beats, int32_t source, bool stretches) {
-    _currentArrangement->rebuildTimeScaleFromTimingEvents(
-        beats, source, 1, 1, stretches ? SXArrangement::MoveNotes : SXArrangement::FindScorePositions);
-    tempoMapDidChange();
-}
-
-void SXSonopticApplication::postTempoRecordingDidChange() {
-    ZKNotificationCenter::getDefaultCenter()->postNotification("SXRecordingExternalTempoEnabledChangedNotification"_zk,
-                                                               this, nullptr, ZKPostWhenIdle);
-}
-
-void SXSonopticApplication::finishRecordingFromClock() {
-    ZKAudioTimeManager* timeManager = getTimeManager();
-    const bool wasRecording = timeManager->isExclusiveProcessing();
-    const bool hasHost = timeManager->getClientMode() != ZKAudioTimeManager::StandAlone;
-    if (const ZKRef<ZKList> beats = timeManager->getExclusiveProcessor(); beats && _currentArrangement)
-        applyRecordedBeats(beats, hasHost ? SXTimingFromBeatStamps : SXTimingFromClockTicks,
-                           hasHost && !wasRecording ? true : _tempoRecording.stretches);
-    timeManager->setExclusiveProcessing(false);
-    if (wasRecording && _currentArrangement)
-        postTempoRecordingDidChange();
-}
-
-void SXSonopticApplication::finishTempoTapping() {
-    const ZKRef<ZKList> beats = endTapping();
-    if (!beats || !_currentArrangement)
-        return;
-    const bool followsScrubbing = getTimeManager()->getSyncMode() == ZKAudioTimeManager::Scrubbing;
-    if (beats->getCount() > 0) {
-        applyRecordedBeats(beats, followsScrubbing ? SXTimingFromTappedBeats : SXTimingFromBeatSequence,
-                           followsScrubbing);
-        if (!followsScrubbing)
-            _tempoRecording.lastAppliedBeats = beats;
-    }
-    _tempoRecording.isTapping = false;
-    postTempoRecordingDidChange();
-}
-
-void SXSonopticApplication::takeRecordedFiles() {
-    constexpr int32_t coarsestGrid = 1536;
-    SXZoroView* view = getCurrentZoroView();
-    if (!view || !_currentArrangement || !_currentArrangement->hasRecordedFiles())
-        return;
-    int32_t grid = view->getEffectiveQuantizeQuanta();
-    while (grid > coarsestGrid)
-        grid /= 2;
-    const bool isFirstRecording = _currentArrangement->getNumberOfTracksWithNotes() == 0;
-    const double hostTempo = getTimeManager()->getTempo();
-    if (isFirstRecording && getTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient && hostTempo != 0) {
-        SXTimeTrack* timeTrack = _currentArrangement->getTimeTrack();
-        timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), hostTempo, true);
-        if (SXArrangementDocument* document = getCurrentDocument())
-            document->postTimeScaleChange();
-    }
-    _currentArrangement->insertRecordedFiles(grid, isFirstRecording && canRecordingDetermineTempo());
-}
-
-// Not where the musician has played to the click, or to other machines.
-bool SXSonopticApplication::canRecordingDetermineTempo() {
-    const ZKAudioTimeManager* timeManager = getTimeManager();
-    const bool follows = isSyncSlave() && (timeManager->getMidiClockReceiver() || timeManager->getMTCReceiver());
-    const bool leads = isSyncMaster() && (timeManager->getMidiClockSender() || timeManager->getMTCSender());
-    return SXSettings::takesTempoOfFirstRecording.get() && !isClickActive() &&
-           timeManager->getClientMode() == ZKAudioTimeManager::StandAlone && !follows && !leads;
+    if (arrangement)
+        arrangement->getAudioMixer()->setDevice(device);
 }

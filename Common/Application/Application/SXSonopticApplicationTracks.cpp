@@ -27,19 +27,13 @@ bool SXSonopticApplication::confirm(const char* title, const char* question) {
     return runAlertPanel(textOf(title), textOf(question), textOf("Yes"), textOf("Cancel")) != 1;
 }
 
-void SXSonopticApplication::nameUndoStep(const char* title) {
-    ZKUndoManager* undoManager = _currentArrangement ? _currentArrangement->getUndoManager() : nullptr;
-    if (undoManager)
-        undoManager->setActionName(textOf(title));
-}
-
 // -- Notes
 
 void SXSonopticApplication::emptyAllTracks() {
-    if (!hasTracksToEdit(this) || _currentArrangement->getMelodies()->getCount() == 0 ||
+    if (!hasTracksToEdit(this) || getCurrentArrangement()->getMelodies()->getCount() == 0 ||
         !confirm("Empty Tracks", "Do you really want to empty all Tracks?"))
         return;
-    const ZKRef<ZKList> melodies = _currentArrangement->getMelodies();
+    const ZKRef<ZKList> melodies = getCurrentArrangement()->getMelodies();
     for (int32_t index = melodies->getCount() - 1; index >= 0; --index)
         melodies->getObjectAtIndex<SXMelody>(index)->removeAllNotes();
     nameUndoStep("Cutting Notes");
@@ -55,20 +49,22 @@ void SXSonopticApplication::duplicateAllMelodies(int32_t octaveStart) {
     constexpr double timeOffset = -0.01; // seconds
     if (!hasTracksToEdit(this) || !confirm("Duplicate Tracks", "Do you really want to duplicate all Tracks?"))
         return;
-    _currentArrangement->doubleTracks(detune, formantShift, speedAmount, octaveStart, octave, timeOffset);
+    getCurrentArrangement()->doubleTracks(detune, formantShift, speedAmount, octaveStart, octave, timeOffset);
     if (SXZoroView* view = getCurrentZoroView())
         view->selectionDidChange(false);
 }
 
 void SXSonopticApplication::takeDetectionParametersFromSourceWaves() {
-    for (SXMelody* melody : ZKEach<SXMelody>(_currentArrangement ? _currentArrangement->getMelodies() : nullptr))
+    SXArrangement* arrangement = getCurrentArrangement();
+    for (SXMelody* melody : ZKEach<SXMelody>(arrangement ? arrangement->getMelodies() : nullptr))
         melody->copyDetectSoundfileParametersFromSourceWave();
 }
 
 // -- Filters: the current melody takes the timbre of the first track
 
 void SXSonopticApplication::learnFilter(void (SXWaveSegment::*learn)(SXWaveSegment* reference)) {
-    const SXTrack* track = _currentArrangement ? _currentArrangement->getTrackAtIndex(0) : nullptr;
+    SXArrangement* arrangement = getCurrentArrangement();
+    const SXTrack* track = arrangement ? arrangement->getTrackAtIndex(0) : nullptr;
     SXWaveSegment* reference = getFirstWaveSegment(track ? track->getMelody() : nullptr);
     SXWaveSegment* waveSegment = getFirstWaveSegment(getCurrentMelody());
     if (reference && waveSegment)
@@ -88,7 +84,8 @@ void SXSonopticApplication::generateTransformationFilterUsingPhases() {
 void SXSonopticApplication::openTransformationFilter() { ZKNotImplemented(); }
 
 void SXSonopticApplication::openTransformationFilterForAll() {
-    if (_currentArrangement && _currentArrangement->getMelodiesWithNotes()->getCount() > 0)
+    SXArrangement* arrangement = getCurrentArrangement();
+    if (arrangement && arrangement->getMelodiesWithNotes()->getCount() > 0)
         ZKNotImplemented();
 }
 

@@ -1,9 +1,10 @@
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Help/SXFolderOrder.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
+#include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
@@ -78,13 +79,13 @@ ZKRef<ZKList> findSoundFiles(ZKFilePath* folder) {
 void SXAudioFolderPanel::updateLists() {
     if (!_audioFolderDisplayGroup || !_externalFilesDisplayGroup)
         return;
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
-    SXArrangement* arrangement = application->getCurrentArrangement();
-    SXArrangementDocument* document = application->getCurrentDocument();
+    const SXCurrentWork* work = SXCurrentWork::get();
+    SXArrangement* arrangement = work->getCurrentArrangement();
+    SXArrangementDocument* document = work->getCurrentDocument();
     _usedFiles = arrangement && document ? arrangement->getSoundFilePaths() : ZKNew<ZKList>().get();
     ZKFilePath* documentPath = arrangement && document ? document->getFilePath() : nullptr;
     const ZKRef<ZKList> audioFolderFiles =
-        findSoundFiles(documentPath ? application->getRecordingFolderForDocument(documentPath) : nullptr);
+        findSoundFiles(documentPath ? SXSongRecorder::get()->getRecordingFolderForDocument(documentPath) : nullptr);
     const ZKRef<ZKList> externalFiles = ZKNew<ZKList>();
     for (ZKFilePath* path : ZKEach<ZKFilePath>(_usedFiles))
         if (!audioFolderFiles->containsObject(path))
@@ -212,7 +213,7 @@ void SXAudioFolderPanel::performAction(ZKAction* action) {
 bool SXAudioFolderPanel::validateAction(ZKString* actionName) {
     if (actionName->isEqualToCString("SXCopyExternalFilesToAudioFolderAction") ||
         actionName->isEqualToCString("SXMoveExternalFilesToAudioFolderAction")) {
-        SXArrangementDocument* document = SXSonopticApplication::getApplication()->getCurrentDocument();
+        SXArrangementDocument* document = SXCurrentWork::get()->getCurrentDocument();
         ZKList* selected = _externalFilesDisplayGroup ? _externalFilesDisplayGroup->getSelectedObjects() : nullptr;
         return selected && selected->getCount() > 0 && document && document->getFilePath();
     }

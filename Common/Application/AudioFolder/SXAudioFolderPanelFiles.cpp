@@ -1,14 +1,16 @@
 // Files that come into the audio folder, and go from it.
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 
@@ -48,13 +50,13 @@ bool deleteFiles(ZKList* paths) {
 namespace {
 
 /// What could bring notes of the sounds back would bring them back without their files.
-void forgetFormerNotes(SXSonopticApplication& application) {
+void forgetFormerNotes(SXArrangement* arrangement) {
     const ZKPoolScope pool;
     ZKPasteboard::getGeneralPasteboard()->clearContents();
     SXSourceWavePool::getSharedPool()->setKeptSourceWaves(nullptr);
-    if (ZKUndoManager* undoManager = application.getCurrentArrangement()->getUndoManager())
+    if (ZKUndoManager* undoManager = arrangement->getUndoManager())
         undoManager->removeAllActions();
-    application.updateUndoMenuItems();
+    ZKApplication::getApplication()->updateUndoMenuItems();
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
 }
 
@@ -75,14 +77,14 @@ bool deleteSound(ZKFilePath* path) {
 } // namespace
 
 void SXAudioFolderPanel::deleteUnusedFiles() {
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    SXArrangement* arrangement = SXCurrentWork::get()->getCurrentArrangement();
     const ZKRef<ZKList> files = getSelectedUnusedFiles();
-    if (files->getCount() == 0 || !application->getCurrentArrangement() ||
+    if (files->getCount() == 0 || !arrangement ||
         !confirm(textOf("Do you really want to delete the unused soundfiles from the arangement's audio folder? This "
                         "cannot be undone."),
                  "OK"))
         return;
-    forgetFormerNotes(*application);
+    forgetFormerNotes(arrangement);
     bool areDeleted = true;
     for (ZKFilePath* path : ZKEach<ZKFilePath>(files))
         areDeleted = deleteSound(path) && areDeleted;
@@ -155,10 +157,10 @@ SXAudioFolderPanel::CopiedFiles SXAudioFolderPanel::copyFiles(ZKList* paths, ZKF
 
 // The saved arrangement refers to the old places until it is saved again, so that nothing is deleted there before.
 void SXAudioFolderPanel::copyExternalFiles(bool moves) {
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
-    const ZKRef<SXArrangementDocument> document = application->getCurrentDocument();
+    const SXCurrentWork* work = SXCurrentWork::get();
+    const ZKRef<SXArrangementDocument> document = work->getCurrentDocument();
     ZKList* selected = _externalFilesDisplayGroup ? _externalFilesDisplayGroup->getSelectedObjects() : nullptr;
-    if (!application->getCurrentArrangement() || !document || !document->getFilePath() || !selected ||
+    if (!work->getCurrentArrangement() || !document || !document->getFilePath() || !selected ||
         selected->getCount() == 0)
         return;
     const ZKRef<ZKList> files = ZKList::createWithList(selected);
@@ -172,7 +174,7 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
                  "OK"))
         return;
     document->getUndoManager()->removeAllActions();
-    const ZKRef<ZKFilePath> folder = application->getRecordingFolderForDocument(document->getFilePath());
+    const ZKRef<ZKFilePath> folder = SXSongRecorder::get()->getRecordingFolderForDocument(document->getFilePath());
     if (!makeFolder(folder))
         return;
     const CopiedFiles copied = copyFiles(files, folder);

@@ -1,6 +1,6 @@
 #include "Common/Application/Depot/SXFolderDetection.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Depot/SXFolderContents.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
@@ -55,12 +55,12 @@ void SXFolderDetection::collect(ZKFilePath* folder, ZKList* files) const {
 
 // What is detected belongs to no song: its tempo and scale must not have a say.
 void SXFolderDetection::run(ZKFilePath* folder) {
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
-    const ZKRef<SXArrangement> arrangement = application->exchangeCurrentArrangement(nullptr);
+    SXCurrentWork* work = SXCurrentWork::get();
+    const ZKRef<SXArrangement> arrangement = work->exchangeCurrentArrangement(nullptr);
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
     const ZKScopeExit end([&] {
         ZKCallWithoutRaising([progress] { progress->closeAndDetach(); });
-        application->exchangeCurrentArrangement(arrangement);
+        work->exchangeCurrentArrangement(arrangement);
     });
     ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithBool(true),
                                                             "SXAskIfCustomDetectionParametersAreActive"_zk);

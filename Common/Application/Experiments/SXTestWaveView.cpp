@@ -1,6 +1,7 @@
 #include "Common/Application/Experiments/SXTestWaveView.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -22,10 +23,12 @@ ZK_DESCRIBE(SXTestWaveView);
 
 namespace {
 
-SXSonopticApplication* getApplication() { return SXSonopticApplication::getApplication(); }
+SXCurrentWork* getWork() { return SXCurrentWork::get(); }
+
+SXSongTransport* getTransport() { return SXSongTransport::get(); }
 
 SXWaveSegment* getCurrentSegment() {
-    SXMelody* melody = getApplication()->getCurrentMelody();
+    SXMelody* melody = getWork()->getCurrentMelody();
     SXWaveSegment* segment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
     return segment && segment->getSourceWave() ? segment : nullptr;
 }
@@ -49,13 +52,13 @@ void SXTestWaveView::releaseObjects() {
 void SXTestWaveView::handleNotification(ZKNotification* notification) {
     if (!notification->getName()->isEqualToCString("SXCurrentArrangmentChangedNotification"))
         return Inherited::handleNotification(notification);
-    if (getApplication()->getCurrentArrangement() != _arrangement)
+    if (getWork()->getCurrentArrangement() != _arrangement)
         attachArrangement();
     setNeedsDisplay();
 }
 
 void SXTestWaveView::attachArrangement() {
-    _arrangement = getApplication()->getCurrentArrangement();
+    _arrangement = getWork()->getCurrentArrangement();
     if (!_arrangement)
         return;
     _duration = std::max(_arrangement->getLastNoteEndTime() + 1, 1.0);
@@ -97,7 +100,7 @@ void SXTestWaveView::scrollToX(float x) {
 
 void SXTestWaveView::followPlayStart() {
     const ZKAudioTimeStamp* start = ZKAudioTimeManager::getDefaultTimeManager()->getPlayRangeStart();
-    followPosition(start ? start->getSongTime() : getApplication()->getCurrentPosition());
+    followPosition(start ? start->getSongTime() : getTransport()->getCurrentPosition());
     setNeedsDisplay();
     displayIfNeeded();
 }
@@ -172,8 +175,8 @@ void SXTestWaveView::zoomOutHorizontally() { zoomBy(0.707107F, 1); }
 /// Tells in the log what lies there, and how far it is from the last place.
 void SXTestWaveView::mouseDown(ZKPoint point, int32_t, int32_t) {
     const double time = getTimeAtX(point.x);
-    if (!getApplication()->isPlaying())
-        getApplication()->setCurrentPosition(time);
+    if (!getTransport()->isPlaying())
+        getTransport()->setCurrentPosition(time);
     SXWaveSegment* segment = getCurrentSegment();
     if (!segment)
         return;
@@ -224,7 +227,7 @@ void SXTestWaveView::drawBackground(ZKGraphicsContext* context, ZKRect rect) {
 
 /// That of the current track, and of those below it.
 ZKList* SXTestWaveView::getMelodiesToDraw() const {
-    SXMelody* current = getApplication()->getCurrentMelody();
+    SXMelody* current = getWork()->getCurrentMelody();
     ZKRef<ZKList> melodies = ZKNew<ZKList>();
     bool isBelow = false;
     for (SXTrack* track : ZKEach<SXTrack>(_arrangement->getTracks())) {

@@ -1,6 +1,5 @@
 #include "Common/Application/Export/SXExportPanel.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
@@ -8,6 +7,7 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 

@@ -1,6 +1,6 @@
 #include "Common/Application/Export/SXExportPanel.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
@@ -40,7 +40,7 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
                 _progressBar->removeFromSuperview();
             arrangement->getAudioMixer()->setDelegate(nullptr);
             _export = nullptr;
-            if (SXZoroView* view = SXSonopticApplication::getApplication()->getCurrentZoroView())
+            if (SXZoroView* view = SXCurrentWork::get()->getCurrentZoroView())
                 view->refreshPlayPosition(); // it is where it was before
             ZKNotificationCenter::getDefaultCenter()->postNotification("SXExportDidEndNotification"_zk, this, nullptr,
                                                                        ZKPostNow);

@@ -1,6 +1,6 @@
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
@@ -10,6 +10,7 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Preferences/ZKPopUpPrefCtrl.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
@@ -76,14 +77,14 @@ void SXApplicationPreferences::applyUndoLevels() {
 }
 
 void SXApplicationPreferences::updatePlaybackStartMode() {
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    SXSongTransport* transport = SXSongTransport::get();
     const bool queuesStarts = ZKAudioTimeManager::getDefaultTimeManager()->getPreferenceFlag();
     const bool isWanted =
         SXSettings::startsFast.get() && ZKCast<ZKReWire2AudioDevice>(ZKAudioDevice::getDefaultDevice());
-    if (application && isWanted && queuesStarts)
-        application->enterHostSyncedPlayback();
-    if (application && !isWanted && !queuesStarts)
-        application->leaveHostSyncedPlayback();
+    if (transport && isWanted && queuesStarts)
+        transport->enterHostSyncedPlayback();
+    if (transport && !isWanted && !queuesStarts)
+        transport->leaveHostSyncedPlayback();
 }
 
 void SXApplicationPreferences::applyHostLatency() {
@@ -137,8 +138,8 @@ void SXApplicationPreferences::applyBufferSize() {
 }
 
 void SXApplicationPreferences::updateSynchronisation() {
-    if (SXSonopticApplication* application = SXSonopticApplication::getApplication())
-        application->updateSync();
+    if (SXSongRecorder* transport = SXSongRecorder::get())
+        transport->updateSync();
 }
 
 // Once is enough, and only where the user has changed it himself.

@@ -1,6 +1,6 @@
 #include "Common/Application/ReWire/SXReWireDevicesController.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
@@ -177,8 +177,8 @@ void SXReWireDevicesController::handleNotification(ZKNotification* notification)
 
 // The switches tell which channels have a track there.
 void SXReWireDevicesController::takeCurrentArrangement() {
-    auto* application = ZKCast<SXSonopticApplication>(ZKApplication::getApplication());
-    _arrangement = application ? application->getCurrentArrangement() : nullptr;
+    const SXCurrentWork* work = SXCurrentWork::get();
+    _arrangement = work ? work->getCurrentArrangement() : nullptr;
     if (!getWindow())
         return;
     for (ZKReWireAudioProcessor* device : ZKEach<ZKReWireAudioProcessor>(ZKReWireAudioProcessor::getOpenProcessors()))

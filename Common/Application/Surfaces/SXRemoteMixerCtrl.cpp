@@ -1,11 +1,13 @@
 #include "Common/Application/Surfaces/SXRemoteMixerCtrl.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
 #include <algorithm>
@@ -16,8 +18,6 @@ ZK_DESCRIBE(SXRemoteMixerCtrl)
     .field<&SXRemoteMixerCtrl::_midiChannel>("_midiChannel");
 
 namespace {
-
-SXSonopticApplication* getApplication() { return SXSonopticApplication::getApplication(); }
 
 ZKNotificationCenter* getNotificationCenter() { return ZKNotificationCenter::getDefaultCenter(); }
 
@@ -94,7 +94,7 @@ void SXRemoteMixerCtrl::setArrangement(SXArrangement* arrangement) {
     sendWholeState();
 }
 
-void SXRemoteMixerCtrl::followApplication() { setArrangement(getApplication()->getCurrentArrangement()); }
+void SXRemoteMixerCtrl::followApplication() { setArrangement(SXCurrentWork::get()->getCurrentArrangement()); }
 
 ZKAudioMixer* SXRemoteMixerCtrl::getMixer() const { return _arrangement ? _arrangement->getAudioMixer() : nullptr; }
 
@@ -174,8 +174,8 @@ void SXRemoteMixerCtrl::applicationWillTerminate() {
 }
 
 void SXRemoteMixerCtrl::readTimeDisplayMode() {
-    _timeDisplayMode = getApplication()->getTimeDisplayMode();
-    _smpteType = getApplication()->getSmpteType();
+    _timeDisplayMode = SXCurrentWork::get()->getTimeDisplayMode();
+    _smpteType = SXSongRecorder::get()->getSmpteType();
 }
 
 void SXRemoteMixerCtrl::timeDisplayModeChanged() {
@@ -230,7 +230,7 @@ ZKString* SXRemoteMixerCtrl::getUserAction(int32_t index) const {
 
 void SXRemoteMixerCtrl::performUserAction(int32_t index) {
     if (ZKString* name = getUserAction(index))
-        getApplication()->sendAction(ZKAction::actionWithName(name));
+        ZKApplication::getApplication()->sendAction(ZKAction::actionWithName(name));
 }
 
 // -- Archives

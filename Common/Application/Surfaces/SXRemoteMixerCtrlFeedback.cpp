@@ -1,7 +1,8 @@
 // What a control surface shows of the mixer and the transport.
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Surfaces/SXRemoteMixerCtrl.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -14,8 +15,6 @@
 #include <cmath>
 
 namespace {
-
-SXSonopticApplication* getApplication() { return SXSonopticApplication::getApplication(); }
 
 double getNow() { return ZKEventLoop::getMainLoop().getTime(); }
 
@@ -213,7 +212,7 @@ void SXRemoteMixerCtrl::playingStarted() {
     constexpr double shortestInterval = 0.05;
     constexpr double updatesInBeat = 4;
     updateTransportLeds();
-    const SXArrangement* arrangement = getApplication()->getCurrentArrangement();
+    const SXArrangement* arrangement = SXCurrentWork::get()->getCurrentArrangement();
     const double beat = arrangement ? arrangement->getTimeTrack()->getAverageSecondsPerBeat() : 0;
     startTimer(_timeDisplayTimer, call<&SXRemoteMixerCtrl::updateTimeDisplay>,
                std::max(beat / updatesInBeat, shortestInterval));
@@ -229,7 +228,7 @@ SXRemoteMixerCtrl::SongPosition SXRemoteMixerCtrl::getSongPosition() const {
     SongPosition position;
     if (!_arrangement)
         return position;
-    const double time = getApplication()->getCurrentPosition();
+    const double time = SXSongTransport::get()->getCurrentPosition();
     const SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
     const double sinceFirstBar = time - timeTrack->getFirstBarPosition()->getExternalTime();
     position.bars = timeTrack->getBarBeatSubBeatTickForTime(time);

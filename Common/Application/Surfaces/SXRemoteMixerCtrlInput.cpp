@@ -1,7 +1,7 @@
 // What the user does on a control surface, and what that does to the mixer and the transport.
 
-#include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Surfaces/SXRemoteMixerCtrl.h"
+#include "Common/Application/Transport/SXSongRecorder.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-SXSonopticApplication* getApplication() { return SXSonopticApplication::getApplication(); }
+SXSongRecorder* getTransport() { return SXSongRecorder::get(); }
 
 double getNow() { return ZKEventLoop::getMainLoop().getTime(); }
 
@@ -126,21 +126,21 @@ void SXRemoteMixerCtrl::setBankOffset(int32_t offset) {
 
 void SXRemoteMixerCtrl::jog(int32_t steps, double time) {
     if (steps != 0)
-        getApplication()->jogScrub(steps, time, _jogStepCount);
+        getTransport()->jogScrub(steps, time, _jogStepCount);
 }
 
 bool SXRemoteMixerCtrl::handleTransportButton(int32_t button, int32_t value) {
     const bool isPressed = value == _buttonPressedValue;
     if (button == _rewindButton) {
         showLed(button, isPressed);
-        getApplication()->setFastRewind(isPressed);
+        getTransport()->setFastRewind(isPressed);
     } else if (button == _fastForwardButton) {
         showLed(button, isPressed);
-        getApplication()->setFastForward(isPressed);
+        getTransport()->setFastForward(isPressed);
     } else if (button == _stopButton) {
         showLed(button, isPressed);
         if (isPressed)
-            getApplication()->stopPlaying();
+            getTransport()->stopPlaying();
     } else if (button != _scrubButton && button != _playButton && button != _recordButton) {
         return false;
     } else if (isPressed) {
@@ -151,15 +151,15 @@ bool SXRemoteMixerCtrl::handleTransportButton(int32_t button, int32_t value) {
 
 // Their lights follow the transport.
 void SXRemoteMixerCtrl::pressTransportButton(int32_t button) {
-    SXSonopticApplication* application = getApplication();
+    SXSongRecorder* transport = getTransport();
     if (button == _scrubButton)
-        return application->toggleScrubPlayback();
+        return transport->toggleScrubPlayback();
     if (button == _recordButton) {
-        if (isMixerRecording() || application->canRecord())
-            application->setRecording(!isMixerRecording());
+        if (isMixerRecording() || transport->canRecord())
+            transport->setRecording(!isMixerRecording());
         return;
     }
-    if (application->isPlaying())
-        application->stopPlaying();
-    application->startPlaying();
+    if (transport->isPlaying())
+        transport->stopPlaying();
+    transport->startPlaying();
 }

@@ -1,11 +1,13 @@
 #include "Common/Application/Surfaces/SXRemoteMixerMackie.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 
 #include <algorithm>
@@ -167,15 +169,14 @@ void SXRemoteMixerMackie::handleCursorButton(int32_t key) {
                       {ZKEvent::LeftKey, &ZKView::zoomOutHorizontally},
                       {ZKEvent::RightKey, &ZKView::zoomInHorizontally}};
     const auto& [arrowKey, zoom] = cursorKeys[key - CursorUp];
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
     if (_ledStates[Zoom] == _ledOnValue) {
-        if (SXZoroView* view = application->getCurrentZoroView())
+        if (SXZoroView* view = SXCurrentWork::get()->getCurrentZoroView())
             (view->*zoom)();
         return;
     }
     ZKEvent* event = ZKEvent::createKeyEvent(ZKEvent::KeyDown, nullptr, arrowKey, 0);
     if (ZKString* name = ZKShortCutHandler::getSharedShortCutHandler()->getActionForKey(event))
-        application->sendAction(ZKAction::actionWithName(name));
+        ZKApplication::getApplication()->sendAction(ZKAction::actionWithName(name));
 }
 
 // -- Faders and encoders
@@ -253,6 +254,6 @@ void SXRemoteMixerMackie::updateTimeModeLeds() {
 
 // It has a key of its own for the mode.
 void SXRemoteMixerMackie::timeDisplayModeChanged() {
-    _smpteType = SXSonopticApplication::getApplication()->getSmpteType();
+    _smpteType = SXSongRecorder::get()->getSmpteType();
     refreshSurface();
 }

@@ -1,4 +1,4 @@
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
 #include "Common/Model/CommonModel.h"
 #include "ZKAudio/ZKAudio.h"
@@ -13,7 +13,7 @@
 
 void SXTransportBarViewController::performAction(ZKAction* action) {
     nameBarOfAction(action);
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    SXSongTransport* transport = SXSongTransport::get();
     const auto is = [name = action->getName()](const char* other) {
         return name && name->isEqual(ZKString::createStaticWithConstCString(other));
     };
@@ -22,19 +22,19 @@ void SXTransportBarViewController::performAction(ZKAction* action) {
     else if (is("SXClickGainAction"))
         changeClickGain(action->getFloatValue());
     else if (is("SXStopPlayingAction"))
-        application->stopPlaying();
+        transport->stopPlaying();
     else if (is("SXStartPlayingAction"))
         startPlaying();
     else if (is("SXPausePlayingAction"))
         ZKLog("SXPausePlayingAction not supported anymore.");
     else if (is("SXTakeLoopModeAction"))
-        application->setLoopMode(!application->getLoopMode());
+        transport->setLoopMode(!transport->getLoopMode());
     else if (is("SXTakeSetPlayStartPosAction"))
-        application->setCurrentPositionAndScroll(_playPositionField->getFloatValue(), true);
+        transport->setCurrentPositionAndScroll(_playPositionField->getFloatValue(), true);
     else if (is("SXTakeSetPlayRangeStartAction"))
-        application->setPlayRangeStart(_playStartField->getFloatValue());
+        transport->setPlayRangeStart(_playStartField->getFloatValue());
     else if (is("SXTakeSetPlayRangeEndAction"))
-        application->setPlayRangeEnd(_playEndField->getFloatValue());
+        transport->setPlayRangeEnd(_playEndField->getFloatValue());
     else
         Inherited::performAction(action);
     if (is("SXToggleRecordingAction"))
@@ -76,15 +76,14 @@ void SXTransportBarViewController::changeClickGain(float position) {
 }
 
 void SXTransportBarViewController::startPlaying() {
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
-    ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager();
-    if (transport->getClientMode() == ZKAudioTimeManager::ReWireClient) {
+    SXSongTransport* transport = SXSongTransport::get();
+    const ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+    if (timeManager->getClientMode() == ZKAudioTimeManager::ReWireClient) {
         const bool leadsHost = !_syncMasterButton || _syncMasterButton->getIntValue() != 0;
-        application->startPlayingWithMode(leadsHost ? ZKAudioTimeManager::Synchronous
-                                                    : ZKAudioTimeManager::Asynchronous);
+        transport->startPlayingWithMode(leadsHost ? ZKAudioTimeManager::Synchronous : ZKAudioTimeManager::Asynchronous);
     } else {
-        application->startPlaying();
+        transport->startPlaying();
     }
     if (_playButton)
-        _playButton->setIntValue(transport->isPlaying());
+        _playButton->setIntValue(timeManager->isPlaying());
 }

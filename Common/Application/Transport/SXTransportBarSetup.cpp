@@ -1,4 +1,5 @@
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Formatters/SXBeatPosFormatter.h"
@@ -80,8 +81,8 @@ void SXTransportBarViewController::setUpTimeFields() {
     _positionFormatter = ZKNew<SXBeatPosFormatter>();
     _smpteFormatter = ZKNew<SXSmpteFormatter>();
     _secondsFormatter = ZKNew<SXSecondsFormatter>();
-    _displayMode = SXSonopticApplication::getApplication()->getTimeDisplayMode();
-    _smpteType = SXSonopticApplication::getApplication()->getSmpteType();
+    _displayMode = SXCurrentWork::get()->getTimeDisplayMode();
+    _smpteType = SXSongRecorder::get()->getSmpteType();
     setUp(_playStartField, "SXTakeSetPlayRangeStartAction", true);
     setUp(_playEndField, "SXTakeSetPlayRangeEndAction", true);
     setUp(_playPositionField, "SXTakeSetPlayStartPosAction", true);

@@ -1,7 +1,8 @@
 #include "Common/Application/Transport/SXTransportBarViewController.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/CommonModel.h"
 #include "Common/UserInterface/Formatters/SXBeatPosFormatter.h"
 #include "Common/UserInterface/Formatters/SXSecondsFormatter.h"
@@ -55,7 +56,7 @@ constexpr double restingMeterInterval = 0.25;
 constexpr float lowestTempo = 15;
 constexpr float lowestTempoOfOthers = -960; ///< another machine may run backwards
 
-SXSonopticApplication* getApplication() { return SXSonopticApplication::getApplication(); }
+SXSongRecorder* getRecorder() { return SXSongRecorder::get(); }
 
 ZKAudioTimeManager* getTransport() { return ZKAudioTimeManager::getDefaultTimeManager(); }
 
@@ -123,7 +124,7 @@ const ZKNotificationTable<SXTransportBarViewController>& SXTransportBarViewContr
     static const ZKNotificationTable<Self> notifications = {
         {"SXCurrentArrangmentChangedNotification"_zk,
          [](Self& self) {
-             self.setArrangement(getApplication()->getCurrentArrangement());
+             self.setArrangement(SXCurrentWork::get()->getCurrentArrangement());
              self.updateButtonStates();
          }},
         {"ArrangementLoopStateDidChangeNotification"_zk, &Self::updateFromArrangement},
@@ -185,7 +186,7 @@ void SXTransportBarViewController::updateFromArrangement() {
     setTimeTrackOfFormatters();
     if (!_arrangement)
         return showNoArrangement();
-    _smpteFormatter->setSmpteFormat(getApplication()->getSmpteType());
+    _smpteFormatter->setSmpteFormat(getRecorder()->getSmpteType());
     showFloat(_playStartField, _arrangement->getArrPlayRangeStartPos());
     showFloat(_playEndField, _arrangement->getArrPlayRangeEndPos());
     showFloat(_playPositionField, _arrangement->getArrCurrentPos());
@@ -193,7 +194,7 @@ void SXTransportBarViewController::updateFromArrangement() {
     updateClick();
     updateRecordButton();
     updateLevels();
-    SXArrangementDocument* document = getApplication()->getCurrentDocument();
+    SXArrangementDocument* document = SXCurrentWork::get()->getCurrentDocument();
     show(_stretchButton, document && document->isNoteAdaptionToTempoActive());
     updateSoundFileInfo();
     updatePositionAndTempo();
@@ -227,8 +228,8 @@ void SXTransportBarViewController::updateClick() {
 }
 
 void SXTransportBarViewController::updatePunchButtons() {
-    show(_punchInButton, getApplication()->isPunchIn());
-    show(_punchOutButton, getApplication()->isPunchOut());
+    show(_punchInButton, getRecorder()->isPunchIn());
+    show(_punchOutButton, getRecorder()->isPunchOut());
 }
 
 void SXTransportBarViewController::updateRecordButton() {
@@ -283,7 +284,7 @@ void SXTransportBarViewController::applyTimeDisplayMode() {
 
 // What the user is changing stays as it is, and so does the place that it is meant for.
 void SXTransportBarViewController::updatePositionAndTempo() {
-    const double position = getApplication()->getCurrentPosition();
+    const double position = getRecorder()->getCurrentPosition();
     if (!_playPositionField->isEditing())
         showFloat(_playPositionField, position);
     SXBarTimeDefinition* bar = _arrangement ? _arrangement->getTimeTrack()->getBarPositionForTime(position) : nullptr;
@@ -328,7 +329,7 @@ void SXTransportBarViewController::transportDidStartPlaying() {
 void SXTransportBarViewController::transportDidStopPlaying() {
     stopTimer(_positionTimer);
     show(_playButton, 0);
-    show(_recordButton, getApplication()->isRecording());
+    show(_recordButton, getRecorder()->isRecording());
     updateButtonStates();
     updatePositionAndTempo();
     if (getTransport()->getSyncMode() == ZKAudioTimeManager::Asynchronous)
@@ -341,8 +342,8 @@ void SXTransportBarViewController::transportDidStopPlaying() {
 
 void SXTransportBarViewController::updateButtonStates() {
     ZKAudioTimeManager* transport = getTransport();
-    const bool hasArrangement = getApplication()->getCurrentArrangement() != nullptr;
-    setEnabled(_recordButton, hasArrangement && getApplication()->canRecord());
+    const bool hasArrangement = SXCurrentWork::get()->getCurrentArrangement() != nullptr;
+    setEnabled(_recordButton, hasArrangement && getRecorder()->canRecord());
     for (ZKButton* button : {_playButton.get(), _stopButton.get()})
         setEnabled(button, hasArrangement && transport->isIdle());
     for (ZKButton* button : {_forewindButton.get(), _rewindButton.get()})
@@ -361,9 +362,9 @@ void SXTransportBarViewController::updateSynchronisation() {
     const int32_t clientMode = getTransport()->getClientMode();
     const bool isBridgeClient = clientMode == ZKAudioTimeManager::BridgeClient;
     const bool isClient = isBridgeClient || clientMode == ZKAudioTimeManager::ReWireClient;
-    const bool isMaster = !isBridgeClient && getApplication()->isSyncMaster();
-    const bool isSlave = isClient || getApplication()->isSyncSlave();
-    const bool hasArrangement = getApplication()->getCurrentArrangement() != nullptr;
+    const bool isMaster = !isBridgeClient && getRecorder()->isSyncMaster();
+    const bool isSlave = isClient || getRecorder()->isSyncSlave();
+    const bool hasArrangement = SXCurrentWork::get()->getCurrentArrangement() != nullptr;
     show(_syncMasterButton, isMaster);
     show(_syncSlaveButton, isSlave);
     setEnabled(_syncMasterButton, hasArrangement && !isBridgeClient);
@@ -393,7 +394,7 @@ void SXTransportBarViewController::updateMeter() {
     float levels[2] = {0, 0};
     ZKAudioMixer* mixer = getMixer();
     const bool showsInput = mixer && getFirstTrack() && mixer->getRecordingMode() == ZKAudioMixer::PunchRecording &&
-                            getApplication()->getRecordingLevelFlag();
+                            getRecorder()->getRecordingLevelFlag();
     if (showsInput) {
         levels[0] = levels[1] = ZKAudioGainToFaderPosition(getFirstTrack()->takePeakLevel());
         _meterView->setOverloaded(levels[0] > nearlyFull);

@@ -1,6 +1,5 @@
 #include "Common/Application/Windows/SXArrangementController.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Arrangement/SXArrangeHorizRulerView.h"
 #include "Common/Application/Arrangement/SXArrangeVertiRulerView.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"

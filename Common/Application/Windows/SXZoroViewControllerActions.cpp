@@ -1,4 +1,3 @@
-#include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Documents/SXPanelServices.h"
 #include "Common/Application/Windows/SXEditorController.h"
@@ -10,6 +9,7 @@
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 
 #include <algorithm>

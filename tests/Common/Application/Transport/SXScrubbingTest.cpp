@@ -1,4 +1,4 @@
-#include "Common/Application/Application/SXTransportState.h"
+#include "Common/Application/Transport/SXTransportState.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 

@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <optional>
 
-class ZKDocument;
 class ZKList;
 class ZKTimer;
 
@@ -32,20 +31,11 @@ struct SXScrubbing {
     ZKRef<ZKTimer> jogTimer;
 };
 
-/// Guards against hearing of one's own changes of the transport, and what recording has changed for a while.
+/// Guards against hearing of one's own changes of the time manager.
 struct SXTransportGuards {
     bool isSettingPlayRange = false;
     bool isChangingCycle = false;
     bool isCycleLocked = false; ///< changes of the play range leave the cycle alone
-    bool isCyclePausedForRecording = false;
-};
-
-/// Other machines lead, or follow.
-struct SXSynchronisation {
-    bool isMaster = false;
-    bool isSlave = false;
-    int32_t smpteType = 0;
-    bool ignoresHours = true;
 };
 
 /// The tempo map is taken from outside while the song plays.
@@ -57,14 +47,4 @@ struct SXTempoRecording {
     ZKRef<ZKList> lastAppliedBeats;
     int32_t tapQuanta = 0;
     int32_t savedCycleMode = 0;
-};
-
-/// What scripts have set, and where they wait for the user.
-struct SXScriptingState {
-    bool checksChangedDocuments = true;
-    ZKRef<ZKList> definitionsToCheck;
-    int32_t definitionIndex = -1;
-    ZKRef<ZKDocument> processedDocument; ///< which the user edits, or null
-    bool skipsArrangement = false;       ///< it was made before
-    bool soundsAdaptTempo = false;
 };

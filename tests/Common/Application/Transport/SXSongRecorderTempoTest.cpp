@@ -1,6 +1,6 @@
-#include "SampleStudio.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 
 #include <gmock/gmock.h>
@@ -9,7 +9,7 @@ using namespace testing;
 
 namespace {
 
-class SXSonopticApplicationSynchronisationTest : public Test, protected SampleStudio {
+class SXSongRecorderTempoTest : public Test, protected SampleStudio {
 protected:
     /// The indexes of the menu's items with a check mark.
     std::vector<int32_t> getCheckedItems(ZKMenu* menu) {
@@ -31,7 +31,7 @@ protected:
 
 // -- Tapping
 
-TEST_F(SXSonopticApplicationSynchronisationTest, TakesTheTempoThatTheUserTaps) {
+TEST_F(SXSongRecorderTempoTest, TakesTheTempoThatTheUserTaps) {
     perform("SXTakeTimeFromTempoTappingAction");
     EXPECT_TRUE(application->isExternalTempoActive());
     EXPECT_TRUE(application->getMainMenuItems().tempoFromTapping->isChecked());
@@ -52,7 +52,7 @@ TEST_F(SXSonopticApplicationSynchronisationTest, TakesTheTempoThatTheUserTaps) {
     EXPECT_FALSE(application->getMainMenuItems().tempoFromTapping->isChecked());
 }
 
-TEST_F(SXSonopticApplicationSynchronisationTest, PlaysStraightOnWhileTheUserTaps) {
+TEST_F(SXSongRecorderTempoTest, PlaysStraightOnWhileTheUserTaps) {
     phrase->setPlayRangeUnsnapped(0, 1, true);
     application->setLoopMode(true);
     perform("SXStartPlayingAction");
@@ -65,7 +65,7 @@ TEST_F(SXSonopticApplicationSynchronisationTest, PlaysStraightOnWhileTheUserTaps
 
 // -- Other machines
 
-TEST_F(SXSonopticApplicationSynchronisationTest, LeadsTheMachinesThatTheUserHasChosen) {
+TEST_F(SXSongRecorderTempoTest, LeadsTheMachinesThatTheUserHasChosen) {
     SampleMidiDevices devices;
     devices.plugInOutput("Drums");
     devices.plugInOutput("Tape");
@@ -86,7 +86,7 @@ TEST_F(SXSonopticApplicationSynchronisationTest, LeadsTheMachinesThatTheUserHasC
     EXPECT_EQ(timeManager->getMidiClockSender(), nullptr);
 }
 
-TEST_F(SXSonopticApplicationSynchronisationTest, AsksForAPortToLeadBy) {
+TEST_F(SXSongRecorderTempoTest, AsksForAPortToLeadBy) {
     answer("Cancel");
     perform("SXToggleSyncMasterAction");
     EXPECT_TRUE(application->isSyncMaster());
@@ -99,7 +99,7 @@ TEST_F(SXSonopticApplicationSynchronisationTest, AsksForAPortToLeadBy) {
 
 // -- Menus
 
-TEST_F(SXSonopticApplicationSynchronisationTest, ChecksWhatIsChosenInMenus) {
+TEST_F(SXSongRecorderTempoTest, ChecksWhatIsChosenInMenus) {
     const SXMainMenuItems& items = application->getMainMenuItems();
     choose("SXSelectSmpteTypeAction", 2);
     EXPECT_THAT(getCheckedItems(items.smpteTypes), ElementsAre(2));

@@ -1,6 +1,6 @@
-// Starting and stopping, winding, and going from bar to bar.
+#include "Common/Application/Transport/SXSongTransport.h"
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
@@ -11,6 +11,7 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
 namespace {
@@ -24,21 +25,30 @@ void invalidate(ZKRef<ZKTimer>& timer) {
 
 } // namespace
 
+SXSongTransport* SXSongTransport::get() { return dynamic_cast<SXSongTransport*>(ZKApplication::getApplication()); }
+
+SXArrangement* SXSongTransport::getArrangement() const { return _work.getCurrentArrangement(); }
+
+void SXSongTransport::stopTimers() {
+    for (ZKRef<ZKTimer>* timer : {&_scrubbing.jogTimer, &_playModes.stepTimer, &_playModes.segmentTimer})
+        invalidate(*timer);
+}
+
 // -- Starting and stopping
 
-void SXSonopticApplication::startPlaying() { startTransport(); }
+void SXSongTransport::startPlaying() { startTransport(); }
 
-void SXSonopticApplication::startTransport() {
+void SXSongTransport::startTransport() {
     if (!getTimeManager()->isIdle())
         return;
     resumeAudioDevice();
     getTimeManager()->updateSyncMode();
 }
 
-void SXSonopticApplication::startPlayingWithMode(int32_t mode) { getTimeManager()->play(mode); }
+void SXSongTransport::startPlayingWithMode(int32_t mode) { getTimeManager()->play(mode); }
 
-void SXSonopticApplication::setPlaying(bool plays) {
-    if (!_currentArrangement)
+void SXSongTransport::setPlaying(bool plays) {
+    if (!getArrangement())
         return;
     if (plays)
         startPlaying();
@@ -46,45 +56,54 @@ void SXSonopticApplication::setPlaying(bool plays) {
         getTimeManager()->stop();
 }
 
-void SXSonopticApplication::stopPlaying() {
+void SXSongTransport::stopPlaying() {
     invalidate(_playModes.stepTimer);
     if (getTimeManager()->isPlaying()) {
         if (getTimeManager()->isIdle())
             getTimeManager()->stop();
-    } else if (_currentArrangement) {
-        const double playRangeStart = _currentArrangement->getArrPlayRangeStartPos();
-        const bool isThere = _currentArrangement->getArrCurrentPos() <= playRangeStart;
-        setCurrentPositionAndScroll(isThere ? _currentArrangement->getFirstNoteStartTime() : playRangeStart, true);
+    } else if (const SXArrangement* arrangement = getArrangement()) {
+        const double playRangeStart = arrangement->getArrPlayRangeStartPos();
+        const bool isThere = arrangement->getArrCurrentPos() <= playRangeStart;
+        setCurrentPositionAndScroll(isThere ? arrangement->getFirstNoteStartTime() : playRangeStart, true);
     }
 }
 
-void SXSonopticApplication::playSingleNoteStep() {
+void SXSongTransport::togglePlaying() {
+    if (isPlaying())
+        stopPlaying();
+    else
+        startPlaying();
+}
+
+bool SXSongTransport::isPlaying() { return getTimeManager()->isPlaying(); }
+
+void SXSongTransport::playSingleNoteStep() {
     constexpr double stepsPerNote = 4; // so slowly that each note can be heard by itself
     constexpr double shortestNote = 0.0001;
     invalidate(_playModes.stepTimer);
-    SXZoroView* view = getCurrentZoroView();
+    SXZoroView* view = _work.getCurrentZoroView();
     const double duration = view ? view->selectAdjacentNote(false, true, false) : 0;
     if (duration > shortestNote)
-        _playModes.stepTimer = ZKTimer::scheduledTimerWithActionName("SXPlaySingleNoteStepAction"_zk, this,
-                                                                     duration * stepsPerNote, false);
+        _playModes.stepTimer = ZKTimer::scheduledTimerWithActionName(
+            "SXPlaySingleNoteStepAction"_zk, ZKApplication::getApplication(), duration * stepsPerNote, false);
 }
 
 // -- Winding
 
-void SXSonopticApplication::setFastForward(bool winds) {
-    if (getCurrentDocument() && getTimeManager()->isWindingForward() != winds)
+void SXSongTransport::setFastForward(bool winds) {
+    if (_work.getCurrentDocument() && getTimeManager()->isWindingForward() != winds)
         wind(winds, &ZKAudioTimeManager::setWindingForward, -1);
 }
 
-void SXSonopticApplication::setFastRewind(bool winds) {
-    if (getCurrentDocument() && getTimeManager()->isWindingBackward() != winds)
+void SXSongTransport::setFastRewind(bool winds) {
+    if (_work.getCurrentDocument() && getTimeManager()->isWindingBackward() != winds)
         wind(winds, &ZKAudioTimeManager::setWindingBackward, 1);
 }
 
 // Who winds while nothing plays hears the song only for that time.
-void SXSonopticApplication::wind(bool winds, void (ZKAudioTimeManager::*setWinding)(bool), double direction) {
+void SXSongTransport::wind(bool winds, void (ZKAudioTimeManager::*setWinding)(bool), double direction) {
     ZKAudioTimeManager* timeManager = getTimeManager();
-    getCurrentDocument()->syncPlaySegments();
+    _work.getCurrentDocument()->syncPlaySegments();
     if (winds) {
         if (!timeManager->applicationCanControlTransport() || !(timeManager->isPlaying() || timeManager->isIdle()))
             return;
@@ -104,7 +123,7 @@ void SXSonopticApplication::wind(bool winds, void (ZKAudioTimeManager::*setWindi
 }
 
 // A host takes a position only when it differs from the last one.
-void SXSonopticApplication::stopAfterWinding(double direction) {
+void SXSongTransport::stopAfterWinding(double direction) {
     constexpr double smallStep = 0.001;
     ZKAudioTimeManager* timeManager = getTimeManager();
     const bool tellsHost = timeManager->getClientMode() != ZKAudioTimeManager::StandAlone &&
@@ -119,19 +138,20 @@ void SXSonopticApplication::stopAfterWinding(double direction) {
 
 // -- Bars
 
-void SXSonopticApplication::goToNextBar() { moveByBars(1); }
+void SXSongTransport::goToNextBar() { moveByBars(1); }
 
-void SXSonopticApplication::goToPreviousBar() { moveByBars(-1); }
+void SXSongTransport::goToPreviousBar() { moveByBars(-1); }
 
-void SXSonopticApplication::moveByBars(int32_t count) {
+void SXSongTransport::moveByBars(int32_t count) {
     ZKAudioTimeManager* timeManager = getTimeManager();
     const bool wasPlaying = timeManager->isPlaying();
-    if (!getCurrentDocument() || !_currentArrangement || (wasPlaying && !timeManager->isIdle()))
+    const SXArrangement* arrangement = getArrangement();
+    if (!_work.getCurrentDocument() || !arrangement || (wasPlaying && !timeManager->isIdle()))
         return;
     timeManager->stop();
     constexpr double rounding = 0.0001; // of positions on a bar line
-    const SXTimeTrack* timeTrack = _currentArrangement->getTimeTrack();
-    const int32_t bar = timeTrack->getBarIndexForTime(_currentArrangement->getArrCurrentPos() + rounding) + count;
+    const SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    const int32_t bar = timeTrack->getBarIndexForTime(arrangement->getArrCurrentPos() + rounding) + count;
     // Bars are counted from 1 for the user, and the one before the first is -1.
     const double time = timeTrack->getTimeForBarBeatSubBeatTick({.bar = bar < 0 ? bar : bar + 1});
     setCurrentPositionAndScroll(time, true);
@@ -141,62 +161,53 @@ void SXSonopticApplication::moveByBars(int32_t count) {
 
 // -- What is heard
 
-void SXSonopticApplication::setPlaysOriginal(bool playsOriginal) {
+void SXSongTransport::setPlaysOriginal(bool playsOriginal) {
     if (getTimeManager()->isPlaying())
         getTimeManager()->stop();
     SXPlaySettings::get().playsOriginal = playsOriginal;
 }
 
-bool SXSonopticApplication::playsOriginal() const { return SXPlaySettings::get().playsOriginal; }
+bool SXSongTransport::playsOriginal() const { return SXPlaySettings::get().playsOriginal; }
 
-void SXSonopticApplication::setPlaysDetectedPitch(bool playsDetectedPitch) {
+void SXSongTransport::setPlaysDetectedPitch(bool playsDetectedPitch) {
     if (getTimeManager()->isPlaying())
         getTimeManager()->stop();
     SXPlaySettings::get().playsDetectedPitch = playsDetectedPitch;
 }
 
-bool SXSonopticApplication::playsDetectedPitch() const { return SXPlaySettings::get().playsDetectedPitch; }
+bool SXSongTransport::playsDetectedPitch() const { return SXPlaySettings::get().playsDetectedPitch; }
 
-void SXSonopticApplication::playSelection() {
+void SXSongTransport::playSelection() {
     _playModes.playsSelection = true;
     startPlaying();
 }
 
-double SXSonopticApplication::getPlaybackSpeed() { return _songClock.getPlaybackSpeed(*getTimeManager()); }
+double SXSongTransport::getPlaybackSpeed() { return _songClock.getPlaybackSpeed(*getTimeManager()); }
 
-bool SXSonopticApplication::isExporting() { return SXPlaySettings::get().isExporting; }
+bool SXSongTransport::isExporting() { return SXPlaySettings::get().isExporting; }
 
-int32_t SXSonopticApplication::getTimeDisplayMode() {
-    SXZoroView* view = getCurrentZoroView();
-    return view ? view->getTimeDisplayMode() : SXZoroView::BarsAndBeats;
-}
+void SXSongTransport::startNotePreview() { startScrubbing(); }
 
-// -- Where the song is
-
-ZKAudioTimeStamp* SXSonopticApplication::getPlayingTimeStamp() {
-    return getTimeManager()->isPlaying() ? ZKAudioTimeStamp::createWithSongTime(getPlayingSongTime()) : nullptr;
-}
-
-double SXSonopticApplication::getPlayingSongTime() { return _songClock.getSongTime(); }
+void SXSongTransport::setNotePreviewTime(double seconds) { setScrubTarget(seconds); }
 
 // -- What sounds soon is kept in memory
 
-void SXSonopticApplication::syncPlaySegments(ZKAudioTimeStamp* timeStamp) {
-    if (_currentArrangement)
-        _currentArrangement->syncPlaySegments(timeStamp);
+void SXSongTransport::syncPlaySegments(ZKAudioTimeStamp* timeStamp) {
+    if (SXArrangement* arrangement = getArrangement())
+        arrangement->syncPlaySegments(timeStamp);
 }
 
-void SXSonopticApplication::startPositionTimer() {
+void SXSongTransport::startPositionTimer() {
     constexpr double interval = 0.25;
     if (!_playModes.segmentTimer)
         _playModes.segmentTimer = ZKTimer::scheduledTimerWithFunction(
-            [](void* application) { static_cast<SXSonopticApplication*>(application)->followSongPosition(); }, this,
-            interval, true);
+            [](void* transport) { static_cast<SXSongTransport*>(transport)->followSongPosition(); }, this, interval,
+            true);
 }
 
-void SXSonopticApplication::stopPositionTimer() { invalidate(_playModes.segmentTimer); }
+void SXSongTransport::stopPositionTimer() { invalidate(_playModes.segmentTimer); }
 
-void SXSonopticApplication::followSongPosition() {
+void SXSongTransport::followSongPosition() {
     ZKAudioTimeManager* timeManager = getTimeManager();
     if (timeManager->isPlaying()) {
         syncPlaySegments(getPlayingTimeStamp());
@@ -208,13 +219,14 @@ void SXSonopticApplication::followSongPosition() {
 
 // -- Around the opening of files
 
-bool SXSonopticApplication::prepareForOpening() {
+bool SXSongTransport::prepareForOpening() {
     ZKAudioTimeManager* timeManager = getTimeManager();
     if (timeManager->isPlaying() && !timeManager->isIdle()) {
-        runAlertPanel(ZKLocalizedString("Open", "Application"),
-                      ZKLocalizedString("This operation cannot be performed while playing back. Please stop playing "
-                                        "and try again.",
-                                        "Application"));
+        ZKApplication::getApplication()->runAlertPanel(
+            ZKLocalizedString("Open", "Application"),
+            ZKLocalizedString("This operation cannot be performed while playing back. Please stop playing "
+                              "and try again.",
+                              "Application"));
         return false;
     }
     if (timeManager->isPlaying())
@@ -225,7 +237,7 @@ bool SXSonopticApplication::prepareForOpening() {
 }
 
 // It may have been unplugged, and be back.
-void SXSonopticApplication::resumeAudioDevice() {
+void SXSongTransport::resumeAudioDevice() {
     ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
     if (!device->isOpen())
         device->open();
@@ -234,7 +246,7 @@ void SXSonopticApplication::resumeAudioDevice() {
 }
 
 // A host that starts and stops at any moment finds every sound in memory.
-void SXSonopticApplication::enterHostSyncedPlayback() {
+void SXSongTransport::enterHostSyncedPlayback() {
     constexpr double wholeFiles = 3600; // seconds
     ZKAudioTimeManager* timeManager = getTimeManager();
     timeManager->setPreferenceFlag(false);
@@ -246,7 +258,7 @@ void SXSonopticApplication::enterHostSyncedPlayback() {
     syncPlaySegments(timeManager->getPlayRangeStart());
 }
 
-void SXSonopticApplication::leaveHostSyncedPlayback() {
+void SXSongTransport::leaveHostSyncedPlayback() {
     getTimeManager()->setPreferenceFlag(true);
     getTimeManager()->setSecondPreferenceFlag(true);
     stopPositionTimer();

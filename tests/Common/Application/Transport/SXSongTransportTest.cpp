@@ -1,4 +1,4 @@
-#include "SampleStudio.h"
+#include "tests/Common/Application/Application/SampleStudio.h"
 
 #include <gmock/gmock.h>
 
@@ -6,12 +6,12 @@ using namespace testing;
 
 namespace {
 
-class SXSonopticApplicationTransportTest : public Test, protected SampleStudio {
+class SXSongTransportTest : public Test, protected SampleStudio {
 protected:
     double getPosition() const { return phrase->getArrCurrentPos(); }
 };
 
-TEST_F(SXSonopticApplicationTransportTest, PlaysFromThePositionOn) {
+TEST_F(SXSongTransportTest, PlaysFromThePositionOn) {
     application->setCurrentPosition(1);
     EXPECT_EQ(application->getCurrentPosition(), 1);
     perform("SXTogglePlayingAction");
@@ -22,7 +22,7 @@ TEST_F(SXSonopticApplicationTransportTest, PlaysFromThePositionOn) {
     EXPECT_FALSE(timeManager->isPlaying());
 }
 
-TEST_F(SXSonopticApplicationTransportTest, GoesBackStepByStepWhenItIsStoppedAgain) {
+TEST_F(SXSongTransportTest, GoesBackStepByStepWhenItIsStoppedAgain) {
     phrase->setPlayRangeUnsnapped(1, 2, true);
     application->setCurrentPosition(1.7);
     perform("SXStopPlayingAction");
@@ -31,7 +31,7 @@ TEST_F(SXSonopticApplicationTransportTest, GoesBackStepByStepWhenItIsStoppedAgai
     EXPECT_EQ(getPosition(), phrase->getFirstNoteStartTime());
 }
 
-TEST_F(SXSonopticApplicationTransportTest, GoesFromBarToBar) {
+TEST_F(SXSongTransportTest, GoesFromBarToBar) {
     application->setCurrentPosition(2.5); // in the second bar
     const std::pair<const char*, int32_t> steps[] = {{"SXGotoNextBarAction", 2},      {"SXGotoPreviousBarAction", 1},
                                                      {"SXGotoPreviousBarAction", 0},  {"SXGotoPreviousBarAction", -1},
@@ -48,7 +48,7 @@ TEST_F(SXSonopticApplicationTransportTest, GoesFromBarToBar) {
     EXPECT_NEAR(application->getPlayingSongTime(), getTimeOfBar(1), 1e-6);
 }
 
-TEST_F(SXSonopticApplicationTransportTest, WindsWhileTheKeyIsDown) {
+TEST_F(SXSongTransportTest, WindsWhileTheKeyIsDown) {
     const auto press = [&](const char* name, bool isPressed) {
         perform(name, {{"keyPressed"_zk, ZKNumber::createWithBool(isPressed)}});
     };
@@ -68,7 +68,7 @@ TEST_F(SXSonopticApplicationTransportTest, WindsWhileTheKeyIsDown) {
     EXPECT_NEAR(application->getPlayingSongTime(), 1.59, 1e-6);
 }
 
-TEST_F(SXSonopticApplicationTransportTest, GoesToTheLocatorsAndOnToTheEndsOfTheNotes) {
+TEST_F(SXSongTransportTest, GoesToTheLocatorsAndOnToTheEndsOfTheNotes) {
     phrase->setPlayRangeUnsnapped(1, 1.5, true);
     application->setCurrentPosition(1.2);
     const std::pair<const char*, double> steps[] = {
@@ -84,7 +84,7 @@ TEST_F(SXSonopticApplicationTransportTest, GoesToTheLocatorsAndOnToTheEndsOfTheN
     }
 }
 
-TEST_F(SXSonopticApplicationTransportTest, RepeatsThePlayRange) {
+TEST_F(SXSongTransportTest, RepeatsThePlayRange) {
     phrase->setPlayRangeUnsnapped(1, 2, true);
     perform("SXTakeLoopModeAction");
     application->setCurrentPosition(1.5);
@@ -98,7 +98,7 @@ TEST_F(SXSonopticApplicationTransportTest, RepeatsThePlayRange) {
     EXPECT_NEAR(timeManager->getCycleEnd()->getSongTime(), 3, 1e-3);
 }
 
-TEST_F(SXSonopticApplicationTransportTest, FollowsTheHand) {
+TEST_F(SXSongTransportTest, FollowsTheHand) {
     application->setScrubTarget(7); // from an earlier time
     application->setCurrentPosition(1);
     perform("SXToggleScrubStateAction");
@@ -114,7 +114,7 @@ TEST_F(SXSonopticApplicationTransportTest, FollowsTheHand) {
     EXPECT_FALSE(application->isScrubbing());
 }
 
-TEST_F(SXSonopticApplicationTransportTest, PlaysAsBeforeAfterTheOriginalWasHeard) {
+TEST_F(SXSongTransportTest, PlaysAsBeforeAfterTheOriginalWasHeard) {
     application->setPlaysOriginal(true);
     application->startPlaying();
     EXPECT_TRUE(application->playsOriginal());

@@ -1,4 +1,4 @@
-#include "SampleStudio.h"
+#include "tests/Common/Application/Application/SampleStudio.h"
 
 #include <gmock/gmock.h>
 
@@ -6,7 +6,7 @@ using namespace testing;
 
 namespace {
 
-class SXSonopticApplicationRecordingTest : public Test, protected SampleStudio {
+class SXSongRecorderTest : public Test, protected SampleStudio {
 protected:
     ZKAudioMixer* getMixer() const { return phrase->getAudioMixer(); }
     bool save(const char* name) {
@@ -15,7 +15,7 @@ protected:
     }
 };
 
-TEST_F(SXSonopticApplicationRecordingTest, AsksOnceWhereToRecordWithoutAFile) {
+TEST_F(SXSongRecorderTest, AsksOnceWhereToRecordWithoutAFile) {
     answer("Cancel");
     perform("SXToggleRecordingAction");
     EXPECT_FALSE(application->isRecording());
@@ -33,7 +33,7 @@ TEST_F(SXSonopticApplicationRecordingTest, AsksOnceWhereToRecordWithoutAFile) {
     EXPECT_EQ(takeQuestions().size(), 2U);
 }
 
-TEST_F(SXSonopticApplicationRecordingTest, RecordsBesideTheFile) {
+TEST_F(SXSongRecorderTest, RecordsBesideTheFile) {
     ASSERT_TRUE(save("Song.sar"));
     folder.write("Song.sar Audio", "a letter");
     answer("OK");
@@ -47,7 +47,7 @@ TEST_F(SXSonopticApplicationRecordingTest, RecordsBesideTheFile) {
     EXPECT_TRUE(pathOf("Song.sar Audio")->isDirectory());
 }
 
-TEST_F(SXSonopticApplicationRecordingTest, RecordsOnBeyondTheCycle) {
+TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     ASSERT_TRUE(save("Song.sar"));
     phrase->setPlayRangeUnsnapped(1, 2, true);
     application->setLoopMode(true);
@@ -61,7 +61,7 @@ TEST_F(SXSonopticApplicationRecordingTest, RecordsOnBeyondTheCycle) {
     EXPECT_EQ(timeManager->getCycleMode(), 1);
 }
 
-TEST_F(SXSonopticApplicationRecordingTest, RecordsBetweenTheLocators) {
+TEST_F(SXSongRecorderTest, RecordsBetweenTheLocators) {
     phrase->setPlayRangeUnsnapped(1, 2, true);
     perform("SXTogglePunchInAction");
     application->startPlaying();
@@ -74,7 +74,7 @@ TEST_F(SXSonopticApplicationRecordingTest, RecordsBetweenTheLocators) {
     EXPECT_EQ(getMixer()->getPunchInTimeStamp(), nullptr);
 }
 
-TEST_F(SXSonopticApplicationRecordingTest, SwitchesSixTracksAsTheFirstOne) {
+TEST_F(SXSongRecorderTest, SwitchesSixTracksAsTheFirstOne) {
     ASSERT_TRUE(save("Song.sar"));
     const auto getRecordingTracks = [&] {
         std::vector<int32_t> tracks;

@@ -1,6 +1,6 @@
-// What the transport asks and tells: how the current arrangement is played, and what follows from a start and a stop.
+// What the time manager asks and tells: how the current arrangement is played, and what follows from a start and a stop.
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -8,37 +8,34 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
 
-ZKFilePath* SXSonopticApplication::audioTimeManagerGetRecordingDirectory(ZKAudioTimeManager* timeManager) {
-    return getRecordingFolder();
-}
-
 // -- Musical positions
 
 // Edits count at once for the thread that makes them.
-void SXSonopticApplication::updateSongClock() {
+void SXSongTransport::updateSongClock() {
     if (_songClock.isEditingThread())
-        _songClock.follow(_currentArrangement);
+        _songClock.follow(getArrangement());
 }
 
-double SXSonopticApplication::audioTimeManagerGetTimeForBeat(ZKAudioTimeManager* timeManager, double beats) {
+double SXSongTransport::audioTimeManagerGetTimeForBeat(ZKAudioTimeManager* timeManager, double beats) {
     updateSongClock();
     const std::optional<double> time = _songClock.getTimeForBeat(beats);
     return time ? *time : ZKAudioTimeManagerDelegate::audioTimeManagerGetTimeForBeat(timeManager, beats);
 }
 
-double SXSonopticApplication::audioTimeManagerGetBeatForTime(ZKAudioTimeManager* timeManager, double seconds) {
+double SXSongTransport::audioTimeManagerGetBeatForTime(ZKAudioTimeManager* timeManager, double seconds) {
     updateSongClock();
     const std::optional<double> beat = _songClock.getBeatForTime(seconds);
     return beat ? *beat : ZKAudioTimeManagerDelegate::audioTimeManagerGetBeatForTime(timeManager, seconds);
 }
 
-double SXSonopticApplication::audioTimeManagerGetTempo() {
-    return _currentArrangement ? _currentArrangement->getTimeTrack()->getFirstBarPosition()->getTempo() : 0;
+double SXSongTransport::audioTimeManagerGetTempo() {
+    const SXArrangement* arrangement = getArrangement();
+    return arrangement ? arrangement->getTimeTrack()->getFirstBarPosition()->getTempo() : 0;
 }
 
 // -- Buffers
 
-void SXSonopticApplication::audioTimeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) {
+void SXSongTransport::audioTimeManagerWillProcessBuffer(ZKAudioTimeManager* timeManager, int32_t frames) {
     _songClock.placeBuffer(*timeManager, frames);
     // An export renders faster than any timer follows, and on the main thread.
     if (isExporting() && _songClock.isEditingThread())
@@ -47,52 +44,32 @@ void SXSonopticApplication::audioTimeManagerWillProcessBuffer(ZKAudioTimeManager
 
 // -- Starting. All is ready before the first buffer comes.
 
-void SXSonopticApplication::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {
-    if (!_currentArrangement)
+void SXSongTransport::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {
+    SXArrangement* arrangement = getArrangement();
+    if (!arrangement)
         return;
     timeManager->setTimeEnvironment(ZKNew<ZKAudioTimeEnvironment>());
     updateSongClock();
-    if (ZKAudioDevice* device = _currentArrangement->getAudioMixer()->getDevice())
+    if (ZKAudioDevice* device = arrangement->getAudioMixer()->getDevice())
         timeManager->setReferenceTime(device->getBufferSize() / device->getSampleRate());
     // Otherwise a host starts the transport from its own thread.
     const bool isStartedHere = timeManager->getThirdPreferenceFlag();
-    if (isStartedHere) {
-        pauseCycleForRecording(timeManager);
-        setPunchRange(timeManager);
-        if (timeManager->getSyncMode() == ZKAudioTimeManager::Scrubbing)
-            startAtScrubTarget(timeManager);
-        startTempoRecording(timeManager);
-    }
+    if (isStartedHere && timeManager->getSyncMode() == ZKAudioTimeManager::Scrubbing)
+        startAtScrubTarget(timeManager);
     const ZKRef<ZKAudioTimeStamp> start = timeManager->getPlayRangeStart();
     if (start && start->isSongTimeValid())
         _songClock.restartAt(start->getSongTime());
-    _currentArrangement->resetProcessors();
+    arrangement->resetProcessors();
     if (isStartedHere)
         syncPlaySegments(start);
 }
 
-void SXSonopticApplication::audioTimeManagerDidStartPlaying(ZKAudioTimeManager* timeManager) {
-    if (_currentArrangement && timeManager->getThirdPreferenceFlag() && timeManager->getPreferenceFlag())
+void SXSongTransport::audioTimeManagerDidStartPlaying(ZKAudioTimeManager* timeManager) {
+    if (getArrangement() && timeManager->getThirdPreferenceFlag() && timeManager->getPreferenceFlag())
         startPositionTimer();
 }
 
-// A recording goes on beyond the end of the cycle.
-void SXSonopticApplication::pauseCycleForRecording(ZKAudioTimeManager* timeManager) {
-    if (timeManager->getCycleMode() != 1 || !isRecording())
-        return;
-    giveCycleModeToTransport(false);
-    _guards.isCyclePausedForRecording = true;
-}
-
-void SXSonopticApplication::setPunchRange(ZKAudioTimeManager* timeManager) {
-    const bool canPunch = timeManager->getClientMode() == ZKAudioTimeManager::StandAlone &&
-                          timeManager->getSyncMode() != ZKAudioTimeManager::Scrubbing;
-    ZKAudioMixer* mixer = _currentArrangement->getAudioMixer();
-    mixer->setPunchInTimeStamp(canPunch && _isPunchIn ? timeManager->getCycleStart() : nullptr);
-    mixer->setPunchOutTimeStamp(canPunch && _isPunchOut ? timeManager->getCycleEnd() : nullptr);
-}
-
-void SXSonopticApplication::startAtScrubTarget(ZKAudioTimeManager* timeManager) {
+void SXSongTransport::startAtScrubTarget(ZKAudioTimeManager* timeManager) {
     ZKAssertNamed(timeManager->applicationCanSetPlayRange(), "timeManager->applicationCanSetPlayRange()");
     const ZKScopeExit end(
         [this, was = std::exchange(_guards.isSettingPlayRange, true)] { _guards.isSettingPlayRange = was; });
@@ -101,16 +78,11 @@ void SXSonopticApplication::startAtScrubTarget(ZKAudioTimeManager* timeManager) 
 
 // -- Stopping
 
-void SXSonopticApplication::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {
-    if (timeManager->getCycleMode() == 0 && _guards.isCyclePausedForRecording && isRecording()) {
-        _guards.isCyclePausedForRecording = false;
-        giveCycleModeToTransport(true);
-    }
+void SXSongTransport::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {
     if (!timeManager->getThirdPreferenceFlag())
         return;
     if (timeManager->getPreferenceFlag())
         stopPositionTimer();
-    finishTempoRecording(timeManager);
     endPlayRange(timeManager);
     timeManager->setWindingForward(false);
     timeManager->setWindingBackward(false);
@@ -121,7 +93,7 @@ void SXSonopticApplication::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* t
 }
 
 // The last buffer may have gone beyond the end.
-void SXSonopticApplication::endPlayRange(ZKAudioTimeManager* timeManager) {
+void SXSongTransport::endPlayRange(ZKAudioTimeManager* timeManager) {
     const ZKScopeExit end(
         [this, was = std::exchange(_guards.isSettingPlayRange, true)] { _guards.isSettingPlayRange = was; });
     const ZKRef<ZKAudioTimeStamp> rangeEnd = timeManager->getPlayRangeEnd();
@@ -138,7 +110,7 @@ void SXSonopticApplication::endPlayRange(ZKAudioTimeManager* timeManager) {
 
 // -- Changes of the ranges that others have made
 
-void SXSonopticApplication::audioTimeManagerDidChangeCycleRange(ZKAudioTimeManager* timeManager) {
+void SXSongTransport::audioTimeManagerDidChangeCycleRange(ZKAudioTimeManager* timeManager) {
     if (_guards.isChangingCycle)
         return;
     const ZKAudioTimeStamp* start = timeManager->getCycleStart();
@@ -153,16 +125,16 @@ void SXSonopticApplication::audioTimeManagerDidChangeCycleRange(ZKAudioTimeManag
     resyncPlaybackIfPlaying();
 }
 
-void SXSonopticApplication::audioTimeManagerDidChangeCycleMode(ZKAudioTimeManager* timeManager) {
+void SXSongTransport::audioTimeManagerDidChangeCycleMode(ZKAudioTimeManager* timeManager) {
     if (_guards.isChangingCycle)
         return;
     const ZKScopeExit unlock([this, was = std::exchange(_guards.isCycleLocked, true)] { _guards.isCycleLocked = was; });
     setLoopMode(timeManager->getCycleMode() == 1);
 }
 
-void SXSonopticApplication::audioTimeManagerDidChangePlayRange(ZKAudioTimeManager* timeManager) {
+void SXSongTransport::audioTimeManagerDidChangePlayRange(ZKAudioTimeManager* timeManager) {
     const ZKAudioTimeStamp* start = timeManager->getPlayRangeStart();
     if (timeManager->getThirdPreferenceFlag() && !_guards.isSettingPlayRange && start && start->isSongTimeValid() &&
-        _currentArrangement && !timeManager->isPlaying())
+        getArrangement() && !timeManager->isPlaying())
         setCurrentPosition(start->getSongTime());
 }

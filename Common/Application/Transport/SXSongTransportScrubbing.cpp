@@ -1,6 +1,6 @@
 // The user moves the song by hand: with the pointer, or with the wheel of a control surface.
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
 #include "ZKAudio/ZKAudio.h"
@@ -17,9 +17,11 @@ ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTime
 
 } // namespace
 
-bool SXSonopticApplication::isScrubbing() const { return SXPlaySettings::get().drivesPosition; }
+void SXSongTransport::startScrubbing() { startPlayingWithMode(ZKAudioTimeManager::Scrubbing); }
 
-void SXSonopticApplication::setScrubbing(bool scrubs) {
+bool SXSongTransport::isScrubbing() const { return SXPlaySettings::get().drivesPosition; }
+
+void SXSongTransport::setScrubbing(bool scrubs) {
     if (!getTimeManager()->isPlaying())
         return;
     if (scrubs)
@@ -27,21 +29,20 @@ void SXSonopticApplication::setScrubbing(bool scrubs) {
     SXPlaySettings::get().drivesPosition = scrubs;
 }
 
-void SXSonopticApplication::setScrubTarget(double time) { _songClock.setScrubTarget(time); }
+void SXSongTransport::setScrubTarget(double time) { _songClock.setScrubTarget(time); }
 
-void SXSonopticApplication::moveScrubTarget(double difference) {
-    setScrubTarget(_songClock.getScrubTarget() + difference);
-}
+void SXSongTransport::moveScrubTarget(double difference) { setScrubTarget(_songClock.getScrubTarget() + difference); }
 
-void SXSonopticApplication::toggleScrubPlayback() {
+void SXSongTransport::toggleScrubPlayback() {
     const bool scrubs =
         getTimeManager()->isPlaying() && getTimeManager()->getSyncMode() == ZKAudioTimeManager::Scrubbing;
     if (getTimeManager()->isPlaying())
         stopPlaying();
-    if (scrubs || !_currentArrangement)
+    const SXArrangement* arrangement = getArrangement();
+    if (scrubs || !arrangement)
         return;
-    setScrubTarget(_currentArrangement->getArrCurrentPos());
-    startPlayingWithMode(ZKAudioTimeManager::Scrubbing);
+    setScrubTarget(arrangement->getArrCurrentPos());
+    startScrubbing();
 }
 
 // -- The wheel
@@ -86,7 +87,7 @@ std::optional<double> SXScrubbing::takeWheelSteps(int32_t steps, double systemTi
     return sign * (std::max(0.0, 1 - share) * interval * root + share * speed * speed * jogSmoothing / scale);
 }
 
-void SXSonopticApplication::jogScrub(int32_t steps, double systemTime, double scale) {
+void SXSongTransport::jogScrub(int32_t steps, double systemTime, double scale) {
     const std::optional<double> difference = _scrubbing.takeWheelSteps(steps, systemTime, scale);
     if (!difference)
         return;
@@ -98,12 +99,11 @@ void SXSonopticApplication::jogScrub(int32_t steps, double systemTime, double sc
     setScrubbing(true);
     if (!_scrubbing.jogTimer)
         _scrubbing.jogTimer = ZKTimer::scheduledTimerWithFunction(
-            [](void* application) { static_cast<SXSonopticApplication*>(application)->jogScrubTimeout(); }, this, 0.05,
-            true);
+            [](void* transport) { static_cast<SXSongTransport*>(transport)->jogScrubTimeout(); }, this, 0.05, true);
 }
 
 // A control that stands at its end still says to which side.
-void SXSonopticApplication::scrubWithControlValue(int32_t value) {
+void SXSongTransport::scrubWithControlValue(int32_t value) {
     constexpr int32_t middle = 64;
     constexpr double scale = 15;
     const int32_t steps = value - std::exchange(_scrubbing.lastControlValue, value);
@@ -111,7 +111,7 @@ void SXSonopticApplication::scrubWithControlValue(int32_t value) {
 }
 
 // When the wheel rests, the song goes on by itself.
-void SXSonopticApplication::jogScrubTimeout() {
+void SXSongTransport::jogScrubTimeout() {
     constexpr double longestPause = 0.2;
     if (!_scrubbing.jogTimer)
         return;

@@ -1,0 +1,226 @@
+#include "Common/Application/Transport/SXSongRecorder.h"
+
+#include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Preferences/SXRecordingDirectory.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+
+#include <algorithm>
+
+namespace {
+
+ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTimeManager(); }
+
+void runAlert(ZKString* message) {
+    ZKApplication::getApplication()->runAlertPanel(ZKLocalizedString("Recording", "Application"), message);
+}
+
+} // namespace
+
+SXSongRecorder* SXSongRecorder::get() { return dynamic_cast<SXSongRecorder*>(ZKApplication::getApplication()); }
+
+// -- The folder
+
+ZKFilePath* SXSongRecorder::getRecordingFolderForDocument(ZKFilePath* documentPath) {
+    ZKAssert(documentPath);
+    ZKFilePath* directory = documentPath->getDirectory();
+    ZKAssert(directory);
+    return directory->getPathToFileWithName(
+        ZKString::createWithFormat("%@ Audio", documentPath->getLastPathComponent()));
+}
+
+// Beside the arrangement, or where the user wants what has no file yet.
+ZKFilePath* SXSongRecorder::getRecordingFolder() {
+    SXArrangementDocument* document = _work.getCurrentDocument();
+    if (!getArrangement() || !document || !document->getFilePath()) {
+        ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+        return ZKCast<ZKFilePath>(preferences ? preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk)
+                                              : nullptr);
+    }
+    ZKFilePath* folder = getRecordingFolderForDocument(document->getFilePath());
+    if (folder->isFile()) {
+        runAlert(ZKString::createWithFormatString(
+            ZKLocalizedString("We already have a file called %@ next to the arrangement. Please save the arrangement "
+                              "under a different name or into a different folder.",
+                              "Application"),
+            folder->getLastPathComponent()));
+        return nullptr;
+    }
+    if (!folder->isDirectory())
+        folder->createDirectory();
+    return folder;
+}
+
+ZKFilePath* SXSongRecorder::audioTimeManagerGetRecordingDirectory(ZKAudioTimeManager* timeManager) {
+    return getRecordingFolder();
+}
+
+// -- Recording
+
+bool SXSongRecorder::canRecord() { return getTimeManager()->getClientMode() == ZKAudioTimeManager::StandAlone; }
+
+bool SXSongRecorder::isRecording() {
+    SXArrangement* arrangement = getArrangement();
+    return arrangement && arrangement->getAudioMixer()->getRecordingMode() == ZKAudioMixer::PunchRecording;
+}
+
+namespace {
+
+// Of the tracks that are armed or, while there are none, of any.
+bool hasInput(ZKAudioMixer* mixer) {
+    ZKAudioDevice* device = mixer->getDevice();
+    const int32_t inputCount = device ? device->getDeviceInputChannelCount() : 0;
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(mixer->getTracks()))
+        if (track->isRecording() && track->getInFirstChannel() >= inputCount)
+            return false;
+    return inputCount > 0;
+}
+
+} // namespace
+
+// Nothing is recorded without a place for it.
+void SXSongRecorder::setRecording(bool records) {
+    if (!getArrangement())
+        return;
+    ZKAudioMixer* mixer = getArrangement()->getAudioMixer();
+    if (!records)
+        return mixer->setRecordingMode(ZKAudioMixer::NoRecording);
+    SXArrangementDocument* document = _work.getCurrentDocument();
+    const bool hasFile = document && document->getFilePath();
+    if (!hasFile && !SXHasRecordingDirectory() && !SXChooseRecordingDirectory())
+        return;
+    ZKFilePath* folder = getRecordingFolder();
+    if (!folder)
+        return;
+    mixer->setRecordingDirectory(folder);
+    mixer->setRecordingMode(ZKAudioMixer::PunchRecording);
+}
+
+void SXSongRecorder::toggleRecording() {
+    if (isRecording())
+        return setRecording(false);
+    if (!getArrangement() || !canRecord())
+        return;
+    if (!hasInput(getArrangement()->getAudioMixer())) {
+        runAlert(ZKLocalizedString("There is nothing to record from: the sound card has no such input. Please choose "
+                                   "another input in the mixer, or another device in the preferences.",
+                                   "Application"));
+        return;
+    }
+    setRecording(true);
+    if (isRecording() && getTimeManager()->isPlaying())
+        pauseCycleForRecording(getTimeManager());
+}
+
+void SXSongRecorder::toggleSixTracksRecording() {
+    constexpr int32_t mostTracks = 6;
+    SXArrangement* arrangement = getArrangement();
+    SXTrack* first = arrangement ? arrangement->getTrackAtIndex(0) : nullptr;
+    if (!first)
+        return;
+    const bool records = !first->getMixerTrack()->isRecording();
+    const int32_t count = std::min(arrangement->getTracks()->getCount(), mostTracks);
+    for (int32_t index = 0; index < count; ++index)
+        arrangement->getTrackAtIndex(index)->getMixerTrack()->setIsRecording(records);
+    if (canRecord())
+        setRecording(records);
+    _work.nameUndoStep("Activate Recording");
+}
+
+// -- From where to where
+
+void SXSongRecorder::setPunchIn(bool isPunchIn) { setPunchFlag(_isPunchIn, isPunchIn); }
+
+void SXSongRecorder::setPunchOut(bool isPunchOut) { setPunchFlag(_isPunchOut, isPunchOut); }
+
+void SXSongRecorder::setPunchFlag(bool& flag, bool value) {
+    if (std::exchange(flag, value) != value)
+        ZKNotificationCenter::getDefaultCenter()->postNotification("SXPunchInOutChangedNotification"_zk,
+                                                                   ZKApplication::getApplication(), nullptr, ZKPostNow);
+}
+
+void SXSongRecorder::setPunchRange(ZKAudioTimeManager* timeManager) {
+    const bool canPunch = timeManager->getClientMode() == ZKAudioTimeManager::StandAlone &&
+                          timeManager->getSyncMode() != ZKAudioTimeManager::Scrubbing;
+    ZKAudioMixer* mixer = getArrangement()->getAudioMixer();
+    mixer->setPunchInTimeStamp(canPunch && _isPunchIn ? timeManager->getCycleStart() : nullptr);
+    mixer->setPunchOutTimeStamp(canPunch && _isPunchOut ? timeManager->getCycleEnd() : nullptr);
+}
+
+// A recording goes on beyond the end of the cycle.
+void SXSongRecorder::pauseCycleForRecording(ZKAudioTimeManager* timeManager) {
+    if (timeManager->getCycleMode() != 1 || !isRecording())
+        return;
+    giveCycleModeToTransport(false);
+    _isCyclePaused = true;
+}
+
+void SXSongRecorder::resumeCycleAfterRecording(ZKAudioTimeManager* timeManager) {
+    if (timeManager->getCycleMode() != 0 || !_isCyclePaused || !isRecording())
+        return;
+    _isCyclePaused = false;
+    giveCycleModeToTransport(true);
+}
+
+// -- Before the song plays, and when it has stopped
+
+void SXSongRecorder::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {
+    // Otherwise a host starts the transport from its own thread.
+    const bool isStartedHere = timeManager->getThirdPreferenceFlag();
+    if (getArrangement() && isStartedHere) {
+        pauseCycleForRecording(timeManager);
+        setPunchRange(timeManager);
+        startTempoRecording(timeManager);
+    }
+    SXSongTransport::audioTimeManagerWillStartPlaying(timeManager);
+}
+
+void SXSongRecorder::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {
+    resumeCycleAfterRecording(timeManager);
+    if (timeManager->getThirdPreferenceFlag())
+        finishTempoRecording(timeManager);
+    SXSongTransport::audioTimeManagerDidStopPlaying(timeManager);
+}
+
+void SXSongRecorder::finishPlaying() {
+    finishRecordingFromClock();
+    finishTempoTapping();
+    uncheckTempoRecordingItems();
+    takeRecordedFiles();
+}
+
+void SXSongRecorder::takeRecordedFiles() {
+    constexpr int32_t coarsestGrid = 1536;
+    SXZoroView* view = _work.getCurrentZoroView();
+    SXArrangement* arrangement = getArrangement();
+    if (!view || !arrangement || !arrangement->hasRecordedFiles())
+        return;
+    int32_t grid = view->getEffectiveQuantizeQuanta();
+    while (grid > coarsestGrid)
+        grid /= 2;
+    const bool isFirstRecording = arrangement->getNumberOfTracksWithNotes() == 0;
+    const double hostTempo = getTimeManager()->getTempo();
+    if (isFirstRecording && getTimeManager()->getClientMode() == ZKAudioTimeManager::BridgeClient && hostTempo != 0) {
+        SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+        timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), hostTempo, true);
+        if (SXArrangementDocument* document = _work.getCurrentDocument())
+            document->postTimeScaleChange();
+    }
+    arrangement->insertRecordedFiles(grid, isFirstRecording && canRecordingDetermineTempo());
+}
+
+// Not where the musician has played to the click, or to other machines.
+bool SXSongRecorder::canRecordingDetermineTempo() {
+    const ZKAudioTimeManager* timeManager = getTimeManager();
+    const bool follows = isSyncSlave() && (timeManager->getMidiClockReceiver() || timeManager->getMTCReceiver());
+    const bool leads = isSyncMaster() && (timeManager->getMidiClockSender() || timeManager->getMTCSender());
+    return SXSettings::takesTempoOfFirstRecording.get() && !isClickActive() &&
+           timeManager->getClientMode() == ZKAudioTimeManager::StandAlone && !follows && !leads;
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include "Common/Application/Transport/SXSongTransport.h"
+
+class ZKAction;
+class ZKMenuItem;
+
+/// The transport with all that can be recorded while it plays: sounds, into the tracks of the current arrangement, and
+/// the tempo map, from another machine, from a host or from the user's taps. Other machines may lead it, or follow.
+class SXSongRecorder : public SXSongTransport {
+public:
+    /// That of the application; null where another kind of application runs.
+    static SXSongRecorder* get();
+
+    // -- Sounds
+
+    void setRecording(bool records);
+    bool isRecording();
+    bool canRecord();
+    void toggleRecording();
+    void toggleSixTracksRecording();
+    void setPunchIn(bool isPunchIn);
+    bool isPunchIn() const { return _isPunchIn; }
+    void setPunchOut(bool isPunchOut);
+    bool isPunchOut() const { return _isPunchOut; }
+    /// Whether the transport bar shows the level of what is recorded.
+    void setRecordingLevelFlag(bool showsLevel) { _showsRecordingLevel = showsLevel; }
+    bool getRecordingLevelFlag() const { return _showsRecordingLevel; }
+    ZKFilePath* getRecordingFolderForDocument(ZKFilePath* documentPath);
+    ZKFilePath* getRecordingFolder();
+
+    // -- Other machines
+
+    void setSyncMaster(bool isMaster);
+    bool isSyncMaster() const { return _isSyncMaster; }
+    void setSyncSlave(bool isSlave);
+    bool isSyncSlave() const { return _isSyncSlave; }
+    void updateSync();
+    void setSmpteType(int32_t type);
+    int32_t getSmpteType();
+    void setSmpteIgnoresHours(bool ignoresHours);
+    bool smpteIgnoresHours() const;
+
+    // -- The tempo map from outside
+
+    bool isExternalTempoActive();
+    bool isExternalTempoRecording();
+    bool isRecordingExternalTempo() override { return isExternalTempoRecording(); }
+    void stopExternalTempo();
+    void stopRecordingExternalTempo() override { stopExternalTempo(); }
+    /// The menu item may be null.
+    void toggleTempoRecording(ZKMenuItem* item, bool stretches);
+    void toggleTempoTapping();
+    bool isTempoTapping() const { return _tempoRecording.isTapping; }
+    void handleTempoTapping(int32_t quanta, double systemTime, int32_t kind);
+    /// When the user did it, for taps.
+    double getActionSystemTime(ZKAction* action);
+    void setTempoSource(int32_t source) { _tempoRecording.source = source; }
+    int32_t getTempoSource() const { return _tempoRecording.source; }
+    void setAutostretchRecording(bool stretches) { _tempoRecording.stretches = stretches; }
+    void setTempoEditingByMovingBackground(bool edits);
+    ZKList* getTimeMap() override { return _tempoRecording.lastAppliedBeats; }
+
+    // -- What the time manager asks and tells
+
+    ZKFilePath* audioTimeManagerGetRecordingDirectory(ZKAudioTimeManager* timeManager) override;
+    void audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) override;
+    void audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) override;
+
+protected:
+    using SXSongTransport::SXSongTransport;
+
+    /// Puts into the song what was recorded, once everybody knows that it has stopped.
+    void finishPlaying();
+
+    // For menus, which show what is switched on.
+    virtual void synchronisationDidChange() {}
+    virtual void uncheckTempoRecordingItems() {}
+
+private:
+    void pauseCycleForRecording(ZKAudioTimeManager* timeManager);
+    void resumeCycleAfterRecording(ZKAudioTimeManager* timeManager);
+    void setPunchRange(ZKAudioTimeManager* timeManager);
+    void setPunchFlag(bool& flag, bool value);
+    void takeRecordedFiles();
+    bool canRecordingDetermineTempo();
+
+    void startTempoRecording(ZKAudioTimeManager* timeManager);
+    void finishTempoRecording(ZKAudioTimeManager* timeManager);
+    void beginTapping();
+    ZKRef<ZKList> endTapping();
+    void finishRecordingFromClock();
+    void finishTempoTapping();
+    void applyRecordedBeats(ZKList* beats, int32_t source, bool stretches);
+
+    bool _isPunchIn = false;
+    bool _isPunchOut = false;
+    bool _showsRecordingLevel = false;
+    bool _isCyclePaused = false; ///< while sounds are recorded
+    bool _isSyncMaster = false;
+    bool _isSyncSlave = false;
+    SXTempoRecording _tempoRecording;
+};

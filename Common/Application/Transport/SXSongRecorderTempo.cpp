@@ -1,0 +1,243 @@
+// Other machines that lead or follow by MIDI, and the tempo map that the user taps or takes from outside.
+
+#include "Common/Application/Application/SXCurrentWork.h"
+#include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Transport/SXSongRecorder.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Preferences/SXPreferences.h"
+#include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/Time/SXMusicalTime.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
+
+namespace {
+
+ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTimeManager(); }
+
+void post(ZKString* name, int32_t style = ZKPostNow) {
+    ZKNotificationCenter::getDefaultCenter()->postNotification(name, ZKApplication::getApplication(), nullptr, style);
+}
+
+void postTempoRecordingDidChange(int32_t style = ZKPostNow) {
+    post("SXRecordingExternalTempoEnabledChangedNotification"_zk, style);
+}
+
+} // namespace
+
+// -- Leading and following
+
+void SXSongRecorder::setSyncMaster(bool isMaster) {
+    if (std::exchange(_isSyncMaster, isMaster) == isMaster)
+        return;
+    updateSync();
+    post("SXSyncMasterChangedNotification"_zk);
+}
+
+void SXSongRecorder::setSyncSlave(bool isSlave) {
+    if (std::exchange(_isSyncSlave, isSlave) == isSlave)
+        return;
+    updateSync();
+    post("SXSyncSlaveChangedNotification"_zk);
+}
+
+namespace {
+
+void connect(ZKMidiComponent* component, ZKMidiPort* port) {
+    if (port->isInput())
+        ZKMidiConnection::connect(port, component);
+    else
+        ZKMidiConnection::connect(component, port);
+}
+
+/// In place of the old one; null where it is not wanted, or the user has chosen no port for it.
+template <class Component>
+ZKRef<Component> renew(Component* old, bool isWanted, ZKList* ports) {
+    if (old)
+        old->disconnectAll();
+    if (!isWanted || !ports || ports->getCount() == 0)
+        return nullptr;
+    ZKRef<Component> component = ZKNew<Component>();
+    for (ZKMidiPort* port : ZKEach<ZKMidiPort>(ports))
+        connect(component, port);
+    return component;
+}
+
+} // namespace
+
+void SXSongRecorder::updateSync() {
+    ZKAudioTimeManager* timeManager = getTimeManager();
+    if (timeManager->getClientMode() != ZKAudioTimeManager::StandAlone)
+        return;
+    const auto getInputPorts = SXPreferences::getMidiInputPortsForKey;
+    const auto getOutputPorts = SXPreferences::getMidiOutputPortsForKey;
+    timeManager->setMidiClockReceiver(
+        renew(timeManager->getMidiClockReceiver(), _isSyncSlave, getInputPorts("SXMidiClockMaster"_zk)));
+    timeManager->setMidiClockSender(
+        renew(timeManager->getMidiClockSender(), _isSyncMaster, getOutputPorts("SXMidiClockSlave"_zk)));
+    timeManager->setMTCReceiver(renew(timeManager->getMTCReceiver(), _isSyncSlave, getInputPorts("SXMTCMaster"_zk)));
+    timeManager->setMTCSender(renew(timeManager->getMTCSender(), _isSyncMaster, getOutputPorts("SXMTCSlave"_zk)));
+    if (ZKMTCReceiver* receiver = timeManager->getMTCReceiver())
+        receiver->setIgnoresHours(smpteIgnoresHours());
+    if (ZKMTCSender* sender = timeManager->getMTCSender())
+        sender->setSmpteType(getSmpteType());
+}
+
+int32_t SXSongRecorder::getSmpteType() { return SXSettings::timeCodeType.get(); }
+
+void SXSongRecorder::setSmpteType(int32_t type) {
+    SXSettings::timeCodeType.set(type);
+    synchronisationDidChange();
+    if (ZKMTCSender* sender = getTimeManager()->getMTCSender())
+        sender->setSmpteType(type);
+    post("SXTimeDisplayModeChangedNotification"_zk);
+}
+
+bool SXSongRecorder::smpteIgnoresHours() const { return SXSettings::ignoresHoursOfTimeCode.get(); }
+
+void SXSongRecorder::setSmpteIgnoresHours(bool ignoresHours) {
+    SXSettings::ignoresHoursOfTimeCode.set(ignoresHours);
+    synchronisationDidChange();
+    if (ZKMTCReceiver* receiver = getTimeManager()->getMTCReceiver())
+        receiver->setIgnoresHours(ignoresHours);
+}
+
+// -- The tempo map from outside
+
+bool SXSongRecorder::isExternalTempoActive() {
+    return _tempoRecording.isTapping || getTimeManager()->isExclusiveProcessing();
+}
+
+bool SXSongRecorder::isExternalTempoRecording() { return isExternalTempoActive(); }
+
+void SXSongRecorder::stopExternalTempo() {
+    getTimeManager()->setExclusiveProcessing(false);
+    _tempoRecording.isTapping = false;
+    endTapping();
+    uncheckTempoRecordingItems();
+    postTempoRecordingDidChange();
+}
+
+void SXSongRecorder::toggleTempoRecording(ZKMenuItem* item, bool stretches) {
+    const bool records = !getTimeManager()->isExclusiveProcessing();
+    getTimeManager()->setExclusiveProcessing(records);
+    setAutostretchRecording(stretches);
+    if (item)
+        item->setChecked(records);
+    postTempoRecordingDidChange();
+}
+
+void SXSongRecorder::toggleTempoTapping() {
+    _tempoRecording.isTapping = !_tempoRecording.isTapping;
+    if (!_tempoRecording.isTapping)
+        endTapping();
+    else if (getTimeManager()->isPlaying())
+        beginTapping();
+    setAutostretchRecording(false);
+    synchronisationDidChange();
+    setTempoEditingByMovingBackground(true);
+    postTempoRecordingDidChange();
+}
+
+// What is tapped goes straight through the song.
+void SXSongRecorder::beginTapping() {
+    _tempoRecording.tappedBeats = ZKNew<ZKList>();
+    _tempoRecording.tapQuanta = 0;
+    _tempoRecording.savedCycleMode = getTimeManager()->getCycleMode();
+    giveCycleModeToTransport(false);
+}
+
+/// What was tapped; null when nobody has listened.
+ZKRef<ZKList> SXSongRecorder::endTapping() {
+    ZKRef<ZKList> beats = std::exchange(_tempoRecording.tappedBeats, nullptr);
+    if (beats)
+        giveCycleModeToTransport(_tempoRecording.savedCycleMode == 1);
+    return beats;
+}
+
+void SXSongRecorder::handleTempoTapping(int32_t quanta, double systemTime, int32_t kind) {
+    const ZKAudioTimeManager* timeManager = getTimeManager();
+    if (!getArrangement() || !_tempoRecording.tappedBeats || quanta == 0 || !timeManager->isPlaying() ||
+        timeManager->getSyncMode() != ZKAudioTimeManager::Asynchronous)
+        return;
+    const std::optional<double> songTime = getSongClock().getSongTimeForSystemTime(systemTime);
+    if (!songTime)
+        ZKLog("handleTempoTapping: no valid time stamp!");
+    const ZKRef<ZKAudioTimeStamp> tap = ZKNew<ZKAudioTimeStamp>();
+    tap->setSongTime(songTime.value_or(getArrangement()->getArrCurrentPos()));
+    tap->setBeat(SXGetQuarterNotesOfQuanta(_tempoRecording.tapQuanta));
+    _tempoRecording.tappedBeats->addObject(tap);
+    _tempoRecording.tapQuanta += quanta;
+}
+
+double SXSongRecorder::getActionSystemTime(ZKAction* action) {
+    auto* time = action->getUserInfo()->getObjectForKey<ZKNumber>("ZKAudioSystemTimeKey"_zk);
+    return time ? time->getDoubleValue() : ZKAudioTimeManager::getCurrentSystemTime();
+}
+
+void SXSongRecorder::setTempoEditingByMovingBackground(bool edits) {
+    SXZoroView* view = _work.getCurrentZoroView();
+    if (!view)
+        return;
+    view->setEditsTimeTrack(edits);
+    view->setNeedsDisplay();
+}
+
+// -- Before the song plays, and when it has stopped
+
+// With each playback begins a new recording.
+void SXSongRecorder::startTempoRecording(ZKAudioTimeManager* timeManager) {
+    if (ZKMidiClockReceiver* receiver = timeManager->getMidiClockReceiver())
+        receiver->setRecordsTimeStamps(timeManager->isExclusiveProcessing());
+    if (_tempoRecording.isTapping)
+        beginTapping();
+}
+
+void SXSongRecorder::finishTempoRecording(ZKAudioTimeManager* timeManager) {
+    if (ZKMTCReceiver* receiver = timeManager->getMTCReceiver())
+        receiver->stopFollowing();
+    ZKMidiClockReceiver* receiver = timeManager->getMidiClockReceiver();
+    if (!receiver || !timeManager->isExclusiveProcessing())
+        return;
+    timeManager->setExclusiveProcessor(receiver->getRecordedTimeStamps());
+    receiver->setRecordsTimeStamps(false);
+}
+
+void SXSongRecorder::finishRecordingFromClock() {
+    ZKAudioTimeManager* timeManager = getTimeManager();
+    const bool wasRecording = timeManager->isExclusiveProcessing();
+    const bool hasHost = timeManager->getClientMode() != ZKAudioTimeManager::StandAlone;
+    if (const ZKRef<ZKList> beats = timeManager->getExclusiveProcessor(); beats && getArrangement())
+        applyRecordedBeats(beats, hasHost ? SXTimingFromBeatStamps : SXTimingFromClockTicks,
+                           hasHost && !wasRecording ? true : _tempoRecording.stretches);
+    timeManager->setExclusiveProcessing(false);
+    if (wasRecording && getArrangement())
+        postTempoRecordingDidChange(ZKPostWhenIdle);
+}
+
+void SXSongRecorder::finishTempoTapping() {
+    const ZKRef<ZKList> beats = endTapping();
+    if (!beats || !getArrangement())
+        return;
+    const bool followsScrubbing = getTimeManager()->getSyncMode() == ZKAudioTimeManager::Scrubbing;
+    if (beats->getCount() > 0) {
+        applyRecordedBeats(beats, followsScrubbing ? SXTimingFromTappedBeats : SXTimingFromBeatSequence,
+                           followsScrubbing);
+        if (!followsScrubbing)
+            _tempoRecording.lastAppliedBeats = beats;
+    }
+    _tempoRecording.isTapping = false;
+    postTempoRecordingDidChange(ZKPostWhenIdle);
+}
+
+void SXSongRecorder::applyRecordedBeats(ZKList* beats, int32_t source, bool stretches) {
+    getArrangement()->rebuildTimeScaleFromTimingEvents(
+        beats, source, 1, 1, stretches ? SXArrangement::MoveNotes : SXArrangement::FindScorePositions);
+    if (SXArrangementDocument* document = _work.getCurrentDocument())
+        document->postTimeScaleChange();
+    _work.nameUndoStep("Changing Tempo");
+}
