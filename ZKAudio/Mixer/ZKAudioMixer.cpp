@@ -121,7 +121,7 @@ void ZKAudioMixer::preferenceDidChange(ZKString* key) {
         return;
     if (key->isEqual("ZKAudioMixerDefaultMainOut"_zk)) {
         const Edit edit(this);
-        _mainOutFirstChannel = getUsableMainOut(number->getIntValue());
+        rememberMainOut(number->getIntValue());
     } else if (key->isEqual("ZKAudioMixerDefaultInput"_zk)) {
         for (ZKAudioMixerTrack* track : _tracks)
             track->setDefaultInput(number->getIntValue());

@@ -134,7 +134,7 @@ public:
 
     /// The pair of channels to which tracks go that are routed to "Main".
     void setMainOutChannel(int32_t firstIndex, int32_t channelCount);
-    int32_t getMainOutChannel() const { return _mainOutFirstChannel; }
+    int32_t getMainOutChannel() const;
     int32_t getMainOutChannelCount() const { return mainOutChannelCount; }
     bool isMainOutChannel(int32_t channel) const;
     ZKString* getMainOutChannelStringValue() const;
@@ -286,7 +286,7 @@ private:
     void defaultDeviceDidChange();
     void disconnectOutProcessors();
     void updateOutputChannels();
-    int32_t getUsableMainOut(int32_t firstChannel) const;
+    void rememberMainOut(int32_t firstChannel);
     void updateChannelStringValues();
 
     void updateRecordingOfTracks();
@@ -308,10 +308,11 @@ private:
     ZKListOf<ZKAudioMixerAux> _auxs;
     ZKRef<ZKAudioMixerTrack> _permanentlyProcessedTrack;
 
-    ZKRef<ZKStorage> _outputGains; ///< a float for each channel
+    int32_t _outputCount = 0;
+    ZKRef<ZKStorage> _outputGains; ///< a float for each channel, also for those that the present device lacks
     std::shared_ptr<OutputMeters> _outputMeters;
     float _defaultOutputGain = 1;
-    int32_t _mainOutFirstChannel = 0;
+    int32_t _mainOutFirstChannel = 0; ///< as it was chosen, whether the present device has it or not
     ZKRef<ZKList> _inputNames;
     ZKRef<ZKList> _outputPairNames;
     ZKRef<ZKList> _outputNames;

@@ -52,7 +52,8 @@ void ZKAudioMixer::finishDecodingWithCoder(ZKCoder* coder) {
     ZKAudioRemoveRepetitions(_tracks);
     ZKAudioRemoveRepetitions(_auxs);
     ZKAudioCheckGains(_outputGains);
-    _mainOutFirstChannel = getUsableMainOut(_mainOutFirstChannel);
+    _outputCount = _outputGains->getCount();
+    rememberMainOut(_mainOutFirstChannel);
     for (ZKAudioMixerTrack* track : _tracks)
         track->_setMixer(this);
     for (ZKAudioMixerAux* aux : _auxs)

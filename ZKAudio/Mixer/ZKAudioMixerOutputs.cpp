@@ -79,21 +79,12 @@ void ZKAudioMixer::setFilePlayer(ZKAudioFilePlayer* filePlayer) {
 
 void ZKAudioMixer::updateOutputChannels() {
     const Edit edit(this);
-    const int32_t count = _device ? _device->getDeviceOutputChannelCount() : getOutputChannelCount();
-    while (_outputGains->getCount() < count)
+    _outputCount = _device ? _device->getDeviceOutputChannelCount() : getOutputChannelCount();
+    while (_outputGains->getCount() < _outputCount)
         _outputGains->addElement(&_defaultOutputGain);
-    _outputGains->setCount(count);
-    if (!_outputMeters || _outputMeters->size() != static_cast<size_t>(count))
-        _outputMeters = std::make_shared<OutputMeters>(static_cast<size_t>(count));
-    _mainOutFirstChannel = getUsableMainOut(_mainOutFirstChannel);
+    if (!_outputMeters || _outputMeters->size() != static_cast<size_t>(_outputCount))
+        _outputMeters = std::make_shared<OutputMeters>(static_cast<size_t>(_outputCount));
     updateChannelStringValues();
-}
-
-// The first channel of a pair, or 0 if there is none. Before the mixer has outputs every pair is as good.
-int32_t ZKAudioMixer::getUsableMainOut(int32_t firstChannel) const {
-    const int32_t count = _outputGains->getCount();
-    const bool isPair = firstChannel >= 0 && firstChannel % 2 == 0;
-    return isPair && (count == 0 || firstChannel <= count - 2) ? firstChannel : 0;
 }
 
 void ZKAudioMixer::updateChannelStringValues() {
@@ -151,6 +142,16 @@ int32_t ZKAudioMixer::getChannelCountOfStringValue(ZKString* string) {
 
 // -- Main output
 
+// Before the mixer has outputs every pair is as good.
+int32_t ZKAudioMixer::getMainOutChannel() const {
+    return _outputCount == 0 || _mainOutFirstChannel < _outputCount ? _mainOutFirstChannel : 0;
+}
+
+void ZKAudioMixer::rememberMainOut(int32_t firstChannel) {
+    const bool isPair = firstChannel >= 0 && firstChannel % 2 == 0;
+    _mainOutFirstChannel = isPair ? firstChannel : 0;
+}
+
 void ZKAudioMixer::setMainOutChannel(int32_t firstIndex, int32_t channelCount) {
     ZKAssertNamed(firstIndex >= 0 && firstIndex % 2 == 0, "(firstIndex % 2) == 0");
     ZKAssert(channelCount == 2);
@@ -161,11 +162,11 @@ void ZKAudioMixer::setMainOutChannel(int32_t firstIndex, int32_t channelCount) {
 }
 
 bool ZKAudioMixer::isMainOutChannel(int32_t channel) const {
-    return channel >= _mainOutFirstChannel && channel < _mainOutFirstChannel + mainOutChannelCount;
+    return channel >= getMainOutChannel() && channel < getMainOutChannel() + mainOutChannelCount;
 }
 
 ZKString* ZKAudioMixer::getMainOutChannelStringValue() const {
-    return getStringValueOfChannels(_mainOutFirstChannel, mainOutChannelCount);
+    return getStringValueOfChannels(getMainOutChannel(), mainOutChannelCount);
 }
 
 void ZKAudioMixer::setMainOutChannelStringValue(ZKString* string) {
@@ -176,15 +177,15 @@ void ZKAudioMixer::setMainOutChannelStringValue(ZKString* string) {
 
 // -- Gains
 
-int32_t ZKAudioMixer::getNumberOfOutputChannels() const { return _outputGains->getCount(); }
+int32_t ZKAudioMixer::getNumberOfOutputChannels() const { return _outputCount; }
 
 float ZKAudioMixer::getGainForOutputChannelAtIndex(int32_t index) const {
-    const bool isChannel = index >= 0 && index < getNumberOfOutputChannels();
+    const bool isChannel = index >= 0 && index < _outputGains->getCount();
     return isChannel ? *_outputGains->getElementAtIndex<float>(index) : _defaultOutputGain;
 }
 
 void ZKAudioMixer::_setGainForOutputChannelAtIndex(float gain, int32_t index) {
-    if (index < 0 || index >= getNumberOfOutputChannels())
+    if (index < 0 || index >= _outputGains->getCount())
         return;
     edit(this, this, getGainChangeKind(), [&] {
         registerUndo<&ZKAudioMixer::_setGainForOutputChannelAtIndex>(getGainForOutputChannelAtIndex(index), index);
@@ -193,16 +194,15 @@ void ZKAudioMixer::_setGainForOutputChannelAtIndex(float gain, int32_t index) {
 }
 
 float ZKAudioMixer::getMasterGainFloatValue() const {
-    return (getGainForOutputChannelAtIndex(_mainOutFirstChannel) +
-            getGainForOutputChannelAtIndex(_mainOutFirstChannel + 1)) /
+    return (getGainForOutputChannelAtIndex(getMainOutChannel()) +
+            getGainForOutputChannelAtIndex(getMainOutChannel() + 1)) /
            2;
 }
 
 void ZKAudioMixer::setMasterGainFloatValue(float gain) {
     edit(this, this, getGainChangeKind(), [&] {
         registerUndo<&ZKAudioMixer::setMasterGainFloatValue>(getMasterGainFloatValue());
-        for (int32_t index = _mainOutFirstChannel; isMainOutChannel(index) && index < getNumberOfOutputChannels();
-             ++index)
+        for (int32_t index = getMainOutChannel(); isMainOutChannel(index) && index < _outputGains->getCount(); ++index)
             _outputGains->replaceElementAtIndex(&gain, index);
     });
 }

@@ -120,9 +120,9 @@ std::shared_ptr<const ZKAudioMixerPicture> ZKAudioMixer::makePicture() {
         picture->auxes.push_back(aux->makeReturn());
 
     const float* gains = static_cast<const float*>(_outputGains->getBytes());
-    picture->outputGains.assign(gains, gains + _outputGains->getCount());
+    picture->outputGains.assign(gains, gains + _outputCount);
     picture->outputMeters = _outputMeters;
-    picture->mainOutput = _mainOutFirstChannel;
+    picture->mainOutput = getMainOutChannel();
     picture->spareChannels = ZKAudioMakeChannels(getBufferSize(), ZKAudioStereo);
     if (_filePlayer)
         picture->filePlayer = runProcessor(_filePlayer, ZKAudioNoChannels, ZKAudioStereo);

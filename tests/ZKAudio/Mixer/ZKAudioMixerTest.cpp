@@ -226,11 +226,26 @@ TEST_F(ZKAudioMixerTest, ChoosesTheMainOutput) {
     EXPECT_THROW(wide->setMainOutChannel(1, 2), ZKException*);
     EXPECT_THROW(wide->setMainOutChannel(0, 1), ZKException*);
     EXPECT_STREQ(wide->getMainOutChannelStringValue()->getCString(), "3-4");
-    // With fewer outputs nothing would sound there.
-    wide->stop();
-    wide->setOutputChannelFormat(ZKAudioStereo);
-    wide->attachToDevice();
+}
+
+TEST_F(ZKAudioMixerTest, KeepsWhatTheOutputsOfAWiderDeviceHad) {
+    SampleMixer wide(6);
+    wide->setMainOutChannel(2, 2);
+    wide->setGainForOutputChannelAtIndex(0.5f, 0);
+    wide->setGainForOutputChannelAtIndex(0.25f, 3);
+    const auto useOutputs = [&](int32_t count) {
+        wide->stop();
+        wide->setOutputChannelFormat(ZKAudioBus | count);
+        wide->attachToDevice();
+        EXPECT_EQ(wide->getNumberOfOutputChannels(), count);
+    };
+    useOutputs(2); // nothing would sound at the pair that was chosen
     EXPECT_EQ(wide->getMainOutChannel(), 0);
+    useOutputs(0); // of a device without a driver
+    useOutputs(6);
+    EXPECT_EQ(wide->getMainOutChannel(), 2);
+    EXPECT_EQ(wide->getGainForOutputChannelAtIndex(0), 0.5f);
+    EXPECT_EQ(wide->getGainForOutputChannelAtIndex(3), 0.25f);
 }
 
 TEST_F(ZKAudioMixerTest, HasAPunchRangeWhereBothEndsAreApart) {

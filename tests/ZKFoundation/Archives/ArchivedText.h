@@ -62,8 +62,17 @@ public:
     void encodePoint(ZKPoint value) override { encodeNumbers({value.x, value.y}); }
     void encodeSize(ZKSize value) override { encodeNumbers({value.width, value.height}); }
     void encodeRect(ZKRect value) override { encodeNumbers({value.x, value.y, value.width, value.height}); }
+    /// What is no letter stands as its number.
     void encodeBytes(const void* bytes, int32_t length) override {
-        add(std::string(static_cast<const char*>(bytes), static_cast<size_t>(length)));
+        std::string text;
+        for (const uint8_t byte : std::span(static_cast<const uint8_t*>(bytes), static_cast<size_t>(length))) {
+            constexpr char digits[] = "0123456789abcdef";
+            if (byte > ' ' && byte < 0x7F)
+                text += static_cast<char>(byte);
+            else
+                text.append({'\\', digits[byte >> 4], digits[byte & 15]});
+        }
+        add(text);
     }
     /// Equal texts and numbers are one, whether they are the same object or not.
     void encodeObject(ZKObject* object) override {
