@@ -111,24 +111,24 @@ void ZKAudioDevice::processBuffer() {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     const double startTime = ZKGetTime();
     timeManager->beginBuffer(getBufferSize());
-    if (_isOverloaded)
-        silenceOutput();
-    else
-        runProcessors();
+    runProcessors();
     updateOverload(measureLoad(startTime));
     timeManager->endBuffer();
 }
 
+// An overloaded device leaves out a buffer of what sounds, but nothing of what comes in: a recording would lose it, and
+// all that follows would be early.
 void ZKAudioDevice::runProcessors() {
     const int32_t frames = getBufferSize();
-    if (const Link::Reader destination = readDestinationProcessor(); *destination && (*destination)->needsDriving())
+    const Link::Reader destination = readDestinationProcessor();
+    if (*destination && !_isOverloaded && (*destination)->needsDriving())
         (*destination)->drive(frames, getSampleRate(), getInputChannelFormat(), this);
     const Link::Reader source = readSourceProcessor();
-    if (!*source)
-        return silenceOutput();
-    if ((*source)->acceptsDeviceInput())
+    if (*source && (*source)->acceptsDeviceInput())
         (*source)->receiveDeviceInput(_deviceInputBuffers.get(), frames, getSampleRate(), getInputChannelFormat(),
                                       this);
+    if (!*source || _isOverloaded)
+        return silenceOutput();
     (*source)->renderOutput(_deviceOutputBuffers.get(), frames);
     if (_deviceOutputBuffers)
         ZKAudioSilenceInvalidSamples(_deviceOutputBuffers.get(), _outputChannelCount, frames);

@@ -61,6 +61,7 @@ public:
     bool acceptsDeviceInput() override { return true; }
     void receiveDeviceInput(float** buffers, int32_t frames, double sampleRate, int32_t channelFormat,
                             ZKAudioProcessor* device) override {
+        ++_receivedCount;
         _input = {buffers[1], buffers[1] + frames};
     }
     void renderOutput(float** out, int32_t frames) override {
@@ -76,6 +77,7 @@ public:
 
     float _sample = 0.5f;
     std::vector<float> _input;
+    int32_t _receivedCount = 0;
     int32_t _renderedCount = 0;
     std::chrono::milliseconds _duration{0};
     bool _raises = false;
@@ -280,6 +282,7 @@ TEST_F(ZKAudioDeviceTest, LeavesOutBuffersWhenItIsLate) {
         wasLeftOut = isLeftOut;
     }
     EXPECT_LT(mixer->_renderedCount, bufferCount);
+    EXPECT_EQ(mixer->_receivedCount, bufferCount) << "a recording keeps its time";
 
     ZKAudioDevice::setIgnoresBufferUnderrunsPreference(true);
     device->processDeviceBuffer();
