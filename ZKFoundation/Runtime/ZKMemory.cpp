@@ -3,6 +3,8 @@
 #include "Platform/Clock.h"
 #include "Platform/Memory.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKMemoryWarning.h"
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 
 #include <atomic>
 #include <cstdlib>
@@ -17,6 +19,20 @@ constinit thread_local int32_t memoryOperationCount = 0;
 void countMemoryOperation() {
     if (interruptLevel > 0)
         ++memoryOperationCount;
+}
+
+std::atomic<void (*)()> memoryWarningHook{nullptr};
+
+/// What was asked for, or null after a warning.
+void* warnIfMissing(void* memory, size_t byteCount) {
+    static constinit thread_local bool isWarning = false;
+    if (memory || byteCount == 0 || interruptLevel > 0 || isWarning)
+        return memory;
+    isWarning = true;
+    const ZKScopeExit end([] { isWarning = false; });
+    if (auto* hook = memoryWarningHook.load())
+        hook();
+    return nullptr;
 }
 
 bool isMissing(const ZKMemoryHandle* handle) {
@@ -52,18 +68,20 @@ void swapElements(void* bytes, int32_t byteCount) {
 
 void* ZKMalloc(size_t byteCount) {
     countMemoryOperation();
-    return std::malloc(byteCount);
+    return warnIfMissing(std::malloc(byteCount), byteCount);
 }
 
 void* ZKRealloc(void* pointer, size_t byteCount) {
     countMemoryOperation();
-    return std::realloc(pointer, byteCount);
+    return warnIfMissing(std::realloc(pointer, byteCount), byteCount);
 }
 
 void ZKFree(void* pointer) {
     countMemoryOperation();
     std::free(pointer);
 }
+
+void ZKSetMemoryWarningHook(void (*hook)()) { memoryWarningHook = hook; }
 
 bool ZKIsMemoryLow() {
     constexpr double lowShare = 0.08f;

@@ -2,12 +2,14 @@
 
 #include "Platform/Memory.h"
 #include "Platform/Processes.h"
+#include "ZKFoundation/Runtime/ZKMemoryWarning.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKAccelerators.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
@@ -36,6 +38,7 @@ ZKApplication::ZKApplication() {
         return;
     sharedApplication = this;
     ZKSetErrorHook(reportError);
+    ZKSetMemoryWarningHook(ZKNoteLackOfMemory);
 }
 
 ZKApplication::~ZKApplication() {
@@ -43,6 +46,7 @@ ZKApplication::~ZKApplication() {
         return;
     sharedApplication = nullptr;
     ZKSetErrorHook(nullptr);
+    ZKSetMemoryWarningHook(nullptr);
     ZKDestroyAcceleratorTable();
 }
 

@@ -6,6 +6,7 @@
 #include "ZKUserInterface/Application/ZKTimer.h"
 
 #include <array>
+#include <atomic>
 
 namespace {
 
@@ -101,6 +102,14 @@ void finishAction(ZKApplication* application, ZKEvent* event, bool isFollowingPo
 
 // -- One cycle
 
+std::atomic<bool> lacksMemory = false;
+
+void tellOfLackOfMemory(ZKApplication* application) {
+    constexpr int32_t memory = 0;
+    if (lacksMemory.exchange(false))
+        ZKEnter([=] { application->handleLowResources(memory); });
+}
+
 void deliverNotifications() {
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     if (!center->hasQueuedNotifications())
@@ -114,8 +123,10 @@ void runCycle(ZKEvent* event, bool isFollowingPointer) {
     ZKApplication* application = ZKApplication::getApplication();
     const bool isDeferred = event && event->getType() == ZKEvent::DeferredUpdate;
     notifyObservers(0);
-    if (application)
+    if (application) {
+        tellOfLackOfMemory(application);
         application->afterEventProcessing();
+    }
     notifyObservers(1);
     deliverNotifications();
     if (application && !isDeferred) {
@@ -136,6 +147,8 @@ void runCycle(ZKEvent* event, bool isFollowingPointer) {
 } // namespace
 
 void ZKInstallRunLoopObservers() { ZKSetRunLoopObserverHooks(addObserver, removeObserver); }
+
+void ZKNoteLackOfMemory() { lacksMemory = true; }
 
 void ZKRunPostEventProcessing(ZKEvent* event, bool isFollowingPointer) {
     static bool isRunning = false;

@@ -13,3 +13,6 @@ void ZKInstallRunLoopObservers();
 /// Null when something happened without an event, as a host's idle call. Does nothing while it runs. While a view
 /// follows the pointer, keys don't end the user's action.
 void ZKRunPostEventProcessing(ZKEvent* event, bool isFollowingPointer = false);
+
+/// May be called on any thread and allocates nothing. The application hears of it after the next event.
+void ZKNoteLackOfMemory();

@@ -1,9 +1,13 @@
+#include "ZKFoundation/Runtime/ZKMemoryWarning.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/Platform/Child.h"
 
 #include <algorithm>
 #include <cstring>
 #include <gtest/gtest.h>
+
+/// Memory that isn't there is answered with null, as in the program, and ends no test.
+extern "C" const char* __asan_default_options() { return "allocator_may_return_null=1"; }
 
 namespace {
 
@@ -91,6 +95,27 @@ TEST(ZKMemory, TellsWhenTheAudioThreadManagesMemory) {
     ZKLeaveInterruptLevel();
     ZKLeaveInterruptLevel();
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "CAUTION: Memory was (de-)alloc'ed at interrupt level (2)\n");
+}
+
+TEST(ZKMemory, WarnsWhenThereIsNone) {
+    static int warnings = 0;
+    static volatile size_t tooMuch = SIZE_MAX / 4;
+    ZKSetMemoryWarningHook([] {
+        ++warnings;
+        EXPECT_EQ(ZKMalloc(tooMuch), nullptr); // which warns nobody
+    });
+    const ZKOwnedMemory memory(ZKMalloc(4));
+    EXPECT_EQ(warnings, 0);
+    EXPECT_EQ(ZKMalloc(tooMuch), nullptr);
+    EXPECT_EQ(ZKRealloc(memory.get(), tooMuch), nullptr);
+    EXPECT_EQ(warnings, 2);
+
+    ZKEnterInterruptLevel();
+    EXPECT_EQ(ZKMalloc(tooMuch), nullptr);
+    ZKLeaveInterruptLevel();
+    EXPECT_EQ(warnings, 2);
+    ZKSetMemoryWarningHook(nullptr);
+    EXPECT_EQ(ZKMalloc(tooMuch), nullptr);
 }
 
 TEST(ZKMemory, ComparesNumbersForSorting) {

@@ -8,6 +8,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 using namespace testing;
 
 namespace {
@@ -15,6 +17,7 @@ namespace {
 /// Writes down in which order an event's end brings what.
 class SampleApplication : public ZKApplication {
 public:
+    void handleLowResources(int32_t kind) override { log += "short of " + std::to_string(kind) + " "; }
     void afterEventProcessing() override { log += "after "; }
     void updateWindows() override { log += "windows "; }
     void processPendingUpdates() override { log += "updates "; }
@@ -125,6 +128,15 @@ TEST_F(ZKTimerTest, AnEventsEndComesInOrder) {
         observer->unregister();
     ZKRunPostEventProcessing(nullptr);
     EXPECT_EQ(application->take(), "after windows updates ");
+}
+
+TEST_F(ZKTimerTest, TheApplicationHearsOnceOfALackOfMemory) {
+    const auto application = ZKNew<SampleApplication>();
+    std::thread(ZKNoteLackOfMemory).join();
+    EXPECT_EQ(application->take(), "");
+    ZKRunPostEventProcessing(nullptr);
+    ZKRunPostEventProcessing(nullptr);
+    EXPECT_EQ(application->take(), "short of 0 after windows updates after windows updates ");
 }
 
 TEST_F(ZKTimerTest, AnObserverThatRaisesDoesNotEndTheProcessing) {
