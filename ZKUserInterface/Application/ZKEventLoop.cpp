@@ -55,6 +55,8 @@ bool ZKEventLoop::processInput(double longestWait) {
     if (windows && !windows->isOpen())
         if (const auto handler = std::exchange(_desktopDidGo, nullptr))
             ZKEnter(handler);
+    if (_watcher)
+        ZKEnter(_watcher);
     return callDueTimers() || hasCome;
 }
 

@@ -22,6 +22,10 @@ public:
     /// Called once, when the desktop has gone while the program runs, wherever it waits just now.
     void setDesktopLossHandler(std::function<void()> handler) { _desktopDidGo = std::move(handler); }
 
+    /// Called whenever something has come or was due, also while the program waits for the user in the middle of its
+    /// work. It may not wait itself.
+    void setWatcher(std::function<void()> watcher) { _watcher = std::move(watcher); }
+
     /// Hands over what has come by now, without waiting.
     void processWaiting() { processInput(0); }
     /// Waits until something comes, for no longer than that. False when nothing came.
@@ -50,4 +54,5 @@ private:
     int32_t _lastTimer = 0;
     std::function<void()> _runHostLoopOnce;
     std::function<void()> _desktopDidGo;
+    std::function<void()> _watcher;
 };

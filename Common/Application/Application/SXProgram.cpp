@@ -28,6 +28,7 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     ZKTimerService::installService(&ZKEventLoop::getMainLoop());
     _application = ZKNew<SXSonopticApplication>();
     ZKEventLoop::getMainLoop().setDesktopLossHandler([this] { endWithoutDesktop(); });
+    ZKEventLoop::getMainLoop().setWatcher([this] { noteEndRequests(); });
     _application->registerClasses();
     setUpResources();
     setUpLook();
@@ -43,6 +44,7 @@ SXProgram::~SXProgram() {
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // while there is somebody to hear them
     ZKTask::getCurrentTask()->runExitHandlers();
     ZKEventLoop::getMainLoop().setDesktopLossHandler(nullptr);
+    ZKEventLoop::getMainLoop().setWatcher(nullptr);
     _application = nullptr;
     ZKTimerService::installService(nullptr);
 }
@@ -107,15 +109,21 @@ bool SXProgram::runOnce(double longestWait) {
     return ZKWindow::getOpenWindows()->getCount() > 0;
 }
 
-// Whatever the user is in the middle of, such as an alert or a menu, comes to its end first. Who asks may not wait for
-// his answer.
-void SXProgram::answerEndRequests() {
+// Who asks may not wait until the user has answered: the end is no crash from now on.
+void SXProgram::noteEndRequests() {
     if (!_endRequests.take())
         return;
+    _isAskedToEnd = true;
     ZKExpectEnd(true);
+}
+
+// Whatever the user is in the middle of, such as an alert or a menu, comes to its end first.
+void SXProgram::answerEndRequests() {
+    if (!_isAskedToEnd)
+        return;
     ZKEnter([this] { _application->terminate(); });
+    _isAskedToEnd = false; // requests that came meanwhile have his answer, too
     ZKExpectEnd(false);
-    _endRequests.take(); // those that came meanwhile have his answer, too
 }
 
 // What is being recorded comes into its song first.

@@ -34,12 +34,14 @@ public:
     SXSonopticApplication* getApplication() const { return _application; }
 
 private:
+    void noteEndRequests();
     void answerEndRequests();
     void endWithoutDesktop();
     void setUpResources();
     void setUpLook();
 
     platform::EndRequests _endRequests;
+    bool _isAskedToEnd = false; ///< and the user is still to be asked
     ZKAudioEffectPanels _effectPanels;
     ZKRef<SXSonopticApplication> _application;
 };

@@ -1,5 +1,6 @@
 #include "Common/Application/Reports/ZKReportCommands.h"
 
+#include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Reports/Checklists/ZKBetaChecklist.h"
 #include "Common/Application/Reports/Checklists/ZKBetaChecklistChapter.h"
 #include "Common/Application/Reports/Checklists/ZKBetaChecklistChapterTemplate.h"
@@ -12,6 +13,7 @@
 #include "Common/Application/Reports/ZKBugReport.h"
 #include "Common/Application/Reports/ZKBugReportDocument.h"
 #include "Common/Application/Reports/ZKBugReportWindowController.h"
+#include "Common/Model/Arrangements/SXArrangement.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -21,6 +23,8 @@
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
+
+#include <csignal>
 
 using namespace testing;
 
@@ -200,13 +204,27 @@ TEST_F(ZKReportCommandsTest, ReportTheLastCrash) {
     EXPECT_EQ(getSetting("applicationCrashed"), "NO");
 }
 
-TEST_F(ZKReportCommandsTest, TakeARunThatWasToldToEndForNoCrash) {
-    launch();
+// Who asks it to end may lose his patience while a question is open.
+TEST_F(ZKReportCommandsTest, TakeARunThatWasAskedToEndForNoCrash) {
+    SXSonopticApplication* application = launch();
+    program->open({});
+    auto* song = getLastDocument<SXArrangementDocument>();
+    song->getArrangement()->addNewTrack();
+    song->getUndoManager()->closeCurrentFrame();
     ZKReportLastCrash();
-    ZKExpectEnd(true); // the user's answer may come too late
-    EXPECT_EQ(getSetting("applicationCrashed"), "NO");
-    ZKExpectEnd(false);
     EXPECT_EQ(getSetting("applicationCrashed"), "YES");
+
+    std::string hasCrashed;
+    desktop.later([] { std::raise(SIGTERM); });
+    desktop.later([&] { hasCrashed = getSetting("applicationCrashed"); });
+    answerAlert(desktop, "OK", [&] { application->runAlertPanel("Open"_zk, "It is damaged."_zk, "OK"_zk); });
+    EXPECT_EQ(hasCrashed, "NO");
+
+    desktop.later([] {}); // with the next event he is asked
+    EXPECT_EQ(answerAlert(desktop, "Cancel", [this] { program->runOnce(0); }),
+              "At least one document has unsaved changes.");
+    EXPECT_EQ(getSetting("applicationCrashed"), "YES") << "it goes on";
+    song->clearUndoHistory();
 }
 
 } // namespace
