@@ -304,8 +304,7 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
         }
         proposeExport(*parameters);
         showEditorForScript(document, ZKList::createWithObjects(melody))
-            ->getWindow()
-            ->setTitle(destination->getLastPathComponent());
+            ->setTitleOfResult(destination->getLastPathComponent());
         return letUserEditProcessedSound(document);
     }
     if (!exportFirstTrack(arrangement, destination, *parameters))

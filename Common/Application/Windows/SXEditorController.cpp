@@ -147,9 +147,16 @@ void SXEditorController::closeAndDetach() {
 }
 
 void SXEditorController::setTitleWithDocumentName(ZKFilePath* path) {
+    if (!path && _titleOfResult)
+        return getWindow()->setTitle(_titleOfResult);
     ZKString* documentName = path ? path->getLastPathComponent() : ZKLocalizedString("Untitled Arrangement", table);
     const SXTrack* track = getEditedTrack();
     getWindow()->setTitle(track ? ZKString::createWithFormat("%@ - %@", documentName, track->getName()) : documentName);
+}
+
+void SXEditorController::setTitleOfResult(ZKString* title) {
+    _titleOfResult = title;
+    setTitleWithDocumentName(getDocument()->getFilePath());
 }
 
 void SXEditorController::handleNotification(ZKNotification* notification) {

@@ -20,6 +20,8 @@ public:
     void openWindow() override;
     void closeAndDetach() override;
     void setTitleWithDocumentName(ZKFilePath* path) override;
+    /// Of what a document without a file is to become.
+    void setTitleOfResult(ZKString* title);
 
     // -- The strip of score notes above the note view
 
@@ -54,6 +56,7 @@ private:
     void setAudibleTracksMode(int32_t mode);
     static int32_t getAudibleTracksModeForAction(ZKString* name);
 
+    ZKRef<ZKString> _titleOfResult;
     ZKRef<SXScoreNoteView> _scoreNoteView;
     ZKRef<ZKPopUpButton> _melodyPopUp;
     ZKRef<ZKPopUpButton> _playedTracksPopUp;

@@ -156,9 +156,16 @@ TEST_F(ScriptingActionsTest, LetTheUserChangeEachResult) {
              pitchOffset = 200; shouldAllowUserEditing = 1; },
            { action = ProcessSoundfile; sourceSoundfile = "@/Two.wav"; destinationSoundfile = "@/Second.wav";
              shouldAllowUserEditing = 1; })");
-    for (int32_t number = 0; number < 2; ++number) {
+    for (const char* name : {"First.wav", "Second.wav"}) {
         auto* result = application->getDocuments()->getLastObject<ZKDocument>();
-        EXPECT_EQ(result->getWindowControllers()->getCount(), 1) << "one editor";
+        ASSERT_EQ(result->getWindowControllers()->getCount(), 1) << "one editor";
+        application->processPendingUpdates(); // as after each of his steps
+        EXPECT_EQ(result->getWindowControllers()
+                      ->getFirstObject<ZKWindowController>()
+                      ->getWindow()
+                      ->getTitle()
+                      ->getUTF8String(),
+                  std::string(name));
         EXPECT_NE(ZKActionQueue::getRunningQueue(), nullptr);
         answer("OK");
         result->closeWindows();
