@@ -112,6 +112,7 @@ private:
     /// False when the user doesn't want to read a file that is newer than this program.
     static bool confirmVersion(ZKFilePath* path);
     ReadFile decodeFile(ZKFilePath* path);
+    void goToFirstBar();
     bool writePhrase(ZKFilePath* path);
     void adoptArrangement(SXArrangement* arrangement, ZKFilePath* path);
     void reportMissingAnalyses(ZKList* soundFilePaths);

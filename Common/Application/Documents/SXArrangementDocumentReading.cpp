@@ -5,13 +5,19 @@
 #include "Common/Application/Documents/SXPanelServices.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
+
+#include <algorithm>
 
 ZKFileType* SXArrangementDocument::getArrangementFileType() {
     static ZKFileType* const type = [] {
@@ -41,8 +47,12 @@ struct SXArrangementDocument::ReadFile {
 };
 
 bool SXArrangementDocument::readFromFile(ZKFilePath* path) {
-    if (!path->getFileType()->isEqual(getArrangementFileType()))
-        return importSoundFile(path);
+    if (!path->getFileType()->isEqual(getArrangementFileType())) {
+        if (!importSoundFile(path))
+            return false;
+        goToFirstBar();
+        return true;
+    }
     if (!SXSonopticApplication::getApplication()->prepareForOpening())
         return false;
     const ZKRef<ZKDocument> self = this;
@@ -64,6 +74,16 @@ bool SXArrangementDocument::readFromFile(ZKFilePath* path) {
     if (!file.isCancelled)
         ask("Open Failed", file.failureReason ? file.failureReason.get() : formatText("Cannot open arrangement."));
     return false;
+}
+
+// With a pick-up, the first sound comes before.
+void SXArrangementDocument::goToFirstBar() {
+    auto* melody = _arrangement->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+    SXMelodyNote* note = melody ? melody->getFirstNote() : nullptr;
+    while (note && note->isSilence())
+        note = note->getNextNote();
+    const double firstBar = _arrangement->getTimeTrack()->getFirstBarPosition()->getExternalTime();
+    _arrangement->_setArrCurrentPos(note ? std::min(firstBar, note->getStartTime()) : firstBar);
 }
 
 namespace {

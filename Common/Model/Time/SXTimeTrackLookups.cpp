@@ -175,10 +175,14 @@ SXDisplayPosition SXTimeTrack::getBarBeatSubBeatTickForTime(double time) const {
     return getBarBeatSubBeatTickForTime(getBarPositionForTime(time), time);
 }
 
+// The first bar line lies on the attack of the first note, which has begun to rise before: a song that stands there
+// stands at its start.
 SXDisplayPosition SXTimeTrack::getBarBeatSubBeatTickForTime(SXBarTimeDefinition* barPosition, double time) {
-    const double seconds = time - barPosition->getExternalTime();
-    int32_t quanta = seconds >= 0 ? barPosition->getQuantaForTime(time) - barPosition->getStartQuanta()
-                                  : ZKTruncate(seconds * barPosition->getQuantaPerSecond() + 0.5);
+    constexpr double longestRise = 0.03;
+    const double distance = time - barPosition->getExternalTime();
+    const double seconds = distance < 0 && distance > -longestRise ? 0 : distance;
+    int32_t quanta = seconds > 0 ? barPosition->getQuantaForTime(time) - barPosition->getStartQuanta()
+                                 : ZKTruncate(seconds * barPosition->getQuantaPerSecond() + 0.5);
     // What lies nearer to the next bar line than a tick stands on it. The last tick itself may be a little late.
     const int32_t nextBar = roundDown(quanta, barPosition->getQuantaPerBar()) + barPosition->getQuantaPerBar();
     if (nextBar - quanta < barPosition->getQuantaPerTick() - 1)

@@ -333,6 +333,25 @@ TEST_F(SXArrangementDocumentTest, PlaysTheBarsOfTheFirstMelody) {
     }
 }
 
+// The first bar line lies on an attack, which comes after the file's beginning.
+TEST_F(SXArrangementDocumentTest, StandsAtTheFirstBarOfARecording) {
+    for (const double silence : {0.0, 0.7}) {
+        std::vector<SampleTone> tones;
+        for (const double pitch : {57, 59, 60, 62, 64, 62, 60, 59}) {
+            const double start = silence + 0.4 * static_cast<double>(tones.size());
+            tones.push_back({start, start + 0.4, pitch});
+        }
+        document = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(
+            document->readFromFile(writeMelody("After" + std::to_string(silence) + ".wav", ZKSoundFileWAVE, tones)));
+        const SXArrangement* song = document->getArrangement();
+        const auto position = song->getTimeTrack()->getBarBeatSubBeatTickForTime(song->getArrCurrentPos());
+        EXPECT_THAT((std::array{position.bar, position.beat, position.subBeat, position.tick}), ElementsAre(1, 1, 1, 0))
+            << song->getArrCurrentPos();
+        EXPECT_LE(song->getArrCurrentPos(), silence + 0.001) << "the first note is heard from its beginning";
+    }
+}
+
 // -- The tempo of a host
 
 class HostTempo {
