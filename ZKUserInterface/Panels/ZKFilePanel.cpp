@@ -320,13 +320,15 @@ void ZKFilePanel::finishSaving() {
         ZKString::createWithUTF8String(_question.completePath ? _question.completePath(path, extension) : path));
     if (filePath->isDirectory())
         return showFolder(filePath);
-    if (!filePath->isFile() || mayReplace(filePath))
+    if (mayReplace(filePath))
         finish({getText(filePath)});
     else
         _nameField->beginEditing();
 }
 
 bool ZKFilePanel::mayReplace(ZKFilePath* path) {
+    if (!path->isFile())
+        return true;
     ZKString* message = ZKString::createWithFormatString(localized("%@ exists already. Do you want to replace it?"),
                                                          path->getLastPathComponent());
     return ZKApplication::getApplication()->runAlertPanel(localized("Save"), message, localized("Replace"),

@@ -13,6 +13,8 @@ public:
     using ZKResponder::selectionDidChange;
 
     std::vector<std::string> run(const ZKFileQuestion& question);
+    /// Asks the user where a file of that name exists.
+    static bool mayReplace(ZKFilePath* path);
 
     // -- Sent by its controls
 
@@ -40,7 +42,6 @@ private:
     bool openSelectedFolder();
     void finish(std::vector<std::string> answer);
     void finishSaving();
-    bool mayReplace(ZKFilePath* path);
 
     ZKFileQuestion _question;
     std::vector<std::string> _answer;

@@ -117,6 +117,7 @@ private:
     bool writesIntoFolder(ZKList* mixerTracks);
     ZKFilePath* askForPath(bool isFolder);
     bool createFolder(ZKFilePath* folder);
+    static bool mayReplaceSides(ZKFilePath* path);
     SXAudioExportRequest createRequest(ZKList* mixerTracks);
     bool exportMarkers(SXAudioExportRequest request);
     bool exportNotes(SXAudioExportRequest request);

@@ -6,6 +6,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
+#include "ZKUserInterface/Panels/ZKFilePanel.h"
 
 // What happens when the user says "Save As": the choices are checked, a place is asked for, and one or many files are
 // written. The panel stays open unless all went well.
@@ -77,6 +78,16 @@ ZKFilePath* SXExportPanel::askForPath(bool isFolder) {
                                                          isFolder ? nullptr : ZKList::createWithObjects(type));
 }
 
+// The user has been asked about the name that he gave. A sound in two files gets others.
+bool SXExportPanel::mayReplaceSides(ZKFilePath* path) {
+    if (ZKFilePath* partner = ZKSoundFile::getPartnerFilePath(path, nullptr, false))
+        return ZKFilePanel::mayReplace(partner);
+    for (int32_t side : {0, 1})
+        if (!ZKFilePanel::mayReplace(ZKSoundFile::getPartnerFilePath(path, &side, true)))
+            return false;
+    return true;
+}
+
 bool SXExportPanel::createFolder(ZKFilePath* folder) {
     if (folder->isFile())
         tell("Cannot overwrite file.");
@@ -122,6 +133,11 @@ void SXExportPanel::exportAudioCommand() {
     if (isFolder && !createFolder(_savePath))
         return;
     const SXAudioExportRequest request = createRequest(mixerTracks);
+    const bool isStereo =
+        _isMixdown || mixerTracks->getFirstObject<ZKAudioMixerTrack>()->getChannelFormat() != ZKAudioMono;
+    const bool isSplit = !isFolder && isStereo && request.layout == 1;
+    if (isSplit && !mayReplaceSides(_savePath))
+        return;
     const bool isWritten = _settings.getTimeRange() == FileForEachMarker ? exportMarkers(request)
                            : _settings.getTimeRange() == FileForEachNote ? exportNotes(request)
                                                                          : exportAudio(_arrangement, request);

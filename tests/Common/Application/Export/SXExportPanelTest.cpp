@@ -193,6 +193,21 @@ TEST_F(SXExportPanelTest, WritesAFileForEachSideOfTheMix) {
     EXPECT_GT(getLevel(file, 0.6), 0.02);
 }
 
+TEST_F(SXExportPanelTest, AsksBeforeItReplacesTheFileOfASide) {
+    set("SXExportSoundFileLayout", ZKNumber::createWithInt(1));
+    folder.write("Song.R.wav", "of last year");
+    std::string question;
+    chooser.answer = {folder / "Song.wav"};
+    desktop.later([&] {
+        question = answerAlert(desktop, "Cancel", [this] { pressButton(desktop, "Save As ..."); });
+        pressButton(desktop, "Cancel");
+    });
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_EQ(question, "Song.R.wav exists already. Do you want to replace it?");
+    EXPECT_EQ(folder.read("Song.R.wav"), "of last year");
+    EXPECT_FALSE(pathOf("Song.L.wav")->isFile());
+}
+
 TEST_F(SXExportPanelTest, BeginsAnewAfterOneThatWasStopped) {
     chooser.answer = {folder / "Stopped.wav"};
     desktop.later([this] {
