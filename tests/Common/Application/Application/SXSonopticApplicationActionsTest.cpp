@@ -118,6 +118,22 @@ TEST_F(SXSonopticApplicationActionsTest, KnowsEachCommandOfItsMenus) {
     EXPECT_GT(sentCount, 0);
 }
 
+// Drums lie on one pitch, and may be looked at from near.
+TEST_F(SXSonopticApplicationActionsTest, ShowsAllPitchesOfANewDetection) {
+    SXZoroView* view = application->getCurrentZoroView();
+    const auto showsAllPitches = [&] {
+        const ZKRect visible = view->getVisibleRect();
+        const ZKRect notes = view->getRepresentationForItem(getMelody())->getBounds();
+        return notes.y >= visible.y && notes.y + notes.height <= visible.y + visible.height;
+    };
+    perform("SXResetDetectionToPercussiveModeAction");
+    view->zoomBy(1, 10, SXZoroView::ZoomsVertically | SXZoroView::ZoomsAroundCenter);
+    perform("SXResetDetectionToMelodicModeAction");
+    EXPECT_TRUE(showsAllPitches());
+    view->zoomBy(1, 10, SXZoroView::ZoomsVertically | SXZoroView::ZoomsAroundCenter);
+    EXPECT_FALSE(showsAllPitches());
+}
+
 TEST_F(SXSonopticApplicationActionsTest, EmptiesAllTracksAfterAQuestion) {
     answer("Cancel");
     perform("SXEmptyAllTracksAction");
