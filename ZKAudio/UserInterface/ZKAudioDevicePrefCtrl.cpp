@@ -19,6 +19,8 @@ namespace {
 
 constexpr float gap = 6;
 constexpr float rowHeight = 20;
+constexpr int32_t lastRow = 3;
+constexpr float driverButtonWidth = 84;
 
 ZKRef<ZKNumberFormatter> makeFormatter(const char* unit, int32_t precision) {
     ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
@@ -60,6 +62,10 @@ void post(ZKString* name, ZKObject* sender) {
 } // namespace
 
 // -- Its rows
+
+ZKSize ZKAudioDevicePrefCtrl::getSizeForWidth(float width, float) {
+    return {width, lastRow * (rowHeight + gap) + rowHeight};
+}
 
 ZKRect ZKAudioDevicePrefCtrl::getRect(int32_t row) const {
     ZKRect rect = _defaultDevicePopUpButton ? _defaultDevicePopUpButton->getFrame() : _firstRow;
@@ -133,13 +139,13 @@ void ZKAudioDevicePrefCtrl::buildParameterControls() {
     if (_sampleRatePopUpButton)
         return;
     _sampleRatePopUpButton =
-        addRow(2, ZKLocalizedString("Sample Rate:", "AudioPreferences"), "ZKSelectSampleRateAction"_zk);
+        addRow(1, ZKLocalizedString("Sample Rate:", "AudioPreferences"), "ZKSelectSampleRateAction"_zk);
     _bufferSizePopUpButton =
-        addRow(3, ZKLocalizedString("Buffer Size:", "AudioPreferences"), "ZKSelectBufferSizeAction"_zk);
+        addRow(2, ZKLocalizedString("Buffer Size:", "AudioPreferences"), "ZKSelectBufferSizeAction"_zk);
     _ignoreBufferUnderrunsSwitch = ZKNew<ZKSwitchButton>();
     _ignoreBufferUnderrunsSwitch->setTitle(ZKLocalizedString("Ignore buffer underruns", "AudioPreferences"));
-    ZKRect rect = getRect(4);
-    rect.height = 16;
+    ZKRect rect = getRect(lastRow);
+    rect.width -= driverButtonWidth + gap;
     addControl(_ignoreBufferUnderrunsSwitch, rect, ZKViewWidthSizable, "ZKChangeIgnoreBufferUnderrunsAction"_zk);
     _parameterControls.add(_ignoreBufferUnderrunsSwitch);
 }
@@ -168,9 +174,10 @@ void ZKAudioDevicePrefCtrl::updateDriverButton(bool isShown) {
         return removeControl(std::exchange(_driverButton, nullptr));
     _driverButton = ZKNew<ZKButton>();
     _driverButton->setTitle("Control panel"_zk);
-    ZKRect rect = getRect(1);
-    rect.width = 125;
-    addControl(_driverButton, rect, 0, "ZKShowAsioPanelAction"_zk);
+    ZKRect rect = getRect(lastRow);
+    rect.x += rect.width - driverButtonWidth;
+    rect.width = driverButtonWidth;
+    addControl(_driverButton, rect, ZKViewMinXMargin, "ZKShowAsioPanelAction"_zk);
 }
 
 // -- What the user chooses

@@ -11,7 +11,7 @@ class ZKNumberFormatter;
 class ZKAudioDevicePrefCtrl : public ZKPreferenceController {
     ZK_OBJECT(ZKAudioDevicePrefCtrl, ZKPreferenceController)
 public:
-    ZKSize getSizeForWidth(float width, float height) override { return {width, 118}; }
+    ZKSize getSizeForWidth(float width, float height) override;
     void createControls(ZKPreferencesPanel* panel, float x, float y, float width, float height) override;
     void removeControls() override;
     void updateControls() override;

@@ -53,7 +53,7 @@ void SXOnlineHelp::openWindow() {
     ZKWindow* window = getWindow();
     window->setContentRect({0, 0, 300, 1000});
     window->setMinContentSize({200, 200});
-    window->setTitle(ZKString::getEmptyString());
+    window->setTitle(ZKLocalizedString("Help", "Application"));
     const float top = ZKMenuBar::getContentTop(window);
     float x = 16;
     for (const auto& [title, actionName] : buttons) {

@@ -40,6 +40,18 @@ ZKFont* newClockFont(ZKFont* font, float height) {
                                            height);
 }
 
+/// While the button can't be pressed its sign is pale, as its title would be.
+void setImage(ZKButton* button, ZKImage* image) {
+    if (!button || !image)
+        return;
+    const ZKRef<ZKImage> paleImage = ZKImage::createWithSize(image->getSize().width, image->getSize().height);
+    paleImage->lockFocus();
+    image->compositeToPoint({}, ZKImage::HalfTransparent);
+    paleImage->unlockFocus();
+    button->setImage(image);
+    button->setDisabledImage(paleImage);
+}
+
 void setLevelToolTip(ZKControl* slider, ZKString* toolTip, ZKString* prefix) {
     slider->setToolTip(toolTip);
     slider->setIsContinuous(true);
@@ -95,7 +107,7 @@ void SXTransportBarViewController::setUpTransportButton(ZKButton* button, int32_
                                                         const char* actionName, bool isTarget) {
     if (!button)
         return;
-    button->setImage(ZKImage::imageWithLegacyResourceId(imageNumber));
+    setImage(button, ZKImage::imageWithLegacyResourceId(imageNumber));
     button->setButtonType(type);
     button->setTitle(""_zk);
     button->setIntValue(0);
@@ -116,11 +128,9 @@ void SXTransportBarViewController::setUpTransportButtons() {
         _recordButton->setAlternateImage(ZKImage::imageWithLegacyResourceId(isRecording));
     setUp(_cycleButton, "SXTakeLoopModeAction", true);
     setUp(_goToLeftLocatorButton, "SXGoToLeftLocatorAction", true);
-    if (_goToLeftLocatorButton)
-        _goToLeftLocatorButton->setImage(ZKImage::imageNamed("LeftLocator"_zk));
+    setImage(_goToLeftLocatorButton, ZKImage::imageNamed("LeftLocator"_zk));
     setUp(_goToRightLocatorButton, "SXGoToRightLocatorAction", true);
-    if (_goToRightLocatorButton)
-        _goToRightLocatorButton->setImage(ZKImage::imageNamed("RightLocator"_zk));
+    setImage(_goToRightLocatorButton, ZKImage::imageNamed("RightLocator"_zk));
     setUp(_punchInButton, "SXTogglePunchInAction", false);
     setUp(_punchOutButton, "SXTogglePunchOutAction", false);
 }

@@ -212,6 +212,7 @@ void SXTransportBarViewController::setTimeTrackOfFormatters() {
 void SXTransportBarViewController::showNoArrangement() {
     for (ZKTextField* field : {_playStartField.get(), _playEndField.get(), _playPositionField.get()})
         showFloat(field, 0);
+    show(_cycleButton, 0);
     show(_clickButton, 0);
     showFloat(_clickSlider, 0);
     showFloat(_volumeSlider, 1);
