@@ -79,10 +79,13 @@ void SXSonopticApplication::handleLowResources(int32_t level) {
 
 void SXSonopticApplication::flushDeferredModelUpdates() { SXMelody::flushPendingUpdates(); }
 
+// While notes are dragged in silence, what is out of sight waits until the button is released.
 void SXSonopticApplication::afterEventProcessing() {
-    flushDeferredModelUpdates();
+    SXZoroView* view = getCurrentZoroView();
+    if (!view || !view->isDragging() || isPlaying())
+        flushDeferredModelUpdates();
     updateSongClock();
-    if (SXZoroView* view = getCurrentZoroView())
+    if (view)
         view->invalidateChangedRepresentations();
     Inherited::afterEventProcessing();
 }

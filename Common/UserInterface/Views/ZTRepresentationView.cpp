@@ -47,6 +47,7 @@ void ZTRepresentationView::representationWillGo(ZTDisplayRep* representation) {
 
 void ZTRepresentationView::removeRepresentation(ZTDisplayRep* representation) {
     representationWillGo(representation);
+    _showsLiveEdits = true; // its item can no longer tell when the edit ends
     std::erase(_changedRepresentations, representation);
     representation->setRepresentationView(nullptr);
     _representations.remove(representation);
@@ -112,7 +113,7 @@ void ZTRepresentationView::representationDidChange(ZTDisplayRep* representation,
     displayLater();
     if (!_tracksRepresentationBounds || _representationBounds.width <= 0 || _representationBounds.height <= 0)
         return;
-    if (_isDragging && !(part && part->mayTouchRect(getVisibleRect()))) {
+    if (!_showsLiveEdits || (_isDragging && !(part && part->mayTouchRect(getVisibleRect())))) {
         _hasUnseenChanges = true;
         return;
     }
@@ -122,6 +123,16 @@ void ZTRepresentationView::representationDidChange(ZTDisplayRep* representation,
 
 void ZTRepresentationView::endDrag() {
     _isDragging = false;
+    measureUnseenChanges();
+}
+
+void ZTRepresentationView::setShowsLiveEdits(bool showsLiveEdits) {
+    _showsLiveEdits = showsLiveEdits;
+    if (showsLiveEdits)
+        measureUnseenChanges();
+}
+
+void ZTRepresentationView::measureUnseenChanges() {
     if (!std::exchange(_hasUnseenChanges, false) || !_tracksRepresentationBounds)
         return;
     for (ZTDisplayRep* representation : _representations)
@@ -146,7 +157,7 @@ void ZTRepresentationView::runLoopObserverDidFire(ZKRunLoopObserver* observer, i
 }
 
 void ZTRepresentationView::invalidateChangedRepresentations() {
-    if (!getSuperview())
+    if (!getSuperview() || !_showsLiveEdits)
         return;
     if (_needsFullRedisplay || !_displayIsValid || !_isPreparedForDrawing) {
         setNeedsDisplay();

@@ -50,7 +50,9 @@ public:
     /// While the pointer drags, only what is seen follows it. The view measures the rest at the end.
     void beginDrag() { _isDragging = true; }
     void endDrag();
-    void setShowsLiveEdits(bool showsLiveEdits) { _tracksRepresentationBounds = showsLiveEdits; }
+    bool isDragging() const { return _isDragging; }
+    /// A view without live edits shows all of them when it gets them again.
+    void setShowsLiveEdits(bool showsLiveEdits);
     void setHasPendingEditRedraw(bool hasPendingEditRedraw) { _needsFullRedisplay = hasPendingEditRedraw; }
 
     // -- Drawing, in one or several passes over all representations
@@ -90,11 +92,13 @@ protected:
 
 private:
     void displayLater();
+    void measureUnseenChanges();
 
     std::vector<ZTDisplayRep*> _changedRepresentations; ///< since the last drawing
     bool _hasNewChanges = false;                        ///< whose areas are not yet marked to be drawn
     bool _isDragging = false;
-    bool _hasUnseenChanges = false; ///< since the drag began
+    bool _showsLiveEdits = true;
+    bool _hasUnseenChanges = false; ///< whose places are not yet measured
     ZKRef<ZKRunLoopObserver> _displayObserver;
     int32_t _drawingPass = -1;
 };

@@ -51,21 +51,6 @@ OVEditorNoteRep::Span OVEditorNoteRep::getSpan() {
     return span;
 }
 
-// A note sounds between the anchor of the one before it and that of the next one, whatever tables will say.
-bool OVEditorNoteRep::mayTouchRect(ZKRect rect) {
-    constexpr float margin = 100; // of what is drawn around it
-    constexpr double slowestAttack = 10;
-    SXMelodyNote* note = getNote();
-    if (!note || !note->getWaveSegment() || note->isInNoteGroup() || !getEditorView())
-        return true;
-    SXMelodyNote* previous = note->getPreviousNoteInSegment();
-    const double attack = note->getTimeAnchorInSourceWave() - note->getStartInSourceWave();
-    const double start = previous ? previous->getTimeAnchorPlayTime()
-                                  : note->getTimeAnchorPlayTime() - slowestAttack * std::max(attack, 0.0);
-    return getXAtPlayTime(start) - margin <= rect.x + rect.width &&
-           getXAtPlayTime(note->getTimeSegmentEndPlayTime()) + margin >= rect.x;
-}
-
 void OVEditorNoteRep::placeItem() {
     SXMelodyNote* note = getNote();
     SXEditorView* view = getEditorView();

@@ -14,7 +14,6 @@ public:
 
     static bool showsGroups(ZTRepresentationView* view);
 
-    bool mayTouchRect(ZKRect rect) override;
     bool recordsHitPosition() override { return true; }
     void noteDidChange() override { invalidate(Everything, OnlyThis); }
 

@@ -5,12 +5,11 @@
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "benchmarks/Support/Comparison.h"
+#include "benchmarks/Support/PictureTime.h"
 #include "tests/Common/Model/Arrangements/SampleArrangement.h"
 #include "tests/Common/UserInterface/SampleImages.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
-
-#include <ctime>
 
 namespace {
 
@@ -67,18 +66,6 @@ public:
 private:
     ZKRef<ZKScrollView> _scrollView = ZKNew<ZKScrollView>();
 };
-
-double getProcessorTime() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-}
-
-/// What a screen that shows 60 pictures a second leaves for each.
-void spendTimeOfOnePicture() {
-    for (const double end = getProcessorTime() + 1 / 60.0; getProcessorTime() < end;)
-        continue;
-}
 
 /// Drags the note in the middle up and down, with all that are selected.
 class PitchDrag {

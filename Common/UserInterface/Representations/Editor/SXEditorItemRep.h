@@ -13,6 +13,9 @@ class SXEditorItemRep : public SXNoteDisplayRep {
 public:
     explicit SXEditorItemRep(ZTRepresentationType type = SXNoteRepresentationType) : SXNoteDisplayRep(type) {}
 
+    /// For what lies where the note sounds, or on its way to the next one.
+    bool mayTouchRect(ZKRect rect) override;
+
 protected:
     void layout() final;
     void drawItem(ZKGraphicsContext* context, ZKRect rect) final;

@@ -8,6 +8,9 @@ class SXEditorNoteOrigRep : public SXEditorNoteBoxRep {
 public:
     SXEditorNoteOrigRep() : SXEditorNoteBoxRep(SXEditorNoteOrigRepType) {}
 
+    /// It lies where the note was before.
+    bool mayTouchRect(ZKRect rect) override { return true; }
+
 protected:
     void placeItem() override;
     void paintItem(ZKGraphicsContext* context) override;

@@ -8,6 +8,9 @@ class SXEditorNoteQuantRep : public SXEditorNoteBoxRep {
 public:
     SXEditorNoteQuantRep() : SXEditorNoteBoxRep(SXEditorNoteQuantRepType) {}
 
+    /// It lies where the note is written.
+    bool mayTouchRect(ZKRect rect) override { return true; }
+
 protected:
     void placeItem() override;
     void paintItem(ZKGraphicsContext* context) override;

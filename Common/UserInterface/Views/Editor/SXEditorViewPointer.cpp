@@ -50,6 +50,7 @@ void SXEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
     if (isCommandKeyDown(flags))
         return showScrollCursor(isAltKeyDown(flags));
 
+    beginDrag();
     const ZKRef<ZTDisplayRep> hit = findPressedRep(point);
     chooseSnapping(flags);
     chooseActiveTool(hit, point, flags);
@@ -237,6 +238,7 @@ void SXEditorView::mouseUp(ZKPoint point, int32_t flags) {
     if (gesture)
         gesture->finish();
     foldPitchCorrections(getCurrentMelody());
+    endDrag();
     if (!isCommandKeyDown(flags))
         movePlayPositionToSelection(point);
 

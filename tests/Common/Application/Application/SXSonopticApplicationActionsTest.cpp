@@ -1,7 +1,9 @@
 #include "Common/Application/Actions/SXApplicationAction.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Preferences/SXSettings.h"
+#include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "SampleStudio.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -144,6 +146,53 @@ TEST_F(SXSonopticApplicationActionsTest, EmptiesAllTracksAfterAQuestion) {
     EXPECT_EQ(takeUndoTitle(), "Cutting Notes");
     phrase->getUndoManager()->undo();
     EXPECT_EQ(phrase->getMelodiesWithNotes()->getCount(), 1);
+}
+
+TEST_F(SXSonopticApplicationActionsTest, UpdatesWhatIsHeardOfDraggedNotesAtOnceAndTheRestWhenTheyAreReleased) {
+    ZKRunPostEventProcessing(nullptr);
+    SXMelody* melody = phrase->getTrackAtIndex(0)->getMelody();
+    SXEditorView* editor = document->createEditorController(ZKList::createWithObjects(melody))->getEditorView();
+    editor->setTool(SXEditPitchTool, nullptr);
+    ZKRunPostEventProcessing(nullptr);
+    SXSettings::playsEditedNotes.set(false);
+    const auto isUpdated = [] { return SXWaveSegment::getSegmentsAwaitingTableUpdate()->getCount() == 0; };
+    const auto readPhraseWindow = [&] {
+        const platform::Surface& picture =
+            document->getArrangementController()->getWindow()->getRootView()->getPlatformWindow()->picture();
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < picture.height(); ++y)
+            pixels.insert(pixels.end(), picture.row(y).begin(), picture.row(y).end());
+        return pixels;
+    };
+    const std::vector<uint32_t> pixels = readPhraseWindow();
+    const ZKRect note = editor->getCurrentRepresentation()
+                            ->findSubRepresentation(melody->getFirstNote(), SXEditorNoteRepType)
+                            ->getBounds();
+    const ZKPoint middle = editor->convertPointToScreen({note.x + note.width / 2, note.y + note.height / 2});
+    const platform::PixelPoint start{static_cast<int>(middle.x), static_cast<int>(middle.y)};
+    const auto move = [&](int dy) { desktop.later([=, this] { desktop.movePointer({start.x, start.y - dy}); }); };
+    const float pitch = melody->getFirstNote()->getPitch();
+    move(40);
+    desktop.later([&] {
+        EXPECT_GT(melody->getFirstNote()->getPitch(), pitch);
+        EXPECT_FALSE(isUpdated());
+        EXPECT_TRUE(readPhraseWindow() == pixels);
+        perform("SXStartPlayingAction");
+        EXPECT_TRUE(isUpdated());
+        desktop.movePointer({start.x, start.y - 80});
+    });
+    desktop.later([&] {
+        EXPECT_TRUE(isUpdated());
+        perform("SXStopPlayingAction");
+    });
+    move(120);
+    desktop.later([&] {
+        EXPECT_FALSE(isUpdated());
+        desktop.release({start.x, start.y - 120});
+    });
+    desktop.press(start);
+    EXPECT_TRUE(isUpdated());
+    EXPECT_FALSE(readPhraseWindow() == pixels);
 }
 
 } // namespace

@@ -121,6 +121,15 @@ private:
     GestureFixture& _editor;
 };
 
+/// What is out of sight waits while somebody drags: the view must know for sure what that is.
+bool isFoundWhereItIsDrawn(SXEditorView* view) {
+    const ZTDisplayRep* melody = view->getCurrentRepresentation();
+    return !melody || std::ranges::all_of(melody->getSubRepresentations(), [](ZTDisplayRep* part) {
+        const ZKRect area = part->getExtendedBounds();
+        return area.width <= 0 || part->mayTouchRect(area);
+    });
+}
+
 uint32_t getNumber(const char* name, uint32_t otherwise) {
     const char* text = std::getenv(name);
     return text ? static_cast<uint32_t>(std::atoi(text)) : otherwise;
@@ -144,6 +153,7 @@ TEST(SXNoteGesturesFuzz, NothingThatSomebodyTriesBreaksAPhraseForGood) {
             const ZKPoolScope pool;
             person.doSomething();
             ASSERT_EQ(lastException, "");
+            ASSERT_TRUE(isFoundWhereItIsDrawn(editor.view));
         }
         while (editor.phrase->getUndoManager()->canUndo())
             editor.undo();
