@@ -122,7 +122,7 @@ void SXArrangementView::syncTrackRepresentations() {
     updateRepresentationTypes();
     updateEnergyScale();
     updateFrameToContent();
-    _needsFullRedisplay = true;
+    redrawAllLater();
     redrawVerticalRuler();
     selectionDidChange(true);
 }

@@ -93,7 +93,7 @@ void SXArrangementView::resizeTrack(SXArrangementMelodyRep* resizedTrack, float 
     for (int32_t index = _trackReps.indexOf(resizedTrack) + 1; index < _trackReps.getCount(); ++index)
         _trackReps[index]->invalidate(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
     if (!updateFrame())
-        _needsFullRedisplay = true;
+        redrawAllLater();
     setNeedsDisplay();
 }
 
@@ -120,7 +120,7 @@ void SXArrangementView::setDragOffset(float offset) {
         return;
     _dragOffset = offset;
     _dragTargetRep->invalidate(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
-    _needsFullRedisplay = true;
+    redrawAllLater();
     setNeedsDisplay();
 }
 
@@ -137,6 +137,6 @@ void SXArrangementView::moveDraggedTrackBy(int32_t steps) {
     _trackReps.removeAtIndex(index);
     _trackReps.insert(movedTrack, index + steps);
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
-    _needsFullRedisplay = true;
+    redrawAllLater();
     setNeedsDisplay();
 }

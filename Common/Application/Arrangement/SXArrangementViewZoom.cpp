@@ -111,7 +111,7 @@ bool SXArrangementView::updateFrame() {
     if (!hasNewSize && formerOriginX == _originX)
         return false;
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
-    _needsFullRedisplay = true;
+    redrawAllLater();
     if (hasNewSize)
         setFrameSize(size);
     updateRepresentationBounds();
@@ -147,7 +147,7 @@ void SXArrangementView::prepareForDrawing() {
         tile->unlockFocus();
         _backgroundImages.add(tile);
     }
-    _isPreparedForDrawing = true;
+    Inherited::prepareForDrawing();
 }
 
 void SXArrangementView::drawBackground(ZKRect rect) {

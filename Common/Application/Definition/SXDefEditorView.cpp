@@ -185,7 +185,7 @@ bool SXDefEditorView::saveRecordedNotes() {
     const ZKScopeExit end([&] {
         if (showsPitchCenters)
             showPitchCenters(true);
-        _needsFullRedisplay = true;
+        redrawAllLater();
     });
     const Definition former(_sourceWave);
     takeDefinition();

@@ -170,20 +170,20 @@ void SXDefEditorView::toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) {
 }
 
 void SXDefEditorView::redrawLanes() {
-    _displayIsValid = _isPreparedForDrawing = false;
+    discardDrawing();
     redrawVerticalRuler();
 }
 
 void SXDefEditorView::showPitchCenters(bool shows) {
     const WithoutUndo withoutUndo(getArrangement());
     _melody->resetAllNotesPitch(shows);
-    _needsFullRedisplay = true;
+    redrawAllLater();
 }
 
 void SXDefEditorView::resetPitches() {
     const WithoutUndo withoutUndo(getArrangement());
     _melody->resetNotesPitch(ZKList::createWithList(_melody->getMelodyNotes()), 0);
-    _needsFullRedisplay = true;
+    redrawAllLater();
 }
 
 // -- Notes on their beats
@@ -198,7 +198,7 @@ void SXDefEditorView::showNotesOnBeats() {
     timeTrack->takeBarPositionsFrom(_savedTimeTrack); // copies: undo knows those of the recording
     timeTrack->makeTempoConstant();
     _melody->updateNoteTimesFromTimeTrack(nullptr);
-    _needsFullRedisplay = true;
+    redrawAllLater();
 }
 
 void SXDefEditorView::showNotesAsRecorded() {
@@ -213,7 +213,7 @@ void SXDefEditorView::showNotesAsRecorded() {
     timeTrack->_setDetectionState(_savedTimeTrack->getDetectionState());
     timeTrack->rebuildClickTable();
     _melody->resetNoteTimesToSourceTimes();
-    _needsFullRedisplay = true;
+    redrawAllLater();
 }
 
 /// What the user has in the middle of the view stays there.

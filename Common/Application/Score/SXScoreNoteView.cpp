@@ -60,7 +60,7 @@ ZKPoint SXScoreNoteView::getStaffOrigin() {
 // How long a note is written depends on the next one.
 void SXScoreNoteView::representationDidChange(ZTDisplayRep* representation, ZTDisplayRep* part) {
     Inherited::representationDidChange(representation, part);
-    setHasPendingEditRedraw(true);
+    redrawAllLater();
 }
 
 // Whoever wants all of it drawn may have changed bars, scales or the key, which stands in the ruler.

@@ -101,9 +101,14 @@ void ZTRepresentationView::invalidateAllRepresentations() {
     invalidateRepresentations(ZTDisplayRep::Everything, ZTDisplayRep::SilentlyAll);
 }
 
-void ZTRepresentationView::discardDrawing() {
-    _displayIsValid = _isPreparedForDrawing = false;
+void ZTRepresentationView::redrawAll() {
+    _displayIsValid = false;
     setNeedsDisplay();
+}
+
+void ZTRepresentationView::discardDrawing() {
+    _isPreparedForDrawing = false;
+    redrawAll();
 }
 
 void ZTRepresentationView::representationDidChange(ZTDisplayRep* representation, ZTDisplayRep* part) {

@@ -42,7 +42,11 @@ public:
     void invalidateAllRepresentations();
     /// Marks their areas to be drawn.
     virtual void invalidateChangedRepresentations();
-    /// Draws all of it next time, with backgrounds made anew.
+    /// All of it is drawn, whatever has changed: with the next update...
+    void redrawAllLater() { _needsFullRedisplay = true; }
+    /// ... or from now on, until that is done...
+    void redrawAll();
+    /// ... or so, with backgrounds made anew.
     void discardDrawing();
     virtual void updateRepresentationBounds();
     virtual void growFrameToFitRepresentations();
@@ -85,14 +89,16 @@ protected:
     ZKPoint _mouseDownLocation;
     float _originX = 0;
     float _originY = 0;
-    bool _displayIsValid = false;
-    bool _isPreparedForDrawing = false;
-    bool _needsFullRedisplay = false;
     bool _tracksRepresentationBounds = true;
 
 private:
     void displayLater();
     void measureUnseenChanges();
+
+    // Why all of it is drawn.
+    bool _displayIsValid = false;
+    bool _isPreparedForDrawing = false; ///< its backgrounds are there
+    bool _needsFullRedisplay = false;   ///< once
 
     std::vector<ZTDisplayRep*> _changedRepresentations; ///< since the last drawing
     bool _hasNewChanges = false;                        ///< whose areas are not yet marked to be drawn

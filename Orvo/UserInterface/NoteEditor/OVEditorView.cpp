@@ -101,7 +101,7 @@ void OVEditorView::viewWillLeaveRootView() {
 
 void OVEditorView::handleNotification(ZKNotification* notification) {
     if (notification->getName()->isEqual("ZKAppearanceChangedNotification"_zk))
-        _displayIsValid = _isPreparedForDrawing = false;
+        discardDrawing();
     else if (notification->getName()->isEqual("ZKUndoManagerStackFrameDidChangeNotification"_zk))
         updateUndoButton();
     Inherited::handleNotification(notification);

@@ -144,8 +144,7 @@ void OVEditorView::takeCycleMode(bool cycles) {
 
 void OVEditorView::takeGrid() {
     _gridQuanta = getQuantaOfItem(_gridPopUp);
-    _displayIsValid = false;
-    setNeedsDisplay();
+    redrawAll();
 }
 
 void OVEditorView::takeQuant() { _quantizeQuanta = getQuantaOfItem(_quantPopUp); }

@@ -71,7 +71,7 @@ void OVEditorView::placePhraseInFrame() {
     _originY = truncate(roomAbove - _representationBounds.y);
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
     forgetPlayPosition();
-    _needsFullRedisplay = true;
+    redrawAllLater();
     setFrameSize(
         {std::clamp(width, place.width + 2 * leadIn, widestFrame), std::max(height, place.height + 2 * octave)});
     updateRepresentationBounds();

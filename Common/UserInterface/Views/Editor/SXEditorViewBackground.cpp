@@ -118,7 +118,7 @@ void SXEditorView::prepareForDrawing() {
     } catch (ZKException*) { // no room for them now
         return _backgroundImages.removeAll();
     }
-    _isPreparedForDrawing = true;
+    Inherited::prepareForDrawing();
 }
 
 ZKRef<ZKImage> SXEditorView::drawOctaveTile(bool isSubdued) {

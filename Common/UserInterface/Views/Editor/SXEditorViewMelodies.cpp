@@ -69,7 +69,7 @@ void SXEditorView::createRepresentationsForMelodies(ZKList* melodies) {
         scrollToNotes();
     updateAudibleTracks();
     updateToolInspector();
-    _needsFullRedisplay = true;
+    redrawAllLater();
     if (SXSettings::showsScoreNotes.get()) {
         ZKRect rect = getVisibleRect();
         rect.y -= scoreMargin;
@@ -103,7 +103,7 @@ void SXEditorView::removeRepresentationsOfMelodies(ZKList* melodies) {
             representation->removeRepresentation();
     setCurrentRepresentation(_representations.getFirst());
     updateAudibleTracks();
-    _needsFullRedisplay = true;
+    redrawAllLater();
 }
 
 void SXEditorView::removeAllRepresentations() {

@@ -88,7 +88,7 @@ void SXEditorView::toneScaleTuningDidChange() {
 
 void SXEditorView::toneScaleKeyStepsDidChange() {
     if (_tool == SXEditPitchAssignmentTool)
-        _displayIsValid = _isPreparedForDrawing = false;
+        discardDrawing();
     redrawVerticalRuler();
     setNeedsDisplay();
     selectionDidChange(true);

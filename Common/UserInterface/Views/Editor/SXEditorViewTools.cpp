@@ -170,7 +170,7 @@ void SXEditorView::toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) {
         redrawAssignments();
     if (_savedPitchSnapMode != _pitchSnapMode ||
         std::exchange(_showedPitchCurves, showsPitchCurves()) != showsPitchCurves())
-        _needsFullRedisplay = true;
+        redrawAllLater();
     if (isOneOf(newTool, toolsForWholeNotes) && !_currentRepresentation->selectsWholeItems()) {
         _currentRepresentation->setSelectsWholeItems(true);
         _currentRepresentation->synchronizeWholeItemSelection();

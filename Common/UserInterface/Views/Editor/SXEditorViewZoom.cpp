@@ -199,7 +199,7 @@ bool SXEditorView::updateFrameForContent(ZKRect extra) {
     if (truncate(width) == truncate(bounds.width) && truncate(height) == truncate(bounds.height))
         return false;
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
-    _needsFullRedisplay = true;
+    redrawAllLater();
     setFrameSize({width, height});
     updateRepresentationBounds();
     return true;

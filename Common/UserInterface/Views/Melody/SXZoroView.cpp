@@ -218,7 +218,7 @@ void SXZoroView::setTool(SXNoteTool tool, ZKString* actionName) {
     toolWillChange(_currentRepresentation, _previousTool, _tool);
     updateRepresentationTypes();
     if (_displayedRepresentationTypes != formerTypes)
-        _needsFullRedisplay = true;
+        redrawAllLater();
 
     setCursor(getCursorForTool(_tool));
     toolDidChange(_tool, _previousTool);

@@ -133,7 +133,7 @@ bool SXZoroView::isPlayPositionKeptInTheMiddle() {
 /// Nothing of what is on the screen can be kept: it is not copied to its new place, and not drawn there before.
 void SXZoroView::scrollToNewContent(ZKPoint position) {
     discardDrawing();
-    _needsFullRedisplay = true;
+    redrawAllLater();
     if (ZKClipView* clipView = getEnclosingClipView(); clipView && clipView == getSuperview())
         clipView->scrollToPoint({std::max(position.x, 0.0F), std::max(position.y, 0.0F)});
     redrawScrollers();

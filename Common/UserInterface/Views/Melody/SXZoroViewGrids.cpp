@@ -45,8 +45,7 @@ int32_t SXZoroView::getQuantizeQuanta() { return isMusicalTime() ? _quantizeQuan
 
 void SXZoroView::setQuantizeQuanta(int32_t quanta) {
     _quantizeQuanta = quanta;
-    _displayIsValid = false;
-    setNeedsDisplay();
+    redrawAll();
     if (showsBeatSnapInRuler())
         redrawHorizontalRuler();
     selectionDidChange(true);

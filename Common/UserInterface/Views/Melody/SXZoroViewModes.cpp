@@ -39,8 +39,7 @@ void SXZoroView::setBeatSnapActive(bool isActive) {
     _beatSnapActive = isActive;
     if (showsBeatSnapInRuler())
         redrawHorizontalRuler();
-    _displayIsValid = false;
-    setNeedsDisplay();
+    redrawAll();
 }
 
 bool SXZoroView::isBeatSnapActiveForModifiers(int32_t keyFlags) {

@@ -36,8 +36,7 @@ void SXZoroView::takeQuantizeSize(int32_t choice) {
                                  triplet / 8};
     if (choice >= 0 && choice < std::ssize(sizes))
         _quantizeQuanta = sizes[choice];
-    _displayIsValid = false;
-    setNeedsDisplay();
+    redrawAll();
     if (hasTimeGrid())
         redrawHorizontalRuler();
     selectionDidChange(false);
