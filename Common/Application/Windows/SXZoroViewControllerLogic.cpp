@@ -28,9 +28,9 @@ struct SnapMode {
     const char* title;
     int32_t mode;
 };
-constexpr std::array<SnapMode, 3> snapModes{{{"No Pitch Snap", "None", SXEditorView::NoPitchSnap},
-                                             {"Note Snap", "Note", SXEditorView::SnapsToSemitones},
-                                             {"Scale Snap", "Scale", SXEditorView::SnapsToScaleSteps}}};
+constexpr std::array<SnapMode, 3> snapModes{{{"No Pitch Snap", "None", SXPitchModeFree},
+                                             {"Note Snap", "Note", SXPitchModeRelativeNotes},
+                                             {"Scale Snap", "Scale", SXPitchModeRelativeScale}}};
 
 /// As the menu lists them, from 1 on.
 struct Grid {
@@ -155,8 +155,8 @@ bool SXZoroViewControllerLogic::performAction(ZKAction* action, SXZoroView* view
     const std::string_view name = action->getName() ? action->getName()->getCStringView() : "";
     if (name == "SXToggleScaleSnapAction") {
         if (_scaleSnapPullDownButton)
-            setPitchSnapMode(view, _scaleSnapPullDownButton->getIntValue() != 0 ? SXEditorView::SnapsToScaleSteps
-                                                                                : SXEditorView::SnapsToSemitones);
+            setPitchSnapMode(view, _scaleSnapPullDownButton->getIntValue() != 0 ? SXPitchModeRelativeScale
+                                                                                : SXPitchModeRelativeNotes);
         return true;
     }
     if (name == "SXTakeSnapModeAction") {

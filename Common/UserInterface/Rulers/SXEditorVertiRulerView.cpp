@@ -48,7 +48,7 @@ bool SXEditorVertiRulerView::isLabelled(int32_t step) {
 
 // -- Drawing
 
-bool SXEditorVertiRulerView::isSubdued() { return getEditorView()->getPitchSnapMode() == SXEditorView::NoPitchSnap; }
+bool SXEditorVertiRulerView::isSubdued() { return getEditorView()->getPitchSnapMode() == SXPitchModeFree; }
 
 ZKFont* SXEditorVertiRulerView::getLabelFont() {
     constexpr float centsOfRow = 100;

@@ -169,13 +169,13 @@ private:
     OVProcessorController* _controller = nullptr;
     float _pixelsPerBeat = 0;
     int32_t _gridQuanta = 3072;
-    int32_t _pitchSnapOfDrags = SnapsToScaleSteps;
+    int32_t _pitchSnapOfDrags = SXPitchModeRelativeScale;
     bool _frameIsOutdated = false;
 
     // While the pointer works.
     ZKRect _grabbedRect;     ///< where the note was when it was pressed
     int32_t _dragQuanta = 0; ///< -1 is a bar, 0 none
-    int32_t _dragPitchSnapMode = NoPitchSnap;
+    int32_t _dragPitchSnapMode = SXPitchModeFree;
     bool _dragDirectionIsFixed = false;
     bool _mouseIsDown = false;
 };

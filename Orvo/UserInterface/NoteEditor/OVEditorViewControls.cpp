@@ -47,7 +47,7 @@ void OVEditorView::updateControls() {
         _cycleModeButton->setIntValue(phrase->getArrLoopMode() ? 1 : 0);
     if (auto* popUp = ZKCast<ZKPopUpButton>(_snapModePopUp)) {
         popUp->setItemTitles(ZKList::createWithObjects("Semitones"_zk, "Scale"_zk));
-        popUp->selectItemAtIndex(_pitchSnapOfDrags == SnapsToScaleSteps ? scaleItem : 0);
+        popUp->selectItemAtIndex(_pitchSnapOfDrags == SXPitchModeRelativeScale ? scaleItem : 0);
     }
     setText(_nameField, _keyMapping ? _keyMapping->getName() : nullptr);
 }
@@ -150,7 +150,8 @@ void OVEditorView::takeGrid() {
 void OVEditorView::takeQuant() { _quantizeQuanta = getQuantaOfItem(_quantPopUp); }
 
 void OVEditorView::takeSnapMode() {
-    _pitchSnapOfDrags = _snapModePopUp && _snapModePopUp->getIntValue() == 0 ? SnapsToSemitones : SnapsToScaleSteps;
+    _pitchSnapOfDrags =
+        _snapModePopUp && _snapModePopUp->getIntValue() == 0 ? SXPitchModeRelativeNotes : SXPitchModeRelativeScale;
 }
 
 // -- What the controls send

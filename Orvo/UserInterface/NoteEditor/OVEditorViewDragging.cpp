@@ -46,7 +46,7 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
     _followSuspended = true;
 
     const bool isFree = isAltKeyDown(flags);
-    _dragPitchSnapMode = isFree ? int32_t(NoPitchSnap) : _pitchSnapOfDrags;
+    _dragPitchSnapMode = isFree ? int32_t(SXPitchModeFree) : _pitchSnapOfDrags;
     _dragQuanta = isFree ? 0 : SXEditorView::getQuantizeQuanta();
 
     _mouseRepresentation = getNoteAtPoint(point);
@@ -137,7 +137,7 @@ bool OVEditorView::chooseDragDirection(ZKPoint point) {
 
 void OVEditorView::dragNotes(ZKPoint point, ZKPoint previousPoint) {
     const bool changesPitch = _tool == SXEditPitchTool;
-    if (changesPitch ? _dragPitchSnapMode != NoPitchSnap : isTimeQuantized())
+    if (changesPitch ? _dragPitchSnapMode != SXPitchModeFree : isTimeQuantized())
         showDragImage(point);
     if (changesPitch && std::abs(point.y - previousPoint.y) >= shortestMove)
         dragPitch((previousPoint.y - point.y) / _pixelsPerCent);
@@ -168,8 +168,8 @@ void OVEditorView::showDragImage(ZKPoint point) {
 void OVEditorView::dragPitch(float cents) {
     SXMelody* melody = getCurrentMelody();
     const ZKRef<ZKList> notes = getSelectedNotes();
-    if (_dragPitchSnapMode == NoPitchSnap) {
-        melody->moveNotesPitch(notes, cents, NoPitchSnap, false, nullptr, 0);
+    if (_dragPitchSnapMode == SXPitchModeFree) {
+        melody->moveNotesPitch(notes, cents, SXPitchModeFree, false, nullptr, 0);
     } else {
         SXMelodyNote* grabbed = getGrabbedNote();
         melody->moveNotesPitch(ZKList::createWithObjects(grabbed), cents, _dragPitchSnapMode, false, _toneScale, 0);

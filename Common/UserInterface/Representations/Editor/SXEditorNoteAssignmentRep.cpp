@@ -18,8 +18,7 @@ void SXEditorNoteAssignmentRep::placeItem() {
 
     constexpr float centsPerStep = 100;
     const int32_t snapMode = view->getPitchSnapMode();
-    const float pitch =
-        note->getAssignedPitch(snapMode, snapMode == SXEditorView::NoPitchSnap ? nullptr : view->getToneScale());
+    const float pitch = note->getAssignedPitch(snapMode, snapMode == SXPitchModeFree ? nullptr : view->getToneScale());
     const float height = std::max(static_cast<float>(ZKTruncate(centsPerStep * pixelsPerCent + 0.5F)), 1.0F);
     const float y = static_cast<float>(ZKTruncate(view->getOriginY() - pitch * pixelsPerCent - height / 2 + 0.5F));
     const float x = getXAtSourceTime(note->getStartInSourceWave());

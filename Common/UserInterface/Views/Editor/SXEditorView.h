@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/Model/Melody/SXNote.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 
 #include <array>
@@ -79,7 +80,7 @@ public:
     void toneScaleKeyStepsDidChange() override;
     void timeScaleDidChange(bool isFinal) override;
     void takeKeyFromRuler(int32_t keyBaseNote, bool relativeKey);
-    enum PitchSnapMode : int32_t { NoPitchSnap = 0, SnapsToScale = 2, SnapsToSemitones = 3, SnapsToScaleSteps = 4 };
+    /// Modes are those of SXPitchMode.
     virtual void setPitchSnapMode(int32_t mode);
     int32_t getPitchSnapMode() const { return _pitchSnapMode; }
     virtual bool isBlackKeyLane(int32_t lane);
@@ -103,7 +104,9 @@ public:
     bool usesContextCursors() override;
     bool acceptsSoundFileDrops() override { return canEditNotes(); }
     bool acceptsUnanalysedSoundFiles() override { return canEditNotes(); }
-    bool isScaleSnapActive() override { return _pitchSnapMode == SnapsToScale || _pitchSnapMode == SnapsToScaleSteps; }
+    bool isScaleSnapActive() override {
+        return _pitchSnapMode == SXPitchModeScale || _pitchSnapMode == SXPitchModeRelativeScale;
+    }
     bool snapsPastedNotesToScale() override { return true; }
 
     // -- Tools

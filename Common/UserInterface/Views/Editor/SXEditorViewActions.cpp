@@ -118,10 +118,10 @@ void SXEditorView::changeSelectedNotesPitch(bool up) {
     SXMelody* melody = getCurrentMelody();
     if (!melody)
         return;
-    if (_pitchSnapMode != NoPitchSnap)
+    if (_pitchSnapMode != SXPitchModeFree)
         return stepSelectedNotesPitch(up ? 1 : -1);
     const float cents = 1 / _pixelsPerCent;
-    melody->moveSelectedNotesPitch(up ? cents : -cents, NoPitchSnap, false, nullptr, 0);
+    melody->moveSelectedNotesPitch(up ? cents : -cents, SXPitchModeFree, false, nullptr, 0);
     finishPitchChange(melody);
 }
 
@@ -129,7 +129,7 @@ void SXEditorView::stepSelectedNotesPitch(int32_t steps) {
     SXMelody* melody = getCurrentMelody();
     if (!melody)
         return;
-    const int32_t pitchMode = _pitchSnapMode == NoPitchSnap ? int32_t(SnapsToSemitones) : _pitchSnapMode;
+    const int32_t pitchMode = _pitchSnapMode == SXPitchModeFree ? int32_t(SXPitchModeRelativeNotes) : _pitchSnapMode;
     melody->transposeSelectedNotes(steps, pitchMode, keepsChromaticNotes(), _toneScale, 0);
     finishPitchChange(melody);
 }

@@ -68,5 +68,5 @@ void SXEditorView::didPasteNotes(SXMelody* melody, ZKList* notes) {
     ZTToneScale* copiedScale = getCopiedToneScale();
     if (copiedScale && (copiedScale->getKeyBaseNote() != _toneScale->getKeyBaseNote() ||
                         !copiedScale->hasSameKeyUsedNotes(_toneScale)))
-        melody->applyToneScaleToNotes(_toneScale, notes, SnapsToScaleSteps, false, 0, true, nullptr, 0);
+        melody->applyToneScaleToNotes(_toneScale, notes, SXPitchModeRelativeScale, false, 0, true, nullptr, 0);
 }

@@ -80,7 +80,7 @@ void SXEditorView::chooseSnapping(int32_t flags) {
     const bool isFree = isAltKeyDown(flags);
     const bool copiesNotes = isFree && (flags & ZKEvent::ShiftKey) && allowsTrackMoves();
     _mouseQuantizeQuanta = isFree ? 0 : getMouseSnapQuanta(flags);
-    _mousePitchSnapMode = isFree && !copiesNotes ? int32_t(NoPitchSnap) : _pitchSnapMode;
+    _mousePitchSnapMode = isFree && !copiesNotes ? int32_t(SXPitchModeFree) : _pitchSnapMode;
 }
 
 void SXEditorView::chooseActiveTool(ZTDisplayRep* hit, ZKPoint point, int32_t flags) {

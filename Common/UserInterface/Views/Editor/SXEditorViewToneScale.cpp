@@ -43,13 +43,13 @@ void SXEditorView::toneScaleDidChange() {
     else if (isScaleSnapActive())
         resnapNotesToToneScale(previousScale);
     discardDrawing();
-    if (_pitchSnapMode != NoPitchSnap)
+    if (_pitchSnapMode != SXPitchModeFree)
         redrawAssignments();
 }
 
 void SXEditorView::resnapNotesToToneScale(ZTToneScale* previousScale) {
     SXMelody* melody = getCurrentMelody();
-    if (!melody || _pitchSnapMode == NoPitchSnap)
+    if (!melody || _pitchSnapMode == SXPitchModeFree)
         return;
     ZKList* notes = getSelectedNotes();
     if (notes->getCount() == 0)
@@ -82,7 +82,7 @@ void SXEditorView::toneScaleTuningDidChange() {
     redrawVerticalRuler();
     discardDrawing();
     selectionDidChange(true);
-    if (_pitchSnapMode != NoPitchSnap || _tool == SXEditPitchAssignmentTool || _tool == SXCorrectPitchCenterTool)
+    if (_pitchSnapMode != SXPitchModeFree || _tool == SXEditPitchAssignmentTool || _tool == SXCorrectPitchCenterTool)
         redrawAssignments();
 }
 
@@ -92,7 +92,7 @@ void SXEditorView::toneScaleKeyStepsDidChange() {
     redrawVerticalRuler();
     setNeedsDisplay();
     selectionDidChange(true);
-    if (_pitchSnapMode != NoPitchSnap)
+    if (_pitchSnapMode != SXPitchModeFree)
         redrawAssignments();
     if (SXMelody* melody = getCurrentMelody())
         melody->markNoteRepresentationsOfTypes24And25(melody->getMelodyNotes());

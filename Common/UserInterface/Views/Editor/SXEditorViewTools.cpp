@@ -122,7 +122,7 @@ ZTRepresentationTypes SXEditorView::getTypesToShow() {
     if (allowsSeparationEditing() && (worksOnSeparations(_tool) || SXSettings::alwaysShowsSeparations.get()))
         types.insert(types.end(), std::begin(separators), std::end(separators));
     const SXMelody* melody = getCurrentMelody();
-    if (_tool == SXEditPitchTool && canEditAssignments() && _pitchSnapMode != NoPitchSnap && melody &&
+    if (_tool == SXEditPitchTool && canEditAssignments() && _pitchSnapMode != SXPitchModeFree && melody &&
         melody->notesHaveTonalMeaning())
         types.push_back(SXEditorNoteAssignmentRepType);
     const Types details = getDetailTypes(_tool);

@@ -152,12 +152,12 @@ void SXEditorView::takeNoteNumber(const SentValue& sent) {
     }
     const int32_t noteNumber = sent.melody->getToneScale()->getNearestKeyNote(sent.getFirstNote()->getPitch());
     const float change = cents - exchangeEditValue(sent, cents, semitone * static_cast<float>(noteNumber), 0);
-    if (change != 0 && _pitchSnapMode != NoPitchSnap) {
+    if (change != 0 && _pitchSnapMode != SXPitchModeFree) {
         sent.melody->transposeSelectedNotes(ZKTruncate(std::round(change / semitone)), _pitchSnapMode,
                                             keepsChromaticNotes(), _toneScale, 0);
         _notesWereEdited = true;
     } else if (change != 0)
-        sent.melody->moveSelectedNotesPitch(change, NoPitchSnap, false, nullptr, 0);
+        sent.melody->moveSelectedNotesPitch(change, SXPitchModeFree, false, nullptr, 0);
     finishValueStep(sent, change != 0, "Changing Note Pitch");
 }
 
@@ -168,7 +168,7 @@ void SXEditorView::takeCentOffset(const SentValue& sent) {
     const float offset = pitch - toneScale->getCentsForNote(toneScale->getNearestKeyNote(pitch));
     const float change = sent.number - exchangeEditValue(sent, sent.number, offset, 0);
     if (_valueEditIsDrag != sent.isLast && change != 0) {
-        const bool isChanged = sent.melody->moveSelectedNotesPitch(change, NoPitchSnap, false, nullptr, 0);
+        const bool isChanged = sent.melody->moveSelectedNotesPitch(change, SXPitchModeFree, false, nullptr, 0);
         nameEdit("Changing Note Pitch");
         if (isChanged && !sent.isLast && sent.notes->getCount() == 1)
             selectionDidChange(false);

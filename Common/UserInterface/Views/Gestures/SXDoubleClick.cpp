@@ -78,8 +78,7 @@ void SXDoubleClick::changeNotes(SXMelodyNote* note) {
 
 void SXDoubleClick::snapNotesToScale() {
     const int32_t snapMode = _view->getPitchSnapMode();
-    if (snapMode == SXEditorView::NoPitchSnap || _view->getTool() != SXEditPitchTool ||
-        !getMelody()->notesHaveTonalMeaning())
+    if (snapMode == SXPitchModeFree || _view->getTool() != SXEditPitchTool || !getMelody()->notesHaveTonalMeaning())
         return;
     const bool takesAnyNote = snapMode == SXPitchModeNotes || snapMode == SXPitchModeRelativeNotes;
     edit("Changing Note Pitch", [&](SXMelody* melody) {

@@ -15,7 +15,7 @@ void SXPitchGesture::drag(const Movement& movement) {
         getMelody()->markOtherViewsChanged(_view->getCurrentRepresentation());
     _view->previewNotesAtTime(_view->getTimeAtX(movement.point.x));
     movePitch(getCents(movement) + std::exchange(_pendingCents, 0));
-    if (getPitchSnapMode() != SXEditorView::NoPitchSnap)
+    if (getPitchSnapMode() != SXPitchModeFree)
         placeImageAtPointer();
 }
 
@@ -46,7 +46,7 @@ void SXPitchGesture::copyNotes(const Movement& movement) {
 void SXPitchGesture::movePitch(float cents) {
     _risenCents += cents;
     const int32_t snapMode = getPitchSnapMode();
-    const bool snaps = snapMode != SXEditorView::NoPitchSnap;
+    const bool snaps = snapMode != SXPitchModeFree;
     edit("Changing Note Pitch", [&](SXMelody* melody) {
         melody->moveSelectedNotesPitch(cents, snapMode, snaps && keepsChromaticNotes(),
                                        snaps ? _view->getEditorToneScale() : nullptr, 0);

@@ -43,7 +43,7 @@ void SXZoroView::initObject() {
     _groupsTrillOrSlideSeparation = SXSettings::groupsSeparatedTrills.get();
     _timeDisplayMode = SXSettings::timeBackground.get();
     _beatSnapActive = SXSettings::snapsToBeats.get();
-    _pitchSnapMode = SXSettings::snapsToPitches.get() ? 3 : 0;
+    _pitchSnapMode = SXSettings::snapsToPitches.get() ? SXPitchModeRelativeNotes : SXPitchModeFree;
     _savedPitchSnapMode = _pitchSnapMode;
     _midiNoteInput = std::make_shared<SXMidiNoteInput>(this);
     getNotifications().observe(this);

@@ -403,8 +403,8 @@ protected:
     float _storedPixelsPerCent = 0.1F;
     int32_t _quantizeQuanta = 3072;
     int32_t _timeDisplayMode = BarsAndBeats;
-    int32_t _pitchSnapMode = 3;
-    int32_t _savedPitchSnapMode = 3;
+    int32_t _pitchSnapMode = 0; ///< of SXPitchMode
+    int32_t _savedPitchSnapMode = 0;
     SXNoteTool _tool = SXSelectTool;
     SXNoteTool _previousTool = SXSelectTool;
     SXNoteTool _activeTool = SXSelectTool; ///< what the pointer does now

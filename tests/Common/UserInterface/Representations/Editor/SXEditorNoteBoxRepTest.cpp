@@ -15,7 +15,7 @@ struct SXEditorNoteBoxRepTest : EditorItemsFixture, Test {};
 
 TEST_F(SXEditorNoteBoxRepTest, ShowsTheScaleNoteThatANoteBelongsTo) {
     show(SXEditPitchTool, {SXEditorNoteAssignmentRepType, SXEditorNoteRepType});
-    view->setPitchSnapMode(SXEditorView::SnapsToSemitones);
+    view->setPitchSnapMode(SXPitchModeRelativeNotes);
     for (const float offset : {0.0F, 40.0F, -40.0F}) {
         sample.getNote(1)->_setPitchOffset(offset);
         sample.getNote(1)->invalidateRepresentations();

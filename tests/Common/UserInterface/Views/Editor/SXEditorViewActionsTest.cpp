@@ -36,7 +36,7 @@ TEST_F(SXEditorViewActions, TransposeByStepsOrByPixels) {
     perform("SXDecreasePitchAction");
     EXPECT_EQ(getPitches()[1], pitches[1] - 100);
 
-    view->setPitchSnapMode(SXEditorView::NoPitchSnap);
+    view->setPitchSnapMode(SXPitchModeFree);
     perform("SXIncreasePitchAction");
     EXPECT_EQ(getPitches()[1], pitches[1] - 100 + std::lround(1 / view->getPixelsPerCent()));
     EXPECT_EQ(getPitches()[0], pitches[0]) << "it is not selected";
@@ -115,7 +115,7 @@ TEST_F(SXEditorViewActions, PasteNotesIntoTheirNewKey) {
     sample.phrase->getToneScale()->setKeyFromScale(11); // B major
     view->toneScaleDidChange();
     for (const auto& [snapMode, second] :
-         {std::pair{SXEditorView::SnapsToSemitones, 6200}, {SXEditorView::SnapsToScaleSteps, 6100}}) {
+         {std::pair{SXPitchModeRelativeNotes, 6200}, {SXPitchModeRelativeScale, 6100}}) {
         view->setPitchSnapMode(snapMode);
         view->setCurrentPosition(5);
         perform("ZKPaste");

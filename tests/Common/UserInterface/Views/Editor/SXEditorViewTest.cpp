@@ -169,7 +169,7 @@ TEST_F(SXEditorViewTest, ShowsTheCurrentMelodyBesideItToo) {
 
 TEST_F(SXEditorViewTest, MovesSelectedNotesIntoAnotherKey) {
     sample.melody->_setNotesHaveTonalMeaning(true);
-    view->setPitchSnapMode(SXEditorView::SnapsToScaleSteps);
+    view->setPitchSnapMode(SXPitchModeRelativeScale);
     select({0, 2}); // C and D
     view->takeKeyFromRuler(3, false);
     endUserAction();

@@ -73,7 +73,7 @@ TEST_F(SXEditorViewValues, MoveNotesToANoteOrByCents) {
     select({0});
     type("SXTakeNoteNameAction", 62);
     EXPECT_EQ(getPitches()[0], 6200);
-    view->setPitchSnapMode(SXEditorView::NoPitchSnap);
+    view->setPitchSnapMode(SXPitchModeFree);
     getNote(0)->_setPitchOffset(230);
     type("SXTakeNoteNameAction", 64);
     EXPECT_EQ(getPitches()[0], 6430) << "it keeps its distance";

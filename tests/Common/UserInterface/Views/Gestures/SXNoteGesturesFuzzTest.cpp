@@ -88,8 +88,8 @@ private:
     void changeMode() {
         SXEditorView* view = _editor.view;
         view->setTool(tools[pick(std::size(tools))], nullptr);
-        constexpr int32_t snapModes[] = {SXEditorView::NoPitchSnap, SXEditorView::SnapsToScale,
-                                         SXEditorView::SnapsToSemitones, SXEditorView::SnapsToScaleSteps};
+        constexpr int32_t snapModes[] = {SXPitchModeFree, SXPitchModeScale, SXPitchModeRelativeNotes,
+                                         SXPitchModeRelativeScale};
         view->setPitchSnapMode(snapModes[pick(std::size(snapModes))]);
         view->setBeatSnapActive(toss());
         view->setEditsTimeTrack(pick(8) == 0);

@@ -64,7 +64,7 @@ TEST_F(SXSoundFileDrops, ShowTheNotesOfAnalysedSounds) {
     parameters->setNotesHaveTonalMeaning(true);
     SXSourceWavePool::getSharedPool()->ensureDetected(parameters, path);
     host.adaptsNotes = true;
-    view->setPitchSnapMode(SXEditorView::SnapsToScale);
+    view->setPitchSnapMode(SXPitchModeScale);
     view->dragUpdated(drag(path, getPointAtTime(1)));
     keepPicture("drop-notes");
     view->dragExited(drag(path, {}));
