@@ -101,7 +101,7 @@ void SXDefEditorView::setDefinitionMelody(SXMelody* melody) {
 
 bool SXDefEditorView::hasUnsavedDefinitionChanges() {
     ZKUndoManager* undoManager = _melody ? _melody->getUndoManager() : nullptr;
-    return _definitionChanged || (_currentRepresentation && undoManager && undoManager->isEdited());
+    return _currentRepresentation && undoManager && undoManager->isEdited();
 }
 
 bool SXDefEditorView::mustBeWritten() const {
@@ -166,7 +166,6 @@ void SXDefEditorView::saveMelodyDefinition() {
     if (!_sourceWave || !(hasUnsavedDefinitionChanges() || mustBeWritten()) || !saveRecordedNotes())
         return;
     _sourceWave->savePitchValues();
-    _definitionChanged = false;
     _melody->getUndoManager()->removeAllActions();
 }
 

@@ -26,8 +26,6 @@ public:
     /// Does nothing when there is nothing new to be saved.
     void saveMelodyDefinition();
     bool hasUnsavedDefinitionChanges();
-    /// For settings that can't be undone.
-    void setDefinitionChanged(bool isChanged) { _definitionChanged = isChanged; }
     /// Asks whether to save, and ends the work on the definition.
     void removeAllRepresentations() override;
 
@@ -122,7 +120,6 @@ private:
     ZKRef<SXSourceWave> _sourceWave; ///< null once the work is done
     ZKRef<SXTimeTrack> _savedTimeTrack;
     ZKRef<ZKList> _recordedBarPositions; ///< those of the phrase, while the notes are shown on their beats
-    bool _definitionChanged = false;
     int32_t _redistributionDirection = 1;
     float _diatonicSnapRange = 0.4F; ///< in quarter tones
 };

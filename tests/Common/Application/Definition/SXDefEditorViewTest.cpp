@@ -84,7 +84,6 @@ struct SXDefEditorViewTest : WindowFixture, SampleImages, Test {
     }
     bool isEnabled(const char* action) { return view->validateAction(ZKString::createWithCString(action)); }
     void closeWithoutSaving() {
-        view->setDefinitionChanged(false);
         song.phrase->getUndoManager()->removeAllActions();
         view->removeAllRepresentations();
     }
@@ -341,7 +340,8 @@ TEST_F(SXDefEditorViewTest, OutlivesItsNotes) {
     ZKUndoManager* undoManager = getWave()->getUndoManager();
     EXPECT_TRUE(!undoManager || undoManager == song.phrase->getUndoManager());
     getWave()->updateWaveSegmentTables();
-    view->setDefinitionChanged(true);
+    song.melody->_setNotesHaveTonalMeaning(false);
+    endUserAction();
     EXPECT_EQ(answerAlert(desktop, "Save", [&] { view->removeAllRepresentations(); }), "Save melody definition?");
 }
 

@@ -45,7 +45,6 @@ struct SXDefinitionInspectorsTest : WindowFixture, SampleImages, testing::Test {
         inspector->removeViewFromSuperview();
         inspector->breakResponderChain();
         toneScaleEditor->setToneScale(nullptr);
-        view->setDefinitionChanged(false);
         song.phrase->getUndoManager()->removeAllActions();
         view->removeAllRepresentations();
         clipView->removeFromSuperview();

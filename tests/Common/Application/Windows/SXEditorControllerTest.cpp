@@ -393,7 +393,9 @@ TEST_F(SXEditorControllerTest, LeavesAnAnalysisOnceTheUserHasAnswered) {
         definition->getWindowControllers()->getLastObject<SXDefEditorController>();
     ASSERT_TRUE(controller);
     EXPECT_EQ(application->getCurrentController(), controller);
-    controller->getDefinitionView()->setDefinitionChanged(true);
+    controller->getDefinitionView()->selectAllNotes();
+    perform(controller->getDefinitionView(), "SXSetSlideNoteTypeAction");
+    idle();
     const ZKRef<ZKWindow> window = controller->getWindow();
     desktop.later([&] {
         const ZKRef<ZKWindow> question = application->getModalWindow();
