@@ -3,8 +3,8 @@
 #include "Common/Application/Arrangement/SXArrangementMelodyRep.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/UserInterface/Views/Melody/SXDroppedSound.h"
+#include "Common/UserInterface/Views/Melody/SXSoundFileDrop.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 
 #include <algorithm>
@@ -27,18 +27,15 @@ void showKeys(SXDroppedSound& sound) {
 
 ZKRect SXArrangementView::createDropImage(ZKSoundFile* soundFile, ZKList* notes, ZKDraggingInfo* info) {
     constexpr float heightBelowTracks = 100;
-    if (!soundFile || !_arrangement || !_dropFileInfo)
-        return {};
     const ZKPoint point = convertPointFromRootView(info->getLocation());
-    SXDroppedSound sound = placeDroppedSound(soundFile, notes, point.x);
+    SXDroppedSound sound = _soundFileDrop->place(soundFile, notes, point.x);
     sound.rect.height = heightBelowTracks;
     sound.rect = getDropRectAtPoint(sound.rect, point);
     if (notes)
         showKeys(sound);
     else
         sound.fillHeight();
-    drawDroppedSound(sound, "ArrangementWindow", nullptr);
-    return _dropImage ? sound.rect : ZKRect{};
+    return _soundFileDrop->makeImage(sound, "ArrangementWindow", nullptr);
 }
 
 ZKRect SXArrangementView::getDropRectAtPoint(ZKRect rect, ZKPoint point) {
@@ -46,7 +43,8 @@ ZKRect SXArrangementView::getDropRectAtPoint(ZKRect rect, ZKPoint point) {
     if (!track)
         return rect;
     const int32_t top = getTrackTop(track, false);
-    return {getDropXAtX(point.x), static_cast<float>(top), rect.width, static_cast<float>(getTrackBottom(track) - top)};
+    return {_soundFileDrop->getDropXAtX(point.x), static_cast<float>(top), rect.width,
+            static_cast<float>(getTrackBottom(track) - top)};
 }
 
 SXMelody* SXArrangementView::getMelodyForDrop(ZKPoint point) {

@@ -5,6 +5,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 
@@ -53,7 +54,7 @@ void SXArrangementView::zoomBy(float horizontalFactor, float verticalFactor, int
                  height * verticalFactor, mode);
 
     ZKPoint position{truncate(getXForTime(time)) - offset, truncate(visibleRect.y / height * getUsualHeight())};
-    if (isPlayPositionKeptInTheMiddle())
+    if (_playPositionLine->isKeptInTheMiddle())
         position.x = getPlayPositionX() - truncate(visibleRect.width / 2);
     else if (seesPlayPosition)
         position.x = getPlayPositionX() - (playPositionX - visibleRect.x);
@@ -78,7 +79,7 @@ void SXArrangementView::restoreFittedZoom() {
 }
 
 void SXArrangementView::changeScales(float pixelsPerSecond, float trackHeight, int32_t mode) {
-    forgetPlayPosition();
+    _playPositionLine->forget();
     if (mode & ZoomsVertically)
         redrawVerticalRuler();
     if (mode & ZoomsHorizontally)

@@ -176,6 +176,10 @@ private:
     ZKRect _grabbedRect;     ///< where the note was when it was pressed
     int32_t _dragQuanta = 0; ///< -1 is a bar, 0 none
     int32_t _dragPitchSnapMode = SXPitchModeFree;
+    double _timeDragRemainder = 0; ///< of steps, in seconds
+    double _quantizeStepDuration = 0;
+    bool _stretchMovesStart = false;
+    bool _isSelectingByRectangle = false;
     bool _dragDirectionIsFixed = false;
     bool _mouseIsDown = false;
 };

@@ -43,7 +43,7 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
     _mouseDownLocation = point;
     _timeDragRemainder = 0;
     _dragDirectionIsFixed = false;
-    _followSuspended = true;
+    suspendFollowing(true);
 
     const bool isFree = isAltKeyDown(flags);
     _dragPitchSnapMode = isFree ? int32_t(SXPitchModeFree) : _pitchSnapOfDrags;

@@ -3,6 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
@@ -70,7 +71,7 @@ void OVEditorView::placePhraseInFrame() {
     _originX = truncate(leadIn);
     _originY = truncate(roomAbove - _representationBounds.y);
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
-    forgetPlayPosition();
+    _playPositionLine->forget();
     redrawAllLater();
     setFrameSize(
         {std::clamp(width, place.width + 2 * leadIn, widestFrame), std::max(height, place.height + 2 * octave)});

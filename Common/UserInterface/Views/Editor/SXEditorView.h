@@ -11,6 +11,7 @@ class SXDetectSoundfileParameters;
 class SXInspector;
 class SXNoteGesture;
 class ZKAudioTimeManager;
+struct SXDroppedSound;
 
 /// Edits the notes of one or more melodies: time from left to right, pitch from below, in cents.
 class SXEditorView : public SXZoroView {
@@ -233,10 +234,6 @@ protected:
     bool _toolChangePrepared = false; ///< between `toolWillChange` and `toolDidChange`
 
     // While the pointer works.
-    double _timeDragRemainder = 0;
-    double _quantizeStepDuration = 0;
-    bool _stretchMovesStart = false;
-    bool _isSelectingByRectangle = false;
     bool _notesWereEdited = false; ///< their pitch corrections are still to be folded in
     bool _playsNotesWhileEditing = false;
     bool _isPreviewPlaying = false;

@@ -5,8 +5,8 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/Melody/SXDroppedSound.h"
+#include "Common/UserInterface/Views/Melody/SXSoundFileDrop.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 
 #include <algorithm>
@@ -27,15 +27,13 @@ ZKString* getKeyName(ZTToneScale* toneScale) {
 } // namespace
 
 ZKRect SXEditorView::createDropImage(ZKSoundFile* soundFile, ZKList* notes, ZKDraggingInfo* info) {
-    if (!soundFile || !getArrangement() || !_dropFileInfo)
-        return {};
     const float x = convertPointFromRootView(info->getLocation()).x;
-    SXDroppedSound sound = placeDroppedSound(soundFile, notes, x);
+    SXDroppedSound sound = _soundFileDrop->place(soundFile, notes, x);
     if (notes) {
         placeDroppedNotes(sound);
         if (!ZKRectContainsRect(getVisibleRect(), sound.rect)) {
             if (updateFrameForContent(sound.rect)) {
-                sound.rect.x = getDropXAtX(x);
+                sound.rect.x = _soundFileDrop->getDropXAtX(x);
                 placeDroppedNotes(sound);
             }
             const ZKRect visibleRect = getVisibleRect();
@@ -50,13 +48,12 @@ ZKRect SXEditorView::createDropImage(ZKSoundFile* soundFile, ZKList* notes, ZKDr
         sound.rect.y = visibleRect.y + (visibleRect.height - sound.rect.height) / 2;
         sound.fillHeight();
     }
-    const bool isAdapted = _dropFileHasNotes && isScaleSnapActive();
-    drawDroppedSound(sound, "EditorWindow",
-                     isAdapted
-                         ? ZKString::createWithFormatString(
-                               ZKLocalizedString("Adapting to Tone Scale %@", "EditorWindow"), getKeyName(_toneScale))
-                         : nullptr);
-    return _dropImage ? sound.rect : ZKRect{};
+    const bool isAdapted = _soundFileDrop->hasNotes() && isScaleSnapActive();
+    return _soundFileDrop->makeImage(
+        sound, "EditorWindow",
+        isAdapted ? ZKString::createWithFormatString(ZKLocalizedString("Adapting to Tone Scale %@", "EditorWindow"),
+                                                     getKeyName(_toneScale))
+                  : nullptr);
 }
 
 void SXEditorView::placeDroppedNotes(SXDroppedSound& sound) {
@@ -77,13 +74,13 @@ void SXEditorView::placeDroppedNotes(SXDroppedSound& sound) {
 // -- Where it goes
 
 ZKRect SXEditorView::getDropRectAtPoint(ZKRect rect, ZKPoint point) {
-    return {getDropXAtX(point.x), rect.y, rect.width, rect.height};
+    return {_soundFileDrop->getDropXAtX(point.x), rect.y, rect.width, rect.height};
 }
 
 SXMelody* SXEditorView::getMelodyForDrop(ZKPoint) { return getCurrentMelody(); }
 
 void SXEditorView::adaptNotesToToneScale(ZKList* notes, SXMelody* melody) {
-    if (notes && notes->getCount() > 0 && melody && _dropFileHasNotes && snapsPitchToScale())
+    if (notes && notes->getCount() > 0 && melody && _soundFileDrop->hasNotes() && snapsPitchToScale())
         melody->applyToneScaleToNotes(_toneScale, notes, SXPitchModeRelativeScale, false, 0, true, nullptr, 0);
 }
 

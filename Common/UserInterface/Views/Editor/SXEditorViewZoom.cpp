@@ -4,6 +4,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -80,8 +81,8 @@ void SXEditorView::zoomBy(float horizontalFactor, float verticalFactor, int32_t 
 
     ZKPoint position = getScrollPositionForAnchor(anchor);
     if (!(mode & keepsLeadInModes)) {
-        if (isPlayPositionKeptInTheMiddle())
-            position.x = getPlayPositionX() - visibleRect.width * _followFraction;
+        if (_playPositionLine->isKeptInTheMiddle())
+            position.x = getPlayPositionX() - visibleRect.width / 2;
         else if (playPositionX >= visibleRect.x && playPositionX <= SXGetLastX(visibleRect))
             position.x = getPlayPositionX() - (playPositionX - visibleRect.x);
     }
@@ -123,7 +124,7 @@ void SXEditorView::restoreFittedZoom() {
 }
 
 void SXEditorView::changeScales(float pixelsPerSecond, float pixelsPerCent, int32_t mode) {
-    forgetPlayPosition();
+    _playPositionLine->forget();
     if (mode & ZoomsVertically)
         redrawVerticalRuler();
     if (mode & ZoomsHorizontally) {

@@ -7,6 +7,8 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Melody/SXMidiNoteInput.h"
+#include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
+#include "Common/UserInterface/Views/Melody/SXSoundFileDrop.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
@@ -28,11 +30,6 @@ namespace {
 
 ZKNotificationCenter* getCenter() { return ZKNotificationCenter::getDefaultCenter(); }
 
-void invalidate(ZKRef<ZKTimer>& timer) {
-    if (const ZKRef<ZKTimer> stopped = std::exchange(timer, nullptr))
-        stopped->invalidate();
-}
-
 } // namespace
 
 // -- Life
@@ -46,15 +43,18 @@ void SXZoroView::initObject() {
     _pitchSnapMode = SXSettings::snapsToPitches.get() ? SXPitchModeRelativeNotes : SXPitchModeFree;
     _savedPitchSnapMode = _pitchSnapMode;
     _midiNoteInput = std::make_shared<SXMidiNoteInput>(this);
+    _soundFileDrop = std::make_shared<SXSoundFileDrop>(this);
+    _playPositionLine = std::make_shared<SXPlayPositionLine>(this);
     getNotifications().observe(this);
 }
 
 void SXZoroView::releaseObjects() {
     getCenter()->removeObserver(this);
     _midiNoteInput = nullptr;
-    forgetDrop();
-    invalidate(_playPositionTimer);
-    invalidate(_selectionRectTimer);
+    _soundFileDrop->forget();
+    stopPlayPositionTimer();
+    if (const ZKRef<ZKTimer> timer = std::exchange(_selectionRectTimer, nullptr))
+        timer->invalidate();
     _currentRepresentation = nullptr; // nobody is to hear of a view that goes
     Inherited::releaseObjects();
 }

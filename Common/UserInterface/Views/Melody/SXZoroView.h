@@ -5,7 +5,6 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 #include <span>
 #include <string_view>
 
@@ -15,7 +14,9 @@ class SXMelody;
 class SXMelodyNote;
 class SXMelodyViewHost;
 class SXMidiNoteInput;
+class SXPlayPositionLine;
 class SXSecondaryView;
+class SXSoundFileDrop;
 class SXSourceWave;
 class SXTimeMarker;
 class SXTimeTrackClient;
@@ -27,7 +28,6 @@ class ZKToolBox;
 class ZTToneScale;
 template <class Object>
 class ZKNotificationTable;
-struct SXDroppedSound;
 struct SXTimeRange;
 
 /// Shows the melodies of a phrase along an axis of time, and knows what all note views share: tools, grids, the
@@ -241,16 +241,14 @@ public:
     bool stopPlayPositionTimer();
     virtual double getPlayPositionMinimumInterval();
 
-    static constexpr float noPlayPosition = 999998;
     virtual float getPlayPositionX();
     virtual void updatePlayPosition();
     virtual void redrawRect(ZKRect rect);
     virtual void drawPlayPosition(float x);
     void setShowsPlayPosition(bool shows);
     void refreshPlayPosition();
-    void movePlayPosition(float oldX, float newX);
-    void suspendFollowing(bool isSuspended) { _followSuspended = isSuspended; }
-    bool isFollowingSuspended() const { return _followSuspended; }
+    void suspendFollowing(bool isSuspended);
+    bool isFollowingSuspended() const;
     enum FollowMode : int32_t { FollowsContinuously = 0, FollowsByPages = 1 };
     /// The user's choices for all note views.
     static void setFollowsPlayPosition(bool follows, int32_t followMode);
@@ -307,7 +305,7 @@ public:
     /// n + 0.5.
     virtual void performActionWithValue(ZKAction* action, float value, ZKObject* object);
 
-    // -- Sounds that are dropped. While one hovers, a frame shows where it would come.
+    // -- Sound files that are dropped. While one hovers, a frame shows where it would come.
 
     int32_t dragEntered(ZKDraggingInfo* info) override;
     int32_t dragUpdated(ZKDraggingInfo* info) override;
@@ -323,9 +321,6 @@ public:
     virtual ZKRect getDropRectAtPoint(ZKRect rect, ZKPoint point) { return {}; }
     virtual SXMelody* getMelodyForDrop(ZKPoint point) { return nullptr; }
     virtual void adaptNotesToToneScale(ZKList* notes, SXMelody* melody) {}
-    /// Where the sound's first note would come. Its place beside the grid stays.
-    double getDropTimeAtX(float x);
-    float getDropXAtX(float x) { return getXForTime(getDropTimeAtX(x)); }
 
     // -- Drawing
 
@@ -334,7 +329,9 @@ public:
     void willDrawRect(ZKRect rect) override;
     void didDrawRect(ZKRect rect) override;
     void restoreBackgroundInRect(ZKRect rect) override;
+    /// The view did scroll.
     void editorHookOne() override;
+    /// The user moves a scroller: from now on he chooses what is seen.
     void editorHookTwo(ZKScroller* scroller) override;
     virtual void setGridColor(ZKGraphicsContext* context, float level);
     /// From the pitch of 0 cents down to the border of its lane.
@@ -346,7 +343,6 @@ public:
     SXZoroHorizRulerView* getTimeRuler();
 
 protected:
-    /// False while the user has chosen nothing.
     /// Where notes snap to a key, those that don't belong to it stay beside it.
     static bool keepsChromaticNotes();
     static ZKRef<ZKList> newListOfNames(std::span<const char* const> names);
@@ -365,7 +361,6 @@ protected:
 
     /// How far the axis of time goes: beyond all notes.
     double getShownEndTime();
-    bool isPlayPositionKeptInTheMiddle();
     /// Draws all of it there.
     void scrollToNewContent(ZKPoint position);
 
@@ -442,35 +437,13 @@ protected:
     ZKRef<ZKList> _selectionAtMouseDown;
     ZKRect _selectionRect;
     ZKRect _dragFeedbackRect;
-    float _dragAccumulatedValue = 0;
     int32_t _mouseQuantizeQuanta = 0;
     int32_t _mousePitchSnapMode = 0;
-    bool _mouseEditingActive = false;
-    bool _mouseWasDragged = false;
-    bool _hasDragFeedback = false;
     bool _isEditingMelody = false;
-    bool _isTempoDrag = false;
 
-    // While a sound is dragged over the view.
-    /// The part of it that is dragged, or all.
-    SXTimeRange getDropRange(ZKSoundFile* soundFile) const;
-    /// In time; its height is the subclass's.
-    SXDroppedSound placeDroppedSound(ZKSoundFile* soundFile, ZKList* notes, float x);
-    /// Makes the image, which says what becomes of the sound. No pitch text stands for the original one.
-    void drawDroppedSound(SXDroppedSound& sound, const char* table, ZKString* pitchText);
-    ZKRef<ZKDictionary> _dropFileInfo; ///< its analysis, as SXMidiFileFromSxdReader tells it
-    ZKRef<ZKImage> _dropImage;
-    ZKRect _dropHighlightRect;
-    bool _dropFileHasNotes = false;
-    bool _acceptsDrops = true;
-
-    // The line of the play position.
-    float _playPositionX = noPlayPosition;
-    float _followFraction = 0; ///< of the visible width, where the line stays
-    float _playedExtent = 60;  ///< seconds
-    bool _showsPlayPosition = false;
-    bool _followSuspended = false;
-    void forgetPlayPosition();
+    std::shared_ptr<SXSoundFileDrop> _soundFileDrop;
+    std::shared_ptr<SXPlayPositionLine> _playPositionLine;
+    float _playedExtent = 60; ///< seconds
 
     void forgetChangedBarPositions() { _changedBarPositions.removeAll(); }
 
@@ -531,19 +504,6 @@ private:
     void resetToDefinition(SXMelody* melody, bool takesOriginalPosition);
     void writeArrangementPropertiesToSoundFiles();
 
-    // -- Sounds that are dragged
-
-    bool offersSoundFile(ZKDraggingInfo* info) const;
-    void scrollForDrag(ZKDraggingInfo* info);
-    void stopDropScrolling();
-    ZKRect prepareDroppedFile(ZKDraggingInfo* info);
-    void readDropRange(ZKDraggingInfo* info);
-    ZKRef<ZKList> getDroppedNotes();
-    void alignDropToGrid(ZKList* notes);
-    ZKList* insertDroppedFile(SXMelody* melody, ZKFilePath* path, double time);
-    void forgetDrop();
-    void drawDraggedSound(ZKRect rect);
-
     // What it hears of: always, while it is active, and once its window is open.
     static const ZKNotificationTable<SXZoroView>& getNotifications();
     static const ZKNotificationTable<SXZoroView>& getTransportNotifications();
@@ -568,31 +528,12 @@ private:
     TimeColumn getTimeColumnAtX(SXTimeTrackClient* client, float x) const;
     void drawSubdivisions(SXTimeTrackClient* client, const TimeColumn& column, int32_t gridQuanta, ZKRect rect);
     void drawTimeTrackMarks(SXTimeTrackClient* client, ZKRect rect);
-    ZKRect getPlayPositionRect(float x);
-    ZKRect getVisiblePlayPositionRect(float x);
-    void erasePlayPosition(float x);
-    void scrollWithoutPlayPosition(ZKPoint position);
-    std::optional<ZKPoint> followPlayPosition(float x);
-    void updateFollowFraction(float x, ZKRect visibleRect);
-    void saveBackgroundUnderPlayPosition(float x);
-    void restoreBackgroundUnderPlayPosition();
-
-    float _dropRangeStart = -1; ///< of the part that is dragged, in seconds
-    float _dropRangeDuration = 0;
-    int32_t _dropSnapOffset = 0;  ///< quanta from the grid to the first note
-    double _dropBeatZeroTime = 0; ///< in the sound
-    ZKRef<ZKTimer> _dropScrollTimer;
-    ZKRef<ZKDraggingInfo> _dropDragInfo; ///< the last one
 
     std::shared_ptr<SXMidiNoteInput> _midiNoteInput;
-    ZKRef<ZKTimer> _playPositionTimer;
     ZKRef<ZKTimer> _selectionRectTimer;
     ZKListOf<SXBarTimeDefinition> _changedBarPositions;
-    ZKRef<ZKImage> _savedPlayPositionImage;
-    ZKRect _savedPlayPositionRect;
     ZKRect _previousSelectionRect;
     ZKRect _savedVisibleRect;
-    bool _savedFollowSuspended = false; ///< while a tool box is open
     bool _observesTransport = false;
     bool _isActive = false;
     bool _abortsMouseTracking = false;

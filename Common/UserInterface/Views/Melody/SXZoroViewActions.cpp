@@ -1,5 +1,6 @@
 // How actions find what they do, and those that choose the tool.
 
+#include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "Common/UserInterface/Views/Melody/SXZoroViewNamedAction.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -82,10 +83,8 @@ std::span<const SXZoroView::NamedAction> SXZoroView::getToolActions() {
              const ZKRef<ZKString> actionName = view._previousToolActionName;
              view.setTool(view._previousTool, actionName);
          }},
-        // A tool box opens at the pointer, below which the view may not scroll away.
-        {"ZKToolBoxWillOpen",
-         [](SXZoroView& view, ZKAction&) { view._savedFollowSuspended = std::exchange(view._followSuspended, true); }},
-        {"ZKToolBoxDidClose", [](SXZoroView& view, ZKAction&) { view._followSuspended = view._savedFollowSuspended; }},
+        {"ZKToolBoxWillOpen", [](SXZoroView& view, ZKAction&) { view._playPositionLine->toolBoxWillOpen(); }},
+        {"ZKToolBoxDidClose", [](SXZoroView& view, ZKAction&) { view._playPositionLine->toolBoxDidClose(); }},
         {"SXShowPlayPositionAction", [](SXZoroView& view, ZKAction&) { view.updatePlayPosition(); }},
     };
     return actions;

@@ -7,6 +7,7 @@
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
+#include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXRectEdges.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -37,7 +38,7 @@ void redraw(ZKView* ruler) {
 // -- Zooming. A view that has a second axis scales both; here only the play line is found again.
 
 void SXZoroView::zoomBy(float, float, int32_t) {
-    forgetPlayPosition();
+    _playPositionLine->forget();
     setNeedsDisplay();
 }
 
@@ -123,11 +124,6 @@ double SXZoroView::getShownEndTime() {
     if (const double mapStart = arrangement->getTimeTrack()->getFirstBarPosition()->getExternalTime(); end < mapStart)
         end = mapStart + freeSecondsAtEnd;
     return end;
-}
-
-bool SXZoroView::isPlayPositionKeptInTheMiddle() {
-    return _showsPlayPosition && _followFraction == 0.5F && !_followSuspended && followsPlayPosition() &&
-           getFollowMode() == FollowsContinuously && getPlayPositionX() != noPlayPosition;
 }
 
 /// Nothing of what is on the screen can be kept: it is not copied to its new place, and not drawn there before.

@@ -3,6 +3,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/SXTimeTrackClient.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "Common/UserInterface/Views/Melody/SXSoundFileDrop.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
@@ -52,19 +53,7 @@ void SXZoroView::drawRect(ZKRect rect) {
     Inherited::drawRect(rect);
     if (_selectionRect != ZKRect())
         drawFrameRect(_selectionRect);
-    if (_dropHighlightRect != ZKRect())
-        drawDraggedSound(rect);
-}
-
-/// What lies below shines through.
-void SXZoroView::drawDraggedSound(ZKRect rect) {
-    ZKGraphicsContext* context = getGraphicsContext();
-    context->saveGraphicsState();
-    context->clipToRect(rect);
-    if (_dropImage)
-        _dropImage->compositeToPoint({_dropHighlightRect.x, _dropHighlightRect.y}, ZKImage::HalfTransparent);
-    drawFrameRect(_dropHighlightRect);
-    context->restoreGraphicsState();
+    _soundFileDrop->draw(rect);
 }
 
 // -- Columns of time

@@ -1,23 +1,21 @@
-// The line at the play position. It is drawn outside of passes, over a copy of what lies below, so that a moving line
-// costs no more than two columns of pixels.
+// The play position: what the view does while something plays, and how it draws the line there.
 
 #include "Common/UserInterface/Appearances/SXAppearance.h"
-#include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
+#include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
+#include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
-#include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
-#include "ZKUserInterface/Views/ZKRootView.h"
 
+#include <algorithm>
 #include <cmath>
-#include <optional>
 
 namespace {
 
@@ -26,20 +24,6 @@ struct FollowSettings {
     int32_t mode = SXZoroView::FollowsContinuously;
 };
 FollowSettings followSettings;
-
-bool isEmpty(ZKRect rect) { return rect.width < 1 || rect.height < 1; }
-
-/// Lets the view draw outside of passes while it lives.
-class Focus {
-public:
-    explicit Focus(ZKView* view) : _view(view) { _view->lockFocus(); }
-    ~Focus() { _view->unlockFocus(); }
-    Focus(const Focus&) = delete;
-    Focus& operator=(const Focus&) = delete;
-
-private:
-    ZKView* _view;
-};
 
 // The user is told when the machine is too slow.
 void reportUnderrun() {
@@ -73,6 +57,10 @@ bool SXZoroView::followsPlayPosition() { return followSettings.follows; }
 
 int32_t SXZoroView::getFollowMode() { return followSettings.mode; }
 
+void SXZoroView::suspendFollowing(bool isSuspended) { _playPositionLine->suspendFollowing(isSuspended); }
+
+bool SXZoroView::isFollowingSuspended() const { return _playPositionLine->isFollowingSuspended(); }
+
 // -- Where it is
 
 float SXZoroView::getPlayPositionX() {
@@ -85,125 +73,38 @@ float SXZoroView::getPlayPositionX() {
     return std::trunc(getXForTime(time));
 }
 
-ZKRect SXZoroView::getPlayPositionRect(float x) { return {x, 0, 1, getBounds().height}; }
-
-/// The part of it that is seen.
-ZKRect SXZoroView::getVisiblePlayPositionRect(float x) {
-    return x == noPlayPosition ? ZKRect{} : ZKIntersectionRect(getPlayPositionRect(x), getVisibleRect());
-}
-
-void SXZoroView::forgetPlayPosition() {
-    _playPositionX = noPlayPosition;
-    _savedPlayPositionRect = {};
-}
-
-// -- Moving it
-
 void SXZoroView::updatePlayPosition() {
     const ZKRef<SXZoroView> self = this; // an alert may outlive the view
     stopTransportIfNeeded();
-    if (SXTransportServices::get()->isExporting() || !_showsPlayPosition)
-        return;
-    movePlayPosition(_playPositionX, getPlayPositionX());
-    if (SXZoroHorizRulerView* ruler = getTimeRuler())
-        ruler->followPlayPosition();
+    if (!SXTransportServices::get()->isExporting())
+        _playPositionLine->move();
 }
 
-void SXZoroView::refreshPlayPosition() {
-    if (_savedPlayPositionRect != ZKRect{})
-        return updatePlayPosition();
-    if (!_showsPlayPosition)
-        return;
-    if (SXZoroHorizRulerView* ruler = getTimeRuler())
-        ruler->followPlayPosition();
-    const float x = getPlayPositionX();
-    const float formerX = std::exchange(_playPositionX, x);
-    if (x == formerX)
-        return;
-    setNeedsDisplayInRect(getVisiblePlayPositionRect(formerX));
-    setNeedsDisplayInRect(getVisiblePlayPositionRect(x));
+void SXZoroView::refreshPlayPosition() { _playPositionLine->refresh(); }
+
+void SXZoroView::setShowsPlayPosition(bool shows) { _playPositionLine->show(shows); }
+
+// -- While something plays
+
+double SXZoroView::getPlayPositionMinimumInterval() {
+    ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
+    const double sampleRate = device ? device->getSampleRate() : 0;
+    return sampleRate > 0 ? device->getBufferSize() / sampleRate : 0;
 }
 
-void SXZoroView::setShowsPlayPosition(bool shows) {
-    if (shows == _showsPlayPosition)
-        return;
-    _showsPlayPosition = shows;
-    if (shows)
-        refreshPlayPosition();
-    else if (SXZoroHorizRulerView* ruler = getTimeRuler())
-        ruler->hidePlayPosition();
-    if (_playPositionX == noPlayPosition)
-        return;
-    setNeedsDisplayInRect(getVisiblePlayPositionRect(_playPositionX));
-    ZKRootView* rootView = getRootView();
-    if (shows && rootView && !SXTransportServices::get()->isPlaying())
-        rootView->displayRect(rootView->getBounds());
+// Once a pixel, but no more often than the eye or the device can follow.
+void SXZoroView::startPlayPositionTimer() {
+    constexpr double shortestInterval = 0.05;
+    _playPositionLine->restartFollowing();
+    _playPositionLine->suspendFollowing(false);
+    if (_isActive)
+        _playPositionLine->startTimer(
+            std::max({1.0 / _pixelsPerSecond, shortestInterval, getPlayPositionMinimumInterval()}));
 }
 
-void SXZoroView::movePlayPosition(float oldX, float newX) {
-    if (newX == oldX || hasSavedBackground() || !getRootView())
-        return;
-    std::optional<Focus> focus(this);
-    erasePlayPosition(oldX);
-    _playPositionX = newX;
-    if (newX == noPlayPosition)
-        return;
-    if (const std::optional<ZKPoint> position = followPlayPosition(newX)) {
-        focus.reset();
-        scrollWithoutPlayPosition(*position);
-        focus.emplace(this);
-    }
-    saveBackgroundUnderPlayPosition(_playPositionX);
-    drawPlayPosition(_playPositionX);
-}
+bool SXZoroView::stopPlayPositionTimer() { return _playPositionLine->stopTimer(); }
 
-// -- Following: the view scrolls along, page by page, or so that the line glides to the middle and stays there
-
-std::optional<ZKPoint> SXZoroView::followPlayPosition(float x) {
-    if (!followSettings.follows)
-        _followFraction = 0;
-    const ZKClipView* clipView = getEnclosingClipView();
-    if (!clipView || !followSettings.follows || _followSuspended)
-        return {};
-    const ZKRect visibleRect = getVisibleRect();
-    if (followSettings.mode != FollowsContinuously) {
-        constexpr float placeOnNewPage = 0.25F;
-        if (x > SXGetLastX(visibleRect))
-            return ZKPoint{x - std::trunc(visibleRect.width * placeOnNewPage), visibleRect.y};
-        return x < visibleRect.x ? std::optional(ZKPoint{x, visibleRect.y}) : std::nullopt;
-    }
-    updateFollowFraction(x, visibleRect);
-    const ZKPoint position = clipView->getScrollPosition();
-    const float target = std::trunc(x - (visibleRect.width - 1) * _followFraction);
-    if (_followFraction == 0 || target == std::trunc(position.x))
-        return {};
-    return ZKPoint{target, position.y};
-}
-
-void SXZoroView::updateFollowFraction(float x, ZKRect visibleRect) {
-    constexpr float middle = 0.5F;
-    constexpr float start = 0.95F;
-    constexpr float step = 0.01F;
-    if (x < visibleRect.x)
-        _followFraction = middle;
-    else if (x > SXGetLastX(visibleRect) ||
-             (_followFraction == 0 && x > visibleRect.x + start * (visibleRect.width - 1)))
-        _followFraction = start;
-    else if (_followFraction > middle)
-        _followFraction -= step;
-}
-
-// The user scrolls: from now on he chooses what is seen.
-void SXZoroView::editorHookTwo(ZKScroller* scroller) {
-    _followFraction = 0;
-    const auto* clipView = ZKCast<ZKClipView>(getSuperview());
-    if (clipView && clipView->getVerticalScroller() == scroller)
-        return;
-    _followSuspended = true;
-    SXTransportServices::get()->updateAutoscrollingMenuItem();
-}
-
-// -- Drawing it
+// -- Drawing and scrolling
 
 void SXZoroView::drawPlayPosition(float x) {
     const ZKRect visibleRect = getVisibleRect();
@@ -216,74 +117,30 @@ void SXZoroView::drawPlayPosition(float x) {
 }
 
 void SXZoroView::redrawRect(ZKRect rect) {
-    const Focus focus(this);
+    lockFocus();
+    const ZKScopeExit end([this] { unlockFocus(); });
     drawRect(rect);
 }
 
-void SXZoroView::scrollWithoutPlayPosition(ZKPoint position) {
-    const bool shows = std::exchange(_showsPlayPosition, false);
-    const ZKScopeExit end([&] { _showsPlayPosition = shows; });
-    getEnclosingClipView()->scrollToPointAndUpdateScrollers(position);
-}
+void SXZoroView::willDrawRect(ZKRect rect) { _playPositionLine->willDrawRect(rect); }
 
-// Without a copy of what lies below, the column is drawn again, but the line is not.
-void SXZoroView::erasePlayPosition(float x) {
-    const ZKRect column = getVisiblePlayPositionRect(x);
-    if (isEmpty(column))
-        return;
-    if (_savedPlayPositionRect != ZKRect{})
-        return restoreBackgroundUnderPlayPosition();
-    const bool shows = std::exchange(_showsPlayPosition, false);
-    const ZKScopeExit end([&] { _showsPlayPosition = shows; });
-    redrawRect(column);
-}
+void SXZoroView::didDrawRect(ZKRect rect) { _playPositionLine->didDrawRect(rect); }
 
-void SXZoroView::saveBackgroundUnderPlayPosition(float x) {
-    _savedPlayPositionRect = {};
-    const ZKRect column = getVisiblePlayPositionRect(x);
-    if (isEmpty(column))
-        return;
-    _savedPlayPositionImage = ZKNew<ZKImage>();
-    _savedPlayPositionImage->initWithFocusedRect(column);
-    _savedPlayPositionRect = column;
-}
-
-void SXZoroView::restoreBackgroundUnderPlayPosition() {
-    const ZKRect saved = std::exchange(_savedPlayPositionRect, {});
-    const ZKRect visible = getVisiblePlayPositionRect(saved.x);
-    const bool coversAll = saved.y <= visible.y && visible.y + visible.height <= saved.y + saved.height;
-    if (coversAll)
-        _savedPlayPositionImage->drawAtPoint({saved.x, saved.y});
-    else
-        erasePlayPosition(saved.x);
-}
-
-// A pass draws all anew in its rectangle, and what was saved there is of no use.
-void SXZoroView::willDrawRect(ZKRect rect) {
-    if (ZKRectsIntersect(_savedPlayPositionRect, rect))
-        _savedPlayPositionRect = {};
-}
-
-void SXZoroView::didDrawRect(ZKRect rect) {
-    if (!_showsPlayPosition)
-        return;
-    if (_playPositionX == noPlayPosition)
-        _playPositionX = getPlayPositionX();
-    if (ZKRectsIntersect(getPlayPositionRect(_playPositionX), rect))
-        drawPlayPosition(_playPositionX);
-}
-
-// Somebody is about to move the view's pixels. The line may not go along, and comes back afterwards.
 void SXZoroView::restoreBackgroundInRect(ZKRect rect) {
     Inherited::restoreBackgroundInRect(rect);
-    if (_savedPlayPositionRect == ZKRect{})
-        return;
-    const Focus focus(this);
-    restoreBackgroundUnderPlayPosition();
+    _playPositionLine->restoreBackground();
 }
 
 void SXZoroView::editorHookOne() {
     redrawScrollers();
-    if (_showsPlayPosition)
-        setNeedsDisplayInRect(getVisiblePlayPositionRect(_playPositionX));
+    _playPositionLine->viewDidScroll();
+}
+
+void SXZoroView::editorHookTwo(ZKScroller* scroller) {
+    _playPositionLine->restartFollowing();
+    const auto* clipView = ZKCast<ZKClipView>(getSuperview());
+    if (clipView && clipView->getVerticalScroller() == scroller)
+        return;
+    suspendFollowing(true);
+    SXTransportServices::get()->updateAutoscrollingMenuItem();
 }

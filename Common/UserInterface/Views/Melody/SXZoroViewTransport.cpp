@@ -4,9 +4,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
-#include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKTimer.h"
 
 #include <algorithm>
 
@@ -43,31 +41,6 @@ void SXZoroView::setCurrentPosition(double seconds) {
     arrangement->_setArrCurrentPos(static_cast<float>(seconds));
     refreshPlayPosition();
     selectionDidChange(false);
-}
-
-double SXZoroView::getPlayPositionMinimumInterval() {
-    ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
-    const double sampleRate = device ? device->getSampleRate() : 0;
-    return sampleRate > 0 ? device->getBufferSize() / sampleRate : 0;
-}
-
-// Once a pixel, but no more often than the eye or the device can follow.
-void SXZoroView::startPlayPositionTimer() {
-    constexpr double shortestInterval = 0.05;
-    _followFraction = 0;
-    _followSuspended = false;
-    if (!_isActive)
-        return;
-    const double interval = std::max({1.0 / _pixelsPerSecond, shortestInterval, getPlayPositionMinimumInterval()});
-    stopPlayPositionTimer();
-    _playPositionTimer = ZKTimer::scheduledTimerWithActionName("SXShowPlayPositionAction"_zk, this, interval, true);
-}
-
-bool SXZoroView::stopPlayPositionTimer() {
-    const ZKRef<ZKTimer> timer = std::exchange(_playPositionTimer, nullptr);
-    if (timer)
-        timer->invalidate();
-    return timer;
 }
 
 // -- Playing

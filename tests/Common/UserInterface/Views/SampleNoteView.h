@@ -2,6 +2,7 @@
 
 #include "Common/UserInterface/Representations/SXMelodyDisplayRep.h"
 #include "Common/UserInterface/Representations/SXNoteDisplayRep.h"
+#include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -91,7 +92,7 @@ public:
     }
 
     void setPixelsPerSecond(float pixels) { _pixelsPerSecond = pixels; }
-    float getFollowFraction() const { return _followFraction; }
+    float getFollowFraction() const { return _playPositionLine->getFollowFraction(); }
 
     ZKRef<SXArrangement> arrangement;
     SampleHost host;
