@@ -104,7 +104,7 @@ void SXInspectorDefSelect::updateFromSelection(bool forced) {
     if (!view || !_separationModePopUp)
         return;
     showDetectedNote(_pitchFields, getOnlySelectedNote());
-    const int32_t tool = getTool();
+    const SXNoteTool tool = getTool();
     const bool detectsPitch =
         getMelody() && getMelody()->notesHaveTonalMeaning() &&
         (tool == SXSelectTool || tool == SXCorrectDetectedPitchTool || tool == SXCorrectDefinitionTool);

@@ -43,7 +43,7 @@ SXMelodyNote* SXNoteInspector::getOnlySelectedNote() {
     return notes && notes->getCount() == 1 ? notes->getObjectAtIndex<SXMelodyNote>(0) : nullptr;
 }
 
-int32_t SXNoteInspector::getTool() { return getOwnerView()->getTool(); }
+SXNoteTool SXNoteInspector::getTool() { return getOwnerView()->getTool(); }
 
 SXMelody* SXNoteInspector::getMelody() { return getOwnerView() ? getOwnerView()->getCurrentMelody() : nullptr; }
 

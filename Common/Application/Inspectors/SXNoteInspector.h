@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/UserInterface/Inspectors/SXInspector.h"
+#include "Common/UserInterface/Views/SXNoteTool.h"
 
 class SXArrangement;
 class SXEditorView;
@@ -35,7 +36,7 @@ protected:
     ZKList* getSelectedNotes();
     SXMelodyNote* getOnlySelectedNote();
     bool hasSelectedNotes();
-    int32_t getTool();
+    SXNoteTool getTool();
     SXMelody* getMelody();
     SXArrangement* getArrangement();
 

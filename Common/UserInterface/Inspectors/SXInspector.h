@@ -31,6 +31,7 @@ public:
         DefinitionToneScaleKind = 22,
         PlayAlgorithmKind = 23,
         MidiSendKind = 24,
+        NoteValueKind = 26, ///< for any value of notes that has no kind of its own
     };
     virtual int32_t getInspectorKind() { return NoKind; }
     /// Not retained. Without one an inspector does nothing.

@@ -12,6 +12,7 @@ class SXInspector;
 class SXNoteGesture;
 class ZKAudioTimeManager;
 struct SXDroppedSound;
+struct SXNoteValue;
 
 /// Edits the notes of one or more melodies: time from left to right, pitch from below, in cents.
 class SXEditorView : public SXZoroView {
@@ -295,16 +296,12 @@ private:
     struct SentValue;
     void endValueEdit(SXMelody* melody);
     float exchangeEditValue(const SentValue& sent, float value, float noteValue, float neutralValue);
-    float getEditFactor(const SentValue& sent, float noteValue);
     void nameEdit(const char* undoTitle);
     void finishValueStep(const SentValue& sent, bool isChanged, const char* undoTitle);
+    void takeNoteValue(const SXNoteValue& value, const SentValue& sent);
     void takeNoteNumber(const SentValue& sent);
     void takeCentOffset(const SentValue& sent);
     void takeWantsTransition(const SentValue& sent);
-    void takePitchAlignment(const SentValue& sent);
-    void takeAmplitude(const SentValue& sent);
-    void takeFormant(const SentValue& sent);
-    void takeSpeedAngle(const SentValue& sent);
     void moveNotesBackward(const SentValue& sent);
     void moveNotesForward(const SentValue& sent);
     void moveNotesByGrid(const SentValue& sent, int32_t direction);

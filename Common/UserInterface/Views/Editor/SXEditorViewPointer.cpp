@@ -14,6 +14,7 @@
 #include "Common/UserInterface/Views/Gestures/SXSeparationGesture.h"
 #include "Common/UserInterface/Views/Gestures/SXStretchGesture.h"
 #include "Common/UserInterface/Views/Gestures/SXTempoGesture.h"
+#include "Common/UserInterface/Views/Gestures/SXTransitionGesture.h"
 #include "Common/UserInterface/Views/Gestures/SXValueGesture.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
@@ -161,6 +162,7 @@ std::shared_ptr<SXNoteGesture> SXEditorView::createGesture(ZKPoint point) {
     case SXEditQuantizeTool: return std::make_shared<SXBeatGesture>(this, true);
     case SXAssignScoreNoteTool: return std::make_shared<SXBeatGesture>(this, false);
     case SXMoveNoteAnchorTool: return std::make_shared<SXNoteAnchorGesture>(this);
+    case SXEditPitchTransitionTool: return std::make_shared<SXTransitionGesture>(this);
     default: return SXValueGesture::createForTool(this, _activeTool);
     }
 }

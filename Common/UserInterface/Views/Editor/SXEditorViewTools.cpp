@@ -5,6 +5,7 @@
 #include "Common/UserInterface/Inspectors/SXInspector.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXNoteValue.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -233,20 +234,17 @@ void SXEditorView::fillToolBox(std::span<const ToolBoxEntry> tools, const char* 
 // -- Inspectors
 
 int32_t SXEditorView::getInspectorKind() const {
+    if (const SXNoteValue* value = SXNoteValue::findForTool(_tool); value && value->read)
+        return value->inspectorKind;
     switch (_tool) {
     case SXNoteSeparationTool:
     case SXSegmentSeparationTool: return SXInspector::SeparationKind;
     case SXEditPitchTool: return SXInspector::PitchKind;
     case SXCorrectDetectedPitchTool: return SXInspector::RedetectionKind;
-    case SXPitchAlignTool:
-    case SXPitchWideAlignTool: return SXInspector::PitchAlignKind;
     case SXEditTimeTool:
     case SXEditTimeStretchTool: return SXInspector::TimeKind;
     case SXEditQuantizeTool: return SXInspector::QuantizeKind;
-    case SXEditTimeHandleTool: return SXInspector::TimeHandleKind;
-    case SXEditFormantTool:
     case SXEditFormantTransitionTool: return SXInspector::FormantKind;
-    case SXEditAmplitudeTool:
     case SXEditMuteTool:
     case SXEditAmpTransitionTool: return SXInspector::AmplitudeKind;
     case SXEditPitchTransitionTool: return SXInspector::PitchTransitionKind;
@@ -279,6 +277,7 @@ ZKRef<SXInspector> SXEditorView::createInspector(int32_t kind) {
         {SXInspector::DefinitionToneScaleKind, "SXInspectorDefToneScale"},
         {SXInspector::PlayAlgorithmKind, "SXInspectorPlayAlgo"},
         {SXInspector::MidiSendKind, "SXInspectorMidiSend"},
+        {SXInspector::NoteValueKind, "SXInspectorEditValue"},
     };
     const auto* found = std::ranges::find(inspectors, kind, &Inspector::kind);
     const char* classname = found == std::end(inspectors) ? inspectors[0].classname : found->classname;

@@ -3,7 +3,6 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
@@ -11,13 +10,13 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Common/UserInterface/Views/SXNoteValue.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace {
 
@@ -60,10 +59,6 @@ void SXEditorView::performActionWithValue(ZKAction* action, float value, ZKObjec
         {"SXTakeNoteNameAction", &SXEditorView::takeNoteNumber},
         {"SXTakeCentOffsetAction", &SXEditorView::takeCentOffset},
         {"SXTakeWantsTransitionAction", &SXEditorView::takeWantsTransition},
-        {"SXTakePitchAlignmentAction", &SXEditorView::takePitchAlignment},
-        {"SXTakeAmpOffsetAction", &SXEditorView::takeAmplitude},
-        {"SXTakeFormantOffsetAction", &SXEditorView::takeFormant},
-        {"SXTakeSpeedAngleOffsetAction", &SXEditorView::takeSpeedAngle},
         {"SXTakeQuantizeSourceAction", &SXEditorView::chooseQuantizeSource, always},
         {"SXTakeQuantizeAmountAction", &SXEditorView::takeQuantizeAmount},
         {"SXTakeDetectionSensitivityAction", &SXEditorView::takeDetectionSensitivity},
@@ -80,7 +75,8 @@ void SXEditorView::performActionWithValue(ZKAction* action, float value, ZKObjec
     const std::string name = action->getName() ? action->getName()->getUTF8String() : std::string();
     const auto* own = std::ranges::find(actions, name, &ValueAction::name);
     const bool isOwn = own != std::end(actions);
-    const bool isForNotes = isOwn ? own->isForNotes : isCommandForNotes(name);
+    const SXNoteValue* noteValue = SXNoteValue::findForAction(name, _tool);
+    const bool isForNotes = isOwn ? own->isForNotes : noteValue || isCommandForNotes(name);
     const ZKRef<SXMelody> melody = getCurrentMelody();
     const ZKRef<ZKList> notes = getSelectedNotes();
     const bool isLast = !isControlHeld();
@@ -94,6 +90,8 @@ void SXEditorView::performActionWithValue(ZKAction* action, float value, ZKObjec
         return;
     if (isOwn)
         (this->*own->perform)({value, melody, notes, isLast});
+    else if (noteValue)
+        takeNoteValue(*noteValue, {value, melody, notes, isLast});
     else
         Inherited::performActionWithValue(action, value, object);
 }
@@ -126,19 +124,25 @@ float SXEditorView::exchangeEditValue(const SentValue& sent, float value, float 
     return std::exchange(_lastEditValue, value);
 }
 
-/// For values that multiply. Notes that are dragged down to nothing could never come back.
-float SXEditorView::getEditFactor(const SentValue& sent, float noteValue) {
-    constexpr float smallestValue = 0.0001F;
-    const float value = std::max(sent.number, smallestValue);
-    return value / std::max(exchangeEditValue(sent, value, noteValue, 1), smallestValue);
-}
-
 /// Naming closes the step of undo, and so it must wait for the first change of the gesture: that one is undone.
 void SXEditorView::finishValueStep(const SentValue& sent, bool isChanged, const char* undoTitle) {
     if (isChanged)
         nameEdit(undoTitle);
     if (sent.isLast)
         selectionDidChange(false);
+}
+
+void SXEditorView::takeNoteValue(const SXNoteValue& value, const SentValue& sent) {
+    constexpr float smallestFactor = 0.0001F; // notes that are dragged down to nothing could never come back
+    const auto limit = [&](float number) { return value.isFactor ? std::max(number, smallestFactor) : number; };
+    const float number = limit(sent.number);
+    const float formerNumber =
+        limit(exchangeEditValue(sent, number, value.read(sent.getFirstNote()), value.getNeutralAmount()));
+    const float amount = value.getAmount(formerNumber, number);
+    value.change(sent.melody, amount);
+    if (sent.isLast && value.finish)
+        value.finish(sent.melody);
+    finishValueStep(sent, amount != value.getNeutralAmount(), value.undoTitle);
 }
 
 // -- Pitch
@@ -180,45 +184,6 @@ void SXEditorView::takeCentOffset(const SentValue& sent) {
 void SXEditorView::takeWantsTransition(const SentValue& sent) {
     sent.melody->setSelectedNotesWantPitchTransition(ZKTruncate(sent.number) > 0);
     nameEdit("Changing Transition Mode");
-}
-
-/// How much is left of the notes' vibrato or, with other tools, of their drift.
-void SXEditorView::takePitchAlignment(const SentValue& sent) {
-    const SXMelodyNote* note = sent.getFirstNote();
-    const bool changesModulation = _tool == SXPitchAlignTool;
-    const float noteValue = changesModulation ? note->getNoteCurveAlignRate() : 1 - note->getNoteCurveWideAlignRate();
-    const float change = sent.number - exchangeEditValue(sent, sent.number, noteValue, 0);
-    if (changesModulation)
-        sent.melody->shiftSelectedNotesModulation(change);
-    else
-        sent.melody->shiftSelectedNotesDrift(change);
-    finishValueStep(sent, change != 0, changesModulation ? "Changing Pitch Modulation" : "Changing Pitch Drift");
-}
-
-// -- Sound
-
-void SXEditorView::takeAmplitude(const SentValue& sent) {
-    const float factor = getEditFactor(sent, sent.getFirstNote()->getAmplitude());
-    sent.melody->scaleSelectedNotesAmplitude(factor);
-    finishValueStep(sent, factor != 1, "Changing Note Amplitude");
-}
-
-void SXEditorView::takeFormant(const SentValue& sent) {
-    const float factor = getEditFactor(sent, sent.getFirstNote()->getFormant());
-    sent.melody->shiftSelectedNotesFormant(12 * semitone * std::log2(factor));
-    finishValueStep(sent, factor != 1, "Changing Note Formant");
-}
-
-/// 0 leaves the attack as it was recorded; -1 and 1 are its limits.
-void SXEditorView::takeSpeedAngle(const SentValue& sent) {
-    constexpr double angleOfRecording = std::numbers::pi / 4;
-    const double angle = sent.getFirstNote()->getTimeHandle()->getManualEditedSpeedAngle();
-    const float change =
-        sent.number - exchangeEditValue(sent, sent.number, static_cast<float>(angle / angleOfRecording - 1), 0);
-    sent.melody->offsetSpeedAngles(ZKList::createWithList(sent.melody->getSelectedNotes(true)), change);
-    if (sent.isLast)
-        sent.melody->finishSpeedCurveEdit();
-    finishValueStep(sent, change != 0, "Changing Note Attack");
 }
 
 // -- Time

@@ -2,6 +2,8 @@
 
 #include "Common/UserInterface/Views/Gestures/SXNoteGesture.h"
 
+struct SXNoteValue;
+
 /// Upward movement raises a value of the selected notes: their loudness, their formants, how much is left of their
 /// vibrato...
 class SXValueGesture : public SXNoteGesture {
@@ -11,27 +13,15 @@ public:
 
     void drag(const Movement& movement) override;
     void tellFailure() override;
-    float getRisenCents() const override { return _formerCents; }
+    float getRisenCents() const override { return _risenCents; }
 
 protected:
-    /// How far the pointer has gone upwards.
-    struct Rise {
-        float cents;
-        float formerCents; ///< up to the step before
-        float pixels;
-    };
-    struct Value {
-        SXNoteTool tool;
-        const char* undoTitle;
-        void (*change)(SXMelody* melody, const Rise& rise);
-    };
-    SXValueGesture(SXEditorView* view, const Value& value) : SXNoteGesture(view), _value(value) {}
+    SXValueGesture(SXEditorView* view, const SXNoteValue& value) : SXNoteGesture(view), _value(value) {}
 
 private:
-    static const Value* findValue(SXNoteTool tool);
     bool canChange();
 
-    const Value& _value;
-    float _formerCents = 0;
+    const SXNoteValue& _value;
+    float _risenCents = 0;
     bool _lacksFormants = false;
 };

@@ -1,6 +1,7 @@
 #include "Common/Application/Inspectors/SXInspectorMidiSend.h"
 #include "Common/Application/Inspectors/SXInspectorPlayAlgo.h"
 #include "Common/Application/Inspectors/SXValueMapView.h"
+#include "Common/Model/Melody/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/UserInterface/Inspectors/SXInspector.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
@@ -13,6 +14,8 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+
+#include <numbers>
 
 namespace {
 
@@ -126,6 +129,51 @@ TEST_F(SXNoteInspectorsTest, ChangeAllSelectedNotesByAsMuch) {
     view()->chooseTool(SXEditFormantTool);
     inspector->updateFromSelection(true);
     EXPECT_FALSE(find("Selected Notes Amplitude Offset")->getIsEnabled());
+}
+
+TEST_F(SXNoteInspectorsTest, ShowAndChangeTheValueOfTheirTool) {
+    struct {
+        int32_t inspector;
+        SXNoteTool tool;
+        const char* field;
+        const char* neutralText; ///< for several notes
+        const char* typed;
+        double (*read)(SXMelodyNote* note);
+        double expected;
+    } const cases[] = {
+        {SXInspector::PitchAlignKind, SXPitchAlignTool, "Selected Notes Pitch Alignment", "---", "50.0 %",
+         [](SXMelodyNote* note) { return double(note->getNoteCurveAlignRate()); }, 0.5},
+        {SXInspector::PitchAlignKind, SXPitchWideAlignTool, "Selected Notes Pitch Alignment", "---", "75.0 %",
+         [](SXMelodyNote* note) { return double(note->getNoteCurveWideAlignRate()); }, 0.25},
+        {SXInspector::FormantKind, SXEditFormantTool, "Selected Notes Formant Offset", "---", "+1200.0 cent",
+         [](SXMelodyNote* note) { return double(note->getFormant()); }, 2},
+        {SXInspector::AmplitudeKind, SXEditAmplitudeTool, "Selected Notes Amplitude Offset", "---", "+20.0 db",
+         [](SXMelodyNote* note) { return double(note->getAmplitude()); }, 10},
+        {SXInspector::TimeHandleKind, SXEditTimeHandleTool, "Selected Notes Attack Modification", "0.0 %", "+50.0 %",
+         [](SXMelodyNote* note) { return note->getTimeHandle()->getManualEditedSpeedAngle(); },
+         0.375 * std::numbers::pi},
+    };
+    for (const auto& [kind, tool, field, neutralText, typed, read, expected] : cases) {
+        open(kind, tool);
+        select({0});
+        type(field, typed);
+        EXPECT_NEAR(read(editor.sample.getNote(0)), expected, 0.001) << field;
+        inspector->updateFromSelection(false);
+        EXPECT_EQ(textOf(field), typed);
+        select({0, 1});
+        EXPECT_EQ(textOf(field), neutralText) << field;
+    }
+}
+
+// The way from tool to tool keeps it.
+TEST_F(SXNoteInspectorsTest, TellVibratoAndDriftInOnePlace) {
+    open(SXInspector::PitchAlignKind, SXPitchAlignTool);
+    editor.sample.getNote(0)->_setNoteCurveWideAlignRate(0.75);
+    select({0});
+    EXPECT_EQ(textOf("Selected Notes Pitch Alignment"), "100.0 %");
+    view()->chooseTool(SXPitchWideAlignTool);
+    inspector->updateFromSelection(true);
+    EXPECT_EQ(textOf("Selected Notes Pitch Alignment"), "25.0 %");
 }
 
 TEST_F(SXNoteInspectorsTest, ChooseTheTrackThatOthersFollow) {
