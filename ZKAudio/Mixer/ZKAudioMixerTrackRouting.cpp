@@ -101,6 +101,9 @@ void ZKAudioMixerTrack::setOutChannelStringValue(ZKString* string) {
         if (_outGroupTrack) // its title may be missing, or there twice
             registerUndo<&ZKAudioMixerTrack::setOutGroupTrack>(_outGroupTrack);
         registerUndo<&ZKAudioMixerTrack::setOutChannelStringValue>(getOutChannelStringValue());
+        if (_isRoutedToMainOut || _outGroupTrack) // behind these it keeps the outputs that it had before
+            registerUndo<&ZKAudioMixerTrack::setOutChannelStringValue>(
+                ZKAudioMixer::getStringValueOfChannels(_outFirstChannel, _outChannelCount));
         _isRoutedToMainOut = isMain;
         _outGroupTrack = groupTrack;
         if (!isMain && !groupTrack)
