@@ -159,7 +159,7 @@ void ZTToneScaleController::forgetEditControls() {
 // -- What they show
 
 void ZTToneScaleController::updateDisplay() {
-    if (!getWindow())
+    if (!getWindow() || !_editButton) // as it opens, another song may come to the front
         return;
     _keyView->setNeedsDisplay();
     for (ZKTextField* field : _frequencyFields) {

@@ -145,7 +145,7 @@ void SXGlobalEffectsController::refreshFromCurrentArrangement() {
 }
 
 void SXGlobalEffectsController::updateFromArrangement(SXArrangement* arrangement) {
-    if (!getWindow())
+    if (!getWindow() || !_fixButton) // as it opens, another song may come to the front
         return;
     _displayModePopUp->selectItemAtIndex(_isTrackMode ? 1 : 0);
     if (!arrangement) {

@@ -50,8 +50,9 @@ void SXZoroViewController::openWindow() { _zoroView->observePhrase(); }
 
 void SXZoroViewController::setTitleWithDocumentName(ZKFilePath* path) { getWindow()->setDefaultTitle(path); }
 
+// Panels that close with a song bring its window to the front once more.
 void SXZoroViewController::windowDidBecomeMain() {
-    if (_zoroView) {
+    if (_zoroView && !_hasLeft) {
         SXSonopticApplication::getApplication()->setCurrentController(this);
         getWindow()->setDefaultFirstResponder(_zoroView);
         makeZoroViewFirstResponder();
@@ -86,6 +87,7 @@ void SXZoroViewController::closeAndDetach() {
     const ZKRef<ZKViewController> self = this;
     if (_zoroView) {
         _zoroView->removeAllRepresentations(); // the user may be asked, and go to other windows and back meanwhile
+        _hasLeft = true;
         leaveCurrentController();
         getCenter()->removeObserver(_zoroView);
     }

@@ -128,4 +128,5 @@ private:
     ZKListOf<ZKViewController> _shownViewControllers; ///< in the order in which they were shown
     ZKRef<ZKDictionary> _viewControllers;             ///< by their classes' names
     bool _showsToolBar = false;
+    bool _hasLeft = false;
 };

@@ -102,6 +102,34 @@ TEST_F(SXProgramTest, ComesBackAsTheUserHasLeftIt) {
     EXPECT_TRUE(desktop.visibleWindows().empty());
 }
 
+// The preferences keep the other song from coming to the front until the panel does.
+TEST_F(SXProgramTest, OpensPanelsWhileAnotherSongComesToTheFront) {
+    launch();
+    for (const char* panel : {"Tone Scale", "Realtime Play Offsets"}) {
+        program->open({});
+        findMenuItem("File/New Arrangement")->performAction();
+        ZKWindow* song = program->getApplication()->getMainWindow();
+        ASSERT_TRUE(song);
+        ZKPreferencesPanel::getSharedPreferencesPanel()->showWindow();
+        desktop.pressCloseButton(*song->getRootView()->getPlatformWindow());
+        EXPECT_FALSE(program->getApplication()->getCurrentArrangement());
+        findMenuItem(std::string("Window/") + panel)->performAction();
+        EXPECT_TRUE(program->getApplication()->getCurrentArrangement());
+        EXPECT_TRUE(desktop.findWindow(panel));
+    }
+}
+
+TEST_F(SXProgramTest, LeavesASongThatIsClosedBehindItsMixer) {
+    launch();
+    program->open({});
+    ZKWindow* song = program->getApplication()->getMainWindow();
+    findMenuItem("Window/Mixer")->performAction();
+    EXPECT_TRUE(desktop.findWindow("Mixer"));
+    desktop.pressCloseButton(*song->getRootView()->getPlatformWindow());
+    EXPECT_FALSE(desktop.findWindow("Mixer"));
+    EXPECT_FALSE(program->getApplication()->getCurrentArrangement());
+}
+
 TEST_F(SXProgramTest, AsksForAnAudioDeviceAtItsFirstStart) {
     desktop.later([this] {
         ZKWindow* window = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
