@@ -25,7 +25,7 @@ ZKMidiComponent* findOutput(SXMelody& melody) {
     if (ZKMidiComponent* output = findChosenOutput(melody))
         return output;
     ZKString* name = SXModelServices::get()->getFirstMidiOutputName();
-    if (!name)
+    if (!name || name->isEqual(melody.getMidiSendPortIdentifier()))
         return nullptr;
     melody._setMidiSendPortIdentifier(name);
     return SXModelServices::get()->getMidiOutput(name);

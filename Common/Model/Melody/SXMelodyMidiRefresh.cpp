@@ -55,8 +55,11 @@ void SXMelody::rebuildMidiSendEvents() {
 // -- As the user chooses
 
 void SXMelody::takeShouldSendMidi(bool shouldSendMidi) {
-    if (areAllSourceWavesDetected())
-        _setShouldSendMidi(shouldSendMidi);
+    if (!areAllSourceWavesDetected())
+        return;
+    if (shouldSendMidi && _track)
+        _track->createMidiSender(); // may choose an output, which an undo must take away after the switch
+    _setShouldSendMidi(shouldSendMidi);
 }
 
 void SXMelody::takeMidiSendPortIdentifier(ZKString* identifier) {

@@ -110,12 +110,17 @@ bool takeMap(SXMelody& melody, ZKObject* object, const LimitSetter (&setters)[3]
     return true;
 }
 
-/// There is one at most.
+/// There is one at most. It comes before the former one goes, as a melody that sends to none takes the first output.
 void setMidiDestination(SXMelody& melody, ZKString* portName, ZKAudioMixerTrack* instrumentTrack,
                         ZKString* reWireDeviceName) {
-    melody.takeMidiSendPortIdentifier(portName);
-    melody.takeMidiSendInstrumentTrack(instrumentTrack);
-    melody.takeMidiSendReWireIdentifier(reWireDeviceName);
+    for (const bool isChosen : {true, false}) {
+        if (isChosen == (portName != nullptr))
+            melody.takeMidiSendPortIdentifier(portName);
+        if (isChosen == (instrumentTrack != nullptr))
+            melody.takeMidiSendInstrumentTrack(instrumentTrack);
+        if (isChosen == (reWireDeviceName != nullptr))
+            melody.takeMidiSendReWireIdentifier(reWireDeviceName);
+    }
 }
 
 /// The choices are none, the outputs, the phrase's instrument tracks and the devices of other applications. Behind them

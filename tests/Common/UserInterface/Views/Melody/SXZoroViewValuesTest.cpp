@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/SXModelServices.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "tests/Common/UserInterface/Views/SampleNoteView.h"
 #include "tests/Common/UserInterface/Views/SampleTransport.h"
@@ -122,6 +123,33 @@ TEST_F(SXZoroViewValues, SendTheMelodyToOneDestination) {
     EXPECT_EQ(choose(0.5F), "");
     EXPECT_FALSE(sample.melody->shouldSendMidi());
     EXPECT_EQ(takeStepName(), "Changing Midi Send Mode");
+}
+
+TEST_F(SXZoroViewValues, SendTheMelodyToAnInstrumentInPlaceOfTheFirstOutput) {
+    struct Outputs : SXModelServices {
+        Outputs() { install(this); }
+        ~Outputs() override { install(nullptr); }
+        ZKString* getFirstMidiOutputName() override { return "Synth"_zk; }
+    } outputs;
+    const SampleTransport services;
+    const SXMelody& melody = *sample.melody;
+    ZKUndoManager* undoManager = sample.phrase->getUndoManager();
+    undoManager->closeCurrentFrame();
+    send("SXSetShouldSendMidiAction", 1.5F);
+    EXPECT_TRUE(melody.getMidiSendPortIdentifier());
+    undoManager->closeCurrentFrame();
+    undoManager->undo();
+    EXPECT_FALSE(melody.shouldSendMidi());
+    EXPECT_FALSE(melody.getMidiSendPortIdentifier());
+    undoManager->redo();
+    EXPECT_TRUE(melody.shouldSendMidi());
+
+    const ZKRef<ZKAudioMixerTrack> instrument = ZKNew<ZKAudioMixerTrack>();
+    instrument->setType(ZKAudioMixerInstrumentTrack);
+    sample.phrase->getAudioMixer()->_addTrack(instrument);
+    send("SXSetMidiSendPortIdentifierAction", 1.5F);
+    EXPECT_EQ(melody.getMidiSendInstrumentTrack(), instrument);
+    EXPECT_FALSE(melody.getMidiSendPortIdentifier());
 }
 
 TEST_F(SXZoroViewValues, ShapeWhatIsSentAsMidi) {
