@@ -1,15 +1,18 @@
+#include "Common/Application/Actions/SXCommand.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
 #include "ZKAudio/Effects/ZKSimpleReverb.h"
+#include "ZKAudio/UserInterface/Midi/ZKMidiMixerActions.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Model/UndoWatch.h"
 #include "tests/Orvo/Engine/SampleRecording.h"
+#include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
 
 #include <gtest/gtest.h>
@@ -28,6 +31,8 @@ class RestlessUser : public RandomPerson, private SampleProgram, private ZKFileC
 public:
     explicit RestlessUser(uint32_t seed) : RandomPerson(desktop, seed) {
         ZKFileChooser::install(this);
+        _midiDevices.plugInInput("Keys");
+        _midiDevices.plugInOutput("Synthesizer");
         set("SXMaximumUndoLevels", ZKNumber::createWithInt(10000));
         launch();
         ZKSetUncaughtExceptionHandler(noteException);
@@ -43,10 +48,7 @@ public:
     void doSomething() {
         const ZKPoolScope autoreleasePool;
         doAndFinish([this] {
-            if (pick(30) == 0)
-                pick(10) == 0 ? closeWindow() : closePanel();
-            else
-                pick(4) == 0 ? chooseFromMenu() : doAnything();
+            doSomethingHere();
             passTime(0.1);
             if (getDocuments()->getCount() == 0)
                 program->open({recordings.pathOf("Song.sar")->getPosixPath()->getUTF8String()});
@@ -79,6 +81,8 @@ public:
     std::string closeEverything() {
         const ZKRef<SXArrangement> phrase = _song->getArrangement();
         _song = nullptr;
+        for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+            window->getRootView()->getPlatformWindow()->setMinimized(false);
         for (int32_t patience = 1000; patience > 0 && !desktop.visibleWindows().empty(); --patience)
             doAndFinish([this] {
                 closeWindow();
@@ -95,6 +99,8 @@ public:
         pool->drain();
         if (phrase->getRetainCount() > 1)
             report += "Somebody keeps the phrase. ";
+        if (_midiDevices.isOpen("Synthesizer"))
+            report += "Somebody keeps the synthesizer. ";
         return report;
     }
 
@@ -124,6 +130,58 @@ private:
     }
 
     static ZKList* getDocuments() { return SXSonopticApplication::getApplication()->getArrangementDocuments(); }
+
+    void doSomethingHere() {
+        if (pick(30) == 0)
+            return pick(10) == 0 ? closeWindow() : closePanel();
+        switch (pick(12)) {
+        case 0:
+        case 1:
+        case 2: return chooseFromMenu();
+        case 3:
+        case 4: return useCommand();
+        case 5: return pick(4) > 0 ? playKey() : pick(4) > 0 ? resizeWindow() : dropSound();
+        default: return doAnything();
+        }
+    }
+
+    /// By a controller, as each may have one.
+    void useCommand() {
+        const std::span<const SXCommandGroup> groups = SXGetCommandGroups();
+        const SXCommandGroup& group = groups[static_cast<size_t>(pick(groups.size()))];
+        const SXCommand& command = group.commands[static_cast<size_t>(pick(group.commands.size()))];
+        if (command.name == std::string_view("ZKTerminateApplication"))
+            return;
+        const ZKRef<ZKAction> action = ZKAction::actionWithName(ZKString::createWithCString(command.name));
+        const auto add = [&](SXCommand::Trait trait, ZKString* key, ZKNumber* number) {
+            if (command.traits & trait)
+                action->getUserInfo()->setObjectForKey(number, key);
+        };
+        const float part = static_cast<float>(pick(11)) / 10;
+        add(SXCommand::Value, "value"_zk,
+            ZKNumber::createWithFloat(command.minimum + part * (command.maximum - command.minimum)));
+        add(SXCommand::Channel, "channel"_zk, ZKNumber::createWithInt(pick(3)));
+        add(SXCommand::Index, "index"_zk, ZKNumber::createWithInt(pick(3)));
+        add(SXCommand::HearsRelease, "keyPressed"_zk, ZKNumber::createWithBool(toss()));
+        if (!ZKPerformMidiMixerAction(action))
+            program->getApplication()->sendAction(action);
+    }
+    void playKey() {
+        const auto key = static_cast<uint8_t>(48 + pick(25));
+        _midiDevices.play("Keys", {0x90, key, 100});
+        if (toss())
+            passTime(0.2);
+        _midiDevices.play("Keys", {0x80, key, 0});
+    }
+    void resizeWindow() {
+        if (ZKWindow::getOpenWindows()->getCount() > 0)
+            desktop.resizeByHand(*pickWindow()->getRootView()->getPlatformWindow(), pick(1600), pick(1000));
+    }
+    void dropSound() {
+        const auto files = std::make_shared<platform::TransferData>();
+        files->setFiles({recordings.pathOf(toss() ? "Voice.wav" : "Loop.wav")->getPosixPath()->getUTF8String()});
+        desktop.dropFromOutside(pickPoint(), files);
+    }
 
     void chooseFromMenu() {
         if (toss())
@@ -196,6 +254,7 @@ private:
         return {recordings.pathOf(names[pick(std::size(names))])->getPosixPath()->getUTF8String()};
     }
 
+    SampleMidiDevices& _midiDevices = *new SampleMidiDevices; // somebody may still play on them at the exit
     SampleRecordings recordings;
     UndoWatch _undoWatch{[this](const auto& undoOrRedo) { doAndFinish(undoOrRedo); }};
     ZKRef<SXArrangementDocument> _song;
