@@ -2,6 +2,7 @@
 
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "ZKAudio/ZKAudio.h"
@@ -241,9 +242,9 @@ SXExportPanel::Needs SXExportPanel::findNeeds(ZKList* mixerTracks) {
         needs.isRateLimited |= mixer->getAuxAtIndex(index)->getProcessor() != nullptr;
     for (ZKAudioMixerTrack* mixerTrack : ZKEach<ZKAudioMixerTrack>(mixerTracks)) {
         SXTrack* track = getTrack(mixerTrack);
-        const bool playsElsewhere = mixerTrack->getType() == ZKAudioMixerInstrumentTrack ||
-                                    mixerTrack->getType() == ZKAudioMixerReWireTrack ||
-                                    (track && track->getMelody() && track->getMelody()->shouldSendMidi());
+        const bool playsElsewhere =
+            mixerTrack->getType() == ZKAudioMixerInstrumentTrack || mixerTrack->getType() == ZKAudioMixerReWireTrack ||
+            (track && track->getMelody() && track->getMelody()->getMidiOutput()->shouldSendMidi());
         if (playsElsewhere)
             return {true, true};
         for (int32_t index = 0; index < mixerTrack->getNumberOfInserts(); ++index) {

@@ -4,6 +4,7 @@
 #include "Common/Application/Inspectors/SXValueMapView.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
@@ -70,7 +71,7 @@ void SXInspectorMidiSend::rebuildDestinationPopUp() {
             titles->addObject(track->getTitle());
     ZKList* devices = SXTransportServices::get()->getMidiReWireDeviceNames();
     titles->addObjectsFromList(devices);
-    ZKString* device = getMelody()->getMidiSendReWireIdentifier();
+    ZKString* device = getMelody()->getMidiOutput()->getMidiSendReWireIdentifier();
     if (device && !devices->containsObject(device)) {
         _missingDestination = device;
         titles->addObject(device);
@@ -79,16 +80,16 @@ void SXInspectorMidiSend::rebuildDestinationPopUp() {
 }
 
 void SXInspectorMidiSend::showDestination() {
-    SXMelody* melody = getMelody();
+    const SXMelodyMidiOutput& output = *getMelody()->getMidiOutput();
     ZKString* title = nullptr;
-    if (ZKString* port = melody->getMidiSendPortIdentifier())
+    if (ZKString* port = output.getMidiSendPortIdentifier())
         title = SXTransportServices::get()->getMidiOutputNames()->containsObject(port) ? port : nullptr;
-    else if (ZKAudioMixerTrack* track = melody->getMidiSendInstrumentTrack())
+    else if (ZKAudioMixerTrack* track = output.getMidiSendInstrumentTrack())
         title = getArrangement() && getArrangement()->getAudioMixer()->getInstrumentTracks()->containsObject(track)
                     ? track->getTitle()
                     : nullptr;
     else
-        title = melody->getMidiSendReWireIdentifier();
+        title = output.getMidiSendReWireIdentifier();
     _midiSendPortIdentifierPopup->selectItemAtIndex(0);
     for (int32_t index = 1; title && index < _midiSendPortIdentifierPopup->getNumberOfItems(); ++index)
         if (title->isEqual(_midiSendPortIdentifierPopup->getItemTitleAtIndex(index)))
@@ -96,25 +97,25 @@ void SXInspectorMidiSend::showDestination() {
 }
 
 void SXInspectorMidiSend::updateFromSelection(bool forced) {
-    SXMelody* melody = getMelody();
-    if (!melody || !_shouldSendMidiButton)
+    if (!getMelody() || !_shouldSendMidiButton)
         return;
+    const SXMelodyMidiOutput& output = *getMelody()->getMidiOutput();
     if (forced) {
         rebuildDestinationPopUp();
         showDestination();
-        _midiSendChannelField->setIntValue(melody->getMidiSendChannel() + 1);
+        _midiSendChannelField->setIntValue(output.getMidiSendChannel() + 1);
     }
-    _shouldSendMidiButton->setIntValue(melody->shouldSendMidi());
-    _velocityMapView->setMap(melody->getVelocityMapLowLimit(), melody->getVelocityMapHighLimit(),
-                             melody->getVelocityMapPower());
-    _shouldUsePitchBendButton->setIntValue(melody->shouldUsePitchBend());
-    _pitchBendRangeField->setIntValue(melody->getPitchBendRange());
-    _pitchBendModePopup->setIntValue(melody->getPitchBendMode());
-    _shouldUseEnvelopeButton->setIntValue(melody->shouldUseEnvelope());
-    _envelopeCtrlNumField->setIntValue(melody->getEnvelopeCtrlNum());
-    _startEnvelopeFactorSlider->setFloatValue(melody->getStartEnvelopeFactor());
-    _envelopeMapView->setMap(melody->getEnvelopeMapLowLimit(), melody->getEnvelopeMapHighLimit(),
-                             melody->getEnvelopeMapPower());
+    _shouldSendMidiButton->setIntValue(output.shouldSendMidi());
+    _velocityMapView->setMap(output.getVelocityMapLowLimit(), output.getVelocityMapHighLimit(),
+                             output.getVelocityMapPower());
+    _shouldUsePitchBendButton->setIntValue(output.shouldUsePitchBend());
+    _pitchBendRangeField->setIntValue(output.getPitchBendRange());
+    _pitchBendModePopup->setIntValue(output.getPitchBendMode());
+    _shouldUseEnvelopeButton->setIntValue(output.shouldUseEnvelope());
+    _envelopeCtrlNumField->setIntValue(output.getEnvelopeCtrlNum());
+    _startEnvelopeFactorSlider->setFloatValue(output.getStartEnvelopeFactor());
+    _envelopeMapView->setMap(output.getEnvelopeMapLowLimit(), output.getEnvelopeMapHighLimit(),
+                             output.getEnvelopeMapPower());
 }
 
 // Channels and controller numbers are parts of MIDI messages, whatever is typed.

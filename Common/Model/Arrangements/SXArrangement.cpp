@@ -2,6 +2,7 @@
 
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "Common/Model/Preferences/SXSettings.h"
@@ -15,8 +16,7 @@
 #include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
-#include "ZKFoundation/System/ZKNotification.h"
-#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -101,11 +101,7 @@ void SXArrangement::initObject() {
     adoptTimeTrack();
     _userInfo = ZKNew<ZKDictionary>();
     _arrLoopMode = loopsAtFirst();
-    for (ZKString* name :
-         {"ZKUndoManagerWillPerformNotification"_zk, "ZKUndoManagerDidPerformNotification"_zk,
-          "ZKUndoManagerWillFinishPerformingNotification"_zk, "ToneScaleTuningDidChangeNotification"_zk,
-          "ToneScaleKeyStepsDidChangeNotification"_zk, "ToneScaleNameDidChangeNotification"_zk})
-        ZKNotificationCenter::getDefaultCenter()->addObserver(this, name);
+    getNotifications().observe(this);
 }
 
 // Others may keep a member longer than the arrangement.
@@ -159,15 +155,30 @@ void SXArrangement::postDidChange(ZKObject* object) {
     ZKNotificationCenter::getDefaultCenter()->postNotification("ArrangementDidChangeNotification"_zk, object);
 }
 
-void SXArrangement::handleNotification(ZKNotification* notification) {
-    const std::string_view name = notification->getName()->getCStringView();
-    if (name == "ZKUndoManagerWillPerformNotification")
-        _timeTrackChangedDuringUndo = false;
-    // The views hear once of all that an undo has done to the map.
-    if (name == "ZKUndoManagerWillFinishPerformingNotification" && _timeTrackChangedDuringUndo)
-        postTimeScaleChange(0);
-    if (name.starts_with("ToneScale") && notification->getSender() == _toneScale)
+const ZKNotificationTable<SXArrangement>& SXArrangement::getNotifications() {
+    static const ZKNotificationTable<SXArrangement> notifications = {
+        {"ZKUndoManagerWillPerformNotification"_zk,
+         [](SXArrangement& arrangement) { arrangement._timeTrackChangedDuringUndo = false; }},
+        // The views hear once of all that an undo has done to the map.
+        {"ZKUndoManagerWillFinishPerformingNotification"_zk,
+         [](SXArrangement& arrangement) {
+             if (arrangement._timeTrackChangedDuringUndo)
+                 arrangement.postTimeScaleChange(0);
+         }},
+        {"ToneScaleTuningDidChangeNotification"_zk, &SXArrangement::toneScaleDidTell},
+        {"ToneScaleKeyStepsDidChangeNotification"_zk, &SXArrangement::toneScaleDidTell},
+        {"ToneScaleNameDidChangeNotification"_zk, &SXArrangement::toneScaleDidTell},
+    };
+    return notifications;
+}
+
+void SXArrangement::toneScaleDidTell(ZKNotification* notification) {
+    if (notification->getSender() == _toneScale)
         post("ArrangementToneScaleDidChangeNotification");
+}
+
+void SXArrangement::handleNotification(ZKNotification* notification) {
+    getNotifications().answer(this, notification);
     Inherited::handleNotification(notification);
 }
 
@@ -200,9 +211,9 @@ void SXArrangement::observedObjectDidChange(ZKModelObject* sender, ZKModelObject
 void SXArrangement::forgetRemovedInstrumentTracks() {
     const ZKList* instrumentTracks = _audioMixer->getInstrumentTracks();
     for (SXMelody* melody : ZKEach<SXMelody>(getMelodies()))
-        if (ZKAudioMixerTrack* instrumentTrack = melody->getMidiSendInstrumentTrack())
+        if (ZKAudioMixerTrack* instrumentTrack = melody->getMidiOutput()->getMidiSendInstrumentTrack())
             if (!instrumentTracks->containsObjectIdenticalTo(instrumentTrack))
-                melody->_setMidiSendInstrumentTrack(nullptr);
+                melody->getMidiOutput()->_setMidiSendInstrumentTrack(nullptr);
 }
 
 // -- Tracks

@@ -15,6 +15,8 @@ class ZKAudioMixerTrack;
 class ZKAudioTimeStamp;
 class ZTToneScale;
 struct SXPlayParameters;
+template <class Object>
+class ZKNotificationTable;
 
 /// Where new tracks go.
 enum SXTrackPosition : int32_t {
@@ -74,8 +76,6 @@ public:
     /// Of the archive that is being read or written, in posix form.
     static void setCurrentArchivePath(ZKString* path);
     static ZKString* getCurrentArchivePath();
-    /// Where the phrase that was read last had been written.
-    static ZKString* getSavedArchivePath();
     static ZKFilePath* getArchiveFilePath();
     /// Of the archive that is read, or was read last.
     static void setArchiveFilePath(ZKFilePath* path);
@@ -269,6 +269,8 @@ public:
                       float octaveFormantShift, double timeOffset);
 
 private:
+    static const ZKNotificationTable<SXArrangement>& getNotifications();
+    void toneScaleDidTell(ZKNotification* notification);
     template <auto Setter, class Member, class Value>
     void change(Member& member, Value value, ZKModelObjectChangeKind* kind);
     template <auto Setter>

@@ -39,8 +39,6 @@ void SXArrangement::setCurrentArchivePath(ZKString* path) {
 
 ZKString* SXArrangement::getCurrentArchivePath() { return currentArchivePath; }
 
-ZKString* SXArrangement::getSavedArchivePath() { return savedArchivePath; }
-
 ZKFilePath* SXArrangement::getArchiveFilePath() { return archiveFilePath; }
 
 void SXArrangement::setArchiveFilePath(ZKFilePath* path) { archiveFilePath = path; }

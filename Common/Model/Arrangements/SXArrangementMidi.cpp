@@ -1,6 +1,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Midi/SXMidiEvent.h"
 #include "Common/Model/Midi/SXMidiFile.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -30,9 +31,9 @@ constexpr int32_t lastChannel = 15;
 
 ZKList* SXArrangement::createTrackMidiEvents(SXTrack* track, int32_t startQuanta, int32_t endQuanta,
                                              int32_t offsetQuanta, bool isQuantized, int32_t channel) const {
-    SXMelody* melody = track->getMelody();
-    ZKList* packets = isQuantized ? melody->createScoreMidiEvents(startQuanta, endQuanta)
-                                  : melody->createMidiSendEvents(startQuanta, endQuanta);
+    SXMelodyMidiOutput* output = track->getMelody()->getMidiOutput();
+    ZKList* packets = isQuantized ? output->createScoreMidiEvents(startQuanta, endQuanta)
+                                  : output->createMidiSendEvents(startQuanta, endQuanta);
     if (!packets || packets->getCount() == 0)
         return nullptr;
     ZKRef<ZKList> events = ZKNew<ZKList>();

@@ -2,6 +2,7 @@
 #include "Common/Model/Arrangements/SXArrangementPlayer.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -77,7 +78,7 @@ void SXArrangement::setClickActive(bool isActive) {
 
 void SXArrangement::updateMidiSenders() {
     for (SXTrack* track : _tracks)
-        if (track->getMelody() && track->getMelody()->shouldSendMidi())
+        if (track->getMelody() && track->getMelody()->getMidiOutput()->shouldSendMidi())
             track->createMidiSender();
         else
             track->removeMidiSender();

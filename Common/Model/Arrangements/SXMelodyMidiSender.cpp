@@ -1,6 +1,7 @@
 #include "Common/Model/Arrangements/SXMelodyMidiSender.h"
 
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiEventPacket.h"
@@ -76,13 +77,14 @@ SXMelodyMidiSender::Score::Channel SXMelodyMidiSender::makeChannel(const Setting
 }
 
 void SXMelodyMidiSender::takeMelody(SXMelody* melody) {
-    takeEvents(melody->getMidiSendEvents(),
-               {.channel = melody->getMidiSendChannel(),
-                .usesNextChannel =
-                    melody->shouldUsePitchBend() && melody->getPitchBendMode() == SXMelody::BendOnAlternateChannels,
-                .usesPitchBend = melody->shouldUsePitchBend(),
-                .usesEnvelope = melody->shouldUseEnvelope(),
-                .envelopeController = melody->getEnvelopeCtrlNum()});
+    const SXMelodyMidiOutput& output = *melody->getMidiOutput();
+    takeEvents(output.getMidiSendEvents(),
+               {.channel = output.getMidiSendChannel(),
+                .usesNextChannel = output.shouldUsePitchBend() &&
+                                   output.getPitchBendMode() == SXMelodyMidiOutput::BendOnAlternateChannels,
+                .usesPitchBend = output.shouldUsePitchBend(),
+                .usesEnvelope = output.shouldUseEnvelope(),
+                .envelopeController = output.getEnvelopeCtrlNum()});
 }
 
 void SXMelodyMidiSender::takeEvents(ZKList* events, const Settings& settings) {

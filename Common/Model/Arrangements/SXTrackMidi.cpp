@@ -1,6 +1,7 @@
 #include "Common/Model/Arrangements/SXMelodyMidiSender.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/SXModelServices.h"
 #include "ZKAudio/Midi/ZKMidiConnection.h"
 #include "ZKAudio/Midi/ZKMidiQueue.h"
@@ -11,23 +12,23 @@
 namespace {
 
 // Only the first setting that the melody has counts.
-ZKMidiComponent* findChosenOutput(const SXMelody& melody) {
-    if (ZKString* name = melody.getMidiSendPortIdentifier())
+ZKMidiComponent* findChosenOutput(const SXMelodyMidiOutput& settings) {
+    if (ZKString* name = settings.getMidiSendPortIdentifier())
         return SXModelServices::get()->getMidiOutput(name);
-    if (const ZKAudioMixerTrack* instrumentTrack = melody.getMidiSendInstrumentTrack())
+    if (const ZKAudioMixerTrack* instrumentTrack = settings.getMidiSendInstrumentTrack())
         return instrumentTrack->getMidiQueue();
-    if (ZKString* name = melody.getMidiSendReWireIdentifier())
+    if (ZKString* name = settings.getMidiSendReWireIdentifier())
         return SXModelServices::get()->getReWireMidiOutput(name);
     return nullptr;
 }
 
-ZKMidiComponent* findOutput(SXMelody& melody) {
-    if (ZKMidiComponent* output = findChosenOutput(melody))
+ZKMidiComponent* findOutput(SXMelodyMidiOutput& settings) {
+    if (ZKMidiComponent* output = findChosenOutput(settings))
         return output;
     ZKString* name = SXModelServices::get()->getFirstMidiOutputName();
-    if (!name || name->isEqual(melody.getMidiSendPortIdentifier()))
+    if (!name || name->isEqual(settings.getMidiSendPortIdentifier()))
         return nullptr;
-    melody._setMidiSendPortIdentifier(name);
+    settings._setMidiSendPortIdentifier(name);
     return SXModelServices::get()->getMidiOutput(name);
 }
 
@@ -36,7 +37,7 @@ ZKMidiComponent* findOutput(SXMelody& melody) {
 void SXTrack::createMidiSender() {
     if (_midiSender || !_melody)
         return;
-    ZKMidiComponent* output = findOutput(*_melody);
+    ZKMidiComponent* output = findOutput(*_melody->getMidiOutput());
     if (_midiSender) // by then the melody has been given an output, and has connected itself
         return;
     _midiSender = ZKNew<SXMelodyMidiSender>();

@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/SXMelodyChangedNotes.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
 #include "Common/Model/Melody/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/SXRhythmNote.h"
@@ -6,10 +7,21 @@
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/System/ZKNotification.h"
-#include "ZKFoundation/System/ZKNotificationCenter.h"
-#include "ZKFoundation/System/ZKTimerService.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/Text/ZKString.h"
+
+template <auto Setter, class Value>
+void SXMelody::changeMidiOutput(Value value) {
+    (_midiOutput.get()->*Setter)(value);
+}
+
+namespace {
+
+template <auto Setter>
+constexpr auto midiOutputSetter =
+    []<class Value>(void (SXMelodyMidiOutput::*)(Value)) { return &SXMelody::changeMidiOutput<Setter, Value>; }(Setter);
+
+} // namespace
 
 ZK_DESCRIBE(SXMelody)
     .method<&SXMelody::_addMelodyNote>("_addMelodyNote")
@@ -31,35 +43,26 @@ ZK_DESCRIBE(SXMelody)
     .method<&SXMelody::_setPitchRatio>("_setPitchRatio")
     .method<&SXMelody::_setFormantRatio>("_setFormantRatio")
     .method<&SXMelody::_setTakesGlobalOffsets>("_setTakesGlobalOffsets")
-    .method<&SXMelody::_setShouldSendMidi>("_setShouldSendMidi")
-    .method<&SXMelody::_setMidiSendChannel>("_setMidiSendChannel")
-    .method<&SXMelody::_setMidiSendPortIdentifier>("_setMidiSendPortIdentifier")
-    .method<&SXMelody::_setMidiSendReWireIdentifier>("_setMidiSendReWireIdentifier")
-    .method<&SXMelody::_setMidiSendInstrumentTrack>("_setMidiSendInstrumentTrack")
-    .method<&SXMelody::_setVelocityMapLowLimit>("_setVelocityMapLowLimit")
-    .method<&SXMelody::_setVelocityMapHighLimit>("_setVelocityMapHighLimit")
-    .method<&SXMelody::_setVelocityMapPower>("_setVelocityMapPower")
-    .method<&SXMelody::_setShouldUsePitchBend>("_setShouldUsePitchBend")
-    .method<&SXMelody::_setPitchBendMode>("_setPitchBendMode")
-    .method<&SXMelody::_setPitchBendRange>("_setPitchBendRange")
-    .method<&SXMelody::_setShouldUseEnvelope>("_setShouldUseEnvelope")
-    .method<&SXMelody::_setEnvelopeCtrlNum>("_setEnvelopeCtrlNum")
-    .method<&SXMelody::_setEnvelopeMapLowLimit>("_setEnvelopeMapLowLimit")
-    .method<&SXMelody::_setEnvelopeMapHighLimit>("_setEnvelopeMapHighLimit")
-    .method<&SXMelody::_setEnvelopeMapPower>("_setEnvelopeMapPower")
-    .method<&SXMelody::_setStartEnvelopeFactor>("_setStartEnvelopeFactor");
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setShouldSendMidi>>("_setShouldSendMidi")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setMidiSendChannel>>("_setMidiSendChannel")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setMidiSendPortIdentifier>>("_setMidiSendPortIdentifier")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setMidiSendReWireIdentifier>>("_setMidiSendReWireIdentifier")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setMidiSendInstrumentTrack>>("_setMidiSendInstrumentTrack")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setVelocityMapLowLimit>>("_setVelocityMapLowLimit")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setVelocityMapHighLimit>>("_setVelocityMapHighLimit")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setVelocityMapPower>>("_setVelocityMapPower")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setShouldUsePitchBend>>("_setShouldUsePitchBend")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setPitchBendMode>>("_setPitchBendMode")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setPitchBendRange>>("_setPitchBendRange")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setShouldUseEnvelope>>("_setShouldUseEnvelope")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setEnvelopeCtrlNum>>("_setEnvelopeCtrlNum")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setEnvelopeMapLowLimit>>("_setEnvelopeMapLowLimit")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setEnvelopeMapHighLimit>>("_setEnvelopeMapHighLimit")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setEnvelopeMapPower>>("_setEnvelopeMapPower")
+    .method<midiOutputSetter<&SXMelodyMidiOutput::_setStartEnvelopeFactor>>("_setStartEnvelopeFactor");
 
-namespace {
-
-constexpr const char* observedNotifications[] = {
-    "ZKUndoManagerWillPerformNotification",
-    "ZKUndoManagerWillFinishPerformingNotification",
-    "ZKAudioTimeManagerDidStopPlayingNotification",
-};
-
-} // namespace
-
-SXMelody::SXMelody() : _playValues(std::make_shared<SXMelodyPlayValues>()) {}
+SXMelody::SXMelody()
+    : _playValues(std::make_shared<SXMelodyPlayValues>()), _midiOutput(std::make_unique<SXMelodyMidiOutput>(this)) {}
 
 SXMelody::~SXMelody() = default;
 
@@ -85,14 +88,12 @@ ZKModelObjectChangeKind* SXMelody::getSettingDidChangeKind() {
 
 void SXMelody::initObject() {
     Inherited::initObject();
-    for (const char* name : observedNotifications)
-        ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKString::createWithCString(name));
+    getNotifications().observe(this);
 }
 
 void SXMelody::releaseObjects() {
-    getMelodiesWithPendingMidiRefresh()->removeObjectIfPresent(this);
+    _midiOutput->releaseObjects();
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
-    _midiRefreshTimer = nullptr;
     // Undo steps and the pasteboard may keep notes for longer than the melody lives.
     for (SXMelodyNote* note : _melodyNotes)
         note->setMelody(nullptr);
@@ -104,9 +105,7 @@ void SXMelody::releaseObjects() {
     for (ZKList* list : std::initializer_list<ZKList*>{_rhythmNotes, _melodyNotes, _selectedNotes, _selectionRangeNotes,
                                                        _allWaveSegments})
         list->removeAllObjects();
-    _midiSendEvents = nullptr;
     _playAlgorithmParams = nullptr;
-    _midiSendInstrumentTrack = nullptr;
     Inherited::releaseObjects();
 }
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 class SXDetectSoundfileParameters;
+class SXMelodyMidiOutput;
 class SXMelodyNote;
 class SXMelodyTrack;
 class SXPlayAlgorithmParams;
@@ -17,12 +18,11 @@ class SXSourceWave;
 class SXTimeTrack;
 class SXTransformationFilter;
 class SXWaveSegment;
-class ZKAudioMixerTrack;
 class ZKAudioTimeStamp;
-class ZKMidiEventPacket;
-class ZKRepeatingCall;
 class ZTToneScale;
 struct SXMelodyPlayValues;
+template <class Object>
+class ZKNotificationTable;
 
 /// From the start of the first note to the end of the last one, in seconds of play time.
 struct SXTimeRange {
@@ -129,57 +129,16 @@ public:
     bool isDefinitionMelody() const { return _isDefinitionMelody; }
     void setIsDefinitionMelody(bool isDefinitionMelody) { _isDefinitionMelody = isDefinitionMelody; }
     /// While the arrangement changes all its melodies.
-    bool suppressesDisplayUpdates() const { return _suppressesDisplayUpdates; }
     void setSuppressesDisplayUpdates(bool suppresses) { _suppressesDisplayUpdates = suppresses; }
     /// The arrangement is to refresh the melody's timing when playback ends.
     bool needsTempoAdaption() const { return _needsTempoAdaption; }
     void setNeedsTempoAdaption(bool needsTempoAdaption) { _needsTempoAdaption = needsTempoAdaption; }
 
-    // -- Settings for sending the melody as MIDI; the setters are undoable
-
-    bool shouldSendMidi() const { return _shouldSendMidi; }
-    void _setShouldSendMidi(bool shouldSendMidi);
-    int32_t getMidiSendChannel() const { return _midiSendChannel; }
-    void _setMidiSendChannel(int32_t channel);
-    ZKString* getMidiSendPortIdentifier() const { return _midiSendPortIdentifier; }
-    void _setMidiSendPortIdentifier(ZKString* identifier);
-    ZKString* getMidiSendReWireIdentifier() const { return _midiSendReWireIdentifier; }
-    void _setMidiSendReWireIdentifier(ZKString* identifier);
-    ZKAudioMixerTrack* getMidiSendInstrumentTrack() const { return _midiSendInstrumentTrack; }
-    void _setMidiSendInstrumentTrack(ZKAudioMixerTrack* track);
-
-    float getVelocityMapLowLimit() const { return _velocityMapLowLimit; }
-    void _setVelocityMapLowLimit(float limit);
-    float getVelocityMapHighLimit() const { return _velocityMapHighLimit; }
-    void _setVelocityMapHighLimit(float limit);
-    float getVelocityMapPower() const { return _velocityMapPower; }
-    void _setVelocityMapPower(float power);
-
-    bool shouldUsePitchBend() const { return _shouldUsePitchBend; }
-    void _setShouldUsePitchBend(bool shouldUsePitchBend);
-    enum PitchBendMode : int32_t {
-        BendFromEachNote,       ///< one MIDI note per note
-        BendFromReferenceNote,  ///< one MIDI note for all, and the bend carries the pitch
-        BendOnAlternateChannels ///< as from each note, on two channels in turn
-    };
-    int32_t getPitchBendMode() const { return _pitchBendMode; }
-    void _setPitchBendMode(int32_t mode);
-    /// In semitones, as the receiver is set.
-    int32_t getPitchBendRange() const { return _pitchBendRange; }
-    void _setPitchBendRange(int32_t range);
-
-    bool shouldUseEnvelope() const { return _shouldUseEnvelope; }
-    void _setShouldUseEnvelope(bool shouldUseEnvelope);
-    int32_t getEnvelopeCtrlNum() const { return _envelopeCtrlNum; }
-    void _setEnvelopeCtrlNum(int32_t controllerNumber);
-    float getEnvelopeMapLowLimit() const { return _envelopeMapLowLimit; }
-    void _setEnvelopeMapLowLimit(float limit);
-    float getEnvelopeMapHighLimit() const { return _envelopeMapHighLimit; }
-    void _setEnvelopeMapHighLimit(float limit);
-    float getEnvelopeMapPower() const { return _envelopeMapPower; }
-    void _setEnvelopeMapPower(float power);
-    float getStartEnvelopeFactor() const { return _startEnvelopeFactor; }
-    void _setStartEnvelopeFactor(float factor);
+    /// What it sends as MIDI, and the settings for that.
+    SXMelodyMidiOutput* getMidiOutput() const { return _midiOutput.get(); }
+    /// Undo steps know the setters of the MIDI output as the melody's own.
+    template <auto Setter, class Value>
+    void changeMidiOutput(Value value);
 
     // -- What governs the melody, and what plays it
 
@@ -311,15 +270,11 @@ public:
     /// Brings wave segments, MIDI output and representations up to date. When the first note has one before it in its
     /// wave segment, changes of pitch, amplitude and formant put that one at the front of the list.
     void notesDidChange(ZKList* notes, int32_t change, int32_t updates = SXUpdateAll);
+    /// Brings up to date what edits and archives have put off, in all melodies. To be called when the application is
+    /// idle, and before anything is played, written or sent.
+    static void flushPendingUpdates();
     /// Tells the arrangement and posts "SXMelodyTimeRangeDidChangeNotification".
     void postTimeRangeDidChange();
-    enum MidiChange : int32_t {
-        MidiPitchBendChange = 6,
-        MidiEnvelopeMapChange = 9,
-        MidiEnvelopeStartChange = 10,
-        MidiNotesChange = 11,
-    };
-    void markChangedForMidi(int32_t midiChange);
     /// Both append the note that follows the last one in its wave segment to the list.
     void refreshNotePitchCurves(ZKList* notes);
     void refreshNoteRepresentations(ZKList* notes);
@@ -649,33 +604,6 @@ public:
     ZKList* insertSoundFileAtTime(ZKFilePath* path, int32_t barSnapQuanta, bool byScore, int32_t scoreGridQuanta,
                                   double playTime, double length, double sourceStart);
 
-    // -- MIDI data
-
-    // Each event is a packet of its own, and its time stamp is in quarter notes.
-    static ZKRef<ZKMidiEventPacket> createMidiEventPacket(uint8_t status, uint8_t data1, uint8_t data2,
-                                                          double quarterNotes);
-    /// As the notes are played, with bends and envelopes; of all notes when the last position lies before the first.
-    ZKList* createMidiSendEvents(int32_t firstQuanta, int32_t lastQuanta);
-    /// As the notes stand in the score.
-    ZKList* createScoreMidiEvents(int32_t firstQuanta, int32_t lastQuanta);
-    /// What the track's MIDI sender plays; null until it is prepared.
-    ZKList* getMidiSendEvents() const { return _midiSendEvents; }
-    void rebuildMidiSendEvents();
-
-    /// The melodies whose MIDI data is no longer right. The list does not retain them.
-    static ZKList* getMelodiesWithPendingMidiRefresh();
-    /// Rebuilds the MIDI data as soon as there have been no edits for a moment.
-    void scheduleMidiRefresh();
-    /// Brings up to date what edits and archives have put off, in all melodies. To be called when the application is
-    /// idle, and before anything is played, written or sent.
-    static void flushPendingUpdates();
-
-    // As the user chooses them. Equal values change nothing.
-    void takeShouldSendMidi(bool shouldSendMidi);
-    void takeMidiSendPortIdentifier(ZKString* identifier);
-    void takeMidiSendReWireIdentifier(ZKString* identifier);
-    void takeMidiSendInstrumentTrack(ZKAudioMixerTrack* track);
-
     // -- Object
 
     int32_t getItemType() override { return MelodyItem; }
@@ -695,6 +623,7 @@ public:
 private:
     friend class SXTimeEdit;
     struct ChangedNotes;
+    static const ZKNotificationTable<SXMelody>& getNotifications();
 
     // -- Setters: undo, the new value, and the news of it
 
@@ -704,16 +633,9 @@ private:
     void changeSetting(Member& member, Value value);
     template <auto Setter, class Member, class Value>
     void changePlayValue(Member& member, Value value);
-    template <auto Setter, class Member, class Value>
-    void changeMidiSetting(Member& member, Value value);
-    template <auto Setter, class Member, class Value>
-    void changeMidiSettingWithTables(Member& member, Value value, int32_t midiChange);
-    template <auto Setter, class Member, class Value>
-    void changeMidiDestination(Member& member, Value value);
     void forgetHighestAndLowestNote(SXMelodyNote* removedNote);
 
     void decodePlaySettings(ZKCoder* coder, int32_t version);
-    void decodeMidiSettings(ZKCoder* coder, int32_t version);
     void chooseStepsInOwnTuning(ZKList* notes, ZTToneScale* toneScale);
     void checkDecodedWaveSegments(const std::unordered_map<SXWaveSegment*, std::vector<SXMelodyNote*>>& notes);
     void checkDecodedSettings();
@@ -722,9 +644,6 @@ private:
     void logNotesOutOfOrder();
     ZKList* getConcernedNotes(ZKList* notes);
     void updateDisplayForChange(ZKList* changedNotes, ZKList* concernedNotes, int32_t change);
-    void markMidiOutputInvalid();
-    void checkMidiRefreshTimer();
-    std::vector<SXMelodyNote*> getNotesForMidi(int32_t firstQuanta, int32_t lastQuanta);
     void findHighestAndLowestNote();
     void updateCenterOctave();
 
@@ -783,27 +702,7 @@ private:
     ZKRef<SXPlayAlgorithmParams> _playAlgorithmParams; ///< from an old archive, for the wave segments to take
     double _legacyStartTime = 0;                       ///< likewise
 
-    bool _shouldSendMidi = false;
-    int32_t _midiSendChannel = 0;
-    ZKRef<ZKString> _midiSendReWireIdentifier;
-    ZKRef<ZKString> _midiSendPortIdentifier;
-    ZKRef<ZKAudioMixerTrack> _midiSendInstrumentTrack;
-    float _velocityMapLowLimit = 0;
-    float _velocityMapHighLimit = 1;
-    float _velocityMapPower = 0.5f;
-    bool _shouldUsePitchBend = false;
-    int32_t _pitchBendMode = BendFromEachNote;
-    int32_t _pitchBendRange = 2;
-    bool _shouldUseEnvelope = false;
-    int32_t _envelopeCtrlNum = 11;
-    float _envelopeMapLowLimit = 0;
-    float _envelopeMapHighLimit = 1;
-    float _envelopeMapPower = 0.5f;
-    float _startEnvelopeFactor = 0.3f;
-    ZKRef<ZKList> _midiSendEvents;
-    bool _isMidiOutputValid = false;
-    std::unique_ptr<ZKRepeatingCall> _midiRefreshTimer;
-    double _midiRefreshRequestTime = 0;
+    const std::unique_ptr<SXMelodyMidiOutput> _midiOutput;
 
     ZKListOf<SXMelodyNote> _selectedNotes;
     ZKListOf<SXMelodyNote> _selectionRangeNotes;

@@ -1,12 +1,12 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
 #include "Common/Model/Melody/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
-#include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -59,23 +59,7 @@ void SXMelody::encodeWithCoder(ZKCoder* coder) {
     coder->encodeFloat(getPitchRatio());
     coder->encodeFloat(getFormantRatio());
     coder->encodeBool(takesGlobalOffsets());
-    coder->encodeBool(_shouldSendMidi);
-    coder->encodeInt(_midiSendChannel);
-    coder->encodeObject(_midiSendPortIdentifier);
-    coder->encodeObject(_midiSendInstrumentTrack);
-    coder->encodeObject(_midiSendReWireIdentifier);
-    coder->encodeFloat(_velocityMapLowLimit);
-    coder->encodeFloat(_velocityMapHighLimit);
-    coder->encodeFloat(_velocityMapPower);
-    coder->encodeBool(_shouldUsePitchBend);
-    coder->encodeInt(_pitchBendMode);
-    coder->encodeInt(_pitchBendRange);
-    coder->encodeBool(_shouldUseEnvelope);
-    coder->encodeInt(_envelopeCtrlNum);
-    coder->encodeFloat(_envelopeMapLowLimit);
-    coder->encodeFloat(_envelopeMapHighLimit);
-    coder->encodeFloat(_envelopeMapPower);
-    coder->encodeFloat(_startEnvelopeFactor);
+    _midiOutput->encodeWithCoder(coder);
     coder->encodeBool(_notesHaveTonalMeaning);
     coder->encodeFloat(_referencePitch);
     coder->encodeBool(_melodyNameIsInital);
@@ -106,7 +90,7 @@ void SXMelody::initWithCoder(ZKCoder* coder) {
     if (version >= 19)
         _playValues->melodyTakesGlobalOffsets = coder->decodeBool();
     if (version >= 17)
-        decodeMidiSettings(coder, version);
+        _midiOutput->initWithCoder(coder, version);
     if (version >= 21)
         _notesHaveTonalMeaning = coder->decodeBool();
     if (version >= 22)
@@ -148,40 +132,17 @@ void SXMelody::decodePlaySettings(ZKCoder* coder, int32_t version) {
         _playAlgorithmParams = createOldPlayAlgorithmParams(algorithmIndex, playMode);
 }
 
-void SXMelody::decodeMidiSettings(ZKCoder* coder, int32_t version) {
-    _shouldSendMidi = coder->decodeBool();
-    _midiSendChannel = coder->decodeInt();
-    _midiSendPortIdentifier = coder->decodeObjectOfKind<ZKString>();
-    if (version >= 18)
-        _midiSendInstrumentTrack = coder->decodeObjectOfKind<ZKAudioMixerTrack>();
-    if (version >= 20)
-        _midiSendReWireIdentifier = coder->decodeObjectOfKind<ZKString>();
-    _velocityMapLowLimit = coder->decodeFloat();
-    _velocityMapHighLimit = coder->decodeFloat();
-    _velocityMapPower = coder->decodeFloat();
-    _shouldUsePitchBend = coder->decodeBool();
-    _pitchBendMode = coder->decodeInt();
-    _pitchBendRange = coder->decodeInt();
-    _shouldUseEnvelope = coder->decodeBool();
-    _envelopeCtrlNum = coder->decodeInt();
-    _envelopeMapLowLimit = coder->decodeFloat();
-    _envelopeMapHighLimit = coder->decodeFloat();
-    _envelopeMapPower = coder->decodeFloat();
-    _startEnvelopeFactor = coder->decodeFloat();
-}
-
 void SXMelody::finishDecodingWithCoder(ZKCoder* coder) {
     Inherited::finishDecodingWithCoder(coder);
     const int32_t version = coder->getVersionForClassname("SXMelody"_zk);
     checkDecodedNotes();
     checkDecodedSettings();
+    _midiOutput->finishDecoding();
     if (_track)
         for (SXWaveSegment* waveSegment : _allWaveSegments)
             _track->_addWaveSegmentToPlayChain(waveSegment);
     _tookDetectedNotes = areAllSourceWavesDetected();
     _isPitchSummaryValid = !_tookDetectedNotes;
-    if (_shouldSendMidi)
-        markMidiOutputInvalid();
     SXWaveSegment* firstWaveSegment = getWaveSegmentOfFirstNote();
     if (version < 21 && firstWaveSegment)
         _notesHaveTonalMeaning =
@@ -252,12 +213,4 @@ void SXMelody::checkDecodedSettings() {
         _legacyStartTime = 0;
     if (!std::isfinite(_referencePitch) || _referencePitch <= 0)
         _referencePitch = defaultReferencePitch;
-    _midiSendChannel = std::clamp(_midiSendChannel, 0, 15);
-    _pitchBendMode = std::clamp<int32_t>(_pitchBendMode, BendFromEachNote, BendOnAlternateChannels);
-    _pitchBendRange = std::max(_pitchBendRange, 1);
-    _envelopeCtrlNum = std::clamp(_envelopeCtrlNum, 0, 127);
-    for (float* value : {&_velocityMapLowLimit, &_velocityMapHighLimit, &_velocityMapPower, &_envelopeMapLowLimit,
-                         &_envelopeMapHighLimit, &_envelopeMapPower, &_startEnvelopeFactor})
-        if (!std::isfinite(*value))
-            *value = 1;
 }

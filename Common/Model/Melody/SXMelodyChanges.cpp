@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXNoteLists.h"
 
 // What follows from a change of notes: tables to compute anew, MIDI data to prepare, representations to draw. Its cost
@@ -61,7 +62,7 @@ void SXMelody::notesDidChange(ZKList* notes, int32_t change, int32_t updates) {
         return;
     ZKList* concernedNotes = getConcernedNotes(notes);
     if (change != SXFormantChange)
-        markChangedForMidi(MidiNotesChange);
+        _midiOutput->markChangedForMidi(SXMelodyMidiOutput::MidiNotesChange);
     if (change == SXWholeMelodyChange || change == SXDetectedPitchChange || change == SXPitchChange)
         _isPitchSummaryValid = false;
     if (updates & SXUpdateTables)
@@ -119,26 +120,8 @@ void SXMelody::markNoteRepresentationsOfTypes24And25(ZKList* notes) {
         note->invalidateScoreRepresentations();
 }
 
-// -- MIDI data
-
-void SXMelody::markChangedForMidi(int32_t midiChange) {
-    for (SXWaveSegment* waveSegment : _allWaveSegments) {
-        if (midiChange == MidiNotesChange)
-            break;
-        if (midiChange == MidiPitchBendChange)
-            waveSegment->invalidatePitchBendTable(nullptr);
-        else
-            waveSegment->invalidateEnvelopeTable(nullptr);
-    }
-    markMidiOutputInvalid();
-}
-
-void SXMelody::markMidiOutputInvalid() {
-    _isMidiOutputValid = false;
-    getMelodiesWithPendingMidiRefresh()->addObjectIfAbsent(this);
-}
-
-ZKList* SXMelody::getMelodiesWithPendingMidiRefresh() {
-    static ZKList* const melodies = SXNewLooseList().detach();
-    return melodies;
+void SXMelody::flushPendingUpdates() {
+    SXWaveSegment::flushPendingTableUpdates();
+    while (auto* melody = SXMelodyMidiOutput::getMelodiesWithPendingMidiRefresh()->getLastObject<SXMelody>())
+        melody->getMidiOutput()->scheduleMidiRefresh();
 }

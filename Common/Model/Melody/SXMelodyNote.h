@@ -93,8 +93,6 @@ public:
     float getMaximumEnergy() const { return _maximumEnergy; }
     double getMaximumEnergyTime() const { return _maximumEnergyTime; }
     float getAverageEnergy() const { return _averageEnergy; }
-    float getAverageQuality() const { return _averageQuality; }
-    float getAverageTonality() const { return _averageTonality; }
     float getPitchHoldQuality() const { return _pitchHoldQuality; }
     float getPitchQuality() const { return _pitchQuality; }
 
@@ -139,10 +137,8 @@ public:
     int32_t getCurrentSignatureNum() const { return _currentSignatureNum; }
     int32_t getCurrentSignatureDenom() const { return _currentSignatureDenom; }
     double getCurrentTempo() const { return _currentTempo; }
-    bool wasBeatAssignmentEditedManually() const { return _beatAssignmentWasEditedManually; }
     int32_t getRhythmSeparationState() const { return _rhythmSeparationState; }
     double getQuantizeRatio() const { return _quantizeRatio; }
-    double getOffsetSetByQuantizeMaster() const { return _offsetSetByQuantizeMaster; }
     double getUnquantizedDistToQuantizedPosInQuarters() const { return _unquantizedDistToQuantizedPosInQuarters; }
     double getWantedTempoCompensation() const { return _wantedTempoCompensation; }
 

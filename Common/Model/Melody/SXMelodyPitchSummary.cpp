@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Signal/SXStatistics.h"
 #include "Common/Model/Time/ZTToneScale.h"
@@ -46,7 +47,7 @@ bool SXMelody::updatePitchSummary() {
     const bool hasOtherPitches = _highestPitch != oldHighestPitch || _lowestPitch != oldLowestPitch;
     const bool hasOtherScale = hasOtherPitches || std::abs(_amplitudeScale - oldAmplitudeScale) > 0.01f;
     if (hasOtherScale && !_highestNote->isNonTonal())
-        markChangedForMidi(MidiEnvelopeMapChange);
+        _midiOutput->markChangedForMidi(SXMelodyMidiOutput::MidiEnvelopeMapChange);
     _isPitchSummaryValid = true;
     return hasOtherPitches;
 }

@@ -29,31 +29,6 @@ void SXMelody::changePlayValue(Member& member, Value value) {
     didChangeWithKind(getSettingDidChangeKind());
 }
 
-template <auto Setter, class Member, class Value>
-void SXMelody::changeMidiSetting(Member& member, Value value) {
-    change<Setter>(member, value);
-    markMidiOutputInvalid();
-    didChangeWithKind(getMidiOutDidChangeKind());
-}
-
-template <auto Setter, class Member, class Value>
-void SXMelody::changeMidiSettingWithTables(Member& member, Value value, int32_t midiChange) {
-    change<Setter>(member, value);
-    markChangedForMidi(midiChange);
-    didChangeWithKind(getMidiOutDidChangeKind());
-}
-
-template <auto Setter, class Member, class Value>
-void SXMelody::changeMidiDestination(Member& member, Value value) {
-    change<Setter>(member, value);
-    if (_track) {
-        _track->removeMidiSender();
-        if (_shouldSendMidi)
-            _track->createMidiSender();
-    }
-    didChangeWithKind(getMidiOutDidChangeKind());
-}
-
 // -- Name
 
 void SXMelody::_setMelodyName(ZKString* name) {
@@ -126,82 +101,4 @@ float SXMelody::getStepFrequency() const { return _playValues->melodyTargetPitch
 void SXMelody::setStepFrequencyForScaleNote(int32_t scaleNoteNumber) {
     _playValues->melodyTargetPitch =
         scaleNoteNumber < 0 ? -1 : ZTToneScale::centsToHertz(getToneScale()->getCentsForNote(scaleNoteNumber));
-}
-
-// -- Sending MIDI
-
-void SXMelody::_setShouldSendMidi(bool shouldSendMidi) {
-    change<&SXMelody::_setShouldSendMidi>(_shouldSendMidi, shouldSendMidi);
-    scheduleMidiRefresh();
-    if (_track && _shouldSendMidi)
-        _track->createMidiSender();
-    else if (_track)
-        _track->removeMidiSender();
-    didChangeWithKind(getMidiOutDidChangeKind());
-}
-
-void SXMelody::_setMidiSendPortIdentifier(ZKString* identifier) {
-    changeMidiDestination<&SXMelody::_setMidiSendPortIdentifier>(_midiSendPortIdentifier, identifier);
-}
-
-void SXMelody::_setMidiSendReWireIdentifier(ZKString* identifier) {
-    changeMidiDestination<&SXMelody::_setMidiSendReWireIdentifier>(_midiSendReWireIdentifier, identifier);
-}
-
-void SXMelody::_setMidiSendInstrumentTrack(ZKAudioMixerTrack* track) {
-    changeMidiDestination<&SXMelody::_setMidiSendInstrumentTrack>(_midiSendInstrumentTrack, track);
-}
-
-void SXMelody::_setMidiSendChannel(int32_t channel) {
-    changeMidiSetting<&SXMelody::_setMidiSendChannel>(_midiSendChannel, channel);
-}
-
-void SXMelody::_setVelocityMapLowLimit(float limit) {
-    changeMidiSetting<&SXMelody::_setVelocityMapLowLimit>(_velocityMapLowLimit, limit);
-}
-
-void SXMelody::_setVelocityMapHighLimit(float limit) {
-    changeMidiSetting<&SXMelody::_setVelocityMapHighLimit>(_velocityMapHighLimit, limit);
-}
-
-void SXMelody::_setVelocityMapPower(float power) {
-    changeMidiSetting<&SXMelody::_setVelocityMapPower>(_velocityMapPower, power);
-}
-
-void SXMelody::_setShouldUsePitchBend(bool shouldUsePitchBend) {
-    changeMidiSetting<&SXMelody::_setShouldUsePitchBend>(_shouldUsePitchBend, shouldUsePitchBend);
-}
-
-void SXMelody::_setPitchBendMode(int32_t mode) {
-    changeMidiSetting<&SXMelody::_setPitchBendMode>(_pitchBendMode, mode);
-}
-
-void SXMelody::_setPitchBendRange(int32_t range) {
-    changeMidiSettingWithTables<&SXMelody::_setPitchBendRange>(_pitchBendRange, range, MidiPitchBendChange);
-}
-
-void SXMelody::_setShouldUseEnvelope(bool shouldUseEnvelope) {
-    changeMidiSetting<&SXMelody::_setShouldUseEnvelope>(_shouldUseEnvelope, shouldUseEnvelope);
-}
-
-void SXMelody::_setEnvelopeCtrlNum(int32_t controllerNumber) {
-    changeMidiSetting<&SXMelody::_setEnvelopeCtrlNum>(_envelopeCtrlNum, controllerNumber);
-}
-
-void SXMelody::_setEnvelopeMapLowLimit(float limit) {
-    changeMidiSettingWithTables<&SXMelody::_setEnvelopeMapLowLimit>(_envelopeMapLowLimit, limit, MidiEnvelopeMapChange);
-}
-
-void SXMelody::_setEnvelopeMapHighLimit(float limit) {
-    changeMidiSettingWithTables<&SXMelody::_setEnvelopeMapHighLimit>(_envelopeMapHighLimit, limit,
-                                                                     MidiEnvelopeMapChange);
-}
-
-void SXMelody::_setEnvelopeMapPower(float power) {
-    changeMidiSettingWithTables<&SXMelody::_setEnvelopeMapPower>(_envelopeMapPower, power, MidiEnvelopeMapChange);
-}
-
-void SXMelody::_setStartEnvelopeFactor(float factor) {
-    changeMidiSettingWithTables<&SXMelody::_setStartEnvelopeFactor>(_startEnvelopeFactor, factor,
-                                                                    MidiEnvelopeStartChange);
 }

@@ -5,7 +5,7 @@
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
-#include "ZKFoundation/System/ZKNotification.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
@@ -13,14 +13,21 @@
 // Undo and redo replay an edit setter by setter. The melody collects what they change, and brings all that depends on
 // it up to date once, when the replay is about to end.
 
+const ZKNotificationTable<SXMelody>& SXMelody::getNotifications() {
+    static const ZKNotificationTable<SXMelody> notifications = {
+        {"ZKUndoManagerWillPerformNotification"_zk,
+         [](SXMelody& melody, ZKNotification* notification) {
+             melody.beginCollectingChanges(notification->getSender());
+         }},
+        {"ZKUndoManagerWillFinishPerformingNotification"_zk, &SXMelody::endCollectingChanges},
+        {"ZKAudioTimeManagerDidStopPlayingNotification"_zk,
+         [](SXMelody& melody) { melody._playValues->melodyTargetPitch = -1; }},
+    };
+    return notifications;
+}
+
 void SXMelody::handleNotification(ZKNotification* notification) {
-    ZKString* name = notification->getName();
-    if (name->isEqual("ZKUndoManagerWillPerformNotification"_zk))
-        beginCollectingChanges(notification->getSender());
-    else if (name->isEqual("ZKUndoManagerWillFinishPerformingNotification"_zk))
-        endCollectingChanges();
-    else if (name->isEqual("ZKAudioTimeManagerDidStopPlayingNotification"_zk))
-        _playValues->melodyTargetPitch = -1;
+    getNotifications().answer(this, notification);
     Inherited::handleNotification(notification);
 }
 

@@ -57,7 +57,6 @@ public:
     int32_t getFrameCount() const { return _frameCount; }
     double getFrameRate() const { return _frameRate; }
     double getFrameDuration() const { return _frameDuration; }
-    double getFramesPerSecond() const { return _framesPerSecond; }
 
     double getPlayStartTime();
     double getPlayEndTime();

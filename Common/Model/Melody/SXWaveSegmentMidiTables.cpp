@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -24,7 +25,8 @@ constexpr float steepestBend = 5;
 } // namespace
 
 void SXWaveSegment::calcPitchBendTable(ZKList* notes) {
-    const float unitsPerCent = 8192.0f / (100 * static_cast<float>(std::max(_melody->getPitchBendRange(), 1)));
+    const float unitsPerCent =
+        8192.0f / (100 * static_cast<float>(std::max(_melody->getMidiOutput()->getPitchBendRange(), 1)));
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
         calcPitchBend(note, unitsPerCent);
 }
@@ -85,9 +87,10 @@ void SXWaveSegment::calcEnvelope(SXMelodyNote* note) {
         return;
     const SXElements<float> amplitudes(_amplitudeTable);
     const SXElements<uint8_t> table(_envelopeTable);
-    const float lowLimit = _melody->getEnvelopeMapLowLimit();
-    const float range = _melody->getEnvelopeMapHighLimit() - lowLimit;
-    const float power = _melody->getEnvelopeMapPower();
+    const SXMelodyMidiOutput& output = *_melody->getMidiOutput();
+    const float lowLimit = output.getEnvelopeMapLowLimit();
+    const float range = output.getEnvelopeMapHighLimit() - lowLimit;
+    const float power = output.getEnvelopeMapPower();
     const auto getLevel = [&](int32_t frame) {
         return levels[frame] * amplitudes[frame] / _melody->getAmplitudeScale();
     };
@@ -95,7 +98,7 @@ void SXWaveSegment::calcEnvelope(SXMelodyNote* note) {
     const int32_t anchor = getAnchorFrame(note);
     const int32_t behind = getAnchorFrame(note->getNextNoteInSegment());
     const int32_t peak = getFrameIndex(std::min(note->getTimeAnchorInSourceWave() + 0.1, note->getMaximumEnergyTime()));
-    const float startLevel = getLevel(peak) * _melody->getStartEnvelopeFactor();
+    const float startLevel = getLevel(peak) * output.getStartEnvelopeFactor();
     for (int32_t frame = anchor; frame < behind; ++frame) {
         const float level = frame < peak ? std::max(getLevel(frame), startLevel) : getLevel(frame);
         const float value = range < 0 ? lowLimit : lowLimit + range * std::pow(level, power);

@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXNoteChange.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
@@ -177,9 +178,9 @@ void SXWaveSegment::updateTables() {
     updatePlayTimes();
     updateNoteAnchorTableIfInvalid();
 
-    if (_melody && _melody->shouldUsePitchBend())
+    if (_melody && _melody->getMidiOutput()->shouldUsePitchBend())
         updatePitchBendTableIfInvalid();
-    if (_melody && _melody->shouldUseEnvelope())
+    if (_melody && _melody->getMidiOutput()->shouldUseEnvelope())
         updateEnvelopeTableIfInvalid();
     if (_playsAssignedPitches)
         calcAssignedFrequencyTable();

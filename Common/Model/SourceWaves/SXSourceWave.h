@@ -105,7 +105,6 @@ public:
     bool isPolyphonic() const { return _isPolyphonic; }
     /// In Hz.
     float getMainPitch() const { return _mainPitch; }
-    float getSeparationStrength() const { return _separationStrength; }
     /// The mean of the sound's energy peaks.
     float getEnergyReference() const { return _energyReference; }
     /// By how much of an octave the formants follow each octave by which the sound is transposed up, or down.

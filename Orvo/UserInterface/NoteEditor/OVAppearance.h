@@ -29,7 +29,6 @@ public:
     ZKColor* getCycleRangeColor() const { return _cycleRangeColor; }
     /// The inside and the outline of waveforms and notes.
     ZKColor* getWaveFillColor() const { return _waveFillColor; }
-    ZKColor* getWaveBorderColor() const { return _waveBorderColor; }
 
     // -- Notes are drawn in passes over all of them, so that no band covers another note's loudness
 

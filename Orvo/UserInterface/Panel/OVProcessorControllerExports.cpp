@@ -3,6 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
@@ -131,9 +132,10 @@ void OVProcessorController::exportSelectedKeyAsMidi() {
         SXMelody* melody = track->getMelody();
         if (!melody)
             continue;
-        melody->_setShouldUsePitchBend(getMidiExportSettings()->usesPitchBend());
-        melody->_setPitchBendMode(SXMelody::BendFromEachNote);
-        melody->_setPitchBendRange(getMidiExportSettings()->getPitchBendRange());
+        SXMelodyMidiOutput* output = melody->getMidiOutput();
+        output->_setShouldUsePitchBend(getMidiExportSettings()->usesPitchBend());
+        output->_setPitchBendMode(SXMelodyMidiOutput::BendFromEachNote);
+        output->_setPitchBendRange(getMidiExportSettings()->getPitchBendRange());
         mixerTracks->addObject(track->getMixerTrack());
     }
     bool isWritten = false;

@@ -1,5 +1,6 @@
 #include "Common/Model/Melody/Edits/SXCopiedNotes.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
 #include "Common/Model/Melody/SXNoteLists.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
@@ -46,6 +47,6 @@ void SXMelody::removeAllNotes() {
 void SXMelody::notesWereRemoved() {
     _isPitchSummaryValid = false;
     updateRepresentations();
-    markMidiOutputInvalid();
+    _midiOutput->markChangedForMidi(SXMelodyMidiOutput::MidiNotesChange);
     notesDidChange(ZKList::createWithList(_melodyNotes), SXTimingChange, SXUpdateDisplay);
 }

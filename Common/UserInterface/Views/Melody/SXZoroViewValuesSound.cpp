@@ -2,6 +2,7 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXPlayAlgorithmParams.h"
 #include "Common/UserInterface/Views/Melody/SXZoroViewSentValue.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
@@ -88,55 +89,57 @@ bool SXZoroView::changePlaySetting(const SentValue& sent) {
 
 namespace {
 
-void set(SXMelody& melody, void (SXMelody::*setter)(bool), float value) { (melody.*setter)(ZKTruncate(value) != 0); }
-void set(SXMelody& melody, void (SXMelody::*setter)(int32_t), float value) { (melody.*setter)(ZKTruncate(value)); }
-void set(SXMelody& melody, void (SXMelody::*setter)(float), float value) { (melody.*setter)(value); }
+using Output = SXMelodyMidiOutput;
+
+void set(Output& output, void (Output::*setter)(bool), float value) { (output.*setter)(ZKTruncate(value) != 0); }
+void set(Output& output, void (Output::*setter)(int32_t), float value) { (output.*setter)(ZKTruncate(value)); }
+void set(Output& output, void (Output::*setter)(float), float value) { (output.*setter)(value); }
 
 template <auto setter>
-void take(SXMelody& melody, float value) {
-    set(melody, setter, value);
+void take(Output& output, float value) {
+    set(output, setter, value);
 }
 
-using LimitSetter = void (SXMelody::*)(float);
+using LimitSetter = void (Output::*)(float);
 
 /// A map is a list of its lower and upper limit and its power.
-bool takeMap(SXMelody& melody, ZKObject* object, const LimitSetter (&setters)[3]) {
+bool takeMap(Output& output, ZKObject* object, const LimitSetter (&setters)[3]) {
     const auto* values = ZKCast<ZKList>(object);
     if (!values || values->getCount() != std::ssize(setters))
         return false;
     int32_t index = 0;
     for (const LimitSetter setter : setters)
-        (melody.*setter)(values->getObjectAtIndex<ZKNumber>(index++)->getFloatValue());
+        (output.*setter)(values->getObjectAtIndex<ZKNumber>(index++)->getFloatValue());
     return true;
 }
 
 /// There is one at most. It comes before the former one goes, as a melody that sends to none takes the first output.
-void setMidiDestination(SXMelody& melody, ZKString* portName, ZKAudioMixerTrack* instrumentTrack,
+void setMidiDestination(Output& output, ZKString* portName, ZKAudioMixerTrack* instrumentTrack,
                         ZKString* reWireDeviceName) {
     for (const bool isChosen : {true, false}) {
         if (isChosen == (portName != nullptr))
-            melody.takeMidiSendPortIdentifier(portName);
+            output.takeMidiSendPortIdentifier(portName);
         if (isChosen == (instrumentTrack != nullptr))
-            melody.takeMidiSendInstrumentTrack(instrumentTrack);
+            output.takeMidiSendInstrumentTrack(instrumentTrack);
         if (isChosen == (reWireDeviceName != nullptr))
-            melody.takeMidiSendReWireIdentifier(reWireDeviceName);
+            output.takeMidiSendReWireIdentifier(reWireDeviceName);
     }
 }
 
 /// The choices are none, the outputs, the phrase's instrument tracks and the devices of other applications. Behind them
 /// stands one device that is not there now, and which the list names.
-bool chooseMidiDestination(SXMelody& melody, SXArrangement* arrangement, int32_t choice, ZKObject* object) {
+bool chooseMidiDestination(Output& output, SXArrangement* arrangement, int32_t choice, ZKObject* object) {
     if (choice < 0)
         return false;
     if (choice == 0) {
-        melody.takeShouldSendMidi(false);
-        setMidiDestination(melody, nullptr, nullptr, nullptr);
+        output.takeShouldSendMidi(false);
+        setMidiDestination(output, nullptr, nullptr, nullptr);
         return true;
     }
     const ZKList* ports = SXTransportServices::get()->getMidiOutputNames();
     int32_t index = choice - 1;
     if (index < ports->getCount()) {
-        setMidiDestination(melody, ports->getObjectAtIndex<ZKString>(index), nullptr, nullptr);
+        setMidiDestination(output, ports->getObjectAtIndex<ZKString>(index), nullptr, nullptr);
         return true;
     }
     if (!arrangement)
@@ -144,7 +147,7 @@ bool chooseMidiDestination(SXMelody& melody, SXArrangement* arrangement, int32_t
     index -= ports->getCount();
     const ZKList* tracks = arrangement->getAudioMixer()->getInstrumentTracks();
     if (index < tracks->getCount()) {
-        setMidiDestination(melody, nullptr, tracks->getObjectAtIndex<ZKAudioMixerTrack>(index), nullptr);
+        setMidiDestination(output, nullptr, tracks->getObjectAtIndex<ZKAudioMixerTrack>(index), nullptr);
         return true;
     }
     index -= tracks->getCount();
@@ -154,8 +157,8 @@ bool chooseMidiDestination(SXMelody& melody, SXArrangement* arrangement, int32_t
         return false;
     ZKString* device = index < devices->getCount() ? devices->getObjectAtIndex<ZKString>(index)
                        : missingDevices            ? missingDevices->getFirstObject<ZKString>()
-                                                   : melody.getMidiSendReWireIdentifier();
-    setMidiDestination(melody, nullptr, nullptr, device);
+                                                   : output.getMidiSendReWireIdentifier();
+    setMidiDestination(output, nullptr, nullptr, device);
     return true;
 }
 
@@ -164,17 +167,17 @@ bool chooseMidiDestination(SXMelody& melody, SXArrangement* arrangement, int32_t
 bool SXZoroView::changeMidiSetting(const SentValue& sent) {
     struct Setting {
         std::string_view name;
-        void (*take)(SXMelody& melody, float value);
+        void (*take)(Output& output, float value);
     };
     static constexpr Setting settings[] = {
-        {"SXSetShouldSendMidiAction", take<&SXMelody::takeShouldSendMidi>},
-        {"SXSetMidiSendChannelAction", take<&SXMelody::_setMidiSendChannel>},
-        {"SXSetShouldUsePitchBendAction", take<&SXMelody::_setShouldUsePitchBend>},
-        {"SXSetPitchBendRangeAction", take<&SXMelody::_setPitchBendRange>},
-        {"SXSetPitchBendModeAction", take<&SXMelody::_setPitchBendMode>},
-        {"SXSetShouldUseEnvelopeAction", take<&SXMelody::_setShouldUseEnvelope>},
-        {"SXSetEnvelopeCtrlNumAction", take<&SXMelody::_setEnvelopeCtrlNum>},
-        {"SXSetStartEnvelopeFactorAction", take<&SXMelody::_setStartEnvelopeFactor>},
+        {"SXSetShouldSendMidiAction", take<&Output::takeShouldSendMidi>},
+        {"SXSetMidiSendChannelAction", take<&Output::_setMidiSendChannel>},
+        {"SXSetShouldUsePitchBendAction", take<&Output::_setShouldUsePitchBend>},
+        {"SXSetPitchBendRangeAction", take<&Output::_setPitchBendRange>},
+        {"SXSetPitchBendModeAction", take<&Output::_setPitchBendMode>},
+        {"SXSetShouldUseEnvelopeAction", take<&Output::_setShouldUseEnvelope>},
+        {"SXSetEnvelopeCtrlNumAction", take<&Output::_setEnvelopeCtrlNum>},
+        {"SXSetStartEnvelopeFactorAction", take<&Output::_setStartEnvelopeFactor>},
         {"SXSetMidiSendPortIdentifierAction", nullptr},
         {"SXSetVelocityMapValuesAction", nullptr},
         {"SXSetEnvelopeMapValuesAction", nullptr},
@@ -185,17 +188,17 @@ bool SXZoroView::changeMidiSetting(const SentValue& sent) {
         return setting;
     bool isChanged = true;
     if (setting->take)
-        setting->take(*melody, sent.number);
+        setting->take(*melody->getMidiOutput(), sent.number);
     else if (sent.name == "SXSetMidiSendPortIdentifierAction")
-        isChanged = chooseMidiDestination(*melody, getArrangement(), sent.integer, sent.object);
+        isChanged = chooseMidiDestination(*melody->getMidiOutput(), getArrangement(), sent.integer, sent.object);
     else if (sent.name == "SXSetVelocityMapValuesAction")
         isChanged = takeMap(
-            *melody, sent.object,
-            {&SXMelody::_setVelocityMapLowLimit, &SXMelody::_setVelocityMapHighLimit, &SXMelody::_setVelocityMapPower});
+            *melody->getMidiOutput(), sent.object,
+            {&Output::_setVelocityMapLowLimit, &Output::_setVelocityMapHighLimit, &Output::_setVelocityMapPower});
     else
         isChanged = takeMap(
-            *melody, sent.object,
-            {&SXMelody::_setEnvelopeMapLowLimit, &SXMelody::_setEnvelopeMapHighLimit, &SXMelody::_setEnvelopeMapPower});
+            *melody->getMidiOutput(), sent.object,
+            {&Output::_setEnvelopeMapLowLimit, &Output::_setEnvelopeMapHighLimit, &Output::_setEnvelopeMapPower});
     if (isChanged) {
         finishUndoStep("Changing Midi Send Mode");
         selectionDidChange(true);

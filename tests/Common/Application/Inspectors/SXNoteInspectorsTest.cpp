@@ -2,6 +2,7 @@
 #include "Common/Application/Inspectors/SXInspectorPlayAlgo.h"
 #include "Common/Application/Inspectors/SXValueMapView.h"
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/UserInterface/Inspectors/SXInspector.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
@@ -212,9 +213,9 @@ TEST_F(SXNoteInspectorsTest, ChooseHowNotesArePlayed) {
 TEST_F(SXNoteInspectorsTest, SendTheMelodyAsMidi) {
     open(SXInspector::MidiSendKind);
     type("Channel", "16");
-    EXPECT_EQ(15, editor.sample.melody->getMidiSendChannel());
+    EXPECT_EQ(15, editor.sample.melody->getMidiOutput()->getMidiSendChannel());
     type("Controller", "11");
-    EXPECT_EQ(11, editor.sample.melody->getEnvelopeCtrlNum());
+    EXPECT_EQ(11, editor.sample.melody->getMidiOutput()->getEnvelopeCtrlNum());
     auto* map = ZKCast<SXValueMapView>(find("Velocity"));
     ASSERT_TRUE(map);
     const ZKRect bounds = map->getBounds();
@@ -222,9 +223,9 @@ TEST_F(SXNoteInspectorsTest, SendTheMelodyAsMidi) {
         EXPECT_EQ(colorAt(map, point), skin::edge) << point.x << " " << point.y;
     map->setMap(0.25, 0.75, 2);
     map->sendAction();
-    EXPECT_FLOAT_EQ(0.25f, editor.sample.melody->getVelocityMapLowLimit());
-    EXPECT_FLOAT_EQ(0.75f, editor.sample.melody->getVelocityMapHighLimit());
-    EXPECT_FLOAT_EQ(2, editor.sample.melody->getVelocityMapPower());
+    EXPECT_FLOAT_EQ(0.25f, editor.sample.melody->getMidiOutput()->getVelocityMapLowLimit());
+    EXPECT_FLOAT_EQ(0.75f, editor.sample.melody->getMidiOutput()->getVelocityMapHighLimit());
+    EXPECT_FLOAT_EQ(2, editor.sample.melody->getMidiOutput()->getVelocityMapPower());
 }
 
 // To be looked at.

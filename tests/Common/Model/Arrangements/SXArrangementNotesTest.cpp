@@ -1,6 +1,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -122,7 +123,7 @@ TEST_F(SXArrangementNotes, AreExportedAsMidi) {
     EXPECT_EQ(readMidiFile(folder, "Voice_1.mid").front(), "6144 on 48 on channel 1");
 
     // As they are played. A bend comes before its note, but not before the file begins.
-    getMelody(1)->_setShouldUsePitchBend(true);
+    getMelody(1)->getMidiOutput()->_setShouldUsePitchBend(true);
     arrangement->exportMidiFiles(mixerTracks, true, false, pathOf(folder / "Both.mid"), 0, 1);
     EXPECT_THAT(readMidiFile(folder, "Both.mid"),
                 ElementsAre("0 other 127 on channel 1", "0 on 48 on channel 1", "6116 off 48 on channel 1"));

@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXPlayAlgorithmParams.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 #include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
@@ -53,7 +54,7 @@ TEST(SXMelodyArchive, KeepsNotesAndSettings) {
     const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
     ASSERT_TRUE(melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Take 3.wav"), nullptr));
     melody->_setPitchRatio(1.5f);
-    melody->_setMidiSendChannel(7);
+    melody->getMidiOutput()->_setMidiSendChannel(7);
     const std::string archive = getArchive(melody);
 
     const ZKRef<SXMelody> copy =
@@ -64,7 +65,7 @@ TEST(SXMelodyArchive, KeepsNotesAndSettings) {
     EXPECT_EQ(copy->getFirstNote()->getMelody(), copy);
     EXPECT_TRUE(copy->tookDetectedNotes());
     EXPECT_EQ(copy->getPitchRatio(), 1.5f);
-    EXPECT_EQ(copy->getMidiSendChannel(), 7);
+    EXPECT_EQ(copy->getMidiOutput()->getMidiSendChannel(), 7);
     EXPECT_TRUE(getArchive(copy) == archive);
     releaseNotes(melody);
     releaseNotes(copy);

@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "tests/Common/Model/Melody/SampleEdits.h"
@@ -82,7 +83,7 @@ const SampleEdit settingEdits[] = {
     {"_setPitchRatio", [](SXMelody* m, SampleChoice& c) { m->_setPitchRatio(c.factor()); }},
     {"_setReferencePitch", [](SXMelody* m, SampleChoice& c) { m->_setReferencePitch(c.factor()); }},
     {"_setNotesHaveTonalMeaning", [](SXMelody* m, SampleChoice& c) { m->_setNotesHaveTonalMeaning(c.flag()); }},
-    {"_setPitchBendRange", [](SXMelody* m, SampleChoice& c) { m->_setPitchBendRange(c.pick(24)); }},
+    {"_setPitchBendRange", [](SXMelody* m, SampleChoice& c) { m->getMidiOutput()->_setPitchBendRange(c.pick(24)); }},
     {"correctPitch", [](SXMelody* m, SampleChoice& c) { m->correctPitch(c.notes(m), c.factor(), c.factor()); }},
 };
 

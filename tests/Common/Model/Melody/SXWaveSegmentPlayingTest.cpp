@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXTransformationFilter.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
@@ -177,7 +178,7 @@ TEST(SXWaveSegmentPlaying, BendsTowardsASurePitchFromTheStartOfANote) {
     sample.sourceWave->_setPitchDetectionValues(makeData(periods), makeData(pitches), makeData(weights), 0, 100);
     sample.update(SXDetectedPitchChange);
 
-    sample.melody->_setPitchBendRange(2);
+    sample.melody->getMidiOutput()->_setPitchBendRange(2);
     const auto bends = sample.segment->lockPitchBendTable();
     ASSERT_EQ(bends.getCount(), 1324);
     for (const auto& [frame, cents] : {std::pair{0, 6900}, {5, 6925}, {9, 6945}, {10, 6950}, {75, 6950}, {300, 6900}})
@@ -193,9 +194,9 @@ TEST(SXWaveSegmentPlaying, SendsLevelsAsAnEnvelope) {
         {0, 1, 1, 1, 0.5}, {0, 1, 2, 1, 0.25}, {0.2f, 0.6f, 1, 1, 0.4}, {0, 1, 1, 9, 1}, {0.5f, 0.4f, 1, 1, 0.5},
     };
     for (const auto& [low, high, power, amplitude, value] : cases) {
-        sample.melody->_setEnvelopeMapLowLimit(low);
-        sample.melody->_setEnvelopeMapHighLimit(high);
-        sample.melody->_setEnvelopeMapPower(power);
+        sample.melody->getMidiOutput()->_setEnvelopeMapLowLimit(low);
+        sample.melody->getMidiOutput()->_setEnvelopeMapHighLimit(high);
+        sample.melody->getMidiOutput()->_setEnvelopeMapPower(power);
         sample.getNote(0)->_setAmplitude(amplitude);
         sample.update(SXAmplitudeChange);
         EXPECT_EQ(sample.segment->lockEnvelopeTable()[100], static_cast<uint8_t>(value * 127 + 0.5)) << low;

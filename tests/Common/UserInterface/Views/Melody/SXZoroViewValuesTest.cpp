@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXPlayAlgorithmParams.h"
 #include "Common/Model/SXModelServices.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
@@ -104,9 +105,10 @@ TEST_F(SXZoroViewValues, SendTheMelodyToOneDestination) {
     const auto getDestination = [&] {
         const SXMelody& melody = *sample.melody;
         std::string text;
-        for (ZKString* name : {melody.getMidiSendPortIdentifier(), melody.getMidiSendReWireIdentifier()})
+        for (ZKString* name : {melody.getMidiOutput()->getMidiSendPortIdentifier(),
+                               melody.getMidiOutput()->getMidiSendReWireIdentifier()})
             text += name ? name->getUTF8String() + " " : "";
-        return text + (melody.getMidiSendInstrumentTrack() == instrument ? "instrument " : "");
+        return text + (melody.getMidiOutput()->getMidiSendInstrumentTrack() == instrument ? "instrument " : "");
     };
     const auto choose = [&](float choice, ZKObject* object = nullptr) {
         send("SXSetMidiSendPortIdentifierAction", choice, object);
@@ -119,9 +121,9 @@ TEST_F(SXZoroViewValues, SendTheMelodyToOneDestination) {
     EXPECT_EQ(choose(5.5F, ZKNew<ZKList>()), "instrument ") << "it names no device";
     EXPECT_EQ(choose(5.5F, ZKList::createWithObjects("Lost"_zk)), "Lost ");
     send("SXSetShouldSendMidiAction", 1.5F);
-    EXPECT_TRUE(sample.melody->shouldSendMidi());
+    EXPECT_TRUE(sample.melody->getMidiOutput()->shouldSendMidi());
     EXPECT_EQ(choose(0.5F), "");
-    EXPECT_FALSE(sample.melody->shouldSendMidi());
+    EXPECT_FALSE(sample.melody->getMidiOutput()->shouldSendMidi());
     EXPECT_EQ(takeStepName(), "Changing Midi Send Mode");
 }
 
@@ -136,20 +138,20 @@ TEST_F(SXZoroViewValues, SendTheMelodyToAnInstrumentInPlaceOfTheFirstOutput) {
     ZKUndoManager* undoManager = sample.phrase->getUndoManager();
     undoManager->closeCurrentFrame();
     send("SXSetShouldSendMidiAction", 1.5F);
-    EXPECT_TRUE(melody.getMidiSendPortIdentifier());
+    EXPECT_TRUE(melody.getMidiOutput()->getMidiSendPortIdentifier());
     undoManager->closeCurrentFrame();
     undoManager->undo();
-    EXPECT_FALSE(melody.shouldSendMidi());
-    EXPECT_FALSE(melody.getMidiSendPortIdentifier());
+    EXPECT_FALSE(melody.getMidiOutput()->shouldSendMidi());
+    EXPECT_FALSE(melody.getMidiOutput()->getMidiSendPortIdentifier());
     undoManager->redo();
-    EXPECT_TRUE(melody.shouldSendMidi());
+    EXPECT_TRUE(melody.getMidiOutput()->shouldSendMidi());
 
     const ZKRef<ZKAudioMixerTrack> instrument = ZKNew<ZKAudioMixerTrack>();
     instrument->setType(ZKAudioMixerInstrumentTrack);
     sample.phrase->getAudioMixer()->_addTrack(instrument);
     send("SXSetMidiSendPortIdentifierAction", 1.5F);
-    EXPECT_EQ(melody.getMidiSendInstrumentTrack(), instrument);
-    EXPECT_FALSE(melody.getMidiSendPortIdentifier());
+    EXPECT_EQ(melody.getMidiOutput()->getMidiSendInstrumentTrack(), instrument);
+    EXPECT_FALSE(melody.getMidiOutput()->getMidiSendPortIdentifier());
 }
 
 TEST_F(SXZoroViewValues, ShapeWhatIsSentAsMidi) {
@@ -167,13 +169,14 @@ TEST_F(SXZoroViewValues, ShapeWhatIsSentAsMidi) {
     send("SXSetShouldUseEnvelopeAction", 1.5F);
     send("SXSetEnvelopeCtrlNumAction", 7.5F);
     send("SXSetStartEnvelopeFactorAction", 0.6F);
-    EXPECT_THAT(
-        (std::vector{melody.getVelocityMapLowLimit(), melody.getVelocityMapHighLimit(), melody.getVelocityMapPower(),
-                     melody.getEnvelopeMapLowLimit(), melody.getEnvelopeMapHighLimit(), melody.getEnvelopeMapPower(),
-                     melody.getStartEnvelopeFactor()}),
-        ElementsAre(0.1F, 0.9F, 2, 0.2F, 0.8F, 3, 0.6F));
-    EXPECT_THAT((std::vector{melody.getMidiSendChannel(), melody.getPitchBendRange(), melody.getPitchBendMode(),
-                             melody.getEnvelopeCtrlNum()}),
+    EXPECT_THAT((std::vector{
+                    melody.getMidiOutput()->getVelocityMapLowLimit(), melody.getMidiOutput()->getVelocityMapHighLimit(),
+                    melody.getMidiOutput()->getVelocityMapPower(), melody.getMidiOutput()->getEnvelopeMapLowLimit(),
+                    melody.getMidiOutput()->getEnvelopeMapHighLimit(), melody.getMidiOutput()->getEnvelopeMapPower(),
+                    melody.getMidiOutput()->getStartEnvelopeFactor()}),
+                ElementsAre(0.1F, 0.9F, 2, 0.2F, 0.8F, 3, 0.6F));
+    EXPECT_THAT((std::vector{melody.getMidiOutput()->getMidiSendChannel(), melody.getMidiOutput()->getPitchBendRange(),
+                             melody.getMidiOutput()->getPitchBendMode(), melody.getMidiOutput()->getEnvelopeCtrlNum()}),
                 ElementsAre(3, 12, 1, 7));
-    EXPECT_TRUE(melody.shouldUsePitchBend() && melody.shouldUseEnvelope());
+    EXPECT_TRUE(melody.getMidiOutput()->shouldUsePitchBend() && melody.getMidiOutput()->shouldUseEnvelope());
 }

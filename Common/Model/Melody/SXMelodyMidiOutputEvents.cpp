@@ -1,4 +1,5 @@
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -40,15 +41,15 @@ ZKList* makeList(Events& events) {
 }
 
 void addEvent(Events& events, int32_t status, int32_t data1, int32_t data2, double quarterNotes) {
-    events.push_back(SXMelody::createMidiEventPacket(static_cast<uint8_t>(status), static_cast<uint8_t>(data1),
-                                                     static_cast<uint8_t>(data2), quarterNotes));
+    events.push_back(SXMelodyMidiOutput::createMidiEventPacket(
+        static_cast<uint8_t>(status), static_cast<uint8_t>(data1), static_cast<uint8_t>(data2), quarterNotes));
 }
 
-int32_t getVelocity(SXMelody* melody, SXMelodyNote* note) {
-    const float low = melody->getVelocityMapLowLimit();
-    const float high = melody->getVelocityMapHighLimit();
-    const float loudness = note->getScaledMaximumEnergy() / melody->getAmplitudeScale();
-    const float velocity = low > high ? low : low + (high - low) * std::pow(loudness, melody->getVelocityMapPower());
+int32_t getVelocity(const SXMelodyMidiOutput& output, SXMelodyNote* note) {
+    const float low = output.getVelocityMapLowLimit();
+    const float high = output.getVelocityMapHighLimit();
+    const float loudness = note->getScaledMaximumEnergy() / note->getMelody()->getAmplitudeScale();
+    const float velocity = low > high ? low : low + (high - low) * std::pow(loudness, output.getVelocityMapPower());
     return std::clamp(ZKTruncate(velocity * 127.0 + 0.5), 1, lastDataByte);
 }
 
@@ -56,8 +57,9 @@ int32_t getVelocity(SXMelody* melody, SXMelodyNote* note) {
 class PlayedNotes {
 public:
     explicit PlayedNotes(SXMelody* melody)
-        : _melody(melody), _timeTrack(melody->getTimeTrack()), _toneScale(melody->getToneScale()),
-          _bendPerCent(bendCenter / (100.0f * static_cast<float>(std::max(melody->getPitchBendRange(), 1)))) {}
+        : _melody(melody), _output(*melody->getMidiOutput()), _timeTrack(melody->getTimeTrack()),
+          _toneScale(melody->getToneScale()),
+          _bendPerCent(bendCenter / (100.0f * static_cast<float>(std::max(_output.getPitchBendRange(), 1)))) {}
 
     void add(SXMelodyNote* note) {
         _waveSegment = note->getWaveSegment();
@@ -67,12 +69,12 @@ public:
         const int32_t firstFrame = _waveSegment->getFrameIndex(note->getTimeAnchorInSourceWave());
         const int32_t endFrame =
             _waveSegment->getFrameIndex(next ? next->getTimeAnchorInSourceWave() : note->getEndInSourceWave());
-        if (_melody->shouldUsePitchBend())
+        if (_output.shouldUsePitchBend())
             addBends(firstFrame, endFrame, number);
-        if (_melody->shouldUseEnvelope())
+        if (_output.shouldUseEnvelope())
             addEnvelope(firstFrame, endFrame);
         const double start = _timeTrack->getQuarterNotesForTime(note->getTimeAnchorPlayTime());
-        addEvent(_events, ZKMidiEvent::NoteOn | _channel, number, getVelocity(_melody, note), start);
+        addEvent(_events, ZKMidiEvent::NoteOn | _channel, number, getVelocity(_output, note), start);
         // However short it is, it ends after it has begun.
         addEvent(_events, ZKMidiEvent::NoteOff | _channel, number, noteOffVelocity,
                  std::max(getQuarterNotesOfFrame(endFrame - 2), start));
@@ -81,14 +83,12 @@ public:
     ZKList* getEvents() { return makeList(_events); }
 
 private:
-    bool hasBendMode(int32_t mode) const {
-        return _melody->shouldUsePitchBend() && _melody->getPitchBendMode() == mode;
-    }
+    bool hasBendMode(int32_t mode) const { return _output.shouldUsePitchBend() && _output.getPitchBendMode() == mode; }
 
     int32_t getNextChannel() {
-        const bool isSecond = hasBendMode(SXMelody::BendOnAlternateChannels) && _noteCount % 2 == 1;
+        const bool isSecond = hasBendMode(SXMelodyMidiOutput::BendOnAlternateChannels) && _noteCount % 2 == 1;
         ++_noteCount;
-        return (_melody->getMidiSendChannel() + isSecond) & lastChannel;
+        return (_output.getMidiSendChannel() + isSecond) & lastChannel;
     }
 
     /// When one number stands for all notes, it is that from the middle of the melody.
@@ -97,7 +97,7 @@ private:
             return other->getAssignedNoteNumber(SXPitchModeFree, _toneScale);
         };
         const int32_t number =
-            hasBendMode(SXMelody::BendFromReferenceNote)
+            hasBendMode(SXMelodyMidiOutput::BendFromReferenceNote)
                 ? (getOwnNumber(_melody->getHighestNote()) + getOwnNumber(_melody->getLowestNote())) / 2
                 : getOwnNumber(note);
         return std::clamp(number, 0, lastDataByte);
@@ -124,7 +124,7 @@ private:
 
     void addEnvelope(int32_t firstFrame, int32_t endFrame) {
         const SXElements<uint8_t> levels = _waveSegment->lockEnvelopeTable();
-        const int32_t controller = _melody->getEnvelopeCtrlNum() & lastDataByte;
+        const int32_t controller = _output.getEnvelopeCtrlNum() & lastDataByte;
         follow(
             firstFrame, endFrame, {.frames = 1, .distance = 2}, [&](int32_t frame) { return int32_t{levels[frame]}; },
             [&](int32_t level, double quarterNotes) {
@@ -145,6 +145,7 @@ private:
     }
 
     SXMelody* _melody;
+    const SXMelodyMidiOutput& _output;
     SXTimeTrack* _timeTrack;
     ZTToneScale* _toneScale;
     float _bendPerCent;
@@ -158,8 +159,8 @@ private:
 
 } // namespace
 
-ZKRef<ZKMidiEventPacket> SXMelody::createMidiEventPacket(uint8_t status, uint8_t data1, uint8_t data2,
-                                                         double quarterNotes) {
+ZKRef<ZKMidiEventPacket> SXMelodyMidiOutput::createMidiEventPacket(uint8_t status, uint8_t data1, uint8_t data2,
+                                                                   double quarterNotes) {
     const ZKRef<ZKMidiEvent> event = ZKNew<ZKMidiEvent>();
     event->setBytes(status, data1, data2);
     ZKRef<ZKMidiEventPacket> packet = ZKNew<ZKMidiEventPacket>();
@@ -168,40 +169,41 @@ ZKRef<ZKMidiEventPacket> SXMelody::createMidiEventPacket(uint8_t status, uint8_t
 }
 
 /// Those that sound; of all notes when the last position lies before the first.
-std::vector<SXMelodyNote*> SXMelody::getNotesForMidi(int32_t firstQuanta, int32_t lastQuanta) {
-    std::vector<SXMelodyNote*> notes = SXGetNotes(
-        lastQuanta < firstQuanta ? _melodyNotes.get() : getTonalNotesStartingInQuanta(firstQuanta, lastQuanta));
+std::vector<SXMelodyNote*> SXMelodyMidiOutput::getNotes(int32_t firstQuanta, int32_t lastQuanta) {
+    std::vector<SXMelodyNote*> notes =
+        SXGetNotes(lastQuanta < firstQuanta ? _melody->getMelodyNotes()
+                                            : _melody->getTonalNotesStartingInQuanta(firstQuanta, lastQuanta));
     std::erase_if(notes, [](SXMelodyNote* note) { return note->isNonTonal() || note->isMuted(); });
     return notes;
 }
 
-ZKList* SXMelody::createMidiSendEvents(int32_t firstQuanta, int32_t lastQuanta) {
-    if (!getTimeTrack() || !areAllSourceWavesDetected())
+ZKList* SXMelodyMidiOutput::createMidiSendEvents(int32_t firstQuanta, int32_t lastQuanta) {
+    if (!_melody->getTimeTrack() || !_melody->areAllSourceWavesDetected())
         return nullptr;
-    updatePitchSummary();
-    for (SXWaveSegment* waveSegment : _allWaveSegments)
+    _melody->updatePitchSummary();
+    for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(_melody->getAllWaveSegments()))
         waveSegment->updateTables();
-    PlayedNotes playedNotes(this);
-    for (SXMelodyNote* note : getNotesForMidi(firstQuanta, lastQuanta))
+    PlayedNotes playedNotes(_melody);
+    for (SXMelodyNote* note : getNotes(firstQuanta, lastQuanta))
         playedNotes.add(note);
     return playedNotes.getEvents();
 }
 
-ZKList* SXMelody::createScoreMidiEvents(int32_t firstQuanta, int32_t lastQuanta) {
-    SXTimeTrack* timeTrack = getTimeTrack();
-    if (!timeTrack || !areAllSourceWavesDetected())
+ZKList* SXMelodyMidiOutput::createScoreMidiEvents(int32_t firstQuanta, int32_t lastQuanta) {
+    SXTimeTrack* timeTrack = _melody->getTimeTrack();
+    if (!timeTrack || !_melody->areAllSourceWavesDetected())
         return nullptr;
-    updatePitchSummary();
+    _melody->updatePitchSummary();
     Events events;
     const int32_t channel = _midiSendChannel & lastChannel;
-    for (SXMelodyNote* note : getNotesForMidi(firstQuanta, lastQuanta)) {
+    for (SXMelodyNote* note : getNotes(firstQuanta, lastQuanta)) {
         const int32_t number =
-            std::clamp(note->getAssignedNoteNumber(SXPitchModeFree, getToneScale()), 0, lastDataByte);
+            std::clamp(note->getAssignedNoteNumber(SXPitchModeFree, _melody->getToneScale()), 0, lastDataByte);
         const SXMelodyNote* next = note->getNextNote();
         const int32_t start = note->getCurrentScorePositionQuanta();
         const int32_t end = next ? next->getCurrentScorePositionQuanta() - 1
                                  : timeTrack->getQuantaForTime(note->getTimeSegmentEndPlayTime());
-        addEvent(events, ZKMidiEvent::NoteOn | channel, number, getVelocity(this, note),
+        addEvent(events, ZKMidiEvent::NoteOn | channel, number, getVelocity(*this, note),
                  SXGetQuarterNotesOfQuanta(start));
         addEvent(events, ZKMidiEvent::NoteOff | channel, number, noteOffVelocity,
                  SXGetQuarterNotesOfQuanta(std::max(end, start)));

@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Midi/ZKMidiEventPacket.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
@@ -11,15 +12,15 @@ namespace {
 using namespace testing;
 
 /// Three notes, C, C sharp and D, from the third quarter note on, and a silence. The recording is one long A.
-class SXMelodyMidi : public Test {
+class SXMelodyMidiOutputTest : public Test {
 protected:
-    SXMelodyMidi() {
+    SXMelodyMidiOutputTest() {
         ZKTimerService::installService(&timers);
         melody->_setNotesHaveTonalMeaning(true);
-        melody->_setPitchBendRange(24);
+        output->_setPitchBendRange(24);
     }
-    ~SXMelodyMidi() override {
-        melody->_setShouldSendMidi(false);
+    ~SXMelodyMidiOutputTest() override {
+        output->_setShouldSendMidi(false);
         SXMelody::flushPendingUpdates();
         ZKTimerService::installService(nullptr);
     }
@@ -27,6 +28,7 @@ protected:
     ZKManualTimerService timers;
     SampleMelody sample{1, 4};
     SXMelody* melody = sample.melody;
+    SXMelodyMidiOutput* output = melody->getMidiOutput();
 };
 
 /// Each event as its time in quanta and its bytes, the first of them as two digits.
@@ -41,48 +43,48 @@ std::vector<std::string> read(ZKList* events) {
     return texts;
 }
 
-TEST_F(SXMelodyMidi, TellsWhenNotesArePlayed) {
-    EXPECT_THAT(read(melody->createMidiSendEvents(0, -1)),
+TEST_F(SXMelodyMidiOutputTest, TellsWhenNotesArePlayed) {
+    EXPECT_THAT(read(output->createMidiSendEvents(0, -1)),
                 ElementsAre("6144: 90 60 90", "9195: 80 60 64", "9216: 90 61 90", "12260: 80 61 64", "12288: 90 62 90",
                             "15339: 80 62 64"));
     sample.getNote(0)->_setIsMuted(true);
-    EXPECT_THAT(read(melody->createMidiSendEvents(0, 12288)), ElementsAre("9216: 90 61 90", "12260: 80 61 64"));
-    melody->_setVelocityMapHighLimit(2);
-    EXPECT_THAT(read(melody->createMidiSendEvents(9217, 12289)), ElementsAre("12288: 90 62 127", "15339: 80 62 64"));
-    melody->_setVelocityMapHighLimit(-1);
-    EXPECT_THAT(read(melody->createMidiSendEvents(9217, 12289)), ElementsAre("12288: 90 62 1", "15339: 80 62 64"));
+    EXPECT_THAT(read(output->createMidiSendEvents(0, 12288)), ElementsAre("9216: 90 61 90", "12260: 80 61 64"));
+    output->_setVelocityMapHighLimit(2);
+    EXPECT_THAT(read(output->createMidiSendEvents(9217, 12289)), ElementsAre("12288: 90 62 127", "15339: 80 62 64"));
+    output->_setVelocityMapHighLimit(-1);
+    EXPECT_THAT(read(output->createMidiSendEvents(9217, 12289)), ElementsAre("12288: 90 62 1", "15339: 80 62 64"));
 }
 
-TEST_F(SXMelodyMidi, TellsWhereNotesStandInTheScore) {
+TEST_F(SXMelodyMidiOutputTest, TellsWhereNotesStandInTheScore) {
     sample.getNote(1)->moveTimeAnchorToPlayTime(1.55);
-    melody->_setMidiSendChannel(3);
-    EXPECT_THAT(read(melody->createScoreMidiEvents(0, -1)),
+    output->_setMidiSendChannel(3);
+    EXPECT_THAT(read(output->createScoreMidiEvents(0, -1)),
                 ElementsAre("6144: 93 60 90", "9215: 83 60 64", "9216: 93 61 90", "12287: 83 61 64", "12288: 93 62 90",
                             "15359: 83 62 64"));
 }
 
-TEST_F(SXMelodyMidi, BendsEachNoteToThePitchThatIsHeard) {
+TEST_F(SXMelodyMidiOutputTest, BendsEachNoteToThePitchThatIsHeard) {
     // An A lies 900 cents above the first note. In 24 semitones there are 8192 steps.
     const struct {
         int32_t mode;
         std::vector<std::string> events;
     } cases[] = {
-        {SXMelody::BendFromEachNote,
+        {SXMelodyMidiOutput::BendFromEachNote,
          {"6144: EF 0 88", "6144: 9F 60 90", "9195: 8F 60 64", "9209: EF 43 85", "9216: 9F 61 90", "12260: 8F 61 64"}},
-        {SXMelody::BendFromReferenceNote,
+        {SXMelodyMidiOutput::BendFromReferenceNote,
          {"6144: EF 43 85", "6144: 9F 61 90", "9195: 8F 61 64", "9209: EF 43 85", "9216: 9F 61 90", "12260: 8F 61 64"}},
-        {SXMelody::BendOnAlternateChannels,
+        {SXMelodyMidiOutput::BendOnAlternateChannels,
          {"6144: EF 0 88", "6144: 9F 60 90", "9195: 8F 60 64", "9209: E0 43 85", "9216: 90 61 90", "12260: 80 61 64"}},
     };
-    melody->_setShouldUsePitchBend(true);
-    melody->_setMidiSendChannel(15);
+    output->_setShouldUsePitchBend(true);
+    output->_setMidiSendChannel(15);
     for (const auto& [mode, events] : cases) {
-        melody->_setPitchBendMode(mode);
-        EXPECT_EQ(read(melody->createMidiSendEvents(0, 9217)), events) << mode;
+        output->_setPitchBendMode(mode);
+        EXPECT_EQ(read(output->createMidiSendEvents(0, 9217)), events) << mode;
     }
 }
 
-TEST_F(SXMelodyMidi, FollowsTheSoundInStepsThatCanBeHeard) {
+TEST_F(SXMelodyMidiOutputTest, FollowsTheSoundInStepsThatCanBeHeard) {
     for (int32_t index = 0; index < 2; ++index) {
         sample.getNote(index)->_setWantsPitchTransition(true);
         sample.getNote(index)->_setAmpTransition(0.2f);
@@ -90,13 +92,13 @@ TEST_F(SXMelodyMidi, FollowsTheSoundInStepsThatCanBeHeard) {
     sample.getNote(1)->_setPitchOffset(100);
     sample.getNote(1)->_setAmplitude(0.5f);
     melody->notesDidChange(ZKList::createWithList(melody->getMelodyNotes()), SXWholeMelodyChange);
-    melody->_setShouldUsePitchBend(true);
-    melody->_setShouldUseEnvelope(true);
+    output->_setShouldUsePitchBend(true);
+    output->_setShouldUseEnvelope(true);
 
     double lastTime = 0;
     std::vector<int32_t> bends;
     std::vector<int32_t> levels;
-    for (ZKMidiEventPacket* packet : ZKEach<ZKMidiEventPacket>(melody->createMidiSendEvents(0, 9216))) {
+    for (ZKMidiEventPacket* packet : ZKEach<ZKMidiEventPacket>(output->createMidiSendEvents(0, 9216))) {
         EXPECT_GE(packet->getTimeStamp(), std::exchange(lastTime, packet->getTimeStamp()));
         const auto* event = packet->getEvents()->getFirstObject<ZKMidiEvent>();
         if (event->getStatus() == ZKMidiEvent::PitchBend)
@@ -112,16 +114,16 @@ TEST_F(SXMelodyMidi, FollowsTheSoundInStepsThatCanBeHeard) {
     EXPECT_THAT(getSteps(levels), AllOf(SizeIs(Gt(3)), Each(-2)));
 }
 
-TEST_F(SXMelodyMidi, IsPreparedOnceEditsHavePaused) {
+TEST_F(SXMelodyMidiOutputTest, IsPreparedOnceEditsHavePaused) {
     const auto wait = [&](int32_t milliseconds) {
         std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
         timers.advance(0.05);
     };
-    melody->takeShouldSendMidi(true);
+    output->takeShouldSendMidi(true);
     wait(1);
-    EXPECT_EQ(melody->getMidiSendEvents(), nullptr);
+    EXPECT_EQ(output->getMidiSendEvents(), nullptr);
     wait(110);
-    const ZKRef<ZKList> events = melody->getMidiSendEvents();
+    const ZKRef<ZKList> events = output->getMidiSendEvents();
     ASSERT_TRUE(events);
     EXPECT_EQ(timers.getTimerCount(), 0);
 
@@ -129,23 +131,23 @@ TEST_F(SXMelodyMidi, IsPreparedOnceEditsHavePaused) {
     melody->notesDidChange(sample.getNotes({0}), SXMuteChange);
     SXMelody::flushPendingUpdates();
     wait(1);
-    EXPECT_EQ(melody->getMidiSendEvents(), events);
+    EXPECT_EQ(output->getMidiSendEvents(), events);
     wait(110);
-    EXPECT_EQ(melody->getMidiSendEvents()->getCount(), events->getCount() - 2);
+    EXPECT_EQ(output->getMidiSendEvents()->getCount(), events->getCount() - 2);
 }
 
-TEST_F(SXMelodyMidi, GoesWhereTheUserWants) {
+TEST_F(SXMelodyMidiOutputTest, GoesWhereTheUserWants) {
     const auto countSteps = [&] { return sample.track->undoManager->getCurrentFrameInvocationCount(); };
     const int32_t before = countSteps();
-    melody->takeMidiSendPortIdentifier(nullptr);
+    output->takeMidiSendPortIdentifier(nullptr);
     EXPECT_EQ(countSteps(), before);
-    melody->takeMidiSendPortIdentifier("Synthesizer"_zk);
+    output->takeMidiSendPortIdentifier("Synthesizer"_zk);
     const int32_t after = countSteps();
     EXPECT_GT(after, before);
-    melody->takeMidiSendPortIdentifier(ZKString::createWithCString("Synthesizer"));
+    output->takeMidiSendPortIdentifier(ZKString::createWithCString("Synthesizer"));
     EXPECT_EQ(countSteps(), after);
-    melody->takeMidiSendPortIdentifier(nullptr);
-    EXPECT_EQ(melody->getMidiSendPortIdentifier(), nullptr);
+    output->takeMidiSendPortIdentifier(nullptr);
+    EXPECT_EQ(output->getMidiSendPortIdentifier(), nullptr);
 }
 
 } // namespace
