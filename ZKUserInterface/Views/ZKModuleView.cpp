@@ -1,13 +1,12 @@
 #include "ZKUserInterface/Views/ZKModuleView.h"
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Bindings/ZKAssociation.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
-#include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
+#include "ZKUserInterface/UIDocuments/ZKUIDPlaceholder.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -313,21 +312,11 @@ void ZKModuleView::drawRect(ZKRect) {
         return;
     ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
     const ZKRef<ZKGraphicsContext> context = ZKGraphicsContext::getCurrentContext();
-    const ZKRef<ZKAppearance> appearance = getAppearance();
     const ZKRect bounds = getBounds();
     context->saveGraphicsState();
     const ZKScopeExit end([&] { context->restoreGraphicsState(); });
     context->clipToRect(bounds);
     center->postNotification("ZKModuleViewWillDrawRect"_zk, this);
-    context->setColor(
-        ZKColor::colorByInterpolating(appearance->getDarkGrayColor(), appearance->getLightGrayColor(), 0.5f));
-    context->fillRect(bounds);
-    context->setColor(appearance->getDarkGrayColor());
-    context->setLineWidth(1);
-    context->strokeRect(bounds);
-    context->setColor(appearance->getBlackColor());
-    context->setFont(appearance->getSystemFont());
-    context->drawStringInRect(_uiName ? _uiName.get() : "Module View"_zk, ZKGrowRect(bounds, -4),
-                              ZKGraphicsContext::AlignCenter);
+    ZKUIDDrawPlaceholder(getAppearance(), bounds, _uiName ? _uiName.get() : "Module View"_zk);
     center->postNotification("ZKModuleViewDidDrawRect"_zk, this);
 }

@@ -1,18 +1,11 @@
 #include "Common/Application/ToolWindows/SXBezierHorizRulerView.h"
 
-#include "Common/UserInterface/Appearances/SXSkinColor.h"
+#include "Common/Application/ToolWindows/SXBezierRuler.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Graphics/ZKColor.h"
-#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 ZK_DESCRIBE(SXBezierHorizRulerView);
 
-void SXBezierHorizRulerView::drawRect(ZKRect rect) {
-    ZKRect bounds = getBounds();
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setColor(SXGetSkinColor("ground"_zk, ZKColor::colorWithRGB(0.9F, 0.9F, 0.9F)));
-    context->fillRect(bounds);
-    bounds.height -= 1;
-    context->setColor(SXGetSkinColor("line"_zk, ZKColor::colorWithRGB(0.2F, 0.2F, 0.2F)));
-    context->strokeRect(bounds);
+void SXBezierHorizRulerView::drawRect(ZKRect) {
+    const ZKRect bounds = getBounds();
+    SXDrawBezierRuler(bounds, {bounds.x, bounds.y, bounds.width, bounds.height - 1});
 }

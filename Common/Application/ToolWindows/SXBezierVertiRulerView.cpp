@@ -1,18 +1,11 @@
 #include "Common/Application/ToolWindows/SXBezierVertiRulerView.h"
 
-#include "Common/UserInterface/Appearances/SXSkinColor.h"
+#include "Common/Application/ToolWindows/SXBezierRuler.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Graphics/ZKColor.h"
-#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 ZK_DESCRIBE(SXBezierVertiRulerView);
 
-void SXBezierVertiRulerView::drawRect(ZKRect rect) {
-    ZKRect bounds = getBounds();
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setColor(SXGetSkinColor("ground"_zk, ZKColor::colorWithRGB(0.9F, 0.9F, 0.9F)));
-    context->fillRect(bounds);
-    bounds.width -= 1;
-    context->setColor(SXGetSkinColor("line"_zk, ZKColor::colorWithRGB(0.2F, 0.2F, 0.2F)));
-    context->strokeRect(bounds);
+void SXBezierVertiRulerView::drawRect(ZKRect) {
+    const ZKRect bounds = getBounds();
+    SXDrawBezierRuler(bounds, {bounds.x, bounds.y, bounds.width - 1, bounds.height});
 }
