@@ -2,12 +2,30 @@
 
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/System/ZKNotification.h"
-#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 ZK_DESCRIBE(ZKAudioDevice);
+
+namespace {
+
+void letHardwareGo(ZKAudioDevice& device) {
+    if (device.isRunning())
+        device.stop();
+    if (device.isOpen())
+        device.close();
+}
+
+const ZKNotificationTable<ZKAudioDevice>& getNotifications() {
+    static const ZKNotificationTable<ZKAudioDevice> notifications = {
+        {"ZKApplicationWillTerminateNotification"_zk, letHardwareGo},
+        {"ZKProcessWillExitOnErrorNotification"_zk, letHardwareGo},
+    };
+    return notifications;
+}
+
+} // namespace
 
 ZKAudioDevice::ZKAudioDevice() {
     Inherited::setSampleRate(44100);
@@ -16,9 +34,7 @@ ZKAudioDevice::ZKAudioDevice() {
 
 void ZKAudioDevice::initObject() {
     Inherited::initObject();
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    center->addObserver(this, "ZKApplicationWillTerminateNotification"_zk);
-    center->addObserver(this, "ZKProcessWillExitOnErrorNotification"_zk);
+    getNotifications().observe(this);
     ZKAudioTimeManager::getDefaultTimeManager(); // the device's thread needs it
 }
 
@@ -28,14 +44,7 @@ void ZKAudioDevice::releaseObjects() {
 }
 
 void ZKAudioDevice::handleNotification(ZKNotification* notification) {
-    ZKString* name = notification->getName();
-    if (name->isEqual("ZKApplicationWillTerminateNotification"_zk) ||
-        name->isEqual("ZKProcessWillExitOnErrorNotification"_zk)) {
-        if (isRunning())
-            stop();
-        if (isOpen())
-            close();
-    }
+    getNotifications().answer(this, notification);
     Inherited::handleNotification(notification);
 }
 

@@ -10,8 +10,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
-#include "ZKFoundation/System/ZKNotification.h"
-#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -36,11 +35,7 @@ void ZKAudioMixer::initObject() {
     _outputGains = ZKAudioMakeGains();
     _filePlayer = ZKNew<ZKAudioFilePlayer>();
 
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    center->addObserver(this, "ZKAudioTimeManagerWillStartPlayingNotification"_zk);
-    center->addObserver(this, "ZKAudioTimeManagerDidStopPlayingNotification"_zk);
-    center->addObserver(this, ZKPreferences::getDidChangeNotificationName());
-    center->addObserver(this, "ZKAudioProcessorPanelDidBecomeKeyNotification"_zk);
+    getNotifications().observe(this);
 
     preferenceDidChange("ZKAudioMixerDefaultMainOut"_zk);
     if (ZKNumber* isPlayingThrough = getNumberPreference("ZKAudioMixerIsPlayingThrough"_zk))
@@ -87,30 +82,34 @@ void ZKAudioMixer::observedObjectDidChange(ZKModelObject* sender, ZKModelObjectC
     Inherited::observedObjectDidChange(sender, kind);
 }
 
+const ZKNotificationTable<ZKAudioMixer>& ZKAudioMixer::getNotifications() {
+    static const ZKNotificationTable<ZKAudioMixer> notifications = {
+        {"ZKAudioTimeManagerWillStartPlayingNotification"_zk, &ZKAudioMixer::updateRecordingOfTracks},
+        {"ZKAudioTimeManagerDidStopPlayingNotification"_zk, &ZKAudioMixer::transportDidStop},
+        {ZKPreferences::getDidChangeNotificationName(), &ZKAudioMixer::preferencesDidChange},
+        {"ZKAudioProcessorPanelDidBecomeKeyNotification"_zk, &ZKAudioMixer::processorEditorDidBecomeKey},
+    };
+    return notifications;
+}
+
 void ZKAudioMixer::handleNotification(ZKNotification* notification) {
-    ZKString* name = notification->getName();
-    if (name->isEqual("ZKDefaultAudioDeviceDidChangeNotification"_zk))
+    // For this one an owner that wants it registers the mixer.
+    if (notification->getName()->isEqual("ZKDefaultAudioDeviceDidChangeNotification"_zk))
         defaultDeviceDidChange();
-    else if (name->isEqual("ZKAudioTimeManagerWillStartPlayingNotification"_zk))
-        updateRecordingOfTracks();
-    else if (name->isEqual("ZKAudioTimeManagerDidStopPlayingNotification"_zk))
-        transportDidStop();
-    else if (name->isEqual("ZKAudioProcessorPanelDidBecomeKeyNotification"_zk))
-        processorEditorDidBecomeKey(dynamic_cast<ZKAudioProcessorEditor*>(notification->getSender()));
-    else if (name->isEqual(ZKPreferences::getDidChangeNotificationName()))
-        preferencesDidChange(ZKCast<ZKDictionary>(notification->getUserInfo()));
-    else
+    else if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
 }
 
-void ZKAudioMixer::processorEditorDidBecomeKey(ZKAudioProcessorEditor* editor) {
+void ZKAudioMixer::processorEditorDidBecomeKey(ZKNotification* notification) {
+    auto* editor = dynamic_cast<ZKAudioProcessorEditor*>(notification->getSender());
     ZKAudioProcessor* processor = editor ? editor->getProcessor() : nullptr;
     for (ZKAudioMixerTrack* track : _tracks)
         if (track->usesProcessor(processor))
             return setPermanentlyProcessedTrack(track);
 }
 
-void ZKAudioMixer::preferencesDidChange(ZKDictionary* userInfo) {
+void ZKAudioMixer::preferencesDidChange(ZKNotification* notification) {
+    auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
     if (ZKString* key = userInfo ? userInfo->getObjectForKey<ZKString>("key"_zk) : nullptr)
         preferenceDidChange(key);
 }

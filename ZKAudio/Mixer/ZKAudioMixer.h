@@ -13,8 +13,9 @@ class ZKAudioMixerAux;
 class ZKAudioMixerPicture;
 class ZKAudioMixerRecording;
 class ZKAudioMixerTrack;
-class ZKAudioProcessorEditor;
 class ZKSoundFile;
+template <class Object>
+class ZKNotificationTable;
 
 /// Mixes tracks and the effects that they share into output channels, plays sound files beside them, and records.
 ///
@@ -278,8 +279,9 @@ private:
     void tracksDidChange(ZKAudioMixerTrack* track);
     void updateFreeAuxes();
 
-    void processorEditorDidBecomeKey(ZKAudioProcessorEditor* editor);
-    void preferencesDidChange(ZKDictionary* userInfo);
+    static const ZKNotificationTable<ZKAudioMixer>& getNotifications();
+    void processorEditorDidBecomeKey(ZKNotification* notification);
+    void preferencesDidChange(ZKNotification* notification);
     void preferenceDidChange(ZKString* key);
 
     void detachFromDevice();

@@ -1,5 +1,6 @@
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Bindings/ZKAssociation.h"
@@ -33,14 +34,27 @@ ZK_DESCRIBE(ZKDisplayGroup)
 
 // -- Life
 
+namespace {
+
+const ZKNotificationTable<ZKDisplayGroup>& getNotifications() {
+    using Group = ZKDisplayGroup;
+    static const ZKNotificationTable<Group> notifications = {
+        {"ZKEditingContextObjectsChangedNotification"_zk, &Group::redisplay},
+        {"ZKObjectProviderSharedObjectsChangedNotification"_zk, &Group::redisplay},
+        {"ZKDocumentWillRevertNotification"_zk,
+         [](Group& group, ZKNotification* notification) { group.willRevert(notification->getSender()); }},
+        {"ZKDocumentDidRevertNotification"_zk,
+         [](Group& group, ZKNotification* notification) { group.didRevert(notification->getSender()); }},
+    };
+    return notifications;
+}
+
+} // namespace
+
 void ZKDisplayGroup::initObject() {
     Inherited::initObject();
     _autoselectNewObjects = true;
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    center->addObserver(this, "ZKEditingContextObjectsChangedNotification"_zk);
-    center->addObserver(this, "ZKObjectProviderSharedObjectsChangedNotification"_zk);
-    center->addObserver(this, "ZKDocumentWillRevertNotification"_zk);
-    center->addObserver(this, "ZKDocumentDidRevertNotification"_zk);
+    getNotifications().observe(this);
 }
 
 void ZKDisplayGroup::releaseObjects() {
@@ -61,15 +75,7 @@ void ZKDisplayGroup::breakResponderChain() {
     Inherited::breakResponderChain();
 }
 
-void ZKDisplayGroup::handleNotification(ZKNotification* notification) {
-    ZKString* name = notification->getName();
-    if (name->isEqual("ZKDocumentWillRevertNotification"_zk))
-        willRevert(notification->getSender());
-    else if (name->isEqual("ZKDocumentDidRevertNotification"_zk))
-        didRevert(notification->getSender());
-    else
-        redisplay();
-}
+void ZKDisplayGroup::handleNotification(ZKNotification* notification) { getNotifications().answer(this, notification); }
 
 ZKString* ZKDisplayGroup::getObjectDescription() {
     if (!_objectClassDescripton)

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Views/ZKMenuBar.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
@@ -33,9 +34,7 @@ void SXTransportBarController::openWindow() {
     _viewController->installViewInView(rootView, rootView->getBounds());
     getWindow()->setTitle(ZKLocalizedString("Transport Bar", "TransportBar"));
     _viewController->startObserving();
-    for (ZKString* name : {"SXTimeDisplayModeChangedNotification"_zk, "ZKWindowDidBecomeMainNotification"_zk,
-                           "ZKWindowDidCloseNotification"_zk})
-        ZKNotificationCenter::getDefaultCenter()->addObserver(this, name);
+    getNotifications().observe(this);
 }
 
 // Who has closed the last document still needs the menu, to open the next one.
@@ -49,14 +48,23 @@ void SXTransportBarController::updateMenuBar() {
         ZKMenuBar::removeFromWindow(getWindow());
 }
 
-void SXTransportBarController::handleNotification(ZKNotification* notification) {
-    if (_viewController && notification->getName()->isEqual("SXTimeDisplayModeChangedNotification"_zk)) {
-        SXSonopticApplication* application = SXSonopticApplication::getApplication();
+void SXTransportBarController::updateTimeDisplay() {
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    if (_viewController)
         _viewController->setTimeDisplay(application->getTimeDisplayMode(), application->getSmpteType());
-    } else if (notification->getName()->isEqual("ZKWindowDidBecomeMainNotification"_zk) ||
-               notification->getName()->isEqual("ZKWindowDidCloseNotification"_zk)) {
-        updateMenuBar();
-    }
+}
+
+const ZKNotificationTable<SXTransportBarController>& SXTransportBarController::getNotifications() {
+    static const ZKNotificationTable<SXTransportBarController> notifications = {
+        {"SXTimeDisplayModeChangedNotification"_zk, &SXTransportBarController::updateTimeDisplay},
+        {"ZKWindowDidBecomeMainNotification"_zk, &SXTransportBarController::updateMenuBar},
+        {"ZKWindowDidCloseNotification"_zk, &SXTransportBarController::updateMenuBar},
+    };
+    return notifications;
+}
+
+void SXTransportBarController::handleNotification(ZKNotification* notification) {
+    getNotifications().answer(this, notification);
     Inherited::handleNotification(notification);
 }
 

@@ -3,6 +3,8 @@
 #include "ZKUserInterface/Documents/ZKWindowController.h"
 
 class SXTransportBarViewController;
+template <class Object>
+class ZKNotificationTable;
 
 /// The floating window from which the user drives the transport. There is one, also while it is hidden.
 class SXTransportBarController : public ZKWindowController {
@@ -18,6 +20,8 @@ public:
     void releaseObjects() override;
 
 private:
+    static const ZKNotificationTable<SXTransportBarController>& getNotifications();
+    void updateTimeDisplay();
     void updateMenuBar();
 
     ZKRef<SXTransportBarViewController> _viewController;

@@ -42,8 +42,7 @@ void SXDefEditorController::openWindow() {
     setShowsToolBar(true);
     setShowsViewController("SXInspectorPlayAlgo"_zk, true);
     SXZoroViewController::openWindow();
-    for (ZKString* name : {"ToneScaleTuningDidChangeNotification"_zk, "ToneScaleKeyStepsDidChangeNotification"_zk})
-        ZKNotificationCenter::getDefaultCenter()->addObserver(view, name);
+    view->observeToneScale();
     finishOpening();
 }
 

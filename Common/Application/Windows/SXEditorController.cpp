@@ -14,6 +14,7 @@
 #include "Common/UserInterface/Rulers/SXEditorHorizRulerView.h"
 #include "Common/UserInterface/Rulers/SXEditorVertiRulerView.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -93,7 +94,9 @@ void SXEditorController::openWindow() {
     restoreShownViewControllers(ZKList::createWithObjects("SXInspectorMidiSend"_zk, "SXInspectorPlayAlgo"_zk));
     _horizRuler->setArrangement(getArrangement());
     Inherited::openWindow();
-    observePhrase();
+    getNotifications().observe(this);
+    view->observeToneScale();
+    view->observeAddedNotes();
     if (ZKPreferences::getDefaultPreferences()->getBoolForKey(scoreNotesKey()) && !_scoreNoteView)
         showScoreNotes();
     updateMelodyPopUp();
@@ -119,14 +122,6 @@ void SXEditorController::createPopUps() {
     _playedTracksPopUp->selectItemAtIndex(0);
     getWindow()->addSubview(_melodyPopUp);
     getWindow()->addSubview(_playedTracksPopUp);
-}
-
-void SXEditorController::observePhrase() {
-    for (ZKString* name : {"ArrangementDidChangeNotification"_zk, "ArrangementDidResortTracksNotification"_zk})
-        getCenter()->addObserver(this, name, getArrangement());
-    for (ZKString* name : {"ToneScaleTuningDidChangeNotification"_zk, "ToneScaleKeyStepsDidChangeNotification"_zk,
-                           "SXNotesWereAddedToMelodyNotification"_zk})
-        getCenter()->addObserver(_zoroView, name);
 }
 
 void SXEditorController::closeAndDetach() {
@@ -159,12 +154,17 @@ void SXEditorController::setTitleOfResult(ZKString* title) {
     setTitleWithDocumentName(getDocument()->getFilePath());
 }
 
+const ZKNotificationTable<SXEditorController>& SXEditorController::getNotifications() {
+    using Self = SXEditorController;
+    static const ZKNotificationTable<Self> notifications = {
+        {"ArrangementDidChangeNotification"_zk, &Self::getArrangement, &Self::phraseDidChange},
+        {"ArrangementDidResortTracksNotification"_zk, &Self::getArrangement, &Self::phraseDidChange},
+    };
+    return notifications;
+}
+
 void SXEditorController::handleNotification(ZKNotification* notification) {
-    ZKString* name = notification->getName();
-    if (name->isEqual("ArrangementDidChangeNotification"_zk) ||
-        name->isEqual("ArrangementDidResortTracksNotification"_zk))
-        phraseDidChange();
-    else
+    if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
 }
 

@@ -7,6 +7,8 @@ class SXEditorView;
 class SXScoreNoteView;
 class SXSourceWave;
 class SXTrack;
+template <class Object>
+class ZKNotificationTable;
 
 /// The window in which the notes of melodies are edited.
 class SXEditorController : public SXZoroViewController {
@@ -45,8 +47,8 @@ protected:
     ZKRef<SXScoreNoteView> createScoreStrip();
 
 private:
+    static const ZKNotificationTable<SXEditorController>& getNotifications();
     void createPopUps();
-    void observePhrase();
     void phraseDidChange();
     void updateMelodyPopUp();
     /// Null while nothing is edited.

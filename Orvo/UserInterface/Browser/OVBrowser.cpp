@@ -6,6 +6,7 @@
 #include "Orvo/Engine/OVSoundbankRegistry.h"
 #include "Orvo/UserInterface/Browser/OVBrowserDataField.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -59,9 +60,7 @@ int32_t findDisplayMode(ZKString* actionName) {
 // Autosync is on, and maps phrases to the scale.
 void OVBrowser::awakeFromCoder(ZKCoder* coder) {
     Inherited::awakeFromCoder(coder);
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    center->addObserver(this, "ZKSoundFileBrowserRequestsPlayNotification"_zk);
-    center->addObserver(this, "ZKSoundFileBrowserRequestsStopNotification"_zk);
+    getNotifications().observe(this);
     if (_toneScalePopUp) {
         _toneScalePopUp->removeAllItems();
         for (ZTToneScale* scale : ZKEach<ZTToneScale>(ZTToneScaleCatalogue::getSharedCatalogue()->getScaleTemplates()))

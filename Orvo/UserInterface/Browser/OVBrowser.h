@@ -8,6 +8,8 @@ class SXArrangement;
 class SXMelody;
 class ZKControlMatrix;
 class ZTToneScale;
+template <class Object>
+class ZKNotificationTable;
 
 /// The soundbanks with their folders and phrases. The user hears a phrase here, in the key, the scale and the tempo in
 /// which it would come to a key of the instrument.
@@ -83,6 +85,8 @@ private:
     void takeKeyAndScale(SXArrangement* phrase, ZTToneScale* originalScale);
     void takeTempo(SXArrangement* phrase);
     void moveNotes(SXMelody* melody, ZTToneScale* scale, int32_t transposition);
+    static const ZKNotificationTable<OVBrowser>& getNotifications();
+    void playButtonWasPressed(ZKNotification* notification);
     bool ownsCell(ZKObject* sender);
     void play(ZKFilePath* path);
     void playButtonWasReleased();

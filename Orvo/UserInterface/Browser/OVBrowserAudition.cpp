@@ -16,6 +16,7 @@
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
 #include "Orvo/UserInterface/Browser/OVBrowserDataField.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Controls/ZKControlMatrix.h"
@@ -186,20 +187,27 @@ void OVBrowser::moveNotes(SXMelody* melody, ZTToneScale* scale, int32_t transpos
 
 // -- Playing them
 
+const ZKNotificationTable<OVBrowser>& OVBrowser::getNotifications() {
+    static const ZKNotificationTable<OVBrowser> notifications = {
+        {"ZKSoundFileBrowserRequestsPlayNotification"_zk, &OVBrowser::playButtonWasPressed},
+        {"ZKSoundFileBrowserRequestsStopNotification"_zk, &OVBrowser::playButtonWasReleased},
+    };
+    return notifications;
+}
+
 void OVBrowser::handleNotification(ZKNotification* notification) {
-    if (notification->getName()->isEqual("ZKSoundFileBrowserRequestsPlayNotification"_zk)) {
-        auto* info = ZKCast<ZKDictionary>(notification->getUserInfo());
-        auto* path = info ? info->getObjectForKey<ZKFilePath>("path"_zk) : nullptr;
-        if (!ownsCell(notification->getSender()))
-            return;
-        play(path);
-        if (auto* cell = ZKCast<OVBrowserDataField>(notification->getSender()))
-            cell->setAuditioned(isAuditioned(path));
-    } else if (notification->getName()->isEqual("ZKSoundFileBrowserRequestsStopNotification"_zk)) {
-        playButtonWasReleased();
-    } else {
+    if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
-    }
+}
+
+void OVBrowser::playButtonWasPressed(ZKNotification* notification) {
+    if (!ownsCell(notification->getSender()))
+        return;
+    auto* info = ZKCast<ZKDictionary>(notification->getUserInfo());
+    auto* path = info ? info->getObjectForKey<ZKFilePath>("path"_zk) : nullptr;
+    play(path);
+    if (auto* cell = ZKCast<OVBrowserDataField>(notification->getSender()))
+        cell->setAuditioned(isAuditioned(path));
 }
 
 bool OVBrowser::ownsCell(ZKObject* sender) {

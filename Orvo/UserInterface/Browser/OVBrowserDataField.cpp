@@ -3,6 +3,7 @@
 #include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -75,9 +76,7 @@ void OVBrowserDataField::initObject() {
     _overView->setDisplayMode(SXSoundFileOverView::WaveformOfNotes);
     takeAppearance();
     addSubview(_overView);
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    center->addObserver(this, "ZKAppearanceChangedNotification"_zk);
-    center->addObserver(this, "OVSoundbankConfigurationChangedNotification"_zk);
+    getNotifications().observe(this);
 }
 
 void OVBrowserDataField::encodeWithCoder(ZKCoder* coder) {
@@ -98,16 +97,26 @@ void OVBrowserDataField::awakeFromCoder(ZKCoder* coder) {
 }
 
 // What was known of a soundbank's folders may have changed with the file.
+void OVBrowserDataField::soundbanksDidChange() {
+    getSectionAnswers()->removeAllObjects();
+    forgetPlayableFiles();
+}
+
+void OVBrowserDataField::appearanceDidChange() {
+    SXSoundFileOverView::purgeImageCache();
+    takeAppearance();
+}
+
+const ZKNotificationTable<OVBrowserDataField>& OVBrowserDataField::getNotifications() {
+    static const ZKNotificationTable<OVBrowserDataField> notifications = {
+        {"ZKAppearanceChangedNotification"_zk, &OVBrowserDataField::appearanceDidChange},
+        {"OVSoundbankConfigurationChangedNotification"_zk, &OVBrowserDataField::soundbanksDidChange},
+    };
+    return notifications;
+}
+
 void OVBrowserDataField::handleNotification(ZKNotification* notification) {
-    if (notification->getName()->isEqual("OVSoundbankConfigurationChangedNotification"_zk)) {
-        getSectionAnswers()->removeAllObjects();
-        forgetPlayableFiles();
-        return;
-    }
-    if (notification->getName()->isEqual("ZKAppearanceChangedNotification"_zk)) {
-        SXSoundFileOverView::purgeImageCache();
-        takeAppearance();
-    }
+    getNotifications().answer(this, notification);
     Inherited::handleNotification(notification);
 }
 

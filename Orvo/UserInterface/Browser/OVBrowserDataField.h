@@ -3,6 +3,8 @@
 #include "ZKAudio/UserInterface/ZKSoundFileBrowserDataField.h"
 
 class SXSoundFileOverView;
+template <class Object>
+class ZKNotificationTable;
 
 /// A row of the phrase browser: a soundbank or a folder by its name, a phrase at a glance with a button that plays it.
 /// All rows of all browsers are drawn by one, which is told before whose turn it is.
@@ -37,6 +39,9 @@ public:
     void drawRect(ZKRect rect) override;
 
 private:
+    static const ZKNotificationTable<OVBrowserDataField>& getNotifications();
+    void soundbanksDidChange();
+    void appearanceDidChange();
     void takeAppearance();
     void useRowColors();
     void drawPhrase(ZKRect rect);

@@ -14,6 +14,7 @@
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -45,11 +46,6 @@ ZK_DESCRIBE(OVEditorView)
 
 namespace {
 
-constexpr const char* observedNotifications[] = {
-    "ZKAppearanceChangedNotification",
-    "ZKUndoManagerStackFrameDidChangeNotification",
-};
-
 /// Octaves of a tempo are matters of taste: one of them makes beats that are neither narrow nor wide.
 double foldTempo(double tempo) {
     constexpr double lowest = 80;
@@ -72,8 +68,7 @@ void OVEditorView::initObject() {
     _pixelsPerBeat = _pixelsPerSecond;
     _amplitudeScale = OVAppearance::getSharedAppearance()->getNoteHeightInCents();
     _quantizeQuanta = SXQuantaPerQuarterNote / 4;
-    for (const char* name : observedNotifications)
-        ZKNotificationCenter::getDefaultCenter()->addObserver(this, ZKString::createWithCString(name));
+    getNotifications().observe(this);
 }
 
 void OVEditorView::releaseObjects() {
@@ -99,11 +94,16 @@ void OVEditorView::viewWillLeaveRootView() {
     Inherited::viewWillLeaveRootView();
 }
 
+const ZKNotificationTable<OVEditorView>& OVEditorView::getNotifications() {
+    static const ZKNotificationTable<OVEditorView> notifications = {
+        {"ZKAppearanceChangedNotification"_zk, &OVEditorView::discardDrawing},
+        {"ZKUndoManagerStackFrameDidChangeNotification"_zk, &OVEditorView::updateUndoButton},
+    };
+    return notifications;
+}
+
 void OVEditorView::handleNotification(ZKNotification* notification) {
-    if (notification->getName()->isEqual("ZKAppearanceChangedNotification"_zk))
-        discardDrawing();
-    else if (notification->getName()->isEqual("ZKUndoManagerStackFrameDidChangeNotification"_zk))
-        updateUndoButton();
+    getNotifications().answer(this, notification);
     Inherited::handleNotification(notification);
 }
 

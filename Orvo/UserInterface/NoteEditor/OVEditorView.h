@@ -5,6 +5,8 @@
 class OVInstrument;
 class OVKeyMapping;
 class OVProcessorController;
+template <class Object>
+class ZKNotificationTable;
 
 /// The note editor of the instrument's panel: it shows the phrase of one key, plays it, and lets the user drag its
 /// notes.
@@ -112,6 +114,7 @@ public:
     void updateCursorAtPoint(ZKPoint point, int32_t keyFlags) override {}
 
 private:
+    static const ZKNotificationTable<OVEditorView>& getNotifications();
     ZKRootView* getPanelRootView();
     bool isShowingPhrase(SXArrangement* phrase);
     void hidePhrase();

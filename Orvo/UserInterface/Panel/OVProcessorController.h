@@ -27,6 +27,8 @@ class ZKSlider;
 class ZKSwitchButton;
 class ZKTextField;
 class ZKTimer;
+template <class Object>
+class ZKNotificationTable;
 
 /// The instrument's panel, as a host shows it: phrases and keys, the notes of the selected key's phrase, and the
 /// parameters that the host automates.
@@ -140,7 +142,8 @@ private:
     void setUpEditor();
     void setUpSliders();
     void setUpAutoselect();
-    void observeNotifications();
+    static const ZKNotificationTable<OVProcessorController>& getNotifications();
+    void showEditor();
     void layoutBrowserScroller();
 
     // Following the instrument.

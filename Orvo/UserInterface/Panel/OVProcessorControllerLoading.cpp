@@ -10,6 +10,7 @@
 #include "Orvo/UserInterface/Panel/OVKeyboardTableView.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 #include "ZKAudio/Processing/ZKAudioLevels.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
@@ -36,7 +37,7 @@ void OVProcessorController::loadView() {
     setUpEditor();
     setUpSliders();
     setUpAutoselect();
-    observeNotifications();
+    getNotifications().observe(this);
     if (_tabView)
         _tabView->setDelegate(this);
     reloadSoundbanks();
@@ -44,26 +45,24 @@ void OVProcessorController::loadView() {
     updateKeyMappingControls();
 }
 
-void OVProcessorController::observeNotifications() {
-    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
-    center->addObserver(this, "ZKSplitViewDidResizeNotification"_zk);
-    center->addObserver(this, "OVSoundbankConfigurationChangedNotification"_zk);
-    center->addObserver(this, "ZKUndoManagerDidPerformNotification"_zk);
-    if (_keyTableView)
-        center->addObserver(this, "OVKeyboardTableViewInitsEdit"_zk, _keyTableView);
+void OVProcessorController::showEditor() {
+    if (_tabView)
+        _tabView->selectItemAtIndex(EditorTab);
+}
+
+const ZKNotificationTable<OVProcessorController>& OVProcessorController::getNotifications() {
+    using Self = OVProcessorController;
+    static const ZKNotificationTable<Self> notifications = {
+        {"ZKSplitViewDidResizeNotification"_zk, &Self::layoutBrowserScroller},
+        {"OVSoundbankConfigurationChangedNotification"_zk, &Self::reloadSoundbanks},
+        {"ZKUndoManagerDidPerformNotification"_zk, &Self::updateKeyMappingControls},
+        {"OVKeyboardTableViewInitsEdit"_zk, &Self::_keyTableView, &Self::showEditor},
+    };
+    return notifications;
 }
 
 void OVProcessorController::handleNotification(ZKNotification* notification) {
-    ZKString* name = notification->getName();
-    if (name->isEqual("OVSoundbankConfigurationChangedNotification"_zk))
-        reloadSoundbanks();
-    else if (name->isEqual("ZKUndoManagerDidPerformNotification"_zk))
-        updateKeyMappingControls();
-    else if (name->isEqual("OVKeyboardTableViewInitsEdit"_zk) && _tabView)
-        _tabView->selectItemAtIndex(EditorTab);
-    else if (name->isEqual("ZKSplitViewDidResizeNotification"_zk))
-        layoutBrowserScroller();
-    else
+    if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
 }
 

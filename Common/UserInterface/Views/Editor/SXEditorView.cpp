@@ -5,6 +5,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
+#include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
@@ -52,16 +53,30 @@ bool SXEditorView::showsPitchCenters() { return _tool == SXCorrectPitchCenterToo
 
 // -- News from the model
 
+const ZKNotificationTable<SXEditorView>& SXEditorView::getToneScaleNotifications() {
+    static const ZKNotificationTable<SXEditorView> notifications = {
+        {"ToneScaleTuningDidChangeNotification"_zk, &SXEditorView::toneScaleTuningDidChange},
+        {"ToneScaleKeyStepsDidChangeNotification"_zk, &SXEditorView::toneScaleKeyStepsDidChange},
+    };
+    return notifications;
+}
+
+const ZKNotificationTable<SXEditorView>& SXEditorView::getMelodyNotifications() {
+    static const ZKNotificationTable<SXEditorView> notifications = {
+        {"SXNotesWereAddedToMelodyNotification"_zk, &SXEditorView::revealAddedNotes},
+    };
+    return notifications;
+}
+
+void SXEditorView::observeToneScale() { getToneScaleNotifications().observe(this); }
+void SXEditorView::observeAddedNotes() { getMelodyNotifications().observe(this); }
+
 void SXEditorView::handleNotification(ZKNotification* notification) {
-    const std::string name = notification->getName()->getUTF8String();
-    const bool isFromToneScale = notification->getSender() == _toneScale;
-    if (isFromToneScale && name == "ToneScaleTuningDidChangeNotification")
-        toneScaleTuningDidChange();
-    else if (isFromToneScale && name == "ToneScaleKeyStepsDidChangeNotification")
-        toneScaleKeyStepsDidChange();
-    else if (name == "SXNotesWereAddedToMelodyNotification")
-        revealAddedNotes(notification);
-    else
+    // The view may get another tone scale while it is shown.
+    const bool isAnswered =
+        (notification->getSender() == _toneScale && getToneScaleNotifications().answer(this, notification)) ||
+        getMelodyNotifications().answer(this, notification);
+    if (!isAnswered)
         Inherited::handleNotification(notification);
 }
 

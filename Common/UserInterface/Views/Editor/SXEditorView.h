@@ -13,6 +13,8 @@ class SXNoteGesture;
 class ZKAudioTimeManager;
 struct SXDroppedSound;
 struct SXNoteValue;
+template <class Object>
+class ZKNotificationTable;
 
 /// Edits the notes of one or more melodies: time from left to right, pitch from below, in cents.
 class SXEditorView : public SXZoroView {
@@ -20,6 +22,9 @@ class SXEditorView : public SXZoroView {
 public:
     void initObject() override;
     void releaseObjects() override;
+    /// Its window lets it hear of changes of the tone scale, and of notes that were added.
+    void observeToneScale();
+    void observeAddedNotes();
     void handleNotification(ZKNotification* notification) override;
 
     // -- Melodies
@@ -261,6 +266,8 @@ private:
 
     void placeDroppedNotes(SXDroppedSound& sound);
 
+    static const ZKNotificationTable<SXEditorView>& getToneScaleNotifications();
+    static const ZKNotificationTable<SXEditorView>& getMelodyNotifications();
     void revealAddedNotes(ZKNotification* notification);
     void fitTimeToView(ZKList* melodies);
     void scrollToNotes();
