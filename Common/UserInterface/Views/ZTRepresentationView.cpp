@@ -1,7 +1,6 @@
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
 
 #include "Common/UserInterface/Appearances/SXAppearance.h"
-#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
@@ -206,9 +205,9 @@ void ZTRepresentationView::growFrameToFitRepresentations() {
     const ZKRect all = ZKUnionRect(bounds, _representationBounds);
     const auto getMargin = [](float overflow) { return overflow > 0 ? truncate(overflow) + growthMargin : 0; };
     const float left = getMargin(bounds.x - all.x);
-    const float right = getMargin(SXGetEndX(all) - SXGetEndX(bounds));
+    const float right = getMargin(ZKGetEndX(all) - ZKGetEndX(bounds));
     const float top = getMargin(bounds.y - all.y);
-    const float bottom = getMargin(SXGetEndY(all) - SXGetEndY(bounds));
+    const float bottom = getMargin(ZKGetEndY(all) - ZKGetEndY(bounds));
 
     ZKRect visibleRect = getVisibleRect();
     setFrameSize({bounds.width + left + right, bounds.height + top + bottom});

@@ -4,7 +4,6 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
-#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -145,9 +144,9 @@ void OVEditorView::invalidateFrameRect(ZKRect rect) {
     const ZKRect outside = ZKGrowRect(rect, margin);
     const float thickness = 3 * margin;
     setNeedsDisplayInRect({outside.x, outside.y, thickness, outside.height});
-    setNeedsDisplayInRect({SXGetEndX(outside) - thickness, outside.y, thickness, outside.height});
+    setNeedsDisplayInRect({ZKGetEndX(outside) - thickness, outside.y, thickness, outside.height});
     setNeedsDisplayInRect({outside.x, outside.y, outside.width, thickness});
-    setNeedsDisplayInRect({outside.x, SXGetEndY(outside) - thickness, outside.width, thickness});
+    setNeedsDisplayInRect({outside.x, ZKGetEndY(outside) - thickness, outside.width, thickness});
 }
 
 void OVEditorView::drawFrameRect(ZKRect rect) {
@@ -160,12 +159,12 @@ void OVEditorView::drawFrameRect(ZKRect rect) {
 
 void OVEditorView::drawPlayPosition(float x) {
     const ZKRect visibleRect = getVisibleRect();
-    if (!getArrangement() || x < visibleRect.x || x > SXGetLastX(visibleRect))
+    if (!getArrangement() || x < visibleRect.x || x > ZKGetLastX(visibleRect))
         return;
     ZKGraphicsContext* context = getGraphicsContext();
     context->setLineWidth(1);
     context->setColor(ZKColor::colorWithRGB(1, 1, 1));
-    context->drawLine(x, visibleRect.y, x, SXGetEndY(visibleRect) - 1);
+    context->drawLine(x, visibleRect.y, x, ZKGetEndY(visibleRect) - 1);
 }
 
 // What lies behind the view shows through it.

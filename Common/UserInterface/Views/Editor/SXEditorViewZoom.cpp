@@ -5,7 +5,6 @@
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
-#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
@@ -83,7 +82,7 @@ void SXEditorView::zoomBy(float horizontalFactor, float verticalFactor, int32_t 
     if (!(mode & keepsLeadInModes)) {
         if (_playPositionLine->isKeptInTheMiddle())
             position.x = getPlayPositionX() - visibleRect.width / 2;
-        else if (playPositionX >= visibleRect.x && playPositionX <= SXGetLastX(visibleRect))
+        else if (playPositionX >= visibleRect.x && playPositionX <= ZKGetLastX(visibleRect))
             position.x = getPlayPositionX() - (playPositionX - visibleRect.x);
     }
     scrollToNewContent(position);
@@ -108,7 +107,7 @@ void SXEditorView::revealAllPitches() {
     ZKRect visibleRect = getVisibleRect();
     const float top = _representationBounds.y;
     if (!(_representationBounds.height > 0) ||
-        (top >= visibleRect.y && SXGetEndY(_representationBounds) <= SXGetEndY(visibleRect)))
+        (top >= visibleRect.y && ZKGetEndY(_representationBounds) <= ZKGetEndY(visibleRect)))
         return;
     if (_representationBounds.height > usedPart * visibleRect.height)
         zoomBy(1, usedPart * visibleRect.height / _representationBounds.height, ZoomsVertically);
@@ -185,14 +184,14 @@ bool SXEditorView::updateFrameForContent(ZKRect extra) {
     const ZKRect place = getSuperview() ? getSuperview()->getBounds() : ZKRect{};
     const float leadIn = getLeadInWidth();
     float width = leadIn + static_cast<float>(getShownEndTime()) * _pixelsPerSecond;
-    if (width < SXGetLastX(content))
-        width = SXGetLastX(content) + horizontalMargin;
+    if (width < ZKGetLastX(content))
+        width = ZKGetLastX(content) + horizontalMargin;
     width = std::clamp(width, place.width, widestFrame);
 
     const auto getGrowth = [](float overflow) { return overflow > 0 ? truncate(overflow) + verticalGrowth : 0; };
     const float missingHeight = std::max(place.height - bounds.height, 0.0F);
     const float top = getGrowth(-content.y) + missingHeight / 2;
-    const float bottom = getGrowth(SXGetEndY(content) - bounds.height) + missingHeight / 2;
+    const float bottom = getGrowth(ZKGetEndY(content) - bounds.height) + missingHeight / 2;
     const float height = bounds.height + top + bottom;
 
     _originX = truncate(leadIn);

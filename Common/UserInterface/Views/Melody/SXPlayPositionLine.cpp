@@ -2,7 +2,6 @@
 
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
-#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
@@ -133,7 +132,7 @@ std::optional<ZKPoint> SXPlayPositionLine::getScrollPosition(float x) {
     const ZKRect visibleRect = _view->getVisibleRect();
     if (SXZoroView::getFollowMode() != SXZoroView::FollowsContinuously) {
         constexpr float placeOnNewPage = 0.25F;
-        if (x > SXGetLastX(visibleRect))
+        if (x > ZKGetLastX(visibleRect))
             return ZKPoint{x - std::trunc(visibleRect.width * placeOnNewPage), visibleRect.y};
         return x < visibleRect.x ? std::optional(ZKPoint{x, visibleRect.y}) : std::nullopt;
     }
@@ -150,7 +149,7 @@ void SXPlayPositionLine::updateFollowFraction(float x, ZKRect visibleRect) {
     constexpr float step = 0.01F;
     if (x < visibleRect.x)
         _followFraction = middle;
-    else if (x > SXGetLastX(visibleRect) ||
+    else if (x > ZKGetLastX(visibleRect) ||
              (_followFraction == 0 && x > visibleRect.x + start * (visibleRect.width - 1)))
         _followFraction = start;
     else if (_followFraction > middle)

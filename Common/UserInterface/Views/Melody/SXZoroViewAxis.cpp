@@ -9,7 +9,6 @@
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
 #include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
-#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Controls/ZKScroller.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
@@ -85,14 +84,14 @@ void SXZoroView::scrollToMarker(SXTimeMarker* marker) {
     selectMarkerInRuler(marker);
     const ZKRect visibleRect = getVisibleRect();
     if (getXForTime(marker->getStartTime()) <= visibleRect.x ||
-        getXForTime(marker->getEndTime()) >= SXGetLastX(visibleRect))
+        getXForTime(marker->getEndTime()) >= ZKGetLastX(visibleRect))
         scrollToTime(AtLeft, marker->getStartTime());
 }
 
 void SXZoroView::revealPlayPosition() {
     const float x = getPlayPositionX();
     const ZKRect visibleRect = getVisibleRect();
-    if (x < visibleRect.x || x > SXGetLastX(visibleRect))
+    if (x < visibleRect.x || x > ZKGetLastX(visibleRect))
         scrollToTime(AtMiddle, getCurrentPosition());
 }
 

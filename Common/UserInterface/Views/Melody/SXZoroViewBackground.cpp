@@ -5,7 +5,6 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Melody/SXSoundFileDrop.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
-#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
@@ -29,7 +28,7 @@ int32_t roundToMultiple(int32_t quanta, int32_t grid) {
 
 void drawVerticalLine(ZKGraphicsContext* context, float x, ZKRect rect) {
     context->setLineWidth(1);
-    context->drawLine(x, rect.y, x, SXGetEndY(rect));
+    context->drawLine(x, rect.y, x, ZKGetEndY(rect));
 }
 
 /// The time track forgets it at the end.
@@ -70,7 +69,7 @@ void SXZoroView::drawTimeColumns(ZKRect rect) {
         return;
     const ClientScope client(arrangement->getTimeTrack());
     const int32_t gridQuanta = isBeatSnapActive() || hasBeatSnapSwitch() ? getQuantizeQuanta() : 0;
-    for (float x = std::trunc(rect.x); x < SXGetEndX(rect);) {
+    for (float x = std::trunc(rect.x); x < ZKGetEndX(rect);) {
         const TimeColumn column = getTimeColumnAtX(client, x);
         drawColumn(column, rect);
         if (gridQuanta != 0 && column.quanta > 0)
@@ -107,7 +106,7 @@ void SXZoroView::drawColumn(const TimeColumn& column, ZKRect rect) {
         return;
     ZKImage* tile = _backgroundImages[column.beatInBar == 0 ? 0 : 1];
     const float width = std::min(column.endX - column.x, _backgroundTileSize.width);
-    for (float y = getTileTop(rect.y); y < SXGetEndY(rect); y += _backgroundTileSize.height) {
+    for (float y = getTileTop(rect.y); y < ZKGetEndY(rect); y += _backgroundTileSize.height) {
         const ZKRect part = ZKIntersectionRect({column.x, y, width, _backgroundTileSize.height}, rect);
         if (part.width > 0 && part.height > 0)
             tile->compositeRectToPoint({part.x - column.x, part.y - y, part.width, part.height}, {part.x, part.y});
@@ -144,7 +143,7 @@ void SXZoroView::drawSubdivisions(SXTimeTrackClient* client, const TimeColumn& c
     }
     for (int32_t index = 0; index < count; ++index) {
         const float x = std::floor(firstX + static_cast<float>(index) * spacing + 0.5F);
-        SXAppearance::getSharedAppearance()->drawEtchedLine(x, rect.y, x, SXGetEndY(rect));
+        SXAppearance::getSharedAppearance()->drawEtchedLine(x, rect.y, x, ZKGetEndY(rect));
     }
 }
 
@@ -157,7 +156,7 @@ void SXZoroView::drawTimeTrackMarks(SXTimeTrackClient* client, ZKRect rect) {
     constexpr float markWidth = 3;
     ZKGraphicsContext* context = getGraphicsContext();
     const SXTimeTrack* timeTrack = client->getTimeTrack();
-    for (float x = std::trunc(rect.x); x < SXGetEndX(rect);) {
+    for (float x = std::trunc(rect.x); x < ZKGetEndX(rect);) {
         const TimeColumn column = getTimeColumnAtX(client, x);
         client->setTime(column.time);
         if (client->getBarDefinition()->hasIndividualBeats()) {
@@ -168,7 +167,7 @@ void SXZoroView::drawTimeTrackMarks(SXTimeTrackClient* client, ZKRect rect) {
     }
     for (const SXBarTimeDefinition* barPosition : ZKEach<SXBarTimeDefinition>(timeTrack->getBarPositions())) {
         const float x = std::floor(getXForTime(barPosition->getExternalTime()) + 0.5F);
-        if (x < rect.x - markWidth || x >= SXGetEndX(rect) + markWidth)
+        if (x < rect.x - markWidth || x >= ZKGetEndX(rect) + markWidth)
             continue;
         for (int32_t line = 0; line < 3; ++line) {
             setGridColor(context, 0.2F * static_cast<float>(line));
@@ -191,9 +190,9 @@ void SXZoroView::invalidateFrameRect(ZKRect rect) {
     constexpr float thickness = 3;
     const ZKRect outside{rect.x - 1, rect.y - 1, rect.width + 1, rect.height + 1};
     setNeedsDisplayInRect({outside.x, outside.y, thickness, outside.height});
-    setNeedsDisplayInRect({SXGetEndX(rect) - thickness, outside.y, thickness, outside.height});
+    setNeedsDisplayInRect({ZKGetEndX(rect) - thickness, outside.y, thickness, outside.height});
     setNeedsDisplayInRect({outside.x, outside.y, outside.width, thickness});
-    setNeedsDisplayInRect({outside.x, SXGetEndY(rect) - 2, outside.width, thickness});
+    setNeedsDisplayInRect({outside.x, ZKGetEndY(rect) - 2, outside.width, thickness});
 }
 
 void SXZoroView::setSelectionFrame(ZKRect rect) {

@@ -3,7 +3,6 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
-#include "Common/UserInterface/Views/SXRectEdges.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Devices/ZKAudioDevice.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -108,7 +107,7 @@ bool SXZoroView::stopPlayPositionTimer() { return _playPositionLine->stopTimer()
 
 void SXZoroView::drawPlayPosition(float x) {
     const ZKRect visibleRect = getVisibleRect();
-    if (x < visibleRect.x || x > SXGetLastX(visibleRect))
+    if (x < visibleRect.x || x > ZKGetLastX(visibleRect))
         return;
     ZKGraphicsContext* context = getGraphicsContext();
     context->setLineWidth(1);
