@@ -180,7 +180,7 @@ public:
     /// Answers the factor, 0 without an arrangement.
     double setPlayTempoFromBPM(double tempo);
     void resetPlayTempo();
-    /// Writes them into the notes; the position stays at its beat.
+    /// Writes these play offsets into the notes, and so makes them neutral. The position stays at its beat.
     void resetTimeScaleKeepingPosition(bool inPlayRangeOnly);
     /// What a developer tries out, 20 numbers.
     void setTestParameter(int32_t index, float value);

@@ -70,6 +70,7 @@ public:
 
     double getPlayRangeStart();
     double getPlayRangeEnd();
+    /// Of the arrangement, as its ruler shows it. The other two operations of this name leave that alone.
     void setPlayRange(double start, double end, bool snaps);
     void setPlayRangeStart(double time);
     void setPlayRangeEnd(double time);
