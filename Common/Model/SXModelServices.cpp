@@ -23,14 +23,7 @@ private:
     ZKRef<ZKDictionary> _objects = ZKNew<ZKDictionary>();
 };
 
-SXModelServices neutralServices;
-SXModelServices* installedServices = &neutralServices;
-
 } // namespace
-
-SXModelServices* SXModelServices::get() { return installedServices; }
-
-void SXModelServices::install(SXModelServices* services) { installedServices = services ? services : &neutralServices; }
 
 int32_t SXModelServices::ask(ZKString* title, ZKString* message, ZKList* buttonTitles) { return 0; }
 ZKList* SXModelServices::chooseFiles(ZKList* fileTypes) { return nullptr; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Runtime/ZKInstallable.h"
 #include "ZKFoundation/ZKForward.h"
 
 #include <cstdint>
@@ -12,15 +13,8 @@ class ZKMidiComponent;
 
 /// What the model asks of the application around it. The application installs its own services at launch; without
 /// one, as in the plug-in's engine and in tests, the answers are neutral ones and nobody is asked anything.
-class SXModelServices {
+class SXModelServices : public ZKInstallable<SXModelServices> {
 public:
-    virtual ~SXModelServices() = default;
-
-    /// The services in use; never null.
-    static SXModelServices* get();
-    /// Null brings the neutral ones back. The caller keeps what it installs alive.
-    static void install(SXModelServices* services);
-
     // -- Questions to the user
 
     /// Answers the index of the button that was pressed; the first one when nobody can be asked. A null title stands

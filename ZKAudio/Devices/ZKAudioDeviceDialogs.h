@@ -1,16 +1,11 @@
 #pragma once
 
+#include "ZKFoundation/Runtime/ZKInstallable.h"
 #include "ZKFoundation/ZKForward.h"
 
-/// Tells the user what becomes of his devices. The shell installs one; until then the texts go to the log.
-class ZKAudioDeviceDialogs {
+/// Tells the user what becomes of his devices. Until somebody installs one who can, the texts go to the log.
+class ZKAudioDeviceDialogs : public ZKInstallable<ZKAudioDeviceDialogs> {
 public:
-    virtual ~ZKAudioDeviceDialogs() = default;
-
-    static ZKAudioDeviceDialogs& getCurrentDialogs();
-    /// The dialogs stay their owner's, who installs null before they go.
-    static void installDialogs(ZKAudioDeviceDialogs* dialogs);
-
     /// Returns when the user has read it.
-    virtual void runAlert(ZKString* title, ZKString* message) = 0;
+    virtual void runAlert(ZKString* title, ZKString* message);
 };

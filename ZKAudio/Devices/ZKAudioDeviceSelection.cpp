@@ -25,7 +25,7 @@ ZKString* getReason(ZKAudioDevice* device) {
 }
 
 void runAlert(ZKString* message) {
-    ZKAudioDeviceDialogs::getCurrentDialogs().runAlert(ZKLocalizedString("Audio Device", "Audio"), message);
+    ZKAudioDeviceDialogs::get()->runAlert(ZKLocalizedString("Audio Device", "Audio"), message);
 }
 
 // Answers whether it is open now. It may be closed and opened again to take the user's settings.

@@ -97,7 +97,7 @@ bool ZKAudioPlugInBinary::testPlugIn(ZKRef<ZKList>& descriptions, bool showsProg
     if (_kind != VST && _kind != AudioUnit)
         return true;
     ZKAssert(_identifier);
-    ZKAudioPlugInTestProgress& progress = ZKAudioPlugInTestProgress::getCurrentProgress();
+    ZKAudioPlugInTestProgress& progress = *ZKAudioPlugInTestProgress::get();
     const int32_t pollCount = static_cast<int32_t>(pollsPerSecond * (isShellLibrary() ? 1200 : 30));
     const auto show = [&](int32_t poll) {
         if (showsProgress)

@@ -62,7 +62,7 @@ public:
     }
 
 private:
-    static ZKAudioPlugInTestProgress& get() { return ZKAudioPlugInTestProgress::getCurrentProgress(); }
+    static ZKAudioPlugInTestProgress& get() { return *ZKAudioPlugInTestProgress::get(); }
 
     bool _isShown = false;
 };
@@ -162,7 +162,7 @@ private:
         for (int32_t index = 0; index < count; ++index) {
             auto* binary = _binaries->getObjectAtIndex<Binary>(index);
             ZKString* message = createMessage(binary, index, count);
-            ZKAudioPlugInTestProgress::getCurrentProgress().tellLaunchProgress(message);
+            ZKAudioPlugInTestProgress::get()->tellLaunchProgress(message);
             if (isStopped) {
                 _known->addObject(createFailedDescriptionForBinary(binary));
                 continue;
@@ -191,7 +191,7 @@ void ZKAudioPlugInDescription::rescanPlugIns() {
     Search(getKnownPlugIns()).run();
     sortKnownPlugIns();
     storeKnownPlugIns();
-    ZKAudioPlugInTestProgress::getCurrentProgress().tellLaunchProgress(nullptr);
+    ZKAudioPlugInTestProgress::get()->tellLaunchProgress(nullptr);
 }
 
 void ZKAudioPlugInDescription::setAdditionalPlugInBinaries(ZKList* binaries) { additionalBinaries() = binaries; }

@@ -1,17 +1,12 @@
 #pragma once
 
+#include "ZKFoundation/Runtime/ZKInstallable.h"
 #include "ZKFoundation/ZKForward.h"
 
 /// Shows the user how far the test of his plug-ins is, and hears when he has waited long enough. The user interface
 /// installs one; until then nobody watches, and nobody cancels. Main thread.
-class ZKAudioPlugInTestProgress {
+class ZKAudioPlugInTestProgress : public ZKInstallable<ZKAudioPlugInTestProgress> {
 public:
-    virtual ~ZKAudioPlugInTestProgress() = default;
-
-    static ZKAudioPlugInTestProgress& getCurrentProgress();
-    /// The progress stays its owner's, who installs null before it goes.
-    static void installProgress(ZKAudioPlugInTestProgress* progress);
-
     /// The application is starting, and the user sees what it does.
     virtual void tellLaunchProgress(ZKString* message) {}
 

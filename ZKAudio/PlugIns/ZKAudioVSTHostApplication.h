@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Runtime/ZKInstallable.h"
 #include "ZKFoundation/Values/ZKGeometry.h"
 #include "ZKFoundation/ZKForward.h"
 
@@ -7,14 +8,8 @@ class ZKAudioProcessor;
 
 /// What effects ask of the application around them. The user interface installs it; until then nobody is there to
 /// answer. Main thread.
-class ZKAudioVSTHostApplication {
+class ZKAudioVSTHostApplication : public ZKInstallable<ZKAudioVSTHostApplication> {
 public:
-    virtual ~ZKAudioVSTHostApplication() = default;
-
-    static ZKAudioVSTHostApplication& getCurrentApplication();
-    /// The application stays its owner's. Null takes it away again.
-    static void install(ZKAudioVSTHostApplication* application);
-
     /// Who has made the application: "ZKVendorInfo", "ZKTitleInfo", "ZKVersionInfo". May be null.
     virtual ZKString* getInfo(ZKString* key) { return nullptr; }
 

@@ -29,7 +29,7 @@ bool canDo(std::string_view text) {
 
 // -- About the application
 
-ZKString* getInfo(ZKString* key) { return ZKAudioVSTHostApplication::getCurrentApplication().getInfo(key); }
+ZKString* getInfo(ZKString* key) { return ZKAudioVSTHostApplication::get()->getInfo(key); }
 
 intptr_t tellInfo(ZKString* key, void* buffer) {
     ZKString* text = getInfo(key);
@@ -101,7 +101,7 @@ intptr_t ZKAudioVSTPlugIn::answerForEditor(int32_t opcode, int32_t index, intptr
     if (!ZKThread::getCurrentThread()->isMainThread())
         return 0;
     return ZKEnter([&]() -> intptr_t {
-        ZKAudioVSTHostApplication& application = ZKAudioVSTHostApplication::getCurrentApplication();
+        ZKAudioVSTHostApplication& application = *ZKAudioVSTHostApplication::get();
         switch (opcode) {
         case audioMasterSizeWindow: return resizeEditor(index, static_cast<int32_t>(value));
         case audioMasterUpdateDisplay: application.redrawEditor(this); return 0;

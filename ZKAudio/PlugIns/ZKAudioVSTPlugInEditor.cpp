@@ -62,7 +62,7 @@ void ZKAudioVSTPlugIn::idleEditors() {
 }
 
 void ZKAudioVSTPlugIn::idleEditor() {
-    if (_isEditorOpen && ZKAudioVSTHostApplication::getCurrentApplication().isEditorShown(this))
+    if (_isEditorOpen && ZKAudioVSTHostApplication::get()->isEditorShown(this))
         send(effEditIdle);
 }
 
@@ -139,7 +139,7 @@ bool ZKAudioVSTPlugIn::resizeEditor(int32_t width, int32_t height) {
     const ZKScopeExit end([this] { _isResizingEditor = false; });
     const ZKSize size{static_cast<float>(width), static_cast<float>(height)};
     const ZKSize growth{size.width - _editorFrame.width, size.height - _editorFrame.height};
-    if (!ZKAudioVSTHostApplication::getCurrentApplication().growEditor(this, growth))
+    if (!ZKAudioVSTHostApplication::get()->growEditor(this, growth))
         return false;
     _editorFrame.width = size.width;
     _editorFrame.height = size.height;

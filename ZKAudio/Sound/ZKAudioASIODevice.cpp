@@ -205,7 +205,7 @@ void ZKAudioASIODevice::resetAfterRequest() {
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioDeviceDidChangeConfigurationNotification"_zk,
                                                                this, nullptr, ZKPostNow);
     if (wasOpen && !isOpen())
-        ZKAudioDeviceDialogs::getCurrentDialogs().runAlert(
+        ZKAudioDeviceDialogs::get()->runAlert(
             ZKLocalizedString("Audio Device", "Audio"),
             ZKString::createWithFormatString(ZKLocalizedString("Cannot use %s: %s", "Audio"), getDeviceName(),
                                              getStatusMessage()));

@@ -16,7 +16,6 @@ void ZKAudioRegisterClasses() {
     for (ZKString* name : ZKEach<ZKString>(ZKAudioASIODevice::getInstalledDriverNames()))
         ZKAudioDevice::registerDevice(ZKAudioASIODevice::createWithDriverName(name));
     if (!ZKPreferences::getDefaultPreferences())
-        ZKAudioDeviceDialogs::getCurrentDialogs().runAlert("ASIO"_zk,
-                                                           ZKLocalizedString("Preferences not loaded", "Audio"));
+        ZKAudioDeviceDialogs::get()->runAlert("ASIO"_zk, ZKLocalizedString("Preferences not loaded", "Audio"));
     platform::useMachineMidi();
 }

@@ -21,15 +21,15 @@ ZKProgressPanel* getProgressPanel() { return ZKProgressPanel::getSharedProgressP
 
 SXApplicationServices::SXApplicationServices(SXSonopticApplication& application)
     : _application(application), _pasteboard(ZKPasteboard::getGeneralPasteboard()) {
-    install(this);
-    ZKAudioDeviceDialogs::installDialogs(this);
-    ZKAudioClientDialogs::installDialogs(this);
+    SXModelServices::install(this);
+    ZKAudioDeviceDialogs::install(this);
+    ZKAudioClientDialogs::install(this);
 }
 
 SXApplicationServices::~SXApplicationServices() {
-    ZKAudioClientDialogs::installDialogs(nullptr);
-    ZKAudioDeviceDialogs::installDialogs(nullptr);
-    install(nullptr);
+    ZKAudioClientDialogs::install(nullptr);
+    ZKAudioDeviceDialogs::install(nullptr);
+    SXModelServices::install(nullptr);
 }
 
 // -- Questions

@@ -74,7 +74,7 @@ void SXSonopticApplication::currentArrangementDidChange(SXArrangement* previous)
     if (getCurrentArrangement()) {
         getCurrentArrangement()->updateMidiSenders();
         setMixerAudioDevice(getCurrentArrangement()->getAudioMixer());
-        giveRangesToTransport();
+        giveRangesToTimeManager();
     } else if (_audioMixer) {
         setMixerAudioDevice(_audioMixer);
     }

@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Documents/SXMakeAudioFolder.h"
 #include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
@@ -102,21 +103,6 @@ struct SXAudioFolderPanel::CopiedFiles {
 
 namespace {
 
-bool makeFolder(ZKFilePath* folder) {
-    if (folder->isDirectory())
-        return true;
-    if (folder->isFile())
-        tell(ZKString::createWithFormatString(textOf("The directory %@ does already contain a file called '%@'. Please "
-                                                     "remove that file and try again."),
-                                              folder->getDirectory()->getPosixPath(), folder->getLastPathComponent()));
-    else if (folder->createDirectory())
-        return true;
-    else
-        tell(ZKString::createWithFormatString(textOf("The directory '%@' could not be created."),
-                                              folder->getLastPathComponent()));
-    return false;
-}
-
 /// Null, or why the sound stays where it is.
 const char* copySound(ZKFilePath* path, ZKFilePath* folder) {
     if (!SXSourceWavePool::isOutsideFileArchive(path))
@@ -175,7 +161,7 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
         return;
     document->getUndoManager()->removeAllActions();
     const ZKRef<ZKFilePath> folder = SXSongRecorder::get()->getRecordingFolderForDocument(document->getFilePath());
-    if (!makeFolder(folder))
+    if (!SXMakeAudioFolder(folder, nullptr, "AudioFolder"))
         return;
     const CopiedFiles copied = copyFiles(files, folder);
     if (copied.isCancelled)

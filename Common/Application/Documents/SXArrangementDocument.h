@@ -119,7 +119,6 @@ private:
     void logChangedAnalyses();
     void updateWindowTitles();
 
-    static bool makeFolder(ZKFilePath* folder);
     void nameToneScale();
 
     ZKRef<SXMelody> detectMelody(ZKFilePath* path, const SXPanelServices::Region& region, bool* isCancelled);

@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Documents/SXMakeAudioFolder.h"
 #include "Common/Application/Documents/SXPanelServices.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Preferences/SXSettings.h"
@@ -82,7 +83,7 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
     if (recordings->getCount() == 0)
         return true;
     const ZKRef<ZKFilePath> folder = SXSonopticApplication::getApplication()->getRecordingFolderForDocument(target);
-    if (!makeFolder(folder))
+    if (!SXMakeAudioFolder(folder, ZKLocalizedString("Save", "Arrangement"), "Arrangement"))
         return false;
     for (SXSourceWave* recording : ZKEach<SXSourceWave>(recordings)) {
         const ZKRef<ZKString> name = getName(recording->getSoundFilePath());
@@ -91,21 +92,6 @@ bool SXArrangementDocument::copySoundFilesForArrangement(ZKList* sourceWaves, ZK
                                    getName(folder)));
     }
     return true;
-}
-
-bool SXArrangementDocument::makeFolder(ZKFilePath* folder) {
-    if (folder->isDirectory())
-        return true;
-    if (folder->isFile()) {
-        ask("Save", formatText("The directory %@ does already contain a file called '%@'. Please remove that file and "
-                               "try again.",
-                               folder->getDirectory()->getPosixPath(), getName(folder)));
-        return false;
-    }
-    if (folder->createDirectory())
-        return true;
-    ask("Save", formatText("The directory '%@' could not be created.", getName(folder)));
-    return false;
 }
 
 // -- What the user does

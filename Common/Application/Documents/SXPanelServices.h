@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Runtime/ZKInstallable.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
 class SXZoroView;
@@ -9,15 +10,8 @@ class ZTToneScale;
 
 /// The panels that documents and their windows open. Whoever brings one installs services that know it; without one
 /// nothing is asked, and the answers are neutral.
-class SXPanelServices {
+class SXPanelServices : public ZKInstallable<SXPanelServices> {
 public:
-    virtual ~SXPanelServices() = default;
-
-    /// The services in use; never null.
-    static SXPanelServices* get();
-    /// Null brings the neutral ones back. The caller keeps what it installs alive.
-    static void install(SXPanelServices* services);
-
     struct Region {
         bool isCancelled = false;
         // Null where the whole file was chosen, or the region lacks them.

@@ -158,7 +158,7 @@ void SXSongRecorder::setPunchRange(ZKAudioTimeManager* timeManager) {
 void SXSongRecorder::pauseCycleForRecording(ZKAudioTimeManager* timeManager) {
     if (timeManager->getCycleMode() != 1 || !isRecording())
         return;
-    giveCycleModeToTransport(false);
+    giveCycleModeToTimeManager(false);
     _isCyclePaused = true;
 }
 
@@ -166,7 +166,7 @@ void SXSongRecorder::resumeCycleAfterRecording(ZKAudioTimeManager* timeManager) 
     if (timeManager->getCycleMode() != 0 || !_isCyclePaused || !isRecording())
         return;
     _isCyclePaused = false;
-    giveCycleModeToTransport(true);
+    giveCycleModeToTimeManager(true);
 }
 
 // -- Before the song plays, and when it has stopped

@@ -148,14 +148,14 @@ void SXSongRecorder::beginTapping() {
     _tempoRecording.tappedBeats = ZKNew<ZKList>();
     _tempoRecording.tapQuanta = 0;
     _tempoRecording.savedCycleMode = getTimeManager()->getCycleMode();
-    giveCycleModeToTransport(false);
+    giveCycleModeToTimeManager(false);
 }
 
 /// What was tapped; null when nobody has listened.
 ZKRef<ZKList> SXSongRecorder::endTapping() {
     ZKRef<ZKList> beats = std::exchange(_tempoRecording.tappedBeats, nullptr);
     if (beats)
-        giveCycleModeToTransport(_tempoRecording.savedCycleMode == 1);
+        giveCycleModeToTimeManager(_tempoRecording.savedCycleMode == 1);
     return beats;
 }
 

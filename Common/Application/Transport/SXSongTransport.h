@@ -133,8 +133,8 @@ protected:
     /// To be called after edits.
     void updateSongClock();
     /// When another arrangement is the current one. Where a host leads, the arrangement takes its ranges instead.
-    void giveRangesToTransport();
-    void giveCycleModeToTransport(bool loops);
+    void giveRangesToTimeManager();
+    void giveCycleModeToTimeManager(bool loops);
     /// Before the application goes.
     void stopTimers();
 
@@ -149,7 +149,7 @@ private:
     void followSongPosition();
     void startAtScrubTarget(ZKAudioTimeManager* timeManager);
     void endPlayRange(ZKAudioTimeManager* timeManager);
-    void giveCycleRangeToTransport();
+    void giveCycleRangeToTimeManager();
 
     SXSongClock _songClock;
     SXPlayModes _playModes;

@@ -105,19 +105,19 @@ void SXSongTransport::setLoopMode(bool loops) {
         return;
     getArrangement()->setLoopMode(loops);
     if (!_guards.isCycleLocked) {
-        giveCycleRangeToTransport();
-        giveCycleModeToTransport(loops);
+        giveCycleRangeToTimeManager();
+        giveCycleModeToTimeManager(loops);
     }
     resyncPlaybackIfPlaying();
 }
 
-void SXSongTransport::giveCycleRangeToTransport() {
+void SXSongTransport::giveCycleRangeToTimeManager() {
     const ZKScopeExit end(
         [this, was = std::exchange(_guards.isChangingCycle, true)] { _guards.isChangingCycle = was; });
     getTimeManager()->setCycleRange(stampOf(getPlayRangeStart()), stampOf(getPlayRangeEnd()));
 }
 
-void SXSongTransport::giveCycleModeToTransport(bool loops) {
+void SXSongTransport::giveCycleModeToTimeManager(bool loops) {
     const ZKScopeExit end(
         [this, was = std::exchange(_guards.isChangingCycle, true)] { _guards.isChangingCycle = was; });
     getTimeManager()->setCycleMode(loops ? 1 : 0);
@@ -125,11 +125,11 @@ void SXSongTransport::giveCycleModeToTransport(bool loops) {
 
 void SXSongTransport::updateCycleFromPlayRange() {
     if (getArrangement() && !_guards.isCycleLocked)
-        giveCycleRangeToTransport();
+        giveCycleRangeToTimeManager();
     resyncPlaybackIfPlaying();
 }
 
-void SXSongTransport::giveRangesToTransport() {
+void SXSongTransport::giveRangesToTimeManager() {
     ZKAudioTimeManager* timeManager = getTimeManager();
     if (timeManager->getClientMode() == ZKAudioTimeManager::ReWire2Client) {
         audioTimeManagerDidChangeCycleRange(timeManager);
@@ -138,8 +138,8 @@ void SXSongTransport::giveRangesToTransport() {
         return;
     }
     setPlayRange(stampOf(getArrangement()->getArrCurrentPos()), nullptr);
-    giveCycleRangeToTransport();
-    giveCycleModeToTransport(getArrangement()->getArrLoopMode());
+    giveCycleRangeToTimeManager();
+    giveCycleModeToTimeManager(getArrangement()->getArrLoopMode());
 }
 
 void SXSongTransport::resyncPlaybackIfPlaying() {

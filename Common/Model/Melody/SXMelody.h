@@ -243,8 +243,6 @@ public:
     int32_t getLowestPitch() const { return _lowestPitch; }
     int32_t getCenterOctave() const { return _centerOctave; }
     float getAmplitudeScale() const { return _amplitudeScale; }
-    /// The pitch that the last edit gave to all notes.
-    float getAveragePosition() const { return _averagePosition; }
 
     // -- What inspectors show of the selected notes, and whether there is something to reset
 
@@ -714,7 +712,6 @@ private:
     int32_t _lowestPitch = 0;
     int32_t _centerOctave = 0;
     float _amplitudeScale = 1;
-    float _averagePosition = 200;
 
     bool _tookDetectedNotes = false;
     bool _needsTempoAdaption = false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZKFoundation/Runtime/ZKInstallable.h"
 #include "ZKFoundation/ZKForward.h"
 
 #include <cstdint>
@@ -8,15 +9,8 @@ class ZKMidiQueue;
 
 /// The transport as note views use it. The editing application installs its own; in the instrument and in tests, the
 /// neutral one stands still.
-class SXTransportServices {
+class SXTransportServices : public ZKInstallable<SXTransportServices> {
 public:
-    virtual ~SXTransportServices() = default;
-
-    /// Never null.
-    static SXTransportServices* get();
-    /// Null brings the neutral one back. The caller keeps what it installs alive.
-    static void install(SXTransportServices* services);
-
     virtual bool isPlaying() { return false; }
     /// In seconds of the phrase, while it plays.
     virtual double getTransportTime() { return 0; }

@@ -13,31 +13,33 @@ namespace {
 bool isReWireClientAllowed = false;
 bool isBridgeClientAllowed = false;
 bool isStartedByHost = false;
-ZKAudioClientDialogs* dialogs = nullptr;
 
 enum Connection { BridgeConnection, ReWireConnection, NoConnection };
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Audio"); }
 
+ZKAudioClientDialogs* getDialogs() { return ZKAudioClientDialogs::get(); }
+
 bool isReWireHostRunning() { return ZKReWire2AudioDevice::isHostRunning() || ZKReWireAudioDevice::isHostRunning(); }
 
 Connection askForReWire() {
-    const int32_t answer = dialogs->ask(dialogs->getApplicationTitle(), textOf("Running as ReWire Client"),
-                                        ZKList::createWithObjects(textOf("Yes"), textOf("No")));
+    const int32_t answer = getDialogs()->ask(getDialogs()->getApplicationTitle(), textOf("Running as ReWire Client"),
+                                             ZKList::createWithObjects(textOf("Yes"), textOf("No")));
     return answer == 0 ? ReWireConnection : NoConnection;
 }
 
 Connection askForConnection() {
-    ZKString* question = ZKString::createWithFormatString(
-        textOf("How would you like to connect %@ to the running host application."), dialogs->getApplicationTitle());
+    ZKString* question =
+        ZKString::createWithFormatString(textOf("How would you like to connect %@ to the running host application."),
+                                         getDialogs()->getApplicationTitle());
     const int32_t answer =
-        dialogs->ask(textOf("Audio IO"), question,
-                     ZKList::createWithObjects("SonopticBridge"_zk, "ReWire"_zk, textOf("Don't connect")));
+        getDialogs()->ask(textOf("Audio IO"), question,
+                          ZKList::createWithObjects("SonopticBridge"_zk, "ReWire"_zk, textOf("Don't connect")));
     return answer == 0 ? BridgeConnection : answer == 1 ? ReWireConnection : NoConnection;
 }
 
 Connection chooseConnection() {
-    if (!dialogs || !ZKAudioClientChoice::isAnyHostRunning())
+    if (!ZKAudioClientDialogs::isInstalled() || !ZKAudioClientChoice::isAnyHostRunning())
         return NoConnection;
     if (isReWireClientAllowed && !isBridgeClientAllowed)
         return askForReWire();
@@ -72,5 +74,3 @@ ZKRef<ZKAudioDevice> ZKAudioClientChoice::chooseDevice() {
     }
     return nullptr;
 }
-
-void ZKAudioClientDialogs::installDialogs(ZKAudioClientDialogs* installed) { dialogs = installed; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZKAudio/Devices/ZKAudioDevice.h"
+#include "ZKFoundation/Runtime/ZKInstallable.h"
 
 /// Which other audio application the system connects to when it starts, if one runs that can be its host.
 class ZKAudioClientChoice {
@@ -19,15 +20,10 @@ public:
     static ZKRef<ZKAudioDevice> chooseDevice();
 };
 
-/// Asks the user how to connect. The shell installs one; until then nobody is asked, and there is no connection.
-class ZKAudioClientDialogs {
+/// Asks the user how to connect. Until somebody installs one who can, there is no connection.
+class ZKAudioClientDialogs : public ZKInstallable<ZKAudioClientDialogs> {
 public:
-    virtual ~ZKAudioClientDialogs() = default;
-
-    /// The dialogs stay their owner's, who installs null before they go.
-    static void installDialogs(ZKAudioClientDialogs* dialogs);
-
     /// Answers the index of the button that the user has pressed.
-    virtual int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) = 0;
-    virtual ZKString* getApplicationTitle() = 0;
+    virtual int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) { return -1; }
+    virtual ZKString* getApplicationTitle() { return nullptr; }
 };

@@ -5,8 +5,8 @@
 /// While it lives, the progress panel shows how plug-ins are tested, and the Escape key ends that.
 class ZKAudioPlugInTestPanel : public ZKAudioPlugInTestProgress {
 public:
-    ZKAudioPlugInTestPanel() { installProgress(this); }
-    ~ZKAudioPlugInTestPanel() override { installProgress(nullptr); }
+    ZKAudioPlugInTestPanel() { install(this); }
+    ~ZKAudioPlugInTestPanel() override { install(nullptr); }
     ZKAudioPlugInTestPanel(const ZKAudioPlugInTestPanel&) = delete;
 
     void tellLaunchProgress(ZKString* message) override;

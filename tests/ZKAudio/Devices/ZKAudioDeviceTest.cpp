@@ -316,8 +316,8 @@ TEST_F(ZKAudioDeviceTest, ClosesWhenTheApplicationEnds) {
 
 class SampleDialogs : public ZKAudioDeviceDialogs {
 public:
-    SampleDialogs() { installDialogs(this); }
-    ~SampleDialogs() override { installDialogs(nullptr); }
+    SampleDialogs() { install(this); }
+    ~SampleDialogs() override { install(nullptr); }
     void runAlert(ZKString* title, ZKString* message) override { _messages.push_back(message->getUTF8String()); }
 
     std::vector<std::string> _messages;

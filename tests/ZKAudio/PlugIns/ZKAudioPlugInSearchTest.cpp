@@ -20,8 +20,8 @@ using Binary = ZKAudioPlugInBinary;
 /// Writes down what the user is told, and cancels in the test of one library.
 class Watcher : public ZKAudioPlugInTestProgress {
 public:
-    Watcher() { installProgress(this); }
-    ~Watcher() override { installProgress(nullptr); }
+    Watcher() { install(this); }
+    ~Watcher() override { install(nullptr); }
 
     void begin(bool) override { ++openCount; }
     void setMessage(ZKString* message) override { messages.push_back(textOf(message)); }

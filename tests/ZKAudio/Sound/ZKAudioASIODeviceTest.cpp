@@ -96,8 +96,8 @@ public:
 
 class Dialogs : public ZKAudioDeviceDialogs {
 public:
-    Dialogs() { installDialogs(this); }
-    ~Dialogs() override { installDialogs(nullptr); }
+    Dialogs() { install(this); }
+    ~Dialogs() override { install(nullptr); }
     void runAlert(ZKString*, ZKString* message) override { messages.emplace_back(message->getUTF8String()); }
     std::vector<std::string> messages;
 };

@@ -99,8 +99,5 @@ void SXMelody::setNotesToKeyNote(ZKList* notes, int32_t scaleNoteNumber) {
 }
 
 void SXMelody::setAllNotesToAveragePosition() {
-    ZTToneScale* toneScale = getToneScale();
-    const int32_t noteNumber = toneScale->getNearestKeyNote(getAverageNotePitch());
-    _averagePosition = toneScale->getCentsForNote(noteNumber);
-    setNotesToKeyNote(_melodyNotes, noteNumber);
+    setNotesToKeyNote(_melodyNotes, getToneScale()->getNearestKeyNote(getAverageNotePitch()));
 }

@@ -15,8 +15,8 @@ using testing::IsEmpty;
 // A user who has made up his mind.
 class Dialogs : public ZKAudioClientDialogs {
 public:
-    explicit Dialogs(int32_t answer) : _answer(answer) { installDialogs(this); }
-    ~Dialogs() override { installDialogs(nullptr); }
+    explicit Dialogs(int32_t answer) : _answer(answer) { install(this); }
+    ~Dialogs() override { install(nullptr); }
     int32_t ask(ZKString* title, ZKString* message, ZKList* buttonTitles) override {
         questions.push_back(title->getUTF8String() + ": " + message->getUTF8String());
         buttonCount = buttonTitles->getCount();
