@@ -43,7 +43,7 @@ void SXSonopticApplication::changeCurrentController(SXZoroViewController* contro
     const int32_t previousDisplayMode = getTimeDisplayMode();
     SXZoroView* view = controller ? controller->getZoroView() : nullptr;
     if (SXFileBrowserController* tuneDepot = SXFileBrowserController::getExistingController())
-        tuneDepot->stopPreview(); // while its mixer is the one that is heard
+        tuneDepot->getPreview().stopPreview(); // while its mixer is the one that is heard
     if (previousArrangement && (!view || view->getArrangement() != previousArrangement))
         stopPlayback();
     if (previousController)

@@ -43,8 +43,6 @@ namespace {
 
 SXFileBrowserController* sharedController = nullptr;
 
-constexpr float overviewHeight = 34;
-
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "TuneDepot"); }
 
 } // namespace
@@ -61,28 +59,23 @@ SXFileBrowserController* SXFileBrowserController::getExistingController() { retu
 
 void SXFileBrowserController::initObject() {
     Inherited::initObject();
+    _places = ZKNew<SXDepotPlaces>();
     _prototypeCell = ZKNew<SXFileBrowserDataField>();
     _prototypeCell->setFrame({0, 0, 100, 20});
     _prototypeOverView = ZKNew<SXFileBrowserOverView>();
-    _prototypeOverView->setFrame({0, 0, 100, overviewHeight});
+    _prototypeOverView->setFrame({0, 0, 100, SXFileBrowserOverView::heightInRow});
     _prototypeOverView->setCell(_prototypeCell);
     _prototypeOverView->takeAppearance();
 
     auto* widths =
         ZKCast<ZKDictionary>(ZKPreferences::getDefaultPreferences()->getObjectForKey("SXFileBrowserColumnWidths"_zk));
     _columnWidths = widths ? ZKDictionary::createWithDictionary(widths) : ZKNew<ZKDictionary>().autorelease();
-    _systemRootPaths = ZKNew<ZKList>();
-    _userRootPaths = ZKNew<ZKList>();
-    _failedSoundbankFiles = ZKNew<ZKList>();
-    _soundbankArchives = ZKNew<ZKDictionary>();
-    refreshSystemRootPaths();
-    loadUserRootPaths();
 }
 
 void SXFileBrowserController::releaseObjects() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     _volumeWatch.stop();
-    stopPlayTimer();
+    _preview.stopPlayTimer();
     Inherited::releaseObjects();
 }
 
@@ -145,12 +138,12 @@ void SXFileBrowserController::panesDidResize() { _browser->tile(); }
 ZKRef<ZKScrollView> SXFileBrowserController::makeRootTable() {
     constexpr float width = 120;
     _rootTableView = ZKNew<SXFileBrowserRootTableView>();
-    _rootTableView->setController(this);
+    _rootTableView->setPlaces(_places);
     _rootTableView->addColumnWithTitle("Title"_zk, 100);
     _rootTableView->setFillsScrollView(true);
     _rootTableView->setRowHeight(_browserRowHeight);
-    _rootTableView->setDataSource(this);
-    _rootTableView->setDelegate(this);
+    _rootTableView->setDataSource(_places);
+    _rootTableView->setDelegate(_places);
     _rootTableView->setDropEnabled(true);
     _rootTableView->setDrawsHorizontalGrid(false);
     _rootTableView->setActionName("SXFileBrowserSelectRootPathAction"_zk);
@@ -242,16 +235,16 @@ ZKSize SXFileBrowserController::windowWillResize(ZKSize size) {
 }
 
 void SXFileBrowserController::windowDidClose() {
-    if (SXArrangementPlayer* player = getPreviewPlayer())
+    if (SXArrangementPlayer* player = _preview.getPreviewPlayer())
         player->setSequence(nullptr);
-    stopPlayer();
+    _preview.stopPlayer();
     Inherited::windowDidClose();
 }
 
 void SXFileBrowserController::handleEvent(ZKEvent* event) {
     const bool deletes =
         event->getType() == ZKEvent::KeyDown && event->getKeyFlags() & (ZKEvent::DeleteKey | ZKEvent::BackspaceKey);
-    if (deletes && _rootTableView && _rootTableView->isFirstResponder() && _userRootPaths->containsObject(_rootPath))
+    if (deletes && _rootTableView && _rootTableView->isFirstResponder() && _places->isUserRoot(_rootPath))
         removeCurrentUserRoot();
     else
         Inherited::handleEvent(event);
@@ -265,7 +258,7 @@ void SXFileBrowserController::readPreferences() {
         _lastColumnWidth = preferences->getFloatForKey("SXFileBrowserLastColumnWidth"_zk);
     setShowsOverview(preferences->getBoolForKey("SXFileBrowserShowsOverview"_zk));
     _prototypeOverView->setDisplayMode(preferences->getIntForKey("SXFileBrowserDisplayMode"_zk));
-    setPlayMode(preferences->getIntForKey("SXFileBrowserPlayMode"_zk));
+    _preview.setPlayMode(preferences->getIntForKey("SXFileBrowserPlayMode"_zk));
 }
 
 void SXFileBrowserController::writePreferences() {
@@ -275,7 +268,7 @@ void SXFileBrowserController::writePreferences() {
             path = inLibrary->getFileArchive()->getFilePath();
         return path ? path->getPosixPath() : nullptr;
     };
-    preferences->setObjectForKey(ZKNumber::createWithInt(_playMode), "SXFileBrowserPlayMode"_zk);
+    preferences->setObjectForKey(ZKNumber::createWithInt(_preview.getPlayMode()), "SXFileBrowserPlayMode"_zk);
     preferences->setObjectForKey(ZKNumber::createWithBool(_showsOverview), "SXFileBrowserShowsOverview"_zk);
     preferences->setObjectForKey(ZKNumber::createWithInt(_prototypeOverView->getDisplayMode()),
                                  "SXFileBrowserDisplayMode"_zk);
@@ -284,7 +277,7 @@ void SXFileBrowserController::writePreferences() {
         _splitView->saveGeometryToPreferences();
     preferences->setObjectForKey(getPosixPath(getSingleSelectedPath()), "SXFileBrowserSelectedPath"_zk);
     preferences->setObjectForKey(getPosixPath(_rootPath), "SXFileBrowserRootPath"_zk);
-    saveUserRootPaths();
+    _places->saveUserRootPaths();
 }
 
 // -- How rows look
@@ -293,7 +286,13 @@ void SXFileBrowserController::syncPopUps() {
     if (_showPopUp)
         _showPopUp->setIntValue(_showsOverview ? _prototypeOverView->getDisplayMode() + 1 : 0);
     if (_playPopUp)
-        _playPopUp->setIntValue(_playMode);
+        _playPopUp->setIntValue(_preview.getPlayMode());
+}
+
+float SXFileBrowserController::getVolume() const { return _volumeSlider ? _volumeSlider->getFloatValue() : 1; }
+
+bool SXFileBrowserController::showsNotes() const {
+    return _showsOverview && _prototypeOverView->getDisplayMode() != SXSoundFileOverView::Waveform;
 }
 
 void SXFileBrowserController::setShowsOverview(bool showsOverview) {
@@ -301,16 +300,4 @@ void SXFileBrowserController::setShowsOverview(bool showsOverview) {
         return;
     _prototypeCell->setOverView(showsOverview ? _prototypeOverView.get() : nullptr);
     _browser->tile();
-}
-
-float SXFileBrowserController::browserRowHeightForItem(ZKBrowser*, ZKObject* item) {
-    return _browserRowHeight + (columnShowsOverviews(item) ? overviewHeight : 0);
-}
-
-float SXFileBrowserController::browserWidthOfColumnForItem(ZKBrowser*, ZKObject*) { return 150; }
-
-void SXFileBrowserController::browserColumnWidthDidChange(ZKBrowser*, float width, ZKObject* item) {
-    auto* path = ZKCast<ZKFilePath>(item);
-    _columnWidths->setObjectForKey(ZKNumber::createWithFloat(width), path ? path->getPosixPath() : "/"_zk);
-    ZKPreferences::getDefaultPreferences()->setObjectForKey(_columnWidths, "SXFileBrowserColumnWidths"_zk);
 }

@@ -1,20 +1,17 @@
 #pragma once
 
+#include "Common/Application/Depot/SXDepotLibraries.h"
+#include "Common/Application/Depot/SXDepotPlaces.h"
+#include "Common/Application/Depot/SXDepotPreview.h"
 #include "Common/Application/Depot/SXVisitedFolders.h"
 #include "Common/Application/Depot/SXVolumeWatch.h"
-#include "Common/UserInterface/SoundFiles/SXSoundFileOverView.h"
 #include "ZKUserInterface/Documents/ZKWindowController.h"
 #include "ZKUserInterface/Tables/ZKBrowserDataSource.h"
-#include "ZKUserInterface/Tables/ZKTableViewDataSource.h"
-#include "ZKUserInterface/Tables/ZKTableViewDelegate.h"
 
-class SXArrangementPlayer;
 class SXFileBrowserDataField;
 class SXFileBrowserOverView;
 class SXFileBrowserRootTableView;
 class SXSoundFileBrowser;
-class ZKFileArchive;
-class ZKSoundFile;
 template <class Object>
 class ZKNotificationTable;
 
@@ -23,15 +20,9 @@ class ZKNotificationTable;
 /// there like a folder.
 ///
 /// There is one for the whole application, also while its window is closed.
-class SXFileBrowserController : public ZKWindowController,
-                                public ZKBrowserDataSource,
-                                public ZKTableViewDataSource,
-                                public ZKTableViewDelegate {
+class SXFileBrowserController : public ZKWindowController, public ZKBrowserDataSource {
     ZK_OBJECT(SXFileBrowserController, ZKWindowController)
 public:
-    using ZKResponder::selectionDidChange;
-    using ZKTableViewDelegate::selectionDidChange;
-
     /// Made when it is first asked for.
     static SXFileBrowserController* getSharedController();
     /// Null as long as nobody has asked for it.
@@ -47,29 +38,10 @@ public:
     void performAction(ZKAction* action) override;
     bool validateAction(ZKString* actionName) override;
 
-    // -- Places to begin: the volumes, and then the user's
-
-    ZKList* getAllRootPaths();
-    ZKFilePath* getRootPath() const { return _rootPath; }
-    int32_t getVolumeCount() const;
-    void refreshSystemRootPaths();
-    /// Takes over what installers have announced, too.
-    void loadUserRootPaths();
-    void saveUserRootPaths();
-    /// The one that is shown, when it is the user's.
-    void removeCurrentUserRoot();
-    /// When a volume has come or gone.
-    void refreshVolumes();
-
-    // -- Sound libraries
-
-    /// What is in it. Null for any other file, and for one that can't be opened.
-    ZKFileArchive* getArchiveForSoundbankFile(ZKFilePath* path);
-    /// Whether the column with the item's children does.
-    bool columnShowsOverviews(ZKObject* item);
-
     // -- What is selected
 
+    SXDepotPlaces* getPlaces() const { return _places; }
+    ZKFilePath* getRootPath() const { return _rootPath; }
     /// Null unless there is just one.
     ZKFilePath* getSingleSelectedPath();
     void selectRootPath(ZKFilePath* root);
@@ -82,11 +54,27 @@ public:
     void updatePathPullDown();
     /// Shows a file or a folder wherever it is.
     void selectFolderOfPath(ZKFilePath* path);
+    /// The user's folder that is shown is no longer among the places.
+    void removeCurrentUserRoot();
+    /// When a volume has come or gone.
+    void refreshVolumes();
     void rescanSelectedFolder();
     void forgetCachesAfterExport(ZKFilePath* folder);
 
+    // -- Listening
+
+    SXDepotPreview& getPreview() { return _preview; }
+    /// As a fader's position.
+    float getVolume() const;
+    /// Null before the window is open.
+    SXSoundFileBrowser* getBrowser() const { return _browser; }
+
     // -- How rows look
 
+    /// Whether the column with the item's children shows what sounds look like.
+    bool columnShowsOverviews(ZKObject* item);
+    /// Whether that is their notes, where they have some.
+    bool showsNotes() const;
     void setShowsOverview(bool showsOverview);
     void syncPopUps();
     /// Draws all rows.
@@ -98,35 +86,7 @@ public:
     bool isChangingSelection() const { return _isSelectingPath || _isReloading; }
     void setLastColumnWidth(float width) { _lastColumnWidth = width; }
 
-    // -- Listening. Who plays is the file player of the mixer that is heard.
-
-    enum PlayMode : int32_t {
-        PlaysOnce = 0,
-        Loops = 1,
-        PlaysFolder = 2, ///< goes on with the sounds that follow
-    };
-    /// The user's part of the selected sound, in seconds or pixels.
-    struct SelectedRange {
-        SXSoundFileOverView::Range time{-1, 0}; ///< begins at -1 when there is none
-        SXSoundFileOverView::Range pixels{-1, 0};
-        bool showsNotes = false;
-    };
-    /// Null without a mixer.
-    SXArrangementPlayer* getPreviewPlayer();
-    /// Plays it, or stops it when it is heard already. The sender may be the row.
-    void playRequested(ZKFilePath* path, ZKObject* sender);
-    void setPlayMode(int32_t mode);
-    void stopPreview();
-    /// Paths of the sounds in the folder of the selected one, or null.
-    ZKList* getSequenceForSelection();
-    void playTimerFired();
-    void overviewDidSelect(SXSoundFileOverView* overView);
-    void resetSelectedRange() { _selectedRange = {}; }
-    const SelectedRange& getSelectedRange() const { return _selectedRange; }
-    /// Whether it is being heard, be it a sound or an arrangement.
-    bool isPlayingPath(ZKFilePath* path);
-
-    // -- As data source and delegate
+    // -- As data source of the columns
 
     ZKList* browserChildrenOfItem(ZKBrowser* browser, ZKObject* item) override;
     ZKString* browserTitleOfItem(ZKBrowser* browser, ZKObject* item) override;
@@ -135,10 +95,6 @@ public:
     float browserWidthOfColumnForItem(ZKBrowser* browser, ZKObject* item) override;
     void browserColumnWidthDidChange(ZKBrowser* browser, float width, ZKObject* item) override;
     float browserRowHeightForItem(ZKBrowser* browser, ZKObject* item) override;
-    int32_t getNumberOfRows(ZKTableView* tableView) override;
-    ZKObject* getObjectValue(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
-    int32_t validateDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t row) override;
-    bool acceptDrop(ZKTableView* tableView, ZKPasteboard* pasteboard, int32_t row) override;
 
 private:
     struct NamedAction;
@@ -159,7 +115,6 @@ private:
 
     // Places and the way to them.
     void showRootOfSelectedRow();
-    void reloadRootTable();
     void reloadBrowser();
     ZKList* getItemsOnWayTo(ZKFilePath* path);
     void showPath(ZKFilePath* path);
@@ -173,28 +128,14 @@ private:
 
     // What actions do with the selected file.
     bool canEditDefinition();
-    static bool hasNotes(ZKFilePath* path);
     void openSelectedFile();
     void addSelectedFileToArrangement();
     void editSelectedFileDefinition();
     void updateSelectedSXDFile();
     void detectSelectedFolder();
     void changeDisplayMode(int32_t value);
-    void changeVolume();
     void analysisDidChange(ZKFilePath* path);
-
-    // Sound libraries.
     void soundbankWasRegistered(ZKObject* soundbank);
-
-    // Listening.
-    void playArrangement(SXArrangementPlayer* player, ZKFilePath* path, ZKObject* sender);
-    void playSound(SXArrangementPlayer* player, ZKSoundFile* sound, ZKFilePath* path);
-    SXSoundFileOverView::Range getRangeToPlay(ZKSoundFile* sound, ZKFilePath* path);
-    ZKFilePath* getPlayedPath(SXArrangementPlayer* player);
-    void stopPlayer();
-    void startPlayTimer();
-    void stopPlayTimer();
-    void playerDidChooseNextSound();
 
     // What the UI document holds. Only the first two must be there.
     ZKRef<SXSoundFileBrowser> _browser;
@@ -216,21 +157,16 @@ private:
     float _lastColumnWidth = 300;
     bool _showsOverview = false;
 
-    ZKRef<ZKList> _systemRootPaths;
-    ZKRef<ZKList> _userRootPaths;
-    ZKRef<ZKFilePath> _rootPath; ///< of one of the two lists
+    ZKRef<SXDepotPlaces> _places;
+    SXDepotLibraries _libraries;
+    SXDepotPreview _preview{*this};
+    ZKRef<ZKFilePath> _rootPath; ///< one of the places
     ZKRef<ZKList> _selectedPaths;
     ZKRef<ZKDictionary> _columnWidths; ///< by posix path
-    ZKRef<ZKList> _failedSoundbankFiles;
-    ZKRef<ZKDictionary> _soundbankArchives; ///< by the library's path
     bool _isSelectingPath = false;
     bool _isReloading = false;
     SXVolumeWatch _volumeWatch;
 
     SXVisitedFolders _visitedFolders;
     bool _isReturning = false; ///< to one of them
-
-    SelectedRange _selectedRange;
-    int32_t _playMode = PlaysOnce;
-    ZKRef<ZKTimer> _playTimer; ///< lets the play cursor move
 };

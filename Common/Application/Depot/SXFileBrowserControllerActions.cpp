@@ -7,22 +7,19 @@
 #include "Common/Application/Depot/SXFolderDetection.h"
 #include "Common/Application/Depot/SXSoundFileBrowser.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Model/Arrangements/SXArrangementPlayer.h"
 #include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
-#include "ZKAudio/Processing/ZKAudioLevels.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
-#include "ZKUserInterface/Controls/ZKSlider.h"
-#include "ZKUserInterface/Transfer/ZKPasteboard.h"
 #include "ZKUserInterface/Views/ZKSplitView.h"
 
-#include <algorithm>
 #include <string_view>
 
 namespace {
@@ -75,7 +72,7 @@ const SXFileBrowserController::NamedAction* SXFileBrowserController::findAction(
          [](Controller& controller) { return controller.canEditDefinition(); }},
         {"SXFileBrowserUpdateSxdAction", NamedAction::call<&Controller::updateSelectedSXDFile>,
          [](Controller& controller) {
-             return controller.canEditDefinition() && hasNotes(controller.getSingleSelectedPath());
+             return controller.canEditDefinition() && SXFolderContents::hasNotes(controller.getSingleSelectedPath());
          }},
         {"SXFileBrowserBatchDetectAction", NamedAction::call<&Controller::detectSelectedFolder>,
          [](Controller& controller) {
@@ -93,9 +90,9 @@ const SXFileBrowserController::NamedAction* SXFileBrowserController::findAction(
          }},
         {"SXFileBrowserGoBackwardAction", [](Controller& controller, ZKAction&) { controller.goToVisitedFolder(-1); }},
         {"SXFileBrowserGoForwardAction", [](Controller& controller, ZKAction&) { controller.goToVisitedFolder(1); }},
-        {"SXFileBrowserSetVolumeAction", NamedAction::call<&Controller::changeVolume>},
+        {"SXFileBrowserSetVolumeAction", [](Controller& controller, ZKAction&) { controller._preview.updateVolume(); }},
         {"SXFileBrowserChoosePlayModeAction",
-         [](Controller& controller, ZKAction& action) { controller.setPlayMode(action.getIntValue()); }},
+         [](Controller& controller, ZKAction& action) { controller._preview.setPlayMode(action.getIntValue()); }},
         {"SXFileBrowserChooseDisplayModeAction",
          [](Controller& controller, ZKAction& action) { controller.changeDisplayMode(action.getIntValue()); }},
         {"SXFileBrowserHideOverviewAction",
@@ -136,15 +133,6 @@ bool SXFileBrowserController::canEditDefinition() {
     ZKFilePath* path = getSingleSelectedPath();
     ZKFilePath* definition = isSoundFile(path) ? SXSourceWavePool::getSharedPool()->getSXDFilePath(path) : nullptr;
     return definition && definition->isFile() && SXSourceWavePool::isOutsideFileArchive(definition);
-}
-
-bool SXFileBrowserController::hasNotes(ZKFilePath* path) {
-    try {
-        return SXMidiFileFromSxdReader::hasNotes(SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(path));
-    } catch (ZKException* exception) {
-        ZKLog("Cannot read the notes of %@: %@", path->getPosixPath(), exception->getReason());
-        return false;
-    }
 }
 
 // -- The selected file
@@ -192,7 +180,7 @@ void SXFileBrowserController::analysisDidChange(ZKFilePath* path) {
     _browser->setNeedsDisplay();
 }
 
-// -- Rows and levels
+// -- What the rows show
 
 void SXFileBrowserController::changeDisplayMode(int32_t value) {
     setShowsOverview(value > 0);
@@ -200,12 +188,17 @@ void SXFileBrowserController::changeDisplayMode(int32_t value) {
         _prototypeOverView->setDisplayMode(value - 1);
         _browser->setNeedsDisplay();
     }
-    resetSelectedRange();
+    _preview.resetSelectedRange();
 }
 
-void SXFileBrowserController::changeVolume() {
-    if (SXArrangementPlayer* player = getPreviewPlayer())
-        player->setGain(ZKAudioFaderPositionToGain(_volumeSlider->getFloatValue()));
+// One that the user has just added could not be opened before.
+void SXFileBrowserController::soundbankWasRegistered(ZKObject* sender) {
+    auto* soundbank = ZKCast<SXSoundbank>(sender);
+    const ZKRef<ZKFilePath> path = soundbank ? soundbank->getFilePath() : nullptr;
+    if (!path)
+        return;
+    if (_libraries.forget(path) && path->isEqual(getSingleSelectedPath()))
+        reselect(path);
 }
 
 // -- What others tell
@@ -224,18 +217,18 @@ const ZKNotificationTable<SXFileBrowserController>& SXFileBrowserController::get
     static const ZKNotificationTable<SXFileBrowserController> notifications = {
         {"ZKSoundFileBrowserRequestsPlayNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
-             controller.playRequested(getDetail<ZKFilePath>(told, "path"_zk), told->getSender());
+             controller._preview.playRequested(getDetail<ZKFilePath>(told, "path"_zk), told->getSender());
          }},
         {"ZKSoundFileBrowserRequestsStopNotification"_zk, [](Controller&) {}},
         {"SXSoundFileOverViewDidSelectNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
-             controller.overviewDidSelect(ZKCast<SXSoundFileOverView>(told->getSender()));
+             controller._preview.overviewDidSelect(ZKCast<SXSoundFileOverView>(told->getSender()));
          }},
         {"ZKSoundFileOverviewDidClickNotification"_zk,
          [](Controller& controller) {
-             SXArrangementPlayer* player = controller.getPreviewPlayer();
+             SXArrangementPlayer* player = controller._preview.getPreviewPlayer();
              if (player && player->getSoundFile())
-                 controller.stopPlayer();
+                 controller._preview.stopPlayer();
          }},
         {"SXSoundFileOverViewDidLoadImageNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
@@ -260,13 +253,13 @@ const ZKNotificationTable<SXFileBrowserController>& SXFileBrowserController::get
         {"ZKApplicationVolumeUnmountedNotification"_zk, &Controller::refreshVolumes},
         {"ZKAudioFilePlayerDidChooseNextSoundOfSequenceNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
-             if (told->getSender() == controller.getPreviewPlayer())
-                 controller.playerDidChooseNextSound();
+             if (told->getSender() == controller._preview.getPreviewPlayer())
+                 controller._preview.playerDidChooseNextSound();
          }},
         {"ZKAudioFilePlayerDidPlayRangeNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
-             if (told->getSender() == controller.getPreviewPlayer())
-                 controller.stopPlayer();
+             if (told->getSender() == controller._preview.getPreviewPlayer())
+                 controller._preview.stopPlayer();
          }},
         {"SXDidExportAudioNotification"_zk,
          [](Controller& controller, ZKNotification* told) {
@@ -288,31 +281,4 @@ void SXFileBrowserController::handleNotification(ZKNotification* notification) {
     const ZKRef<SXFileBrowserController> self = this;
     if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
-}
-
-// -- Dragging rows away
-
-bool SXFileBrowserController::browserWriteItemsToPasteboard(ZKBrowser*, ZKList* items, ZKPasteboard* pasteboard) {
-    if (items->getCount() > 1)
-        ZKNotImplemented();
-    if (items->getCount() == 0)
-        return false;
-    auto* path = items->getObjectAtIndex<ZKFilePath>(0);
-    if (path->isDirectory()) {
-        ZKList* files = SXFolderContents::filterBrowserItems(SXFolderContents::getContentsOfDirectory(path));
-        if (!files || files->getCount() == 0 ||
-            std::ranges::any_of(ZKEach<ZKFilePath>(files), &ZKFilePath::isDirectory))
-            return false;
-        pasteboard->clearContents();
-        pasteboard->setObjectForType(ZKNumber::createWithInt(files->getCount()), "count"_zk);
-        pasteboard->setObjectForType(path, "ZKPosixPathPboardType"_zk);
-        return true;
-    }
-    const auto [location, length] = _selectedRange.time;
-    pasteboard->clearContents();
-    pasteboard->setObjectForType(ZKString::createWithFormat("%f,%f", location, length), "SXTimeRangePBoardType"_zk);
-    pasteboard->setObjectForType(ZKString::createWithFormat("%d", _selectedRange.showsNotes ? 1 : 0),
-                                 "SXSelectionTypePBoardType"_zk);
-    pasteboard->setObjectForType(path, "ZKPosixPathPboardType"_zk);
-    return true;
 }

@@ -6,109 +6,33 @@
 #include "Common/Application/Depot/SXSoundFileBrowser.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
 #include "Common/Application/SoundLibrary/SXSoundbankController.h"
-#include "ZKFoundation/Files/ZKFileArchive.h"
-#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
-#include "ZKFoundation/System/ZKRegistry.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
-#include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
-#include "ZKUserInterface/Transfer/ZKPasteboard.h"
 
 #include <algorithm>
 
 namespace {
 
-ZKString* getUserPathsKey() { return "SXFileBrowserUserPaths"_zk; }
-
-/// The folder in which the browser shows it. What is in a library lies in the library's file.
-ZKFilePath* getEnclosingItem(ZKFilePath* path) {
-    ZKFilePath* folder = path->getDirectory();
-    auto* inArchive = ZKCast<ZKFileArchiveFilePath>(path);
-    if (!inArchive)
-        return folder;
-    ZKFileArchive* archive = inArchive->getFileArchive();
-    return folder && !folder->isEqual(archive->getRootFilePath()) ? folder : archive->getFilePath();
-}
-
-bool liesIn(ZKFilePath* path, ZKFilePath* folder) {
-    while (path && !path->isEqual(folder))
-        path = getEnclosingItem(path);
-    return path;
-}
-
 bool exists(ZKFilePath* path) { return path && (path->isFile() || path->isDirectory()); }
-
-/// What a preference or an installer names. Null for no path.
-ZKFilePath* getPath(ZKObject* posixPath) {
-    auto* text = ZKCast<ZKString>(posixPath);
-    return text && text->getLength() > 0 ? ZKFilePath::createWithPosixPath(text) : nullptr;
-}
 
 } // namespace
 
 // -- Places to begin
 
-ZKList* SXFileBrowserController::getAllRootPaths() {
-    ZKList* paths = ZKList::createWithList(_systemRootPaths);
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(_userRootPaths))
-        paths->addObject(path);
-    return paths;
-}
-
-int32_t SXFileBrowserController::getVolumeCount() const { return _systemRootPaths->getCount(); }
-
-void SXFileBrowserController::refreshSystemRootPaths() { _systemRootPaths = SXVolumeWatch::getVolumes(); }
-
-// An installer tells of a library's folder once. It is forgotten there only when it is kept here.
-void SXFileBrowserController::loadUserRootPaths() {
-    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    _userRootPaths = ZKNew<ZKList>();
-    const auto add = [this](ZKObject* posixPath) {
-        ZKFilePath* path = getPath(posixPath);
-        if (path && !_userRootPaths->containsObject(path))
-            _userRootPaths->addObject(path);
-    };
-    for (ZKString* path : ZKEach<ZKString>(ZKCast<ZKList>(preferences->getObjectForKey(getUserPathsKey()))))
-        add(path);
-
-    ZKString* title = ZKApplication::getApplication()->getTitle();
-    ZKString* key =
-        ZKString::createWithFormat("SOFTWARE\\Tarvinox Software GmbH\\%s\\InstalledLibraries", title ? title : ""_zk);
-    const ZKRef<ZKList> names = ZKRegistryGetSubkeyNames(key);
-    if (names->getCount() == 0)
-        return;
-    for (ZKString* name : ZKEach<ZKString>(names))
-        add(ZKRegistryGetStringFromLocalMachine(ZKString::createWithFormat("%@\\%@", key, name), "path"_zk));
-    saveUserRootPaths();
-    if (!preferences->save())
-        return;
-    for (ZKString* name : ZKEach<ZKString>(names))
-        ZKRegistryDeleteKey(key, name);
-}
-
-void SXFileBrowserController::saveUserRootPaths() {
-    const ZKRef<ZKList> paths = ZKNew<ZKList>();
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(_userRootPaths))
-        paths->addObject(path->getPosixPath());
-    ZKPreferences::getDefaultPreferences()->setObjectForKey(paths, getUserPathsKey());
-}
-
 void SXFileBrowserController::removeCurrentUserRoot() {
     const int32_t row = std::max(0, _rootTableView->getSelectedRow() - 1);
-    _userRootPaths->removeObject(_rootPath);
-    saveUserRootPaths();
-    reloadRootTable();
+    _places->removeUserRoot(_rootPath);
+    _rootTableView->reloadData();
     _rootTableView->selectRow(row);
     showRootOfSelectedRow();
 }
 
 void SXFileBrowserController::refreshVolumes() {
-    refreshSystemRootPaths();
-    reloadRootTable();
-    const int32_t row = _rootPath ? getAllRootPaths()->getIndexOfObject(_rootPath) : -1;
+    _places->refreshSystemRootPaths();
+    _rootTableView->reloadData();
+    const int32_t row = _rootPath ? _places->getAllRootPaths()->getIndexOfObject(_rootPath) : -1;
     _rootTableView->selectRow(std::max(0, row));
     if (row == -1)
         showRootOfSelectedRow();
@@ -116,22 +40,17 @@ void SXFileBrowserController::refreshVolumes() {
 
 void SXFileBrowserController::chooseInitialRoot() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
-    ZKFilePath* root = getPath(preferences->getObjectForKey("SXFileBrowserRootPath"_zk));
-    ZKList* roots = getAllRootPaths();
+    ZKFilePath* root = SXDepotPlaces::getPath(preferences->getObjectForKey("SXFileBrowserRootPath"_zk));
+    ZKList* roots = _places->getAllRootPaths();
     const int32_t index = root && root->isDirectory() ? roots->getIndexOfObject(root) : -1;
-    ZKAssert(_systemRootPaths && _systemRootPaths->getCount() > 0);
+    ZKAssert(_places->getVolumeCount() > 0);
     const int32_t row = std::max(0, index);
     _rootPath = roots->getObjectAtIndex<ZKFilePath>(row);
     _rootTableView->selectRow(row);
     reloadBrowser();
-    ZKFilePath* selected = getPath(preferences->getObjectForKey("SXFileBrowserSelectedPath"_zk));
-    if (exists(selected) && liesIn(selected, _rootPath))
+    ZKFilePath* selected = SXDepotPlaces::getPath(preferences->getObjectForKey("SXFileBrowserSelectedPath"_zk));
+    if (exists(selected) && SXFolderContents::liesIn(selected, _rootPath))
         selectPath(selected);
-}
-
-void SXFileBrowserController::reloadRootTable() {
-    const ZKScopeExit end([this, wasReloading = std::exchange(_isReloading, true)] { _isReloading = wasReloading; });
-    _rootTableView->reloadData();
 }
 
 void SXFileBrowserController::reloadBrowser() {
@@ -142,7 +61,7 @@ void SXFileBrowserController::reloadBrowser() {
 // -- Which root is shown
 
 void SXFileBrowserController::showRootOfSelectedRow() {
-    ZKList* roots = getAllRootPaths();
+    ZKList* roots = _places->getAllRootPaths();
     const int32_t row = _rootTableView->getSelectedRow();
     if (row < 0 || row >= roots->getCount())
         return;
@@ -151,7 +70,7 @@ void SXFileBrowserController::showRootOfSelectedRow() {
 }
 
 void SXFileBrowserController::selectRootPath(ZKFilePath* root) {
-    ZKList* roots = getAllRootPaths();
+    ZKList* roots = _places->getAllRootPaths();
     const int32_t row = root ? roots->getIndexOfObject(root) : -1;
     if (row == -1)
         return;
@@ -177,7 +96,7 @@ ZKFilePath* SXFileBrowserController::getSingleSelectedPath() {
 /// The folders below the root, and the path itself. Empty for the root.
 ZKList* SXFileBrowserController::getItemsOnWayTo(ZKFilePath* path) {
     const ZKRef<ZKList> items = ZKNew<ZKList>();
-    for (; path && !path->isEqual(_rootPath); path = getEnclosingItem(path))
+    for (; path && !path->isEqual(_rootPath); path = SXFolderContents::getEnclosingItem(path))
         items->insertObjectAtIndex(path, 0);
     return ZKRef<ZKList>(items).autorelease();
 }
@@ -208,9 +127,9 @@ void SXFileBrowserController::browserSelectionDidChange() {
     if (_selectedPaths && _selectedPaths->isEqual(selected))
         return;
     _selectedPaths = ZKList::createWithList(selected);
-    resetSelectedRange();
-    if (_playMode == PlaysFolder)
-        setPlayMode(PlaysFolder); // the folder may be another one
+    _preview.resetSelectedRange();
+    if (_preview.getPlayMode() == SXDepotPreview::PlaysFolder)
+        _preview.setPlayMode(SXDepotPreview::PlaysFolder); // the folder may be another one
     updatePathPullDown();
     ZKFilePath* path = getSingleSelectedPath();
     if (path && path->isDirectory())
@@ -228,11 +147,12 @@ void SXFileBrowserController::updatePathPullDown() {
     auto* selected = _selectedPaths ? _selectedPaths->getLastObject<ZKFilePath>() : nullptr;
     const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
     const ZKRef<ZKFilePath> start = selected ? selected : _rootPath.get();
-    for (ZKFilePath* path = start ? getEnclosingItem(start) : nullptr; path; path = getEnclosingItem(path)) {
+    for (ZKFilePath* path = start ? SXFolderContents::getEnclosingItem(start) : nullptr; path;
+         path = SXFolderContents::getEnclosingItem(path)) {
         ZKMenuItem* item =
             menu->addItemWithResponder(path->getDisplayName(), "SXFileBrowserChooseSuperpathAction"_zk, nullptr, this);
         item->setTag(menu->getNumberOfItems() - 1);
-        if (_systemRootPaths->containsObject(path))
+        if (_places->isVolume(path))
             break;
     }
     _pathPullDown->setMenu(menu);
@@ -242,13 +162,13 @@ void SXFileBrowserController::updatePathPullDown() {
 void SXFileBrowserController::selectSuperpath(int32_t levels) {
     auto* path = _selectedPaths ? _selectedPaths->getLastObject<ZKFilePath>() : nullptr;
     for (int32_t level = 0; path && level <= levels; ++level)
-        path = getEnclosingItem(path);
+        path = SXFolderContents::getEnclosingItem(path);
     if (path)
         showPath(path);
 }
 
 void SXFileBrowserController::showPath(ZKFilePath* path) {
-    if (!liesIn(path, _rootPath))
+    if (!SXFolderContents::liesIn(path, _rootPath))
         return selectPathInVolume(path, true);
     selectPath(path);
     _browser->scrollLastColumnToVisible();
@@ -261,10 +181,7 @@ void SXFileBrowserController::selectFolderOfPath(ZKFilePath* path) {
 
 void SXFileBrowserController::selectPathInVolume(ZKFilePath* path, bool prefersInnermost) {
     const ZKRef<ZKFilePath> wanted = path;
-    ZKFilePath* volume = nullptr;
-    for (ZKFilePath* candidate : ZKEach<ZKFilePath>(_systemRootPaths))
-        if (liesIn(wanted, candidate) && (!volume || liesIn(candidate, volume) == prefersInnermost))
-            volume = candidate;
+    ZKFilePath* volume = _places->getVolumeOfPath(wanted, prefersInnermost);
     if (!volume)
         return;
     selectRootPath(volume);
@@ -277,7 +194,7 @@ void SXFileBrowserController::selectPathInVolume(ZKFilePath* path, bool prefersI
 void SXFileBrowserController::rememberVisit() {
     ZKFilePath* path = getSingleSelectedPath();
     if (path && !SXFolderContents::isBranch(path))
-        path = getEnclosingItem(path);
+        path = SXFolderContents::getEnclosingItem(path);
     if (path && !_isReturning)
         _visitedFolders.visit(path);
     if (_backwardButton)
@@ -315,29 +232,4 @@ void SXFileBrowserController::forgetCachesAfterExport(ZKFilePath* folder) {
     SXSoundFileOverView::purgeImageCache();
     SXSoundFileOverView::purgeFileInfoCaches();
     reselect(path);
-}
-
-// -- The table of places
-
-int32_t SXFileBrowserController::getNumberOfRows(ZKTableView*) {
-    return _systemRootPaths->getCount() + _userRootPaths->getCount();
-}
-
-ZKObject* SXFileBrowserController::getObjectValue(ZKTableView*, int32_t row, ZKTableColumn*) {
-    ZKList* roots = getAllRootPaths();
-    return row < roots->getCount() ? roots->getObjectAtIndex<ZKFilePath>(row)->getDisplayName() : nullptr;
-}
-
-int32_t SXFileBrowserController::validateDrop(ZKTableView*, ZKPasteboard*, int32_t) { return ZKDraggingInfo::Generic; }
-
-bool SXFileBrowserController::acceptDrop(ZKTableView*, ZKPasteboard* pasteboard, int32_t) {
-    ZKObject* object = pasteboard->getObjectForType("ZKPosixPathPboardType"_zk);
-    ZKFilePath* folder = ZKCast<ZKFilePath>(object) ? ZKCast<ZKFilePath>(object) : getPath(object);
-    if (!folder || !folder->isDirectory())
-        return false;
-    if (!_userRootPaths->containsObject(folder))
-        _userRootPaths->addObject(folder);
-    saveUserRootPaths();
-    reloadRootTable();
-    return true;
 }

@@ -8,6 +8,8 @@ class SXFileBrowserDataField;
 class SXFileBrowserOverView : public SXSoundFileOverView {
     ZK_OBJECT(SXFileBrowserOverView, SXSoundFileOverView)
 public:
+    static constexpr float heightInRow = 34;
+
     /// The row that it stands in. Not retained.
     void setCell(SXFileBrowserDataField* cell) { _cell = cell; }
     /// The colours of the current one.

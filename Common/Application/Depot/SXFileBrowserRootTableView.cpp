@@ -1,6 +1,6 @@
 #include "Common/Application/Depot/SXFileBrowserRootTableView.h"
 
-#include "Common/Application/Depot/SXFileBrowserController.h"
+#include "Common/Application/Depot/SXDepotPlaces.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -10,9 +10,9 @@ ZK_DESCRIBE(SXFileBrowserRootTableView);
 
 void SXFileBrowserRootTableView::drawRect(ZKRect rect) {
     Inherited::drawRect(rect);
-    if (!_controller)
+    if (!_places)
         return;
-    const ZKRect row = getRectOfRow(_controller->getVolumeCount());
+    const ZKRect row = getRectOfRow(_places->getVolumeCount());
     ZKColor* gridColor = getAppearance()->getColorForKey("browserGidColor"_zk);
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     context->setColor(gridColor ? gridColor : getAppearance()->getDarkGrayColor());

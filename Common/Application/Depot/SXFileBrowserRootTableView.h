@@ -2,16 +2,16 @@
 
 #include "ZKUserInterface/Tables/ZKTableView.h"
 
-class SXFileBrowserController;
+class SXDepotPlaces;
 
 /// The places where the user begins in the Tune Depot, with a line between the volumes and his own.
 class SXFileBrowserRootTableView : public ZKTableView {
     ZK_OBJECT(SXFileBrowserRootTableView, ZKTableView)
 public:
     /// Not retained.
-    void setController(SXFileBrowserController* controller) { _controller = controller; }
+    void setPlaces(const SXDepotPlaces* places) { _places = places; }
     void drawRect(ZKRect rect) override;
 
 private:
-    SXFileBrowserController* _controller = nullptr;
+    const SXDepotPlaces* _places = nullptr;
 };

@@ -2,8 +2,11 @@
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/SoundLibrary/SXSoundbank.h"
+#include "Common/Model/SourceWaves/SXMidiFileFromSxdReader.h"
 #include "Platform/Files.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -123,4 +126,28 @@ bool SXFolderContents::folderContainsSoundFiles(ZKFilePath* folder) {
     const bool hasSound = std::ranges::any_of(ZKEach<ZKFilePath>(getContentsOfDirectory(folder)), isSound);
     getSoundAnswers()->setObjectForKey(ZKNumber::createWithBool(hasSound), folder);
     return hasSound;
+}
+
+ZKFilePath* SXFolderContents::getEnclosingItem(ZKFilePath* path) {
+    ZKFilePath* folder = path->getDirectory();
+    auto* inArchive = ZKCast<ZKFileArchiveFilePath>(path);
+    if (!inArchive)
+        return folder;
+    ZKFileArchive* archive = inArchive->getFileArchive();
+    return folder && !folder->isEqual(archive->getRootFilePath()) ? folder : archive->getFilePath();
+}
+
+bool SXFolderContents::liesIn(ZKFilePath* path, ZKFilePath* folder) {
+    while (path && !path->isEqual(folder))
+        path = getEnclosingItem(path);
+    return path;
+}
+
+bool SXFolderContents::hasNotes(ZKFilePath* path) {
+    try {
+        return SXMidiFileFromSxdReader::hasNotes(SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(path));
+    } catch (ZKException* exception) {
+        ZKLog("Cannot read the notes of %@: %@", path->getPosixPath(), exception->getReason());
+        return false;
+    }
 }

@@ -16,6 +16,13 @@ public:
     /// All that it holds now, sorted by name. Null for what is no folder.
     static ZKRef<ZKList> readFolder(ZKFilePath* folder);
 
+    /// The folder in which the browser shows it. What is in a library lies in the library's file.
+    static ZKFilePath* getEnclosingItem(ZKFilePath* path);
+    /// Or is the folder itself.
+    static bool liesIn(ZKFilePath* path, ZKFilePath* folder);
+    /// Whether a sound has been analysed, and notes were found.
+    static bool hasNotes(ZKFilePath* path);
+
     /// Whether the browser opens a column for it: a folder or a sound library.
     static bool isBranch(ZKFilePath* path);
     static bool isArrangementFile(ZKFilePath* path);

@@ -62,17 +62,17 @@ void SXSoundFileBrowser::showSelection(SXFileBrowserDataField& cell, ZKFilePath*
         return;
     const bool isSelected = path->isEqual(_controller->getSingleSelectedPath());
     const auto [time, pixels, showsNotes] =
-        isSelected ? _controller->getSelectedRange() : SXFileBrowserController::SelectedRange();
+        isSelected ? _controller->getPreview().getSelectedRange() : SXDepotPreview::SelectedRange();
     overView->setSelection(time.location, time.length, pixels.location, pixels.length);
 }
 
 void SXSoundFileBrowser::showPlayState(SXFileBrowserDataField& cell, ZKFilePath* path) {
-    const bool isPlaying = _controller->isPlayingPath(path);
+    const bool isPlaying = _controller->getPreview().isPlayingPath(path);
     cell.setPlaying(isPlaying);
     SXFileBrowserOverView* overView = cell.getOverView();
     if (!overView)
         return;
-    const int32_t position = isPlaying ? _controller->getPreviewPlayer()->getPosition() : -1;
+    const int32_t position = isPlaying ? _controller->getPreview().getPreviewPlayer()->getPosition() : -1;
     if (position == -1)
         overView->hidePlayCursor();
     else

@@ -1,4 +1,4 @@
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
 #include "Common/Application/Export/SXExportPanel.h"
@@ -7,6 +7,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SXModelServices.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -23,15 +24,15 @@ SXTrack* getTrackOfMelody(const SXMelody* melody) {
 bool always(SXArrangement*) { return true; }
 
 bool hasRoomForMelody(SXArrangement* arrangement) {
-    return arrangement->getNumberOfTracksWithNotes() < SXSonopticApplication::getApplication()->getMaximumTrackCount();
+    return arrangement->getNumberOfTracksWithNotes() < SXModelServices::get()->getMaximumTrackCount();
 }
 
 bool hasRoomForTrack(SXArrangement* arrangement) {
-    return arrangement->getTracks()->getCount() < SXSonopticApplication::getApplication()->getMaximumTrackCount();
+    return arrangement->getTracks()->getCount() < SXModelServices::get()->getMaximumTrackCount();
 }
 
 bool canRemoveTrack(SXArrangement* arrangement) {
-    return arrangement->getTracks()->getCount() > 1 && SXSonopticApplication::getApplication()->getCurrentMelody();
+    return arrangement->getTracks()->getCount() > 1 && SXCurrentWork::get()->getCurrentMelody();
 }
 
 } // namespace
@@ -91,15 +92,15 @@ void SXArrangementDocument::exportArrangement(int32_t kind) {
 }
 
 void SXArrangementDocument::insertTracks() {
-    const ZKRef<SXTrack> track = getTrackOfMelody(SXSonopticApplication::getApplication()->getCurrentMelody());
+    const ZKRef<SXTrack> track = getTrackOfMelody(SXCurrentWork::get()->getCurrentMelody());
     showArrangementWindow();
     SXInsertTrackController::getSharedController()->runInsertTracks(_arrangement, track);
 }
 
 void SXArrangementDocument::removeCurrentTrack() {
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
-    const ZKRef<SXZoroView> view = application->getCurrentZoroView();
-    const ZKRef<SXMelody> melody = application->getCurrentMelody();
+    const SXCurrentWork* work = SXCurrentWork::get();
+    const ZKRef<SXZoroView> view = work->getCurrentZoroView();
+    const ZKRef<SXMelody> melody = work->getCurrentMelody();
     const ZKRef<SXTrack> track = getTrackOfMelody(melody);
     if (!view || !track || _arrangement->getTracks()->getCount() <= 1)
         return;
@@ -119,7 +120,7 @@ void SXArrangementDocument::removeCurrentTrack() {
 void SXArrangementDocument::showEditorWindow() {
     SXEditorController* controller = getEditorController();
     if (!controller) {
-        SXMelody* melody = SXSonopticApplication::getApplication()->getCurrentMelody();
+        SXMelody* melody = SXCurrentWork::get()->getCurrentMelody();
         controller = createEditorController(melody ? ZKList::createWithObjects(melody) : nullptr);
     }
     controller->showWindow();

@@ -1,12 +1,14 @@
 // Sound files become melodies, each in a track of its own.
 
-#include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXMusicalTime.h"
@@ -15,6 +17,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
 // -- Several at once
@@ -89,7 +92,7 @@ bool SXArrangementDocument::importSoundFile(ZKFilePath* givenPath) {
     const ZKRef<ZKDocument> self = this;
     const ZKRef<ZKFilePath> path = ZKSoundFile::findSoundFilePath(givenPath);
     const SXPanelServices::Region region = acceptsRegionChoice() ? chooseRegion(path) : SXPanelServices::Region{};
-    if (region.isCancelled || !SXSonopticApplication::getApplication()->prepareForOpening())
+    if (region.isCancelled || !SXSongTransport::get()->prepareForOpening())
         return false;
 
     bool isCancelled = false;
@@ -98,7 +101,7 @@ bool SXArrangementDocument::importSoundFile(ZKFilePath* givenPath) {
         return false;
     if (!melody)
         return refuse("Sound file %@ cannot be opened.", path);
-    if (_arrangement->getNumberOfTracksWithNotes() < SXSonopticApplication::getApplication()->getMaximumTrackCount())
+    if (_arrangement->getNumberOfTracksWithNotes() < SXModelServices::get()->getMaximumTrackCount())
         addMelody(melody);
     if (isReWireClient())
         askToStretchToHostTempo();
@@ -120,14 +123,13 @@ ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPa
     parameters->setLetsLoopsKeepTheirTempo(true);
 
     // The detection lets windows draw: nothing is current meanwhile.
-    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    SXCurrentWork* work = SXCurrentWork::get();
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
-    const ZKScopeExit endOfDetection(
-        [application, progress, arrangement = application->exchangeCurrentArrangement(nullptr)] {
-            application->exchangeCurrentArrangement(arrangement);
-            ZKCallWithoutRaising([progress] { progress->endAfterDelay(1); });
-            ZKCallWithoutRaising([application] { application->resumeAudioDevice(); });
-        });
+    const ZKScopeExit endOfDetection([work, progress, arrangement = work->exchangeCurrentArrangement(nullptr)] {
+        work->exchangeCurrentArrangement(arrangement);
+        ZKCallWithoutRaising([progress] { progress->endAfterDelay(1); });
+        ZKCallWithoutRaising([] { SXSongTransport::get()->resumeAudioDevice(); });
+    });
     ZKString* name = path->getLastPathComponent();
     progress->setProgress(0);
     progress->setCancelable(false);
@@ -163,8 +165,7 @@ void SXArrangementDocument::takeHostTempo(const SXPanelServices::Region& region)
 void SXArrangementDocument::addMelody(SXMelody* melody) {
     const bool wasEmpty = _arrangement->isEmpty();
     const ZKRef<SXTrack> emptyTrack = _arrangement->getFirstEmptyTrack();
-    if (!emptyTrack &&
-        _arrangement->getNumberOfTracksWithNotes() >= SXSonopticApplication::getApplication()->getMaximumTrackCount())
+    if (!emptyTrack && _arrangement->getNumberOfTracksWithNotes() >= SXModelServices::get()->getMaximumTrackCount())
         return;
     const int32_t index = emptyTrack ? emptyTrack->getIndex() : _arrangement->getTracks()->getCount();
     if (emptyTrack)

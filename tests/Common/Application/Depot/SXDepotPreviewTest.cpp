@@ -16,7 +16,7 @@ class SXDepotPreviewTest : public Test, protected SampleDepot {
 protected:
     void openDepot() {
         SampleDepot::openDepot();
-        player = depot->getPreviewPlayer();
+        player = depot->getPreview().getPreviewPlayer();
     }
     std::string getPlayedName() {
         if (!player->isPlaying())
@@ -77,13 +77,13 @@ TEST_F(SXDepotPreviewTest, GoesOnAsTheUserWants) {
     pressPlayButton("A.wav");
     EXPECT_TRUE(waitUntil([&] { return !player->getSoundFile(); })); // once
 
-    useControl("SXFileBrowserChoosePlayModeAction", SXFileBrowserController::PlaysFolder);
+    useControl("SXFileBrowserChoosePlayModeAction", SXDepotPreview::PlaysFolder);
     pressPlayButton("A.wav");
     EXPECT_TRUE(waitUntil([&] { return getSelectedName() == "B.wav"; }));
     EXPECT_TRUE(waitUntil([&] { return getSelectedName() == "c.wav"; }));
     EXPECT_TRUE(waitUntil([&] { return !player->getSoundFile(); }));
 
-    useControl("SXFileBrowserChoosePlayModeAction", SXFileBrowserController::Loops);
+    useControl("SXFileBrowserChoosePlayModeAction", SXDepotPreview::Loops);
     pressPlayButton("B.wav");
     for (int round = 0; round < 60; ++round) {
         platform::sleepFor(platform::Milliseconds(10));
@@ -100,7 +100,7 @@ TEST_F(SXDepotPreviewTest, PlaysTheSelectedPart) {
     click("A.wav");
     desktop.dragPointer(getPlace("A.wav", 200, 35), getPlace("A.wav", 200 + 10 * pixelsPerSecond / 4, 35));
     passTime(0);
-    const auto [time, pixels, showsNotes] = depot->getSelectedRange();
+    const auto [time, pixels, showsNotes] = depot->getPreview().getSelectedRange();
     EXPECT_NEAR(time.location, 4, 0.1);
     EXPECT_NEAR(time.length, 2.5, 0.1);
     keepPicture("depot-selection");
@@ -170,10 +170,10 @@ TEST_F(SXDepotPreviewTest, EndsWhenTheUserGoesOnToASong) {
     program->getApplication()->newDocument();
     passTime(0);
     EXPECT_EQ(getPlayedName(), "(nothing)");
-    EXPECT_NE(depot->getPreviewPlayer(), player); // the song's mixer is heard now
+    EXPECT_NE(depot->getPreview().getPreviewPlayer(), player); // the song's mixer is heard now
     depot->showWindow();
     pressPlayButton("A.wav");
-    EXPECT_TRUE(depot->getPreviewPlayer()->isPlaying());
+    EXPECT_TRUE(depot->getPreview().getPreviewPlayer()->isPlaying());
 }
 
 TEST_F(SXDepotPreviewTest, OpensFilesAndLetsThemBeDragged) {

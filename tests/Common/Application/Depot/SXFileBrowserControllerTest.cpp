@@ -20,11 +20,11 @@ class SXFileBrowserControllerTest : public Test, protected SampleDepot {
 protected:
     ZKTableView* getRootTable() {
         return findView<ZKTableView>(depot->getWindow()->getRootView(),
-                                     [&](ZKTableView* table) { return table->getDataSource() == depot; });
+                                     [&](ZKTableView* table) { return table->getDataSource() == depot->getPlaces(); });
     }
     std::string describeRoots() {
         std::string names;
-        for (int32_t row = depot->getVolumeCount(); row < getRootTable()->getNumberOfRows(); ++row)
+        for (int32_t row = depot->getPlaces()->getVolumeCount(); row < getRootTable()->getNumberOfRows(); ++row)
             names += (names.empty() ? "" : ", ") + ZKCast<ZKString>(getRootTable()->getValue(row, 0))->getUTF8String();
         return names;
     }
@@ -117,7 +117,7 @@ TEST_F(SXFileBrowserControllerTest, OpensWhereTheUserWas) {
     openDepot();
     EXPECT_EQ(getSelectedName(), "Kick.wav");
     EXPECT_EQ(describeColumns(), "Drums | Kick.wav");
-    EXPECT_EQ(getRootTable()->getSelectedRow(), depot->getVolumeCount());
+    EXPECT_EQ(getRootTable()->getSelectedRow(), depot->getPlaces()->getVolumeCount());
 }
 
 TEST_F(SXFileBrowserControllerTest, KeepsFoldersOfTheUserAndOfInstallers) {
@@ -140,7 +140,8 @@ TEST_F(SXFileBrowserControllerTest, KeepsFoldersOfTheUserAndOfInstallers) {
     for (const char* name : {"Sounds/Drums", "Sounds/Drums", "missing"}) {
         pasteboard->clearContents();
         pasteboard->setObjectForType(pathOf(name), "ZKPosixPathPboardType"_zk);
-        EXPECT_EQ(depot->acceptDrop(getRootTable(), pasteboard, 0), name != std::string("missing"));
+        EXPECT_EQ(getRootTable()->getDelegate()->acceptDrop(getRootTable(), pasteboard, 0),
+                  name != std::string("missing"));
     }
     EXPECT_EQ(describeRoots(), "Sounds, Library, Drums");
 
@@ -148,7 +149,7 @@ TEST_F(SXFileBrowserControllerTest, KeepsFoldersOfTheUserAndOfInstallers) {
     desktop.pressKey(platform::Key::Delete);
     passTime(0);
     EXPECT_EQ(describeRoots(), "Library, Drums");
-    EXPECT_EQ(getRootTable()->getSelectedRow(), depot->getVolumeCount() - 1);
+    EXPECT_EQ(getRootTable()->getSelectedRow(), depot->getPlaces()->getVolumeCount() - 1);
     desktop.pressKey(platform::Key::Delete); // a volume stays
     passTime(0);
     EXPECT_EQ(describeRoots(), "Library, Drums");
@@ -237,7 +238,7 @@ TEST_F(SXFileBrowserControllerTest, OpensASoundLibraryLikeAFolder) {
     perform("SXFileBrowserRescanSelectedFolderAction");
     EXPECT_EQ(getSelectedName(), "Snare.wav");
     click("Snare.wav", 12);
-    EXPECT_TRUE(depot->getPreviewPlayer()->isPlaying());
+    EXPECT_TRUE(depot->getPreview().getPreviewPlayer()->isPlaying());
     keepPicture("depot-library");
 }
 

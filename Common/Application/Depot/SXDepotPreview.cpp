@@ -1,9 +1,8 @@
-// Listening to a sound or an arrangement before it is opened.
+#include "Common/Application/Depot/SXDepotPreview.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Depot/SXFileBrowserController.h"
 #include "Common/Application/Depot/SXFileBrowserDataField.h"
-#include "Common/Application/Depot/SXFileBrowserOverView.h"
 #include "Common/Application/Depot/SXFolderContents.h"
 #include "Common/Application/Depot/SXSoundFileBrowser.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -14,33 +13,36 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
-#include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
 
-SXArrangementPlayer* SXFileBrowserController::getPreviewPlayer() {
+SXArrangementPlayer* SXDepotPreview::getPreviewPlayer() const {
     SXSonopticApplication* application = SXSonopticApplication::getApplication();
     ZKAudioMixer* mixer = application ? application->getCurrentAudioMixer() : nullptr;
     return mixer ? ZKCast<SXArrangementPlayer>(mixer->getFilePlayer()) : nullptr;
 }
 
+namespace {
+
 /// Null when nothing is heard.
-ZKFilePath* SXFileBrowserController::getPlayedPath(SXArrangementPlayer* player) {
+ZKFilePath* getPlayedPath(SXArrangementPlayer* player) {
     if (!player || !player->isPlaying())
         return nullptr;
     return player->getArrangement() ? ZKCast<ZKFilePath>(player->getAssociatedObject())
                                     : player->getSoundFile()->getFilePath();
 }
 
-bool SXFileBrowserController::isPlayingPath(ZKFilePath* path) {
+} // namespace
+
+bool SXDepotPreview::isPlayingPath(ZKFilePath* path) const {
     ZKFilePath* played = getPlayedPath(getPreviewPlayer());
     return played && played->isEqual(path);
 }
 
 // -- Starting. Who asks for what is heard already stops it.
 
-void SXFileBrowserController::playRequested(ZKFilePath* path, ZKObject* sender) {
+void SXDepotPreview::playRequested(ZKFilePath* path, ZKObject* sender) {
     const ZKRef<ZKFilePath> wanted = path;
     const ZKRef<SXArrangementPlayer> player = getPreviewPlayer();
     if (!player)
@@ -56,7 +58,7 @@ void SXFileBrowserController::playRequested(ZKFilePath* path, ZKObject* sender) 
         stopPlayer();
 }
 
-void SXFileBrowserController::playArrangement(SXArrangementPlayer* player, ZKFilePath* path, ZKObject* sender) {
+void SXDepotPreview::playArrangement(SXArrangementPlayer* player, ZKFilePath* path, ZKObject* sender) {
     constexpr int64_t quicklyLoadedSize = 102400;
     stopPlayer();
     ZKRef<SXArrangement> arrangement;
@@ -69,19 +71,19 @@ void SXFileBrowserController::playArrangement(SXArrangementPlayer* player, ZKFil
         });
         if (tellsOfLoading) {
             cell->setLoading(true);
-            getWindow()->displayIfNeeded();
+            _depot.getWindow()->displayIfNeeded();
         }
         arrangement = SXArrangement::createWithContentsOfFile(path);
     }
     player->setArrangement(arrangement);
     player->setAssociatedObject(arrangement ? path : nullptr);
-    _browser->setNeedsDisplayForItem(path);
+    _depot.getBrowser()->setNeedsDisplayForItem(path);
 }
 
-void SXFileBrowserController::playSound(SXArrangementPlayer* player, ZKSoundFile* sound, ZKFilePath* path) {
+void SXDepotPreview::playSound(SXArrangementPlayer* player, ZKSoundFile* sound, ZKFilePath* path) {
     if (ZKFilePath* played = getPlayedPath(player))
-        _browser->setNeedsDisplayForItem(played);
-    player->setGain(ZKAudioFaderPositionToGain(_volumeSlider ? _volumeSlider->getFloatValue() : 1));
+        _depot.getBrowser()->setNeedsDisplayForItem(played);
+    player->setGain(ZKAudioFaderPositionToGain(_depot.getVolume()));
     player->setLoops(_playMode == Loops);
     player->setSequence(_playMode == PlaysFolder ? getSequenceForSelection() : nullptr);
 
@@ -96,13 +98,13 @@ void SXFileBrowserController::playSound(SXArrangementPlayer* player, ZKSoundFile
 }
 
 /// In seconds: what the user has selected, or else from the first note on, where notes are shown.
-SXSoundFileOverView::Range SXFileBrowserController::getRangeToPlay(ZKSoundFile* sound, ZKFilePath* path) {
-    const bool isSelected = path->isEqual(getSingleSelectedPath());
+SXSoundFileOverView::Range SXDepotPreview::getRangeToPlay(ZKSoundFile* sound, ZKFilePath* path) {
+    const bool isSelected = path->isEqual(_depot.getSingleSelectedPath());
     if (isSelected && _selectedRange.time.location >= 0)
         return _selectedRange.time;
     const auto duration = static_cast<float>(sound->getDuration());
     float start = 0;
-    if (_showsOverview && _prototypeOverView->getDisplayMode() != SXSoundFileOverView::Waveform && hasNotes(path)) {
+    if (_depot.showsNotes() && SXFolderContents::hasNotes(path)) {
         ZKDictionary* analysis = SXMidiFileFromSxdReader::getSharedReader()->getSxdInfo(path);
         start = std::clamp(static_cast<float>(SXMidiFileFromSxdReader::getTimeOffset(analysis)), 0.0F, duration);
     }
@@ -114,49 +116,48 @@ SXSoundFileOverView::Range SXFileBrowserController::getRangeToPlay(ZKSoundFile* 
 
 // -- While it plays
 
-void SXFileBrowserController::startPlayTimer() {
+void SXDepotPreview::startPlayTimer() {
     constexpr double interval = 0.1;
     if (!_playTimer)
         _playTimer = ZKTimer::scheduledTimerWithFunction(
-            [](void* controller) { static_cast<SXFileBrowserController*>(controller)->playTimerFired(); }, this,
-            interval, true);
+            [](void* preview) { static_cast<SXDepotPreview*>(preview)->playTimerFired(); }, this, interval, true);
 }
 
-void SXFileBrowserController::stopPlayTimer() {
+void SXDepotPreview::stopPlayTimer() {
     if (const ZKRef<ZKTimer> timer = std::exchange(_playTimer, nullptr))
         timer->invalidate();
 }
 
-void SXFileBrowserController::playTimerFired() {
+void SXDepotPreview::playTimerFired() {
     SXArrangementPlayer* player = getPreviewPlayer();
     if (!player)
         return;
     if (!player->isPlaying())
         stopPlayTimer();
     if (ZKSoundFile* sound = player->getSoundFile())
-        _browser->setNeedsDisplayForItem(sound->getFilePath());
+        _depot.getBrowser()->setNeedsDisplayForItem(sound->getFilePath());
 }
 
-void SXFileBrowserController::playerDidChooseNextSound() {
+void SXDepotPreview::playerDidChooseNextSound() {
     ZKSoundFile* sound = getPreviewPlayer()->getSoundFile();
     if (!sound)
         return;
-    _browser->selectItemInLastColumn(sound->getFilePath());
+    _depot.getBrowser()->selectItemInLastColumn(sound->getFilePath());
     startPlayTimer();
 }
 
 // -- Stopping
 
-void SXFileBrowserController::stopPlayer() {
+void SXDepotPreview::stopPlayer() {
     stopPlayTimer();
     SXArrangementPlayer* player = getPreviewPlayer();
     if (player && (player->isPlaying() || player->getSoundFile()))
         player->setSoundFile(nullptr);
-    if (_browser)
-        _browser->setNeedsDisplay();
+    if (_depot.getBrowser())
+        _depot.getBrowser()->setNeedsDisplay();
 }
 
-void SXFileBrowserController::stopPreview() {
+void SXDepotPreview::stopPreview() {
     if (SXArrangementPlayer* player = getPreviewPlayer()) {
         player->setLoops(false);
         player->setSequence(nullptr);
@@ -164,9 +165,14 @@ void SXFileBrowserController::stopPreview() {
     stopPlayer();
 }
 
-// -- How it plays on
+// -- How it plays
 
-void SXFileBrowserController::setPlayMode(int32_t mode) {
+void SXDepotPreview::updateVolume() {
+    if (SXArrangementPlayer* player = getPreviewPlayer())
+        player->setGain(ZKAudioFaderPositionToGain(_depot.getVolume()));
+}
+
+void SXDepotPreview::setPlayMode(int32_t mode) {
     _playMode = mode;
     SXArrangementPlayer* player = getPreviewPlayer();
     if (!player || mode < PlaysOnce || mode > PlaysFolder)
@@ -175,8 +181,8 @@ void SXFileBrowserController::setPlayMode(int32_t mode) {
     player->setSequence(mode == PlaysFolder ? getSequenceForSelection() : nullptr);
 }
 
-ZKList* SXFileBrowserController::getSequenceForSelection() {
-    ZKFilePath* path = getSingleSelectedPath();
+ZKList* SXDepotPreview::getSequenceForSelection() {
+    ZKFilePath* path = _depot.getSingleSelectedPath();
     ZKFilePath* folder = path && ZKSoundFile::isReadableFile(path) ? path->getDirectory() : nullptr;
     const ZKRef<ZKList> content = folder ? SXFolderContents::readFolder(folder) : nullptr;
     const ZKRef<ZKList> sounds = ZKNew<ZKList>();
@@ -188,9 +194,9 @@ ZKList* SXFileBrowserController::getSequenceForSelection() {
 
 // -- The part that the user selects in the overview
 
-void SXFileBrowserController::overviewDidSelect(SXSoundFileOverView* overView) {
+void SXDepotPreview::overviewDidSelect(SXSoundFileOverView* overView) {
     ZKFilePath* path = overView ? overView->getFilePath() : nullptr;
-    if (path && path->isEqual(getSingleSelectedPath()))
+    if (path && path->isEqual(_depot.getSingleSelectedPath()))
         _selectedRange = {overView->getSelectedTimeRange(), overView->getSelectedPixelRange(), overView->hasNotes()};
     else
         resetSelectedRange();

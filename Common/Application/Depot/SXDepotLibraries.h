@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ZKFoundation/Runtime/ZKRef.h"
+
+class ZKFileArchive;
+
+/// The sound libraries that the Tune Depot opens like folders. One that can't be opened is not read again and again
+/// while the user looks at its folder.
+class SXDepotLibraries {
+public:
+    /// What is in it. Null for any other file, and for one that can't be opened.
+    ZKFileArchive* getArchiveForSoundbankFile(ZKFilePath* path);
+    /// Where the browser finds what to list for the item: in a folder itself, or in a library. Null for any other file.
+    ZKFilePath* getListedFolder(ZKFilePath* item);
+    /// To be called when the user has added the library. Answers whether it could not be opened before.
+    bool forget(ZKFilePath* path);
+
+private:
+    ZKRef<ZKList> _failedSoundbankFiles = ZKNew<ZKList>();
+    ZKRef<ZKDictionary> _soundbankArchives = ZKNew<ZKDictionary>(); ///< by the library's path
+};
