@@ -75,6 +75,17 @@ TEST_F(ZKWindowTest, StandsWhereItFits) {
     EXPECT_EQ(window->getFrame(), (ZKRect{0, 24, 400, 300}));
 }
 
+TEST_F(ZKWindowTest, IsNotMovedWhileItFillsTheScreen) {
+    platform::Window* platformWindow = window->getRootView()->getPlatformWindow();
+    platformWindow->setMaximized(true);
+    const ZKRect frame = window->getFrame();
+    window->setFrameOrigin({300, 200});
+    EXPECT_EQ(window->getFrame(), frame);
+    platformWindow->setMaximized(false);
+    window->setFrameOrigin({300, 200});
+    EXPECT_EQ(window->getFrameOrigin(), (ZKPoint{300, 200}));
+}
+
 TEST_F(ZKWindowTest, NewWindowsStandBelowTheOthers) {
     std::vector<ZKRef<ZKWindow>> windows;
     for (int i = 0; i < 3; ++i) {
