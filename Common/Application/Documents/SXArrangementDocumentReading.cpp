@@ -123,7 +123,6 @@ SXArrangementDocument::ReadFile SXArrangementDocument::decodeFile(ZKFilePath* pa
         SXSourceWave::setCurrentReadPath(nullptr);
         ZKCallWithoutRaising([] { SXSonopticApplication::getApplication()->resumeAudioDevice(); });
     });
-    SXArrangement::setArchiveFilePath(path);
     SXArrangement::setCurrentArchivePath(path->getPosixPath());
     SXSourceWave::setCurrentReadPath(path);
     progress->setProgress(0);

@@ -76,9 +76,6 @@ public:
     /// Of the archive that is being read or written, in posix form.
     static void setCurrentArchivePath(ZKString* path);
     static ZKString* getCurrentArchivePath();
-    static ZKFilePath* getArchiveFilePath();
-    /// Of the archive that is read, or was read last.
-    static void setArchiveFilePath(ZKFilePath* path);
 
     // -- Members
 

@@ -25,7 +25,6 @@ constexpr int32_t archiveVersion = 10;
 
 ZKRef<ZKString> currentArchivePath;
 ZKRef<ZKString> savedArchivePath;
-ZKRef<ZKFilePath> archiveFilePath;
 
 } // namespace
 
@@ -39,12 +38,7 @@ void SXArrangement::setCurrentArchivePath(ZKString* path) {
 
 ZKString* SXArrangement::getCurrentArchivePath() { return currentArchivePath; }
 
-ZKFilePath* SXArrangement::getArchiveFilePath() { return archiveFilePath; }
-
-void SXArrangement::setArchiveFilePath(ZKFilePath* path) { archiveFilePath = path; }
-
 SXArrangement* SXArrangement::createWithContentsOfFile(ZKFilePath* path) {
-    archiveFilePath = path;
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     const ZKScopeExit endOfReading([pool, wasInteractive = pool->isInteractive()] {
         setCurrentArchivePath(nullptr);

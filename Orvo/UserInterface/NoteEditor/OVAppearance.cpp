@@ -46,8 +46,6 @@ void OVAppearance::loadAppearanceColors() {
     const auto getColor = [&](ZKString* name) { return skin ? skin->getNamedColor(name) : nullptr; };
     _editorGridColor = getColor("editorGidColor"_zk);
     _lineColor = getColor("lineColor"_zk);
-    _browserGridColor = getColor("browserGidColor"_zk);
-    _invalidTextColor = getColor("invalidTextColor"_zk);
     _cycleRangeColor = getColor("cycleRangeColor"_zk);
     _waveFillColor = getColor("waveFillColor"_zk);
     _waveBorderColor = getColor("waveBorderColor"_zk);

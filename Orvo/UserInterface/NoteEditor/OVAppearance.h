@@ -23,9 +23,6 @@ public:
     ZKColor* getEditorGridColor() const { return _editorGridColor; }
     /// Lines and texts of rulers.
     ZKColor* getLineColor() const { return _lineColor; }
-    /// Also that of the key table.
-    ZKColor* getBrowserGridColor() const { return _browserGridColor; }
-    ZKColor* getInvalidTextColor() const { return _invalidTextColor; }
     ZKColor* getCycleRangeColor() const { return _cycleRangeColor; }
     /// The inside and the outline of waveforms and notes.
     ZKColor* getWaveFillColor() const { return _waveFillColor; }
@@ -83,8 +80,6 @@ private:
 
     ZKRef<ZKColor> _editorGridColor;
     ZKRef<ZKColor> _lineColor;
-    ZKRef<ZKColor> _browserGridColor;
-    ZKRef<ZKColor> _invalidTextColor;
     ZKRef<ZKColor> _cycleRangeColor;
     ZKRef<ZKColor> _waveFillColor;
     ZKRef<ZKColor> _waveBorderColor;
