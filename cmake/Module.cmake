@@ -24,13 +24,13 @@ function(zk_precompile_headers name)
     endif()
 endfunction()
 
-# A module is a static library of every source below its folder:
+# A module is a static library of every source below its folder, built when a program needs it:
 #   zk_module(NAME [DEPENDS modules...] [LIBRARIES system libraries...])
 function(zk_module name)
     cmake_parse_arguments(PARSE_ARGV 1 module "" "" "DEPENDS;LIBRARIES")
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp)
     list(FILTER sources EXCLUDE REGEX "^(UserInterface|Sound)/") # modules of their own
-    add_library(${name} STATIC ${sources})
+    add_library(${name} STATIC EXCLUDE_FROM_ALL ${sources})
     zk_compile(${name})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
     if(NOT PROJECT_IS_TOP_LEVEL)
