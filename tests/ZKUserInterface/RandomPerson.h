@@ -68,6 +68,12 @@ public:
         _desktop.later([this] { _desktop.movePointer(pickPoint()); });
         _desktop.press(from);
     }
+    /// Out of another program.
+    void dropFile(const std::string& path) {
+        const auto files = std::make_shared<platform::TransferData>();
+        files->setFiles({path});
+        _desktop.dropFromOutside(pickPoint(), files);
+    }
     void turnWheel() { _desktop.turnWheel(pickPoint(), pick(9) - 4, toss()); }
     void wait() { _desktop.passTime(pick(3)); }
 

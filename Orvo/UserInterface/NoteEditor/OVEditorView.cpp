@@ -282,25 +282,27 @@ void OVEditorView::play() {
     SXWaveSegment::flushPendingTableUpdates();
     releaseHeldKey();
     _heldKeyMapping = _keyMapping;
-    sendNote(_heldKeyMapping, noteOn, 127);
+    _playedInstrument = _keyMapping ? _keyMapping->getInstrument() : nullptr;
+    sendNote(_playedInstrument, _heldKeyMapping, noteOn, 127);
 }
 
 void OVEditorView::stop() {
-    if (isKeyPlaying())
-        sendNote(_keyMapping, noteOff, 0);
     if (_heldKeyMapping == _keyMapping)
-        _heldKeyMapping = nullptr;
+        releaseHeldKey();
+    else if (isKeyPlaying())
+        sendNote(_keyMapping->getInstrument(), _keyMapping, noteOff, 0);
 }
 
 // Once the view has gone, nobody else would let it go.
 void OVEditorView::releaseHeldKey() {
+    const ZKRef<OVInstrument> instrument = std::exchange(_playedInstrument, nullptr);
     if (const ZKRef<OVKeyMapping> held = std::exchange(_heldKeyMapping, nullptr))
-        sendNote(held, noteOff, 0);
+        sendNote(instrument, held, noteOff, 0);
 }
 
-void OVEditorView::sendNote(OVKeyMapping* keyMapping, uint8_t status, uint8_t velocity) {
-    OVInstrument* instrument = keyMapping ? keyMapping->getInstrument() : nullptr;
-    if (instrument)
+void OVEditorView::sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, uint8_t status,
+                            uint8_t velocity) {
+    if (instrument && keyMapping)
         instrument->enqueueEvent(ZKAudioProcessorEvent::createWithMidiEvent(
             ZKMidiEvent::createWithBytes(status, static_cast<uint8_t>(keyMapping->getKey()), velocity), 0));
 }

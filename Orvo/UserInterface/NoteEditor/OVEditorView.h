@@ -130,7 +130,7 @@ private:
 
     bool isKeyPlaying() const;
     void releaseHeldKey();
-    static void sendNote(OVKeyMapping* keyMapping, uint8_t status, uint8_t velocity);
+    static void sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, uint8_t status, uint8_t velocity);
 
     // -- Dragging
 
@@ -168,7 +168,8 @@ private:
     ZKRef<ZKControl> _nameField;
 
     ZKRef<OVKeyMapping> _keyMapping;
-    ZKRef<OVKeyMapping> _heldKeyMapping; ///< whose phrase the play button has started
+    ZKRef<OVKeyMapping> _heldKeyMapping;   ///< whose phrase the play button has started
+    ZKRef<OVInstrument> _playedInstrument; ///< where it is held: the host may have loaded another program since
     OVProcessorController* _controller = nullptr;
     float _pixelsPerBeat = 0;
     int32_t _gridQuanta = 3072;

@@ -178,9 +178,7 @@ private:
             desktop.resizeByHand(*pickWindow()->getRootView()->getPlatformWindow(), pick(1600), pick(1000));
     }
     void dropSound() {
-        const auto files = std::make_shared<platform::TransferData>();
-        files->setFiles({recordings.pathOf(toss() ? "Voice.wav" : "Loop.wav")->getPosixPath()->getUTF8String()});
-        desktop.dropFromOutside(pickPoint(), files);
+        dropFile(recordings.pathOf(toss() ? "Voice.wav" : "Loop.wav")->getPosixPath()->getUTF8String());
     }
 
     void chooseFromMenu() {

@@ -76,6 +76,18 @@ TEST_F(OVEditorInPanelTest, LetsTheKeyGoWhenItIsClosedWhilePlaying) {
     EXPECT_FALSE(panel.instrument->isAnyKeyDown());
 }
 
+TEST_F(OVEditorInPanelTest, LetsTheKeyGoWhenTheHostHasLoadedAnotherProgram) {
+    const ZKRef<ZKData> program = panel.instrument->getParameterState();
+    panel.click(panel.find("Play"));
+    panel.play(4096);
+    EXPECT_TRUE(panel.instrument->isAnyKeyDown());
+    panel.instrument->setParameterState(program);
+    panel.idle();
+    panel.close();
+    panel.instrument.play(4096);
+    EXPECT_FALSE(panel.instrument->isAnyKeyDown());
+}
+
 TEST_F(OVEditorInPanelTest, TakesBackHalfTheTempo) {
     const OVKeyMapping* mapping = panel.instrument.getKeyMapping(60);
     const double playTempo = mapping->getPhrase()->getArrPlayTempo();

@@ -65,13 +65,10 @@ public:
     ~RandomMusician() override { ZKFileChooser::install(nullptr); }
 
     void doSomething() {
-        if (!_panel.controller) {
-            _panel.open();
-            _panel.controller->selectKey(pickKey());
-            _panel.selectTab(pick(3));
-        }
         doAndFinish([this] {
-            pick(20) == 0 ? letHostAct() : doAnything();
+            if (!_panel.controller)
+                openPanel();
+            pick(20) == 0 ? letHostAct() : pick(40) == 0 ? dropFile(pickFile()) : doAnything();
             _panel.idle();
         });
     }
@@ -87,6 +84,14 @@ private:
     int32_t pickKey() {
         return OVProcessorController::lowestKey +
                pick(OVProcessorController::highestKey - OVProcessorController::lowestKey + 1);
+    }
+    /// What was asked for last may still have something to say.
+    void openPanel() {
+        _panel.open();
+        if (!_panel.controller)
+            return;
+        _panel.controller->selectKey(pickKey());
+        _panel.selectTab(pick(3));
     }
     void fillKeys() {
         for (int32_t key = OVProcessorController::lowestKey; key <= OVProcessorController::highestKey; ++key) {
@@ -155,12 +160,15 @@ private:
             return {};
         if (question.kind == ZKFileQuestion::SaveFile)
             return {_panel.product.folder / ("Saved " + std::to_string(pick(3)))};
+        return {pickFile()};
+    }
+    std::string pickFile() {
         std::vector<std::string> files;
         for (const auto& file : std::filesystem::directory_iterator(_panel.product.folder.path()))
             if (file.is_regular_file())
                 files.push_back(file.path());
         std::ranges::sort(files);
-        return {files[static_cast<size_t>(pick(files.size()))]};
+        return files[static_cast<size_t>(pick(files.size()))];
     }
 
     SamplePanel& _panel;
