@@ -10,11 +10,6 @@ constexpr float silence = 1e-15f;
 
 } // namespace
 
-SXVocoderSpectrum::Phase SXVocoderSpectrum::turn(Phase phase, Phase angle) noexcept {
-    return {phase.real * angle.real - phase.imaginary * angle.imaginary,
-            phase.real * angle.imaginary + phase.imaginary * angle.real};
-}
-
 void SXVocoderSpectrum::measure(const float* spectrum) noexcept {
     for (size_t i = 0; i < binCount; ++i) {
         const float real = spectrum[2 * i];

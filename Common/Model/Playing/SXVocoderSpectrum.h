@@ -29,7 +29,11 @@ private:
         size_t end;
     };
 
-    static Phase turn(Phase phase, Phase angle) noexcept;
+    // Here, so that it becomes a part of the loops.
+    static Phase turn(Phase phase, Phase angle) noexcept {
+        return {phase.real * angle.real - phase.imaginary * angle.imaginary,
+                phase.real * angle.imaginary + phase.imaginary * angle.real};
+    }
     static Phase getOpposite(Phase phase) noexcept { return {phase.real, -phase.imaginary}; }
     Partial findPartial(size_t start) const noexcept;
 
