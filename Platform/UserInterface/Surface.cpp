@@ -70,8 +70,10 @@ std::unique_ptr<Surface> Surface::create(int width, int height, bool hasAlpha) {
         return nullptr;
     }
     std::unique_ptr<Surface> surface(new Surface(handle, hasAlpha));
-    if (!hasAlpha)
-        surface->clear(0xFFFFFFFF);
+    if (!hasAlpha) {
+        const auto bytesPerRow = static_cast<size_t>(cairo_image_surface_get_stride(handle));
+        std::memset(surface->row(0).data(), 0xFF, bytesPerRow * static_cast<size_t>(height)); // white
+    }
     return surface;
 }
 
