@@ -20,7 +20,6 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Controls/ZKToolBox.h"
-#include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
