@@ -29,8 +29,10 @@ constexpr float secondsBaseline = 14;
 
 /// In pixels: what a label needs for itself.
 constexpr float barNumberRoom = 28;
-constexpr float definitionRoom = 70;
 constexpr float secondsRoom = 40;
+
+constexpr float signatureX = 20; ///< from the bar line on
+constexpr float tempoX = 35;
 
 /// Longer beats are filled up with the end of their image.
 constexpr float widestTile = 2000;
@@ -117,13 +119,8 @@ void SXZoroHorizRulerView::drawSecondsInRect(ZKRect rect) {
 // Numbers give way to those of rounder bars: of every second bar, then of every fourth. Each has room on both sides up
 // to the next rounder ones, and so none meets another.
 bool SXZoroHorizRulerView::showsBarNumber(const SXTimeTrack& timeTrack, int64_t bar) {
-    SXZoroView* view = getZoroView();
-    const double pixelsPerSecond = view->getPixelsPerSecond();
+    const double pixelsPerSecond = getZoroView()->getPixelsPerSecond();
     const double time = getTimeOfBar(timeTrack, bar);
-    SXBarTimeDefinition* definition = timeTrack.getBarPositionForBarIndex(ZKSaturate<int32_t>(bar));
-    if (view->showsTimeSignatures() && bar > definition->getStartBar() && showsDefinition(definition) &&
-        (time - definition->getExternalTime()) * pixelsPerSecond < definitionRoom)
-        return false;
     if (!hasRoomForBarNumberAt(getXForTime(time)))
         return false;
     const int64_t roundness = bar & -bar;
@@ -153,10 +150,16 @@ float SXZoroHorizRulerView::getBarNumberWidthAt(float x) {
                : 0;
 }
 
+// Where it would run into the next bar line, or the next definition, it is left out.
 bool SXZoroHorizRulerView::showsDefinition(SXBarTimeDefinition* definition) {
-    return definition->isLastBarPosition() ||
-           (definition->getNextExternalTime() - definition->getExternalTime()) * getZoroView()->getPixelsPerSecond() >=
-               definitionRoom;
+    constexpr float gap = 4;
+    double seconds = definition->getSecondsPerBar();
+    if (!definition->isLastBarPosition())
+        seconds = std::min(seconds, definition->getNextExternalTime() - definition->getExternalTime());
+    const auto room = static_cast<float>(seconds * getZoroView()->getPixelsPerSecond()) - tempoX - gap;
+    return room > 0 &&
+           getDefinitionFont()->getStringWidth(makeTempoText(definition->getTempo(), getTempoPrecision())).width <=
+               room;
 }
 
 void SXZoroHorizRulerView::drawDefinitionsInRect(SXTimeTrack* timeTrack, ZKRect rect) {
@@ -166,11 +169,12 @@ void SXZoroHorizRulerView::drawDefinitionsInRect(SXTimeTrack* timeTrack, ZKRect 
     const int32_t precision = getTempoPrecision();
     for (SXBarTimeDefinition* definition : ZKEach<SXBarTimeDefinition>(timeTrack->getBarPositions())) {
         const float x = getXForTime(definition->getExternalTime());
-        if (x + definitionRoom < rect.x || x > rect.x + rect.width || !showsDefinition(definition))
+        const float nextBarX = getXForTime(definition->getExternalTime() + definition->getSecondsPerBar());
+        if (nextBarX < rect.x || x > rect.x + rect.width || !showsDefinition(definition))
             continue;
-        context->drawString(ZKString::createWithFormat("%d", definition->getSignatureNum()), x + 20, 11);
-        context->drawString(ZKString::createWithFormat("%d", definition->getSignatureDenom()), x + 20, 19);
-        context->drawString(makeTempoText(definition->getTempo(), precision), x + 35, 14);
+        context->drawString(ZKString::createWithFormat("%d", definition->getSignatureNum()), x + signatureX, 11);
+        context->drawString(ZKString::createWithFormat("%d", definition->getSignatureDenom()), x + signatureX, 19);
+        context->drawString(makeTempoText(definition->getTempo(), precision), x + tempoX, 14);
     }
 }
 

@@ -107,6 +107,24 @@ TEST_F(SXZoroHorizRulerViewTest, EndsTheTitleOfAMarkerBeforeTheNext) {
     EXPECT_EQ(getPictureOfChorus("I"), getPictureOfChorus("A long introduction"));
 }
 
+TEST_F(SXZoroHorizRulerViewTest, LeavesTheTempoOutWhereItWouldMeetTheNextBarLine) {
+    const auto showsTempo = [this](float pixelsPerSecond) {
+        view->setTimeScale(pixelsPerSecond, 100);
+        ruler->setNeedsDisplay();
+        window->displayIfNeeded();
+        const int barWidth = static_cast<int>(2 * pixelsPerSecond);
+        for (int y = 0; y < 20; ++y)
+            for (int x = 120; x < 100 + barWidth; ++x) // behind the bar's number
+                if (getPicture().pixel(x, y) != getPicture().pixel(x + barWidth, y))
+                    return true;
+        return false;
+    };
+    EXPECT_TRUE(showsTempo(100));
+    EXPECT_TRUE(showsTempo(36));
+    EXPECT_FALSE(showsTempo(30));
+    EXPECT_FALSE(showsTempo(20));
+}
+
 TEST_F(SXZoroHorizRulerViewTest, ComesToAnEndWhereBarsHaveNoLength) {
     setSampleMap(arrangement->getTimeTrack(), {{0, 4, 120}, {2, 4, 120}, {4, 4, 120}});
     for (const double tempo : {0.0, infinity, double(NAN), 1e12})
