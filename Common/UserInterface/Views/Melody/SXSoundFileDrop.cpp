@@ -17,6 +17,7 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
@@ -301,11 +302,15 @@ ZKRect SXSoundFileDrop::makeImage(SXDroppedSound& sound, const char* table, ZKSt
         context->setColor(appearance->getDarkGrayColor());
         sound.drawWaveform(context);
 
+        // What does not fit into a short sound would only hide its notes.
         const auto drawLabel = [&](const char* originalText, ZKString* adaptedText, float y) {
-            constexpr float x = 10;
+            constexpr float margin = 10;
+            ZKString* text = adaptedText ? adaptedText : ZKLocalizedString(originalText, table);
+            if (appearance->getSystemFont()->getStringWidth(text).width + 2 * margin > sound.rect.width)
+                return;
             context->setColor(adaptedText ? SXAppearance::getSharedAppearance()->getHighlightColor()
                                           : appearance->getBlackColor());
-            context->drawString(adaptedText ? adaptedText : ZKLocalizedString(originalText, table), x, y);
+            context->drawString(text, margin, y);
         };
         const bool adaptsTempo = _hasNotes && _view->adaptsNotesToTempo();
         context->setFont(appearance->getSystemFont());

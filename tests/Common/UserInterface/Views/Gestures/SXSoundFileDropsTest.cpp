@@ -58,6 +58,28 @@ TEST_F(SXSoundFileDrops, AreSeenWhereTheyWouldCome) {
     EXPECT_EQ(view->dragUpdated(info), ZKDraggingInfo::None) << "a definition has one sound";
 }
 
+// They would hide the notes of a short one.
+TEST_F(SXSoundFileDrops, SayWhatBecomesOfThemWhereThereIsRoom) {
+    ZKFilePath* path = recordings.write("Answer.wav", {72, 71, 67, 64});
+    const auto hasText = [&](const char* range) {
+        const ZKRef<ZKDraggingInfo> info = drag(path, getPointAtTime(1), range);
+        const ZKScopeExit end([&] { view->dragExited(info); });
+        view->dragUpdated(info);
+        draw();
+        const platform::Surface& picture = window->getRootView()->getPlatformWindow()->picture();
+        const ZKPoint middle = view->convertPointToRootView(getPointAtTime(1));
+        const int left = static_cast<int>(middle.x) + 10;
+        constexpr platform::Color darkest = 0xC0; // of the lanes behind it
+        for (int y = static_cast<int>(middle.y) - 46; y < static_cast<int>(middle.y) - 30; ++y)
+            for (int x = left; x < left + 90; ++x)
+                if ((picture.pixel(x, y) & 0xFF) < darkest)
+                    return true;
+        return false;
+    };
+    EXPECT_TRUE(hasText("0,1.9"));
+    EXPECT_FALSE(hasText("0,0.45"));
+}
+
 TEST_F(SXSoundFileDrops, ShowTheNotesOfAnalysedSounds) {
     ZKFilePath* path = recordings.write("Answer.wav", {72, 71, 67, 64});
     const ZKRef<SXDetectSoundfileParameters> parameters = SXDetectSoundfileParameters::createForSoundFile(path);
