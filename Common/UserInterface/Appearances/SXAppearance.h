@@ -86,6 +86,8 @@ public:
     virtual void strokeNoteOutlineInRect(ZKSize size, Envelope envelope, float columnsPerValue, ZKRect clipRect);
     /// The pitch over a note, and the way from it to the next one. The note has the same coordinates.
     virtual void strokeCurvePath(ZKDrawPath* path, bool isHighlighted, ZKDrawPath* note, bool isNoteSelected);
+    /// Where the formants of a note are, over notes. It is marked when it is selected.
+    virtual void drawFormantBar(ZKRect rect, bool isMarked);
     /// Transitions are drawn twice: a wide line, and a thin one inside.
     virtual void setTransitionColor(bool isInner, bool isMarked);
 

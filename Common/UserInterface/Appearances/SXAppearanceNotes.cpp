@@ -1,4 +1,5 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "Common/UserInterface/Appearances/SXFrame.h"
 #include "Common/UserInterface/Appearances/SXNoteShape.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -83,6 +84,22 @@ void SXAppearance::strokeCurvePath(ZKDrawPath* path, bool isHighlighted, ZKDrawP
     };
     stroke(3, isHighlighted ? ZKColor::colorWithRGB(1, 0.5F, 0.5F) : getTableColor(0.9F));
     stroke(1, isHighlighted ? ZKColor::colorWithRGB(1, 0, 0) : getTableColor(0));
+}
+
+void SXAppearance::drawFormantBar(ZKRect rect, bool isMarked) {
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const auto drawMark = [&](float lineWidth, ZKColor* color) {
+        constexpr float margin = 2;
+        const float y = rect.y + rect.height / 2;
+        context->setColor(color);
+        context->setLineWidth(lineWidth);
+        context->drawLine(rect.x + margin, y, rect.x + rect.width - 1 - margin, y);
+    };
+    if (isMarked) {
+        drawMark(3, isGray() ? getHighlightColor() : ZKColor::colorWithRGB(1, 0.4F, 0.4F));
+        drawMark(1, getHighlightColor());
+    }
+    drawFrameInRect(rect.x, rect.y, rect.width - 1, rect.height - 1, SXRaisedFrame);
 }
 
 void SXAppearance::setTransitionColor(bool isInner, bool isMarked) {

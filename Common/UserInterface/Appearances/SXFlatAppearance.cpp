@@ -7,6 +7,8 @@
 #include "ZKUserInterface/Graphics/ZKDrawPath.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
+#include <cmath>
+
 ZK_DESCRIBE(SXFlatAppearance);
 
 namespace {
@@ -196,6 +198,17 @@ void SXFlatAppearance::strokeCurvePath(ZKDrawPath* path, bool isHighlighted, ZKD
     context->setColor(isNoteSelected ? _ground.get() : color);
     path->stroke();
     context->restoreGraphicsState();
+}
+
+// A selected note has the colour of the mark: an edge parts them.
+void SXFlatAppearance::drawFormantBar(ZKRect rect, bool isMarked) {
+    const ZKRect bar{std::floor(rect.x), std::floor(rect.y), std::floor(rect.width), std::floor(rect.height)};
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(isMarked ? _accent : _raised);
+    context->fillRect(bar);
+    context->setColor(isMarked ? _ground : _ink2);
+    context->setLineWidth(1);
+    context->strokeRect(bar);
 }
 
 // -- A melody in small

@@ -31,6 +31,7 @@ public:
                             float amplitudeScale, float pitchScale, ZKRect clipRect) override;
     void strokeNoteOutlineInRect(ZKSize size, Envelope envelope, float columnsPerValue, ZKRect clipRect) override;
     void strokeCurvePath(ZKDrawPath* path, bool isHighlighted, ZKDrawPath* note, bool isNoteSelected) override;
+    void drawFormantBar(ZKRect rect, bool isMarked) override;
     void setTransitionColor(bool isInner, bool isMarked) override;
 
     ZKColor* getCanvasColor() override { return _panel; }

@@ -2,10 +2,7 @@
 
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
-#include "Common/UserInterface/Appearances/SXFrame.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Graphics/ZKColor.h"
-#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 #include <cmath>
 
@@ -36,24 +33,8 @@ void SXEditorNoteFormantRep::placeItem() {
     _hitRect = {x, y - barHeight / 2, width, 2 * barHeight};
 }
 
-void SXEditorNoteFormantRep::paintItem(ZKGraphicsContext* context) {
-    if (getAnyNote()->isNonTonal())
-        return;
-    if (isSelected() && getNote()->supportsFormantChanges())
-        drawSelectionMark(context);
-    drawFrameInRect(_bounds.x, _bounds.y, _bounds.width - 1, _bounds.height - 1, SXRaisedFrame);
-}
-
-void SXEditorNoteFormantRep::drawSelectionMark(ZKGraphicsContext* context) {
-    const bool isGray = SXAppearance::getSharedAppearance()->isGray();
-    ZKColor* highlight = SXAppearance::getSharedAppearance()->getHighlightColor();
-    const auto drawLine = [&](float lineWidth, ZKColor* color) {
-        constexpr float margin = 2;
-        const float y = _bounds.y + barHeight / 2;
-        context->setColor(color);
-        context->setLineWidth(lineWidth);
-        context->drawLine(_bounds.x + margin, y, _bounds.x + _bounds.width - 1 - margin, y);
-    };
-    drawLine(3, isGray ? highlight : ZKColor::colorWithRGB(1, 0.4F, 0.4F));
-    drawLine(1, highlight);
+void SXEditorNoteFormantRep::paintItem(ZKGraphicsContext*) {
+    if (!getAnyNote()->isNonTonal())
+        SXAppearance::getSharedAppearance()->drawFormantBar(_bounds,
+                                                            isSelected() && getNote()->supportsFormantChanges());
 }

@@ -2,7 +2,7 @@
 
 #include "Common/UserInterface/Representations/Editor/SXEditorItemRep.h"
 
-/// A raised bar that lies as far above or below the note as its formants are shifted.
+/// A bar that lies as far above or below the note as its formants are shifted.
 class SXEditorNoteFormantRep : public SXEditorItemRep {
     ZK_OBJECT(SXEditorNoteFormantRep, SXEditorItemRep)
 public:
@@ -14,7 +14,4 @@ public:
 protected:
     void placeItem() override;
     void paintItem(ZKGraphicsContext* context) override;
-
-private:
-    void drawSelectionMark(ZKGraphicsContext* context);
 };

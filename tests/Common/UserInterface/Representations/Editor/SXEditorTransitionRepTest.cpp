@@ -1,6 +1,8 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorTransitionRep.h"
 
+#include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "tests/Common/UserInterface/Representations/Editor/SampleEditorItems.h"
+#include "tests/ZKUserInterface/ProductLook.h"
 
 #include <gmock/gmock.h>
 
@@ -85,4 +87,23 @@ TEST_F(SXEditorTransitionRepTest, HasABarAtTheFormantsOfANote) {
         EXPECT_EQ(onScreen(getRep(0, SXEditorNoteFormantRepType)->getHitRect()),
                   (ZKRect{22, middle - distance - 8, 46, 16}));
     }
+}
+
+TEST_F(SXEditorTransitionRepTest, ShowsTheBarOfASelectedNoteInFrontOfIt) {
+    const ProductLook look;
+    SXAppearance::selectAppearanceStyle("Flat"_zk);
+    const ZKScopeExit end([] { SXAppearance::selectAppearanceStyle("Gray"_zk); });
+    record(std::array{SampleTone{0.1, 0.8, 60}, SampleTone{0.8, 1.5, 65}}, 1.6);
+    setScales(0.3F);
+    show(SXEditFormantTool, {SXEditorNoteRepType, SXEditorNoteFormantRepType});
+    select({0});
+    view->getCurrentRepresentation()->selectSubRepresentation(getRep(0, SXEditorNoteFormantRepType));
+    drawPicture("editor-formant-bars");
+    const ZKRect bar = getPlace(0, SXEditorNoteFormantRepType);
+    const int x = static_cast<int>(bar.x + bar.width / 2);
+    const int y = static_cast<int>(bar.y);
+    const platform::Color mark = pixel(x, y + 4);
+    EXPECT_EQ(pixel(x, y - 1), mark) << "the note";
+    EXPECT_NE(pixel(x, y), mark);
+    EXPECT_NE(pixel(x, y + 7), mark);
 }
