@@ -9,7 +9,6 @@
 #include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVAuxVoice.h"
 #include "Orvo/Engine/OVChangeWithoutUndo.h"
-#include "Orvo/Engine/OVFileType.h"
 #include "Orvo/Engine/OVInstrument.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
 #include "Orvo/Engine/OVProgram.h"
@@ -18,6 +17,7 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
@@ -77,7 +77,7 @@ ZK_DESCRIBE(KeySettingsChange);
 } // namespace
 
 ZKFileType* OVKeyMapping::getKeyMappingFileType() {
-    static ZKFileType* const type = OVNewFileType("Vaspen Key Mapping"_zk, "org.orvo.keymapping"_zk, "vspk"_zk);
+    static ZKFileType* const type = ZKNewFileType("Vaspen Key Mapping"_zk, "org.orvo.keymapping"_zk, {"vspk"_zk});
     return type;
 }
 

@@ -1,11 +1,11 @@
 #include "Orvo/Engine/OVProgram.h"
 
-#include "Orvo/Engine/OVFileType.h"
 #include "Orvo/Engine/OVInstrument.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -22,7 +22,7 @@ constexpr int32_t mostStoredKeys = 4096;
 } // namespace
 
 ZKFileType* OVProgram::getProgramFileType() {
-    static ZKFileType* const type = OVNewFileType("Vaspen Program"_zk, "org.orvo.program"_zk, "vspd"_zk);
+    static ZKFileType* const type = ZKNewFileType("Vaspen Program"_zk, "org.orvo.program"_zk, {"vspd"_zk});
     return type;
 }
 

@@ -1,12 +1,12 @@
 #include "Orvo/Engine/OVSoundbank.h"
 
 #include "Common/Model/SXModelServices.h"
-#include "Orvo/Engine/OVFileType.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -38,7 +38,7 @@ ZKDictionary* readPropertyList(ZKFilePath* path) {
 } // namespace
 
 ZKFileType* OVSoundbank::getSoundbankFileType() {
-    static ZKFileType* const type = OVNewFileType("Vaspen Soundbank"_zk, "org.orvo.soundbank"_zk, "vaspen"_zk);
+    static ZKFileType* const type = ZKNewFileType("Vaspen Soundbank"_zk, "org.orvo.soundbank"_zk, {"vaspen"_zk});
     return type;
 }
 

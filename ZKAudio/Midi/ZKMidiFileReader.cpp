@@ -2,6 +2,7 @@
 
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
@@ -36,21 +37,11 @@ void expect(bool isAsExpected) {
         fail();
 }
 
-ZKFileType* newFileType() {
-    ZKFileType* type = ZKNew<ZKFileType>().detach();
-    type->setDescription(ZKLocalizedString("MIDI File Format", "Midi"));
-    type->setIdentifier("global.midi"_zk);
-    type->addExtension("midi"_zk);
-    type->addExtension("mid"_zk);
-    type->addHFSType("MIDI"_zk);
-    type->addHFSType("Midi"_zk);
-    return type;
-}
-
 } // namespace
 
 ZKFileType* ZKMidiFileReader::getFileType() {
-    static ZKFileType* const type = newFileType();
+    static ZKFileType* const type = ZKNewFileType(ZKLocalizedString("MIDI File Format", "Midi"), "global.midi"_zk,
+                                                  {"midi"_zk, "mid"_zk}, {"MIDI"_zk, "Midi"_zk});
     return type;
 }
 

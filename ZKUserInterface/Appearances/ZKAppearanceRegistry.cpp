@@ -1,3 +1,4 @@
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Appearances/ZKMetalAppearance.h"
@@ -168,12 +169,9 @@ ZKList* ZKAppearance::getAppearanceFolders() {
 
 ZKFileType* ZKAppearance::getFileType() {
     static ZKFileType* const type = [] {
-        ZKRef<ZKFileType> appearances = ZKNew<ZKFileType>();
-        appearances->setDescription("ZK Appearance"_zk);
-        appearances->setIdentifier("com.corvane.appearance"_zk);
-        appearances->addExtension("appearance"_zk);
+        ZKFileType* appearances = ZKNewFileType("ZK Appearance"_zk, "com.corvane.appearance"_zk, {"appearance"_zk});
         ZKFileType::registerFileType(appearances);
-        return appearances.detach();
+        return appearances;
     }();
     return type;
 }

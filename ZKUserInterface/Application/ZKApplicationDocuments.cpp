@@ -1,5 +1,6 @@
 // The documents that are open, and how they are opened.
 
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
@@ -109,36 +110,21 @@ void ZKApplication::chooseAndOpenDocuments() {
 
 // -- Types of files
 
-namespace {
-
-ZKFileType* makeFileType(ZKString* description, ZKString* identifier, std::initializer_list<ZKString*> extensions,
-                         ZKString* hfsType) {
-    ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
-    type->setDescription(description);
-    type->setIdentifier(identifier);
-    for (ZKString* extension : extensions)
-        type->addExtension(extension);
-    type->addHFSType(hfsType);
-    return type.detach();
-}
-
-} // namespace
-
 ZKFileType* ZKApplication::getHTMLFileType() {
-    static ZKFileType* const type =
-        makeFileType(ZKLocalizedString("HTML", "Application"), "global.sgml.html"_zk, {"html"_zk, "htm"_zk}, "HTML"_zk);
+    static ZKFileType* const type = ZKNewFileType(ZKLocalizedString("HTML", "Application"), "global.sgml.html"_zk,
+                                                  {"html"_zk, "htm"_zk}, {"HTML"_zk});
     return type;
 }
 
 ZKFileType* ZKApplication::getXMLFileType() {
     static ZKFileType* const type =
-        makeFileType(ZKLocalizedString("XML", "Application"), "global.sgml.xml"_zk, {"xml"_zk}, "XML "_zk);
+        ZKNewFileType(ZKLocalizedString("XML", "Application"), "global.sgml.xml"_zk, {"xml"_zk}, {"XML "_zk});
     return type;
 }
 
 ZKFileType* ZKApplication::getTextFileType() {
     static ZKFileType* const type =
-        makeFileType(ZKLocalizedString("Text", "Application"), "global.text"_zk, {"txt"_zk}, "TEXT"_zk);
+        ZKNewFileType(ZKLocalizedString("Text", "Application"), "global.text"_zk, {"txt"_zk}, {"TEXT"_zk});
     return type;
 }
 

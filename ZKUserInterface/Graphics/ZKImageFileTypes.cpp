@@ -1,61 +1,54 @@
 #include "ZKUserInterface/Graphics/ZKImageFileTypes.h"
 
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
-
-namespace {
-
-ZKFileType* makeType(const char* description, const char* identifier, std::initializer_list<const char*> extensions,
-                     std::initializer_list<const char*> hfsTypes = {}) {
-    const ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
-    type->setDescription(ZKLocalizedString(description, "Images"));
-    type->setIdentifier(ZKString::createWithCString(identifier));
-    for (const char* extension : extensions)
-        type->addExtension(ZKString::createWithCString(extension));
-    for (const char* hfsType : hfsTypes)
-        type->addHFSType(ZKString::createWithCString(hfsType));
-    return ZKRef<ZKFileType>(type).detach();
-}
-
-} // namespace
 
 ZKFileType* ZKTIFFFileType() {
     static ZKFileType* const type =
-        makeType("TIFF (Tagged Image File Format)", "global.image.tiff", {"tif", "tiff"}, {"TIFF", "tiff"});
+        ZKNewFileType(ZKLocalizedString("TIFF (Tagged Image File Format)", "Images"), "global.image.tiff"_zk,
+                      {"tif"_zk, "tiff"_zk}, {"TIFF"_zk, "tiff"_zk});
     return type;
 }
 
 ZKFileType* ZKPNGFileType() {
-    static ZKFileType* const type = makeType("PNG (Portable Network Graphic)", "global.image.png", {"png"});
+    static ZKFileType* const type =
+        ZKNewFileType(ZKLocalizedString("PNG (Portable Network Graphic)", "Images"), "global.image.png"_zk, {"png"_zk});
     return type;
 }
 
 ZKFileType* ZKGIFFileType() {
-    static ZKFileType* const type = makeType("GIF (Graphics Interchange Format)", "global.image.gif", {"gif"});
+    static ZKFileType* const type = ZKNewFileType(ZKLocalizedString("GIF (Graphics Interchange Format)", "Images"),
+                                                  "global.image.gif"_zk, {"gif"_zk});
     return type;
 }
 
 ZKFileType* ZKICOFileType() {
-    static ZKFileType* const type = makeType("ICO (Windows Icon)", "global.image.ico", {"ico"});
+    static ZKFileType* const type =
+        ZKNewFileType(ZKLocalizedString("ICO (Windows Icon)", "Images"), "global.image.ico"_zk, {"ico"_zk});
     return type;
 }
 
 ZKFileType* ZKBMPFileType() {
-    static ZKFileType* const type = makeType("BMP (Windows Bitmap)", "global.image.bmp", {"bmp"});
+    static ZKFileType* const type =
+        ZKNewFileType(ZKLocalizedString("BMP (Windows Bitmap)", "Images"), "global.image.bmp"_zk, {"bmp"_zk});
     return type;
 }
 
 ZKFileType* ZKTGAFileType() {
-    static ZKFileType* const type = makeType("TGA (Targa)", "global.image.tga", {"tga"});
+    static ZKFileType* const type =
+        ZKNewFileType(ZKLocalizedString("TGA (Targa)", "Images"), "global.image.tga"_zk, {"tga"_zk});
     return type;
 }
 
 ZKFileType* ZKJPEGFileType() {
-    static ZKFileType* const type = makeType("JPEG", "global.image.jpeg", {"jpg", "jpe", "jpeg"}, {"JPEG"});
+    static ZKFileType* const type = ZKNewFileType(ZKLocalizedString("JPEG", "Images"), "global.image.jpeg"_zk,
+                                                  {"jpg"_zk, "jpe"_zk, "jpeg"_zk}, {"JPEG"_zk});
     return type;
 }
 
 ZKFileType* ZKTBFFileType() {
-    static ZKFileType* const type = makeType("TBF (Tarvinox Bitmap Format)", "global.image.tbf", {"tbf"});
+    static ZKFileType* const type =
+        ZKNewFileType(ZKLocalizedString("TBF (Tarvinox Bitmap Format)", "Images"), "global.image.tbf"_zk, {"tbf"_zk});
     return type;
 }
 

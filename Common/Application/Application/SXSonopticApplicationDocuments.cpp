@@ -8,39 +8,23 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 // -- File types
 
-namespace {
-
-ZKFileType* newFileType(ZKString* description, ZKString* identifier, ZKString* extension, ZKString* hfsType) {
-    ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
-    type->setDescription(description);
-    type->setIdentifier(identifier);
-    type->addExtension(extension);
-    type->addHFSType(hfsType);
-    return type.detach();
-}
-
-} // namespace
-
-ZKFileType* SXSonopticApplication::getArrangementFileType() {
-    static ZKFileType* const type = newFileType(ZKLocalizedString("Sonoptic Arrangement", "Application"),
-                                                "com.tarvinox.sonoptic.arrangement"_zk, "sar"_zk, "SEAR"_zk);
-    return type;
-}
+ZKFileType* SXSonopticApplication::getArrangementFileType() { return SXArrangementDocument::getArrangementFileType(); }
 
 ZKFileType* SXSonopticApplication::getMelodyDefinitionFileType() {
-    static ZKFileType* const type = newFileType(ZKLocalizedString("Sonoptic Arrangement", "Application"),
-                                                "com.tarvinox.sonoptic.melodydefinition"_zk, "sxd"_zk, "SLDD"_zk);
+    static ZKFileType* const type = ZKNewFileType(ZKLocalizedString("Sonoptic Arrangement", "Application"),
+                                                  "com.tarvinox.sonoptic.melodydefinition"_zk, {"sxd"_zk}, {"SLDD"_zk});
     return type;
 }
 
 ZKFileType* SXSonopticApplication::getShortCutFileType() {
     static ZKFileType* const type =
-        newFileType(ZKLocalizedString("Sonoptic Keyboard Shortcuts", "Application"),
-                    "com.tarvinox.sonoptic.keyboardshortcuts"_zk, "shortcuts"_zk, "SLSC"_zk);
+        ZKNewFileType(ZKLocalizedString("Sonoptic Keyboard Shortcuts", "Application"),
+                      "com.tarvinox.sonoptic.keyboardshortcuts"_zk, {"shortcuts"_zk}, {"SLSC"_zk});
     return type;
 }
 

@@ -14,20 +14,15 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
 #include <algorithm>
 
 ZKFileType* SXArrangementDocument::getArrangementFileType() {
-    static ZKFileType* const type = [] {
-        ZKRef<ZKFileType> newType = ZKNew<ZKFileType>();
-        newType->setDescription(ZKLocalizedString("Sonoptic Arrangement", "Application"));
-        newType->setIdentifier("com.tarvinox.sonoptic.arrangement"_zk);
-        newType->addExtension("sar"_zk);
-        newType->addHFSType("SEAR"_zk);
-        return newType.detach();
-    }();
+    static ZKFileType* const type = ZKNewFileType(ZKLocalizedString("Sonoptic Arrangement", "Application"),
+                                                  "com.tarvinox.sonoptic.arrangement"_zk, {"sar"_zk}, {"SEAR"_zk});
     return type;
 }
 

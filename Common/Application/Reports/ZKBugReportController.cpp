@@ -1,7 +1,7 @@
 #include "Common/Application/Reports/ZKBugReportController.h"
 
 #include "Common/Application/Reports/ZKBugReport.h"
-#include "Common/Application/Reports/ZKReportArchive.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -11,7 +11,7 @@ ZK_DESCRIBE(ZKBugReportController).toOne<&ZKBugReportController::_displayGroup>(
 
 ZKFileType* ZKBugReportController::getCrashLogFileType() {
     static ZKFileType* const type =
-        ZKNewReportFileType("BugReport Windows CrashLog"_zk, "com.tarvinox.bugreportwincrashlog"_zk, "dmp"_zk);
+        ZKNewFileType("BugReport Windows CrashLog"_zk, "com.tarvinox.bugreportwincrashlog"_zk, {"dmp"_zk});
     return type;
 }
 

@@ -3,6 +3,7 @@
 #include "Common/Application/Reports/ZKBugReport.h"
 #include "Common/Application/Reports/ZKBugReportWindowController.h"
 #include "Common/Application/Reports/ZKReportArchive.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKWorkspace.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
@@ -10,8 +11,7 @@
 ZK_DESCRIBE(ZKBugReportDocument);
 
 ZKFileType* ZKBugReportDocument::getBugReportFileType() {
-    static ZKFileType* const type =
-        ZKNewReportFileType("BugReport File Format"_zk, "com.tarvinox.bugreport"_zk, "zkbr"_zk);
+    static ZKFileType* const type = ZKNewFileType("BugReport File Format"_zk, "com.tarvinox.bugreport"_zk, {"zkbr"_zk});
     return type;
 }
 

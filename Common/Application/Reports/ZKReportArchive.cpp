@@ -2,14 +2,6 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 
-ZKFileType* ZKNewReportFileType(ZKString* description, ZKString* identifier, ZKString* extension) {
-    ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
-    type->setDescription(description);
-    type->setIdentifier(identifier);
-    type->addExtension(extension);
-    return type.detach();
-}
-
 ZKObject* ZKReadReportArchive(ZKData* archive, ZKList* classnames) {
     if (!archive)
         return nullptr;

@@ -4,9 +4,6 @@
 
 // What the files of reports and checklists have in common.
 
-/// One more type of files, for as long as the process lives.
-ZKFileType* ZKNewReportFileType(ZKString* description, ZKString* identifier, ZKString* extension);
-
 /// The root object of an archive that a file or the preferences have kept, compressed or not. Null when it can't be
 /// read, or holds objects of other classes than these.
 ZKObject* ZKReadReportArchive(ZKData* archive, ZKList* classnames);

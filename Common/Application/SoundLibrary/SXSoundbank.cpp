@@ -3,6 +3,7 @@
 #include "Common/Application/SoundLibrary/SXKestrelhornSoundbank.h"
 #include "Common/Application/SoundLibrary/SXTarvinoxSoundbank.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 ZK_DESCRIBE(SXSoundbank)
@@ -124,14 +125,8 @@ void SXSoundbank::loadSoundbanks() {
 // -- Files
 
 ZKFileType* SXSoundbank::getSoundbankFileType() {
-    static ZKFileType* const type = [] {
-        ZKRef<ZKFileType> made = ZKNew<ZKFileType>();
-        made->setDescription(ZKLocalizedString("Sonoptic Soundbank", "Soundbank"));
-        made->setIdentifier("com.tarvinox.sonoptic.soundbank"_zk);
-        made->addExtension("sbl"_zk);
-        made->addHFSType("SBLB"_zk);
-        return made.detach();
-    }();
+    static ZKFileType* const type = ZKNewFileType(ZKLocalizedString("Sonoptic Soundbank", "Soundbank"),
+                                                  "com.tarvinox.sonoptic.soundbank"_zk, {"sbl"_zk}, {"SBLB"_zk});
     return type;
 }
 

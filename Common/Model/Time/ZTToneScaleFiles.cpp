@@ -3,6 +3,7 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -153,28 +154,17 @@ ZTToneScale* createToneScale(const ScalaScale& scale, ZKString* name) {
     return toneScale.autorelease();
 }
 
-ZKRef<ZKFileType> makeFileType(const char* description, ZKString* identifier, ZKString* extension) {
-    ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
-    type->setDescription(ZKLocalizedString(description, "ToneScale"));
-    type->setIdentifier(identifier);
-    type->addExtension(extension);
-    return type;
-}
-
 } // namespace
 
 ZKFileType* ZTToneScale::getToneScaleFileType() {
-    static ZKFileType* const type = [] {
-        ZKRef<ZKFileType> own = makeFileType("Tone Scale File Format", "org.orvo.tonescale"_zk, "sts"_zk);
-        own->addHFSType("STSC"_zk);
-        return own.detach();
-    }();
+    static ZKFileType* const type = ZKNewFileType(ZKLocalizedString("Tone Scale File Format", "ToneScale"),
+                                                  "org.orvo.tonescale"_zk, {"sts"_zk}, {"STSC"_zk});
     return type;
 }
 
 ZKList* ZTToneScale::getToneScaleFileTypes() {
-    static ZKFileType* const scalaType =
-        makeFileType("Scala Scale File Format", "private.huygensf.scala"_zk, "scl"_zk).detach();
+    static ZKFileType* const scalaType = ZKNewFileType(ZKLocalizedString("Scala Scale File Format", "ToneScale"),
+                                                       "private.huygensf.scala"_zk, {"scl"_zk});
     return ZKList::createWithObjects(getToneScaleFileType(), scalaType);
 }
 

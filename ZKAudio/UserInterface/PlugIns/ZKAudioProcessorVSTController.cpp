@@ -2,6 +2,7 @@
 
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInView.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -22,17 +23,9 @@ constexpr float programButtonWidth = 18;
 ZKString* nameActionName() { return "ZKVstProgramNameChanged"_zk; }
 ZKString* selectionActionName() { return "ZKVstProgramSelectionChanged"_zk; }
 
-ZKFileType* createFileType(ZKString* description, ZKString* identifier, ZKString* extension) {
-    const ZKRef<ZKFileType> type = ZKNew<ZKFileType>();
-    type->setDescription(description);
-    type->setIdentifier(identifier);
-    type->addExtension(extension);
-    return ZKRef<ZKFileType>(type).detach(); // for the life of the process
-}
-
 ZKFileType* getFileType(bool isBank) {
-    static ZKFileType* const bank = createFileType("VST Bank"_zk, "global.audio.vst.bank"_zk, "fxb"_zk);
-    static ZKFileType* const program = createFileType("VST Preset"_zk, "global.audio.vst.preset"_zk, "fxp"_zk);
+    static ZKFileType* const bank = ZKNewFileType("VST Bank"_zk, "global.audio.vst.bank"_zk, {"fxb"_zk});
+    static ZKFileType* const program = ZKNewFileType("VST Preset"_zk, "global.audio.vst.preset"_zk, {"fxp"_zk});
     return isBank ? bank : program;
 }
 

@@ -3,6 +3,7 @@
 #include "Common/Application/Reports/Checklists/ZKBetaChecklist.h"
 #include "Common/Application/Reports/Checklists/ZKBetaChecklistController.h"
 #include "Common/Application/Reports/ZKReportArchive.h"
+#include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 
@@ -10,13 +11,13 @@ ZK_DESCRIBE(ZKBetaChecklistDocument);
 
 ZKFileType* ZKBetaChecklistDocument::getBetaChecklistFileType() {
     static ZKFileType* const type =
-        ZKNewReportFileType("Beta Checklist File Format"_zk, "com.tarvinox.betachecklist"_zk, "zkbc"_zk);
+        ZKNewFileType("Beta Checklist File Format"_zk, "com.tarvinox.betachecklist"_zk, {"zkbc"_zk});
     return type;
 }
 
 ZKFileType* ZKBetaChecklistDocument::getTemplateFileType() {
-    static ZKFileType* const type = ZKNewReportFileType("Beta Checklist File Template Format"_zk,
-                                                        "com.tarvinox.betachecklisttemplate"_zk, "bctemplate"_zk);
+    static ZKFileType* const type = ZKNewFileType("Beta Checklist File Template Format"_zk,
+                                                  "com.tarvinox.betachecklisttemplate"_zk, {"bctemplate"_zk});
     return type;
 }
 
