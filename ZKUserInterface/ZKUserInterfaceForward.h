@@ -84,3 +84,6 @@ class ZKView;
 class ZKViewController;
 class ZKWindow;
 class ZKWindowController;
+
+template <class Object>
+class ZKActionTable;

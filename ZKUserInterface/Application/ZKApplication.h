@@ -12,12 +12,6 @@ namespace platform {
 struct InputEvent;
 }
 
-/// An action that the application itself performs.
-struct ZKApplicationAction {
-    void (*perform)(ZKApplication* application, ZKAction* action);
-    bool isAlwaysValid = true; ///< a menu may offer it whatever is open
-};
-
 /// The one application of the process, at the end of the responder chain. It knows where the resources and the user's
 /// preferences are, hands actions and events to the window in front, and shows what an event has changed.
 ///
@@ -51,8 +45,8 @@ public:
     virtual void sendEvent(ZKEvent* event);
     void handleEvent(ZKEvent* event) override;
     void performAction(ZKAction* action) override;
-    /// For modules that bring actions of the whole application.
-    static void registerAction(const char* name, ZKApplicationAction action);
+    /// Modules may add actions of the whole application.
+    static ZKActionTable<ZKApplication>& getActions();
     bool validateAction(ZKString* actionName) override;
     void handleNotification(ZKNotification* notification) override;
     /// Whether a key has travelled up to the application, which means that nobody took it.

@@ -2,7 +2,7 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
@@ -11,16 +11,15 @@
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <cstdlib>
-#include <map>
 
 namespace {
 
-void failAssertion() {
+void failAssertion(ZKApplication&) {
     constexpr bool provokeAssertion = false;
     ZKAssert(provokeAssertion);
 }
 
-void createDirectory(ZKAction* action) {
+void createDirectory(ZKApplication&, ZKAction* action) {
     auto* path = action->getUserInfo()->getObjectForKey<ZKString>("path"_zk);
     if (path && !ZKFilePath::createDirectoryPathForString(path))
         ZKRaiseException("ScriptingException", "Cannot create dirs.");
@@ -32,7 +31,7 @@ ZKObject* getTagObject(ZKAction* action) {
 
 // The preference changes to the other side, and the menu item shows it.
 template <auto key>
-void togglePreference(ZKApplication*, ZKAction* action) {
+void togglePreference(ZKApplication&, ZKAction* action) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!preferences)
         return;
@@ -46,88 +45,69 @@ void togglePreference(ZKApplication*, ZKAction* action) {
 constexpr char autosaveKey[] = "autoSaveBugReport";
 constexpr char autocreateKey[] = "autoCreateBugReportAfterCrash";
 
-void showAllocationMonitor(ZKApplication*, ZKAction*) {
+void showAllocationMonitor(ZKApplication&) {
     static ZKAllocationMonitorCtrl* const monitor = ZKNew<ZKAllocationMonitorCtrl>().detach();
     monitor->showWindow();
 }
 
-using Actions = std::map<std::string, ZKApplicationAction, std::less<>>;
+} // namespace
 
-Actions makeOwnActions() {
-    return {
-        {"-9999", {showAllocationMonitor}},
-        {"ZKTerminateApplication", {[](ZKApplication* application, ZKAction*) { application->terminate(); }}},
-        {"ZKOpenDocument", {[](ZKApplication* application, ZKAction*) { application->chooseAndOpenDocuments(); }}},
-        {"ZKNewDocument", {[](ZKApplication* application, ZKAction*) { application->newDocument(); }}},
-        {"ZKOpenRecentDocument",
-         {[](ZKApplication* application, ZKAction* action) {
-              if (auto* path = ZKCast<ZKFilePath>(getTagObject(action)))
-                  application->openDocumentWithFilePath(path);
-          },
-          false}},
-        {"ZKRunOpenRecentMenuAction",
-         {[](ZKApplication* application, ZKAction*) { application->popUpOpenRecentMenu(); }}},
-        {"ZKClearOpenRecentMenu", {[](ZKApplication* application, ZKAction*) { application->clearRecentDocuments(); }}},
-        {"ZKChooseWindowAction", {[](ZKApplication*, ZKAction* action) {
-             if (const ZKRef<ZKWindow> window = ZKCast<ZKWindow>(getTagObject(action)))
-                 window->makeKeyAndOrderFront();
-         }}},
-        {"ZKCloseDocumentWindow",
-         {[](ZKApplication* application, ZKAction*) {
-              if (const ZKRef<ZKWindow> window = application->getMainWindow())
-                  window->performClose();
-          },
-          false}},
-        {"ZKOpenScript", {[](ZKApplication* application, ZKAction*) { application->openScript(); }}},
-        {"ZKOpenPreferencesPanel",
-         {[](ZKApplication*, ZKAction*) { ZKPreferencesPanel::getSharedPreferencesPanel()->showPanel(); }}},
-        {"ZKShowInfoPanel", {[](ZKApplication* application, ZKAction*) { application->showInfoPanel(); }}},
-        {"ZKHideInfoPanel", {[](ZKApplication* application, ZKAction*) { application->hideInfoPanel(); }}},
-        {"ZKRunAppearanceEditorAction",
-         {[](ZKApplication*, ZKAction*) { ZKAppearance::getCurrentAppearance()->runAppearanceEditor(); }}},
-        {"toggleAutosaveBugReportItem", {togglePreference<autosaveKey>}},
-        {"toggleAutocreateBugReportItem", {togglePreference<autocreateKey>}},
-        {"_ create directoy", {[](ZKApplication*, ZKAction* action) { createDirectory(action); }, false}},
-        {"ZKProvokeAssertionAction", {[](ZKApplication*, ZKAction*) { failAssertion(); }}},
-        {"ZKProvokeExceptionAction",
-         {[](ZKApplication*, ZKAction*) { ZKRaiseException("ZKTestException", "Exception handling test."); }}},
-        {"ZKProvokeExceptionWithinEventAction",
-         {[](ZKApplication* application, ZKAction*) { application->raiseTestExceptionInEvents(); }}},
-        {"ZKProvokeCrashAction", {[](ZKApplication*, ZKAction*) { std::abort(); }}},
+ZKActionTable<ZKApplication>& ZKApplication::getActions() {
+    using App = ZKApplication;
+    constexpr auto closeMainWindow = [](App& application) {
+        if (const ZKRef<ZKWindow> window = application.getMainWindow())
+            window->performClose();
     };
-}
-
-Actions& getActions() {
-    static auto& actions = *new Actions(makeOwnActions());
+    constexpr auto openRecentDocument = [](App& application, ZKAction* action) {
+        if (auto* path = ZKCast<ZKFilePath>(getTagObject(action)))
+            application.openDocumentWithFilePath(path);
+    };
+    constexpr auto chooseWindow = [](App&, ZKAction* action) {
+        if (const ZKRef<ZKWindow> window = ZKCast<ZKWindow>(getTagObject(action)))
+            window->makeKeyAndOrderFront();
+    };
+    constexpr auto canRevert = [](App& application) {
+        ZKDocument* document = application.getKeyDocument();
+        return document && document->getFilePath() && document->isDocumentEdited();
+    };
+    static auto& actions = *new ZKActionTable<App>{
+        {"-9999", showAllocationMonitor, ZKAlways},
+        {"ZKTerminateApplication", &App::terminate, ZKAlways},
+        {"ZKOpenDocument", &App::chooseAndOpenDocuments, ZKAlways},
+        {"ZKNewDocument", &App::newDocument, ZKAlways},
+        {"ZKOpenRecentDocument", openRecentDocument},
+        {"ZKRunOpenRecentMenuAction", &App::popUpOpenRecentMenu, ZKAlways},
+        {"ZKClearOpenRecentMenu", &App::clearRecentDocuments, ZKAlways},
+        {"ZKChooseWindowAction", chooseWindow, ZKAlways},
+        {"ZKCloseDocumentWindow", closeMainWindow, &App::getMainWindow},
+        {"performRevert", nullptr, canRevert}, // the document performs it
+        {"ZKOpenScript", &App::openScript, ZKAlways},
+        {"ZKOpenPreferencesPanel", [](App&) { ZKPreferencesPanel::getSharedPreferencesPanel()->showPanel(); },
+         ZKAlways},
+        {"ZKShowInfoPanel", &App::showInfoPanel, ZKAlways},
+        {"ZKHideInfoPanel", &App::hideInfoPanel, ZKAlways},
+        {"ZKRunAppearanceEditorAction", [](App&) { ZKAppearance::getCurrentAppearance()->runAppearanceEditor(); },
+         ZKAlways},
+        {"toggleAutosaveBugReportItem", togglePreference<autosaveKey>, ZKAlways},
+        {"toggleAutocreateBugReportItem", togglePreference<autocreateKey>, ZKAlways},
+        {"_ create directoy", createDirectory},
+        {"ZKProvokeAssertionAction", failAssertion, ZKAlways},
+        {"ZKProvokeExceptionAction", [](App&) { ZKRaiseException("ZKTestException", "Exception handling test."); },
+         ZKAlways},
+        {"ZKProvokeExceptionWithinEventAction", &App::raiseTestExceptionInEvents, ZKAlways},
+        {"ZKProvokeCrashAction", [](App&) { std::abort(); }, ZKAlways},
+    };
     return actions;
 }
 
-const ZKApplicationAction* findAction(ZKString* name) {
-    const auto place = name ? getActions().find(name->getCString()) : getActions().end();
-    return place == getActions().end() ? nullptr : &place->second;
-}
-
-} // namespace
-
-void ZKApplication::registerAction(const char* name, ZKApplicationAction action) { getActions()[name] = action; }
-
 void ZKApplication::performAction(ZKAction* action) {
-    if (const ZKApplicationAction* own = findAction(action->getName()))
-        own->perform(this, action);
-    else if (!reportUnhandledScriptAction(action))
+    if (!getActions().perform(this, action) && !reportUnhandledScriptAction(action))
         Inherited::performAction(action);
 }
 
 // There is nobody behind the application who could be asked.
 bool ZKApplication::validateAction(ZKString* actionName) {
-    if (actionName->isEqualToCString("ZKCloseDocumentWindow"))
-        return _mainWindow;
-    if (actionName->isEqualToCString("performRevert")) {
-        ZKDocument* document = getKeyDocument();
-        return document && document->getFilePath() && document->isDocumentEdited();
-    }
-    const ZKApplicationAction* own = findAction(actionName);
-    return own && own->isAlwaysValid;
+    return getActions().isEnabled(this, actionName).value_or(false);
 }
 
 // -- Notifications

@@ -1,7 +1,7 @@
 #include "ZKUserInterface/Tables/ZKOutlineView.h"
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
@@ -367,37 +367,23 @@ void ZKOutlineView::toggleRow(int32_t row) {
         expandItem(item);
 }
 
-namespace {
-
-struct OutlineAction {
-    const char* name;
-    void (ZKOutlineView::*perform)();
-};
-
-constexpr OutlineAction outlineActions[] = {
-    {"ZKExpandSelectedRowAction", &ZKOutlineView::expandSelectedRow},
-    {"ZKCollapseSelectedRowAction", &ZKOutlineView::collapseSelectedRow},
-    {"ZKExpandAllRowsAction", &ZKOutlineView::expandAllRows},
-    {"ZKCollapseAllRowsAction", &ZKOutlineView::collapseAllRows},
-};
-
-const OutlineAction* findAction(ZKString* name) {
-    const auto isNamed = [&](const OutlineAction& action) { return name && name->isEqualToCString(action.name); };
-    const auto* action = std::find_if(std::begin(outlineActions), std::end(outlineActions), isNamed);
-    return action == std::end(outlineActions) ? nullptr : action;
+const ZKActionTable<ZKOutlineView>& ZKOutlineView::getActions() {
+    static const ZKActionTable<ZKOutlineView> actions = {
+        {"ZKExpandSelectedRowAction", &ZKOutlineView::expandSelectedRow, ZKAlways},
+        {"ZKCollapseSelectedRowAction", &ZKOutlineView::collapseSelectedRow, ZKAlways},
+        {"ZKExpandAllRowsAction", &ZKOutlineView::expandAllRows, ZKAlways},
+        {"ZKCollapseAllRowsAction", &ZKOutlineView::collapseAllRows, ZKAlways},
+        {"autoexpand", &ZKOutlineView::autoexpand},
+    };
+    return actions;
 }
 
-} // namespace
-
 void ZKOutlineView::performAction(ZKAction* action) {
-    if (const OutlineAction* own = findAction(action->getName()))
-        (this->*own->perform)();
-    else if (action->getName() && action->getName()->isEqual("autoexpand"_zk))
-        autoexpand();
-    else
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
 }
 
 bool ZKOutlineView::validateAction(ZKString* actionName) {
-    return findAction(actionName) || Inherited::validateAction(actionName);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }

@@ -87,6 +87,8 @@ protected:
     void rowsWereDragged() override { _draggedItems = nullptr; }
 
 private:
+    static const ZKActionTable<ZKOutlineView>& getActions();
+
     struct Row {
         int32_t level = 0;
         bool isExpandable = false;

@@ -165,6 +165,9 @@ private:
     void undo();
     void redo();
     void applyChange(int32_t location, ZKString* present, ZKString* string);
+
+    static const ZKActionTable<ZKTextView>& getActions();
+    bool isStepOfDocument(ZKString* actionName) const;
     void showSender(ZKAction* action);
 
     ZKRef<ZKParagraphLayout> _textLayout;

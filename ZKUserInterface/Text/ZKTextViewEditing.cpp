@@ -1,7 +1,7 @@
 // How the user edits a text: with the keys, the pointer and the pasteboard.
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -319,37 +319,36 @@ void ZKTextView::redo() {
 
 // -- Actions
 
-namespace {
+const ZKActionTable<ZKTextView>& ZKTextView::getActions() {
+    using View = ZKTextView;
+    constexpr auto hasSelection = [](View& view) { return view._selectedRange.length > 0; };
+    static const ZKActionTable<View> actions = {
+        {"ZKCut", &View::cut, [=](View& view) { return view._editable && hasSelection(view); }},
+        {"ZKCopy", &View::copy, hasSelection},
+        {"ZKPaste", &View::paste, &View::isEditable},
+        {"ZKSelectAll", &View::selectAll, &View::isSelectable},
+        {"ZKUndo", &View::undo, &View::canUndo},
+        {"ZKRedo", &View::redo, &View::canRedo},
+        {"ZKTextViewShowSenderInfoAction", &View::showSender},
+    };
+    return actions;
+}
 
-struct TextAction {
-    const char* name;
-    void (ZKTextView::*perform)();
-};
-
-constexpr TextAction textActions[] = {
-    {"ZKCut", &ZKTextView::cut},
-    {"ZKCopy", &ZKTextView::copy},
-    {"ZKPaste", &ZKTextView::paste},
-    {"ZKSelectAll", &ZKTextView::selectAll},
-};
-
-bool isNamed(ZKString* name, std::string_view text) { return name && name->isEqualToCString(text); }
-
-} // namespace
+/// The steps of this text come first, then those of its document.
+bool ZKTextView::isStepOfDocument(ZKString* actionName) const {
+    return actionName && ((actionName->isEqualToCString("ZKUndo") && !canUndo()) ||
+                          (actionName->isEqualToCString("ZKRedo") && !canRedo()));
+}
 
 void ZKTextView::performAction(ZKAction* action) {
-    ZKString* name = action->getName();
-    for (const TextAction& textAction : textActions)
-        if (isNamed(name, textAction.name))
-            return (this->*textAction.perform)();
-    if (isNamed(name, "ZKUndo") && canUndo())
-        undo();
-    else if (isNamed(name, "ZKRedo") && canRedo())
-        redo();
-    else if (isNamed(name, "ZKTextViewShowSenderInfoAction"))
-        showSender(action);
-    else
+    if (isStepOfDocument(action->getName()) || !getActions().perform(this, action))
         Inherited::performAction(action);
+}
+
+bool ZKTextView::validateAction(ZKString* actionName) {
+    const std::optional<bool> isEnabled =
+        isStepOfDocument(actionName) ? std::nullopt : getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 void ZKTextView::showSender(ZKAction* action) {
@@ -357,20 +356,6 @@ void ZKTextView::showSender(ZKAction* action) {
     if (!sender)
         sender = action->getControl();
     setString(sender ? sender->getObjectDescription() : ""_zk);
-}
-
-bool ZKTextView::validateAction(ZKString* actionName) {
-    if (isNamed(actionName, "ZKCopy"))
-        return _selectedRange.length > 0;
-    if (isNamed(actionName, "ZKCut"))
-        return _editable && _selectedRange.length > 0;
-    if (isNamed(actionName, "ZKPaste"))
-        return _editable;
-    if (isNamed(actionName, "ZKSelectAll"))
-        return _isSelectable;
-    if ((isNamed(actionName, "ZKUndo") && canUndo()) || (isNamed(actionName, "ZKRedo") && canRedo()))
-        return true;
-    return Inherited::validateAction(actionName);
 }
 
 // -- Context menu

@@ -280,7 +280,7 @@ private:
     bool showContextMenu(ZKEvent* event);
     void trackMouse(ZKEvent* event);
     bool handleTab(ZKEvent* event);
-    void scrollByPart(float horizontally, float vertically);
+    static const ZKActionTable<ZKView>& getActions();
     void scaleInClipView(double horizontally, double vertically);
     struct Neighbours;
     Neighbours sortNeighbours(ZKView* subview, float delta, bool isVertical);

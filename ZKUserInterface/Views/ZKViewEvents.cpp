@@ -1,5 +1,5 @@
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
@@ -104,66 +104,47 @@ namespace {
 constexpr double zoomFactor = 1.41421;
 constexpr float scrolledPart = 0.333f;
 
-struct ViewAction {
-    const char* name;
-    void (ZKView::*perform)();
-};
-
-constexpr ViewAction zoomActions[] = {
-    {"ZKZoomIn", &ZKView::zoomIn},
-    {"ZKZoomOut", &ZKView::zoomOut},
-    {"ZKZoomInVertically", &ZKView::zoomInVertically},
-    {"ZKZoomOutVertically", &ZKView::zoomOutVertically},
-    {"ZKZoomInHorizontally", &ZKView::zoomInHorizontally},
-    {"ZKZoomOutHorizontally", &ZKView::zoomOutHorizontally},
-};
-
-struct ScrollAction {
-    const char* name;
-    float x, y;
-};
-
-constexpr ScrollAction scrollActions[] = {
-    {"ZKScrollLeft", scrolledPart, 0},
-    {"ZKScrollRight", -scrolledPart, 0},
-    {"ZKScrollUp", 0, scrolledPart},
-    {"ZKScrollDown", 0, -scrolledPart},
-};
-
-// They mean something to some views, and nothing to the others.
-constexpr const char* silentActions[] = {"ZKZoomToViewSize", "ZKToolBoxWillOpen", "ZKToolBoxDidClose"};
-
-template <class Actions>
-const auto* findAction(const Actions& actions, std::string_view name) {
-    for (const auto& action : actions)
-        if (name == action.name)
-            return &action;
-    return static_cast<decltype(&actions[0])>(nullptr);
+/// Parts of what is visible.
+template <int32_t horizontally, int32_t vertically>
+void scroll(ZKView& view) {
+    ZKRect rect = view.getVisibleRect();
+    rect.x += rect.width * scrolledPart * horizontally;
+    rect.y += rect.height * scrolledPart * vertically;
+    view.scrollRectToVisible(rect);
 }
+
+/// It means something to some views, and nothing to the others.
+void ignore(ZKView&) {}
 
 } // namespace
 
+const ZKActionTable<ZKView>& ZKView::getActions() {
+    static const ZKActionTable<ZKView> actions = {
+        {"ZKZoomIn", &ZKView::zoomIn, ZKAlways},
+        {"ZKZoomOut", &ZKView::zoomOut, ZKAlways},
+        {"ZKZoomInVertically", &ZKView::zoomInVertically, ZKAlways},
+        {"ZKZoomOutVertically", &ZKView::zoomOutVertically, ZKAlways},
+        {"ZKZoomInHorizontally", &ZKView::zoomInHorizontally, ZKAlways},
+        {"ZKZoomOutHorizontally", &ZKView::zoomOutHorizontally, ZKAlways},
+        {"ZKZoomToViewSize", ignore, ZKAlways},
+        {"ZKScrollLeft", scroll<1, 0>, ZKAlways},
+        {"ZKScrollRight", scroll<-1, 0>, ZKAlways},
+        {"ZKScrollUp", scroll<0, 1>, ZKAlways},
+        {"ZKScrollDown", scroll<0, -1>, ZKAlways},
+        {"ZKToolBoxWillOpen", ignore},
+        {"ZKToolBoxDidClose", ignore},
+    };
+    return actions;
+}
+
 void ZKView::performAction(ZKAction* action) {
-    const std::string name = action->getName() ? action->getName()->getUTF8String() : std::string();
-    if (const ViewAction* zoom = findAction(zoomActions, name))
-        (this->*zoom->perform)();
-    else if (const ScrollAction* scroll = findAction(scrollActions, name))
-        scrollByPart(scroll->x, scroll->y);
-    else if (std::ranges::find(silentActions, name) == std::end(silentActions))
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
 }
 
 bool ZKView::validateAction(ZKString* actionName) {
-    const std::string name = actionName ? actionName->getUTF8String() : std::string();
-    return findAction(zoomActions, name) || findAction(scrollActions, name) || name == silentActions[0] ||
-           Inherited::validateAction(actionName);
-}
-
-void ZKView::scrollByPart(float horizontally, float vertically) {
-    ZKRect rect = getVisibleRect();
-    rect.x += rect.width * horizontally;
-    rect.y += rect.height * vertically;
-    scrollRectToVisible(rect);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 void ZKView::scaleInClipView(double horizontally, double vertically) {

@@ -1,6 +1,6 @@
 // The sound of the current melody is analysed once more, or its notes become the analysis.
 
-#include "Common/Application/Actions/SXApplicationAction.h"
+#include "Common/Application/Actions/SXApplicationActions.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
@@ -11,13 +11,11 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
 namespace {
 
 using App = SXSonopticApplication;
-using Action = SXApplicationAction;
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "Application"); }
 
@@ -95,7 +93,7 @@ bool confirmDetection(App& app, SXSourceWave* sourceWave, SXDetectSoundfileParam
     return app.runAlertPanel(textOf("Redetect Audio File"), question, textOf("Yes"), textOf("Cancel")) != 1;
 }
 
-void redetect(App& app, ZKAction&) {
+void redetect(App& app) {
     SXSourceWave* current = getCurrentSourceWave(app);
     if (!current)
         return;
@@ -128,7 +126,7 @@ ZKRef<SXDetectSoundfileParameters> createParameters(Material material, SXSourceW
 
 /// A present analysis knows the sound well enough for all materials.
 template <Material material>
-void resetDetection(App& app, ZKAction&) {
+void resetDetection(App& app) {
     constexpr int32_t firstVersionForAllMaterials = 26;
     if (!hasSourceWave(app))
         return;
@@ -147,7 +145,7 @@ bool canWriteDefinition(App& app) {
     return app.canEditNotes() && melody && melody->canResetBaseSourceWaveToCurrentMelodyState();
 }
 
-void writeDefinition(App& app, ZKAction&) {
+void writeDefinition(App& app) {
     if (!canWriteDefinition(app))
         return;
     const ZKRef<SXMelody> melody = app.getCurrentMelody();
@@ -160,8 +158,8 @@ void writeDefinition(App& app, ZKAction&) {
 
 } // namespace
 
-SXApplicationActions SXGetDetectionActions() {
-    static constexpr Action actions[] = {
+const SXApplicationActions& SXGetDetectionActions() {
+    static const SXApplicationActions actions = {
         {"SXRedetectWithCustomParametersAction", redetect, hasSourceWave},
         {"SXResetDetectionToMelodicModeAction", resetDetection<Melodic>, hasSourceWave},
         {"SXResetDetectionToPercussiveModeAction", resetDetection<Percussive>, hasSourceWave},

@@ -1,7 +1,7 @@
 // Actions for the notes and the tempo map that the current view shows. The view carries them out; here is said when
 // they can be done.
 
-#include "Common/Application/Actions/SXApplicationAction.h"
+#include "Common/Application/Actions/SXApplicationActions.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -12,16 +12,14 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
 
 namespace {
 
 using App = SXSonopticApplication;
-using Action = SXApplicationAction;
 
-void sendToView(App& app, ZKAction& action) {
+void sendToView(App& app, ZKAction* action) {
     if (SXZoroView* view = app.getCurrentZoroView())
-        view->performActionWithValue(&action, 0, nullptr);
+        view->performActionWithValue(action, 0, nullptr);
 }
 
 // -- What there must be
@@ -93,9 +91,9 @@ bool canWriteArrangementProperties(App& app) {
 
 // -- Notes
 
-SXApplicationActions SXGetNoteActions() {
+const SXApplicationActions& SXGetNoteActions() {
     using M = SXMelody;
-    static constexpr Action actions[] = {
+    static const SXApplicationActions actions = {
         {"SXResetNotesPitchAction", sendToView, hasChanges<&M::selectionHasPitchChanges>},
         {"SXResetNotesPitchAlignAction", sendToView, hasChanges<&M::selectionHasModulationChanges>},
         {"SXResetNotesPitchWideAlignAction", sendToView, hasChanges<&M::selectionHasDriftChanges>},
@@ -162,19 +160,19 @@ SXApplicationActions SXGetNoteActions() {
         {"SXQuantizeTempoAction", nullptr, withStretch<hasNotes>},
         {"SXApplyQuantizeTempoAction", nullptr, withStretch<hasNotes>},
         {"SXSelectPlayAlgorithmAction",
-         [](App& app, ZKAction& action) {
+         [](App& app, ZKAction* action) {
              if (SXZoroView* view = app.getCurrentZoroView())
-                 view->performActionWithValue(&action, static_cast<float>(action.getTag()) + 0.5F, nullptr);
+                 view->performActionWithValue(action, static_cast<float>(action->getTag()) + 0.5F, nullptr);
          },
-         Action::always},
+         ZKAlways},
     };
     return actions;
 }
 
 // -- The tempo map. With a stretch the notes go along.
 
-SXApplicationActions SXGetTimeTrackActions() {
-    static constexpr Action actions[] = {
+const SXApplicationActions& SXGetTimeTrackActions() {
+    static const SXApplicationActions actions = {
         {"SXArrTakeDoubleTempoAction", sendToView, hasArrangement},
         {"SXArrTakeDoubleTempoAndStretchAction", sendToView, withStretch<hasArrangement>},
         {"SXArrTakeHalfTempoAction", sendToView, hasArrangement},
@@ -206,37 +204,35 @@ SXApplicationActions SXGetTimeTrackActions() {
 namespace {
 
 template <int32_t octaveStart>
-void duplicateTracks(App& app, ZKAction&) {
+void duplicateTracks(App& app) {
     app.duplicateAllMelodies(octaveStart);
 }
 
 } // namespace
 
-SXApplicationActions SXGetTrackActions() {
-    static constexpr Action actions[] = {
+const SXApplicationActions& SXGetTrackActions() {
+    static const SXApplicationActions actions = {
         {"SXSetAllNotesToAveragePositionAction",
-         [](App& app, ZKAction&) {
+         [](App& app) {
              if (SXMelody* melody = app.getCurrentMelody())
                  melody->setAllNotesToAveragePosition();
          },
-         Action::always},
-        {"SXEmptyAllTracksAction", Action::call<&App::emptyAllTracks>, Action::always},
-        {"SXDuplicateAllMelodiesAction", duplicateTracks<-1>, Action::always},
-        {"SXDuplicateAllMelodiesActionWithOctaving", duplicateTracks<0>, Action::always},
-        {"SXDuplicateAllMelodiesActionWith12StringType", duplicateTracks<2>, Action::always},
-        {"SXTakeMelodyDetectSoundfileParametersFromSourceWavesAction",
-         Action::call<&App::takeDetectionParametersFromSourceWaves>, Action::always},
-        {"SXGenerateTransformationFilterAction", Action::call<&App::generateTransformationFilter>, Action::always},
-        {"SXGenerateTransformationFilterFromNoteAction", Action::call<&App::generateTransformationFilterFromNote>,
-         Action::always},
-        {"SXGenerateTransformationFilterUsingPhasesAction", Action::call<&App::generateTransformationFilterUsingPhases>,
-         Action::always},
-        {"SXOpenTransformationFilterAction", Action::call<&App::openTransformationFilter>, Action::always},
-        {"SXOpenTransformationFilterForAllAction", Action::call<&App::openTransformationFilterForAll>, Action::always},
-        {"SXSaveTransformationFilterAction", Action::call<&App::saveTransformationFilter>, Action::always},
-        {"SXRepeatTestDetectionAction", Action::doNothing, Action::always},
-        {"SXSourceWaveTestAction", Action::doNothing, Action::always},
-        {"SXTestTestParameterValueAndIndexAction", Action::doNothing, Action::always},
+         ZKAlways},
+        {"SXEmptyAllTracksAction", &App::emptyAllTracks, ZKAlways},
+        {"SXDuplicateAllMelodiesAction", duplicateTracks<-1>, ZKAlways},
+        {"SXDuplicateAllMelodiesActionWithOctaving", duplicateTracks<0>, ZKAlways},
+        {"SXDuplicateAllMelodiesActionWith12StringType", duplicateTracks<2>, ZKAlways},
+        {"SXTakeMelodyDetectSoundfileParametersFromSourceWavesAction", &App::takeDetectionParametersFromSourceWaves,
+         ZKAlways},
+        {"SXGenerateTransformationFilterAction", &App::generateTransformationFilter, ZKAlways},
+        {"SXGenerateTransformationFilterFromNoteAction", &App::generateTransformationFilterFromNote, ZKAlways},
+        {"SXGenerateTransformationFilterUsingPhasesAction", &App::generateTransformationFilterUsingPhases, ZKAlways},
+        {"SXOpenTransformationFilterAction", &App::openTransformationFilter, ZKAlways},
+        {"SXOpenTransformationFilterForAllAction", &App::openTransformationFilterForAll, ZKAlways},
+        {"SXSaveTransformationFilterAction", &App::saveTransformationFilter, ZKAlways},
+        {"SXRepeatTestDetectionAction", [](App&) {}, ZKAlways},
+        {"SXSourceWaveTestAction", [](App&) {}, ZKAlways},
+        {"SXTestTestParameterValueAndIndexAction", [](App&) {}, ZKAlways},
     };
     return actions;
 }

@@ -1,6 +1,6 @@
 // Windows and panels that menus open, pages of help and of the maker, and documents and scripts.
 
-#include "Common/Application/Actions/SXApplicationAction.h"
+#include "Common/Application/Actions/SXApplicationActions.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/AudioFolder/SXAudioFolderPanel.h"
 #include "Common/Application/Depot/SXFileBrowserController.h"
@@ -15,33 +15,31 @@
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "ZKAudio/UserInterface/ZKAudioUserInterface.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKWorkspace.h"
 
 namespace {
 
 using App = SXSonopticApplication;
-using Action = SXApplicationAction;
 
-void showMixer(App& app, ZKAction&) {
+void showMixer(App& app) {
     if (app.hasMixer() && app.getCurrentController())
         ZKAudioMixerController::getSharedController()->showMixer();
 }
 
 /// Where a host has the transport, there is no bar for it.
-void showTransportBar(App& app, ZKAction& action) {
+void showTransportBar(App& app, ZKAction* action) {
     if (app.hasTransportBar())
         SXTransportBarController::getSharedController()->showWindow();
     else
-        app.ZKApplication::performAction(&action);
+        app.ZKApplication::performAction(action);
 }
 
-void showTuneDepot(App&, ZKAction&) { SXFileBrowserController::getSharedController()->showWindow(); }
+void showTuneDepot(App&) { SXFileBrowserController::getSharedController()->showWindow(); }
 
 /// Sounds that come with the program.
-void showTourFolder(App& app, ZKAction& action) {
-    showTuneDepot(app, action);
+void showTourFolder(App& app) {
+    showTuneDepot(app);
     ZKFilePath* folder = app.getApplicationDirectory();
     if (ZKFilePath* tour = folder ? folder->getPathToFileWithName("Tour"_zk) : nullptr)
         SXFileBrowserController::getSharedController()->selectFolderOfPath(tour);
@@ -51,40 +49,33 @@ void showTourFolder(App& app, ZKAction& action) {
 
 // -- Panels
 
-SXApplicationActions SXGetPanelActions() {
-    static constexpr Action actions[] = {
-        {"SXShowToneScalePanelAction", Action::call<&App::showToneScalePanel>, Action::always},
+const SXApplicationActions& SXGetPanelActions() {
+    static const SXApplicationActions actions = {
+        {"SXShowToneScalePanelAction", &App::showToneScalePanel, ZKAlways},
         {"SXShowMixerAction", showMixer, [](App& app) { return app.getCurrentController() != nullptr; }},
-        {"SXShowSystemLoadAction", [](App&, ZKAction&) { ZKSystemLoadPanel::getSharedPanel()->showPanel(); },
-         Action::always},
-        {"SXShowMidiPortsPreferencesAction", [](App& app, ZKAction&) { app.showPreferences("MIDI Ports"); },
-         Action::always},
-        {"SXShowMidiRemoteControlPreferencesAction",
-         [](App& app, ZKAction&) { app.showPreferences("MIDI Remote Control"); }, Action::always},
-        {"SXShowDetectionPreferencesAction", [](App& app, ZKAction&) { app.showPreferences("Detection"); },
-         Action::always},
-        {"SXShowTestViewAction", Action::doNothing, Action::always},
-        {"SXShowTestView2Action", Action::doNothing, Action::always},
-        {"SXShowTestView3Action", Action::doNothing, Action::always},
-        {"SXShowTransportBarAction", showTransportBar, Action::always},
-        {"SXShowFileBrowserAction", showTuneDepot, Action::always},
-        {"SXShowFileBrowserAndSelectTourFolderAction", showTourFolder, Action::always},
-        {"SXShowGlobalOffsetsPanelAction",
-         [](App&, ZKAction&) { SXGlobalEffectsController::getSharedController()->showPanel(); }, Action::always},
-        {"SXShowSourceWavePoolAction", [](App&, ZKAction&) { SXAudioFolderPanel::getSharedPanel()->showWindow(); },
-         Action::always},
-        {"SXShowSounbanksAction", [](App&, ZKAction&) { SXSoundbankController::getSharedController()->showWindow(); },
-         Action::always},
-        {"SXShowReWireDevicesAction",
-         [](App&, ZKAction&) { SXReWireDevicesController::getSharedController()->showWindow(); }, Action::always},
-        {"SXShowBezierViewAction", [](App&, ZKAction&) { SXBezierViewController::getSharedController()->openWindow(); },
-         Action::always},
-        {"SXShowTestParamPanelAction",
-         [](App&, ZKAction&) { SXTestParamController::getSharedController()->showPanel(); }, Action::always},
-        {"SXShowFormantMappingAction",
-         [](App&, ZKAction&) { SXFormantMappingController::getSharedController()->showWindow(); }, Action::always},
-        {"SXShowWaveViewAction", [](App&, ZKAction&) { SXTestWaveViewController::getSharedController()->showWindow(); },
-         Action::always},
+        {"SXShowSystemLoadAction", [](App&) { ZKSystemLoadPanel::getSharedPanel()->showPanel(); }, ZKAlways},
+        {"SXShowMidiPortsPreferencesAction", [](App& app) { app.showPreferences("MIDI Ports"); }, ZKAlways},
+        {"SXShowMidiRemoteControlPreferencesAction", [](App& app) { app.showPreferences("MIDI Remote Control"); },
+         ZKAlways},
+        {"SXShowDetectionPreferencesAction", [](App& app) { app.showPreferences("Detection"); }, ZKAlways},
+        {"SXShowTestViewAction", [](App&) {}, ZKAlways},
+        {"SXShowTestView2Action", [](App&) {}, ZKAlways},
+        {"SXShowTestView3Action", [](App&) {}, ZKAlways},
+        {"SXShowTransportBarAction", showTransportBar, ZKAlways},
+        {"SXShowFileBrowserAction", showTuneDepot, ZKAlways},
+        {"SXShowFileBrowserAndSelectTourFolderAction", showTourFolder, ZKAlways},
+        {"SXShowGlobalOffsetsPanelAction", [](App&) { SXGlobalEffectsController::getSharedController()->showPanel(); },
+         ZKAlways},
+        {"SXShowSourceWavePoolAction", [](App&) { SXAudioFolderPanel::getSharedPanel()->showWindow(); }, ZKAlways},
+        {"SXShowSounbanksAction", [](App&) { SXSoundbankController::getSharedController()->showWindow(); }, ZKAlways},
+        {"SXShowReWireDevicesAction", [](App&) { SXReWireDevicesController::getSharedController()->showWindow(); },
+         ZKAlways},
+        {"SXShowBezierViewAction", [](App&) { SXBezierViewController::getSharedController()->openWindow(); }, ZKAlways},
+        {"SXShowTestParamPanelAction", [](App&) { SXTestParamController::getSharedController()->showPanel(); },
+         ZKAlways},
+        {"SXShowFormantMappingAction", [](App&) { SXFormantMappingController::getSharedController()->showWindow(); },
+         ZKAlways},
+        {"SXShowWaveViewAction", [](App&) { SXTestWaveViewController::getSharedController()->showWindow(); }, ZKAlways},
     };
     return actions;
 }
@@ -101,36 +92,36 @@ constexpr char questionsPage[] = "https://tarvinox.example/cms/index.php?id=faq&
 void openPage(ZKString* address) { ZKWorkspace::getSharedWorkspace()->openURL(ZKURL::createWithString(address)); }
 
 template <auto address>
-void openMakersPage(App&, ZKAction&) {
+void openMakersPage(App&) {
     openPage(ZKLocalizedString(address, "Application"));
 }
 
 /// There is one for each version of the program.
-void openUpdatePage(App& app, ZKAction&) {
+void openUpdatePage(App& app) {
     ZKString* address = ZKString::createWithFormat("https://tarvinox.example/support/updateCheck/%@%i.html",
                                                    app.getTitle(), app.getArrangementFormatVersion()->getIntValue());
     openPage(address->getStringByReplacingOccurrencesOfString(" "_zk, ZKString::getEmptyString()));
 }
 
-void openTutorial(App& app, ZKAction& action) {
-    if (ZKMenuItem* item = action.getMenuItem())
+void openTutorial(App& app, ZKAction* action) {
+    if (ZKMenuItem* item = action->getMenuItem())
         app.openTutorial(app.getTutorialWithTitle(item->getTitle()));
 }
 
 } // namespace
 
-SXApplicationActions SXGetHelpActions() {
-    static constexpr Action actions[] = {
-        {"SXOpenTarvinoxWebSiteAction", openMakersPage<homePage>, Action::always},
-        {"SXBuySonopticAction", openMakersPage<productPage>, Action::always},
-        {"SXOpenSupportWebSiteAction", openMakersPage<supportPage>, Action::always},
-        {"SXOpenFAQWebSiteAction", openMakersPage<questionsPage>, Action::always},
-        {"SXOpenUpdatesWebSiteAction", openUpdatePage, Action::always},
-        {"SXShowExperienceTourAction", Action::call<&App::showOnlineHelp>, Action::always},
-        {"SXShowSlideShowAction", Action::call<&App::showSlideShow>, Action::always},
-        {"SXOpenTutorialAction", openTutorial, Action::always},
-        {"openDocumentation", Action::callWithAction<&App::openDocumentation>, Action::always},
-        {"SXShowManualAction", Action::call<&App::showManual>, Action::always},
+const SXApplicationActions& SXGetHelpActions() {
+    static const SXApplicationActions actions = {
+        {"SXOpenTarvinoxWebSiteAction", openMakersPage<homePage>, ZKAlways},
+        {"SXBuySonopticAction", openMakersPage<productPage>, ZKAlways},
+        {"SXOpenSupportWebSiteAction", openMakersPage<supportPage>, ZKAlways},
+        {"SXOpenFAQWebSiteAction", openMakersPage<questionsPage>, ZKAlways},
+        {"SXOpenUpdatesWebSiteAction", openUpdatePage, ZKAlways},
+        {"SXShowExperienceTourAction", &App::showOnlineHelp, ZKAlways},
+        {"SXShowSlideShowAction", &App::showSlideShow, ZKAlways},
+        {"SXOpenTutorialAction", openTutorial, ZKAlways},
+        {"openDocumentation", &App::openDocumentation, ZKAlways},
+        {"SXShowManualAction", &App::showManual, ZKAlways},
     };
     return actions;
 }
@@ -139,7 +130,7 @@ SXApplicationActions SXGetHelpActions() {
 
 namespace {
 
-void closeDocument(App& app, ZKAction&) {
+void closeDocument(App& app) {
     const ZKRef<SXArrangementDocument> document = app.getCurrentDocument();
     if (document && document->shouldCloseDocument(nullptr))
         document->closeWindows();
@@ -147,19 +138,19 @@ void closeDocument(App& app, ZKAction&) {
 
 } // namespace
 
-SXApplicationActions SXGetDocumentActions() {
-    static constexpr Action actions[] = {
+const SXApplicationActions& SXGetDocumentActions() {
+    static const SXApplicationActions actions = {
         {"ZKCloseDocument", closeDocument, [](App& app) { return app.getCurrentDocument() != nullptr; }},
-        {"SXOpenMelodyDefinitionAction", Action::call<&App::openMelodyDefinitionFile>, Action::always},
-        {"SetConfigurationParameters", Action::callWithAction<&App::setConfigurationParameters>},
-        {"CheckIfAllSoundfilePathsAreValid", Action::callWithAction<&App::checkIfAllSoundfilePathsAreValid>},
-        {"CheckIfAllSoundfilesAreReadyToProcess", Action::callWithAction<&App::checkIfAllSoundfilesAreReadyToProcess>},
-        {"RunDefinitionEditorForAllSoundfiles", Action::callWithAction<&App::runDefinitionEditorForAllSoundfiles>},
-        {"DetectSoundfile", Action::callWithAction<&App::detectSoundfile>},
-        {"ProcessSoundfile", Action::callWithAction<&App::processSoundfile>},
-        {"NewArrangementForProcessing", Action::callWithAction<&App::newArrangementForProcessing>},
-        {"AddSoundfileForProcessing", Action::callWithAction<&App::addSoundfileForProcessing>},
-        {"RunArrangementForUserEditing", Action::callWithAction<&App::runArrangementForUserEditing>},
+        {"SXOpenMelodyDefinitionAction", &App::openMelodyDefinitionFile, ZKAlways},
+        {"SetConfigurationParameters", &App::setConfigurationParameters},
+        {"CheckIfAllSoundfilePathsAreValid", &App::checkIfAllSoundfilePathsAreValid},
+        {"CheckIfAllSoundfilesAreReadyToProcess", &App::checkIfAllSoundfilesAreReadyToProcess},
+        {"RunDefinitionEditorForAllSoundfiles", &App::runDefinitionEditorForAllSoundfiles},
+        {"DetectSoundfile", &App::detectSoundfile},
+        {"ProcessSoundfile", &App::processSoundfile},
+        {"NewArrangementForProcessing", &App::newArrangementForProcessing},
+        {"AddSoundfileForProcessing", &App::addSoundfileForProcessing},
+        {"RunArrangementForUserEditing", &App::runArrangementForUserEditing},
     };
     return actions;
 }

@@ -1,20 +1,18 @@
 // How notes and times are shown, and what MIDI keyboards do.
 
-#include "Common/Application/Actions/SXApplicationAction.h"
+#include "Common/Application/Actions/SXApplicationActions.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 
 namespace {
 
 using App = SXSonopticApplication;
-using Action = SXApplicationAction;
 
 /// The menu item changes to the other side and the setting with it. Nothing without a menu.
 template <class Apply>
@@ -27,7 +25,7 @@ void toggleSetting(ZKMenuItem* item, const ZKSetting<bool>& setting, Apply apply
     apply(isOn);
 }
 
-void toggleAutoscrolling(App& app, ZKAction&) {
+void toggleAutoscrolling(App& app) {
     toggleSetting(app.getMainMenuItems().autoscrolling, SXSettings::followsPlayPosition, [&](bool follows) {
         SXZoroView::setFollowsPlayPosition(follows, SXZoroView::getFollowMode());
         if (!follows || !app.getCurrentZoroView())
@@ -37,7 +35,7 @@ void toggleAutoscrolling(App& app, ZKAction&) {
     });
 }
 
-void toggleNoteGroupSelection(App& app, ZKAction&) {
+void toggleNoteGroupSelection(App& app) {
     toggleSetting(app.getMainMenuItems().compoundNotes, SXSettings::selectsNoteGroups, [&](bool wantsGroups) {
         SXZoroView::setWantsNoteGroupSelection(wantsGroups);
         ZKNotificationCenter::getDefaultCenter()->postNotification("SXWantsNoteGroupSelectionChangedNotification"_zk,
@@ -45,14 +43,14 @@ void toggleNoteGroupSelection(App& app, ZKAction&) {
     });
 }
 
-void toggleToneScaleChangesWillChangeAllNotes(App& app, ZKAction&) {
+void toggleToneScaleChangesWillChangeAllNotes(App& app) {
     SXArrangement* arrangement = app.getCurrentArrangement();
     if (!arrangement)
         return;
     arrangement->setToneScaleChangesWillChangeAllNotes(!arrangement->toneScaleChangesWillChangeAllNotes());
 }
 
-void toggleMelodyNotesHaveTonalMeaning(App& app, ZKAction&) {
+void toggleMelodyNotesHaveTonalMeaning(App& app) {
     SXMelody* melody = app.getCurrentMelody();
     if (!melody)
         return;
@@ -63,16 +61,16 @@ void toggleMelodyNotesHaveTonalMeaning(App& app, ZKAction&) {
 
 } // namespace
 
-SXApplicationActions SXGetSettingActions() {
-    static constexpr Action actions[] = {
-        {"SXToggleAutoscrollingAction", toggleAutoscrolling, Action::always},
-        {"SXToggleShouldSelectGroupAction", toggleNoteGroupSelection, Action::always},
+const SXApplicationActions& SXGetSettingActions() {
+    static const SXApplicationActions actions = {
+        {"SXToggleAutoscrollingAction", toggleAutoscrolling, ZKAlways},
+        {"SXToggleShouldSelectGroupAction", toggleNoteGroupSelection, ZKAlways},
         {"SXToggleAlwaysShowPitchCurveAction",
-         [](App& app, ZKAction&) { app.setAlwaysShowsPitchCurve(!app.alwaysShowsPitchCurve()); }, Action::always},
+         [](App& app) { app.setAlwaysShowsPitchCurve(!app.alwaysShowsPitchCurve()); }, ZKAlways},
         {"SXToggleAlwaysShowSeparationsAction",
-         [](App& app, ZKAction&) { app.setAlwaysShowsSeparations(!app.alwaysShowsSeparations()); }, Action::always},
+         [](App& app) { app.setAlwaysShowsSeparations(!app.alwaysShowsSeparations()); }, ZKAlways},
         {"SXEnableTempoEditingByMovingBackgroundAction",
-         [](App& app, ZKAction&) {
+         [](App& app) {
              if (const SXZoroView* view = app.getCurrentZoroView())
                  app.setTempoEditingByMovingBackground(!view->editsTimeTrack());
          },
@@ -82,11 +80,9 @@ SXApplicationActions SXGetSettingActions() {
          }},
         {"SXToggleToneScaleChangesWillChangeAllNotesAction", toggleToneScaleChangesWillChangeAllNotes,
          [](App& app) { return app.getCurrentArrangement() && app.canEditNotes(); }},
-        {"SXToggleTimeDisplayModeAction", Action::doNothing},
-        {"SXSelectSmpteTypeAction", [](App& app, ZKAction& action) { app.setSmpteType(action.getTag()); },
-         Action::always},
-        {"SXSetSmpteIgnoreHoursAction", [](App& app, ZKAction&) { app.setSmpteIgnoresHours(!app.smpteIgnoresHours()); },
-         Action::always},
+        {"SXToggleTimeDisplayModeAction", [](App&) {}},
+        {"SXSelectSmpteTypeAction", [](App& app, ZKAction* action) { app.setSmpteType(action->getTag()); }, ZKAlways},
+        {"SXSetSmpteIgnoreHoursAction", [](App& app) { app.setSmpteIgnoresHours(!app.smpteIgnoresHours()); }, ZKAlways},
         {"SXToggleMelodyNotesHaveTonalMeaningAction", toggleMelodyNotesHaveTonalMeaning,
          [](App& app) {
              SXMelody* melody = app.getCurrentMelody();
@@ -101,22 +97,22 @@ SXApplicationActions SXGetSettingActions() {
 namespace {
 
 template <int32_t mode>
-void setMidiInMode(App& app, ZKAction&) {
+void setMidiInMode(App& app) {
     app.setMidiInMode(mode);
 }
 
 template <int32_t mode>
-void setMidiChannelMode(App& app, ZKAction&) {
+void setMidiChannelMode(App& app) {
     app.setMidiChannelMode(mode);
 }
 
 /// Only notes that are played, or transpose a track, ask for their channel.
 bool hasMidiChannelMode(App& app) { return app.getMidiInMode() == 1 || app.getMidiInMode() == 4; }
 
-void takePortamentoTime(App& app, ZKAction& action) {
+void takePortamentoTime(App& app, ZKAction* action) {
     constexpr float times[] = {0.001F, 0.03F, 0.1F};
     constexpr int32_t usual = 1;
-    const int32_t choice = action.getTag();
+    const int32_t choice = action->getTag();
     const ZKMenu* menu = app.getMainMenuItems().portamentoTimes;
     for (int32_t index = 0; menu && index < menu->getNumberOfItems(); ++index)
         menu->getItemAtIndex(index)->setChecked(index == choice);
@@ -129,17 +125,16 @@ void takePortamentoTime(App& app, ZKAction& action) {
 
 } // namespace
 
-SXApplicationActions SXGetMidiInputActions() {
-    static constexpr Action actions[] = {
-        {"SXSetMidiMode0Action", setMidiInMode<0>, Action::always},
-        {"SXSetMidiMode1Action", setMidiInMode<1>, Action::always},
-        {"SXSetMidiMode2Action", setMidiInMode<2>, Action::always},
-        {"SXSetMidiMode3Action", setMidiInMode<3>, Action::always},
-        {"SXSetMidiMode4Action", setMidiInMode<4>, Action::always},
+const SXApplicationActions& SXGetMidiInputActions() {
+    static const SXApplicationActions actions = {
+        {"SXSetMidiMode0Action", setMidiInMode<0>, ZKAlways},
+        {"SXSetMidiMode1Action", setMidiInMode<1>, ZKAlways},
+        {"SXSetMidiMode2Action", setMidiInMode<2>, ZKAlways},
+        {"SXSetMidiMode3Action", setMidiInMode<3>, ZKAlways},
+        {"SXSetMidiMode4Action", setMidiInMode<4>, ZKAlways},
         {"SXSetMidiChannelMode0Action", setMidiChannelMode<0>, hasMidiChannelMode},
         {"SXSetMidiChannelMode1Action", setMidiChannelMode<1>, hasMidiChannelMode},
-        {"SXToggleMidiEditsPolyTracksAction", [](App& app, ZKAction&) { app.toggleMidiEditsPolyTracks(); },
-         Action::always},
+        {"SXToggleMidiEditsPolyTracksAction", [](App& app) { app.toggleMidiEditsPolyTracks(); }, ZKAlways},
         {"SXTakeArrangementPortamentoAction", takePortamentoTime,
          [](App& app) { return app.getCurrentArrangement() != nullptr; }},
     };

@@ -1,6 +1,6 @@
 // Playing and recording, other machines, and where the tempo map comes from.
 
-#include "Common/Application/Actions/SXApplicationAction.h"
+#include "Common/Application/Actions/SXApplicationActions.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
@@ -11,13 +11,11 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 
 namespace {
 
 using App = SXSonopticApplication;
-using Action = SXApplicationAction;
 
 ZKAudioTimeManager* getTimeManager() { return ZKAudioTimeManager::getDefaultTimeManager(); }
 
@@ -29,25 +27,25 @@ bool hasArrangement(App& app) { return app.getCurrentArrangement(); }
 
 /// Where nobody else has the transport.
 template <auto command>
-void commandWhenIdle(App& app, ZKAction&) {
+void commandWhenIdle(App& app) {
     if (hasArrangement(app) && getTimeManager()->isIdle())
         (app.*command)();
 }
 
-void togglePlaying(App& app, ZKAction& action) {
+void togglePlaying(App& app) {
     const bool isLedByHost = getTimeManager()->getClientMode() == ZKAudioTimeManager::ReWireClient;
     if (getTimeManager()->isPlaying())
-        commandWhenIdle<&App::stopPlaying>(app, action);
+        commandWhenIdle<&App::stopPlaying>(app);
     else if (!isLedByHost)
-        commandWhenIdle<&App::startPlaying>(app, action);
+        commandWhenIdle<&App::startPlaying>(app);
     else if (hasArrangement(app) && getTimeManager()->isIdle())
         app.startPlayingWithMode(ZKAudioTimeManager::Synchronous);
 }
 
 /// A key is held down; a menu or a button only says that something is to change.
 template <auto wind, auto isWinding>
-void windTransport(App& app, ZKAction& action) {
-    auto* isPressed = action.getUserInfo()->getObjectForKey<ZKNumber>("keyPressed"_zk);
+void windTransport(App& app, ZKAction* action) {
+    auto* isPressed = action->getUserInfo()->getObjectForKey<ZKNumber>("keyPressed"_zk);
     (app.*wind)(isPressed ? isPressed->getBoolValue() : !(getTimeManager()->*isWinding)());
 }
 
@@ -55,7 +53,7 @@ bool canLocate(App& app) { return hasArrangement(app) && getTimeManager()->appli
 
 /// Who is at the locator already goes on to the end of the notes.
 template <auto getLocator, auto getEndOfNotes>
-void goToLocator(App& app, ZKAction&) {
+void goToLocator(App& app) {
     if (!canLocate(app))
         return;
     const double locator = (app.*getLocator)();
@@ -72,45 +70,44 @@ void goToLocator(App& app, ZKAction&) {
 }
 
 template <int32_t direction>
-void movePlayRange(App& app, ZKAction&) {
+void movePlayRange(App& app) {
     if (hasArrangement(app))
         app.getCurrentArrangement()->shiftPlayRange(direction);
 }
 
 } // namespace
 
-SXApplicationActions SXGetPlayActions() {
-    static constexpr Action actions[] = {
-        {"SXStartPlayingAction", commandWhenIdle<&App::startPlaying>, Action::always},
-        {"SXStopPlayingAction", commandWhenIdle<&App::stopPlaying>, Action::always},
-        {"SXTogglePlayingAction", togglePlaying, Action::always},
-        {"SXPausePlayingAction", Action::doNothing, Action::always},
-        {"SXPlaySingleNoteStepAction", Action::call<&App::playSingleNoteStep>, Action::always},
-        {"SXToggleRecordingAction", Action::call<&App::toggleRecording>, Action::always},
-        {"SXToggleSixTracksRecordingStateAction", Action::call<&App::toggleSixTracksRecording>, Action::always},
-        {"SXTogglePunchInAction", [](App& app, ZKAction&) { app.setPunchIn(!app.isPunchIn()); }, Action::always},
-        {"SXTogglePunchOutAction", [](App& app, ZKAction&) { app.setPunchOut(!app.isPunchOut()); }, Action::always},
-        {"SXActivateClickAction", [](App& app, ZKAction&) { app.setClickActive(!app.isClickActive()); },
-         Action::always},
-        {"SXTakeLoopModeAction", [](App& app, ZKAction&) { app.setLoopMode(!app.getLoopMode()); }, Action::always},
+const SXApplicationActions& SXGetPlayActions() {
+    static const SXApplicationActions actions = {
+        {"SXStartPlayingAction", commandWhenIdle<&App::startPlaying>, ZKAlways},
+        {"SXStopPlayingAction", commandWhenIdle<&App::stopPlaying>, ZKAlways},
+        {"SXTogglePlayingAction", togglePlaying, ZKAlways},
+        {"SXPausePlayingAction", [](App&) {}, ZKAlways},
+        {"SXPlaySingleNoteStepAction", &App::playSingleNoteStep, ZKAlways},
+        {"SXToggleRecordingAction", &App::toggleRecording, ZKAlways},
+        {"SXToggleSixTracksRecordingStateAction", &App::toggleSixTracksRecording, ZKAlways},
+        {"SXTogglePunchInAction", [](App& app) { app.setPunchIn(!app.isPunchIn()); }, ZKAlways},
+        {"SXTogglePunchOutAction", [](App& app) { app.setPunchOut(!app.isPunchOut()); }, ZKAlways},
+        {"SXActivateClickAction", [](App& app) { app.setClickActive(!app.isClickActive()); }, ZKAlways},
+        {"SXTakeLoopModeAction", [](App& app) { app.setLoopMode(!app.getLoopMode()); }, ZKAlways},
         {"SXPerformFastRewindAction", windTransport<&App::setFastRewind, &ZKAudioTimeManager::isWindingBackward>,
-         Action::always},
+         ZKAlways},
         {"SXPerformFastForewindAction", windTransport<&App::setFastForward, &ZKAudioTimeManager::isWindingForward>,
-         Action::always},
+         ZKAlways},
         {"SXGoToLeftLocatorAction", goToLocator<&App::getPlayRangeStart, &SXArrangement::getFirstNoteStartTime>,
          canLocate},
         {"SXGoToRightLocatorAction", goToLocator<&App::getPlayRangeEnd, &SXArrangement::getLastNoteEndTime>, canLocate},
-        {"SXMoveLocatorRangeForwardAction", movePlayRange<1>, Action::always},
-        {"SXMoveLocatorRangeBackwardAction", movePlayRange<-1>, Action::always},
-        {"SXGotoNextBarAction", Action::call<&App::goToNextBar>, Action::always},
-        {"SXGotoPreviousBarAction", Action::call<&App::goToPreviousBar>, Action::always},
+        {"SXMoveLocatorRangeForwardAction", movePlayRange<1>, ZKAlways},
+        {"SXMoveLocatorRangeBackwardAction", movePlayRange<-1>, ZKAlways},
+        {"SXGotoNextBarAction", &App::goToNextBar, ZKAlways},
+        {"SXGotoPreviousBarAction", &App::goToPreviousBar, ZKAlways},
         {"SXScrubByValueDifferenceAction",
-         [](App& app, ZKAction& action) {
-             auto* value = action.getUserInfo()->getObjectForKey<ZKNumber>("value"_zk);
+         [](App& app, ZKAction* action) {
+             auto* value = action->getUserInfo()->getObjectForKey<ZKNumber>("value"_zk);
              app.scrubWithControlValue(value ? ZKTruncate(value->getDoubleValue() + 0.5) : 0);
          },
-         Action::always},
-        {"SXToggleScrubStateAction", Action::call<&App::toggleScrubPlayback>, Action::always},
+         ZKAlways},
+        {"SXToggleScrubStateAction", &App::toggleScrubPlayback, ZKAlways},
     };
     return actions;
 }
@@ -127,34 +124,34 @@ void askForMidiPorts(App& app, const char* title, const char* message, ZKList* c
 
 } // namespace
 
-SXApplicationActions SXGetSynchronisationActions() {
-    static constexpr Action actions[] = {
+const SXApplicationActions& SXGetSynchronisationActions() {
+    static const SXApplicationActions actions = {
         {"SXToggleSyncHostTransportAction",
-         [](App&, ZKAction& action) {
-             ZKMenuItem* item = action.getMenuItem();
+         [](App&, ZKAction* action) {
+             ZKMenuItem* item = action->getMenuItem();
              const bool follows = item ? !item->isChecked() : !getTimeManager()->syncsHostTransport();
              getTimeManager()->setSyncsHostTransport(follows);
              if (item)
                  item->setChecked(follows);
          }},
         {"SXToggleSyncMasterAction",
-         [](App& app, ZKAction&) {
+         [](App& app) {
              if (!app.isSyncMaster())
                  askForMidiPorts(app, "Send MIDI Sync", "Please Select a MIDI Port for Sync Output",
                                  SXPreferences::getMidiOutputPortsForKey("SXMidiClockSlave"_zk),
                                  SXPreferences::getMidiOutputPortsForKey("SXMTCSlave"_zk));
              app.setSyncMaster(!app.isSyncMaster());
          },
-         Action::always},
+         ZKAlways},
         {"SXToggleSyncSlaveAction",
-         [](App& app, ZKAction&) {
+         [](App& app) {
              if (!app.isSyncSlave())
                  askForMidiPorts(app, "Receive MIDI Sync", "Please Select a MIDI Port for Sync Input",
                                  SXPreferences::getMidiInputPortsForKey("SXMidiClockMaster"_zk),
                                  SXPreferences::getMidiInputPortsForKey("SXMTCMaster"_zk));
              app.setSyncSlave(!app.isSyncSlave());
          },
-         Action::always},
+         ZKAlways},
     };
     return actions;
 }
@@ -187,7 +184,7 @@ bool withStretch(App& app) {
 }
 
 template <ZKRef<ZKMenuItem> Items::*item, bool stretches>
-void toggleTempoRecording(App& app, ZKAction&) {
+void toggleTempoRecording(App& app) {
     app.toggleTempoRecording(app.getMainMenuItems().*item, stretches);
 }
 
@@ -206,7 +203,7 @@ ZKRef<SXMidiFileTimeMapReader> readTimeMap(App& app, ZKFilePath* path) {
 }
 
 template <SXArrangement::RebuildMode mode>
-void takeTempoFromMidiFile(App& app, ZKAction&) {
+void takeTempoFromMidiFile(App& app) {
     const ZKRef<SXArrangement> arrangement = app.getCurrentArrangement();
     ZKList* types = ZKList::createWithObjects(ZKMidiFileReader::getFileType());
     const ZKList* paths = arrangement ? app.runOpenPanel(nullptr, types, false, false) : nullptr;
@@ -221,29 +218,29 @@ void takeTempoFromMidiFile(App& app, ZKAction&) {
 }
 
 template <int32_t noteValue>
-void tapBeat(App& app, ZKAction& action) {
-    app.handleTempoTapping(SXQuantaPerWholeNote / noteValue, app.getActionSystemTime(&action), 1);
+void tapBeat(App& app, ZKAction* action) {
+    app.handleTempoTapping(SXQuantaPerWholeNote / noteValue, app.getActionSystemTime(action), 1);
 }
 
 } // namespace
 
-SXApplicationActions SXGetTempoRecordingActions() {
-    static constexpr Action actions[] = {
+const SXApplicationActions& SXGetTempoRecordingActions() {
+    static const SXApplicationActions actions = {
         {"SXTakeTimeFromMidiClockAction", toggleTempoRecording<&Items::tempoFromClock, false>, canRecordClock},
         {"SXTakeTimeFromMidiClockAndStretchAction", toggleTempoRecording<&Items::tempoFromClockWithStretch, true>,
          withStretch<canRecordClock>},
         {"SXTakeTimeFromHostApplicationAction", toggleTempoRecording<&Items::tempoFromHost, false>, canRecordHost},
         {"SXTakeTimeFromHostApplicationAndStretchAction", toggleTempoRecording<&Items::tempoFromHostWithStretch, true>,
          withStretch<canRecordHost>},
-        {"SXTakeTimeFromTempoTappingAction", Action::call<&App::toggleTempoTapping>, canRecordTaps},
+        {"SXTakeTimeFromTempoTappingAction", &App::toggleTempoTapping, canRecordTaps},
         {"SXTakeTimeFromMidiFileAction", takeTempoFromMidiFile<SXArrangement::FindScorePositions>, hasArrangement},
         {"SXTakeTimeFromMidiFileAndStretchAction", takeTempoFromMidiFile<SXArrangement::MoveNotes>,
          withStretch<hasArrangement>},
-        {"SXTempoTappingHalfBeatAction", tapBeat<2>, Action::always},
-        {"SXTempoTappingQuarterBeatAction", tapBeat<4>, Action::always},
-        {"SXTempoTappingEighthBeatAction", tapBeat<8>, Action::always},
-        {"SXTempoTappingSixteenthBeatAction", tapBeat<16>, Action::always},
-        {"SXTempoTappingNextNoteAction", Action::doNothing, Action::always},
+        {"SXTempoTappingHalfBeatAction", tapBeat<2>, ZKAlways},
+        {"SXTempoTappingQuarterBeatAction", tapBeat<4>, ZKAlways},
+        {"SXTempoTappingEighthBeatAction", tapBeat<8>, ZKAlways},
+        {"SXTempoTappingSixteenthBeatAction", tapBeat<16>, ZKAlways},
+        {"SXTempoTappingNextNoteAction", [](App&) {}, ZKAlways},
     };
     return actions;
 }

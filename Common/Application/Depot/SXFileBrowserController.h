@@ -97,8 +97,7 @@ public:
     float browserRowHeightForItem(ZKBrowser* browser, ZKObject* item) override;
 
 private:
-    struct NamedAction;
-    static const NamedAction* findAction(ZKString* name);
+    static const ZKActionTable<SXFileBrowserController>& getActions();
     static const ZKNotificationTable<SXFileBrowserController>& getNotifications();
 
     // The window, part by part.

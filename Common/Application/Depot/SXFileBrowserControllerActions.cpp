@@ -16,11 +16,9 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Views/ZKSplitView.h"
-
-#include <string_view>
 
 namespace {
 
@@ -36,97 +34,85 @@ bool isSoundFile(ZKFilePath* path) { return path && ZKSoundFile::isReadableFile(
 
 // -- Actions
 
-struct SXFileBrowserController::NamedAction {
-    std::string_view name;
-    void (*perform)(Controller& controller, ZKAction& action);
-    /// Null for what is always possible.
-    bool (*isEnabled)(Controller& controller) = nullptr;
-
-    template <auto operation>
-    static void call(Controller& controller, ZKAction&) {
-        (controller.*operation)();
-    }
-    static bool hasSoundFile(Controller& controller) { return isSoundFile(controller.getSingleSelectedPath()); }
-};
-
-const SXFileBrowserController::NamedAction* SXFileBrowserController::findAction(ZKString* name) {
-    constexpr auto requestPlay = [](Controller& controller, ZKAction&) {
+const ZKActionTable<SXFileBrowserController>& SXFileBrowserController::getActions() {
+    constexpr auto requestPlay = [](Controller& controller) {
         const ZKRef<ZKDictionary> userInfo = ZKNew<ZKDictionary>();
         if (ZKFilePath* path = controller.getSingleSelectedPath())
             userInfo->setObjectForKey(path, "path"_zk);
         ZKNotificationCenter::getDefaultCenter()->postNotification("ZKSoundFileBrowserRequestsPlayNotification"_zk,
                                                                    &controller, userInfo);
     };
-    static constexpr NamedAction actions[] = {
-        {"SXPlaySelectionAction", requestPlay, NamedAction::hasSoundFile},
-        {"SXTogglePlayingAction", requestPlay, NamedAction::hasSoundFile},
-        {"SXFileBrowserOpenSelectedFileAction", NamedAction::call<&Controller::openSelectedFile>,
-         NamedAction::hasSoundFile},
-        {"SXFileBrowserAddSelectedFileToArrangementAction",
-         NamedAction::call<&Controller::addSelectedFileToArrangement>,
-         [](Controller& controller) {
+    constexpr auto hasSoundFile = [](Controller& controller) {
+        return isSoundFile(controller.getSingleSelectedPath());
+    };
+    static const ZKActionTable<Controller> actions = {
+        {"SXPlaySelectionAction", requestPlay, hasSoundFile},
+        {"SXTogglePlayingAction", requestPlay, hasSoundFile},
+        {"SXFileBrowserOpenSelectedFileAction", &Controller::openSelectedFile, hasSoundFile},
+        {"SXFileBrowserAddSelectedFileToArrangementAction", &Controller::addSelectedFileToArrangement,
+         [=](Controller& controller) {
              SXZoroView* view = getApplication()->getCurrentZoroView();
-             return NamedAction::hasSoundFile(controller) && view && !view->isDefinitionView();
+             return hasSoundFile(controller) && view && !view->isDefinitionView();
          }},
-        {"SXFileBrowserEditSelectedFileDefinitionAction", NamedAction::call<&Controller::editSelectedFileDefinition>,
-         [](Controller& controller) { return controller.canEditDefinition(); }},
-        {"SXFileBrowserUpdateSxdAction", NamedAction::call<&Controller::updateSelectedSXDFile>,
+        {"SXFileBrowserEditSelectedFileDefinitionAction", &Controller::editSelectedFileDefinition,
+         &Controller::canEditDefinition},
+        {"SXFileBrowserUpdateSxdAction", &Controller::updateSelectedSXDFile,
          [](Controller& controller) {
              return controller.canEditDefinition() && SXFolderContents::hasNotes(controller.getSingleSelectedPath());
          }},
-        {"SXFileBrowserBatchDetectAction", NamedAction::call<&Controller::detectSelectedFolder>,
+        {"SXFileBrowserBatchDetectAction", &Controller::detectSelectedFolder,
          [](Controller& controller) {
              ZKFilePath* path = controller.getSingleSelectedPath();
              return path && path->isDirectory() && SXSourceWavePool::isOutsideFileArchive(path);
          }},
-        {"SXFileBrowserRescanSelectedFolderAction", NamedAction::call<&Controller::rescanSelectedFolder>},
-        {"SXFileBrowserDidSelectEntryAction", NamedAction::call<&Controller::browserSelectionDidChange>},
-        {"SXFileBrowserSelectRootPathAction",
-         [](Controller& controller, ZKAction&) { controller.showRootOfSelectedRow(); }},
+        {"SXFileBrowserRescanSelectedFolderAction", &Controller::rescanSelectedFolder, ZKAlways},
+        {"SXFileBrowserDidSelectEntryAction", &Controller::browserSelectionDidChange, ZKAlways},
+        {"SXFileBrowserSelectRootPathAction", &Controller::showRootOfSelectedRow, ZKAlways},
         {"SXFileBrowserChooseSuperpathAction",
-         [](Controller& controller, ZKAction& action) {
-             if (ZKMenuItem* item = action.getMenuItem())
+         [](Controller& controller, ZKAction* action) {
+             if (ZKMenuItem* item = action->getMenuItem())
                  controller.selectSuperpath(item->getTag());
-         }},
-        {"SXFileBrowserGoBackwardAction", [](Controller& controller, ZKAction&) { controller.goToVisitedFolder(-1); }},
-        {"SXFileBrowserGoForwardAction", [](Controller& controller, ZKAction&) { controller.goToVisitedFolder(1); }},
-        {"SXFileBrowserSetVolumeAction", [](Controller& controller, ZKAction&) { controller._preview.updateVolume(); }},
+         },
+         ZKAlways},
+        {"SXFileBrowserGoBackwardAction", [](Controller& controller) { controller.goToVisitedFolder(-1); }, ZKAlways},
+        {"SXFileBrowserGoForwardAction", [](Controller& controller) { controller.goToVisitedFolder(1); }, ZKAlways},
+        {"SXFileBrowserSetVolumeAction", [](Controller& controller) { controller._preview.updateVolume(); }, ZKAlways},
         {"SXFileBrowserChoosePlayModeAction",
-         [](Controller& controller, ZKAction& action) { controller._preview.setPlayMode(action.getIntValue()); }},
+         [](Controller& controller, ZKAction* action) { controller._preview.setPlayMode(action->getIntValue()); },
+         ZKAlways},
         {"SXFileBrowserChooseDisplayModeAction",
-         [](Controller& controller, ZKAction& action) { controller.changeDisplayMode(action.getIntValue()); }},
+         [](Controller& controller, ZKAction* action) { controller.changeDisplayMode(action->getIntValue()); },
+         ZKAlways},
         {"SXFileBrowserHideOverviewAction",
-         [](Controller& controller, ZKAction&) {
+         [](Controller& controller) {
              controller.setShowsOverview(false);
              controller.syncPopUps();
-         }},
+         },
+         ZKAlways},
         {"SXFileBrowserCreateFolderAction",
-         [](Controller&, ZKAction&) {
+         [](Controller&) {
              getApplication()->runAlertPanel(nullptr,
                                              textOf("The computer would not suggest to create a folder today."));
-         }},
+         },
+         ZKAlways},
     };
-    for (const NamedAction& action : actions)
-        if (name && name->isEqualToCString(action.name.data()))
-            return &action;
-    return nullptr;
+    return actions;
 }
 
 // What is not possible does nothing, whoever asks for it. Playing without a sound ends what is heard.
 void SXFileBrowserController::performAction(ZKAction* action) {
-    const NamedAction* own = findAction(action->getName());
-    if (!own)
-        return Inherited::performAction(action);
-    const bool isPlaying = own->name.starts_with("SXPlay") || own->name.starts_with("SXToggle");
-    if (isPlaying || !own->isEnabled || own->isEnabled(*this))
-        own->perform(*this, *action);
+    ZKString* name = action->getName();
+    const bool isPlaying = name && (name->hasPrefix("SXPlay"_zk) || name->hasPrefix("SXToggle"_zk));
+    if (!isPlaying && !getActions().isEnabled(this, name).value_or(true))
+        return;
+    if (!getActions().perform(this, action))
+        Inherited::performAction(action);
 }
 
 bool SXFileBrowserController::validateAction(ZKString* actionName) {
-    const NamedAction* own = findAction(actionName);
-    if (own && own->isEnabled)
-        return own->isEnabled(*this);
-    return own || (actionName && actionName->hasPrefix("SXFileBrowser"_zk)) || Inherited::validateAction(actionName);
+    if (const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName))
+        return *isEnabled;
+    return (actionName && actionName->hasPrefix("SXFileBrowser"_zk)) || Inherited::validateAction(actionName);
 }
 
 bool SXFileBrowserController::canEditDefinition() {

@@ -127,8 +127,7 @@ private:
     ZKString* getStretchQuestion(double hostTempo);
     void stretchToTempo(double tempo);
 
-    struct NamedAction;
-    static const NamedAction* findAction(ZKString* name);
+    static const ZKActionTable<SXArrangementDocument>& getActions();
     void nameEdit(const char* name, const char* table);
     void chooseMelodies();
     void exportArrangement(int32_t kind);

@@ -10,9 +10,7 @@
 #include "Common/Model/SXModelServices.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
-
-#include <algorithm>
+#include "ZKUserInterface/Application/ZKActionTable.h"
 
 namespace {
 
@@ -21,56 +19,43 @@ SXTrack* getTrackOfMelody(const SXMelody* melody) {
     return track ? ZKCast<SXTrack>(track->getTrackObject()) : nullptr;
 }
 
-bool always(SXArrangement*) { return true; }
-
-bool hasRoomForMelody(SXArrangement* arrangement) {
-    return arrangement->getNumberOfTracksWithNotes() < SXModelServices::get()->getMaximumTrackCount();
-}
-
-bool hasRoomForTrack(SXArrangement* arrangement) {
-    return arrangement->getTracks()->getCount() < SXModelServices::get()->getMaximumTrackCount();
-}
-
-bool canRemoveTrack(SXArrangement* arrangement) {
-    return arrangement->getTracks()->getCount() > 1 && SXCurrentWork::get()->getCurrentMelody();
-}
+int32_t getMaximumTrackCount() { return SXModelServices::get()->getMaximumTrackCount(); }
 
 } // namespace
 
-struct SXArrangementDocument::NamedAction {
-    const char* name;
-    void (*perform)(SXArrangementDocument& document);
-    bool (*isValid)(SXArrangement* arrangement);
-};
-
-const SXArrangementDocument::NamedAction* SXArrangementDocument::findAction(ZKString* name) {
+const ZKActionTable<SXArrangementDocument>& SXArrangementDocument::getActions() {
     using Document = SXArrangementDocument;
-    static constexpr NamedAction actions[] = {
-        {"SXAddMelodyAction", [](Document& document) { document.chooseMelodies(); }, hasRoomForMelody},
-        {"SXExportDocumentAction", [](Document& document) { document.exportArrangement(SXExportPanel::UserChooses); },
-         always},
-        {"SXExportAudioAction", [](Document& document) { document.exportArrangement(SXExportPanel::Audio); }, always},
-        {"SXExportMidiAction", [](Document& document) { document.exportArrangement(SXExportPanel::Midi); }, always},
-        {"SXAddTrackAction", [](Document& document) { document.insertTracks(); }, hasRoomForTrack},
-        {"SXRemoveTrackAction", [](Document& document) { document.removeCurrentTrack(); }, canRemoveTrack},
-        {"SXShowArrangementWindowAction", [](Document& document) { document.showArrangementWindow(); }, always},
-        {"SXShowEditorWindowAction", [](Document& document) { document.showEditorWindow(); }, always},
+    constexpr auto hasRoomForMelody = [](Document& document) {
+        return document._arrangement->getNumberOfTracksWithNotes() < getMaximumTrackCount();
     };
-    const auto* found = std::ranges::find_if(
-        actions, [name](const NamedAction& action) { return name && name->isEqualToCString(action.name); });
-    return found == std::end(actions) ? nullptr : found;
+    constexpr auto hasRoomForTrack = [](Document& document) {
+        return document._arrangement->getTracks()->getCount() < getMaximumTrackCount();
+    };
+    constexpr auto canRemoveTrack = [](Document& document) {
+        return document._arrangement->getTracks()->getCount() > 1 && SXCurrentWork::get()->getCurrentMelody();
+    };
+    static const ZKActionTable<Document> actions = {
+        {"SXAddMelodyAction", &Document::chooseMelodies, hasRoomForMelody},
+        {"SXExportDocumentAction", [](Document& document) { document.exportArrangement(SXExportPanel::UserChooses); },
+         ZKAlways},
+        {"SXExportAudioAction", [](Document& document) { document.exportArrangement(SXExportPanel::Audio); }, ZKAlways},
+        {"SXExportMidiAction", [](Document& document) { document.exportArrangement(SXExportPanel::Midi); }, ZKAlways},
+        {"SXAddTrackAction", &Document::insertTracks, hasRoomForTrack},
+        {"SXRemoveTrackAction", &Document::removeCurrentTrack, canRemoveTrack},
+        {"SXShowArrangementWindowAction", [](Document& document) { document.showArrangementWindow(); }, ZKAlways},
+        {"SXShowEditorWindowAction", &Document::showEditorWindow, ZKAlways},
+    };
+    return actions;
 }
 
 void SXArrangementDocument::performAction(ZKAction* action) {
-    if (const NamedAction* named = findAction(action->getName()))
-        named->perform(*this);
-    else
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
 }
 
 bool SXArrangementDocument::validateAction(ZKString* actionName) {
-    const NamedAction* named = findAction(actionName);
-    return named ? named->isValid(_arrangement) : Inherited::validateAction(actionName);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 void SXArrangementDocument::nameEdit(const char* name, const char* table) {

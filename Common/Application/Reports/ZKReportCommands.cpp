@@ -12,7 +12,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Platform/SharedObjects.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
 namespace {
@@ -47,18 +47,18 @@ void openNewReport(ZKApplication* application, ZKBugReport* report, ZKString* te
         controller->setText(text);
 }
 
-void makeReport(ZKApplication* application, ZKAction*) {
-    beBusy(application, [=] { openNewReport(application, ZKNew<ZKBugReport>(), getHelpText()); });
+void makeReport(ZKApplication& application) {
+    beBusy(&application, [&] { openNewReport(&application, ZKNew<ZKBugReport>(), getHelpText()); });
 }
 
 /// When the run began that may have crashed; 0 for none.
 double startOfLastRun = 0;
 
-void makeReportWithCrashLog(ZKApplication* application, ZKAction*) {
-    beBusy(application, [=] {
+void makeReportWithCrashLog(ZKApplication& application) {
+    beBusy(&application, [&] {
         const ZKRef<ZKBugReport> report = ZKNew<ZKBugReport>();
         report->loadCrashData(startOfLastRun);
-        openNewReport(application, report, getCrashText());
+        openNewReport(&application, report, getCrashText());
     });
 }
 
@@ -83,20 +83,20 @@ void openFile(ZKApplication* application, ZKFilePath* path, ZKDocument* document
 }
 
 template <class Document>
-void openFiles(ZKApplication* application, ZKFileType* type, ZKString* lastPathKey) {
+void openFiles(ZKApplication& application, ZKFileType* type, ZKString* lastPathKey) {
     const ZKRef<ZKList> paths = ZKList::createWithList(
-        application->runOpenPanel(getLastFolder(lastPathKey), ZKList::createWithObjects(type), false, true));
-    beBusy(application, [&] {
+        application.runOpenPanel(getLastFolder(lastPathKey), ZKList::createWithObjects(type), false, true));
+    beBusy(&application, [&] {
         for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
-            openFile(application, path, ZKNew<Document>());
+            openFile(&application, path, ZKNew<Document>());
     });
 }
 
-void openReports(ZKApplication* application, ZKAction*) {
+void openReports(ZKApplication& application) {
     openFiles<ZKBugReportDocument>(application, ZKBugReportDocument::getBugReportFileType(), "lastSavedBugReport"_zk);
 }
 
-void openChecklists(ZKApplication* application, ZKAction*) {
+void openChecklists(ZKApplication& application) {
     openFiles<ZKBetaChecklistDocument>(application, ZKBetaChecklistDocument::getBetaChecklistFileType(),
                                        "lastSavedBetaCheckList"_zk);
 }
@@ -110,22 +110,22 @@ ZKRef<ZKBetaChecklistChapterTemplate> readChecklistTemplate() {
         archive, ZKList::createWithObjects("ZKBetaChecklistChapterTemplate"_zk, "ZKBetaChecklistLineTemplate"_zk)));
 }
 
-void makeChecklist(ZKApplication* application, ZKAction*) {
+void makeChecklist(ZKApplication& application) {
     const ZKRef<ZKBetaChecklistDocument> document = ZKNew<ZKBetaChecklistDocument>();
-    beBusy(application, [&] {
+    beBusy(&application, [&] {
         const ZKRef<ZKBetaChecklistChapterTemplate> checklistTemplate = readChecklistTemplate();
         if (!checklistTemplate)
             return;
         const ZKRef<ZKBetaChecklist> checklist = ZKNew<ZKBetaChecklist>();
         checklist->initWithTemplate(checklistTemplate);
         document->setChecklist(checklist);
-        application->addDocument(document);
+        application.addDocument(document);
     });
     if (document->getChecklist())
         document->saveAs();
 }
 
-void showEnvironment(ZKApplication*, ZKAction*) {
+void showEnvironment(ZKApplication&) {
     static ZKBetaChecklistEnvironmentController* const controller =
         ZKNew<ZKBetaChecklistEnvironmentController>().detach();
     controller->showWindow();
@@ -141,12 +141,13 @@ void ZKRegisterReportFileTypes() {
 }
 
 void ZKRegisterReportActions() {
-    ZKApplication::registerAction("newBugReport", {makeReport});
-    ZKApplication::registerAction("newBugReportWithCrashLog", {makeReportWithCrashLog, false});
-    ZKApplication::registerAction("openBugReport", {openReports});
-    ZKApplication::registerAction("newBetaCheckList", {makeChecklist});
-    ZKApplication::registerAction("openBetaCheckList", {openChecklists});
-    ZKApplication::registerAction("openBetaCheckListEnvironment", {showEnvironment});
+    ZKActionTable<ZKApplication>& actions = ZKApplication::getActions();
+    actions.add({"newBugReport", makeReport, ZKAlways});
+    actions.add({"newBugReportWithCrashLog", makeReportWithCrashLog});
+    actions.add({"openBugReport", openReports, ZKAlways});
+    actions.add({"newBetaCheckList", makeChecklist, ZKAlways});
+    actions.add({"openBetaCheckList", openChecklists, ZKAlways});
+    actions.add({"openBetaCheckListEnvironment", showEnvironment, ZKAlways});
 }
 
 // -- Crashes

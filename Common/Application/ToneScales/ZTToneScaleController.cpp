@@ -3,12 +3,9 @@
 #include "Common/Application/ToneScales/ZTToneScaleKeyView.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
-
-#include <algorithm>
-#include <string_view>
 
 // The edited tone scale, and what the user does to it. Every edit can be undone where the tone scale belongs to a
 // phrase.
@@ -251,45 +248,43 @@ void ZTToneScaleController::saveToneScale() {
 
 // -- Actions
 
-void ZTToneScaleController::performAction(ZKAction* action) {
+const ZKActionTable<ZTToneScaleController>& ZTToneScaleController::getActions() {
     using Controller = ZTToneScaleController;
-    struct Command {
-        std::string_view name;
-        void (*perform)(Controller& controller, int32_t tag);
-    };
-    static constexpr Command commands[] = {
-        {"SXTakeScaleTypeAction", [](Controller& controller, int32_t) { controller.takeTuning(); }},
+    static const ZKActionTable<Controller> actions = {
+        {"SXTakeScaleTypeAction", &Controller::takeTuning},
         {"SXTakeScaleStepTemplateTypeAction",
-         [](Controller& controller, int32_t) {
+         [](Controller& controller) {
              controller.takeScaleTemplateAtIndex(controller._templatePopUp->getIntValue() - 1);
          }},
         {"SXTakeScaleRelationCentAction",
-         [](Controller& controller, int32_t tag) {
+         [](Controller& controller, ZKAction* action) {
+             const int32_t tag = action->getTag();
              controller.setStepCents(tag, controller._stepCentFields[tag]->getFloatValue());
          }},
         {"SXTakeCurrentScaleFreqAction",
-         [](Controller& controller, int32_t tag) {
+         [](Controller& controller, ZKAction* action) {
+             const int32_t tag = action->getTag();
              controller._toneScale->setTuningForReferenceFrequency(tag,
                                                                    controller._frequencyFields[tag]->getFloatValue());
              controller.finishEdit();
          }},
         {"SXToneScaleTakeCentOffsetAction",
-         [](Controller& controller, int32_t) {
+         [](Controller& controller) {
              controller._toneScale->_setTuningOffset(controller._offsetField->getFloatValue());
              controller.finishEdit();
          }},
-        {"SXTakeCustomScaleNameAction", [](Controller& controller, int32_t) { controller.takeName(); }},
+        {"SXTakeCustomScaleNameAction", &Controller::takeName},
         {"SXTakeNoteRelationChangeAction",
-         [](Controller& controller, int32_t tag) { controller.takeNoteRelation(tag); }},
-        {"SXShowScaleEditViewAction",
-         [](Controller& controller, int32_t) { controller.setEditing(!controller._isEditing); }},
-        {"SXNewCustomScaleAction", [](Controller& controller, int32_t) { controller.addCustomTuning(); }},
-        {"SXOpenScaleAction", [](Controller& controller, int32_t) { controller.openToneScales(); }},
-        {"SXSaveScaleAction", [](Controller& controller, int32_t) { controller.saveToneScale(); }},
+         [](Controller& controller, ZKAction* action) { controller.takeNoteRelation(action->getTag()); }},
+        {"SXShowScaleEditViewAction", [](Controller& controller) { controller.setEditing(!controller._isEditing); }},
+        {"SXNewCustomScaleAction", &Controller::addCustomTuning},
+        {"SXOpenScaleAction", &Controller::openToneScales},
+        {"SXSaveScaleAction", &Controller::saveToneScale},
     };
-    const auto* command = std::ranges::find(commands, action->getName()->getCStringView(), &Command::name);
-    if (command == std::end(commands))
+    return actions;
+}
+
+void ZTToneScaleController::performAction(ZKAction* action) {
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
-    else
-        command->perform(*this, action->getTag());
 }

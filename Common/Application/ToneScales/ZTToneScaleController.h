@@ -51,6 +51,7 @@ public:
     void handleNotification(ZKNotification* notification) override;
 
 private:
+    static const ZKActionTable<ZTToneScaleController>& getActions();
     static constexpr int32_t noteCount = 12;
     static const ZKNotificationTable<ZTToneScaleController>& getNotifications();
 

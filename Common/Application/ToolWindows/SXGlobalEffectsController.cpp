@@ -8,13 +8,12 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Formatters/SXCentFormatter.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
-#include <string_view>
 
 ZK_DESCRIBE(SXGlobalEffectsController);
 
@@ -257,13 +256,9 @@ void SXGlobalEffectsController::fixOffsets() {
     finishEdit("Applying Global Changes");
 }
 
-void SXGlobalEffectsController::performAction(ZKAction* action) {
+const ZKActionTable<SXGlobalEffectsController>& SXGlobalEffectsController::getActions() {
     using Controller = SXGlobalEffectsController;
-    struct Command {
-        std::string_view name;
-        void (*perform)(Controller& controller);
-    };
-    static constexpr Command commands[] = {
+    static const ZKActionTable<Controller> actions = {
         {"SXTakeArrangementPitchAction",
          [](Controller& controller) {
              controller.takePitch(controller._pitchField->getFloatValue(),
@@ -292,14 +287,15 @@ void SXGlobalEffectsController::performAction(ZKAction* action) {
              getApplication().resetPlayTempo();
              controller.finishEdit("Global Tempo reset");
          }},
-        {"SXApplyGlobalOffsetsToArrangementAction", [](Controller& controller) { controller.fixOffsets(); }},
+        {"SXApplyGlobalOffsetsToArrangementAction", &Controller::fixOffsets},
         {"SXTakeDisplayModeAction",
          [](Controller& controller) { controller.setDisplayMode(controller._displayModePopUp->getIntValue() != 0); }},
-        {"SXSetTrackTakesGlobalOffsetsAction", [](Controller& controller) { controller.takeGlobalsSwitch(); }},
+        {"SXSetTrackTakesGlobalOffsetsAction", &Controller::takeGlobalsSwitch},
     };
-    const auto* command = std::ranges::find(commands, action->getName()->getCStringView(), &Command::name);
-    if (command == std::end(commands))
+    return actions;
+}
+
+void SXGlobalEffectsController::performAction(ZKAction* action) {
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
-    else
-        command->perform(*this);
 }

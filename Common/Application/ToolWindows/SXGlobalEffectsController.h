@@ -26,6 +26,7 @@ public:
     void handleNotification(ZKNotification* notification) override;
 
 private:
+    static const ZKActionTable<SXGlobalEffectsController>& getActions();
     struct Row;
     /// Of a step of undo.
     struct Titles {

@@ -114,8 +114,7 @@ protected:
 
 private:
     class LayoutChange;
-    struct NamedAction;
-    static const NamedAction* findAction(ZKString* name);
+    static const ZKActionTable<SXZoroViewController>& getActions();
     void leaveCurrentController();
     void layoutToolBar(float top);
     void layoutToolInspector();

@@ -8,11 +8,9 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -23,67 +21,59 @@ SXBarTimeDefinition* getBarPosition(ZKAction* action) {
 
 } // namespace
 
-struct SXZoroViewController::NamedAction {
-    const char* name;
-    void (*perform)(SXZoroViewController& controller, ZKAction* action);
-    bool isAlwaysValid = false;
-};
-
-const SXZoroViewController::NamedAction* SXZoroViewController::findAction(ZKString* name) {
+const ZKActionTable<SXZoroViewController>& SXZoroViewController::getActions() {
     using Controller = SXZoroViewController;
-    static constexpr auto takeTempoOfAction = [](Controller& controller, ZKAction* action) {
-        controller.takeTempo(action);
-    };
-    static constexpr auto takeNumerator = [](Controller& controller, ZKAction* action) {
+    constexpr auto takeNumerator = [](Controller& controller, ZKAction* action) {
         controller._zoroView->setSignatureNumerator(getBarPosition(action), action->getIntValue());
     };
-    static constexpr auto takeDenominator = [](Controller& controller, ZKAction* action) {
+    constexpr auto takeDenominator = [](Controller& controller, ZKAction* action) {
         controller._zoroView->setSignatureDenominator(getBarPosition(action), action->getIntValue());
     };
-    static constexpr NamedAction actions[] = {
+    constexpr auto showsEditor = [](Controller& controller) {
+        return controller._zoroView && controller._zoroView->isMemberOfClassWithName("SXEditorView"_zk);
+    };
+    static const ZKActionTable<Controller> actions = {
         {"SXApplyCorrectPitchAction",
-         [](Controller& controller, ZKAction*) {
+         [](Controller& controller) {
              SXPanelServices::get()->applyEditAssistant(SXPanelServices::CorrectPitch, controller._zoroView);
          }},
         {"SXApplyQuantizeTempoAction",
-         [](Controller& controller, ZKAction*) {
+         [](Controller& controller) {
              SXPanelServices::get()->applyEditAssistant(SXPanelServices::QuantizeTime, controller._zoroView);
          }},
         {"SXCorrectPitchAction",
-         [](Controller& controller, ZKAction*) {
+         [](Controller& controller) {
              SXPanelServices::get()->openEditAssistant(SXPanelServices::CorrectPitch, controller._zoroView);
          }},
         {"SXQuantizeTempoAction",
-         [](Controller& controller, ZKAction*) {
+         [](Controller& controller) {
              SXPanelServices::get()->openEditAssistant(SXPanelServices::QuantizeTime, controller._zoroView);
          }},
         {"SXToggleShowMidiIOAction",
-         [](Controller& controller, ZKAction*) { controller.toggleViewController("SXInspectorMidiSend"_zk); }, true},
+         [](Controller& controller) { controller.toggleViewController("SXInspectorMidiSend"_zk); }, ZKAlways},
         {"SXToggleShowAlgorithmAction",
-         [](Controller& controller, ZKAction*) { controller.toggleViewController("SXInspectorPlayAlgo"_zk); }, true},
-        {"GMToggleQuantizeAction", [](Controller& controller, ZKAction*) { controller.toggleBeatSnap(); }, true},
-        {"SXTransportBarSetTempoAction", takeTempoOfAction},
-        {"SXTakeTempoAction", takeTempoOfAction},
+         [](Controller& controller) { controller.toggleViewController("SXInspectorPlayAlgo"_zk); }, ZKAlways},
+        {"SXToggleShowScoreNotesAction", nullptr, ZKAlways}, // subclasses perform it
+        {"GMToggleQuantizeAction", &Controller::toggleBeatSnap, ZKAlways},
+        {"SXTransportBarSetTempoAction", &Controller::takeTempo},
+        {"SXTakeTempoAction", &Controller::takeTempo},
         {"SXTransportBarSetNumeratorAction", takeNumerator},
         {"SXTakeSignatureNumAction", takeNumerator},
         {"SXTransportBarSetDenominatorAction", takeDenominator},
         {"SXTakeSignatureDenomAction", takeDenominator},
         {"SXToggleIsNoteAdaptionToTempoActiveAction",
-         [](Controller& controller, ZKAction*) {
+         [](Controller& controller) {
              controller._zoroView->toggleNoteAdaptionToTempo();
              controller.updateInspectors(true);
          },
-         true},
+         ZKAlways},
         {"SXSetNoteAdaptionToTempoActiveAction",
          [](Controller& controller, ZKAction* action) {
              controller._zoroView->setNoteAdaptionToTempoActive(action->getIntValue() > 0);
          }},
-        {"SXToggleCorrectDefinitionToolAction",
-         [](Controller& controller, ZKAction*) { controller.toggleDefinitionCorrection(); }},
+        {"SXToggleCorrectDefinitionToolAction", &Controller::toggleDefinitionCorrection, showsEditor},
     };
-    const auto* found = std::ranges::find_if(
-        actions, [name](const NamedAction& action) { return name && name->isEqualToCString(action.name); });
-    return found == std::end(actions) ? nullptr : found;
+    return actions;
 }
 
 void SXZoroViewController::performAction(ZKAction* action) {
@@ -92,20 +82,13 @@ void SXZoroViewController::performAction(ZKAction* action) {
             updateInspectors(true);
         return;
     }
-    const NamedAction* named = _zoroView ? findAction(action->getName()) : nullptr;
-    if (named)
-        named->perform(*this, action);
-    else
+    if (!_zoroView || !getActions().perform(this, action))
         Inherited::performAction(action);
 }
 
 bool SXZoroViewController::validateAction(ZKString* actionName) {
-    if (actionName->isEqualToCString("SXToggleCorrectDefinitionToolAction"))
-        return _zoroView && _zoroView->isMemberOfClassWithName("SXEditorView"_zk);
-    if (actionName->isEqualToCString("SXToggleShowScoreNotesAction"))
-        return true;
-    const NamedAction* named = findAction(actionName);
-    return (named && named->isAlwaysValid) || Inherited::validateAction(actionName);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 void SXZoroViewController::toggleViewController(ZKString* classname) {

@@ -165,12 +165,10 @@ private:
     void sendNote(int32_t key, bool isOn);
 
     // What the controls send.
-    using Perform = void (OVProcessorController::*)(ZKAction* action);
-    static Perform findAction(ZKString* name);
+    static const ZKActionTable<OVProcessorController>& getActions();
     void pressKeyOfRow(ZKAction* action);
     void releaseKeyOfRow(ZKAction* action);
     void selectClickedKey(ZKAction* action);
-    void ignoreAction(ZKAction* action) {}
     void takeProgramName(ZKAction* action);
     void takeVoiceMode(ZKAction* action);
     void takeTempo(ZKAction* action);
@@ -197,7 +195,6 @@ private:
     void chooseDefaultProgram(ZKAction* action);
     void showSetup(ZKAction* action) { runSetupSheet(); }
     void showInfo(ZKAction* action);
-    void exportSound(ZKAction* action) { exportSelectedKeyAsSound(); }
     void exportMidi(ZKAction* action);
     void setTempo(double tempo);
     void scaleTempoFactor(double factor);

@@ -13,7 +13,7 @@
 #include "ZKAudio/Processing/ZKAudioLevels.h"
 #include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
@@ -22,23 +22,23 @@
 #include "ZKUserInterface/Views/ZKRootView.h"
 
 #include <algorithm>
-#include <string_view>
-#include <unordered_map>
 
-OVProcessorController::Perform OVProcessorController::findAction(ZKString* name) {
+const ZKActionTable<OVProcessorController>& OVProcessorController::getActions() {
     using Self = OVProcessorController;
-    static const std::unordered_map<std::string_view, Perform> actions = {
+    constexpr auto hasPhrase = [](Self& self) { return self._selectedArrangement != nullptr; };
+    static const ZKActionTable<Self> actions = {
         {"OVKeyboardTableViewNoteOnAction", &Self::pressKeyOfRow},
         {"OVKeyboardTableViewNoteOffAction", &Self::releaseKeyOfRow},
         {"OVSelectKeyAction", &Self::selectClickedKey},
-        {"OVBrowserSelectAction", &Self::ignoreAction},
+        {"OVBrowserSelectAction", [](Self&) {}},
+        {"OVToggleTransportBarAction", nullptr, ZKAlways},
         {"takeProgramName", &Self::takeProgramName},
         {"takeVoiceMode", &Self::takeVoiceMode},
         {"takeTempo", &Self::takeTempo},
         {"increaseTempo", &Self::increaseTempo},
         {"decreaseTempo", &Self::decreaseTempo},
-        {"makeHalfTempo", &Self::makeHalfTempo},
-        {"makeDoubleTempo", &Self::makeDoubleTempo},
+        {"makeHalfTempo", &Self::makeHalfTempo, hasPhrase},
+        {"makeDoubleTempo", &Self::makeDoubleTempo, hasPhrase},
         {"takePitch", &Self::takePitch},
         {"takeFormant", &Self::takeFormant},
         {"takeVolume", &Self::takeVolume},
@@ -49,37 +49,28 @@ OVProcessorController::Perform OVProcessorController::findAction(ZKString* name)
         {"OVTakeParameterValueAction", &Self::takeParameterValue},
         {"OVTakeParameterTargetAction", &Self::takeParameterTarget},
         {"OVTakeParameterKeyZoneAction", &Self::takeParameterKeyZone},
-        {"save", &Self::saveProgram},
-        {"load", &Self::loadProgram},
-        {"saveKey", &Self::saveKey},
-        {"loadKey", &Self::loadKey},
-        {"init", &Self::newProgram},
-        {"chooseDefaultProgram", &Self::chooseDefaultProgram},
+        {"save", &Self::saveProgram, ZKAlways},
+        {"load", &Self::loadProgram, ZKAlways},
+        {"saveKey", &Self::saveKey, hasPhrase},
+        {"loadKey", &Self::loadKey, ZKAlways},
+        {"init", &Self::newProgram, ZKAlways},
+        {"chooseDefaultProgram", &Self::chooseDefaultProgram, ZKAlways},
         {"setup", &Self::showSetup},
         {"showInfoPanel", &Self::showInfo},
-        {"exportSound", &Self::exportSound},
-        {"exportMidi", &Self::exportMidi},
+        {"exportSound", &Self::exportSelectedKeyAsSound, ZKAlways},
+        {"exportMidi", &Self::exportMidi, ZKAlways},
     };
-    const auto action = name ? actions.find(name->getCString()) : actions.end();
-    return action == actions.end() ? nullptr : action->second;
+    return actions;
 }
 
 void OVProcessorController::performAction(ZKAction* action) {
-    if (const Perform perform = findAction(action->getName()))
-        (this->*perform)(action);
-    else
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
 }
 
 bool OVProcessorController::validateAction(ZKString* actionName) {
-    for (const char* name : {"makeHalfTempo", "makeDoubleTempo", "saveKey"})
-        if (actionName->isEqualToCString(name))
-            return _selectedArrangement;
-    for (const char* name : {"chooseDefaultProgram", "OVToggleTransportBarAction", "save", "loadKey", "load", "init",
-                             "exportSound", "exportMidi"})
-        if (actionName->isEqualToCString(name))
-            return true;
-    return Inherited::validateAction(actionName);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 // -- Keys

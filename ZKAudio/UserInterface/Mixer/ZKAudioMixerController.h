@@ -126,6 +126,7 @@ private:
     void addMasterStrip();
     float getFittingHeight();
 
+    static const ZKActionTable<ZKAudioMixerController>& getActions();
     void forwardPlugInChoice(ZKAction* action);
     void toggleRows(bool& areShown, int32_t itemIndex, const char* titleWhenShown, const char* titleWhenHidden);
     void toggleEqualizers();

@@ -6,12 +6,10 @@
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
-
-#include <string_view>
 
 namespace {
 
@@ -50,38 +48,35 @@ ZKRef<ZKMenu> ZKAudioMixerController::createConfigurationMenu() {
 
 // -- Actions
 
-void ZKAudioMixerController::performAction(ZKAction* action) {
+const ZKActionTable<ZKAudioMixerController>& ZKAudioMixerController::getActions() {
     using Self = ZKAudioMixerController;
-    using Perform = void (Self::*)();
-    static constexpr std::pair<std::string_view, Perform> commands[] = {
+    constexpr auto hasGroupTracks = [](Self& self) { return self._mixer && self._mixer->getNumberOfGroupTracks() > 0; };
+    constexpr auto hasInstrumentTracks = [](Self& self) {
+        return self._mixer && self._mixer->getNumberOfInstrumentTracks() > 0;
+    };
+    static const ZKActionTable<Self> actions = {
         {"ZKAudioMixerToggleEQs", &Self::toggleEqualizers},
         {"ZKAudioMixerToggleInserts", &Self::toggleInserts},
         {"ZKAudioMixerToggleAuxs", &Self::toggleAuxs},
-        {"ZKAudioMixerAddGroupTrackAction", &Self::addGroupTrack},
-        {"ZKAudioMixerDeleteGroupTrackAction", &Self::deleteGroupTrack},
-        {"ZKAudioMixerAddInstrumentTrack", &Self::addInstrumentTrack},
-        {"ZKAudioMixerDeleteInstrumentTrack", &Self::deleteInstrumentTrack},
+        {"ZKAudioMixerAddGroupTrackAction", &Self::addGroupTrack, ZKAlways},
+        {"ZKAudioMixerDeleteGroupTrackAction", &Self::deleteGroupTrack, hasGroupTracks},
+        {"ZKAudioMixerAddInstrumentTrack", &Self::addInstrumentTrack, ZKAlways},
+        {"ZKAudioMixerDeleteInstrumentTrack", &Self::deleteInstrumentTrack, hasInstrumentTracks},
         {"ZKAudioMixerShowEQGraphAction", &Self::showEqualizerGraph},
+        {"ZKAudioMixerChoosePlugIn", &Self::forwardPlugInChoice},
+        {"ZKAudioMixerChooseInstrumentPlugIn", &Self::forwardPlugInChoice},
     };
-    const std::string name = action->getName() ? action->getName()->getUTF8String() : std::string();
-    for (const auto& [commandName, perform] : commands)
-        if (name == commandName)
-            return (this->*perform)();
-    if (name == "ZKAudioMixerChoosePlugIn" || name == "ZKAudioMixerChooseInstrumentPlugIn")
-        forwardPlugInChoice(action);
-    else
+    return actions;
+}
+
+void ZKAudioMixerController::performAction(ZKAction* action) {
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
 }
 
 bool ZKAudioMixerController::validateAction(ZKString* actionName) {
-    if (actionName->isEqual("ZKAudioMixerAddGroupTrackAction"_zk) ||
-        actionName->isEqual("ZKAudioMixerAddInstrumentTrack"_zk))
-        return true;
-    if (actionName->isEqual("ZKAudioMixerDeleteGroupTrackAction"_zk))
-        return _mixer && _mixer->getNumberOfGroupTracks() > 0;
-    if (actionName->isEqual("ZKAudioMixerDeleteInstrumentTrack"_zk))
-        return _mixer && _mixer->getNumberOfInstrumentTracks() > 0;
-    return Inherited::validateAction(actionName);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 // The menus belong to all strips. The button that shows one knows which slot it is for.

@@ -1,4 +1,4 @@
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Application/SampleProduct.h"
@@ -12,10 +12,12 @@ class ZKApplicationScriptsTest : public testing::Test, protected WindowFixture {
 protected:
     ZKApplicationScriptsTest() {
         window->close(); // the actions go to the application
-        ZKApplication::registerAction("sampleLog", {[](ZKApplication*, ZKAction* action) {
-                                          ZKActionQueue::getRunningQueue()->log(
-                                              "%s", action->getUserInfo()->getObjectForKey<ZKString>("text"_zk));
-                                      }});
+        ZKApplication::getActions().add({"sampleLog",
+                                         [](ZKApplication&, ZKAction* action) {
+                                             ZKActionQueue::getRunningQueue()->log(
+                                                 "%s", action->getUserInfo()->getObjectForKey<ZKString>("text"_zk));
+                                         },
+                                         ZKAlways});
     }
     void openScript(const std::string& name, const std::string& script) {
         product.write(name, script);

@@ -1,4 +1,4 @@
-#include "Common/Application/Actions/SXApplicationAction.h"
+#include "Common/Application/Actions/SXApplicationActions.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXWaveSegment.h"
@@ -99,7 +99,7 @@ TEST_F(SXSonopticApplicationActionsTest, KeepsQuietWithoutADocument) {
 // What the application has no answer for itself must find somebody on its way there from the notes.
 TEST_F(SXSonopticApplicationActionsTest, KnowsEachCommandOfItsMenus) {
     const auto isOwnAction = [&](ZKString* name) {
-        const SXApplicationAction* own = SXApplicationAction::find(name);
+        const auto* own = SXGetApplicationActions().find(name);
         return (own && own->perform) || application->ZKApplication::validateAction(name);
     };
     std::vector<ZKString*> names;

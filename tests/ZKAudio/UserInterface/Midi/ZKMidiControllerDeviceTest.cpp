@@ -1,7 +1,7 @@
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerBank.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiControllerMapping.h"
 #include "ZKUserInterface/Actions/ZKActionPool.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 #include "tests/ZKAudio/UserInterface/Mixer/SampleMixerWindow.h"
@@ -30,8 +30,8 @@ protected:
         device->setMidiSourceIdentifier("Knobs"_zk);
         device->start();
         for (const char* name : {"SampleAction", "SampleKeyAction"})
-            ZKApplication::registerAction(
-                name, {[](ZKApplication*, ZKAction* action) { performed += describe(action) + '\n'; }});
+            ZKApplication::getActions().add(
+                {name, [](ZKApplication&, ZKAction* action) { performed += describe(action) + '\n'; }, ZKAlways});
         performed.clear();
     }
     ~ZKMidiControllerDeviceTest() override {
