@@ -21,24 +21,37 @@ public:
     public:
         template <class Perform, class Test = std::nullptr_t>
         Row(std::string_view name, Perform perform, Test isEnabled = nullptr) : name(name), isEnabled(isEnabled) {
-            if constexpr (std::is_invocable_v<Perform, Object&>)
-                this->perform = [perform](Object& object, Sent) { std::invoke(perform, object); };
-            else
-                this->perform = perform;
+            if constexpr (!std::is_null_pointer_v<Perform>)
+                this->perform = [perform](Object& object, Sent sent) { call(perform, object, sent); };
         }
-        /// The object names the step with its `finishUndoStep`.
+        /// The object names the step with its `finishUndoStep`, unless the function answers that nothing has changed.
         template <class Perform, class Test>
         Row(std::string_view name, Perform perform, Test isEnabled, const char* undoTitle)
-            : Row(name, perform, isEnabled) {
-            this->perform = [perform = this->perform, undoTitle](Object& object, Sent sent) {
-                perform(object, sent);
-                object.finishUndoStep(undoTitle);
+            : name(name), isEnabled(isEnabled) {
+            this->perform = [perform, undoTitle](Object& object, Sent sent) {
+                if (call(perform, object, sent))
+                    object.finishUndoStep(undoTitle);
             };
         }
 
         std::string_view name;
         std::function<void(Object&, Sent)> perform;
         std::function<bool(Object&)> isEnabled;
+
+    private:
+        template <class Perform>
+        static bool call(const Perform& perform, Object& object, Sent sent) {
+            const auto invoke = [&] {
+                if constexpr (std::is_invocable_v<Perform, Object&>)
+                    return std::invoke(perform, object);
+                else
+                    return std::invoke(perform, object, sent);
+            };
+            if constexpr (std::is_same_v<decltype(invoke()), bool>)
+                return invoke();
+            invoke();
+            return true;
+        }
     };
 
     ZKSentActionTable(std::initializer_list<Row> rows) {

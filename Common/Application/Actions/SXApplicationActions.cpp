@@ -1,6 +1,7 @@
 #include "Common/Application/Actions/SXApplicationActions.h"
 
 #include "Common/Application/Application/SXSonopticApplication.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 const SXApplicationActions& SXGetApplicationActions() {
@@ -9,8 +10,6 @@ const SXApplicationActions& SXGetApplicationActions() {
                                                  &SXGetPlayActions(),
                                                  &SXGetSynchronisationActions(),
                                                  &SXGetTempoRecordingActions(),
-                                                 &SXGetNoteActions(),
-                                                 &SXGetTimeTrackActions(),
                                                  &SXGetTrackActions(),
                                                  &SXGetDetectionActions(),
                                                  &SXGetPanelActions(),
@@ -20,20 +19,49 @@ const SXApplicationActions& SXGetApplicationActions() {
     return actions;
 }
 
+// Commands are for the current note view, whichever window has the keyboard.
+
 void SXSonopticApplication::performAction(ZKAction* action) {
-    if (!SXGetApplicationActions().perform(this, action))
+    if (SXGetApplicationActions().perform(this, action))
+        return;
+    if (!SXZoroView::getCommands().find(action->getName()))
         Inherited::performAction(action);
+    else if (SXZoroView* view = getCurrentZoroView())
+        view->performActionWithValue(action, 0, nullptr);
 }
 
 bool SXSonopticApplication::validateAction(ZKString* actionName) {
-    const std::optional<bool> isEnabled = SXGetApplicationActions().isEnabled(this, actionName);
-    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
+    if (const std::optional<bool> isEnabled = SXGetApplicationActions().isEnabled(this, actionName))
+        return *isEnabled;
+    if (!SXZoroView::getCommands().find(actionName))
+        return Inherited::validateAction(actionName);
+    SXZoroView* view = getCurrentZoroView();
+    return view && SXZoroView::getCommands().isEnabled(view, actionName).value_or(false);
 }
 
-// -- What views do. They find it themselves; here it only is always enabled.
+// -- What views do. They find it themselves; here it only is enabled.
 
 const SXApplicationActions& SXGetViewActions() {
+    using App = SXSonopticApplication;
+    constexpr auto hasNotesToEdit = [](App& app) {
+        SXZoroView* view = app.getCurrentZoroView();
+        return view && view->hasNotesToEdit();
+    };
+    constexpr auto isDefining = [](App& app) {
+        const SXZoroView* view = app.getCurrentZoroView();
+        return view && view->isDefinitionView();
+    };
+    constexpr auto choosePlayAlgorithm = [](App& app, ZKAction* action) {
+        if (SXZoroView* view = app.getCurrentZoroView())
+            view->performActionWithValue(action, static_cast<float>(action->getTag()) + 0.5F, nullptr);
+    };
     static const SXApplicationActions actions = {
+        {"SXSelectPlayAlgorithmAction", choosePlayAlgorithm, ZKAlways},
+        {"SXSetMidiSendToolAction", nullptr, isDefining},
+        {"SXCorrectPitchAction", nullptr, hasNotesToEdit},
+        {"SXApplyCorrectPitchAction", nullptr, hasNotesToEdit},
+        {"SXQuantizeTempoAction", nullptr, hasNotesToEdit},
+        {"SXApplyQuantizeTempoAction", nullptr, hasNotesToEdit},
         {"SXTakeQuantizeSizeAction", nullptr, ZKAlways},
         {"SXTakeSnapModeAction", nullptr, ZKAlways},
         {"SXToggleHumanizeNotesOnVoiceCopyAction", nullptr, ZKAlways},

@@ -12,8 +12,6 @@ const SXApplicationActions& SXGetMidiInputActions();
 const SXApplicationActions& SXGetPlayActions();
 const SXApplicationActions& SXGetSynchronisationActions();
 const SXApplicationActions& SXGetTempoRecordingActions();
-const SXApplicationActions& SXGetNoteActions();
-const SXApplicationActions& SXGetTimeTrackActions();
 const SXApplicationActions& SXGetTrackActions();
 const SXApplicationActions& SXGetDetectionActions();
 const SXApplicationActions& SXGetPanelActions();

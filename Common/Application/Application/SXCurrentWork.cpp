@@ -69,7 +69,7 @@ int32_t SXCurrentWork::getTimeDisplayMode() const {
 
 bool SXCurrentWork::canEditNotes() const {
     SXZoroView* view = getCurrentZoroView();
-    return view && !view->isDefinitionView() && !view->isCorrectingDefinition();
+    return view && view->canEditNotes();
 }
 
 bool SXCurrentWork::canStretchNotes() const { return !getCurrentZoroView() || canEditNotes(); }

@@ -16,7 +16,7 @@ ZK_DESCRIBE(SXArrangementView);
 
 namespace {
 
-bool hasNotes(const SXMelody* melody) { return melody->getMelodyNotes()->getCount() > 0; }
+bool containsNotes(const SXMelody* melody) { return melody->getMelodyNotes()->getCount() > 0; }
 
 } // namespace
 
@@ -116,7 +116,7 @@ void SXArrangementView::syncTrackRepresentations() {
         _trackReps.add(static_cast<SXArrangementMelodyRep*>(getRepresentationForItem(melody)));
     forgetRemovedTracks();
 
-    const bool isEmpty = std::ranges::none_of(ZKEach<SXMelody>(melodies), hasNotes);
+    const bool isEmpty = std::ranges::none_of(ZKEach<SXMelody>(melodies), containsNotes);
     if ((hasNewTrack && isEmpty) || !_currentRepresentation)
         setCurrentRepresentation(_trackReps.getFirst());
     updateRepresentationTypes();
@@ -134,7 +134,7 @@ void SXArrangementView::addTrackForMelody(SXMelody* melody) {
     track->setShowsScoreNotes(_showsScoreNotes);
     addRepresentation(track);
     track->setDisplayedItem(melody);
-    if (hasNotes(melody) && (isInActiveWindow() || isShownNowhere))
+    if (containsNotes(melody) && (isInActiveWindow() || isShownNowhere))
         setCurrentRepresentation(track);
     track->invalidate(ZTDisplayRep::Everything, ZTDisplayRep::All);
 }
@@ -187,7 +187,7 @@ void SXArrangementView::toggleScoreDisplay() {
 // Before a melody is detected, there is nothing to edit.
 void SXArrangementView::openMelodyInEditor(SXMelody* melody, SXMelodyNote* note) {
     SXMelodyViewHost* host = getWindowController();
-    if (host && melody && (!hasNotes(melody) || melody->areAllSourceWavesDetected()))
+    if (host && melody && (!containsNotes(melody) || melody->areAllSourceWavesDetected()))
         host->openMelodyInEditor(melody, note);
 }
 

@@ -100,9 +100,10 @@ private:
     bool writeDefinition(const std::function<bool()>& write);
     void endDefinition();
 
-    // -- Values that inspectors send
+    // -- Actions, and values that inspectors send
 
-    struct ValueAction;
+    static const ZKActionTable<SXDefEditorView>& getActions();
+    static const ZKSentActionTable<SXDefEditorView, float>& getValueActions();
     void setNoteType(int32_t noteType);
     void moveBarStart(int32_t direction);
     void changeToneScale(const std::function<void()>& change);

@@ -11,39 +11,9 @@
 #include "Common/UserInterface/Inspectors/SXInspector.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
-
-#include <algorithm>
-#include <string_view>
+#include "ZKUserInterface/Application/ZKActionTable.h"
 
 namespace {
-
-/// In the order of the note types.
-constexpr std::string_view noteTypeActions[] = {
-    "SXSetTonalNoteTypeAction",
-    "SXSetSilenceNoteTypeAction",
-    "SXSetNoiseNoteTypeAction",
-    "SXSetGraceNoteTypeAction",
-    "SXSetUnpitchedPercussiveNoteTypeAction",
-    "SXSetPitchedPercussiveNoteTypeAction",
-    "SXSetSpeechSyllabeNoteTypeAction",
-    "SXSetTrillNoteTypeAction",
-    "SXSetSlideNoteTypeAction",
-};
-
-constexpr std::string_view disabledActions[] = {
-    "SXQuantizeTempoAction",
-    "SXCorrectPitchAction",
-    "SXPasteNotePitchesAction",
-    "SXCutAndPasteSelectionToParallelTrackAction",
-    "SXCopyAndPasteSelectionToParallelTrackAction",
-    "SXPasteUsingReplacedPitchPositionsAction",
-    "ZKPaste",
-    "ZKCopy",
-    "SXSelectSameBeatAction",
-    "SXSelectEqualNotesAction",
-    "SXSelectSameNotesAction",
-};
 
 constexpr const char* ignoredActions[] = {
     "SXApplyQuantizeTempoAction",
@@ -80,39 +50,65 @@ constexpr const char* toneScaleTitle = "Changing Tone Scale";
 
 ZKString* getText(const char* key) { return ZKLocalizedString(key, "DefinitionWindow"); }
 
-template <size_t count>
-bool contains(const std::string_view (&names)[count], std::string_view name) {
-    return std::ranges::find(names, name) != std::end(names);
+bool never(SXDefEditorView&) { return false; }
+
+/// Notes can only be taken from one end of the recording.
+bool canDelete(SXDefEditorView& view) {
+    SXMelody* melody = view.getCurrentMelody();
+    const ZKList* notes = melody ? melody->getMelodyNotes() : nullptr;
+    const ZKRef<ZKList> selectedNotes = view.getSelectedNotes();
+    return notes && notes->getCount() > 1 &&
+           selectedNotes->containsObject(notes->getFirstObject()) !=
+               selectedNotes->containsObject(notes->getLastObject());
 }
 
-std::string getName(ZKString* name) { return name ? name->getUTF8String() : std::string(); }
+bool isSelecting(SXDefEditorView& view) { return view.getTool() == SXSelectTool; }
 
 } // namespace
 
-void SXDefEditorView::performAction(ZKAction* action) {
-    const auto* found = std::ranges::find(noteTypeActions, getName(action->getName()));
-    if (found == std::end(noteTypeActions))
-        return Inherited::performAction(action);
-    if (_tool == SXSelectTool)
-        setNoteType(static_cast<int32_t>(found - std::begin(noteTypeActions)));
+const ZKActionTable<SXDefEditorView>& SXDefEditorView::getActions() {
+    constexpr auto make = [](int32_t noteType) {
+        return [noteType](SXDefEditorView& view) {
+            if (isSelecting(view))
+                view.setNoteType(noteType);
+        };
+    };
+    static const ZKActionTable<SXDefEditorView> actions = {
+        {"SXSetTonalNoteTypeAction", make(SXMelodyNote::Tonal), isSelecting},
+        {"SXSetSilenceNoteTypeAction", make(SXMelodyNote::Silence), isSelecting},
+        {"SXSetNoiseNoteTypeAction", make(SXMelodyNote::Noise), isSelecting},
+        {"SXSetGraceNoteTypeAction", make(SXMelodyNote::Grace), isSelecting},
+        {"SXSetUnpitchedPercussiveNoteTypeAction", make(SXMelodyNote::UnpitchedPercussive), isSelecting},
+        {"SXSetPitchedPercussiveNoteTypeAction", make(SXMelodyNote::PitchedPercussive), isSelecting},
+        {"SXSetSpeechSyllabeNoteTypeAction", make(SXMelodyNote::SpeechSyllable), isSelecting},
+        {"SXSetTrillNoteTypeAction", make(SXMelodyNote::Trill), isSelecting},
+        {"SXSetSlideNoteTypeAction", make(SXMelodyNote::Slide), isSelecting},
+
+        {"ZKDelete", nullptr, canDelete},
+        {"ZKCut", nullptr, canDelete},
+        {"ZKCopy", nullptr, never},
+        {"ZKPaste", nullptr, never},
+        {"SXPasteUsingReplacedPitchPositionsAction", nullptr, never},
+        {"SXPasteNotePitchesAction", nullptr, never},
+        {"SXCopyAndPasteSelectionToParallelTrackAction", nullptr, never},
+        {"SXCutAndPasteSelectionToParallelTrackAction", nullptr, never},
+        {"SXSelectSameNotesAction", nullptr, never},
+        {"SXSelectEqualNotesAction", nullptr, never},
+        {"SXSelectSameBeatAction", nullptr, never},
+        {"SXCorrectPitchAction", nullptr, never},
+        {"SXQuantizeTempoAction", nullptr, never},
+    };
+    return actions;
 }
 
-/// Notes can only be taken from one end of the recording.
+void SXDefEditorView::performAction(ZKAction* action) {
+    if (!getActions().perform(this, action))
+        Inherited::performAction(action);
+}
+
 bool SXDefEditorView::validateAction(ZKString* actionName) {
-    const std::string name = getName(actionName);
-    if (contains(disabledActions, name))
-        return false;
-    if (name == "ZKDelete" || name == "ZKCut") {
-        SXMelody* melody = getCurrentMelody();
-        const ZKList* notes = melody ? melody->getMelodyNotes() : nullptr;
-        const ZKRef<ZKList> selectedNotes = getSelectedNotes();
-        return notes && notes->getCount() > 1 &&
-               selectedNotes->containsObject(notes->getFirstObject()) !=
-                   selectedNotes->containsObject(notes->getLastObject());
-    }
-    if (contains(noteTypeActions, name))
-        return _tool == SXSelectTool;
-    return Inherited::validateAction(actionName);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 ZKList* SXDefEditorView::getIgnoredActionNames() {
@@ -145,24 +141,19 @@ void SXDefEditorView::didSplitNotes(ZKList* notes) {
 
 // -- What inspectors send
 
-struct SXDefEditorView::ValueAction {
-    std::string_view name;
-    void (*perform)(SXDefEditorView& view, float value);
-};
-
-void SXDefEditorView::performActionWithValue(ZKAction* action, float value, ZKObject* object) {
+const ZKSentActionTable<SXDefEditorView, float>& SXDefEditorView::getValueActions() {
     using View = SXDefEditorView;
-    static constexpr ValueAction actions[] = {
-        {"SXTimeMoveBackwardAction", [](View& view, float) { view.moveBarStart(-1); }},
-        {"SXTimeMoveForwardAction", [](View& view, float) { view.moveBarStart(1); }},
+    static const ZKSentActionTable<View, float> actions = {
+        {"SXTimeMoveBackwardAction", [](View& view) { view.moveBarStart(-1); }},
+        {"SXTimeMoveForwardAction", [](View& view) { view.moveBarStart(1); }},
         {"SXTakeWantsTransitionAction",
          [](View& view, float wants) {
              view._melody->setSelectedNotesWantPitchTransition(ZKTruncate(wants) > 0);
              view.setUndoActionName(getText("Changing Transition Mode"), true);
          }},
-        {"SXRedistributeNotesAction", [](View& view, float) { view.redistributeNotes(); }},
+        {"SXRedistributeNotesAction", &View::redistributeNotes},
         {"SXResetRedistributedNotesAction",
-         [](View& view, float) {
+         [](View& view) {
              view.resetPitches();
              view._redistributionDirection = 1;
          }},
@@ -174,21 +165,23 @@ void SXDefEditorView::performActionWithValue(ZKAction* action, float value, ZKOb
              view.setUndoActionName(getText(toneScaleTitle), true);
          }},
         {"SXTakeScaleTuningOffsetAction", [](View& view, float cents) { view.takeTuningOffset(cents); }},
-        {"SXFindScaleAssumingStandardTuningAction", [](View& view, float) { view.findToneScaleInStandardTuning(); }},
-        {"SXFindScaleAssumingOwnTuningAction", [](View& view, float) { view.findToneScaleInOwnTuning(false); }},
-        {"SXFindTuningOffsetFromStandardTuning", [](View& view, float) { view.offerTuningOffset(); }},
-        {"SXFindNoteAssignsForCurrentTuningAction", [](View& view, float) { view.findNoteAssignments(); }},
-        {"SXResetAllManualNoteAssignsAction", [](View& view, float) { view._melody->resetManualNoteAssignments(); }},
+        {"SXFindScaleAssumingStandardTuningAction", &View::findToneScaleInStandardTuning},
+        {"SXFindScaleAssumingOwnTuningAction", [](View& view) { view.findToneScaleInOwnTuning(false); }},
+        {"SXFindTuningOffsetFromStandardTuning", &View::offerTuningOffset},
+        {"SXFindNoteAssignsForCurrentTuningAction", &View::findNoteAssignments},
+        {"SXResetAllManualNoteAssignsAction", [](View& view) { view._melody->resetManualNoteAssignments(); }},
         {"SXShowToneScalePanelAction",
-         [](View&, float) {
+         [](View&) {
              if (SXSonopticApplication* application = SXSonopticApplication::getApplication())
                  application->showToneScalePanel();
          }},
     };
-    const auto* found = std::ranges::find(actions, getName(action->getName()), &ValueAction::name);
-    if (found == std::end(actions) || !_melody)
-        return Inherited::performActionWithValue(action, value, object);
-    found->perform(*this, value);
+    return actions;
+}
+
+void SXDefEditorView::performActionWithValue(ZKAction* action, float value, ZKObject* object) {
+    if (!_melody || !getValueActions().perform(this, action->getName(), value))
+        Inherited::performActionWithValue(action, value, object);
 }
 
 // -- Bars. The notes stay where they are in the recording, and get other places in the bars.
@@ -265,10 +258,11 @@ void SXDefEditorView::findToneScaleInOwnTuning(bool appliesOffset) {
 
 void SXDefEditorView::offerTuningOffset() {
     ZKApplication* application = ZKApplication::getApplication();
-    ZKString* question = ZKString::createWithFormatString(
-        getText("A tuning offset of %d cent was detected. Do you want to apply the offset to the tone scale's "
-                "definition?"),
-        ZKTruncate(SXSourceWave::estimateTuningOffset(_melody->getMelodyNotes())));
+    ZKString* question =
+        ZKString::createWithFormatString(getText("A tuning offset of %d cent was detected. Do you want to apply "
+                                                 "the offset to the tone scale's "
+                                                 "definition?"),
+                                         ZKTruncate(SXSourceWave::estimateTuningOffset(_melody->getMelodyNotes())));
     if (application &&
         application->runAlertPanel(getText("Tuning Offset"), question, getText("Apply"), getText("Don't Apply")) == 0)
         findToneScaleInOwnTuning(true);

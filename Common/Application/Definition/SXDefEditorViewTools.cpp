@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Inspectors/SXInspector.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -22,36 +23,9 @@ Types getTypesOfTool(SXNoteTool tool) {
     if (tool != SXAssignScoreNoteTool)
         types.push_back(SXEditorNoteRepType);
     types.insert(types.end(), std::begin(separators), std::end(separators));
-    const auto add = [&](std::initializer_list<ZTRepresentationType> more) {
-        types.insert(types.end(), more.begin(), more.end());
-    };
-    switch (tool) {
-    case SXRhythmNoteSeparationTool: add({SXEditorRhythmNoteSeparatorRepType}); break;
-    case SXEditPitchAssignmentTool:
-    case SXCorrectPitchCenterTool: add({SXEditorNoteAssignmentRepType}); break;
-    case SXAssignScoreNoteTool: add({SXEditorNoteOrigRepType, SXEditorNoteQuantRepType}); break;
-    case SXEditTimeHandleTool: add({SXEditorNoteTimeHandleRepType, SXEditorNoteBackHandleRepType}); break;
-    case SXEditPitchTransitionTool: add({SXEditorNotePitchTransRepType}); break;
-    default: break;
-    }
+    const Types& details = SXNoteTools::get(tool).inDefinition.details;
+    types.insert(types.end(), details.begin(), details.end());
     return types;
-}
-
-/// A rectangle selects those of the first type.
-Types getSelectableTypes(SXNoteTool tool) {
-    switch (tool) {
-    case SXEditPitchAssignmentTool: return {SXEditorNoteAssignmentRepType};
-    case SXRhythmNoteSeparationTool: return {SXEditorRhythmNoteRepType};
-    case SXAssignScoreNoteTool: return {SXEditorNoteOrigRepType, SXEditorNoteQuantRepType};
-    case SXSelectTool:
-    case SXNoteSeparationTool:
-    case SXSegmentSeparationTool:
-        return {SXEditorNoteRepType, SXEditorNoteSeparatorRepType, SXEditorSegmStartSepaRepType,
-                SXEditorSegmEndSepaRepType};
-    case SXEditTimeHandleTool:
-        return {SXEditorNoteRepType, SXEditorNoteTimeHandleRepType, SXEditorNoteBackHandleRepType};
-    default: return {SXEditorNoteRepType};
-    }
 }
 
 } // namespace
@@ -60,27 +34,20 @@ Types getSelectableTypes(SXNoteTool tool) {
 
 void SXDefEditorView::createToolBox() {
     static constexpr ToolBoxEntry tools[] = {
-        {SXSelectTool, "Define Pitch Detection and Note Separation", "SXSetSelectToolAction"},
-        {SXCorrectDetectedPitchTool, "Correct Pitch Detection", "SXSetCorrectDetectedPitchToolAction"},
-        {SXNoteSeparationTool, "Note Separation", "SXSetNoteSeparationToolAction"},
-        {SXDefineScoreTimeTool, "Define Score Time", "SXSetDefineScoreTimeToolAction"},
-        {SXAssignScoreNoteTool, "Define Beat Assignment", "SXSetAssignScoreNoteToolAction"},
-        {SXEditPitchAssignmentTool, "Define Pitch Assignment", "SXSetEditPitchAssignmentToolAction"},
-        {SXEditPitchTransitionTool, "Define Pitch Transition", "SXSetEditPitchTransitionToolAction"},
+        {SXSelectTool, "Define Pitch Detection and Note Separation"},
+        {SXCorrectDetectedPitchTool, "Correct Pitch Detection"},
+        {SXNoteSeparationTool, "Note Separation"},
+        {SXDefineScoreTimeTool, "Define Score Time"},
+        {SXAssignScoreNoteTool, "Define Beat Assignment"},
+        {SXEditPitchAssignmentTool, "Define Pitch Assignment"},
+        {SXEditPitchTransitionTool, "Define Pitch Transition"},
     };
     fillToolBox(tools, "DefinitionWindow");
 }
 
 int32_t SXDefEditorView::getInspectorKind() const {
-    switch (_tool) {
-    case SXSelectTool:
-    case SXCorrectDetectedPitchTool:
-    case SXNoteSeparationTool: return SXInspector::DefinitionKind;
-    case SXDefineScoreTimeTool: return SXInspector::DefinitionTimeKind;
-    case SXEditPitchAssignmentTool: return SXInspector::DefinitionAssignmentKind;
-    case SXEditPitchTransitionTool: return SXInspector::DefinitionTransitionKind;
-    default: return SXInspector::DefinitionToneScaleKind;
-    }
+    const int32_t kind = SXNoteTools::get(_tool).inDefinition.inspectorKind;
+    return kind == SXInspector::NoKind ? int32_t(SXInspector::DefinitionToneScaleKind) : kind;
 }
 
 void SXDefEditorView::updateRepresentationTypes() {
@@ -92,7 +59,7 @@ void SXDefEditorView::updateRepresentationTypes() {
              {SXEditorNoteAssignmentRepType, SXEditorNoteOrigRepType, SXEditorNoteQuantRepType})
             _currentRepresentation->sendRepTypeToBack(type);
     }
-    _selectableRepresentationTypes = getSelectableTypes(_tool);
+    _selectableRepresentationTypes = SXNoteTools::get(_tool).inDefinition.selectable;
     _showsDetailRepresentations = std::ranges::any_of(_displayedRepresentationTypes, [](ZTRepresentationType type) {
         return type == SXEditorNoteAssignmentRepType || type == SXEditorNoteTimeHandleRepType;
     });

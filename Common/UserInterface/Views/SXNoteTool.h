@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-/// What the pointer does to notes.
+/// What the pointer does to notes. SXNoteTools has more about each.
 enum SXNoteTool : int32_t {
     SXSelectTool = 0,
     SXScrollTool = 1, ///< while the command key is held
@@ -34,9 +34,3 @@ enum SXNoteTool : int32_t {
     SXMidiSendTool = 42,
     SXCorrectDefinitionTool = 43,
 };
-
-/// Tools that work on musical time, whatever the background shows.
-constexpr bool SXToolNeedsMusicalTime(SXNoteTool tool) {
-    return tool == SXEditQuantizeTool || tool == SXEditScoreTimeTool || tool == SXDefineScoreTimeTool ||
-           tool == SXAssignScoreNoteTool || tool == SXMoveNoteAnchorTool;
-}

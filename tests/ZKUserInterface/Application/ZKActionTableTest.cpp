@@ -39,6 +39,7 @@ private:
         static const ZKActionTable<Jukebox> playing = {
             {"play", &Jukebox::play, &Jukebox::hasCoins, "Playing"},
             {"stop", [](Jukebox& self) { self.log += "stop "; }},
+            {"skip", [](Jukebox&) { return false; }, nullptr, "Skipping"}, // there is no other song
             {"refill", nullptr, [](Jukebox&) { return false; }},
         };
         static const ZKActionTable<Jukebox> paying = {
@@ -59,8 +60,8 @@ protected:
     ZKRef<Jukebox> jukebox = ZKNew<Jukebox>();
 };
 
-TEST_F(ZKActionTableTest, PerformsWhatItListsAndNamesTheStep) {
-    for (ZKString* name : {"pay"_zk, "play"_zk, "stop"_zk, "refill"_zk, "dance"_zk})
+TEST_F(ZKActionTableTest, PerformsWhatItListsAndNamesWhatHasChanged) {
+    for (ZKString* name : {"pay"_zk, "play"_zk, "skip"_zk, "stop"_zk, "refill"_zk, "dance"_zk})
         perform(name);
     EXPECT_EQ(jukebox->coinCount, 1);
     EXPECT_EQ(jukebox->log, "play 0 (Playing) stop ");

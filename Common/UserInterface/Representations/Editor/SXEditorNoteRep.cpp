@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKDrawPath.h"
@@ -58,14 +59,12 @@ SXEditorNoteRep::Body SXEditorNoteRep::getUsualBody() {
 }
 
 SXEditorNoteRep::Body SXEditorNoteRep::getBody() {
-    switch (getEditorView()->getTool()) {
-    case SXEditPitchAssignmentTool: return getAssignmentBody();
-    case SXCorrectDefinitionTool: return {isSelected() ? SXAppearance::PlainNote : SXAppearance::NoteOfOtherMelody};
-    case SXAssignScoreNoteTool:
-    case SXMoveNoteAnchorTool:
-    case SXRhythmNoteSeparationTool: return plainBody;
-    default: return getUsualBody();
-    }
+    const SXNoteTool tool = getEditorView()->getTool();
+    if (tool == SXEditPitchAssignmentTool)
+        return getAssignmentBody();
+    if (tool == SXCorrectDefinitionTool)
+        return {isSelected() ? SXAppearance::PlainNote : SXAppearance::NoteOfOtherMelody};
+    return SXNoteTools::has(tool, SXNoteTools::ShowsPlainNotes) ? plainBody : getUsualBody();
 }
 
 SXEditorNoteRep::Body SXEditorNoteRep::getAssignmentBody() {

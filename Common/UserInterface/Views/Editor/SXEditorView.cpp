@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -41,12 +42,8 @@ bool SXEditorView::isBlackKeyLane(int32_t lane) {
 }
 
 bool SXEditorView::showsPitchCurves() {
-    constexpr std::array toolsThatNeedCurves{
-        SXNoteSeparationTool,       SXSegmentSeparationTool,  SXRhythmNoteSeparationTool, SXEditPitchTool,
-        SXCorrectDetectedPitchTool, SXPitchAlignTool,         SXPitchWideAlignTool,       SXEditTimeHandleTool,
-        SXEditFormantTool,          SXEditPitchTransitionTool};
     return SXSettings::alwaysShowsPitchCurve.get() || isCorrectingDefinition() ||
-           std::ranges::find(toolsThatNeedCurves, _tool) != toolsThatNeedCurves.end();
+           SXNoteTools::has(_tool, SXNoteTools::ShowsPitchCurves);
 }
 
 bool SXEditorView::showsPitchCenters() { return _tool == SXCorrectPitchCenterTool || isCorrectingDefinition(); }

@@ -89,7 +89,6 @@ public:
     void takeKeyFromRuler(int32_t keyBaseNote, bool relativeKey);
     /// Modes are those of SXPitchMode.
     virtual void setPitchSnapMode(int32_t mode);
-    int32_t getPitchSnapMode() const { return _pitchSnapMode; }
     virtual bool isBlackKeyLane(int32_t lane);
 
     // -- What it shows and allows
@@ -99,7 +98,6 @@ public:
     virtual bool showsDefinitionMarks() { return isCorrectingDefinition(); }
     virtual bool hasToolInspectors() { return true; }
     virtual bool allowsTrackMoves() { return canEditNotes(); }
-    bool canEditNotes() { return !_isDefinitionView && !isCorrectingDefinition(); }
     bool canEditAssignments() override { return true; }
     bool isCorrectingDefinition() override { return _tool == SXCorrectDefinitionTool; }
     bool allowsSeparationEditing() override { return _allowsSeparationEditing; }
@@ -132,8 +130,9 @@ public:
     bool validateAction(ZKString* actionName) override;
     ZKList* getIgnoredActionNames() override;
     void performActionWithValue(ZKAction* action, float value, ZKObject* object) override;
-    void selectSameNotes();
-    void selectEqualNotes();
+    bool canSelectAlikeNotes() override;
+    void selectSameNotes() override;
+    void selectEqualNotes() override;
     void selectAllNotes() override;
     void changeSelectedNotesPitch(bool up);
     void stepSelectedNotesPitch(int32_t steps);
@@ -207,9 +206,9 @@ protected:
     struct ToolBoxEntry {
         SXNoteTool tool;
         const char* title;
-        const char* actionName;
         bool isSubtool = false; ///< of the one before
     };
+    static std::span<const ToolBoxEntry> getToolBoxEntries();
     void fillToolBox(std::span<const ToolBoxEntry> tools, const char* localizationTable);
     // While the tool changes: the selection stays, among the representations of the new one.
     void saveSelection(ZTDisplayRep* representation);
@@ -245,6 +244,8 @@ protected:
     bool _isPreviewPlaying = false;
 
 private:
+    static const ZKActionTable<SXEditorView>& getActions();
+
     // -- Presses and drags
 
     ZTDisplayRep* findPressedRep(ZKPoint point);
@@ -301,6 +302,7 @@ private:
     // -- Values that controls send. All that belong to one gesture are one edit.
 
     struct SentValue;
+    static const ZKSentActionTable<SXEditorView, const SentValue&>& getValueActions();
     void endValueEdit(SXMelody* melody);
     float exchangeEditValue(const SentValue& sent, float value, float noteValue, float neutralValue);
     void nameEdit(const char* undoTitle);

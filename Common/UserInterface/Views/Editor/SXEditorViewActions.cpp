@@ -2,33 +2,13 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
-
-#include <algorithm>
-#include <string_view>
+#include "ZKUserInterface/Application/ZKActionTable.h"
 
 // What the editor does by name: selecting by pitch, steps of pitch, and notes that are separated and combined.
 
 namespace {
-
-constexpr std::string_view enabledActions[] = {
-    "SXSetSelectToolAction",
-    "SXSetEditPitchToolAction",
-    "SXSetPitchAlignToolAction",
-    "SXSetPitchWideAlignToolAction",
-    "SXSetEditFormantToolAction",
-    "SXSetEditAmplitudeToolAction",
-    "SXSetEditTimeToolAction",
-    "SXSetEditTimeHandleToolAction",
-    "SXSetNoteSeparationToolAction",
-    "SXTogglePreviousToolAction",
-    "SXSetSegmentSeparationToolAction",
-    "SXIncreasePitchAction",
-    "SXDecreasePitchAction",
-    "SXSeparateNotesAction",
-    "SXCombineNotesAction",
-};
 
 /// Tools that only other note views have.
 constexpr const char* ignoredActions[] = {
@@ -50,35 +30,47 @@ constexpr const char* ignoredActions[] = {
     "SXSetCorrectDefinitionToolAction",
 };
 
-std::string getText(ZKString* name) { return name ? name->getUTF8String() : std::string(); }
+/// The arrows do that, too, where notes are separated and not moved.
+template <bool combines>
+void separateOrCombineByArrow(SXEditorView& view) {
+    if ((!view.canEditNotes() || view.getTool() == SXNoteSeparationTool) && view.allowsSeparationEditing())
+        view.separateOrCombineNotes(combines);
+}
+
+template <bool up>
+void changePitch(SXEditorView& view) {
+    if (view.canEditNotes())
+        view.changeSelectedNotesPitch(up);
+}
 
 } // namespace
 
+const ZKActionTable<SXEditorView>& SXEditorView::getActions() {
+    static const ZKActionTable<SXEditorView> actions = [] {
+        ZKActionTable<SXEditorView> made = {
+            {"ZKMoveUp", separateOrCombineByArrow<true>},
+            {"ZKMoveDown", separateOrCombineByArrow<false>},
+            {"SXIncreasePitchAction", changePitch<true>, ZKAlways},
+            {"SXDecreasePitchAction", changePitch<false>, ZKAlways},
+            {"SXSeparateNotesAction", [](SXEditorView& view) { view.separateOrCombineNotes(false); }, ZKAlways},
+            {"SXCombineNotesAction", [](SXEditorView& view) { view.separateOrCombineNotes(true); }, ZKAlways},
+            {"SXTogglePreviousToolAction", nullptr, ZKAlways},
+        };
+        for (const ToolBoxEntry& offered : getToolBoxEntries())
+            made.add({SXNoteTools::get(offered.tool).actionName, nullptr, ZKAlways});
+        return made;
+    }();
+    return actions;
+}
+
 void SXEditorView::performAction(ZKAction* action) {
-    const std::string name = getText(action->getName());
-    if (name == "SXSelectSameNotesAction" && validateAction(action->getName()))
-        selectSameNotes();
-    else if (name == "SXSelectEqualNotesAction" && validateAction(action->getName()))
-        selectEqualNotes();
-    else if (name == "ZKMoveUp" || name == "ZKMoveDown") {
-        if ((!canEditNotes() || _tool == SXNoteSeparationTool) && allowsSeparationEditing())
-            separateOrCombineNotes(name == "ZKMoveUp");
-    } else if (name == "SXIncreasePitchAction" || name == "SXDecreasePitchAction") {
-        if (canEditNotes())
-            changeSelectedNotesPitch(name == "SXIncreasePitchAction");
-    } else if (name == "SXSeparateNotesAction" || name == "SXCombineNotesAction")
-        separateOrCombineNotes(name == "SXCombineNotesAction");
-    else
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
 }
 
 bool SXEditorView::validateAction(ZKString* actionName) {
-    const std::string name = getText(actionName);
-    if (std::ranges::find(enabledActions, name) != std::end(enabledActions))
-        return true;
-    if (name == "SXSelectSameNotesAction" || name == "SXSelectEqualNotesAction")
-        return getSelectedNotes()->getCount() == 1;
-    return Inherited::validateAction(actionName);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 ZKList* SXEditorView::getIgnoredActionNames() {
@@ -87,6 +79,8 @@ ZKList* SXEditorView::getIgnoredActionNames() {
 }
 
 // -- Selecting
+
+bool SXEditorView::canSelectAlikeNotes() { return getSelectedNotes()->getCount() == 1; }
 
 void SXEditorView::selectSameNotes() {
     if (SXMelody* melody = getCurrentMelody())

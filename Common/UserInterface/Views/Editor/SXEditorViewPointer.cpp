@@ -4,19 +4,12 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Preferences/SXSettings.h"
-#include "Common/UserInterface/Views/Gestures/SXAssignmentGesture.h"
-#include "Common/UserInterface/Views/Gestures/SXBeatGesture.h"
 #include "Common/UserInterface/Views/Gestures/SXDoubleClick.h"
-#include "Common/UserInterface/Views/Gestures/SXHandleGesture.h"
-#include "Common/UserInterface/Views/Gestures/SXNoteAnchorGesture.h"
-#include "Common/UserInterface/Views/Gestures/SXPitchGesture.h"
 #include "Common/UserInterface/Views/Gestures/SXSelectionGesture.h"
-#include "Common/UserInterface/Views/Gestures/SXSeparationGesture.h"
-#include "Common/UserInterface/Views/Gestures/SXStretchGesture.h"
 #include "Common/UserInterface/Views/Gestures/SXTempoGesture.h"
-#include "Common/UserInterface/Views/Gestures/SXTransitionGesture.h"
 #include "Common/UserInterface/Views/Gestures/SXValueGesture.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
@@ -151,20 +144,8 @@ std::shared_ptr<SXNoteGesture> SXEditorView::createGesture(ZKPoint point) {
             return SXTempoGesture::createAtPoint(this, point, _activeTool);
         return std::make_shared<SXSelectionGesture>(this, point, changesTime(_activeTool));
     }
-    switch (_activeTool) {
-    case SXNoteSeparationTool:
-    case SXSegmentSeparationTool: return std::make_shared<SXSeparationGesture>(this);
-    case SXEditPitchTool: return std::make_shared<SXPitchGesture>(this);
-    case SXEditPitchAssignmentTool: return std::make_shared<SXAssignmentGesture>(this);
-    case SXEditTimeTool: return std::make_shared<SXTimeGesture>(this);
-    case SXEditTimeStretchTool: return std::make_shared<SXStretchGesture>(this);
-    case SXEditTimeHandleTool: return std::make_shared<SXHandleGesture>(this, point);
-    case SXEditQuantizeTool: return std::make_shared<SXBeatGesture>(this, true);
-    case SXAssignScoreNoteTool: return std::make_shared<SXBeatGesture>(this, false);
-    case SXMoveNoteAnchorTool: return std::make_shared<SXNoteAnchorGesture>(this);
-    case SXEditPitchTransitionTool: return std::make_shared<SXTransitionGesture>(this);
-    default: return SXValueGesture::createForTool(this, _activeTool);
-    }
+    const auto createOwnGesture = SXNoteTools::get(_activeTool).createGesture;
+    return createOwnGesture ? createOwnGesture(this, point) : SXValueGesture::createForTool(this, _activeTool);
 }
 
 void SXEditorView::doubleClick(ZKPoint point, int32_t flags) {

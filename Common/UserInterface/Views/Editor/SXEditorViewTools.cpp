@@ -5,6 +5,7 @@
 #include "Common/UserInterface/Inspectors/SXInspector.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXNoteValue.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -24,51 +25,6 @@ constexpr ZTRepresentationType separators[] = {SXEditorNoteSeparatorRepType, SXE
                                                SXEditorSegmEndSepaRepType};
 
 bool contains(const Types& types, ZTRepresentationType type) { return std::ranges::find(types, type) != types.end(); }
-
-template <size_t count>
-bool isOneOf(SXNoteTool tool, const SXNoteTool (&tools)[count]) {
-    return std::ranges::find(tools, tool) != std::end(tools);
-}
-
-bool worksOnSeparations(SXNoteTool tool) {
-    return isOneOf(tool, {SXSelectTool, SXCorrectDefinitionTool, SXNoteSeparationTool, SXSegmentSeparationTool});
-}
-
-/// What belongs to a note, as far as the tool changes it.
-Types getDetailTypes(SXNoteTool tool) {
-    switch (tool) {
-    case SXRhythmNoteSeparationTool: return {SXEditorRhythmNoteSeparatorRepType};
-    case SXEditFormantTool:
-    case SXEditFormantTransitionTool: return {SXEditorNoteFormantRepType, SXEditorNoteFormTransRepType};
-    case SXEditAmplitudeTool:
-    case SXEditAmpTransitionTool: return {SXEditorNoteAmpTransRepType};
-    case SXEditPitchTool:
-    case SXEditPitchTransitionTool:
-    case SXPitchAlignTool:
-    case SXPitchWideAlignTool: return {SXEditorNotePitchTransRepType};
-    case SXEditTimeHandleTool: return {SXEditorNoteTimeHandleRepType, SXEditorNoteBackHandleRepType};
-    case SXEditTimeTool: return {SXEditorNoteQuantRepType};
-    default: return {};
-    }
-}
-
-Types getSelectableTypes(SXNoteTool tool, bool canEditAssignments) {
-    switch (tool) {
-    case SXEditAmplitudeTool:
-    case SXEditAmpTransitionTool: return {SXEditorNoteAmpTransRepType, SXEditorNoteRepType};
-    case SXEditPitchTool:
-    case SXEditPitchTransitionTool:
-    case SXPitchAlignTool:
-    case SXPitchWideAlignTool: return {SXEditorNotePitchTransRepType, SXEditorNoteRepType};
-    case SXEditFormantTool: return {SXEditorNoteFormTransRepType, SXEditorNoteRepType, SXEditorNoteFormantRepType};
-    case SXEditFormantTransitionTool: return {SXEditorNoteFormTransRepType, SXEditorNoteRepType};
-    case SXEditTimeHandleTool:
-        return {SXEditorNoteRepType, SXEditorNoteTimeHandleRepType, SXEditorNoteBackHandleRepType};
-    case SXEditPitchAssignmentTool: return {canEditAssignments ? SXEditorNoteAssignmentRepType : SXEditorNoteRepType};
-    case SXRhythmNoteSeparationTool: return {SXEditorRhythmNoteRepType};
-    default: return {SXEditorNoteRepType};
-    }
-}
 
 /// What lies before and behind the notes.
 void arrangeTypes(ZTDisplayRep* representation) {
@@ -105,8 +61,10 @@ void SXEditorView::updateRepresentationTypes() {
         _currentRepresentation->setRepTypes(_displayedRepresentationTypes);
         arrangeTypes(_currentRepresentation);
     }
-    _selectableRepresentationTypes = getSelectableTypes(_tool, canEditAssignments());
-    if (worksOnSeparations(_tool) && allowsSeparationEditing())
+    _selectableRepresentationTypes = SXNoteTools::get(_tool).inEditor.selectable;
+    if (!canEditAssignments())
+        std::ranges::replace(_selectableRepresentationTypes, SXEditorNoteAssignmentRepType, SXEditorNoteRepType);
+    if (SXNoteTools::has(_tool, SXNoteTools::ShowsSeparations) && allowsSeparationEditing())
         _selectableRepresentationTypes.insert(_selectableRepresentationTypes.end(), std::begin(separators),
                                               std::end(separators));
     constexpr ZTRepresentationType details[] = {SXEditorNoteFormantRepType,    SXEditorNotePitchTransRepType,
@@ -120,31 +78,23 @@ void SXEditorView::updateRepresentationTypes() {
 
 ZTRepresentationTypes SXEditorView::getTypesToShow() {
     Types types{SXEditorNoteRepType};
-    if (allowsSeparationEditing() && (worksOnSeparations(_tool) || SXSettings::alwaysShowsSeparations.get()))
+    const SXNoteTools::Tool& tool = SXNoteTools::get(_tool);
+    if (allowsSeparationEditing() &&
+        (tool.has(SXNoteTools::ShowsSeparations) || SXSettings::alwaysShowsSeparations.get()))
         types.insert(types.end(), std::begin(separators), std::end(separators));
     const SXMelody* melody = getCurrentMelody();
     if (_tool == SXEditPitchTool && canEditAssignments() && _pitchSnapMode != SXPitchModeFree && melody &&
         melody->notesHaveTonalMeaning())
         types.push_back(SXEditorNoteAssignmentRepType);
-    const Types details = getDetailTypes(_tool);
-    types.insert(types.end(), details.begin(), details.end());
+    types.insert(types.end(), tool.inEditor.details.begin(), tool.inEditor.details.end());
     return types;
 }
 
-bool SXEditorView::usesContextCursors() {
-    return isOneOf(_tool,
-                   {SXSelectTool, SXCorrectDefinitionTool, SXEditPitchTool, SXPitchAlignTool, SXPitchWideAlignTool,
-                    SXEditFormantTool, SXEditAmplitudeTool, SXEditTimeTool, SXNoteSeparationTool});
-}
+bool SXEditorView::usesContextCursors() { return SXNoteTools::has(_tool, SXNoteTools::ChangesOverNotes); }
 
 // -- When the tool changes
 
 void SXEditorView::toolWillChange(ZTDisplayRep* representation, SXNoteTool oldTool, SXNoteTool newTool) {
-    constexpr SXNoteTool toolsForWholeNotes[] = {
-        SXEditPitchTool,        SXPitchAlignTool,          SXPitchWideAlignTool,
-        SXEditQuantizeTool,     SXEditTimeHandleTool,      SXEditFormantTool,
-        SXEditAmplitudeTool,    SXEditPitchTransitionTool, SXEditFormantTransitionTool,
-        SXEditAmpTransitionTool};
     _toolChangePrepared = false;
     if (!representation)
         return;
@@ -152,15 +102,13 @@ void SXEditorView::toolWillChange(ZTDisplayRep* representation, SXNoteTool oldTo
     if (oldTool == SXCorrectDefinitionTool && newTool != oldTool)
         showMelodiesAfterCorrection(representation);
     foldPitchCorrections(ZKCast<SXMelody>(representation->getDisplayedItem()));
-    if (!isOneOf(newTool, toolsForWholeNotes))
+    const SXNoteTools::Tool& tool = SXNoteTools::get(newTool);
+    if (!tool.has(SXNoteTools::SelectsWholeNotes) && !tool.has(SXNoteTools::KeepsWholeNotes))
         representation->setSelectsWholeItems(false);
     _toolChangePrepared = true;
 }
 
 void SXEditorView::toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) {
-    constexpr SXNoteTool toolsForWholeNotes[] = {
-        SXEditPitchTool,     SXEditQuantizeTool,        SXEditTimeHandleTool,        SXEditFormantTool,
-        SXEditAmplitudeTool, SXEditPitchTransitionTool, SXEditFormantTransitionTool, SXEditAmpTransitionTool};
     if (!_currentRepresentation || !std::exchange(_toolChangePrepared, false))
         return;
     SXTransportServices::get()->stopRecordingExternalTempo();
@@ -172,7 +120,7 @@ void SXEditorView::toolDidChange(SXNoteTool newTool, SXNoteTool oldTool) {
     if (_savedPitchSnapMode != _pitchSnapMode ||
         std::exchange(_showedPitchCurves, showsPitchCurves()) != showsPitchCurves())
         redrawAllLater();
-    if (isOneOf(newTool, toolsForWholeNotes) && !_currentRepresentation->selectsWholeItems()) {
+    if (SXNoteTools::has(newTool, SXNoteTools::SelectsWholeNotes) && !_currentRepresentation->selectsWholeItems()) {
         _currentRepresentation->setSelectsWholeItems(true);
         _currentRepresentation->synchronizeWholeItemSelection();
     }
@@ -198,22 +146,24 @@ void SXEditorView::updateNoteGroupsForTool(SXNoteTool newTool, SXNoteTool oldToo
 
 // -- The tool box
 
-void SXEditorView::createToolBox() {
+std::span<const SXEditorView::ToolBoxEntry> SXEditorView::getToolBoxEntries() {
     constexpr bool isSubtool = true;
     static constexpr ToolBoxEntry tools[] = {
-        {SXSelectTool, "Select", "SXSetSelectToolAction"},
-        {SXEditPitchTool, "Edit Pitch", "SXSetEditPitchToolAction"},
-        {SXPitchAlignTool, "Pitch Modulation", "SXSetPitchAlignToolAction", isSubtool},
-        {SXPitchWideAlignTool, "Pitch Drift", "SXSetPitchWideAlignToolAction", isSubtool},
-        {SXEditFormantTool, "Edit Formant", "SXSetEditFormantToolAction"},
-        {SXEditAmplitudeTool, "Edit Amplitude", "SXSetEditAmplitudeToolAction"},
-        {SXEditTimeTool, "Move Notes", "SXSetEditTimeToolAction"},
-        {SXEditTimeHandleTool, "Edit Time Handle", "SXSetEditTimeHandleToolAction", isSubtool},
-        {SXNoteSeparationTool, "Note Separation", "SXSetNoteSeparationToolAction"},
-        {SXSegmentSeparationTool, "Segment Separation", "SXSetSegmentSeparationToolAction", isSubtool},
+        {SXSelectTool, "Select"},
+        {SXEditPitchTool, "Edit Pitch"},
+        {SXPitchAlignTool, "Pitch Modulation", isSubtool},
+        {SXPitchWideAlignTool, "Pitch Drift", isSubtool},
+        {SXEditFormantTool, "Edit Formant"},
+        {SXEditAmplitudeTool, "Edit Amplitude"},
+        {SXEditTimeTool, "Move Notes"},
+        {SXEditTimeHandleTool, "Edit Time Handle", isSubtool},
+        {SXNoteSeparationTool, "Note Separation"},
+        {SXSegmentSeparationTool, "Segment Separation", isSubtool},
     };
-    fillToolBox(tools, "EditorWindow");
+    return tools;
 }
+
+void SXEditorView::createToolBox() { fillToolBox(getToolBoxEntries(), "EditorWindow"); }
 
 void SXEditorView::fillToolBox(std::span<const ToolBoxEntry> tools, const char* localizationTable) {
     _toolBox = ZKNew<ZKToolBox>();
@@ -223,7 +173,8 @@ void SXEditorView::fillToolBox(std::span<const ToolBoxEntry> tools, const char* 
         ZKImage* image = getCursorForTool(tool.tool)->getImage();
         ZKString* title = ZKLocalizedString(tool.title, localizationTable);
         const ZKRef<ZKDictionary> userInfo = ZKNew<ZKDictionary>();
-        userInfo->setObjectForKey(ZKAction::actionWithName(ZKString::createWithCString(tool.actionName)), "action"_zk);
+        ZKString* actionName = ZKString::createStaticWithConstCString(SXNoteTools::get(tool.tool).actionName);
+        userInfo->setObjectForKey(ZKAction::actionWithName(actionName), "action"_zk);
         if (tool.isSubtool)
             lastTool->addSubtool(image, title, userInfo);
         else
@@ -236,21 +187,8 @@ void SXEditorView::fillToolBox(std::span<const ToolBoxEntry> tools, const char* 
 int32_t SXEditorView::getInspectorKind() const {
     if (const SXNoteValue* value = SXNoteValue::findForTool(_tool); value && value->read)
         return value->inspectorKind;
-    switch (_tool) {
-    case SXNoteSeparationTool:
-    case SXSegmentSeparationTool: return SXInspector::SeparationKind;
-    case SXEditPitchTool: return SXInspector::PitchKind;
-    case SXCorrectDetectedPitchTool: return SXInspector::RedetectionKind;
-    case SXEditTimeTool:
-    case SXEditTimeStretchTool: return SXInspector::TimeKind;
-    case SXEditQuantizeTool: return SXInspector::QuantizeKind;
-    case SXEditFormantTransitionTool: return SXInspector::FormantKind;
-    case SXEditMuteTool:
-    case SXEditAmpTransitionTool: return SXInspector::AmplitudeKind;
-    case SXEditPitchTransitionTool: return SXInspector::PitchTransitionKind;
-    case SXCorrectDefinitionTool: return SXInspector::DefinitionKind;
-    default: return SXInspector::SelectionKind;
-    }
+    const int32_t kind = SXNoteTools::get(_tool).inEditor.inspectorKind;
+    return kind == SXInspector::NoKind ? int32_t(SXInspector::SelectionKind) : kind;
 }
 
 ZKRef<SXInspector> SXEditorView::createInspector(int32_t kind) {

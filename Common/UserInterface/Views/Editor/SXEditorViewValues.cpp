@@ -12,7 +12,7 @@
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXNoteValue.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 
 #include <algorithm>
@@ -44,39 +44,38 @@ struct SXEditorView::SentValue {
     SXMelodyNote* getFirstNote() const { return notes->getFirstObject<SXMelodyNote>(); }
 };
 
+const ZKSentActionTable<SXEditorView, const SXEditorView::SentValue&>& SXEditorView::getValueActions() {
+    using View = SXEditorView;
+    constexpr auto forNotes = &View::hasSelectedNotes;
+    static const ZKSentActionTable<View, const SentValue&> actions = {
+        {"SXTimeMoveBackwardAction", &View::moveNotesBackward, forNotes},
+        {"SXTimeMoveForwardAction", &View::moveNotesForward, forNotes},
+        {"SXSelectEditedMelodyAction", &View::chooseShownMelody},
+        {"SXSelectPlayedTracksAction", &View::chooseAudibleTracks},
+        {"SXTakeNoteNameAction", &View::takeNoteNumber, forNotes},
+        {"SXTakeCentOffsetAction", &View::takeCentOffset, forNotes},
+        {"SXTakeWantsTransitionAction", &View::takeWantsTransition, forNotes},
+        {"SXTakeQuantizeSourceAction", &View::chooseQuantizeSource},
+        {"SXTakeQuantizeAmountAction", &View::takeQuantizeAmount, forNotes},
+        {"SXTakeDetectionSensitivityAction", &View::takeDetectionSensitivity, forNotes},
+        {"SXTakeSeparationSensitivityAction", &View::takeSeparationSensitivity},
+        {"SXTakeSilenceLimitAction", &View::takeSilenceLimit},
+        {"SXTakeShouldSeparateByPitchAction", &View::takeSeparatesByPitch},
+        {"SXTakeSeparationModeAction", &View::takeSeparationMode},
+        {"SXTakeShouldUseSuboctaveOnRedetection", &View::toggleSuboctaveOnRedetection},
+        {"SXTakeShouldUseCombFilterOnRedetection", &View::toggleCombFilterOnRedetection},
+    };
+    return actions;
+}
+
 void SXEditorView::performActionWithValue(ZKAction* action, float value, ZKObject* object) {
-    struct ValueAction {
-        std::string_view name;
-        void (SXEditorView::*perform)(const SentValue& sent);
-        bool isForNotes = true;
-    };
-    constexpr bool always = false;
-    static constexpr ValueAction actions[] = {
-        {"SXTimeMoveBackwardAction", &SXEditorView::moveNotesBackward},
-        {"SXTimeMoveForwardAction", &SXEditorView::moveNotesForward},
-        {"SXSelectEditedMelodyAction", &SXEditorView::chooseShownMelody, always},
-        {"SXSelectPlayedTracksAction", &SXEditorView::chooseAudibleTracks, always},
-        {"SXTakeNoteNameAction", &SXEditorView::takeNoteNumber},
-        {"SXTakeCentOffsetAction", &SXEditorView::takeCentOffset},
-        {"SXTakeWantsTransitionAction", &SXEditorView::takeWantsTransition},
-        {"SXTakeQuantizeSourceAction", &SXEditorView::chooseQuantizeSource, always},
-        {"SXTakeQuantizeAmountAction", &SXEditorView::takeQuantizeAmount},
-        {"SXTakeDetectionSensitivityAction", &SXEditorView::takeDetectionSensitivity},
-        {"SXTakeSeparationSensitivityAction", &SXEditorView::takeSeparationSensitivity, always},
-        {"SXTakeSilenceLimitAction", &SXEditorView::takeSilenceLimit, always},
-        {"SXTakeShouldSeparateByPitchAction", &SXEditorView::takeSeparatesByPitch, always},
-        {"SXTakeSeparationModeAction", &SXEditorView::takeSeparationMode, always},
-        {"SXTakeShouldUseSuboctaveOnRedetection", &SXEditorView::toggleSuboctaveOnRedetection, always},
-        {"SXTakeShouldUseCombFilterOnRedetection", &SXEditorView::toggleCombFilterOnRedetection, always},
-    };
     if (!getArrangement())
         return;
     const ZKRef<SXEditorView> self = this; // an alert may close its window
     const std::string name = action->getName() ? action->getName()->getUTF8String() : std::string();
-    const auto* own = std::ranges::find(actions, name, &ValueAction::name);
-    const bool isOwn = own != std::end(actions);
+    const auto* own = getValueActions().find(action->getName());
     const SXNoteValue* noteValue = SXNoteValue::findForAction(name, _tool);
-    const bool isForNotes = isOwn ? own->isForNotes : noteValue || isCommandForNotes(name);
+    const bool isForNotes = own ? own->isEnabled != nullptr : noteValue || isCommandForNotes(name);
     const ZKRef<SXMelody> melody = getCurrentMelody();
     const ZKRef<ZKList> notes = getSelectedNotes();
     const bool isLast = !isControlHeld();
@@ -88,8 +87,8 @@ void SXEditorView::performActionWithValue(ZKAction* action, float value, ZKObjec
     });
     if (isForNotes && (!melody || notes->getCount() == 0))
         return;
-    if (isOwn)
-        (this->*own->perform)({value, melody, notes, isLast});
+    if (own)
+        own->perform(*this, {value, melody, notes, isLast});
     else if (noteValue)
         takeNoteValue(*noteValue, {value, melody, notes, isLast});
     else

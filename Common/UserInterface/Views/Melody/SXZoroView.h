@@ -11,6 +11,7 @@
 class SXArrangement;
 class SXBarTimeDefinition;
 class SXMelody;
+class SXMelodyMidiOutput;
 class SXMelodyNote;
 class SXMelodyViewHost;
 class SXMidiNoteInput;
@@ -19,7 +20,9 @@ class SXSecondaryView;
 class SXSoundFileDrop;
 class SXSourceWave;
 class SXTimeMarker;
+class SXTimeTrack;
 class SXTimeTrackClient;
+class SXWaveSegment;
 class SXZoroHorizRulerView;
 class ZKDraggingInfo;
 class ZKMidiEvent;
@@ -28,6 +31,8 @@ class ZKToolBox;
 class ZTToneScale;
 template <class Object>
 class ZKNotificationTable;
+template <class Object, class Sent>
+class ZKSentActionTable;
 struct SXTimeRange;
 
 /// Shows the melodies of a phrase along an axis of time, and knows what all note views share: tools, grids, the
@@ -149,6 +154,9 @@ public:
     virtual void setBeatSnapActive(bool isActive);
     virtual bool isBeatSnapActiveForModifiers(int32_t keyFlags);
     virtual bool snapsTimeToGrid() { return isBeatSnapActive(); }
+    int32_t getPitchSnapMode() const { return _pitchSnapMode; }
+    /// 0 where notes don't snap at all.
+    int32_t getActivePitchSnapMode() const { return _beatSnapActive ? _pitchSnapMode : 0; }
     virtual bool isScaleSnapActive() { return false; }
     virtual bool snapsPitchToScale() { return isScaleSnapActive(); }
     virtual bool snapsPastedNotesToScale() { return false; }
@@ -164,6 +172,8 @@ public:
     virtual bool allowsPitchTransitionEditing() { return false; }
     virtual bool editsNoteAttacks() { return false; }
     bool isDefinitionView() const { return _isDefinitionView; }
+    /// Not while it shows what was detected.
+    bool canEditNotes() { return !_isDefinitionView && !isCorrectingDefinition(); }
     bool canPlayDetectedPitch() { return _isDefinitionView || isCorrectingDefinition(); }
 
     // -- Tools
@@ -204,6 +214,11 @@ public:
 
     /// In the melody's order; new and autoreleased.
     virtual ZKList* getSelectedNotes();
+    bool hasSelectedNotes() { return getSelectedNotes()->getCount() > 0; }
+    bool hasSelectedNotesToEdit() { return canEditNotes() && hasSelectedNotes(); }
+    /// In the current melody.
+    bool hasNotes() const;
+    bool hasNotesToEdit() { return canEditNotes() && hasNotes(); }
     static bool areNotesConsecutive(ZKList* notes);
     void selectNote(SXMelodyNote* note);
     /// Answers for how many seconds it plays.
@@ -211,6 +226,10 @@ public:
     /// Needs a current representation.
     void selectOnlyNotes(ZKList* notes);
     virtual void selectAllNotes() {}
+    // Only editors know pitches: the same note, and that in any octave.
+    virtual bool canSelectAlikeNotes() { return false; }
+    virtual void selectSameNotes() {}
+    virtual void selectEqualNotes() {}
     /// All that begin at the same place of their bars as the selected ones.
     void selectNotesOnSameBeat();
     void selectFollowingNotes();
@@ -259,6 +278,10 @@ public:
 
     void setUndoActionName(ZKString* title, bool closesStep);
     void closeUndoStep();
+    /// Does both, with the text of a note view.
+    void finishUndoStep(const char* title);
+    /// In the score, too.
+    void showChangedNotes();
     virtual void deleteSelectedNotes() {}
     virtual void cutSelectedNotes() {}
     virtual void copySelectedNotes() {}
@@ -304,6 +327,11 @@ public:
     /// What inspectors send: a value that changes while the user drags, and sometimes an object. A choice n comes as
     /// n + 0.5.
     virtual void performActionWithValue(ZKAction* action, float value, ZKObject* object);
+    struct SentValue;
+    using ValueActions = ZKSentActionTable<SXZoroView, const SentValue&>;
+    /// What the application sends, without a value, to the current note view, whichever window has the keyboard. It
+    /// asks here when that is possible.
+    static const ValueActions& getCommands();
 
     // -- Sound files that are dropped. While one hovers, a frame shows where it would come.
 
@@ -450,45 +478,35 @@ protected:
 private:
     // -- Actions by their names, a table for each subject
 
-    struct NamedAction;
-    static const NamedAction* findAction(ZKString* name);
-    static std::span<const NamedAction> getToolActions();
-    static std::span<const NamedAction> getSoundActions();
-    static std::span<const NamedAction> getMarkerActions();
-    static std::span<const NamedAction> getPlaceActions();
-    static std::span<const NamedAction> getSelectionActions();
-    static std::span<const NamedAction> getPlayActions();
-    static std::span<const NamedAction> getClipboardActions();
-    static std::span<const NamedAction> getGroupActions();
-    static std::span<const NamedAction> getPitchRangeActions();
-    static constexpr std::string_view numberedMarkerPrefix = "SXScrollToMarker";
-    static void scrollToNumberedMarker(SXZoroView& view, ZKAction& action);
+    using Actions = ZKActionTable<SXZoroView>;
+    static const Actions& getActions();
+    static const Actions& getToolActions();
+    static const Actions& getToolBoxActions();
+    static const Actions& getSoundActions();
+    static const Actions& getMarkerActions();
+    static const Actions& getPlaceActions();
+    static const Actions& getSelectionActions();
+    static const Actions& getPlayActions();
+    static const Actions& getClipboardActions();
+    static const Actions& getGroupActions();
+    static const Actions& getPitchRangeActions();
+    bool isForNextResponder(ZKString* actionName);
+    void scrollToNumberedMarker(ZKAction* action);
     void setPlayRangeStartToCurrentPosition();
     void setPlayRangeEndToCurrentPosition();
     void zoomToAllNotes();
     /// Makes one group of the selected notes, or takes their groups apart.
     void toggleNoteGroup();
     void setNoteGroupMainNote();
-    void changePitchRange(void (*change)(SXMelody* melody, ZKList* notes, int32_t pitchMode));
-    void finishUndoStep(const char* title);
     void finishEditOfNotes(const char* undoTitle);
 
-    // -- Actions with a value, a function for each subject. It answers whether the action is one of its own.
+    // -- Commands, and the settings that controls send
 
-    struct SentValue;
-    void takeQuantizeSize(int32_t choice);
-    bool changePlaySetting(const SentValue& sent);
-    bool changeMidiSetting(const SentValue& sent);
-    bool changeTimeTrack(const SentValue& sent);
-    bool fitTimeTrackToMelody(const SentValue& sent);
-    bool takeDetectedTimeTrack(const SentValue& sent);
-    bool changeNotesTime(const SentValue& sent);
-    bool resetNotes(const SentValue& sent);
-    bool resetNotesTime(const SentValue& sent);
-    bool randomizeNotes(const SentValue& sent);
-    void showChangedNotes(bool movesNotes);
+    static const ValueActions& getValueActions();
+    static const ValueActions& getNoteCommands();
+    void resetNotesTime(bool keepsLength);
 
-    bool separateNotes(const SentValue& sent);
+    static const ValueActions& getSeparationCommands();
     void reassignScoreNotes(SXMelody* melody, ZKList* notes);
     void separateTrill(SXMelody* melody, ZKList* notes);
     void separateSlide(SXMelody* melody, ZKList* notes);
@@ -497,12 +515,23 @@ private:
     void separateNotesToGrid(SXMelody* melody, ZKList* notes);
     void separateNotesToTimeMap(SXMelody* melody, ZKList* notes);
     void finishSeparationAtBeats();
-
-    bool changeMelodyDefinition(const SentValue& sent);
-    void changeSeparationSensitivity(SXMelody* melody, float step);
-    void openDefinitionEditor(SXMelody* melody);
-    void resetToDefinition(SXMelody* melody, bool takesOriginalPosition);
+    void changeSeparationSensitivity(float step);
+    void openDefinitionEditor();
+    void resetToDefinition(bool takesOriginalPosition);
     void writeArrangementPropertiesToSoundFiles();
+
+    static const ValueActions& getTempoCommands();
+    using TimeTrackChange = ZKList* (*)(SXTimeTrack& timeTrack, SXBarTimeDefinition* current);
+    void changeTimeTrack(TimeTrackChange change, bool takesNotesAlong);
+    using TimeTrackFit = bool (*)(SXZoroView& view, SXTimeTrack& timeTrack, SXWaveSegment* firstWaveSegment);
+    void fitTimeTrackToMelody(TimeTrackFit fit);
+    void takeDetectedTimeTrack(bool takesNotesAlong);
+
+    static const ValueActions& getPlaySettings();
+    static const ValueActions& getMidiSettings();
+    void takeQuantizeSize(const SentValue& sent);
+    void changePlaySetting(const std::function<void(SXMelody& melody, ZKList* notes)>& change);
+    void changeMidiSetting(const std::function<bool(SXMelodyMidiOutput& output)>& change);
 
     // What it hears of: always, while it is active, and once its window is open.
     static const ZKNotificationTable<SXZoroView>& getNotifications();

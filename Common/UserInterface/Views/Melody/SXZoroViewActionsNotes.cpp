@@ -4,7 +4,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
-#include "Common/UserInterface/Views/Melody/SXZoroViewNamedAction.h"
+#include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -14,11 +14,9 @@ ZKString* getText(const char* key) { return ZKLocalizedString(key, "Melody"); }
 
 // -- What the clipboard needs
 
-bool hasSelection(SXZoroView& view) { return view.getSelectedNotes()->getCount() > 0; }
-
 bool canCopy(SXZoroView& view) {
     SXMelody* melody = view.getCurrentMelody();
-    return melody && melody->areAllSourceWavesDetected() && hasSelection(view);
+    return melody && melody->areAllSourceWavesDetected() && view.hasSelectedNotes();
 }
 
 /// A melody whose sounds are still to be analysed goes as a whole.
@@ -27,17 +25,17 @@ bool canDelete(SXZoroView& view) {
     if (!melody)
         return false;
     return melody->areAllSourceWavesDetected()
-               ? hasSelection(view)
+               ? view.hasSelectedNotes()
                : view.getSelectedNotes()->getCount() == melody->getMelodyNotes()->getCount();
 }
 
 bool canPaste(SXZoroView&) { return SXModelServices::get()->getPasteboard()->hasType("SXNotesPboardType"_zk); }
 
-bool canPasteOverSelection(SXZoroView& view) { return canPaste(view) && hasSelection(view); }
+bool canPasteOverSelection(SXZoroView& view) { return canPaste(view) && view.hasSelectedNotes(); }
 
-void copyToParallelTrack(SXZoroView& view, bool cuts) {
+template <bool cuts>
+void copyToParallelTrack(SXZoroView& view) {
     view.copySelectionToParallelTrack(cuts, 1, true, false);
-    view.setUndoActionName(getText("Copying Notes"), true);
 }
 
 // -- Groups
@@ -65,7 +63,7 @@ bool beginsInGroup(SXZoroView& view) {
 bool isOneNoteOfGroup(SXZoroView& view) { return getNotesToGroup(view)->getCount() == 1 && beginsInGroup(view); }
 
 template <bool selectsMainNoteOnly>
-void selectGroup(SXZoroView& view, ZKAction&) {
+void selectGroup(SXZoroView& view) {
     auto* first = view.getSelectedNotes()->getFirstObject<SXMelodyNote>();
     if (first && first->isInNoteGroup())
         view.selectOnlyNotes(selectsMainNoteOnly ? ZKList::createWithObjects(first->getNoteGroupMainNote())
@@ -76,50 +74,29 @@ void selectGroup(SXZoroView& view, ZKAction&) {
 
 void SXZoroView::finishUndoStep(const char* title) { setUndoActionName(getText(title), true); }
 
+void SXZoroView::showChangedNotes() {
+    if (_secondaryView)
+        _secondaryView->setNeedsDisplay();
+    selectionDidChange(false);
+}
+
 void SXZoroView::finishEditOfNotes(const char* undoTitle) {
     finishUndoStep(undoTitle);
     if (_secondaryView)
         _secondaryView->setNeedsDisplay();
 }
 
-std::span<const SXZoroView::NamedAction> SXZoroView::getClipboardActions() {
-    constexpr bool isPassedOn = true;
-    static constexpr NamedAction actions[] = {
-        {"ZKDelete",
-         [](SXZoroView& view, ZKAction&) {
-             view.deleteSelectedNotes();
-             view.setUndoActionName(getText("Deleting Notes"), true);
-         },
-         canDelete, isPassedOn},
-        {"ZKCut",
-         [](SXZoroView& view, ZKAction&) {
-             view.cutSelectedNotes();
-             view.setUndoActionName(getText("Cutting Notes"), true);
-         },
-         canCopy, isPassedOn},
-        {"ZKCopy", [](SXZoroView& view, ZKAction&) { view.copySelectedNotes(); }, canCopy, isPassedOn},
-        {"ZKPaste",
-         [](SXZoroView& view, ZKAction&) {
-             view.pasteNotes(false);
-             view.setUndoActionName(getText("Pasting Notes"), true);
-         },
-         canPaste, isPassedOn},
-        {"SXPasteUsingReplacedPitchPositionsAction",
-         [](SXZoroView& view, ZKAction&) {
-             view.pasteNotes(true);
-             view.setUndoActionName(getText("Pasting Notes"), true);
-         },
-         canPasteOverSelection, isPassedOn},
-        {"SXPasteNotePitchesAction",
-         [](SXZoroView& view, ZKAction&) {
-             view.pasteNotePitches();
-             view.setUndoActionName(getText("Pasting Pitches"), true);
-         },
-         canPasteOverSelection, isPassedOn},
-        {"SXCopyAndPasteSelectionToParallelTrackAction",
-         [](SXZoroView& view, ZKAction&) { copyToParallelTrack(view, false); }, canCopy, isPassedOn},
-        {"SXCutAndPasteSelectionToParallelTrackAction",
-         [](SXZoroView& view, ZKAction&) { copyToParallelTrack(view, true); }, canCopy, isPassedOn},
+const ZKActionTable<SXZoroView>& SXZoroView::getClipboardActions() {
+    static const Actions actions = {
+        {"ZKDelete", &SXZoroView::deleteSelectedNotes, canDelete, "Deleting Notes"},
+        {"ZKCut", &SXZoroView::cutSelectedNotes, canCopy, "Cutting Notes"},
+        {"ZKCopy", &SXZoroView::copySelectedNotes, canCopy},
+        {"ZKPaste", [](SXZoroView& view) { view.pasteNotes(false); }, canPaste, "Pasting Notes"},
+        {"SXPasteUsingReplacedPitchPositionsAction", [](SXZoroView& view) { view.pasteNotes(true); },
+         canPasteOverSelection, "Pasting Notes"},
+        {"SXPasteNotePitchesAction", &SXZoroView::pasteNotePitches, canPasteOverSelection, "Pasting Pitches"},
+        {"SXCopyAndPasteSelectionToParallelTrackAction", copyToParallelTrack<false>, canCopy, "Copying Notes"},
+        {"SXCutAndPasteSelectionToParallelTrackAction", copyToParallelTrack<true>, canCopy, "Copying Notes"},
     };
     return actions;
 }
@@ -151,59 +128,43 @@ void SXZoroView::setNoteGroupMainNote() {
         finishEditOfNotes("Setting Group Main Note");
 }
 
-std::span<const SXZoroView::NamedAction> SXZoroView::getGroupActions() {
-    constexpr auto toggle = [](SXZoroView& view, ZKAction&) { view.toggleNoteGroup(); };
-    static constexpr NamedAction actions[] = {
-        {"SXToggleNoteGroupAction", toggle, [](SXZoroView& view) { return canGroup(view) || canUngroup(view); }},
-        {"SXMakeNoteGroupAction", toggle, canGroup},
-        {"SXUngroupNotesAction", toggle, canUngroup},
+const ZKActionTable<SXZoroView>& SXZoroView::getGroupActions() {
+    static const Actions actions = {
+        {"SXToggleNoteGroupAction", &SXZoroView::toggleNoteGroup,
+         [](SXZoroView& view) { return canGroup(view) || canUngroup(view); }},
+        {"SXMakeNoteGroupAction", &SXZoroView::toggleNoteGroup, canGroup},
+        {"SXUngroupNotesAction", &SXZoroView::toggleNoteGroup, canUngroup},
         {"SXSelectNoteGroupAction", selectGroup<false>, beginsInGroup},
         {"SXSelectGroupMainNoteAction", selectGroup<true>, beginsInGroup},
-        {"SXSetNoteToGroupMainNoteAction", [](SXZoroView& view, ZKAction&) { view.setNoteGroupMainNote(); },
-         isOneNoteOfGroup},
+        {"SXSetNoteToGroupMainNoteAction", &SXZoroView::setNoteGroupMainNote, isOneNoteOfGroup},
     };
     return actions;
 }
 
 // -- Pitch ranges
 
-void SXZoroView::changePitchRange(void (*change)(SXMelody* melody, ZKList* notes, int32_t pitchMode)) {
-    const ZKRef<SXMelody> melody = getCurrentMelody();
-    const ZKRef<ZKList> notes = getSelectedNotes();
-    if (!melody || notes->getCount() == 0)
-        return;
-    change(melody, notes, _beatSnapActive ? _pitchSnapMode : 0);
-    finishEditOfNotes("Changing Pitch Positions");
-    selectionDidChange(false);
+namespace {
+
+constexpr float semitone = 100;
+
+template <int32_t semitones>
+void expandPitchRange(SXMelody& melody, ZKList* notes, SXZoroView& view) {
+    melody.expandNotesPitchRange(notes, semitones * semitone, view.getActivePitchSnapMode());
 }
 
-std::span<const SXZoroView::NamedAction> SXZoroView::getPitchRangeActions() {
-    static constexpr float semitone = 100;
-    static constexpr NamedAction actions[] = {
-        {"SXExpandNotesPitchRangeAction",
-         [](SXZoroView& view, ZKAction&) {
-             view.changePitchRange([](SXMelody* melody, ZKList* notes, int32_t pitchMode) {
-                 melody->expandNotesPitchRange(notes, semitone, pitchMode);
-             });
-         }},
-        {"SXCompressNotesPitchRangeAction",
-         [](SXZoroView& view, ZKAction&) {
-             view.changePitchRange([](SXMelody* melody, ZKList* notes, int32_t pitchMode) {
-                 melody->expandNotesPitchRange(notes, -semitone, pitchMode);
-             });
-         }},
-        {"SXZeroNotesPitchRangeAction",
-         [](SXZoroView& view, ZKAction&) {
-             view.changePitchRange([](SXMelody* melody, ZKList* notes, int32_t) {
-                 melody->zeroNotesPitchRange(notes,
-                                             melody->notesHaveTonalMeaning() ? SXPitchModeNotes : SXPitchModeFree);
-             });
-         }},
-        {"SXInvertNotesPitchRangeAction",
-         [](SXZoroView& view, ZKAction&) {
-             view.changePitchRange(
-                 [](SXMelody* melody, ZKList* notes, int32_t) { melody->invertNotesPitchRange(notes); });
-         }},
+void zeroPitchRange(SXMelody& melody, ZKList* notes) {
+    melody.zeroNotesPitchRange(notes, melody.notesHaveTonalMeaning() ? SXPitchModeNotes : SXPitchModeFree);
+}
+
+} // namespace
+
+const ZKActionTable<SXZoroView>& SXZoroView::getPitchRangeActions() {
+    constexpr const char* undoTitle = "Changing Pitch Positions";
+    static const Actions actions = {
+        {"SXExpandNotesPitchRangeAction", SXNoteEdit(expandPitchRange<1>), nullptr, undoTitle},
+        {"SXCompressNotesPitchRangeAction", SXNoteEdit(expandPitchRange<-1>), nullptr, undoTitle},
+        {"SXZeroNotesPitchRangeAction", SXNoteEdit(zeroPitchRange), nullptr, undoTitle},
+        {"SXInvertNotesPitchRangeAction", SXNoteEdit(&SXMelody::invertNotesPitchRange), nullptr, undoTitle},
     };
     return actions;
 }

@@ -2,26 +2,20 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/UserInterface/Views/Melody/SXZoroViewNamedAction.h"
+#include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 namespace {
 
 constexpr double shortestRange = 0.001;
 
-bool hasSelection(SXZoroView& view) { return view.getSelectedNotes()->getCount() > 0; }
-
 bool hasPlayRange(SXZoroView& view) {
     const SXArrangement* arrangement = view.getArrangement();
     return arrangement && arrangement->getArrPlayRangeEndPos() - arrangement->getArrPlayRangeStartPos() > shortestRange;
 }
 
-bool never(SXZoroView&) { return false; }
-
-void doNothing(SXZoroView&, ZKAction&) {}
-
 template <bool backwards, bool plays, bool extends>
-void stepToNote(SXZoroView& view, ZKAction&) {
+void stepToNote(SXZoroView& view) {
     view.selectAdjacentNote(backwards, plays, extends);
 }
 
@@ -70,23 +64,17 @@ void SXZoroView::invertSelection() {
     selectionDidChange(false);
 }
 
-std::span<const SXZoroView::NamedAction> SXZoroView::getSelectionActions() {
-    constexpr bool isPassedOn = true;
-    static constexpr NamedAction actions[] = {
-        {"ZKSelectAll", [](SXZoroView& view, ZKAction&) { view.selectAllNotes(); }, NamedAction::always},
-        {"SXSelectSameBeatAction", [](SXZoroView& view, ZKAction&) { view.selectNotesOnSameBeat(); }, hasSelection,
-         isPassedOn},
-        // Only editors know pitches.
-        {"SXSelectSameNotesAction", doNothing, never, isPassedOn},
-        {"SXSelectEqualNotesAction", doNothing, never, isPassedOn},
-        {"SXSelectFollowingNotesAction", [](SXZoroView& view, ZKAction&) { view.selectFollowingNotes(); }, hasSelection,
-         isPassedOn},
-        {"SXSelectBetweenLocatorsAction", [](SXZoroView& view, ZKAction&) { view.selectNotesBetweenLocators(); },
-         hasPlayRange, isPassedOn},
-        {"SXInvertSelectionAction", [](SXZoroView& view, ZKAction&) { view.invertSelection(); }, NamedAction::always},
-        {"SXSelectNextTrackAction", [](SXZoroView& view, ZKAction&) { view.selectNextTrack(); }, NamedAction::always},
-        {"SXSelectPreviousTrackAction", [](SXZoroView& view, ZKAction&) { view.selectPreviousTrack(); },
-         NamedAction::always},
+const ZKActionTable<SXZoroView>& SXZoroView::getSelectionActions() {
+    static const Actions actions = {
+        {"ZKSelectAll", &SXZoroView::selectAllNotes, ZKAlways},
+        {"SXSelectSameBeatAction", &SXZoroView::selectNotesOnSameBeat, &SXZoroView::hasSelectedNotes},
+        {"SXSelectSameNotesAction", &SXZoroView::selectSameNotes, &SXZoroView::canSelectAlikeNotes},
+        {"SXSelectEqualNotesAction", &SXZoroView::selectEqualNotes, &SXZoroView::canSelectAlikeNotes},
+        {"SXSelectFollowingNotesAction", &SXZoroView::selectFollowingNotes, &SXZoroView::hasSelectedNotes},
+        {"SXSelectBetweenLocatorsAction", &SXZoroView::selectNotesBetweenLocators, hasPlayRange},
+        {"SXInvertSelectionAction", &SXZoroView::invertSelection, ZKAlways},
+        {"SXSelectNextTrackAction", &SXZoroView::selectNextTrack, ZKAlways},
+        {"SXSelectPreviousTrackAction", &SXZoroView::selectPreviousTrack, ZKAlways},
         {"ZKMoveRight", stepToNote<false, true, false>},
         {"SXSelectAndPlayNextNoteAction", stepToNote<false, true, false>},
         {"ZKMoveLeft", stepToNote<true, true, false>},
@@ -101,12 +89,12 @@ std::span<const SXZoroView::NamedAction> SXZoroView::getSelectionActions() {
 
 // -- Playing
 
-std::span<const SXZoroView::NamedAction> SXZoroView::getPlayActions() {
-    static constexpr NamedAction actions[] = {
-        {"SXPlaySelectionAction", [](SXZoroView& view, ZKAction&) { view.playSelection(); }, NamedAction::always},
-        {"SXPlayOriginalAction", [](SXZoroView& view, ZKAction&) { view.playOriginal(); }},
+const ZKActionTable<SXZoroView>& SXZoroView::getPlayActions() {
+    static const Actions actions = {
+        {"SXPlaySelectionAction", &SXZoroView::playSelection, ZKAlways},
+        {"SXPlayOriginalAction", &SXZoroView::playOriginal},
         {"SXPlayDetectedPitchAction",
-         [](SXZoroView& view, ZKAction&) {
+         [](SXZoroView& view) {
              if (view.canPlayDetectedPitch())
                  view.playDetectedPitch();
          }},

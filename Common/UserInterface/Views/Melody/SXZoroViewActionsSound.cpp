@@ -3,30 +3,29 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/UserInterface/Views/Melody/SXZoroViewNamedAction.h"
+#include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
 
 #include <cmath>
 
 namespace {
 
-float getValue(ZKAction& action) {
-    auto* value = action.getUserInfo()->getObjectForKey<ZKNumber>("value"_zk);
+float getValue(ZKAction* action) {
+    auto* value = action->getUserInfo()->getObjectForKey<ZKNumber>("value"_zk);
     return value ? value->getFloatValue() : 0;
 }
 
 /// The value is in semitones.
-float getRatio(ZKAction& action) { return static_cast<float>(std::exp2(double(getValue(action)) / 12)); }
+float getRatio(ZKAction* action) { return static_cast<float>(std::exp2(double(getValue(action)) / 12)); }
 
 void finishChange(SXZoroView& view, const char* undoTitle) {
     view.setUndoActionName(ZKLocalizedString(undoTitle, "Melody"), false);
     ZKNotificationCenter::getDefaultCenter()->postNotification("SXChangesMadeByRemoteControlNotification"_zk, &view);
 }
 
-void setTrackRatio(SXZoroView& view, ZKAction& action, void (SXMelody::*set)(float), float ratio,
+void setTrackRatio(SXZoroView& view, ZKAction* action, void (SXMelody::*set)(float), float ratio,
                    const char* undoTitle) {
-    auto* channel = action.getUserInfo()->getObjectForKey<ZKNumber>("channel"_zk);
+    auto* channel = action->getUserInfo()->getObjectForKey<ZKNumber>("channel"_zk);
     SXArrangement* arrangement = view.getArrangement();
     const SXTrack* track = arrangement ? arrangement->getTrackAtIndex(channel ? channel->getIntValue() : 0) : nullptr;
     if (!track || !track->getMelody())
@@ -64,46 +63,45 @@ void setPhraseTempo(SXZoroView& view, float factor, bool updatesNotes, const cha
 
 } // namespace
 
-std::span<const SXZoroView::NamedAction> SXZoroView::getSoundActions() {
-    static constexpr NamedAction actions[] = {
+const ZKActionTable<SXZoroView>& SXZoroView::getSoundActions() {
+    static const Actions actions = {
         {"SXChangeTrackPitchAction",
-         [](SXZoroView& view, ZKAction& action) {
+         [](SXZoroView& view, ZKAction* action) {
              setTrackRatio(view, action, &SXMelody::setPitchRatioAndUpdateNotes, getRatio(action),
                            "Track Pitch change");
          },
-         NamedAction::always},
+         ZKAlways},
         {"SXChangeTrackFormantAction",
-         [](SXZoroView& view, ZKAction& action) {
+         [](SXZoroView& view, ZKAction* action) {
              setTrackRatio(view, action, &SXMelody::_setFormantRatio, getRatio(action), "Track Formant change");
          },
-         NamedAction::always},
+         ZKAlways},
         {"SXChangeGlobalPitchAction",
-         [](SXZoroView& view, ZKAction& action) { setPhrasePitch(view, getRatio(action), "Global Pitch change"); },
-         NamedAction::always},
+         [](SXZoroView& view, ZKAction* action) { setPhrasePitch(view, getRatio(action), "Global Pitch change"); },
+         ZKAlways},
         {"SXChangeGlobalFormantAction",
-         [](SXZoroView& view, ZKAction& action) { setPhraseFormant(view, getRatio(action), "Global Formant change"); },
-         NamedAction::always},
+         [](SXZoroView& view, ZKAction* action) { setPhraseFormant(view, getRatio(action), "Global Formant change"); },
+         ZKAlways},
         {"SXChangeGlobalTempoAction",
-         [](SXZoroView& view, ZKAction& action) {
+         [](SXZoroView& view, ZKAction* action) {
              setPhraseTempo(view, getValue(action), false, "Global Tempo change");
          },
-         NamedAction::always},
+         ZKAlways},
         {"SXResetTrackPitchAction",
-         [](SXZoroView& view, ZKAction& action) {
+         [](SXZoroView& view, ZKAction* action) {
              setTrackRatio(view, action, &SXMelody::setPitchRatioAndUpdateNotes, 1, "Track Pitch reset");
          },
-         NamedAction::always},
+         ZKAlways},
         {"SXResetTrackFormantAction",
-         [](SXZoroView& view, ZKAction& action) {
+         [](SXZoroView& view, ZKAction* action) {
              setTrackRatio(view, action, &SXMelody::_setFormantRatio, 1, "Track Formant reset");
          },
-         NamedAction::always},
-        {"SXResetGlobalPitchAction", [](SXZoroView& view, ZKAction&) { setPhrasePitch(view, 1, "Global Pitch reset"); },
-         NamedAction::always},
-        {"SXResetGlobalFormantAction",
-         [](SXZoroView& view, ZKAction&) { setPhraseFormant(view, 1, "Global Formant reset"); }, NamedAction::always},
-        {"SXResetGlobalTempoAction",
-         [](SXZoroView& view, ZKAction&) { setPhraseTempo(view, 1, true, "Global Tempo reset"); }, NamedAction::always},
+         ZKAlways},
+        {"SXResetGlobalPitchAction", [](SXZoroView& view) { setPhrasePitch(view, 1, "Global Pitch reset"); }, ZKAlways},
+        {"SXResetGlobalFormantAction", [](SXZoroView& view) { setPhraseFormant(view, 1, "Global Formant reset"); },
+         ZKAlways},
+        {"SXResetGlobalTempoAction", [](SXZoroView& view) { setPhraseTempo(view, 1, true, "Global Tempo reset"); },
+         ZKAlways},
     };
     return actions;
 }

@@ -5,11 +5,10 @@
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Rulers/SXZoroHorizRulerView.h"
-#include "Common/UserInterface/Views/Melody/SXZoroViewNamedAction.h"
+#include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 
 namespace {
@@ -41,7 +40,7 @@ bool canCreateMarker(SXZoroView& view) {
            arrangement->getTimeTrack()->hasNoTimeMarkerAtTime(arrangement->getArrPlayRangeStartPos());
 }
 
-void createMarker(SXZoroView& view, ZKAction&) {
+void createMarker(SXZoroView& view) {
     if (!canCreateMarker(view))
         return;
     const SXArrangement* arrangement = view.getArrangement();
@@ -59,8 +58,8 @@ void createMarker(SXZoroView& view, ZKAction&) {
     nameMarkerStep(timeTrack, "Create Marker");
 }
 
-void deleteMarker(SXZoroView& view, ZKAction& action) {
-    SXTimeMarker* marker = getMarker(view, action.getTag());
+void deleteMarker(SXZoroView& view, ZKAction* action) {
+    SXTimeMarker* marker = getMarker(view, action->getTag());
     if (!marker)
         return;
     SXTimeTrack* timeTrack = view.getArrangement()->getTimeTrack();
@@ -75,51 +74,50 @@ bool canLocate(SXZoroView&) { return SXTransportServices::get()->canLocate(); }
 } // namespace
 
 /// Between the prefix and "Action" stands the marker's number, from 1.
-void SXZoroView::scrollToNumberedMarker(SXZoroView& view, ZKAction& action) {
-    ZKString* name = action.getName();
-    const auto start = static_cast<int32_t>(numberedMarkerPrefix.size());
+void SXZoroView::scrollToNumberedMarker(ZKAction* action) {
+    ZKString* name = action->getName();
+    const int32_t start = "SXScrollToMarker"_zk->getLength();
     const int32_t end = name->getLength() - "Action"_zk->getLength();
     if (end > start)
-        goToMarker(view, getMarker(view, name->getSubstringWithRange(start, end - start)->getIntValue() - 1));
+        goToMarker(*this, getMarker(*this, name->getSubstringWithRange(start, end - start)->getIntValue() - 1));
 }
 
-std::span<const SXZoroView::NamedAction> SXZoroView::getMarkerActions() {
-    static constexpr NamedAction actions[] = {
+const ZKActionTable<SXZoroView>& SXZoroView::getMarkerActions() {
+    static const Actions actions = {
         {"SXCreateMarkerAction", createMarker, canCreateMarker},
-        {"SXDeleteMarkerAction", deleteMarker, NamedAction::always},
+        {"SXDeleteMarkerAction", deleteMarker, ZKAlways},
         {"SXZoomToMarkerAction",
-         [](SXZoroView& view, ZKAction& action) {
-             if (SXTimeMarker* marker = getMarker(view, action.getTag()))
+         [](SXZoroView& view, ZKAction* action) {
+             if (SXTimeMarker* marker = getMarker(view, action->getTag()))
                  view.zoomToMarker(marker);
          },
          canLocate},
         {"SXScrollToMarkerAction",
-         [](SXZoroView& view, ZKAction& action) { goToMarker(view, getMarker(view, action.getTag())); }, canLocate},
+         [](SXZoroView& view, ZKAction* action) { goToMarker(view, getMarker(view, action->getTag())); }, canLocate},
         {"SXScrollToNextMarkerAction",
-         [](SXZoroView& view, ZKAction&) {
+         [](SXZoroView& view) {
              if (SXZoroHorizRulerView* ruler = view.getTimeRuler())
                  goToMarker(view, ruler->getNextMarker());
          },
-         NamedAction::always},
+         ZKAlways},
         {"SXScrollToPreviousMarkerAction",
-         [](SXZoroView& view, ZKAction&) {
+         [](SXZoroView& view) {
              if (SXZoroHorizRulerView* ruler = view.getTimeRuler())
                  goToMarker(view, ruler->getPreviousMarker());
          },
-         NamedAction::always},
-        {"SXScrollToMarker1Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker2Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker3Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker4Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker5Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker6Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker7Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker8Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker9Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker10Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker11Action", scrollToNumberedMarker, NamedAction::always},
-        {"SXScrollToMarker12Action", scrollToNumberedMarker, NamedAction::always},
-        {numberedMarkerPrefix, scrollToNumberedMarker},
+         ZKAlways},
+        {"SXScrollToMarker1Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker2Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker3Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker4Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker5Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker6Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker7Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker8Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker9Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker10Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker11Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
+        {"SXScrollToMarker12Action", &SXZoroView::scrollToNumberedMarker, ZKAlways},
     };
     return actions;
 }
@@ -160,30 +158,28 @@ void SXZoroView::zoomToAllNotes() {
     scrollRectToVisible(_representationBounds);
 }
 
-std::span<const SXZoroView::NamedAction> SXZoroView::getPlaceActions() {
-    static constexpr NamedAction actions[] = {
+const ZKActionTable<SXZoroView>& SXZoroView::getPlaceActions() {
+    static const Actions actions = {
         {"SXScrollToRightLocatorAction",
-         [](SXZoroView& view, ZKAction&) {
+         [](SXZoroView& view) {
              if (const SXArrangement* arrangement = view.getArrangement())
                  view.scrollToTime(AtRight, arrangement->getArrPlayRangeEndPos());
          },
-         NamedAction::always},
+         ZKAlways},
         {"SXScrollToLeftLocatorAction ", // with the blank, as everybody sends it
-         [](SXZoroView& view, ZKAction&) {
+         [](SXZoroView& view) {
              if (const SXArrangement* arrangement = view.getArrangement())
                  view.scrollToTime(AtLeft, arrangement->getArrPlayRangeStartPos());
          },
-         NamedAction::always},
-        {"SXSetPlayRangeStartToCurrentPositionAction",
-         [](SXZoroView& view, ZKAction&) { view.setPlayRangeStartToCurrentPosition(); }, NamedAction::always},
-        {"SXSetPlayRangeEndToCurrentPositionAction",
-         [](SXZoroView& view, ZKAction&) { view.setPlayRangeEndToCurrentPosition(); }, NamedAction::always},
+         ZKAlways},
+        {"SXSetPlayRangeStartToCurrentPositionAction", &SXZoroView::setPlayRangeStartToCurrentPosition, ZKAlways},
+        {"SXSetPlayRangeEndToCurrentPositionAction", &SXZoroView::setPlayRangeEndToCurrentPosition, ZKAlways},
         {"SXSetLocatorsToEncloseSelectionQuantizedAction",
-         [](SXZoroView& view, ZKAction&) { view.setLocatorsToEncloseSelection(true); }, NamedAction::always},
+         [](SXZoroView& view) { view.setLocatorsToEncloseSelection(true); }, ZKAlways},
         {"SXSetLocatorsToEncloseSelectionExactAction",
-         [](SXZoroView& view, ZKAction&) { view.setLocatorsToEncloseSelection(false); }, NamedAction::always},
-        {"SXScrollToCurrentPositionAction", [](SXZoroView& view, ZKAction&) { view.revealPlayPosition(); }},
-        {"ZKZoomToViewSize", [](SXZoroView& view, ZKAction&) { view.zoomToAllNotes(); }},
+         [](SXZoroView& view) { view.setLocatorsToEncloseSelection(false); }, ZKAlways},
+        {"SXScrollToCurrentPositionAction", &SXZoroView::revealPlayPosition},
+        {"ZKZoomToViewSize", &SXZoroView::zoomToAllNotes},
     };
     return actions;
 }

@@ -6,42 +6,26 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Representations/SXNoteDisplayRep.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKCursor.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
+#include <map>
 
 namespace {
 
 // -- Cursors
 
-struct ToolCursor {
-    int32_t imageNumber;
-    ZKPoint hotSpot;
-};
-
-/// By the tool's number.
-constexpr ToolCursor toolCursors[] = {
-    {1101, {2, 2}}, {1120, {6, 6}}, {1117, {6, 6}}, {1102, {7, 7}}, {1115, {7, 7}}, {1102, {7, 7}}, {1103, {7, 7}},
-    {1103, {7, 7}}, {1104, {7, 7}}, {1123, {7, 7}}, {1108, {8, 8}}, {1113, {7, 7}}, {1119, {7, 7}}, {1112, {7, 7}},
-    {1110, {7, 7}}, {1124, {7, 7}}, {1105, {7, 7}}, {1100, {7, 7}}, {1111, {7, 7}}, {1114, {7, 7}}, {1106, {7, 7}},
-    {1107, {7, 7}}, {1107, {7, 7}}, {1106, {7, 7}}, {1106, {7, 7}}, {1106, {7, 7}}, {1106, {7, 7}}, {1106, {7, 7}},
-    {1116, {7, 7}}, {1106, {7, 7}}, {1106, {7, 7}}, {1109, {7, 7}}, {1109, {7, 7}}, {1109, {7, 7}}, {1127, {7, 2}},
-    {1126, {7, 2}}, {1106, {7, 7}}, {1106, {7, 7}}, {1119, {7, 7}}, {1125, {3, 7}}, {1106, {7, 7}}, {1122, {2, 2}},
-    {1128, {2, 2}}, {1101, {2, 2}},
-};
-static_assert(std::size(toolCursors) == SXCorrectDefinitionTool + 1);
-
 /// One for all note views, until the process ends. Each is made when it is first shown.
-using Cursors = std::array<ZKRef<ZKCursor>, std::size(toolCursors)>;
+using Cursors = std::map<SXNoteTool, ZKRef<ZKCursor>>;
 
 Cursors& getCursors() {
     static Cursors& cursors = *[] {
         auto* made = new Cursors;
-        ZKTask::getCurrentTask()->addExitHandler([](void* list) { static_cast<Cursors*>(list)->fill(nullptr); }, made);
+        ZKTask::getCurrentTask()->addExitHandler([](void* list) { static_cast<Cursors*>(list)->clear(); }, made);
         return made;
     }();
     return cursors;
@@ -118,11 +102,10 @@ bool differsFromNextNote(ZTDisplayRep* hit, float threshold, GetValue getValue) 
 } // namespace
 
 ZKCursor* SXZoroView::getCursorForTool(SXNoteTool tool) {
-    ZKRef<ZKCursor>& cursor = getCursors().at(static_cast<size_t>(tool));
+    ZKRef<ZKCursor>& cursor = getCursors()[tool];
     if (!cursor) {
-        const ToolCursor& description = toolCursors[tool];
-        ZKImage* image = ZKImage::imageWithLegacyResourceId(description.imageNumber);
-        cursor = ZKCursor::cursorWithImage(image, description.hotSpot);
+        const auto& [imageNumber, hotSpot] = SXNoteTools::get(tool).cursor;
+        cursor = ZKCursor::cursorWithImage(ZKImage::imageWithLegacyResourceId(imageNumber), hotSpot);
     }
     return cursor;
 }

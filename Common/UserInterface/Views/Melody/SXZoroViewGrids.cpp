@@ -4,6 +4,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 namespace {
@@ -22,7 +23,8 @@ int32_t getSnapQuantaForGrid(int32_t gridQuanta) {
 } // namespace
 
 bool SXZoroView::isMusicalTime() const {
-    return _timeDisplayMode == BarsAndBeats || _editsTimeTrack || SXToolNeedsMusicalTime(_tool);
+    return _timeDisplayMode == BarsAndBeats || _editsTimeTrack ||
+           SXNoteTools::has(_tool, SXNoteTools::NeedsMusicalTime);
 }
 
 bool SXZoroView::isClockTimeBackground() const { return !isMusicalTime(); }

@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -61,10 +62,7 @@ bool SXZoroView::shouldSelectNoteGroups() {
 }
 
 bool SXZoroView::toolShowsNoteGroups(SXNoteTool tool) {
-    constexpr SXNoteTool toolsForSingleNotes[] = {SXNoteSeparationTool,       SXSegmentSeparationTool,
-                                                  SXCorrectDetectedPitchTool, SXEditQuantizeTool,
-                                                  SXEditPitchAssignmentTool,  SXCorrectPitchCenterTool};
-    return std::ranges::find(toolsForSingleNotes, tool) == std::end(toolsForSingleNotes);
+    return !SXNoteTools::has(tool, SXNoteTools::SelectsSingleNotes);
 }
 
 // -- Tool box and inspector

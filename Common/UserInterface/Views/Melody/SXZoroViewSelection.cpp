@@ -32,6 +32,11 @@ void SXZoroView::selectionDidChange(bool forced) {
         inspector->updateFromSelection(forced);
 }
 
+bool SXZoroView::hasNotes() const {
+    SXMelody* melody = getCurrentMelody();
+    return melody && melody->getMelodyNotes()->getCount() > 0;
+}
+
 ZKList* SXZoroView::getSelectedNotes() {
     const ZKRef<ZKList> notes = ZKNew<ZKList>();
     if (SXMelody* melody = getCurrentMelody()) {

@@ -1,26 +1,26 @@
 // How actions with a value find what they do, and the grid that the user chooses.
 
 #include "Common/Model/Time/SXMusicalTime.h"
-#include "Common/UserInterface/Views/Melody/SXZoroViewSentValue.h"
+#include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+
+const SXZoroView::ValueActions& SXZoroView::getCommands() {
+    static const ValueActions commands = {&getNoteCommands(), &getSeparationCommands(), &getTempoCommands()};
+    return commands;
+}
+
+const SXZoroView::ValueActions& SXZoroView::getValueActions() {
+    static const ValueActions grid = {{"SXTakeQuantizeSizeAction", &SXZoroView::takeQuantizeSize}};
+    static const ValueActions actions = {&getCommands(), &getPlaySettings(), &getMidiSettings(), &grid};
+    return actions;
+}
 
 void SXZoroView::performActionWithValue(ZKAction* action, float value, ZKObject* object) {
     const ZKRef<SXZoroView> self = this; // an alert may close its window
-    const ZKString* name = action->getName();
-    const SentValue sent{name ? name->getUTF8String() : std::string(), value, ZKTruncate(value), object};
-    if (sent.name == "SXTakeQuantizeSizeAction")
-        return takeQuantizeSize(sent.integer);
-    for (const auto perform :
-         {&SXZoroView::changePlaySetting, &SXZoroView::changeMidiSetting, &SXZoroView::separateNotes,
-          &SXZoroView::changeMelodyDefinition, &SXZoroView::changeTimeTrack, &SXZoroView::fitTimeTrackToMelody,
-          &SXZoroView::takeDetectedTimeTrack, &SXZoroView::changeNotesTime, &SXZoroView::resetNotes,
-          &SXZoroView::resetNotesTime, &SXZoroView::randomizeNotes})
-        if ((this->*perform)(sent))
-            return;
+    getValueActions().perform(this, action->getName(), {value, ZKTruncate(value), object});
 }
 
-void SXZoroView::takeQuantizeSize(int32_t choice) {
+void SXZoroView::takeQuantizeSize(const SentValue& sent) {
     constexpr int32_t quarterNote = SXQuantaPerQuarterNote;
     constexpr int32_t triplet = quarterNote * 2 / 3;
     // None and a bar; then quarter notes and ever shorter ones, each with its triplets.
@@ -34,8 +34,8 @@ void SXZoroView::takeQuantizeSize(int32_t choice) {
                                  triplet / 4,
                                  quarterNote / 8,
                                  triplet / 8};
-    if (choice >= 0 && choice < std::ssize(sizes))
-        _quantizeQuanta = sizes[choice];
+    if (sent.integer >= 0 && sent.integer < std::ssize(sizes))
+        _quantizeQuanta = sizes[sent.integer];
     redrawAll();
     if (hasTimeGrid())
         redrawHorizontalRuler();

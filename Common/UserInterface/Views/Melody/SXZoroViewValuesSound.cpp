@@ -4,11 +4,13 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXPlayAlgorithmParams.h"
-#include "Common/UserInterface/Views/Melody/SXZoroViewSentValue.h"
+#include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/ZKFoundation.h"
+
+#include <array>
 
 // -- Playing
 
@@ -37,52 +39,55 @@ void setMaterial(SXMelody& melody, ZKList* notes, int32_t choice) {
 
 } // namespace
 
-bool SXZoroView::changePlaySetting(const SentValue& sent) {
-    struct Setting {
-        std::string_view name;
-        void (*choose)(SXMelody& melody, ZKList* notes, int32_t choice);
-        void (SXMelody::*take)(ZKList* notes, float value) = nullptr;
+const SXZoroView::ValueActions& SXZoroView::getPlaySettings() {
+    using Sent = SentValue;
+    using Choose = void (*)(SXMelody & melody, ZKList * notes, int32_t choice);
+    constexpr auto choose = [](Choose change) {
+        return [change](SXZoroView& view, const Sent& sent) {
+            view.changePlaySetting([&](SXMelody& melody, ZKList* notes) { change(melody, notes, sent.integer); });
+        };
     };
-    static constexpr Setting settings[] = {
-        {"SXSelectPlaybackModeAction",
-         [](SXMelody& melody, ZKList* notes, int32_t choice) {
+    constexpr auto take = [](void (SXMelody::*change)(ZKList * notes, float value)) {
+        return [change](SXZoroView& view, const Sent& sent) {
+            view.changePlaySetting([&](SXMelody& melody, ZKList* notes) { (melody.*change)(notes, sent.number); });
+        };
+    };
+    static const ValueActions settings = {
+        {"SXSelectPlaybackModeAction", choose([](SXMelody& melody, ZKList* notes, int32_t choice) {
              setParameter(melody, notes, &Params::_playbackMode, choice);
-         }},
-        {"SXSelectTimeModeAction", setMaterial},
-        {"SXSelectPlayAlgorithmAction",
-         [](SXMelody& melody, ZKList* notes, int32_t choice) {
+         })},
+        {"SXSelectTimeModeAction", choose(setMaterial)},
+        {"SXSelectPlayAlgorithmAction", choose([](SXMelody& melody, ZKList* notes, int32_t choice) {
              setParameter(melody, notes, &Params::_algorithmVariation, choice);
-         }},
-        {"SXSelectFourierSizeAction",
-         [](SXMelody& melody, ZKList* notes, int32_t choice) {
+         })},
+        {"SXSelectFourierSizeAction", choose([](SXMelody& melody, ZKList* notes, int32_t choice) {
              setParameter(melody, notes, &Params::_fourierSize, choice == 0 ? 4096 : 2048);
-         }},
+         })},
         {"SXTakePeriodMultipleAction",
-         [](SXMelody& melody, ZKList* notes, int32_t delta) { melody.takePeriodMultiple(notes, delta); }},
-        {"SXTakeFormantCorrectionAction", nullptr, &SXMelody::takeFormantCorrection},
-        {"SXTakeAttackValueAction", nullptr, &SXMelody::takeTransientsIntensity},
-        {"SXTakeFormantResolutionAction", nullptr, &SXMelody::takeFormantTuning},
-        {"SXTakeStretchPositionRatioAction", nullptr, &SXMelody::takeStretchPositionRatio},
-        {"SXTakeStretchScalePowAction", nullptr, &SXMelody::takeStretchScalePow},
-        {"SXTakeOverallDecayFactorAction", nullptr, &SXMelody::takeOverallDecayFactor},
-        {"SXTakeReleaseRampTimeAction", nullptr, &SXMelody::takeReleaseRampTime},
+         choose([](SXMelody& melody, ZKList* notes, int32_t delta) { melody.takePeriodMultiple(notes, delta); })},
+        {"SXTakeFormantCorrectionAction", take(&SXMelody::takeFormantCorrection)},
+        {"SXTakeAttackValueAction", take(&SXMelody::takeTransientsIntensity)},
+        {"SXTakeFormantResolutionAction", take(&SXMelody::takeFormantTuning)},
+        {"SXTakeStretchPositionRatioAction", take(&SXMelody::takeStretchPositionRatio)},
+        {"SXTakeStretchScalePowAction", take(&SXMelody::takeStretchScalePow)},
+        {"SXTakeOverallDecayFactorAction", take(&SXMelody::takeOverallDecayFactor)},
+        {"SXTakeReleaseRampTimeAction", take(&SXMelody::takeReleaseRampTime)},
     };
-    const Setting* setting = sent.findIn(settings);
+    return settings;
+}
+
+void SXZoroView::changePlaySetting(const std::function<void(SXMelody& melody, ZKList* notes)>& change) {
     const ZKRef<SXMelody> melody = getCurrentMelody();
-    if (!setting || !melody)
-        return setting;
     const ZKRef<ZKList> notes = getSelectedNotes();
-    if (setting->take)
-        (melody.get()->*setting->take)(notes, sent.number);
-    else
-        setting->choose(*melody, notes, sent.integer);
+    if (!melody)
+        return;
+    change(*melody, notes);
     finishUndoStep("Changing Algorithm");
     selectionDidChange(true);
     // The user sees which notes the change has reached.
     if (melody->getAllWaveSegments()->getCount() != 1 && notes->getCount() > 0)
         _currentRepresentation->selectRepresentationsOfItems(_selectableRepresentationTypes,
                                                              melody->getAllNotesOfWaveSegments(notes));
-    return true;
 }
 
 // -- MIDI
@@ -90,25 +95,15 @@ bool SXZoroView::changePlaySetting(const SentValue& sent) {
 namespace {
 
 using Output = SXMelodyMidiOutput;
-
-void set(Output& output, void (Output::*setter)(bool), float value) { (output.*setter)(ZKTruncate(value) != 0); }
-void set(Output& output, void (Output::*setter)(int32_t), float value) { (output.*setter)(ZKTruncate(value)); }
-void set(Output& output, void (Output::*setter)(float), float value) { (output.*setter)(value); }
-
-template <auto setter>
-void take(Output& output, float value) {
-    set(output, setter, value);
-}
-
-using LimitSetter = void (Output::*)(float);
+using MapSetters = std::array<void (Output::*)(float), 3>;
 
 /// A map is a list of its lower and upper limit and its power.
-bool takeMap(Output& output, ZKObject* object, const LimitSetter (&setters)[3]) {
+bool takeMapValues(Output& output, ZKObject* object, const MapSetters& setters) {
     const auto* values = ZKCast<ZKList>(object);
     if (!values || values->getCount() != std::ssize(setters))
         return false;
     int32_t index = 0;
-    for (const LimitSetter setter : setters)
+    for (const auto setter : setters)
         (output.*setter)(values->getObjectAtIndex<ZKNumber>(index++)->getFloatValue());
     return true;
 }
@@ -164,44 +159,51 @@ bool chooseMidiDestination(Output& output, SXArrangement* arrangement, int32_t c
 
 } // namespace
 
-bool SXZoroView::changeMidiSetting(const SentValue& sent) {
-    struct Setting {
-        std::string_view name;
-        void (*take)(Output& output, float value);
+const SXZoroView::ValueActions& SXZoroView::getMidiSettings() {
+    using Sent = SentValue;
+    constexpr auto take = []<class Value>(void (Output::*setter)(Value value)) {
+        return [setter](SXZoroView& view, const Sent& sent) {
+            view.changeMidiSetting([&](Output& output) {
+                if constexpr (std::is_same_v<Value, float>)
+                    (output.*setter)(sent.number);
+                else
+                    (output.*setter)(static_cast<Value>(sent.integer));
+                return true;
+            });
+        };
     };
-    static constexpr Setting settings[] = {
-        {"SXSetShouldSendMidiAction", take<&Output::takeShouldSendMidi>},
-        {"SXSetMidiSendChannelAction", take<&Output::_setMidiSendChannel>},
-        {"SXSetShouldUsePitchBendAction", take<&Output::_setShouldUsePitchBend>},
-        {"SXSetPitchBendRangeAction", take<&Output::_setPitchBendRange>},
-        {"SXSetPitchBendModeAction", take<&Output::_setPitchBendMode>},
-        {"SXSetShouldUseEnvelopeAction", take<&Output::_setShouldUseEnvelope>},
-        {"SXSetEnvelopeCtrlNumAction", take<&Output::_setEnvelopeCtrlNum>},
-        {"SXSetStartEnvelopeFactorAction", take<&Output::_setStartEnvelopeFactor>},
-        {"SXSetMidiSendPortIdentifierAction", nullptr},
-        {"SXSetVelocityMapValuesAction", nullptr},
-        {"SXSetEnvelopeMapValuesAction", nullptr},
+    constexpr auto takeMap = [](const MapSetters& setters) {
+        return [setters](SXZoroView& view, const Sent& sent) {
+            view.changeMidiSetting([&](Output& output) { return takeMapValues(output, sent.object, setters); });
+        };
     };
-    const Setting* setting = sent.findIn(settings);
+    constexpr auto chooseDestination = [](SXZoroView& view, const Sent& sent) {
+        view.changeMidiSetting([&](Output& output) {
+            return chooseMidiDestination(output, view.getArrangement(), sent.integer, sent.object);
+        });
+    };
+    static const ValueActions settings = {
+        {"SXSetShouldSendMidiAction", take(&Output::takeShouldSendMidi)},
+        {"SXSetMidiSendChannelAction", take(&Output::_setMidiSendChannel)},
+        {"SXSetShouldUsePitchBendAction", take(&Output::_setShouldUsePitchBend)},
+        {"SXSetPitchBendRangeAction", take(&Output::_setPitchBendRange)},
+        {"SXSetPitchBendModeAction", take(&Output::_setPitchBendMode)},
+        {"SXSetShouldUseEnvelopeAction", take(&Output::_setShouldUseEnvelope)},
+        {"SXSetEnvelopeCtrlNumAction", take(&Output::_setEnvelopeCtrlNum)},
+        {"SXSetStartEnvelopeFactorAction", take(&Output::_setStartEnvelopeFactor)},
+        {"SXSetMidiSendPortIdentifierAction", chooseDestination},
+        {"SXSetVelocityMapValuesAction",
+         takeMap({&Output::_setVelocityMapLowLimit, &Output::_setVelocityMapHighLimit, &Output::_setVelocityMapPower})},
+        {"SXSetEnvelopeMapValuesAction",
+         takeMap({&Output::_setEnvelopeMapLowLimit, &Output::_setEnvelopeMapHighLimit, &Output::_setEnvelopeMapPower})},
+    };
+    return settings;
+}
+
+void SXZoroView::changeMidiSetting(const std::function<bool(SXMelodyMidiOutput& output)>& change) {
     const ZKRef<SXMelody> melody = getCurrentMelody();
-    if (!setting || !melody)
-        return setting;
-    bool isChanged = true;
-    if (setting->take)
-        setting->take(*melody->getMidiOutput(), sent.number);
-    else if (sent.name == "SXSetMidiSendPortIdentifierAction")
-        isChanged = chooseMidiDestination(*melody->getMidiOutput(), getArrangement(), sent.integer, sent.object);
-    else if (sent.name == "SXSetVelocityMapValuesAction")
-        isChanged = takeMap(
-            *melody->getMidiOutput(), sent.object,
-            {&Output::_setVelocityMapLowLimit, &Output::_setVelocityMapHighLimit, &Output::_setVelocityMapPower});
-    else
-        isChanged = takeMap(
-            *melody->getMidiOutput(), sent.object,
-            {&Output::_setEnvelopeMapLowLimit, &Output::_setEnvelopeMapHighLimit, &Output::_setEnvelopeMapPower});
-    if (isChanged) {
-        finishUndoStep("Changing Midi Send Mode");
-        selectionDidChange(true);
-    }
-    return true;
+    if (!melody || !change(*melody->getMidiOutput()))
+        return;
+    finishUndoStep("Changing Midi Send Mode");
+    selectionDidChange(true);
 }

@@ -8,7 +8,7 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
-#include "Common/UserInterface/Views/Melody/SXZoroViewSentValue.h"
+#include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
@@ -19,26 +19,75 @@ namespace {
 /// How far from its beat a note may be cut, as a part of the distance to the next beat.
 constexpr float splitWidth = 0.1F;
 
+/// One note, or one and the silence or noise after it.
+bool hasSingleNote(SXZoroView& view) {
+    const ZKRef<ZKList> notes = view.getSelectedNotes();
+    return notes->getCount() == 1 || (notes->getCount() == 2 && notes->getLastObject<SXMelodyNote>()->isNonTonal());
+}
+
+bool canWriteDefinition(SXZoroView& view) {
+    if (!view.hasNotesToEdit())
+        return false;
+    const auto* first = view.getCurrentMelody()->getAllWaveSegments()->getFirstObject<SXWaveSegment>();
+    SXSourceWave* sourceWave = first ? first->getSourceWave() : nullptr;
+    return sourceWave && sourceWave->getSoundFile() && SXSourceWavePool::getSharedPool()->canWriteSXDFile(sourceWave);
+}
+
+/// Notes that were moved against each other no longer fit the bars that their sounds would get.
+bool canWriteArrangementProperties(SXZoroView& view) {
+    if (!view.canEditNotes() || !view.getArrangement())
+        return false;
+    const ZKRef<ZKList> melodies = view.getArrangement()->getMelodiesWithNotes();
+    for (SXMelody* melody : ZKEach<SXMelody>(melodies))
+        if (!melody->canResetBaseSourceWaveToCurrentMelodyState())
+            return false;
+    return melodies->getCount() > 0;
+}
+
 } // namespace
 
-bool SXZoroView::separateNotes(const SentValue& sent) {
-    struct Separation {
-        std::string_view name;
-        void (SXZoroView::*separate)(SXMelody* melody, ZKList* notes);
+const SXZoroView::ValueActions& SXZoroView::getSeparationCommands() {
+    using View = SXZoroView;
+    constexpr auto withNotes = [](void (View::*separate)(SXMelody * melody, ZKList * notes)) {
+        return [separate](View& view) {
+            const ZKRef<SXMelody> melody = view.getCurrentMelody();
+            const ZKRef<ZKList> notes = view.getSelectedNotes();
+            if (melody && notes->getCount() > 0)
+                (view.*separate)(melody, notes);
+        };
     };
-    static constexpr Separation separations[] = {
-        {"SXReAssignScoreNotesAction", &SXZoroView::reassignScoreNotes},
-        {"SXSeparateTrillAction", &SXZoroView::separateTrill},
-        {"SXSeparateSlideAction", &SXZoroView::separateSlide},
-        {"SXSeparateNotesToBeatsAction", &SXZoroView::separateNotesToGrid},
-        {"SXSeparateNotesToBeatsWithTimeMapAction", &SXZoroView::separateNotesToTimeMap},
+    constexpr float sensitivityStep = 0.2F;
+    static const ValueActions commands = {
+        {"SXReAssignScoreNotesAction", withNotes(&View::reassignScoreNotes), &View::hasSelectedNotes},
+        {"SXSeparateTrillAction", withNotes(&View::separateTrill), hasSingleNote},
+        {"SXSeparateSlideAction", withNotes(&View::separateSlide), hasSingleNote},
+        {"SXSeparateNotesToBeatsAction", withNotes(&View::separateNotesToGrid),
+         [](View& view) { return view.hasSelectedNotes() && view.getQuantizeQuanta() > 0; }},
+        {"SXSeparateNotesToBeatsWithTimeMapAction", withNotes(&View::separateNotesToTimeMap),
+         [](View& view) { return view.hasSelectedNotes() && SXTransportServices::get()->getTimeMap(); }},
+
+        {"SXIncreaseSeparationSensitivityAction", [](View& view) { view.changeSeparationSensitivity(sensitivityStep); },
+         &View::hasNotes},
+        {"SXDecreaseSeparationSensitivityAction",
+         [](View& view) { view.changeSeparationSensitivity(-sensitivityStep); }, &View::hasNotes},
+        {"SXEditAdvancedMelodyDefinitionAction", &View::openDefinitionEditor, canWriteDefinition},
+        {"SXResetMelodyToDefinitionAction", [](View& view) { view.resetToDefinition(false); }, &View::hasNotesToEdit},
+        {"SXResetMelodyToDefinitionAndOriginalPositionAction", [](View& view) { view.resetToDefinition(true); },
+         &View::hasNotesToEdit},
+        {"SXSetAllToArrangementPropertiesAction", &View::writeArrangementPropertiesToSoundFiles,
+         canWriteArrangementProperties},
+
+        // Editors perform these.
+        {"SXTakeShouldSeparateByPitchAction", nullptr, &View::hasNotes},
+        {"SXTakeShouldUseSuboctaveOnRedetection", nullptr},
+        {"SXTakeShouldUseCombFilterOnRedetection", nullptr},
+        {"SXResetAllManualNoteAssignsAction", nullptr},
+        {"SXFindNoteAssignsForCurrentTuningAction", nullptr},
+        {"SXFindTuningOffsetFromStandardTuning", nullptr},
+        {"SXFindScaleAssumingOwnTuningAction", nullptr},
+        {"SXFindScaleAssumingStandardTuningAction", nullptr},
     };
-    const Separation* found = sent.findIn(separations);
-    const ZKRef<SXMelody> melody = getCurrentMelody();
-    const ZKRef<ZKList> notes = getSelectedNotes();
-    if (found && melody && notes->getCount() > 0)
-        (this->*found->separate)(melody, notes);
-    return found;
+    return commands;
 }
 
 // -- Places in the score
@@ -60,7 +109,7 @@ void SXZoroView::reassignScoreNotes(SXMelody* melody, ZKList* notes) {
         melody->findScorePositions(notes, getEffectiveQuantizeQuanta());
     _currentRepresentation->invalidateRepresentationsOfType(ZTDisplayRep::Everything, SXEditorNoteQuantRepType);
     finishUndoStep("Changing Note Assignment");
-    showChangedNotes(true);
+    showChangedNotes();
 }
 
 // -- Trills and slides
@@ -88,7 +137,7 @@ void SXZoroView::finishSeparation(SXMelody* melody, ZKList* pieces, int32_t note
             melody->makeNoteGroup(pieces);
     }
     finishUndoStep("Changing Note Separation");
-    showChangedNotes(true);
+    showChangedNotes();
 }
 
 // -- Beats
@@ -108,44 +157,16 @@ void SXZoroView::separateNotesToTimeMap(SXMelody* melody, ZKList* notes) {
 void SXZoroView::finishSeparationAtBeats() {
     _currentRepresentation->deselectAllSubRepresentations();
     finishUndoStep("Changing Note Separation");
-    showChangedNotes(true);
+    showChangedNotes();
 }
 
 // -- What sound files say of their notes
 
-bool SXZoroView::changeMelodyDefinition(const SentValue& sent) {
-    struct Change {
-        std::string_view name;
-        void (*perform)(SXZoroView& view, SXMelody* melody);
-    };
-    constexpr float sensitivityStep = 0.2F;
-    static constexpr Change changes[] = {
-        {"SXIncreaseSeparationSensitivityAction",
-         [](SXZoroView& view, SXMelody* melody) { view.changeSeparationSensitivity(melody, sensitivityStep); }},
-        {"SXDecreaseSeparationSensitivityAction",
-         [](SXZoroView& view, SXMelody* melody) { view.changeSeparationSensitivity(melody, -sensitivityStep); }},
-        {"SXEditAdvancedMelodyDefinitionAction",
-         [](SXZoroView& view, SXMelody* melody) { view.openDefinitionEditor(melody); }},
-        {"SXResetMelodyToDefinitionAction",
-         [](SXZoroView& view, SXMelody* melody) { view.resetToDefinition(melody, false); }},
-        {"SXResetMelodyToDefinitionAndOriginalPositionAction",
-         [](SXZoroView& view, SXMelody* melody) { view.resetToDefinition(melody, true); }},
-    };
-    if (sent.name == "SXSetAllToArrangementPropertiesAction") {
-        writeArrangementPropertiesToSoundFiles();
-        return true;
-    }
-    const Change* found = sent.findIn(changes);
-    const ZKRef<SXMelody> melody = getCurrentMelody();
-    if (found && melody)
-        found->perform(*this, melody);
-    return found;
-}
-
 bool SXZoroView::checkReseparationData(SXSourceWave* sourceWave) {
     if (sourceWave->getNoteSeparations()->getCount() > 0)
         return true;
-    tellUser("Note Separations", "No Data for Re-Separation available! This Audio File has probably been Detected by "
+    tellUser("Note Separations", "No Data for Re-Separation available! This "
+                                 "Audio File has probably been Detected by "
                                  "an older Sonoptic Version.");
     selectionDidChange(true);
     return false;
@@ -158,8 +179,11 @@ void SXZoroView::separateNotesOfSourceWave(SXSourceWave* sourceWave) {
         _secondaryView->setNeedsDisplay();
 }
 
-void SXZoroView::changeSeparationSensitivity(SXMelody* melody, float step) {
+void SXZoroView::changeSeparationSensitivity(float step) {
     constexpr float highestSensitivity = 2;
+    const ZKRef<SXMelody> melody = getCurrentMelody();
+    if (!melody)
+        return;
     const ZKRef<ZKList> notes = getSelectedNotes();
     const ZKRef<ZKList> sourceWaves =
         ZKList::createWithList(notes->getCount() > 0 ? melody->getSourceWavesOfNotes(notes) : melody->getSourceWaves());
@@ -174,15 +198,18 @@ void SXZoroView::changeSeparationSensitivity(SXMelody* melody, float step) {
     }
 }
 
-void SXZoroView::openDefinitionEditor(SXMelody* melody) {
+void SXZoroView::openDefinitionEditor() {
     SXMelodyViewHost* host = getWindowController();
-    SXMelodyNote* note = melody->getFirstSelectedNote();
+    SXMelodyNote* note = getCurrentMelody() ? getCurrentMelody()->getFirstSelectedNote() : nullptr;
     if (host && note && !_isDefinitionView && !isCorrectingDefinition() &&
         SXSourceWavePool::getSharedPool()->canWriteSXDFile(note->getSourceWave()))
         host->openDefinitionEditorForNote(note);
 }
 
-void SXZoroView::resetToDefinition(SXMelody* melody, bool takesOriginalPosition) {
+void SXZoroView::resetToDefinition(bool takesOriginalPosition) {
+    const ZKRef<SXMelody> melody = getCurrentMelody();
+    if (!melody)
+        return;
     const ZKRef<ZKList> notes = getSelectedNotes();
     const bool isSelection = notes->getCount() > 0;
     const ZKRef<ZKList> waveSegments =
@@ -192,8 +219,10 @@ void SXZoroView::resetToDefinition(SXMelody* melody, bool takesOriginalPosition)
     const char* question = !isSelection || melody->getAllWaveSegments()->getCount() < 2
                                ? "Do you really want to reset all notes to original state?"
                            : waveSegments->getCount() == 1
-                               ? "Do you really want to reset the selected melody segment to its original state?"
-                               : "Do you really want to reset all selected melody segments to their original state?";
+                               ? "Do you really want to reset the selected melody segment to its "
+                                 "original state?"
+                               : "Do you really want to reset all selected melody segments to their "
+                                 "original state?";
     if (!askUser("Reset to Original", question, "Yes"))
         return;
     for (SXWaveSegment* waveSegment : ZKEach<SXWaveSegment>(waveSegments))
@@ -205,7 +234,8 @@ void SXZoroView::resetToDefinition(SXMelody* melody, bool takesOriginalPosition)
 void SXZoroView::writeArrangementPropertiesToSoundFiles() {
     const ZKRef<SXArrangement> arrangement = getArrangement();
     if (!arrangement || !askUser("Apply Arrangement Properties",
-                                 "The Arrangement's Tone Scale and Tempo Definition will be Applied to the SXDs of all "
+                                 "The Arrangement's Tone Scale and Tempo "
+                                 "Definition will be Applied to the SXDs of all "
                                  "present Audio Files. (No Undo!)",
                                  "OK"))
         return;

@@ -1,0 +1,190 @@
+// Commands that change the tempo map, and those that stretch the notes themselves.
+
+#include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
+#include "ZKFoundation/ZKFoundation.h"
+
+// -- The map alone
+
+namespace {
+
+/// No list of bar positions stands for all.
+template <auto change>
+ZKList* changeAll(SXTimeTrack& timeTrack, SXBarTimeDefinition*) {
+    (timeTrack.*change)();
+    return nullptr;
+}
+
+/// A map of one tempo has nothing to change, and the notes stay where they are.
+ZKList* makeTempoConstant(SXTimeTrack& timeTrack, SXBarTimeDefinition*) {
+    return timeTrack.makeTempoConstant() ? nullptr : ZKList::createWithObjects();
+}
+
+template <auto change>
+ZKList* changeFrom(SXTimeTrack& timeTrack, SXBarTimeDefinition* current) {
+    return (timeTrack.*change)(current);
+}
+
+} // namespace
+
+void SXZoroView::changeTimeTrack(TimeTrackChange change, bool takesNotesAlong) {
+    const ZKRef<SXArrangement> arrangement = getArrangement();
+    if (!arrangement)
+        return;
+    SXTimeTrack* timeTrack = arrangement->getTimeTrack();
+    const auto changeFromHere = [&] {
+        return change(*timeTrack, timeTrack->getBarPositionForTime(arrangement->getArrCurrentPos()));
+    };
+    if (!takesNotesAlong)
+        retimeNotesForTimeChanges(changeFromHere());
+    else if (!changeTimeTrackWithNotes(nullptr, changeFromHere))
+        tellThatTimeCannotChange();
+    finishTimeTrackChange("Changing Tempo");
+}
+
+// -- The map after the melody
+
+namespace {
+
+double getPlayTimeOfSound(SXWaveSegment* waveSegment) {
+    return waveSegment->getPlayStartTime() - waveSegment->getTimeOffsetToSourceWave();
+}
+
+bool startWithSound(SXZoroView& view, SXTimeTrack& timeTrack, SXWaveSegment* firstWaveSegment) {
+    timeTrack.setStartTime(view.isDefinitionView() ? 0 : getPlayTimeOfSound(firstWaveSegment));
+    return true;
+}
+
+bool takeTempoFromSoundFile(SXZoroView&, SXTimeTrack& timeTrack, SXWaveSegment* firstWaveSegment) {
+    const SXSourceWave* sourceWave = firstWaveSegment->getSourceWave();
+    return sourceWave &&
+           timeTrack.deriveTempoFromDuration(getPlayTimeOfSound(firstWaveSegment), sourceWave->getDuration());
+}
+
+/// The selected notes become a bar.
+bool takeBarFromNotes(SXZoroView& view, SXTimeTrack& timeTrack, SXWaveSegment*) {
+    const ZKRef<ZKList> notes = view.getSelectedNotes();
+    auto* first = notes->getFirstObject<SXMelodyNote>();
+    auto* last = notes->getLastObject<SXMelodyNote>();
+    if (!first)
+        return false;
+    const double end = last->getNextNote() ? last->getNextNote()->getStartTime() : last->getEndTime();
+    return timeTrack.defineBarDuration(first->getStartTime(), end - first->getStartTime(),
+                                       view.getArrangement()->getFirstNoteStartTime());
+}
+
+} // namespace
+
+void SXZoroView::fitTimeTrackToMelody(TimeTrackFit fit) {
+    const ZKRef<SXArrangement> arrangement = getArrangement();
+    const ZKRef<SXMelody> melody = getCurrentMelody();
+    SXWaveSegment* waveSegment = melody ? melody->getWaveSegmentOfFirstNote() : nullptr;
+    if (!arrangement || !waveSegment || !fit(*this, *arrangement->getTimeTrack(), waveSegment))
+        return;
+    retimeNotesForTimeChanges(nullptr);
+    finishTimeTrackChange("Changing Tempo");
+}
+
+void SXZoroView::takeDetectedTimeTrack(bool takesNotesAlong) {
+    const ZKRef<SXArrangement> arrangement = getArrangement();
+    const ZKRef<SXMelody> melody = getCurrentMelody();
+    if (!arrangement || !melody)
+        return;
+    const auto takeTimeTrack = [&]() -> ZKList* {
+        arrangement->adoptSourceWaveTimeScale(melody, true);
+        return nullptr;
+    };
+    if (!takesNotesAlong)
+        retimeNotesForTimeChanges(takeTimeTrack());
+    else if (!changeTimeTrackWithNotes(melody, takeTimeTrack))
+        tellThatTimeCannotChange();
+    finishTimeTrackChange("Changing Tempo");
+}
+
+// -- The commands
+
+namespace {
+
+bool hasArrangement(SXZoroView& view) { return view.getArrangement(); }
+
+bool hasSeveralBarPositions(SXZoroView& view) {
+    return hasArrangement(view) && view.getArrangement()->getTimeTrack()->getBarPositions()->getCount() > 1;
+}
+
+bool hasOneWaveSegment(SXZoroView& view) {
+    SXMelody* melody = view.getCurrentMelody();
+    return melody && melody->getAllWaveSegments()->getCount() == 1;
+}
+
+bool hasNotesOfOneSound(SXZoroView& view) { return view.hasNotes() && hasOneWaveSegment(view); }
+
+template <bool (*test)(SXZoroView& view)>
+bool canStretch(SXZoroView& view) {
+    return test(view) && view.canEditNotes();
+}
+
+/// The name says by how much.
+auto scaleNotesTime(const char* actionName) {
+    return SXNoteEdit([actionName](SXMelody& melody) {
+        melody.scaleTimeByAction(ZKString::createStaticWithConstCString(actionName));
+    });
+}
+
+} // namespace
+
+const SXZoroView::ValueActions& SXZoroView::getTempoCommands() {
+    using View = SXZoroView;
+    using Track = SXTimeTrack;
+    constexpr auto change = [](TimeTrackChange edit) {
+        return [edit](View& view) { view.changeTimeTrack(edit, false); };
+    };
+    constexpr auto stretch = [](TimeTrackChange edit) {
+        return [edit](View& view) { view.changeTimeTrack(edit, true); };
+    };
+    constexpr auto fit = [](TimeTrackFit edit) { return [edit](View& view) { view.fitTimeTrackToMelody(edit); }; };
+    constexpr auto hasBars = hasSeveralBarPositions;
+    constexpr auto hasBarsAndNotes = canStretch<hasSeveralBarPositions>;
+    constexpr auto scalingTitle = "Changing Notes Time";
+    static const ValueActions commands = {
+        {"SXArrTakeDoubleTempoAction", change(changeAll<&Track::doubleTempo>), hasArrangement},
+        {"SXArrTakeDoubleTempoAndStretchAction", stretch(changeAll<&Track::doubleTempo>), canStretch<hasArrangement>},
+        {"SXArrTakeHalfTempoAction", change(changeAll<&Track::halveTempo>), hasArrangement},
+        {"SXArrTakeHalfTempoAndStretchAction", stretch(changeAll<&Track::halveTempo>), canStretch<hasArrangement>},
+        {"SXArrTakeEqualTempoAction", change(makeTempoConstant), hasBars},
+        {"SXArrTakeEqualTempoAndStretchAction", stretch(makeTempoConstant), hasBarsAndNotes},
+        {"SXSetFollowingBarsToSameTempoAction", change(changeFrom<&Track::setFollowingBarsToSameTempo>), hasBars},
+        {"SXSetFollowingBarsToSameTempoAndStretchAction", stretch(changeFrom<&Track::setFollowingBarsToSameTempo>),
+         hasBarsAndNotes},
+        {"SXSetFollowingBarsToSameSignatureAction", change(changeFrom<&Track::setFollowingBarsToSameSignature>),
+         hasBars},
+        {"SXSetEqualBeatsInCurrentBarAction", change(changeFrom<&Track::setEqualBeatsInBar>), hasBars},
+        {"SXSetEqualBeatsInCurrentBarAndStretchAction", stretch(changeFrom<&Track::setEqualBeatsInBar>),
+         hasBarsAndNotes},
+        {"SXSetEqualBeatsInFollowingBarsAction", change(changeFrom<&Track::setEqualBeatsFromBar>), hasBars},
+        {"SXSetEqualBeatsInFollowingBarsAndStretchAction", stretch(changeFrom<&Track::setEqualBeatsFromBar>),
+         hasBarsAndNotes},
+        {"SXSetSmoothTempoChangesAction", change(changeAll<&Track::smoothTempoChanges>), hasBars},
+        {"SXSetSmoothTempoChangesAndStretchAction", stretch(changeAll<&Track::smoothTempoChanges>), hasBarsAndNotes},
+
+        {"SXSetStartToSoundZeroAction", fit(startWithSound), hasNotesOfOneSound},
+        {"SXDeriveTempoFromFileDurationAction", fit(takeTempoFromSoundFile), hasNotesOfOneSound},
+        {"SXDefineBarDurationFromSelectionAction", fit(takeBarFromNotes), &View::hasSelectedNotes},
+        {"SXTakeTimeFromMelodyDefinitionAction", [](View& view) { view.takeDetectedTimeTrack(false); },
+         &View::hasNotes},
+        {"SXTakeTimeFromMelodyDefinitionAndStretchAction", [](View& view) { view.takeDetectedTimeTrack(true); },
+         &View::hasNotesToEdit},
+
+        {"SXTimeAdaptOriginalToScoreAction", SXNoteEdit(&SXMelody::adaptOriginalTimingToScore),
+         canStretch<hasOneWaveSegment>, "Adapting Notes Time"},
+        {"SXStretchByTwoAction", scaleNotesTime("SXStretchByTwoAction"), &View::hasNotesToEdit, scalingTitle},
+        {"SXReduceByTwoAction", scaleNotesTime("SXReduceByTwoAction"), &View::hasNotesToEdit, scalingTitle},
+        {"SXStretchByThreeAction", scaleNotesTime("SXStretchByThreeAction"), nullptr, scalingTitle},
+        {"SXReduceByThreeAction", scaleNotesTime("SXReduceByThreeAction"), nullptr, scalingTitle},
+    };
+    return commands;
+}
