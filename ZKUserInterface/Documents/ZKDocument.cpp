@@ -2,7 +2,7 @@
 
 #include "Platform/Files.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 #include "ZKUserInterface/UIDocuments/ZKUIDLoader.h"
@@ -369,39 +369,30 @@ void ZKDocument::breakResponderChain() {
         context->stopObserving();
 }
 
+const ZKActionTable<ZKDocument>& ZKDocument::getActions() {
+    using Document = ZKDocument;
+    static const ZKActionTable<Document> actions = {
+        {"ZKSaveDocument", &Document::save,
+         [](Document& document) { return !document._filePath || document.isDocumentEdited(); }},
+        {"ZKSaveDocumentAs", &Document::saveAs, ZKAlways},
+        {"ZKUndo", &Document::undo, &Document::canUndo},
+        {"ZKRedo", &Document::redo, &Document::canRedo},
+        {"performRevert", &Document::revert,
+         [](Document& document) { return document._filePath && document.isDocumentEdited(); }},
+        {"ZKUndoHistory", [](Document& document, ZKAction* action) { document.performUndoSteps(action->getTag()); },
+         [](Document& document) { return document.getUndoManager() != nullptr; }},
+    };
+    return actions;
+}
+
 void ZKDocument::performAction(ZKAction* action) {
-    const std::string name = action->getName() ? action->getName()->getCString() : "";
-    if (name == "ZKSaveDocument")
-        save();
-    else if (name == "ZKSaveDocumentAs")
-        saveAs();
-    else if (name == "ZKUndo")
-        undo();
-    else if (name == "ZKRedo")
-        redo();
-    else if (name == "performRevert")
-        revert();
-    else if (name == "ZKUndoHistory")
-        performUndoSteps(action->getTag());
-    else
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
 }
 
 bool ZKDocument::validateAction(ZKString* actionName) {
-    const std::string name = actionName->getCString();
-    if (name == "ZKSaveDocument")
-        return !_filePath || isDocumentEdited();
-    if (name == "ZKSaveDocumentAs")
-        return true;
-    if (name == "ZKUndo")
-        return canUndo();
-    if (name == "ZKRedo")
-        return canRedo();
-    if (name == "performRevert")
-        return _filePath && isDocumentEdited();
-    if (name == "ZKUndoHistory")
-        return getUndoManager();
-    return Inherited::validateAction(actionName);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 bool ZKDocument::isEditing() {

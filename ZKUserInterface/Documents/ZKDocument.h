@@ -106,6 +106,7 @@ protected:
     virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
 
 private:
+    static const ZKActionTable<ZKDocument>& getActions();
     bool saveToChosenFile();
     bool saveToFile(ZKFilePath* path);
     bool mayReplaceFile();

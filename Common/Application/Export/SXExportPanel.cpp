@@ -7,7 +7,7 @@
 #include "Common/Model/Melody/SXWaveSegment.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -86,46 +86,58 @@ void SXExportPanel::takeSettingsOfSoundFile() {
 
 // -- Actions
 
-void SXExportPanel::performAction(ZKAction* action) {
-    const auto is = [name = action->getName()](const char* other) {
-        return name && name->isEqual(ZKString::createStaticWithConstCString(other));
+const ZKActionTable<SXExportPanel>& SXExportPanel::getActions() {
+    using Panel = SXExportPanel;
+    constexpr auto getChosen = [](ZKList* numbers, ZKAction* action) {
+        return numbers->getObjectAtIndex<ZKNumber>(action->getIntValue());
     };
-    const int32_t value = action->getIntValue();
-    const auto getChosen = [value](ZKList* numbers) { return numbers->getObjectAtIndex<ZKNumber>(value); };
-    if (is("performOK"))
-        performOK();
-    else if (is("performCancel"))
-        performCancel();
-    else if (is("ZKSelectAll"))
-        selectAllTracks();
-    else if (is("SXChooseExportTrackAction"))
-        updateRealtimeState();
-    else if (is("SXSelectKindAction"))
-        chooseKind(value);
-    else if (is("SXSelectTimeRangeAction"))
-        chooseTimeRange(value);
-    else if (is("SXSelectSoundFileFormatAction")) {
-        _settings.setFileFormat(getChosen(ZKSoundFile::getFileFormatCodes())->getIntValue());
-        rebuild();
-    } else if (is("SXExportPanelSetSampleRate"))
-        _settings.setSampleRate(getChosen(_settings.getSampleRates())->getDoubleValue());
-    else if (is("SXExportPanelSetSampleFormat"))
-        _settings.setSampleFormat(getChosen(_settings.getSampleFormats())->getIntValue());
-    else if (is("SXExportPanelSetFileLayout"))
-        _settings.setLayout(value);
-    else if (is("SXExportSXDsAction"))
-        _settings.setWritesAnalyses(value != 0);
-    else if (is("SXExportPanelToggleSpotToProTools"))
-        _settings.setSpotsFiles(value != 0);
-    else if (is("SXSelectStereoMixAction") || is("SXSelectSingleFilesAction")) {
-        _isMixdown = is("SXSelectStereoMixAction");
-        rebuild();
-    } else
+    constexpr auto setMixdown = [](bool isMixdown) {
+        return [isMixdown](Panel& panel) {
+            panel._isMixdown = isMixdown;
+            panel.rebuild();
+        };
+    };
+    static const ZKActionTable<Panel> actions = {
+        {"performOK", &Panel::performOK},
+        {"performCancel", &Panel::performCancel},
+        {"ZKSelectAll", &Panel::selectAllTracks, ZKAlways},
+        {"SXChooseExportTrackAction", &Panel::updateRealtimeState},
+        {"SXSelectKindAction", [](Panel& panel, ZKAction* action) { panel.chooseKind(action->getIntValue()); }},
+        {"SXSelectTimeRangeAction",
+         [](Panel& panel, ZKAction* action) { panel.chooseTimeRange(action->getIntValue()); }},
+        {"SXSelectSoundFileFormatAction",
+         [=](Panel& panel, ZKAction* action) {
+             panel._settings.setFileFormat(getChosen(ZKSoundFile::getFileFormatCodes(), action)->getIntValue());
+             panel.rebuild();
+         }},
+        {"SXExportPanelSetSampleRate",
+         [=](Panel& panel, ZKAction* action) {
+             panel._settings.setSampleRate(getChosen(panel._settings.getSampleRates(), action)->getDoubleValue());
+         }},
+        {"SXExportPanelSetSampleFormat",
+         [=](Panel& panel, ZKAction* action) {
+             panel._settings.setSampleFormat(getChosen(panel._settings.getSampleFormats(), action)->getIntValue());
+         }},
+        {"SXExportPanelSetFileLayout",
+         [](Panel& panel, ZKAction* action) { panel._settings.setLayout(action->getIntValue()); }},
+        {"SXExportSXDsAction",
+         [](Panel& panel, ZKAction* action) { panel._settings.setWritesAnalyses(action->getIntValue() != 0); }},
+        {"SXExportPanelToggleSpotToProTools",
+         [](Panel& panel, ZKAction* action) { panel._settings.setSpotsFiles(action->getIntValue() != 0); }},
+        {"SXSelectStereoMixAction", setMixdown(true)},
+        {"SXSelectSingleFilesAction", setMixdown(false)},
+    };
+    return actions;
+}
+
+void SXExportPanel::performAction(ZKAction* action) {
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
 }
 
 bool SXExportPanel::validateAction(ZKString* actionName) {
-    return actionName->isEqual("ZKSelectAll"_zk) || Inherited::validateAction(actionName);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 void SXExportPanel::chooseKind(int32_t kind) {

@@ -67,6 +67,7 @@ public:
     void mixerTrackDidFinishRecording(ZKAudioMixer* mixer, ZKAudioMixerTrack* track, ZKSoundFile* soundFile) override;
 
 private:
+    static const ZKActionTable<SXExportPanel>& getActions();
     // The window: made anew for each phrase, and whenever a choice brings other controls.
     void buildControls();
     void buildAudioControls();

@@ -4,7 +4,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -41,25 +41,30 @@ void ZKBugReportWindowController::closeReport(int32_t modalCode) {
         ZKApplication::getApplication()->stopModal(modalCode);
 }
 
+const ZKActionTable<ZKBugReportWindowController>& ZKBugReportWindowController::getActions() {
+    using Self = ZKBugReportWindowController;
+    static const ZKActionTable<Self> actions = {
+        {"performCancel", [](Self& self) { self.closeReport(1); }, ZKAlways},
+        {"ZKSaveDocument", [](Self& self) { self.getDocument()->save(); }, ZKAlways},
+        {"ZKSaveDocumentAs", [](Self& self) { self.getDocument()->saveAs(); }, ZKAlways},
+        {"saveAndClose",
+         [](Self& self) {
+             if (self.getDocument()->save()) // else the user's words would be lost
+                 self.closeReport(0);
+         },
+         ZKAlways},
+    };
+    return actions;
+}
+
 void ZKBugReportWindowController::performAction(ZKAction* action) {
-    const std::string name = action->getName() ? action->getName()->getUTF8String() : "";
-    if (name == "performCancel")
-        closeReport(1);
-    else if (name == "ZKSaveDocument")
-        getDocument()->save();
-    else if (name == "ZKSaveDocumentAs")
-        getDocument()->saveAs();
-    else if (name != "saveAndClose")
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
-    else if (getDocument()->save()) // else the user's words would be lost
-        closeReport(0);
 }
 
 bool ZKBugReportWindowController::validateAction(ZKString* actionName) {
-    for (const char* name : {"performCancel", "ZKSaveDocument", "saveAndClose", "ZKSaveDocumentAs"})
-        if (actionName->isEqualToCString(name))
-            return true;
-    return Inherited::validateAction(actionName);
+    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 
 // -- For the application

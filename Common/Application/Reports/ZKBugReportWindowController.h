@@ -26,6 +26,7 @@ public:
     bool validateAction(ZKString* actionName) override;
 
 private:
+    static const ZKActionTable<ZKBugReportWindowController>& getActions();
     void closeReport(int32_t modalCode);
 
     ZKRef<ZKModuleView> _moduleView;

@@ -3,7 +3,7 @@
 #include "Common/Model/CommonModel.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
@@ -11,33 +11,33 @@
 // What the user does on the transport bar. Tempo and signature, locators, recording and synchronisation go on to the
 // editor and the application.
 
+const ZKActionTable<SXTransportBarViewController>& SXTransportBarViewController::getActions() {
+    using Bar = SXTransportBarViewController;
+    using Transport = SXSongTransport;
+    static const ZKActionTable<Bar> actions = {
+        {"SXTransportBarVolumeAction", &Bar::changeVolume},
+        {"SXClickGainAction", [](Bar& bar, ZKAction* action) { bar.changeClickGain(action->getFloatValue()); }},
+        {"SXStopPlayingAction", [](Bar&) { Transport::get()->stopPlaying(); }},
+        {"SXStartPlayingAction", &Bar::startPlaying},
+        {"SXPausePlayingAction", [](Bar&) { ZKLog("SXPausePlayingAction not supported anymore."); }},
+        {"SXTakeLoopModeAction", [](Bar&) { Transport::get()->setLoopMode(!Transport::get()->getLoopMode()); }},
+        {"SXTakeSetPlayStartPosAction",
+         [](Bar& bar) {
+             Transport::get()->setCurrentPositionAndScroll(bar._playPositionField->getFloatValue(), true);
+         }},
+        {"SXTakeSetPlayRangeStartAction",
+         [](Bar& bar) { Transport::get()->setPlayRangeStart(bar._playStartField->getFloatValue()); }},
+        {"SXTakeSetPlayRangeEndAction",
+         [](Bar& bar) { Transport::get()->setPlayRangeEnd(bar._playEndField->getFloatValue()); }},
+    };
+    return actions;
+}
+
 void SXTransportBarViewController::performAction(ZKAction* action) {
     nameBarOfAction(action);
-    SXSongTransport* transport = SXSongTransport::get();
-    const auto is = [name = action->getName()](const char* other) {
-        return name && name->isEqual(ZKString::createStaticWithConstCString(other));
-    };
-    if (is("SXTransportBarVolumeAction"))
-        changeVolume();
-    else if (is("SXClickGainAction"))
-        changeClickGain(action->getFloatValue());
-    else if (is("SXStopPlayingAction"))
-        transport->stopPlaying();
-    else if (is("SXStartPlayingAction"))
-        startPlaying();
-    else if (is("SXPausePlayingAction"))
-        ZKLog("SXPausePlayingAction not supported anymore.");
-    else if (is("SXTakeLoopModeAction"))
-        transport->setLoopMode(!transport->getLoopMode());
-    else if (is("SXTakeSetPlayStartPosAction"))
-        transport->setCurrentPositionAndScroll(_playPositionField->getFloatValue(), true);
-    else if (is("SXTakeSetPlayRangeStartAction"))
-        transport->setPlayRangeStart(_playStartField->getFloatValue());
-    else if (is("SXTakeSetPlayRangeEndAction"))
-        transport->setPlayRangeEnd(_playEndField->getFloatValue());
-    else
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
-    if (is("SXToggleRecordingAction"))
+    if (action->getName() && action->getName()->isEqualToCString("SXToggleRecordingAction"))
         updateRecordButton(); // there may be nothing to record from
 }
 

@@ -50,6 +50,7 @@ public:
     void applyTimeDisplayMode();
 
 private:
+    static const ZKActionTable<SXTransportBarViewController>& getActions();
     static constexpr int32_t hostTransportItem = 3; ///< of the pull-down's menu
     static const ZKNotificationTable<SXTransportBarViewController>& getNotifications();
 

@@ -8,7 +8,7 @@
 #include "ZKUserInterface/Actions/ZKActionPool.h"
 #include "ZKUserInterface/Actions/ZKActionRegistration.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
@@ -276,27 +276,35 @@ bool ZKMidiCtrlDevConfigCtrl::validateAction(ZKString* actionName) {
     return actionName->isEqual("ZKActionPoolMenuAction"_zk) || Inherited::validateAction(actionName);
 }
 
+const ZKActionTable<ZKMidiCtrlDevConfigCtrl>& ZKMidiCtrlDevConfigCtrl::getActions() {
+    using Self = ZKMidiCtrlDevConfigCtrl;
+    static const ZKActionTable<Self> actions = {
+        {"ZKChooseMidiSourcePortAction",
+         [](Self& self, ZKAction* action) {
+             self.getDevice()->setMidiSourceIdentifier(getChosenPortName(action, ZKMidiPort::getInputPorts()));
+         }},
+        {"ZKChooseBankAction",
+         [](Self& self, ZKAction* action) { self.getControllerDevice()->selectBank(action->getIntValue()); }},
+        {"ZKAddBankAction", &Self::addBank},
+        {"ZKRemoveBankAction", &Self::removeBank},
+        {"ZKAddMappingAction", [](Self& self) { self.getControllerDevice()->addMappingRow(); }},
+        {"ZKRemoveMappingAction", &Self::removeMapping},
+    };
+    return actions;
+}
+
 void ZKMidiCtrlDevConfigCtrl::performAction(ZKAction* action) {
-    const std::string name = action->getName() ? action->getName()->getUTF8String() : "";
-    if (name == "ZKSetTitleAction")
-        return getDevice()->setTitle(action->getTitle());
-    if (name == "ZKActionPoolMenuAction")
-        return setAction(ZKCast<ZKString>(action->getMenuItem()->getTagObject()));
-    if (name == "ZKChooseMidiSourcePortAction")
-        getDevice()->setMidiSourceIdentifier(getChosenPortName(action, ZKMidiPort::getInputPorts()));
-    else if (name == "ZKChooseBankAction")
-        getControllerDevice()->selectBank(action->getIntValue());
-    else if (name == "ZKAddBankAction")
-        addBank();
-    else if (name == "ZKRemoveBankAction")
-        removeBank();
-    else if (name == "ZKAddMappingAction")
-        getControllerDevice()->addMappingRow();
-    else if (name == "ZKRemoveMappingAction")
-        removeMapping();
+    const auto isNamed = [name = action->getName()](const char* other) {
+        return name && name->isEqualToCString(other);
+    };
+    if (isNamed("ZKSetTitleAction"))
+        getDevice()->setTitle(action->getTitle());
+    else if (isNamed("ZKActionPoolMenuAction"))
+        setAction(ZKCast<ZKString>(action->getMenuItem()->getTagObject()));
+    else if (getActions().perform(this, action))
+        reloadControls();
     else
-        return Inherited::performAction(action);
-    reloadControls();
+        Inherited::performAction(action);
 }
 
 void ZKMidiCtrlDevConfigCtrl::setAction(ZKString* actionName) {

@@ -40,6 +40,7 @@ public:
     ZKMidiEvent* midiControllerDeviceDidReceiveEvent(ZKMidiControllerDevice* device, ZKMidiEvent* event) override;
 
 private:
+    static const ZKActionTable<ZKMidiCtrlDevConfigCtrl>& getActions();
     enum Column : int32_t { Title, Event, Channel, Number, Action, ChannelIndex, Index, Minimum, Maximum, ColumnCount };
 
     ZKMidiControllerDevice* getControllerDevice() const;

@@ -4,7 +4,7 @@
 #include "ZKAudio/UserInterface/PlugIns/ZKVstPlugInView.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -142,19 +142,25 @@ void ZKAudioProcessorVSTController::windowDidClose() {
 
 // -- Programs
 
+const ZKActionTable<ZKAudioProcessorVSTController>& ZKAudioProcessorVSTController::getActions() {
+    using Self = ZKAudioProcessorVSTController;
+    static const ZKActionTable<Self> actions = {
+        {"ZKVstProgramNameChanged", &Self::renameProgram},
+        {"ZKVstProgramSelectionChanged",
+         [](Self& self, ZKAction* action) {
+             self.chooseProgram(action->getMenuItem() ? action->getMenuItem()->getTag() : -1);
+         }},
+        {"Replacing mode", [](Self& self, ZKAction* action) { self.toggleReplacingMode(action->getMenuItem()); }},
+        {"Save bank", [](Self& self) { self.save(true); }},
+        {"Save effect", [](Self& self) { self.save(false); }},
+        {"Load bank", [](Self& self) { self.load(true); }},
+        {"Load effect", [](Self& self) { self.load(false); }},
+    };
+    return actions;
+}
+
 void ZKAudioProcessorVSTController::performAction(ZKAction* action) {
-    const auto isNamed = [name = action->getName()](const char* text) { return name && name->isEqualToCString(text); };
-    if (isNamed("ZKVstProgramNameChanged"))
-        renameProgram();
-    else if (isNamed("ZKVstProgramSelectionChanged"))
-        chooseProgram(action->getMenuItem() ? action->getMenuItem()->getTag() : -1);
-    else if (isNamed("Replacing mode"))
-        toggleReplacingMode(action->getMenuItem());
-    else if (isNamed("Save bank") || isNamed("Save effect"))
-        save(isNamed("Save bank"));
-    else if (isNamed("Load bank") || isNamed("Load effect"))
-        load(isNamed("Load bank"));
-    else
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
 }
 

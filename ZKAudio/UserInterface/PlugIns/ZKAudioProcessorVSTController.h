@@ -17,6 +17,7 @@ public:
     void performAction(ZKAction* action) override;
 
 private:
+    static const ZKActionTable<ZKAudioProcessorVSTController>& getActions();
     ZKAudioVSTPlugIn* getPlugIn();
     void addProgramControls();
     ZKMenu* createFileMenu();
