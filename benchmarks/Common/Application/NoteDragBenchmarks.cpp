@@ -10,17 +10,23 @@
 
 namespace {
 
-/// A document of the editing application, with all notes of a long recording selected in its editor.
-class LongRecording : SampleApplication {
+constexpr int32_t notesInRecording = 20;
+
+/// A document of the editing application that plays a recording again and again. All notes are selected in its editor.
+class LongSong : SampleApplication {
 public:
-    explicit LongRecording(int32_t noteCount) {
+    explicit LongSong(int32_t noteCount) {
         ZKApplication::setResourcePacket(ZKData::createWithContentsOfFile(
             ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(RESOURCE_PACKET))));
         SXArrangementDocument* document = openNewDocument();
         const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
-        const ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
-        waveSegment->initFromDetectedSourceWave(SampleSourceWave::make(noteCount));
-        waveSegment->insertIntoMelodyAtTime(melody, nullptr, 0);
+        const ZKRef<SXSourceWave> recording = SampleSourceWave::make(notesInRecording);
+        for (int32_t count = 0; count < noteCount; count += notesInRecording) {
+            const ZKRef<SXWaveSegment> waveSegment = ZKNew<SXWaveSegment>();
+            waveSegment->initFromDetectedSourceWave(recording);
+            waveSegment->insertIntoMelodyAtTime(melody, melody->getMelodyNotes()->getLastObject<SXMelodyNote>(),
+                                                count * SampleSourceWave::noteLength);
+        }
         melody->_setNotesHaveTonalMeaning(true);
         document->addMelody(melody);
         ZKRunPostEventProcessing(nullptr);
@@ -29,7 +35,7 @@ public:
         _view->selectAllNotes();
         finishEvent();
     }
-    ~LongRecording() { ZKApplication::setResourcePacket(nullptr); }
+    ~LongSong() { ZKApplication::setResourcePacket(nullptr); }
 
     /// Presses the button on a note in the middle.
     void beginDrag() {
@@ -68,13 +74,13 @@ private:
 } // namespace
 
 ZK_COMPARE("drag 1,500 notes of a song to another pitch, beside 1/60 s", 1) {
-    LongRecording recording(1500);
-    const float pitch = recording.getPitch();
-    recording.beginDrag();
+    LongSong song(1500);
+    const float pitch = song.getPitch();
+    song.beginDrag();
     float dy = -30;
-    recording.drag(dy);
-    if (recording.getPitch() <= pitch)
+    song.drag(dy);
+    if (song.getPitch() <= pitch)
         std::abort(); // they must move, or this says nothing
-    compare([&] { recording.drag(dy = -dy); }, spendTimeOfOnePicture);
-    recording.endDrag();
+    compare([&] { song.drag(dy = -dy); }, spendTimeOfOnePicture);
+    song.endDrag();
 }
