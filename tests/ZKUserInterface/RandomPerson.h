@@ -105,6 +105,12 @@ public:
                 frame.y + pick(static_cast<size_t>(std::max(frame.height, 1)))};
     }
 
+    /// Most things are dragged only a little.
+    platform::PixelPoint pickPointNearby() {
+        const platform::PixelPoint place = _desktop.pointerPosition();
+        return {place.x + pick(121) - 60, place.y + pick(121) - 60};
+    }
+
     /// One that lies below it, or the view itself.
     ZKView* pickView(ZKView* view) {
         while (view->getSubviews()->getCount() > 0 && pick(8) > 0)
@@ -124,6 +130,8 @@ protected:
         switch (pick(6)) {
         case 0: return _desktop.passTime(0.7);
         case 1: return _desktop.release(_desktop.pointerPosition());
+        case 2:
+        case 3: return _desktop.movePointer(pickPointNearby());
         default: return _desktop.movePointer(pickPoint());
         }
     }

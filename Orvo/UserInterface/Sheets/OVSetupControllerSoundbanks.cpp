@@ -101,6 +101,8 @@ void OVSetupController::addSoundbankFiles(ZKList* filePaths) {
     for (ZKFilePath* path : ZKEach<ZKFilePath>(filePaths))
         addSoundbankFile(path);
     getRegistry()->soundbanksDidChange(this);
+    if (!getProcessorController())
+        return; // a panel that is closed gets no new sheets: they would keep it
     showSoundbanks(nullptr);
     if (panel->getAgreementController()->getPendingSoundbanks()->getCount() > 0) {
         endSheet();

@@ -13,9 +13,12 @@
 #include "tests/Common/Model/UndoWatch.h"
 #include "tests/Orvo/Engine/SampleRecording.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
+#include "tests/ZKUserInterface/FindView.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
 
 #include <gtest/gtest.h>
+
+using namespace std::string_view_literals;
 
 namespace {
 
@@ -118,6 +121,8 @@ private:
         _song->setFilePath(recordings.pathOf("Song.sar"));
         _song->save();
         _song->clearUndoHistory();
+        if (const int32_t editor = pick(3); editor > 0)
+            findMenuItem(editor == 1 ? "Window/Show Editor" : "Definition/Open SXD Editor...")->performAction();
         _songText = UndoWatch::describe(phrase);
         phrase->_setArrPortamentoTime(0.1F);
         _song->getUndoManager()->setActionName("Begin"_zk);
@@ -139,18 +144,17 @@ private:
         case 1:
         case 2: return chooseFromMenu();
         case 3:
-        case 4: return useCommand();
+        case 4: return useCommand(pickFrom(SXGetCommandGroups()));
+        case 6: return useCommand(*std::ranges::find(SXGetCommandGroups(), "Tools Commands"sv, &SXCommandGroup::title));
         case 5: return pick(4) > 0 ? playKey() : pick(4) > 0 ? resizeWindow() : dropSound();
         default: return doAnything();
         }
     }
 
     /// By a controller, as each may have one.
-    void useCommand() {
-        const std::span<const SXCommandGroup> groups = SXGetCommandGroups();
-        const SXCommandGroup& group = groups[static_cast<size_t>(pick(groups.size()))];
-        const SXCommand& command = group.commands[static_cast<size_t>(pick(group.commands.size()))];
-        if (command.name == std::string_view("ZKTerminateApplication"))
+    void useCommand(const SXCommandGroup& group) {
+        const SXCommand& command = pickFrom(group.commands);
+        if (command.name == "ZKTerminateApplication"sv)
             return;
         const ZKRef<ZKAction> action = ZKAction::actionWithName(ZKString::createWithCString(command.name));
         const auto add = [&](SXCommand::Trait trait, ZKString* key, ZKNumber* number) {
@@ -205,6 +209,10 @@ private:
                 return pressCloseButton(window);
     }
     void pressCloseButton(ZKWindow* window) { desktop.pressCloseButton(*window->getRootView()->getPlatformWindow()); }
+    template <class T>
+    T& pickFrom(std::span<T> things) {
+        return things[static_cast<size_t>(pick(things.size()))];
+    }
     ZKWindow* pickWindow() {
         ZKList* windows = ZKWindow::getOpenWindows();
         return windows->getObjectAtIndex<ZKWindow>(pick(windows->getCount()));
@@ -215,13 +223,12 @@ private:
         ZKWindow* front = ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>();
         if (!front || pick(8) == 0)
             return RandomPerson::pickPoint();
-        ZKView* view = pickView((toss() ? front : pickWindow())->getRootView());
-        auto* notes = ZKCast<ZTRepresentationView>(view);
+        ZKRootView* rootView = (toss() ? front : pickWindow())->getRootView();
+        auto* notes = toss() ? findView<ZTRepresentationView>(rootView) : nullptr;
         const ZTDisplayRep* melody = notes ? notes->getCurrentRepresentation() : nullptr;
-        if (!melody || melody->getSubRepresentations().empty() || pick(4) == 0)
-            return pickPointIn(view);
-        const auto& parts = melody->getSubRepresentations();
-        return pickPointIn(view, parts[static_cast<size_t>(pick(parts.size()))]->getBounds());
+        if (!melody || melody->getSubRepresentations().empty())
+            return pickPointIn(pickView(rootView));
+        return pickPointIn(notes, pickFrom(std::span(melody->getSubRepresentations()))->getBounds());
     }
 
     void leave() override {
@@ -232,7 +239,7 @@ private:
         findButtons(question->getRootView(), buttons);
         if (buttons.empty())
             return RandomPerson::leave();
-        desktop.click(pickPointIn(buttons[static_cast<size_t>(pick(buttons.size()))]));
+        desktop.click(pickPointIn(pickFrom(std::span(buttons))));
     }
     static void findButtons(ZKView* view, std::vector<ZKButton*>& buttons) {
         if (auto* button = ZKCast<ZKButton>(view))

@@ -149,6 +149,8 @@ protected:
                 return answerLater(buttons);
             answeredAlert = alert;
             questions.push_back(textOf(SamplePanel::findView<ZKTextView>(alert->getRootView())->getString()));
+            if (closesPanelBeforeAnswer)
+                panel.close();
             pressButton(panel.desktop, buttons.front());
             if (buttons.size() > 1)
                 answerLater({buttons.begin() + 1, buttons.end()});
@@ -159,6 +161,7 @@ protected:
     SamplePanel panel;
     OVWindowServices services;
     std::vector<std::string> questions;
+    bool closesPanelBeforeAnswer = false;
     ZKRef<ZKWindow> answeredAlert;
 };
 
@@ -349,6 +352,17 @@ TEST_F(OVSheetsTest, GoWithThePanel) {
         EXPECT_EQ(controller->getRetainCount(), 1);
         panel.open();
     }
+}
+
+TEST_F(OVSheetsTest, GoWithAPanelThatIsClosedDuringAQuestion) {
+    showSetup();
+    const ZKRef<OVProcessorController> controller = panel.controller;
+    closesPanelBeforeAnswer = true;
+    answerLater({"OK"});
+    add({folder.write("Broken.vaspen", "no archive")});
+    EXPECT_EQ(questions.size(), 1u);
+    panel.pool->drain();
+    EXPECT_EQ(controller->getRetainCount(), 1);
 }
 
 } // namespace
