@@ -143,7 +143,6 @@ private:
         MoveNotes,   ///< to the next track
         MoveMelody,  ///< in time
     };
-    ZTDisplayRep* findNoteAt(ZKPoint point);
     void pressNote(int32_t flags);
     void pressEmptySpace(int32_t flags);
     bool canDragBeatAt(float x);

@@ -8,6 +8,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -18,11 +19,6 @@
 namespace {
 
 ZKString* getText(const char* key) { return ZKLocalizedString(key, "ArrangementWindow"); }
-
-bool changesTempo(SXNoteTool tool) { return tool == SXEditScoreTimeTool || tool == SXDefineScoreTimeTool; }
-
-/// Shift alone adds to the selection, and takes away from it.
-bool extendsSelection(int32_t flags) { return (flags & ZKEvent::ShiftKey) && !(flags & ZKEvent::AltKey); }
 
 /// Alt and Shift together leave the notes where they are, and take copies along.
 bool copiesNotes(int32_t flags) { return (flags & ZKEvent::ShiftKey) && (flags & ZKEvent::AltKey); }
@@ -52,7 +48,7 @@ void SXArrangementView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCou
 
     suspendFollowing(true);
     SXTransportServices::get()->updateAutoscrollingMenuItem();
-    _mouseRepresentation = findNoteAt(point);
+    _mouseRepresentation = findSelectableRepAtPoint(point);
     const bool hasNewTrack = _mouseRepresentation && setCurrentRepresentation(_mouseRepresentation->getParentRep());
     _activeTool = getContextTool(_tool, _mouseRepresentation, point, flags);
     if (_editsTimeTrack && _activeTool == SXDefineScoreTimeTool && isNoteAdaptionToTempoActive())
@@ -63,21 +59,13 @@ void SXArrangementView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCou
 
     if (clickCount > 1 && _mouseRepresentation)
         return openMelodyInEditor(getCurrentMelody(), ZKCast<SXMelodyNote>(_mouseRepresentation->getDisplayedItem()));
-    if (clickCount > 1 && changesTempo(_activeTool))
+    if (clickCount > 1 && SXNoteTools::has(_activeTool, SXNoteTools::ChangesTempo))
         return toggleTempoChange(getTimeAtX(point.x), !isAltKeyDown(flags));
     if (_mouseRepresentation)
         pressNote(flags);
     else if (clickCount == 1)
         pressEmptySpace(flags);
     selectionDidChange(hasNewTrack);
-}
-
-/// The frontmost, or null.
-ZTDisplayRep* SXArrangementView::findNoteAt(ZKPoint point) {
-    for (int32_t index = _representations.getCount(); index-- > 0;)
-        if (ZTDisplayRep* hit = _representations[index]->hitTestForTypes(_selectableRepresentationTypes, point))
-            return hit;
-    return nullptr;
 }
 
 /// A selected note takes the others along.
@@ -118,7 +106,7 @@ void SXArrangementView::pressEmptySpace(int32_t flags) {
     } else {
         _currentRepresentation->deselectAllSubRepresentations();
     }
-    if (!changesTempo(_activeTool)) {
+    if (!SXNoteTools::has(_activeTool, SXNoteTools::ChangesTempo)) {
         _gesture = Gesture::SelectNotes;
     } else if (canDragBeatAt(_mouseDownLocation.x)) {
         _gesture = Gesture::ChangeTempo;

@@ -23,6 +23,7 @@ public:
         SelectsSingleNotes = 0x20, ///< and not their groups
         ChangesOverNotes = 0x40,   ///< to another one over some parts of them
         NeedsMusicalTime = 0x80,   ///< whatever the background shows
+        ChangesTempo = 0x100,      ///< beside the notes
     };
 
     /// What an editor has for it.

@@ -134,7 +134,6 @@ private:
 
     // -- Dragging
 
-    ZTDisplayRep* getNoteAtPoint(ZKPoint point);
     void selectPressedNote(bool extends);
     SXMelodyNote* getGrabbedNote() const;
     double getQuantizeStepDuration(SXMelodyNote* note);

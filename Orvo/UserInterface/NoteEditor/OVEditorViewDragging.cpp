@@ -49,7 +49,7 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
     _dragPitchSnapMode = isFree ? int32_t(SXPitchModeFree) : _pitchSnapOfDrags;
     _dragQuanta = isFree ? 0 : SXEditorView::getQuantizeQuanta();
 
-    _mouseRepresentation = getNoteAtPoint(point);
+    _mouseRepresentation = findSelectableRepAtPoint(point);
     _isSelectingByRectangle = !_mouseRepresentation;
     if (_mouseRepresentation)
         selectPressedNote(flags & ZKEvent::ShiftKey);
@@ -63,14 +63,6 @@ void OVEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
         _grabbedRect = _mouseRepresentation->getBounds();
     }
     invalidateChangedRepresentations();
-}
-
-/// The frontmost, or null.
-ZTDisplayRep* OVEditorView::getNoteAtPoint(ZKPoint point) {
-    for (int32_t index = _representations.getCount(); index-- > 0;)
-        if (ZTDisplayRep* hit = _representations[index]->hitTestForTypes(_selectableRepresentationTypes, point))
-            return hit;
-    return nullptr;
 }
 
 /// Nothing is dragged with a note that is no longer selected.

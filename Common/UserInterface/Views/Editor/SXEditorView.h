@@ -248,7 +248,6 @@ private:
 
     // -- Presses and drags
 
-    ZTDisplayRep* findPressedRep(ZKPoint point);
     void chooseSnapping(int32_t flags);
     void chooseActiveTool(ZTDisplayRep* hit, ZKPoint point, int32_t flags);
     bool pressRep(ZTDisplayRep* hit, ZKPoint point, int32_t flags);

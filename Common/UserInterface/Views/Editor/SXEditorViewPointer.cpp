@@ -22,12 +22,7 @@
 
 namespace {
 
-bool changesTempo(SXNoteTool tool) { return tool == SXEditScoreTimeTool || tool == SXDefineScoreTimeTool; }
-
 bool changesTime(SXNoteTool tool) { return tool == SXEditTimeTool || tool == SXEditTimeStretchTool; }
-
-/// Shift alone adds to the selection, and takes away from it.
-bool extendsSelection(int32_t flags) { return (flags & ZKEvent::ShiftKey) && !(flags & ZKEvent::AltKey); }
 
 } // namespace
 
@@ -45,7 +40,7 @@ void SXEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
         return showScrollCursor(isAltKeyDown(flags));
 
     beginDrag();
-    const ZKRef<ZTDisplayRep> hit = findPressedRep(point);
+    const ZKRef<ZTDisplayRep> hit = findSelectableRepAtPoint(point);
     chooseSnapping(flags);
     chooseActiveTool(hit, point, flags);
     forgetChangedBarPositions();
@@ -59,14 +54,6 @@ void SXEditorView::mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) {
         pressEmptySpace(flags);
     _gesture = createGesture(point);
     selectionDidChange(hasNewMelody);
-}
-
-/// The frontmost, or null.
-ZTDisplayRep* SXEditorView::findPressedRep(ZKPoint point) {
-    for (int32_t index = _representations.getCount(); index-- > 0;)
-        if (ZTDisplayRep* hit = _representations[index]->hitTestForTypes(_selectableRepresentationTypes, point))
-            return hit;
-    return nullptr;
 }
 
 /// Alt frees notes from grid and scale. With Shift, it copies them to another track, where they still snap.
@@ -140,7 +127,7 @@ std::shared_ptr<SXNoteGesture> SXEditorView::createGesture(ZKPoint point) {
     if (!_currentRepresentation)
         return nullptr;
     if (!_mouseRepresentation) {
-        if (changesTempo(_activeTool))
+        if (SXNoteTools::has(_activeTool, SXNoteTools::ChangesTempo))
             return SXTempoGesture::createAtPoint(this, point, _activeTool);
         return std::make_shared<SXSelectionGesture>(this, point, changesTime(_activeTool));
     }

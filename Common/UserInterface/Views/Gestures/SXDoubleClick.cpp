@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -13,8 +14,6 @@
 namespace {
 
 bool worksOnSeparations(SXNoteTool tool) { return tool == SXNoteSeparationTool || tool == SXSegmentSeparationTool; }
-
-bool changesTempo(SXNoteTool tool) { return tool == SXEditScoreTimeTool || tool == SXDefineScoreTimeTool; }
 
 bool isNear(float value, float other) {
     constexpr float tolerance = 0.001F;
@@ -28,7 +27,7 @@ void SXDoubleClick::perform(ZKPoint point, int32_t keyFlags) {
     if (!getGrabbedRep()) {
         if (_tool == SXEditPitchAssignmentTool)
             makeKeyOfPitch((_view->getOriginY() - point.y) / _view->getPixelsPerCent());
-        else if (changesTempo(_tool))
+        else if (SXNoteTools::has(_tool, SXNoteTools::ChangesTempo))
             toggleTempoChange(time, !_view->isAltKeyDown(keyFlags));
     } else if (getMelody() && getGrabbedNote()) {
         if (worksOnSeparations(_tool))

@@ -201,6 +201,10 @@ public:
     virtual void handleOtherEvent(ZKEvent* event) {}
     virtual bool isCommandKeyDown(int32_t keyFlags);
     virtual bool isAltKeyDown(int32_t keyFlags);
+    /// Shift alone adds to the selection, and takes away from it.
+    static bool extendsSelection(int32_t keyFlags);
+    /// What a press would take hold of: the frontmost that the tool selects, or null.
+    ZTDisplayRep* findSelectableRepAtPoint(ZKPoint point);
     virtual bool shouldHitTest(ZKPoint point, ZTDisplayRep* representation) { return representation; }
     virtual void updateCursorAtPoint(ZKPoint point, int32_t keyFlags);
     virtual bool usesContextCursors() { return false; }

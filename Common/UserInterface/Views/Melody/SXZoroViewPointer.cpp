@@ -70,3 +70,14 @@ void SXZoroView::trackMouse(ZKEvent* event) {
 bool SXZoroView::isCommandKeyDown(int32_t keyFlags) { return keyFlags & ZKEvent::CommandKey; }
 
 bool SXZoroView::isAltKeyDown(int32_t keyFlags) { return keyFlags & ZKEvent::AltKey; }
+
+bool SXZoroView::extendsSelection(int32_t keyFlags) {
+    return (keyFlags & ZKEvent::ShiftKey) && !(keyFlags & ZKEvent::AltKey);
+}
+
+ZTDisplayRep* SXZoroView::findSelectableRepAtPoint(ZKPoint point) {
+    for (int32_t index = _representations.getCount(); index-- > 0;)
+        if (ZTDisplayRep* hit = _representations[index]->hitTestForTypes(_selectableRepresentationTypes, point))
+            return hit;
+    return nullptr;
+}
