@@ -231,6 +231,7 @@ void SXEditorView::fitPitchRangeToView() {
     invalidateRepresentations(ZTDisplayRep::Everything, ZTDisplayRep::SilentlyAll);
     updateRepresentationBounds();
 
+    _playPositionLine->forget(); // the time's origin moves as well
     const float leadIn = getLeadInWidth();
     const float height = getNotesHeight() + 2 * centsAroundNotes * _pixelsPerCent;
     _originX = truncate(leadIn);

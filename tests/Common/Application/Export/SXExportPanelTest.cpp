@@ -423,6 +423,15 @@ TEST_F(SXExportPanelTest, ShowsTheTransportInItsBar) {
     FAIL() << "There is no clock";
 }
 
+TEST_F(SXExportPanelTest, ShowsInTheEditorWhereTheSongStands) {
+    SXZoroView* view = program->getApplication()->getCurrentZoroView();
+    view->getWindow()->displayIfNeeded();
+    const float x = view->getXForTime(phrase()->getArrCurrentPos());
+    const ZKPoint place = view->convertPointToRootView({x, view->getVisibleRect().y + 5});
+    EXPECT_EQ(view->getRootView()->getPlatformWindow()->picture().pixel(ZKTruncate(place.x), ZKTruncate(place.y)),
+              0xFFFFFFFF);
+}
+
 TEST_F(SXExportPanelTest, KeepsTheMarksOfTransportButtonsThatAreOn) {
     auto* bar = SXTransportBarController::getSharedController();
     bar->getWindow()->makeKeyAndOrderFront();
