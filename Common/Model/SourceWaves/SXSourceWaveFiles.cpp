@@ -22,15 +22,34 @@ bool SXSourceWave::isStereo() { return _soundFile && _soundFile->getChannelCount
 
 // -- Another place for the sound file
 
+namespace {
+
+bool isTaken(ZKFilePath* path) { return path->isFile() || path->isDirectory(); }
+
+/// One stereo sound may be two mono files, and then both names are free. Null when there are too many files.
+ZKFilePath* findFreePath(ZKFilePath* path, bool isSplitStereo) {
+    constexpr int32_t reservedLength = 4; // of the name
+    if (path && isTaken(path))
+        path = ZKSoundFile::createUniqueFilePath(path, nullptr, nullptr, reservedLength, true);
+    if (!path || !isSplitStereo)
+        return path;
+    ZKFilePath* partner = ZKSoundFile::getPartnerFilePath(path, nullptr, false);
+    if (!isTaken(partner))
+        return path;
+    ZKFilePath* freePartner = findFreePath(partner, false);
+    return freePartner ? findFreePath(ZKSoundFile::getPartnerFilePath(freePartner, nullptr, false), true) : nullptr;
+}
+
+} // namespace
+
 bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSXDFile) {
     ZKAssert(_soundFile);
     ZKAssert(directory);
     ZKFilePath* oldFilePath = _soundFile->getFilePath();
     ZKAssert(oldFilePath);
-    ZKFilePath* newFilePath = directory->getPathToFileWithName(oldFilePath->getLastPathComponent());
-    if (newFilePath->isFile() || newFilePath->isDirectory())
-        newFilePath = ZKSoundFile::createUniqueFilePath(newFilePath, nullptr, nullptr, 4, true);
-    if (!newFilePath || newFilePath->isFile() || !copySoundFileToPath(newFilePath))
+    ZKFilePath* newFilePath = findFreePath(directory->getPathToFileWithName(oldFilePath->getLastPathComponent()),
+                                           _soundFile->isSplitStereo());
+    if (!newFilePath || !copySoundFileToPath(newFilePath))
         return false;
     // Whoever plays the old file goes on until it is given the new one.
     const ZKRef<ZKSoundFile> newFile = openSoundFileAtPath(newFilePath);
@@ -52,16 +71,11 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
     return true;
 }
 
-/// One stereo sound may be two mono files.
 bool SXSourceWave::copySoundFileToPath(ZKFilePath* path) {
-    if (!_soundFile->isSplitStereo())
-        return _soundFile->getFilePath()->copyToPath(path);
-    for (int32_t channel = 0; channel < 2; ++channel) {
-        int32_t side = channel;
-        if (!_soundFile->getFilePathOfChannel(channel)->copyToPath(ZKSoundFile::getPartnerFilePath(path, &side, true)))
-            return false;
-    }
-    return true;
+    if (!_soundFile->getFilePathOfChannel(0)->copyToPath(path))
+        return false;
+    return !_soundFile->isSplitStereo() ||
+           _soundFile->getFilePathOfChannel(1)->copyToPath(ZKSoundFile::getPartnerFilePath(path, nullptr, false));
 }
 
 /// Replaces a file, but no folder.

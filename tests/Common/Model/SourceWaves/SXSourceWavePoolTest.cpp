@@ -186,6 +186,19 @@ TEST_F(SXSourceWavePoolTest, CopiesASoundAndGoesOnWithTheCopy) {
     EXPECT_NE(open(archive->getFilePathForPosixPath("/Sounds/Take.wav"_zk)), wave);
 }
 
+TEST_F(SXSourceWavePoolTest, CopiesBothFilesOfAStereoSound) {
+    for (const char* name : {"Take.L.wav", "Take.R.wav"})
+        writeSilence(folder / name);
+    std::filesystem::create_directory(folder / "Copies");
+    folder.write("Copies/Take.R.wav", "another file");
+    SXSourceWave* wave = open(pathOf(folder / "Take.L.wav"));
+    ASSERT_TRUE(wave && wave->isStereo());
+    ASSERT_TRUE(wave->copySoundFileToDirectory(pathOf(folder / "Copies"), false));
+    EXPECT_EQ(textOf(wave->getSoundFilePath()), folder / "Copies/Take.1.L.wav");
+    EXPECT_TRUE(wave->isStereo());
+    EXPECT_EQ(folder.read("Copies/Take.R.wav"), "another file");
+}
+
 TEST_F(SXSourceWavePoolTest, TellsHowFarASoundIsAnalysed) {
     writeSilence(folder / "Take.wav");
     bool isDetected = true;
