@@ -6,7 +6,7 @@
 #include "ZKFoundation/Collections/ZKSortOrdering.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
-#include "ZKUserInterface/Application/ZKAction.h"
+#include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
@@ -251,29 +251,37 @@ void ZKAudioPlugInPrefCtrl::showLog(ZKAudioPlugInDescription* plugIn) {
     window->makeKeyAndOrderFront();
 }
 
+const ZKActionTable<ZKAudioPlugInPrefCtrl>& ZKAudioPlugInPrefCtrl::getActions() {
+    using Self = ZKAudioPlugInPrefCtrl;
+    static const ZKActionTable<Self> actions = {
+        {"ZKTogglePlugInActiveAction",
+         [](Self& self) {
+             if (const ZKRef<ZKAudioPlugInDescription> plugIn = self.getSelectedPlugIn())
+                 self.setPlugInEnabled(plugIn, !plugIn->isEnabled());
+             if (self._tableView)
+                 self._tableView->reloadData();
+         }},
+        {"ZKSelectAudioPlugInAction", &Self::updateButtons},
+        {"ZKShowAudioPlugInLogAction",
+         [](Self& self) {
+             if (const ZKRef<ZKAudioPlugInDescription> plugIn = self.getSelectedPlugIn())
+                 self.showLog(plugIn);
+         }},
+        {"ZKRescanAudioPlugInAction", &Self::testSelectedPlugIns},
+        {"ZKToggleVSTPlugInAction",
+         [](Self& self) {
+             ZKAudioPlugInDescription::setKindEnabled(ZKAudioPlugInBinary::VST,
+                                                      self._vstSwitch && self._vstSwitch->getIntValue());
+             self.searchPlugIns();
+         }},
+        {"ZKSetFolderPrefCtrlAction", &Self::chooseFolder},
+    };
+    return actions;
+}
+
 void ZKAudioPlugInPrefCtrl::performAction(ZKAction* action) {
-    ZKString* name = action->getName();
-    const ZKRef<ZKAudioPlugInDescription> plugIn = getSelectedPlugIn();
-    if (name && name->isEqualToCString("ZKTogglePlugInActiveAction")) {
-        if (plugIn)
-            setPlugInEnabled(plugIn, !plugIn->isEnabled());
-        if (_tableView)
-            _tableView->reloadData();
-    } else if (name && name->isEqualToCString("ZKSelectAudioPlugInAction")) {
-        updateButtons();
-    } else if (name && name->isEqualToCString("ZKShowAudioPlugInLogAction")) {
-        if (plugIn)
-            showLog(plugIn);
-    } else if (name && name->isEqualToCString("ZKRescanAudioPlugInAction")) {
-        testSelectedPlugIns();
-    } else if (name && name->isEqualToCString("ZKToggleVSTPlugInAction")) {
-        ZKAudioPlugInDescription::setKindEnabled(ZKAudioPlugInBinary::VST, _vstSwitch && _vstSwitch->getIntValue());
-        searchPlugIns();
-    } else if (name && name->isEqualToCString("ZKSetFolderPrefCtrlAction")) {
-        chooseFolder();
-    } else {
+    if (!getActions().perform(this, action))
         Inherited::performAction(action);
-    }
 }
 
 // -- The table

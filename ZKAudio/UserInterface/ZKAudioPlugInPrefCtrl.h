@@ -30,6 +30,7 @@ public:
     ZKColor* getTextColor(ZKTableView* tableView, int32_t row, ZKTableColumn* column) override;
 
 private:
+    static const ZKActionTable<ZKAudioPlugInPrefCtrl>& getActions();
     enum Column : int32_t { Active, Title, Manufacturer, Validity, Version, ColumnCount };
 
     void createFolderRow(float x, float y, float width);

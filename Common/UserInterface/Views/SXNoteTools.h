@@ -24,6 +24,7 @@ public:
         ChangesOverNotes = 0x40,   ///< to another one over some parts of them
         NeedsMusicalTime = 0x80,   ///< whatever the background shows
         ChangesTempo = 0x100,      ///< beside the notes
+        SeparatesNotes = 0x200,    ///< or segments
     };
 
     /// What an editor has for it.

@@ -1,11 +1,11 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorRhythmNoteRep.h"
 
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 ZK_DESCRIBE(SXEditorRhythmNoteRep);
 
 SXEditorNoteRep::Body SXEditorRhythmNoteRep::getBody() {
-    const SXNoteTool tool = getEditorView()->getTool();
-    return tool == SXNoteSeparationTool || tool == SXSegmentSeparationTool ? plainBody : getUsualBody();
+    return SXNoteTools::has(getEditorView()->getTool(), SXNoteTools::SeparatesNotes) ? plainBody : getUsualBody();
 }

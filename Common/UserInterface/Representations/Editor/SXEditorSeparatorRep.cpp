@@ -1,6 +1,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorSeparatorRep.h"
 
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
+#include "Common/UserInterface/Views/SXNoteTools.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
@@ -19,6 +20,5 @@ void SXEditorSeparatorRep::placeStrip(float x, float pitch, float otherPitch) {
 }
 
 bool SXEditorSeparatorRep::isSeparationToolActive() const {
-    const SXNoteTool tool = getEditorView()->getTool();
-    return tool == SXNoteSeparationTool || tool == SXSegmentSeparationTool;
+    return SXNoteTools::has(getEditorView()->getTool(), SXNoteTools::SeparatesNotes);
 }

@@ -77,8 +77,7 @@ bool SXEditorView::pressRep(ZTDisplayRep* hit, ZKPoint point, int32_t flags) {
     _mouseRepresentation = hit;
     selectPressedRep(extendsSelection(flags));
     useContextTool(point, flags);
-    if (_mouseRepresentation && shouldSelectNoteGroups() && _activeTool != SXNoteSeparationTool &&
-        _activeTool != SXSegmentSeparationTool)
+    if (_mouseRepresentation && shouldSelectNoteGroups() && !SXNoteTools::has(_activeTool, SXNoteTools::SeparatesNotes))
         selectWholeGroups();
     if (_mouseRepresentation)
         pauseOtherViews();

@@ -13,8 +13,6 @@
 
 namespace {
 
-bool worksOnSeparations(SXNoteTool tool) { return tool == SXNoteSeparationTool || tool == SXSegmentSeparationTool; }
-
 bool isNear(float value, float other) {
     constexpr float tolerance = 0.001F;
     return std::abs(value - other) <= tolerance;
@@ -30,7 +28,7 @@ void SXDoubleClick::perform(ZKPoint point, int32_t keyFlags) {
         else if (SXNoteTools::has(_tool, SXNoteTools::ChangesTempo))
             toggleTempoChange(time, !_view->isAltKeyDown(keyFlags));
     } else if (getMelody() && getGrabbedNote()) {
-        if (worksOnSeparations(_tool))
+        if (SXNoteTools::has(_tool, SXNoteTools::SeparatesNotes))
             separate(time);
         else
             changeNotes(getGrabbedNote());
