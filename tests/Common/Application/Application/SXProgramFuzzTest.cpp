@@ -1,6 +1,9 @@
 #include "Common/Application/Actions/SXCommand.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
+#include "Common/Application/Surfaces/SXRemoteMixerLogic.h"
+#include "Common/Application/Surfaces/SXRemoteMixerMackie.h"
+#include "Common/Application/Surfaces/SXRemoteMixerSAC.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
@@ -36,12 +39,15 @@ public:
         ZKFileChooser::install(this);
         _midiDevices.plugInInput("Keys");
         _midiDevices.plugInOutput("Synthesizer");
+        _midiDevices.plugInInput("Desk");
+        _midiDevices.plugInOutput("Desk");
         set("SXMaximumUndoLevels", ZKNumber::createWithInt(10000));
         launch();
         ZKSetUncaughtExceptionHandler(noteException);
         ZKMenu* fileMenu = findMenuItem("File")->getSubmenu();
         fileMenu->removeItem(fileMenu->getLastItem()); // "Quit" would end the test
         openSong();
+        connectDesk();
     }
     ~RestlessUser() override {
         ZKSetUncaughtExceptionHandler(nullptr);
@@ -128,6 +134,15 @@ private:
         _song->getUndoManager()->setActionName("Begin"_zk);
         _song->getUndoManager()->closeCurrentFrame();
     }
+    void connectDesk() {
+        const ZKRef<SXRemoteMixerCtrl> desks[] = {ZKNew<SXRemoteMixerMackie>(), ZKNew<SXRemoteMixerLogic>(),
+                                                  ZKNew<SXRemoteMixerSAC>()};
+        SXRemoteMixerCtrl* desk = desks[pick(std::size(desks))];
+        desk->setMidiSourceIdentifier("Desk"_zk);
+        desk->setMidiDestinationIdentifier("Desk"_zk);
+        ZKMidiDevice::addLoadedDevice(desk);
+        ZKMidiDevice::setDeviceEnabled(desk, true);
+    }
     /// A new detection forgets it.
     static bool isWholeHistory(ZKUndoManager* undoManager) {
         ZKList* titles = undoManager->getRedoMenuItemTitles();
@@ -146,7 +161,7 @@ private:
         case 3:
         case 4: return useCommand(pickFrom(SXGetCommandGroups()));
         case 6: return useCommand(*std::ranges::find(SXGetCommandGroups(), "Tools Commands"sv, &SXCommandGroup::title));
-        case 5: return pick(4) > 0 ? playKey() : pick(4) > 0 ? resizeWindow() : dropSound();
+        case 5: return toss() ? playKey() : toss() ? useDesk() : toss() ? resizeWindow() : dropSound();
         default: return doAnything();
         }
     }
@@ -176,6 +191,14 @@ private:
         if (toss())
             passTime(0.2);
         _midiDevices.play("Keys", {0x80, key, 0});
+    }
+    /// Buttons, knobs and faders.
+    void useDesk() {
+        constexpr int kinds[] = {0x90, 0xB0, 0xE0};
+        const auto pickByte = [this](int from, size_t count) { return static_cast<uint8_t>(from + pick(count)); };
+        for (int more = pick(4); more >= 0; --more)
+            _midiDevices.play("Desk", {pickByte(kinds[pick(3)], 16), pickByte(0, 128), pickByte(0, 128)});
+        passTime(0.2); // faders that move quickly are followed a moment later
     }
     void resizeWindow() {
         if (ZKWindow::getOpenWindows()->getCount() > 0)
