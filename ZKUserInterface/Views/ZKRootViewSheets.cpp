@@ -26,6 +26,20 @@ public:
         getAppearance()->drawBorder(context, ZKAppearance::BlackBorder, getBounds());
     }
     bool isOpaque() override { return true; }
+
+    void viewWillLeaveRootView() override {
+        const ZKRef<ZKView> keyView = std::exchange(formerKeyView, nullptr);
+        ZKRootView* rootView = getRootView();
+        if (rootView->getPlatformWindow() && keyView && keyView->getRootView() == rootView)
+            rootView->makeFirstResponder(keyView);
+        Inherited::viewWillLeaveRootView();
+    }
+    void breakResponderChain() override {
+        formerKeyView = nullptr;
+        Inherited::breakResponderChain();
+    }
+
+    ZKRef<ZKView> formerKeyView; ///< had the keyboard before the sheet, and gets it back
 };
 
 ZK_DESCRIBE(ZKSheetBackground);
@@ -73,6 +87,8 @@ void ZKRootView::beginSheet(ZKViewController* controller) {
     const float x = std::floor((getBounds().width - bounds.width) * 0.5f);
     slideSheetIn(sheet, x);
     controller->installViewInView(this, {x, 0, bounds.width, bounds.height});
+    background->formerKeyView = ZKCast<ZKView>(_firstResponder);
+    makeFirstResponder(sheet); // keys, too, are for what lies in front
 }
 
 void ZKRootView::slideSheetIn(ZKView* sheet, float x) {

@@ -19,6 +19,7 @@ public:
     void setSettings(OVExportMidiSettings* settings);
     void loadView() override;
     void breakResponderChain() override;
+    void handleEvent(ZKEvent* event) override;
 
     // -- Sent by its buttons
 

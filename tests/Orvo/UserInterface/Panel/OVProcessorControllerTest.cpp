@@ -521,6 +521,26 @@ TEST_F(OVProcessorControllerTest, WritesTheNotesOfAKeyIntoAMidiFile) {
     EXPECT_THAT(NoteList(panel.product.pathOf("Deep.mid")).quarters, ElementsAre(0, 1, 2, 3, 4, 5, 6, 7));
 }
 
+// Keys are for the sheet as long as it is there.
+TEST_F(OVProcessorControllerTest, IsDeafWhileASheetAsks) {
+    setPhrase(40);
+    clickKey(40);
+    const auto askAndPress = [this](platform::Key key, const char16_t* text) {
+        perform("exportMidi");
+        panel.desktop.pressKey(platform::Key::Delete);
+        EXPECT_EQ(getKeys(), "40 Deep");
+        panel.desktop.pressKey(key, text);
+        panel.idle();
+        EXPECT_FALSE(panel.editor.getRootView()->getSheetController());
+        return platform::fileInfo(panel.product.folder / "Deep.mid").has_value();
+    };
+    panel.files.answer = {panel.product.folder / "Deep"};
+    EXPECT_FALSE(askAndPress(platform::Key::Escape, u"\x1B"));
+    EXPECT_TRUE(askAndPress(platform::Key::Enter, u"\r"));
+    panel.desktop.pressKey(platform::Key::Delete); // which the table has again
+    EXPECT_EQ(getKeys(), "");
+}
+
 TEST_F(OVProcessorControllerTest, TellsWhenAnExportHasNoPlace) {
     setPhrase(40);
     clickKey(40);
