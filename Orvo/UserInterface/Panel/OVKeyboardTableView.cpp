@@ -56,10 +56,25 @@ bool OVKeyboardTableView::isRowHighlighted(int32_t row) {
 
 void OVKeyboardTableView::redrawKeyboard() { setNeedsDisplayInRect({0, 0, keyboardWidth, getBounds().height}); }
 
-// Whatever was dragged over the keys.
+// -- Drags. They select the row that they are over, which is none of the user's doing until something is dropped.
+
+int32_t OVKeyboardTableView::dragEntered(ZKDraggingInfo* info) {
+    _rowBeforeDrag = getSelectedRow();
+    return Inherited::dragEntered(info);
+}
+
 void OVKeyboardTableView::dragExited(ZKDraggingInfo* info) {
     highlightRows(0, 0);
+    selectRow(_rowBeforeDrag);
     Inherited::dragExited(info);
+}
+
+bool OVKeyboardTableView::performDrop(ZKDraggingInfo* info) {
+    const ZKRef<OVKeyboardTableView> self = this;
+    const bool isTaken = Inherited::performDrop(info);
+    if (!isTaken)
+        selectRow(_rowBeforeDrag);
+    return isTaken;
 }
 
 // -- Drawing

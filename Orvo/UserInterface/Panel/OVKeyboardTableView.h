@@ -25,7 +25,9 @@ public:
     void setNeedsDisplayInRect(ZKRect rect) override;
     void drawCell(ZKControl* cell, ZKRect rect, int32_t columnIndex, int32_t row) override;
     void handleEvent(ZKEvent* event) override;
+    int32_t dragEntered(ZKDraggingInfo* info) override;
     void dragExited(ZKDraggingInfo* info) override;
+    bool performDrop(ZKDraggingInfo* info) override;
     /// Things are dropped on a key, not between two.
     int32_t getDropRowAtPoint(ZKPoint point) const override;
     void viewWillLeaveRootView() override;
@@ -38,6 +40,7 @@ private:
     void endNote();
 
     std::array<uint8_t, 128> _highlights{}; ///< by row
+    int32_t _rowBeforeDrag = -1;
 
     // While the user presses a key.
     int32_t _playedRow = -1;

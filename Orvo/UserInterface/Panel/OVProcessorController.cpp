@@ -116,11 +116,19 @@ void OVProcessorController::selectKey(int32_t key) {
     const bool isKey = key >= 0 && key < OVProgram::keyCount;
     _selectedKeyMapping = isKey && getProgram() ? getProgram()->getKeyMapping(key) : nullptr;
     _selectedArrangement = _selectedKeyMapping ? _selectedKeyMapping->getPhrase() : nullptr;
+    if (const int32_t row = highestKey - key; _keyTableView)
+        _keyTableView->selectRow(isRow(row) ? row : -1);
     showSelectedPhraseInEditor();
     updateKeyMappingControls();
 }
 
 void OVProcessorController::clearSelectedKey() { selectKey(-1); }
+
+// Its row stays selected, for another phrase.
+void OVProcessorController::selectedKeyWasEmptied() {
+    const int32_t row = _keyTableView ? _keyTableView->getSelectedRow() : -1;
+    selectKey(isRow(row) ? getKeyOfRow(row) : -1);
+}
 
 // The editor gives the phrase its undo manager, which only a view that is seen can use.
 void OVProcessorController::showSelectedPhraseInEditor() {
@@ -139,7 +147,7 @@ bool OVProcessorController::removeSelectedKey() {
     if (!mapping || !getProgram() || getInstrument()->isKeyDown(mapping->getKey()))
         return false;
     getProgram()->removeKeyMapping(mapping);
-    clearSelectedKey();
+    selectedKeyWasEmptied();
     if (_keyTableView)
         _keyTableView->reloadData();
     return true;

@@ -72,6 +72,7 @@ public:
     /// From 0 to 127.
     void selectKey(int32_t key);
     void clearSelectedKey();
+    void selectedKeyWasEmptied();
     /// Null for none.
     OVKeyMapping* getSelectedKeyMapping() const { return _selectedKeyMapping; }
     SXArrangement* getSelectedArrangement() const { return _selectedArrangement; }

@@ -134,8 +134,8 @@ void OVProcessorController::takeVoiceMode(ZKAction* action) {
 void OVProcessorController::newProgram(ZKAction*) {
     if (!getProgram())
         return;
-    clearSelectedKey();
     getProgram()->removeAllKeyMappings();
+    selectedKeyWasEmptied();
     getProgram()->setName("New Program"_zk);
     if (_tabView)
         _tabView->selectItemAtIndex(SoundsTab);

@@ -263,6 +263,33 @@ TEST_F(OVProcessorControllerTest, RemovesTheSelectedKeyUnlessItIsHeld) {
     EXPECT_FALSE(controller()->getSelectedKeyMapping());
 }
 
+// Delete would else remove a phrase that nobody sees as selected.
+TEST_F(OVProcessorControllerTest, ShowsWhichKeyIsSelected) {
+    const auto expectSelection = [this](int32_t key, const char* after) {
+        EXPECT_EQ(OVProcessorController::highestKey - keys()->getSelectedRow(), key) << after;
+        EXPECT_EQ(controller()->getSelectedKeyMapping(), program()->getKeyMapping(key)) << after;
+    };
+    setPhrase(40);
+    setPhrase(50);
+    clickKey(40);
+    showFolder("/Riffs");
+    const platform::PixelPoint phrase = placeOfItem("High.wav");
+    for (int step = 0; step < 3; ++step)
+        panel.desktop.later([&] { panel.desktop.movePointer(placeOfKey(50)); });
+    drag(phrase, phrase);
+    expectSelection(40, "a drag that went elsewhere");
+    controller()->selectKey(50);
+    expectSelection(50, "a key that was played");
+    panel.desktop.pressKey(platform::Key::Delete);
+    expectSelection(50, "its phrase was removed");
+    EXPECT_EQ(getKeys(), "40 Deep");
+    perform("init");
+    expectSelection(50, "all phrases were removed");
+    panel.instrument->setParameterState(panel.instrument->getParameterState());
+    panel.idle();
+    EXPECT_EQ(keys()->getSelectedRow(), -1) << "the host's program came";
+}
+
 // -- The selected key
 
 TEST_F(OVProcessorControllerTest, ControlsTheSelectedKey) {
@@ -439,11 +466,13 @@ TEST_F(OVProcessorControllerTest, MakesProgramsOfFolders) {
     EXPECT_EQ(beats->getNumberOfItems(), 2);
     EXPECT_TRUE(beats->getItemWithTitle("Shakers"_zk)->getSubmenu()->getItemWithTitle("Soft"_zk));
     setPhrase(60);
+    clickKey(60);
     beats->getItemWithTitle("Riffs"_zk)->performAction();
     EXPECT_EQ(getNames(36, 39), "Deep High Middle ");
     EXPECT_FALSE(program()->getKeyMapping(60));
     EXPECT_EQ(program()->getName()->getUTF8String(), "Riffs");
     EXPECT_EQ(controller()->getSelectedKeyMapping(), program()->getKeyMapping(36));
+    EXPECT_EQ(keys()->getSelectedRow(), OVProcessorController::highestKey - 36);
 }
 
 // -- Automation
