@@ -50,10 +50,7 @@ void ZKWindow::makeKeyAndOrderFront() {
         ZKApplication::getApplication()->setKeyWindow(this);
     if (!wasVisible)
         fitIntoArea(getScreenArea());
-    if (wasVisible)
-        _rootView->displayRect(_rootView->getBounds());
-    else
-        setNeedsDisplay();
+    setNeedsDisplay();
     if (window) {
         window->show();
         window->setMinimized(false);

@@ -247,6 +247,15 @@ TEST_F(ZKWindowTest, AModalWindowComesWithTheOthers) {
     EXPECT_TRUE(window->getRootView()->getPlatformWindow()->hasKeyboard());
 }
 
+TEST_F(ZKWindowTest, DrawsItselfOnceHoweverOftenItComesToTheFront) {
+    const auto view = SampleView::make({0, 0, 200, 100});
+    window->addSubview(view);
+    window->makeKeyAndOrderFront();
+    window->makeKeyAndOrderFront();
+    window->displayIfNeeded();
+    EXPECT_EQ(view->takeDrawCount(), 1U);
+}
+
 TEST_F(ZKWindowTest, DrawsItselfOnceInItsNewSize) {
     const auto view = SampleView::make({0, 0, 200, 100});
     view->setAutoresizingMask(ZKViewWidthSizable | ZKViewHeightSizable);

@@ -76,7 +76,7 @@ void SXPlayPositionLine::show(bool shows) {
     _view->setNeedsDisplayInRect(getVisibleColumn(_x));
     ZKRootView* rootView = _view->getRootView();
     if (shows && rootView && !SXTransportServices::get()->isPlaying())
-        rootView->displayRect(rootView->getBounds());
+        rootView->setNeedsDisplay();
 }
 
 void SXPlayPositionLine::refresh() {
