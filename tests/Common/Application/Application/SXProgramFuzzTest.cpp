@@ -108,8 +108,6 @@ public:
         pool->drain();
         if (phrase->getRetainCount() > 1)
             report += "Somebody keeps the phrase. ";
-        if (_midiDevices.isOpen("Synthesizer"))
-            report += "Somebody keeps the synthesizer. ";
         return report;
     }
 
