@@ -60,8 +60,9 @@ void SXSonopticApplication::changeCurrentController(SXZoroViewController* contro
         post("SXTimeDisplayModeChangedNotification"_zk, this);
     updateInspectorMenuItems();
     updateDeviceDocument();
-    if (controller)
-        controller->updateInspectors(true);
+    // Whoever has heard of it may have closed its window meanwhile.
+    if (SXZoroViewController* present = getCurrentController())
+        present->updateInspectors(true);
 }
 
 // Only one mixer has the device.

@@ -43,7 +43,7 @@ SXMelodyNote* SXNoteInspector::getOnlySelectedNote() {
     return notes && notes->getCount() == 1 ? notes->getObjectAtIndex<SXMelodyNote>(0) : nullptr;
 }
 
-SXNoteTool SXNoteInspector::getTool() { return getOwnerView()->getTool(); }
+SXNoteTool SXNoteInspector::getTool() { return getOwnerView() ? getOwnerView()->getTool() : SXSelectTool; }
 
 SXMelody* SXNoteInspector::getMelody() { return getOwnerView() ? getOwnerView()->getCurrentMelody() : nullptr; }
 

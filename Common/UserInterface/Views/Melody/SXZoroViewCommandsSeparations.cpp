@@ -86,6 +86,14 @@ const SXZoroView::ValueActions& SXZoroView::getSeparationCommands() {
         {"SXFindTuningOffsetFromStandardTuning", nullptr},
         {"SXFindScaleAssumingOwnTuningAction", nullptr},
         {"SXFindScaleAssumingStandardTuningAction", nullptr},
+
+        // These are for the view that has the keyboard. The others take them, too, and leave their notes alone.
+        {"SXMakeNoteGroupAction", nullptr},
+        {"SXUngroupNotesAction", nullptr},
+        {"SXSelectNoteGroupAction", nullptr},
+        {"SXSelectGroupMainNoteAction", nullptr},
+        {"SXSetNoteToGroupMainNoteAction", nullptr},
+        {"SXToggleShouldMakeGroupOnTrillOrSlideSeparationAction", nullptr},
     };
     return commands;
 }

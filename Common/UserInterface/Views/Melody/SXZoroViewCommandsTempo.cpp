@@ -185,6 +185,11 @@ const SXZoroView::ValueActions& SXZoroView::getTempoCommands() {
         {"SXReduceByTwoAction", scaleNotesTime("SXReduceByTwoAction"), &View::hasNotesToEdit, scalingTitle},
         {"SXStretchByThreeAction", scaleNotesTime("SXStretchByThreeAction"), nullptr, scalingTitle},
         {"SXReduceByThreeAction", scaleNotesTime("SXReduceByThreeAction"), nullptr, scalingTitle},
+
+        // Scripts may name these, which change nothing.
+        {"SXTakeTimeFromArrangementAction", nullptr},
+        {"SXTakeToneScaleFromArrangementAction", nullptr},
+        {"SXOptimizeTempoAction", nullptr},
     };
     return commands;
 }

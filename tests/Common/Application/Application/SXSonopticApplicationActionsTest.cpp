@@ -96,6 +96,17 @@ TEST_F(SXSonopticApplicationActionsTest, KeepsQuietWithoutADocument) {
     EXPECT_FALSE(timeManager->isPlaying());
 }
 
+// Scripts and controllers may send them while another window has the keyboard.
+TEST_F(SXSonopticApplicationActionsTest, GivesTheNoteViewAlsoWhatItLeavesAlone) {
+    testing::internal::CaptureStdout();
+    for (const char* name :
+         {"SXMakeNoteGroupAction", "SXUngroupNotesAction", "SXSelectNoteGroupAction", "SXSelectGroupMainNoteAction",
+          "SXSetNoteToGroupMainNoteAction", "SXToggleShouldMakeGroupOnTrillOrSlideSeparationAction",
+          "SXTakeTimeFromArrangementAction", "SXTakeToneScaleFromArrangementAction", "SXOptimizeTempoAction"})
+        perform(name);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+}
+
 // What the application has no answer for itself must find somebody on its way there from the notes.
 TEST_F(SXSonopticApplicationActionsTest, KnowsEachCommandOfItsMenus) {
     const auto isOwnAction = [&](ZKString* name) {

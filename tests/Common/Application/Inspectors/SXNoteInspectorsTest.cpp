@@ -99,6 +99,17 @@ TEST_F(SXNoteInspectorsTest, TellThePitchOfOneNoteAndMoveIt) {
     EXPECT_EQ("---", textOf("Selected Note Pitch (Hz)"));
 }
 
+TEST_F(SXNoteInspectorsTest, DoNothingWithoutAView) {
+    for (int32_t kind = SXInspector::SelectionKind; kind <= SXInspector::MidiSendKind; ++kind) {
+        SCOPED_TRACE(kind);
+        open(kind, SXEditPitchTool);
+        select({0});
+        inspector->setOwnerView(nullptr);
+        inspector->updateFromSelection(false);
+        inspector->updateFromSelection(true);
+    }
+}
+
 TEST_F(SXNoteInspectorsTest, DrawFieldsOnlyAroundWhatCanBeEdited) {
     struct {
         int32_t inspector;
