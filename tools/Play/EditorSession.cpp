@@ -12,7 +12,7 @@
 #include <iterator>
 
 void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>& firstState,
-                        const std::string& soundFile) const {
+                        const std::string& soundFile, platform::EndRequests& endRequests) const {
     const PlugInType* type = _plugIn.findType(2);
     if (!type)
         throw HostException("The plug-in has no stereo instrument.");
@@ -23,7 +23,7 @@ void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>
         const HostPlayer player(instance, static_cast<int32_t>(options.sampleRate), options.bufferSize, soundFile);
         if (!player.hasLoudspeakers())
             std::cout << "This machine has no loudspeakers. What you play goes to " << soundFile << '\n' << std::flush;
-        while (window.runOnce(platform::Milliseconds(20))) {
+        while (window.runOnce(platform::Milliseconds(20)) && !endRequests.take()) {
         }
     }
     keep(instance);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Host/HostPlugIn.h"
+#include "Platform/EndRequests.h"
 
 #include <cstddef>
 #include <string>
@@ -15,9 +16,10 @@ public:
     EditorSession(const HostPlugIn& plugIn, std::string sessionFile)
         : _plugIn(plugIn), _sessionFile(std::move(sessionFile)) {}
 
-    /// Until the window is closed. The state is for the first time. Without loudspeakers the sound goes into the file.
-    /// Raises HostException without a desktop.
-    void run(const PlayOptions& options, const std::vector<std::byte>& firstState, const std::string& soundFile) const;
+    /// Until the window is closed, or the program is to end. The state is for the first time. Without loudspeakers the
+    /// sound goes into the file. Raises HostException without a desktop.
+    void run(const PlayOptions& options, const std::vector<std::byte>& firstState, const std::string& soundFile,
+             platform::EndRequests& endRequests) const;
 
 private:
     void restore(HostInstance& instance, const std::vector<std::byte>& firstState) const;

@@ -2,7 +2,8 @@
 
 #include <iostream>
 
-Progress::Progress(bool isTerminal) : _isTerminal(isTerminal) {}
+Progress::Progress(bool isTerminal, platform::EndRequests* endRequests)
+    : _isTerminal(isTerminal), _endRequests(endRequests) {}
 
 Progress::~Progress() {
     if (!_step.empty() && _isTerminal)
@@ -10,6 +11,8 @@ Progress::~Progress() {
 }
 
 void Progress::show(const std::string& step, size_t done, size_t total) {
+    if (_endRequests && _endRequests->take())
+        throw Stopped();
     if (step != _step) {
         finish();
         _step = step;

@@ -90,8 +90,8 @@ ZKRef<OVSoundbank> provideSoundbank(const PlayOptions& options, const std::strin
     return soundbank;
 }
 
-void play(const PlayOptions& options, const std::string& folder) {
-    Progress progress(platform::isOutputTerminal());
+void play(const PlayOptions& options, const std::string& folder, platform::EndRequests& endRequests) {
+    Progress progress(platform::isOutputTerminal(), &endRequests);
     const std::string path = options.song.empty() ? provideDemoSong(folder) : getAbsolutePath(options.song);
     const HostSong song = readSong(path);
     const std::vector<SongPart> parts = SongPart::findAll(song);
@@ -114,17 +114,18 @@ void play(const PlayOptions& options, const std::string& folder) {
 }
 
 // It begins with the drums, a loop on each key.
-void showEditor(const PlayOptions& options, const std::string& folder) {
-    Progress progress(platform::isOutputTerminal());
+void showEditor(const PlayOptions& options, const std::string& folder, platform::EndRequests& endRequests) {
+    Progress progress(platform::isOutputTerminal(), &endRequests);
     const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
     progress.finish();
     const std::vector<std::byte> state = withPool([&] { return PhraseProgram(soundbank, "Drums").makeSessionState(); });
     const std::string output = getAbsolutePath(options.output.empty() ? "Editor.wav" : options.output);
     checkOutput(output);
-    EditorSession(HostPlugIn(PLUG_IN), folder + "/Editor.session").run(options, state, output);
+    EditorSession(HostPlugIn(PLUG_IN), folder + "/Editor.session").run(options, state, output, endRequests);
 }
 
 void launchAndPlay(const PlayOptions& options) {
+    platform::EndRequests endRequests([]() noexcept {});
     const std::string folder = provideFolder();
     // The user's own settings stay as they are, and those of the editor are there again the next time.
     const std::string settings = options.showsEditor
@@ -137,7 +138,7 @@ void launchAndPlay(const PlayOptions& options) {
             platform::removeTree(settings);
     });
     const OVLaunch launch;
-    withPool([&] { options.showsEditor ? showEditor(options, folder) : play(options, folder); });
+    withPool([&] { (options.showsEditor ? showEditor : play)(options, folder, endRequests); });
 }
 
 int fail(int exitCode, const std::string& sentence) {
@@ -153,6 +154,8 @@ int main(int argumentCount, char** arguments) {
     try {
         launchAndPlay(PlayOptions::parse(std::span(arguments, static_cast<size_t>(argumentCount)).subspan(1)));
         return 0;
+    } catch (const Stopped&) {
+        return 130; // as shells have it after Control-C
     } catch (const WrongOption& exception) {
         return fail(2, exception.what() + std::string(" See ./run --help."));
     } catch (const std::exception& exception) {

@@ -10,6 +10,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <numbers>
 
 using namespace testing;
@@ -192,6 +193,30 @@ TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
         EXPECT_EQ(answer.output, "");
         EXPECT_EQ(answer.exitCode, exitCode);
     }
+}
+
+TEST_F(PlayTest, LeavesNothingBehindWhenItIsStopped) {
+    Progress progress(false);
+    const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
+    DemoSoundbank::write(folder / "piano.vaspen", piano, progress);
+    std::string notes;
+    for (int32_t note = 0; note < 2000; ++note)
+        notes += "A3 ";
+    const std::string song =
+        folder.write("song.mid", WrittenSong{"Song", {}, {{"", 100, 64, notes.c_str()}}}.makeMidiFile());
+    std::filesystem::create_directories(folder / "made/temporary");
+    const char* const stopWhilePlaying = R"(
+        export TMPDIR="$1/temporary"; cd "$1"; shift
+        "$0" "$@" > ../output & until grep -q Playing ../output; do sleep 0.01; done
+        kill $!; wait $!)";
+    const Answer answer =
+        start("/bin/sh", {"-c", stopWhilePlaying, PLAY, folder / "made", song, "--soundbank", folder / "piano.vaspen"});
+    EXPECT_EQ(answer.exitCode, 130);
+    EXPECT_EQ(answer.errors, "");
+    std::vector<std::string> files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder / "made"))
+        files.push_back(entry.path().filename());
+    EXPECT_THAT(files, ElementsAre("temporary"));
 }
 
 TEST_F(PlayTest, LeavesInstrumentsSilentThatTheSoundbankLacks) {
