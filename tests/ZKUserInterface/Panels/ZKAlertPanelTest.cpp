@@ -126,8 +126,9 @@ TEST_F(ZKAlertPanelTest, GrowsWithItsMessage) {
 
 TEST_F(ZKAlertPanelTest, SaysThatItCannotBeShown) {
     window->close();
+    unsetenv("DISPLAY"); // that of the developer
     platform::WindowSystem::install(nullptr);
-    EXPECT_EQ(ask("Nobody sees this."), platform::WindowSystem::current() ? 0 : -1);
+    EXPECT_EQ(ask("Nobody sees this."), -1);
 }
 
 // The button is let go over the alert, or while nobody can tell where.
