@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Documents/SXPanelServices.h"
+#include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -146,11 +147,13 @@ SXArrangementDocument::ReadFile SXArrangementDocument::decodeFile(ZKFilePath* pa
 // -- The phrase that was read takes the place of the present one
 
 void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFilePath* path) {
-    if (const ZKRef<SXArrangement> previous = std::exchange(_arrangement, arrangement)) {
-        previous->releaseResources();
-        previous->removeObserverForChangeNotifications(this);
-    }
-    const int32_t highestCount = SXSonopticApplication::getApplication()->getMaximumTrackCount();
+    SXSonopticApplication* application = SXSonopticApplication::getApplication();
+    const ZKRef<SXZoroViewController> currentWindow =
+        application->getCurrentDocument() == this ? application->getCurrentController() : nullptr;
+    if (currentWindow)
+        application->setCurrentController(nullptr); // nobody plays or mixes the present one any more
+    const ZKRef<SXArrangement> previous = std::exchange(_arrangement, arrangement);
+    const int32_t highestCount = application->getMaximumTrackCount();
     while (_arrangement->getTracks()->getCount() > highestCount)
         _arrangement->removeTrack(_arrangement->getTracks()->getLastObject<SXTrack>());
     _arrangement->removeWaveSegmentsWithoutSource();
@@ -158,11 +161,19 @@ void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFileP
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
     _arrangement->addObserverForChangeNotifications(this);
     rebuildPlayChains();
+    for (SXZoroViewController* window : ZKEach<SXZoroViewController>(getWindowControllers()))
+        window->showPhraseOfDocument();
+    if (previous) {
+        previous->releaseResources();
+        previous->removeObserverForChangeNotifications(this);
+    }
     clearUndoHistory();
 
     setFilePath(ZKCast<ZKFileArchiveFilePath>(path) ? nullptr : path);
     updateWindowTitles();
     SXPanelServices::get()->registerToneScale(_arrangement->getToneScale());
+    if (currentWindow)
+        currentWindow->windowDidBecomeMain();
 }
 
 void SXArrangementDocument::reportMissingAnalyses(ZKList* soundFilePaths) {

@@ -40,16 +40,20 @@ void SXArrangementController::openWindow() {
     createQuantizePullDown(scrollView, table, true);
     setShowsToolBar(false);
     createScoreNotesButton(scrollView, table);
-    if (SXArrangement* arrangement = getArrangement()) {
-        view->setArrangement(arrangement);
-        _horizRuler->setArrangement(arrangement);
-        _vertRuler->setArrangement(arrangement);
-    }
+    if (getArrangement())
+        showPhraseOfDocument();
     restoreShownViewControllers(ZKList::createWithObjects("SXInspectorMidiSend"_zk, "SXInspectorPlayAlgo"_zk));
     Inherited::openWindow();
     if (ZKPreferences::getDefaultPreferences()->getBoolForKey(scoreNotesKey()))
         view->toggleScoreDisplay();
     finishOpening();
+}
+
+void SXArrangementController::showPhraseOfDocument() {
+    SXArrangement* arrangement = getArrangement();
+    getArrangementView()->setArrangement(arrangement);
+    _horizRuler->setArrangement(arrangement);
+    _vertRuler->setArrangement(arrangement);
 }
 
 void SXArrangementController::setTitleWithDocumentName(ZKFilePath* path) {

@@ -16,6 +16,7 @@ public:
     void openWindow() override;
     void closeAndDetach() override;
     void setTitleWithDocumentName(ZKFilePath* path) override;
+    void showPhraseOfDocument() override;
 
     void performAction(ZKAction* action) override;
     bool isShowingScoreNotes() const override;

@@ -26,6 +26,8 @@
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <vector>
+
 ZK_DESCRIBE(SXEditorController);
 
 namespace {
@@ -166,6 +168,23 @@ const ZKNotificationTable<SXEditorController>& SXEditorController::getNotificati
 void SXEditorController::handleNotification(ZKNotification* notification) {
     if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
+}
+
+// The user goes on with the same tracks.
+void SXEditorController::showPhraseOfDocument() {
+    SXEditorView* view = getEditorView();
+    std::vector<int32_t> shownTracks;
+    for (SXMelody* melody : ZKEach<SXMelody>(view->getShownMelodies()))
+        if (const auto* track = ZKCast<SXTrack>(melody->getSuperobject()))
+            shownTracks.push_back(track->getIndex());
+    view->removeRepresentationsOfMelodies(view->getShownMelodies());
+    view->toneScaleDidChange();
+    for (const int32_t index : shownTracks)
+        view->showMelodyOfTrack(index);
+    _horizRuler->setArrangement(getArrangement());
+    getNotifications().ignore(this);
+    getNotifications().observe(this);
+    phraseDidChange();
 }
 
 // What was taken out of the phrase can't be edited any more.

@@ -22,6 +22,7 @@ public:
     void openWindow() override;
     void closeAndDetach() override;
     void setTitleWithDocumentName(ZKFilePath* path) override;
+    void showPhraseOfDocument() override;
     /// Of what a document without a file is to become.
     void setTitleOfResult(ZKString* title);
 

@@ -36,6 +36,8 @@ public:
     virtual void makeZoroViewFirstResponder();
     /// Null for a document without a file.
     virtual void setTitleWithDocumentName(ZKFilePath* path);
+    /// The document has another phrase than the window shows: its file was read again.
+    virtual void showPhraseOfDocument() {}
 
     // -- Tools and inspectors
 

@@ -2,9 +2,13 @@
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Windows/SXArrangementController.h"
+#include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "tests/Common/Model/Detection/SampleTones.h"
@@ -35,6 +39,16 @@ protected:
     SXArrangementDocument* openNewDocument() {
         application->newDocument();
         return application->getArrangementDocuments()->getLastObject<SXArrangementDocument>();
+    }
+    /// Of two notes.
+    ZKFilePath* writeSound() {
+        ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Lead.wav"));
+        std::vector<float> samples = renderTones(std::vector<SampleTone>{{0, 0.5, 60}, {0.5, 1, 64}}, 1.1, 44100);
+        ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
+        float* channels[] = {samples.data()};
+        file->appendSamples(channels, static_cast<int32_t>(samples.size()));
+        file->close();
+        return path;
     }
     void post(const char* name, ZKObject* userInfo = nullptr) {
         ZKNotificationCenter::getDefaultCenter()->postNotification(ZKString::createStaticWithConstCString(name),
@@ -85,12 +99,7 @@ TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
 
 // The other document stays in front while the sound is analysed, or its analysis is read.
 TEST_F(SXSonopticApplicationTest, LeavesTheHistoryOfOtherDocumentsAloneWhenItOpensOne) {
-    ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Lead.wav"));
-    std::vector<float> samples = renderTones(std::vector<SampleTone>{{0, 0.5, 60}, {0.5, 1, 64}}, 1.1, 44100);
-    ZKSoundFile* file = ZKSoundFile::soundFileForWriting(path, ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioInt16);
-    float* channels[] = {samples.data()};
-    file->appendSamples(channels, static_cast<int32_t>(samples.size()));
-    file->close();
+    ZKFilePath* path = writeSound();
     const ZKRef<SXArrangementDocument> first = openNewDocument();
     for (const char* state : {"new", "analysed"}) {
         ASSERT_TRUE(application->openDocumentWithFilePath(path));
@@ -101,6 +110,31 @@ TEST_F(SXSonopticApplicationTest, LeavesTheHistoryOfOtherDocumentsAloneWhenItOpe
         second->getUndoManager()->removeAllActions();
         second->closeWindows();
     }
+}
+
+TEST_F(SXSonopticApplicationTest, ShowsAndPlaysASongThatWasReadAgain) {
+    SXArrangementDocument* song = openNewDocument();
+    const auto getMelody = [&] { return song->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(); };
+    ASSERT_TRUE(song->importSoundFile(writeSound()));
+    song->createEditorController(ZKList::createWithObjects(getMelody()));
+    song->getUndoManager()->closeCurrentFrame();
+    chooser.answer = {folder / "Song.sar"};
+    ASSERT_TRUE(song->save());
+
+    for (ZKString* action : {"ZKSelectAll"_zk, "ZKDelete"_zk})
+        application->getCurrentZoroView()->performAction(ZKAction::actionWithName(action));
+    song->getUndoManager()->closeCurrentFrame();
+    ASSERT_FALSE(getMelody());
+    const ZKRef<SXArrangement> changed = song->getArrangement();
+    EXPECT_THAT(answerAlert(desktop, "Revert", [&] { song->revert(); }), HasSubstr("most recently saved"));
+    ASSERT_NE(song->getArrangement(), changed);
+    ASSERT_TRUE(getMelody());
+    EXPECT_EQ(application->getCurrentArrangement(), song->getArrangement());
+    EXPECT_EQ(ZKUndoManager::getCurrentUndoManager(), song->getUndoManager());
+    EXPECT_FALSE(changed->getAudioMixer()->getDevice());
+    ASSERT_EQ(song->getWindowControllers()->getCount(), 2);
+    for (SXZoroViewController* window : ZKEach<SXZoroViewController>(song->getWindowControllers()))
+        EXPECT_TRUE(window->getZoroView()->getRepresentationForItem(getMelody()));
 }
 
 TEST_F(SXSonopticApplicationTest, TellsWhyAScriptFails) {
