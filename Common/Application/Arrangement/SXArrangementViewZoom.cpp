@@ -88,13 +88,19 @@ void SXArrangementView::changeScales(float pixelsPerSecond, float trackHeight, i
     _storedTrackHeight = getUsualHeight();
     _trackHeight = ZKTruncate(trackHeight + 0.5F);
     normalizeTrackHeight();
-    updateFrameToContent();
+    updateFrame();
     invalidateAllRepresentations();
 }
 
 // -- The frame
 
-void SXArrangementView::updateFrameToContent() { updateFrame(); }
+// What the user sees stays where it is.
+void SXArrangementView::updateFrameToContent() {
+    const float formerOriginX = _originX;
+    const ZKRect visibleRect = getVisibleRect();
+    if (updateFrame() && _originX != formerOriginX)
+        scrollToNewContent({visibleRect.x + _originX - formerOriginX, visibleRect.y});
+}
 
 /// True when it has changed.
 bool SXArrangementView::updateFrame() {
@@ -120,12 +126,8 @@ bool SXArrangementView::updateFrame() {
 }
 
 void SXArrangementView::growFrameToFitRepresentations() {
-    if (ZKRectContainsRect(getBounds(), _representationBounds))
-        return;
-    const float formerOriginX = _originX;
-    const ZKRect visibleRect = getVisibleRect();
-    if (updateFrame())
-        scrollToNewContent({visibleRect.x + _originX - formerOriginX, visibleRect.y});
+    if (!ZKRectContainsRect(getBounds(), _representationBounds))
+        updateFrameToContent();
 }
 
 // -- Behind the notes

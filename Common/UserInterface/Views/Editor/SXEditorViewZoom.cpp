@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // How large things are in the editor, and how large the editor is.
 
@@ -168,7 +169,14 @@ void SXEditorView::redrawSecondaryView() {
 
 // -- The frame
 
-void SXEditorView::updateFrameToContent() { updateFrameForContent({}); }
+// What the user sees stays where it is.
+void SXEditorView::updateFrameToContent() {
+    const ZKPoint oldOrigin{_originX, _originY};
+    const ZKRect visibleRect = getVisibleRect();
+    updateFrameForContent({});
+    if (_originX != oldOrigin.x || _originY != oldOrigin.y)
+        scrollToNewContent({visibleRect.x + _originX - oldOrigin.x, visibleRect.y + _originY - oldOrigin.y});
+}
 
 bool SXEditorView::updateFrameForContent(ZKRect extra) {
     if (_representations.isEmpty())
@@ -194,9 +202,10 @@ bool SXEditorView::updateFrameForContent(ZKRect extra) {
     const float bottom = getGrowth(ZKGetEndY(content) - bounds.height) + missingHeight / 2;
     const float height = bounds.height + top + bottom;
 
-    _originX = truncate(leadIn);
+    const float formerOriginX = std::exchange(_originX, truncate(leadIn));
     _originY = truncate(_originY + top);
-    if (truncate(width) == truncate(bounds.width) && truncate(height) == truncate(bounds.height))
+    if (_originX == formerOriginX && truncate(width) == truncate(bounds.width) &&
+        truncate(height) == truncate(bounds.height))
         return false;
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
     redrawAllLater();
@@ -206,12 +215,8 @@ bool SXEditorView::updateFrameForContent(ZKRect extra) {
 }
 
 void SXEditorView::growFrameToFitRepresentations() {
-    if (ZKRectContainsRect(getBounds(), _representationBounds))
-        return;
-    const ZKPoint oldOrigin{_originX, _originY};
-    const ZKRect visibleRect = getVisibleRect();
-    updateFrameToContent();
-    scrollToNewContent({visibleRect.x + _originX - oldOrigin.x, visibleRect.y + _originY - oldOrigin.y});
+    if (!ZKRectContainsRect(getBounds(), _representationBounds))
+        updateFrameToContent();
 }
 
 void SXEditorView::fitPitchRangeToView() {
@@ -231,7 +236,6 @@ void SXEditorView::fitPitchRangeToView() {
     invalidateRepresentations(ZTDisplayRep::Everything, ZTDisplayRep::SilentlyAll);
     updateRepresentationBounds();
 
-    _playPositionLine->forget(); // the time's origin moves as well
     const float leadIn = getLeadInWidth();
     const float height = getNotesHeight() + 2 * centsAroundNotes * _pixelsPerCent;
     _originX = truncate(leadIn);

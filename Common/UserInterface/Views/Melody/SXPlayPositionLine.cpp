@@ -200,9 +200,12 @@ void SXPlayPositionLine::drawSavedBackground() {
         redrawColumn(saved.x);
 }
 
-// A pass draws all anew in its rectangle, and what was saved there is of no use.
+// A pass draws all anew in its rectangle, and what was saved there is of no use. One over all that is seen may have
+// another scale, or begin elsewhere: the line is found again.
 void SXPlayPositionLine::willDrawRect(ZKRect rect) {
-    if (ZKRectsIntersect(_savedRect, rect))
+    if (ZKRectContainsRect(rect, _view->getVisibleRect()))
+        forget();
+    else if (ZKRectsIntersect(_savedRect, rect))
         _savedRect = {};
 }
 

@@ -197,6 +197,7 @@ bool SXZoroView::setCurrentRepresentation(ZTDisplayRep* representation) {
     updateRepresentationTypes();
     toolDidChange(_tool, _tool);
     updateToolInspector();
+    redrawScrollers(); // they may show the melody
     if (representation)
         SXTransportServices::get()->refreshToneScaleControls();
     getCenter()->postNotification("CurrentMelodySelectionDidChangeNotification"_zk, this);

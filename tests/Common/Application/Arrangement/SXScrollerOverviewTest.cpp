@@ -75,6 +75,8 @@ protected:
 
 TEST_F(SXScrollerOverviewTest, FollowsTheMelodyButNotWhileItIsDragged) {
     tracks.keepPicture("overviews");
+    tracks.getMelody(0)->moveInTime(1, 0); // after the first bar line: it takes no other room before that any more
+    finishAction(ZKEvent::MouseUp);
     const std::vector<platform::Color> before = getPixels(horizontal);
     const std::vector<platform::Color> verticalBefore = getPixels(vertical);
     tracks.getMelody(0)->moveNotesPitch(ZKList::createWithList(tracks.getMelody(0)->getMelodyNotes()), 1200, 0, false,
@@ -85,6 +87,18 @@ TEST_F(SXScrollerOverviewTest, FollowsTheMelodyButNotWhileItIsDragged) {
     finishAction(ZKEvent::MouseUp);
     EXPECT_NE(getPixels(vertical), verticalBefore);
     EXPECT_NE(getPixels(horizontal), before);
+}
+
+TEST_F(SXScrollerOverviewTest, ShowsTheTrackThatTheUserChooses) {
+    const std::vector<platform::Color> before = getPixels(horizontal);
+    tracks.phrase->addNewTrack();
+    editor->showMelodyOfTrack(1);
+    tracks.draw();
+    const std::vector<platform::Color> empty = getPixels(horizontal);
+    EXPECT_NE(empty, before);
+    editor->showMelodyOfTrack(0);
+    tracks.draw();
+    EXPECT_EQ(getPixels(horizontal), before);
 }
 
 TEST_F(SXScrollerOverviewTest, TellsWhichNotesAreSeenWhereverTheViewScrolls) {

@@ -124,6 +124,23 @@ TEST_F(SXEditorViewTest, GrowsWithNotesThatLeaveItAndKeepsThemInPlace) {
     EXPECT_NEAR(view->getXForTime(1) - view->getVisibleRect().x, x, 1);
 }
 
+TEST_F(SXEditorViewTest, KeepsTheFirstBarInPlaceWhenBarsBecomeLonger) {
+    view->zoomBy(1.6F, 1, SXZoroView::ZoomsHorizontally);
+    const auto getPlaceOnScreen = [&] {
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        draw();
+        return view->getXForTime(0) - view->getVisibleRect().x;
+    };
+    const float leadIn = view->getXForTime(0);
+    const float place = getPlaceOnScreen();
+    view->performActionWithValue(ZKAction::actionWithName("SXArrTakeHalfTempoAndStretchAction"_zk), 0, nullptr);
+    endUserAction();
+    EXPECT_EQ(getPlaceOnScreen(), place);
+    EXPECT_GT(view->getXForTime(0), leadIn) << "there is room for a bar before it";
+    sample.phrase->getUndoManager()->undo();
+    EXPECT_EQ(getPlaceOnScreen(), place);
+}
+
 TEST_F(SXEditorViewTest, ShowsTheMelodiesOfAllTracksWithNotes) {
     const ZKRect visibleRect = view->getVisibleRect();
     view->setArrangement(sample.phrase);

@@ -82,6 +82,13 @@ TEST_F(SXZoroViewPlayLine, StaysWhenTheViewIsScrolled) {
     EXPECT_THAT(findLines(), ElementsAre(160));
 }
 
+TEST_F(SXZoroViewPlayLine, GoesAlongWhenTheScaleChanges) {
+    playAt(150);
+    view->zoomBy(0.5F, 1, 0);
+    draw();
+    EXPECT_THAT(findLines(), ElementsAre(static_cast<int>(view->getPlayPositionX())));
+}
+
 TEST_F(SXZoroViewPlayLine, TurnsPages) {
     SXZoroView::setFollowsPlayPosition(true, SXZoroView::FollowsByPages);
     playAt(399);
