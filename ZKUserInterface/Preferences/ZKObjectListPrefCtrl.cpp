@@ -29,6 +29,7 @@ void ZKObjectListPrefCtrl::createTable(ZKRect frame) {
     _tableView = ZKNew<ZKTableView>();
     _tableView->setFrame({0, 0, frame.width, frame.height});
     ZKFitRowsToText(_tableView);
+    _tableView->setFillsScrollView(true);
     const float markWidth = _tableView->getRowHeight();
 
     const ZKRef<ZKButton> mark = createMark();

@@ -73,11 +73,13 @@ void ZKShortCutPrefCtrl::createTable(ZKWindow* window, ZKRect frame) {
     _tableView->setFillsScrollView(true);
     _tableView->setNextResponder(this);
     _tableView->setOutlineViewDataSource(this);
+    // In a scroll view, the first column would take all the room before the second one is there.
+    _tableView->addColumn(createColumn(localized("Action"), 140, "title"_zk));
+    _tableView->addColumn(createColumn(localized("Key"), 60, "key"_zk));
     _scrollView->setDocumentView(_tableView);
     _tableView->setShowsHeaderView(true);
     window->addSubview(_scrollView);
-    _tableView->addColumn(createColumn(localized("Action"), 140, "title"_zk));
-    _tableView->addColumn(createColumn(localized("Key"), 60, "key"_zk));
+    _tableView->sizeColumnsToFit();
 }
 
 void ZKShortCutPrefCtrl::createOptionsButton(ZKWindow* window, ZKRect place) {

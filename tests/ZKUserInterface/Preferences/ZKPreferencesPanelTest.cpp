@@ -237,6 +237,7 @@ TEST_F(ZKPreferencesPanelTest, GivesActionsTheKeysThatArePressed) {
     auto* table = ZKCast<ZKOutlineView>(scrollView->getDocumentView());
     table->expandAllRows();
     ASSERT_EQ(table->getNumberOfRows(), 3);
+    EXPECT_GT(table->getColumnWithIdentifier("key"_zk)->getWidth(), 100) << "wide enough for a key with its modifiers";
     table->selectRow(2);
     desktop.type(u"s");
     EXPECT_EQ(keyOf("stop"_zk), "S");

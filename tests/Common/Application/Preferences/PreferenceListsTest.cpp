@@ -11,6 +11,7 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 #include "tests/ZKAudio/libraries/TestLibrary.h"
@@ -160,6 +161,8 @@ TEST_F(PreferenceListsTest, ChoosesHowNotesAreDetected) {
     SXPreferences::getSharedPreferences()->registerDetectionDefaults();
     show(ZKNew<SXDetectParametersPrefCtrl>(), "preferences-detection");
     EXPECT_EQ(getRows(), "Melodic; Percussive; ");
+    const float listWidth = getTable()->getEnclosingScrollView()->getBounds().width;
+    EXPECT_NEAR(getTable()->getBounds().width, listWidth, 2) << "nothing is kept free for a scroller";
     getTable()->selectRow(1);
     perform("SXChooseDetectParameterAction"_zk);
     EXPECT_EQ(getRows(), "Melodic; *Percussive; ");
