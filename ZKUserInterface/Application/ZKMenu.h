@@ -23,6 +23,8 @@ struct ZKPopUpOptions {
     std::vector<int32_t> markedPath{};
     /// Beside the titles, as in the menus of a window.
     bool showsKeys = false;
+    /// Of the title that the menu hangs from. Without room below, it stands above it.
+    float titleHeight = 0;
     /// Asked about what means nothing to the menu: true closes it.
     std::function<bool(ZKEvent* event)> closesWith{};
 };

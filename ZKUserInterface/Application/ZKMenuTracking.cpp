@@ -105,7 +105,12 @@ void MenuTracker::open(ZKMenu* menu, ZKPoint place, int32_t selectedIndex, int32
     const platform::WindowSystem* desktop = platform::WindowSystem::current();
     const platform::PixelRect area =
         desktop ? desktop->workArea({ZKTruncate(place.x), ZKTruncate(place.y)}) : platform::PixelRect{};
-    if (!_levels.empty()) { // beside its menu, wherever there is room
+    if (_levels.empty()) {
+        const float top = corner.y - _options.titleHeight - size.height;
+        if (_options.titleHeight > 0 && corner.y + size.height > static_cast<float>(area.y + area.height) &&
+            top >= static_cast<float>(area.y))
+            corner.y = top;
+    } else { // beside its menu, wherever there is room
         const ZKRect parent = _levels.back().window->getFrame();
         const auto right = static_cast<float>(area.x + area.width);
         if (direction == ZKAppearance::Right && corner.x + size.width > right)

@@ -110,6 +110,7 @@ int32_t ZKMenuBar::openMenu(int32_t index) {
     ZKPopUpOptions options;
     options.view = this;
     options.showsKeys = true;
+    options.titleHeight = getItemRect(index).height;
     options.closesWith = [&](ZKEvent* event) {
         const int32_t count = _menu->getNumberOfItems();
         if (!getRootView())

@@ -77,6 +77,20 @@ TEST_F(ZKMenuBarTest, GoesFromMenuToMenu) {
     EXPECT_EQ(panel->openCount, 1);
 }
 
+TEST_F(ZKMenuBarTest, StaysInSightAtTheBottomOfTheScreen) {
+    const platform::PixelRect area = desktop.workArea(at(0, 0));
+    const int top = area.y + area.height - 40;
+    documentWindow->setFrameOrigin({600, static_cast<float>(top)});
+    desktop.later([&] { desktop.release({610, top + 5}); });
+    desktop.later([&] {
+        const platform::PixelRect menu = desktop.visibleWindows().back()->frame();
+        EXPECT_GT(menu.height, 30);
+        EXPECT_EQ(menu.y + menu.height, top) << "above the bar, where there is room";
+        desktop.pressKey(platform::Key::Escape, u"\x1b");
+    });
+    desktop.press({610, top + 5});
+}
+
 TEST_F(ZKMenuBarTest, AnOpenMenuGoesWithItsWindow) {
     desktop.later([&] { desktop.release(at(10, 5)); });
     desktop.later([&] { documentWindow->close(); });
