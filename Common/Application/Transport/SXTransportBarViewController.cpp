@@ -216,8 +216,9 @@ void SXTransportBarViewController::showNoArrangement() {
     show(_clickButton, 0);
     showFloat(_clickSlider, 0);
     showFloat(_volumeSlider, 1);
-    showText(_info1Field, ""_zk);
-    showText(_info2Field, ""_zk);
+    for (ZKControl* text :
+         std::initializer_list<ZKControl*>{_tempoField, _numeratorField, _denominatorField, _info1Field, _info2Field})
+        showText(text, ""_zk);
 }
 
 void SXTransportBarViewController::updateClick() {

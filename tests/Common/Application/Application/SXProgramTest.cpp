@@ -340,12 +340,14 @@ TEST_F(SXProgramTest, ShowsItsMenuAlsoWithoutASong) {
     song->getArrangement()->_setArrCurrentPos(3);
     const float height = transportBar->getContentSize().height;
     EXPECT_EQ(ZKMenuBar::getMenuWidth(transportBar), 0);
+    EXPECT_TRUE(findViewWithTitle<ZKTextField>(transportBar->getRootView(), "120.0"));
     song->closeWindows();
     passTime(1);
     EXPECT_GT(ZKMenuBar::getMenuWidth(transportBar), 0);
     transportBar->displayIfNeeded();
     keepPicture(transportBar->getRootView()->getPlatformWindow()->picture(), "TransportBarWithMenu");
     EXPECT_TRUE(findViewWithTitle<ZKTextField>(transportBar->getRootView(), "0001.01.01.000"));
+    EXPECT_FALSE(findViewWithTitle<ZKTextField>(transportBar->getRootView(), "120.0"));
     program->getApplication()->newDocument();
     passTime(1);
     EXPECT_EQ(ZKMenuBar::getMenuWidth(transportBar), 0);
