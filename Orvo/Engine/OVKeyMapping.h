@@ -72,6 +72,7 @@ public:
     void applyQuantizeRatio();
 
     /// The left one of a pair of outputs, from 0.
+    static constexpr int32_t lastOutputChannel = 14; ///< of the eighth pair
     void setOutputChannel(int32_t channel) { _settings->outputChannel = channel; }
     int32_t getOutputChannel() const { return _settings->outputChannel; }
     /// As in "3-4".

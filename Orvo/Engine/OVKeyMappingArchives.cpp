@@ -122,7 +122,8 @@ void OVKeyMapping::initWithCoder(ZKCoder* coder) {
     if (version > 2)
         _transposeOffset = coder->decodeInt();
     if (version > 3)
-        setOutputChannel(coder->decodeInt());
+        if (const int32_t channel = coder->decodeInt(); channel >= 0 && channel <= lastOutputChannel)
+            setOutputChannel(channel);
     const auto areFinite = [](auto... values) { return (std::isfinite(values) && ...); };
     if (!areFinite(getGain(), getPan(), playPosition, getQuantizeRatio(), getFormantOffset(), getTempoFactor()) ||
         getTempoFactor() <= 0)

@@ -28,12 +28,10 @@ bool offers(ZKPasteboard* pasteboard, ZKString* type) {
     return pasteboard->getTypes() && pasteboard->getTypes()->containsObject(type);
 }
 
-constexpr int32_t lastOutputChannel = 14;
-
 /// The left one of "3-4", or of the pair with that number; -1 for anything else.
 int32_t findOutputChannel(ZKObject* value) {
     if (auto* pair = ZKCast<ZKNumber>(value))
-        return 2 * std::clamp(pair->getIntValue(), -1, lastOutputChannel);
+        return 2 * std::clamp(pair->getIntValue(), -1, OVKeyMapping::lastOutputChannel);
     auto* text = ZKCast<ZKString>(value);
     auto* first = text ? text->getComponentsSeparatedByString("-"_zk)->getFirstObject<ZKString>() : nullptr;
     return first ? first->getIntValue() - 1 : -1;
@@ -82,7 +80,7 @@ void OVProcessorController::setObjectValue(ZKTableView* tableView, ZKObject* val
         return;
     }
     const int32_t channel = findOutputChannel(value);
-    if (channel >= 0 && channel <= lastOutputChannel && channel % 2 == 0)
+    if (channel >= 0 && channel <= OVKeyMapping::lastOutputChannel && channel % 2 == 0)
         mapping->setOutputChannel(channel);
     tableView->reloadData();
 }

@@ -187,6 +187,13 @@ TEST_F(OVKeyMappingTest, ReadsEarlierVersions) {
         EXPECT_EQ(mapping->getTransposeOffset(), version > 2 ? 12 : 0);
         EXPECT_EQ(mapping->getOutputChannel(), version > 3 ? 4 : 0);
     }
+    for (const int32_t channel : {INT32_MIN, -1, 15, INT32_MAX}) { // which no instrument has
+        std::vector<SampleArchive::Value> otherValues = values;
+        otherValues.back() = channel;
+        const ZKRef<OVKeyMapping> mapping = ZKNew<OVKeyMapping>();
+        mapping->initWithCoder(SampleArchive::create(4, otherValues));
+        EXPECT_EQ(mapping->getOutputChannel(), 0) << channel;
+    }
 }
 
 } // namespace
