@@ -313,17 +313,16 @@ void ZKFilePanel::finishSaving() {
     _nameField->finishEditing();
     const std::string name = _nameField->getTitle() ? _nameField->getTitle()->getUTF8String() : std::string();
     if (name.empty())
-        return;
+        return _nameField->beginEditing();
     const std::string path = name.starts_with('/') ? name : getText(_files.getFolder()) + "/" + name;
     const std::string extension = getChosenExtensions().empty() ? "" : getChosenExtensions().front();
     const ZKRef<ZKFilePath> filePath = ZKFilePath::createWithPosixPath(
         ZKString::createWithUTF8String(_question.completePath ? _question.completePath(path, extension) : path));
     if (filePath->isDirectory())
-        return showFolder(filePath);
-    if (mayReplace(filePath))
-        finish({getText(filePath)});
-    else
-        _nameField->beginEditing();
+        showFolder(filePath);
+    else if (mayReplace(filePath))
+        return finish({getText(filePath)});
+    _nameField->beginEditing();
 }
 
 bool ZKFilePanel::mayReplace(ZKFilePath* path) {

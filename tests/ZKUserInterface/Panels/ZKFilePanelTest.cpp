@@ -126,4 +126,14 @@ TEST_F(ZKFilePanelTest, AsksBeforeItReplacesAFile) {
     EXPECT_THAT(ask(question), ElementsAre(folder / "notes.xml"));
 }
 
+TEST_F(ZKFilePanelTest, WaitsForANameAndGoesToAFolderOfThatName) {
+    for (const char16_t* typed : {u"", u"Loops", u"new"})
+        desktop.later([&, typed] {
+            if (*typed)
+                desktop.type(typed);
+            desktop.pressKey(platform::Key::Enter, u"\r");
+        });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::SaveFile}), ElementsAre(folder / "Loops/new"));
+}
+
 } // namespace
