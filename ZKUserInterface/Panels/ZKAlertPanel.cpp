@@ -104,17 +104,19 @@ std::vector<ZKRef<ZKButton>> makeButtons(std::initializer_list<ZKString*> titles
     return buttons;
 }
 
-// In a row, about the middle.
-void placeButtons(ZKView* view, const std::vector<ZKRef<ZKButton>>& buttons, float y) {
-    float width = gap * static_cast<float>(buttons.size() - 1);
+// In a row, about the middle. Answers the width of the panel, which grows with long titles.
+float placeButtons(ZKView* view, const std::vector<ZKRef<ZKButton>>& buttons, float y) {
+    float rowWidth = gap * static_cast<float>(buttons.size() - 1);
     for (ZKButton* button : buttons)
-        width += button->getFrame().width;
-    float x = std::floor((panelWidth - width) / 2);
+        rowWidth += button->getFrame().width;
+    const float width = std::max(panelWidth, rowWidth + 2 * distance);
+    float x = std::floor((width - rowWidth) / 2);
     for (ZKButton* button : buttons) {
         button->moveFrameBy(x, y);
         view->addSubview(button);
         x += button->getFrame().width + gap;
     }
+    return width;
 }
 
 } // namespace
@@ -125,13 +127,13 @@ int32_t ZKAlertPanel::run(ZKString* title, ZKString* message, std::initializer_l
     const std::vector<ZKRef<ZKButton>> buttons = makeButtons(buttonTitles, view->getAppearance()->getSystemFont());
     for (ZKButton* button : buttons)
         button->setResponder(this);
-    placeButtons(view, buttons, bottom + distance);
+    const float width = placeButtons(view, buttons, bottom + distance);
     view->firstButton = buttons.front();
     const ZKRef<ZKList> keyViews = ZKNew<ZKList>();
     for (ZKButton* button : buttons)
         keyViews->addObject(button);
     ZKView::chainKeyViews(keyViews, true);
-    const ZKSize size{panelWidth, bottom + distance + buttonHeight + distance};
+    const ZKSize size{width, bottom + distance + buttonHeight + distance};
     view->setFrame({0, 0, size.width, size.height});
 
     const ZKRef<ZKWindow> window = ZKNew<ZKWindow>();

@@ -2,6 +2,7 @@
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Controls/SampleTarget.h"
+#include "tests/ZKUserInterface/FindView.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
@@ -122,6 +123,19 @@ TEST_F(ZKAlertPanelTest, GrowsWithItsMessage) {
         nullptr, "The sound files of this soundbank are not where they were. Phrases that need them stay silent until "
                  "they are found again.\nLook for \"Tide Arps\" on a disk that is not connected now, or install the "
                  "soundbank once more."_zk);
+}
+
+TEST_F(ZKAlertPanelTest, HasAMarginBesideLongTitles) {
+    desktop.later([&] {
+        const ZKRect first =
+            findViewWithTitle<ZKButton>(getPanel()->getRootView(), "Change Whole Arrangement")->getFrame();
+        const ZKRect last = findViewWithTitle<ZKButton>(getPanel()->getRootView(), "No")->getFrame();
+        EXPECT_GT(first.x, 10);
+        EXPECT_LT(last.x + last.width, getPanel()->getContentSize().width - 10);
+        pressButton(desktop, "No");
+    });
+    application->runAlertPanel(nullptr, "Now?"_zk, "Change Whole Arrangement"_zk, "Change between Locators"_zk,
+                               "No"_zk);
 }
 
 TEST_F(ZKAlertPanelTest, SaysThatItCannotBeShown) {
