@@ -310,18 +310,34 @@ ZKList* ZKWindow::getPreviousResponders() {
 
 ZKResponder* ZKWindow::getNextResponder() { return _windowController; }
 
+namespace {
+
+/// Else its controller closes it, or the answer to its question.
+bool closesByItself(ZKWindow* window, ZKString* actionName) {
+    return actionName->isEqual("ZKCloseWindow"_zk) && !window->getWindowController() &&
+           (window->getStyleMask() & ZKWindow::Closable) && !window->isModalWindow();
+}
+
+} // namespace
+
 void ZKWindow::performAction(ZKAction* action) {
     ZKAssert(action);
-    if (!action->getName() || !action->getName()->isEqual("ZKMiniaturizeWindow"_zk))
+    ZKString* name = action->getName();
+    if (name && name->isEqual("ZKMiniaturizeWindow"_zk)) {
+        if (!isMiniaturized())
+            miniaturize();
+    } else if (name && closesByItself(this, name)) {
+        performClose();
+    } else {
         Inherited::performAction(action);
-    else if (!isMiniaturized())
-        miniaturize();
+    }
 }
 
 bool ZKWindow::validateAction(ZKString* actionName) {
     ZKAssert(actionName);
-    return actionName->isEqual("ZKMiniaturizeWindow"_zk) ? (_styleMask & Miniaturizable) != 0
-                                                         : Inherited::validateAction(actionName);
+    return actionName->isEqual("ZKMiniaturizeWindow"_zk)
+               ? (_styleMask & Miniaturizable) != 0
+               : closesByItself(this, actionName) || Inherited::validateAction(actionName);
 }
 
 bool ZKWindow::isEditing() { return _rootView && _rootView->isEditing(); }

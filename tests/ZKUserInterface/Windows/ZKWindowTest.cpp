@@ -1,5 +1,7 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
+#include "ZKUserInterface/Application/ZKMenu.h"
+#include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
@@ -151,6 +153,16 @@ TEST_F(ZKWindowTest, AsksItsControllerBeforeItsButtonClosesIt) {
     controller->mayClose = true;
     desktop.pressCloseButton(*platformWindow);
     EXPECT_FALSE(controller->getWindow());
+}
+
+TEST_F(ZKWindowTest, IsClosedByTheMenuWithoutAController) {
+    application->showInfoPanel();
+    const ZKRef<ZKWindow> info = application->getKeyWindow();
+    const ZKRef<ZKMenuItem> item = application->getMainMenu()->addItemWithTitle("Close"_zk, "ZKCloseWindow"_zk);
+    item->update();
+    EXPECT_TRUE(item->isEnabled());
+    item->performAction();
+    EXPECT_FALSE(info->isVisible());
 }
 
 TEST_F(ZKWindowTest, OutlivesItsController) {
