@@ -181,7 +181,8 @@ void SXEditorController::showPhraseOfDocument() {
     view->toneScaleDidChange();
     for (const int32_t index : shownTracks)
         view->showMelodyOfTrack(index);
-    _horizRuler->setArrangement(getArrangement());
+    if (_horizRuler)
+        _horizRuler->setArrangement(getArrangement());
     getNotifications().ignore(this);
     getNotifications().observe(this);
     phraseDidChange();

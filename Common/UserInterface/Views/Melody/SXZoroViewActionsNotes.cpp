@@ -22,11 +22,9 @@ bool canCopy(SXZoroView& view) {
 /// A melody whose sounds are still to be analysed goes as a whole.
 bool canDelete(SXZoroView& view) {
     SXMelody* melody = view.getCurrentMelody();
-    if (!melody)
-        return false;
-    return melody->areAllSourceWavesDetected()
-               ? view.hasSelectedNotes()
-               : view.getSelectedNotes()->getCount() == melody->getMelodyNotes()->getCount();
+    return melody && view.hasSelectedNotes() &&
+           (melody->areAllSourceWavesDetected() ||
+            view.getSelectedNotes()->getCount() == melody->getMelodyNotes()->getCount());
 }
 
 bool canPaste(SXZoroView&) { return SXModelServices::get()->getPasteboard()->hasType("SXNotesPboardType"_zk); }

@@ -189,8 +189,10 @@ TEST_F(SXArrangementViewTest, CutsCopiesAndPastesNotesOfTheCurrentTrack) {
 
     tracks.perform("ZKSelectAll");
     EXPECT_EQ(view->getSelectedNotes()->getCount(), count);
+    EXPECT_TRUE(view->validateAction("ZKDelete"_zk));
     EXPECT_EQ(tracks.perform("ZKDelete"), "Deleting Notes");
     EXPECT_EQ(melody->getMelodyNotes()->getCount(), 0);
+    EXPECT_FALSE(view->validateAction("ZKDelete"_zk));
 }
 
 TEST_F(SXArrangementViewTest, MovesNotesToATrackOfTheirOwnBelowTheLastOne) {
