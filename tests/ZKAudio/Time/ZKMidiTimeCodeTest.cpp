@@ -41,7 +41,8 @@ protected:
     // The machine plays on from its position: what it sends comes up to a millisecond late.
     void play(double seconds, int32_t rateCode = ZKSmpte25) {
         const double duration = ZKAudioGetQuarterFrameDuration(rateCode);
-        for (const double end = now + seconds; now < end; now += duration, position += duration) {
+        const auto count = static_cast<int32_t>(std::ceil(seconds / duration - 1e-6)); // whatever the clock says
+        for (int32_t index = 0; index < count; ++index, now += duration, position += duration) {
             if (piece == 0)
                 ZKAudioSecondsToSmpte(&frame, position, rateCode);
             uint8_t bytes[2];
