@@ -21,7 +21,9 @@
 
 #include <algorithm>
 #include <numeric>
+#include <random>
 #include <set>
+#include <span>
 
 using namespace testing;
 
@@ -473,6 +475,37 @@ TEST_F(OVProcessorControllerTest, MakesProgramsOfFolders) {
     EXPECT_EQ(program()->getName()->getUTF8String(), "Riffs");
     EXPECT_EQ(controller()->getSelectedKeyMapping(), program()->getKeyMapping(36));
     EXPECT_EQ(keys()->getSelectedRow(), OVProcessorController::highestKey - 36);
+}
+
+// With --gtest_shuffle and --gtest_repeat each round brings other damages.
+TEST_F(OVProcessorControllerTest, ShowsWhateverTheHostsSessionHolds) {
+    setPhrase(40);
+    setPhrase(72, "/Riffs/High.wav");
+    const ZKRef<ZKData> state = panel.instrument->getParameterState();
+    const std::span whole(static_cast<const uint8_t*>(state->bytes()), static_cast<size_t>(state->getLength()));
+    std::mt19937 random(static_cast<uint32_t>(UnitTest::GetInstance()->random_seed()));
+    for (int32_t round = 0; round < 40; ++round) {
+        const ZKPoolScope roundPool;
+        std::vector<uint8_t> damaged(whole.begin(), whole.end());
+        size_t place; // of a number, behind the sign of its kind
+        do
+            place = 1 + random() % (whole.size() - 5);
+        while (std::string_view("ifd").find(static_cast<char>(whole[place - 1])) == std::string_view::npos);
+        const uint32_t numbers[] = {0, 1, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFF, static_cast<uint32_t>(random())};
+        const uint32_t number = numbers[random() % std::size(numbers)];
+        for (size_t byte = 0; byte < 4; ++byte)
+            damaged[place + byte] = static_cast<uint8_t>(number >> (24 - 8 * byte));
+        SCOPED_TRACE(Message() << place << ": " << number);
+        panel.instrument->setParameterState(
+            ZKData::createWithBytes(damaged.data(), static_cast<int32_t>(damaged.size())));
+        for (const int32_t key : {40, 72}) {
+            controller()->selectKey(key);
+            for (const int32_t tab : {1, 2, 0}) {
+                panel.selectTab(tab);
+                panel.play();
+            }
+        }
+    }
 }
 
 // -- Automation
