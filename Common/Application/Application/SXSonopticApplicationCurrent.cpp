@@ -32,7 +32,8 @@ void stopPlayback() {
 // -- Another window comes to the front
 
 void SXSonopticApplication::setCurrentController(SXZoroViewController* controller) {
-    if (controller != getCurrentController())
+    const bool showsOtherArrangement = controller && controller->getArrangement() != getCurrentArrangement();
+    if (controller != getCurrentController() || showsOtherArrangement)
         changeCurrentController(controller);
     updateMenuItems();
 }

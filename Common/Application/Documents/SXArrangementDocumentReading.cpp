@@ -148,10 +148,9 @@ SXArrangementDocument::ReadFile SXArrangementDocument::decodeFile(ZKFilePath* pa
 
 void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFilePath* path) {
     SXSonopticApplication* application = SXSonopticApplication::getApplication();
-    const ZKRef<SXZoroViewController> currentWindow =
-        application->getCurrentDocument() == this ? application->getCurrentController() : nullptr;
-    if (currentWindow)
-        application->setCurrentController(nullptr); // nobody plays or mixes the present one any more
+    const bool isCurrent = application->getCurrentDocument() == this;
+    if (isCurrent)
+        stopTransport();
     const ZKRef<SXArrangement> previous = std::exchange(_arrangement, arrangement);
     const int32_t highestCount = application->getMaximumTrackCount();
     while (_arrangement->getTracks()->getCount() > highestCount)
@@ -163,6 +162,8 @@ void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFileP
     rebuildPlayChains();
     for (SXZoroViewController* window : ZKEach<SXZoroViewController>(getWindowControllers()))
         window->showPhraseOfDocument();
+    if (isCurrent)
+        application->getCurrentController()->windowDidBecomeMain(); // the application plays and mixes the new one
     if (previous) {
         previous->releaseResources();
         previous->removeObserverForChangeNotifications(this);
@@ -172,8 +173,6 @@ void SXArrangementDocument::adoptArrangement(SXArrangement* arrangement, ZKFileP
     setFilePath(ZKCast<ZKFileArchiveFilePath>(path) ? nullptr : path);
     updateWindowTitles();
     SXPanelServices::get()->registerToneScale(_arrangement->getToneScale());
-    if (currentWindow)
-        currentWindow->windowDidBecomeMain();
 }
 
 void SXArrangementDocument::reportMissingAnalyses(ZKList* soundFilePaths) {
