@@ -68,6 +68,7 @@ void OVEditorView::initObject() {
     _pixelsPerBeat = _pixelsPerSecond;
     _amplitudeScale = OVAppearance::getSharedAppearance()->getNoteHeightInCents();
     _quantizeQuanta = SXQuantaPerQuarterNote / 4;
+    _originY = static_cast<float>(8 * getOctaveHeight()); // before the first phrase, the ruler has keys that there are
     getNotifications().observe(this);
 }
 

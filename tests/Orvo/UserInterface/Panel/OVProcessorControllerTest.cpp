@@ -142,6 +142,13 @@ TEST_F(OVProcessorControllerTest, ShowsTheInstrument) {
     panel.keep("panel-automation");
 }
 
+TEST_F(OVProcessorControllerTest, BeginsWithAnEditorOfKeysThatThereAre) {
+    panel.selectTab(1);
+    panel.keep("panel-editor-empty");
+    auto* notes = panel.find<OVEditorView>();
+    EXPECT_GE(notes->getOriginY(), notes->getFrame().height); // where the lowest key is
+}
+
 // -- Keys
 
 TEST_F(OVProcessorControllerTest, PlaysTheKeyThatIsPressed) {
