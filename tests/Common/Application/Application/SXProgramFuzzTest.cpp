@@ -189,6 +189,7 @@ private:
         if (toss())
             passTime(0.2);
         _midiDevices.play("Keys", {0x80, key, 0});
+        passTime(0.2); // before the next step is looked at
     }
     /// Buttons, knobs and faders.
     void useDesk() {
