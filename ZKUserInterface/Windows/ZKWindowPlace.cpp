@@ -108,12 +108,23 @@ void ZKWindow::fitIntoArea(ZKRect area) {
 
 // -- Showing it where it was
 
+namespace {
+
+/// Of two windows that begin at the same place, the larger one hides the other's title as well.
+bool hasOtherWindowAt(ZKPoint origin, const ZKWindow* window) {
+    return std::ranges::any_of(ZKEach<ZKWindow>(ZKWindow::getOpenWindows()), [&](const ZKWindow* other) {
+        return other != window && other->getFrameOrigin() == origin;
+    });
+}
+
+} // namespace
+
 void ZKWindow::cascadeFromFrame(ZKRect frame) {
     constexpr float step = 22;
     constexpr float firstRow = 44;
     const ZKRect area = getScreenArea();
     float column = 0;
-    while (_cascadeWindows && ZKApplication::findWindowWithFrame(frame, this)) {
+    while (_cascadeWindows && hasOtherWindowAt({frame.x, frame.y}, this)) {
         frame.x += step;
         frame.y += step;
         if (ZKRectContainsRect(area, frame))

@@ -93,6 +93,7 @@ TEST_F(ZKWindowTest, NewWindowsStandBelowTheOthers) {
     for (int i = 0; i < 3; ++i) {
         windows.push_back(ZKNew<ZKWindow>());
         windows.back()->initWithStyleMask(ZKWindow::DocumentStyle);
+        windows.back()->setContentSize({200 + 50 * static_cast<float>(i), 100}); // one would hide the one before
         windows.back()->setFrameOrigin({300, 200});
         windows.back()->setCascadeWindows(true);
         windows.back()->show();
