@@ -138,6 +138,22 @@ TEST_F(SXAudioFolderPanelTest, BothHalvesOfAStereoSoundStayTogether) {
     EXPECT_TRUE(std::filesystem::is_empty(folder / "Song.sar Audio"));
 }
 
+TEST_F(SXAudioFolderPanelTest, ShowsFilesAsLongAsTheyAreThereWhateverKeysArePressed) {
+    writeMelody("Song.sar Audio/Take 1.wav");
+    show();
+    for (ZKDisplayGroup* files : {inFolder(), elsewhere()}) {
+        ZKView* rootView = panel->getWindow()->getRootView();
+        const ZKPoint row = rootView->convertPointToScreen({60, files == inFolder() ? 42.0F : 258.0F});
+        desktop.click({static_cast<int>(row.x), static_cast<int>(row.y)});
+        deliver();
+        ASSERT_EQ(files->getSelectedObjects()->getCount(), 1);
+        for (const platform::Key key : {platform::Key::Delete, platform::Key::Backspace})
+            desktop.pressKey(key);
+        deliver();
+        EXPECT_EQ(files->getDisplayedObjects()->getCount(), 1);
+    }
+}
+
 TEST_F(SXAudioFolderPanelTest, MovesFilesOnlyWhenTheArrangementIsSavedWithThem) {
     for (const bool isSaved : {false, true}) {
         const std::string name = isSaved ? "Bass.wav" : "Lead.wav";

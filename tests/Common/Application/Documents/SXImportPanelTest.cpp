@@ -32,6 +32,8 @@ TEST(SXImportPanel, ShowsTheFilesWithTheirTemposAndTakesTheAnswers) {
     ASSERT_TRUE(files);
     EXPECT_EQ(static_cast<ZKString*>(files->getValueForKeyPathAtIndex("tempo"_zk, 0))->getUTF8String(), "120 bpm");
     EXPECT_EQ(static_cast<ZKString*>(files->getValueForKeyPathAtIndex("tempo"_zk, 1))->getUTF8String(), "Undetected");
+    files->removeSelectedObjects(); // as the key Delete does: all are imported
+    EXPECT_EQ(files->getDisplayedObjects()->getCount(), 2);
 
     for (const auto& [button, answer] : {std::pair{"OK", 0}, std::pair{"Cancel", 1}}) {
         sample.desktop.later([&sample, name = button] { pressButton(sample.desktop, name); });
