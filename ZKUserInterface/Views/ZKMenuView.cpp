@@ -12,6 +12,16 @@
 
 ZK_DESCRIBE(ZKMenuView);
 
+namespace {
+
+/// What stands between two lines of the menu may be missing: no window is open. Then they are one.
+bool repeatsLine(ZKMenu* menu, int32_t index) {
+    return index > 0 && menu->getItemAtIndex(index)->isSeparatorItem() &&
+           menu->getItemAtIndex(index - 1)->isSeparatorItem();
+}
+
+} // namespace
+
 void ZKMenuView::setMenu(ZKMenu* menu, ZKFont* font, int32_t textAlignment, bool showsKeys) {
     _menu = menu;
     _font = font ? font : getAppearance()->getSystemFont();
@@ -33,8 +43,10 @@ ZKSize ZKMenuView::getItemSize(ZKMenuItem* item) const {
 
 ZKSize ZKMenuView::getContentSize() {
     ZKSize size{0, 2 * getAppearance()->getControlContentInset(ZKAppearance::MenuItem).height};
-    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(_menu->getItems())) {
-        const ZKSize itemSize = getItemSize(item);
+    for (int32_t index = 0; index < _menu->getNumberOfItems(); ++index) {
+        if (repeatsLine(_menu, index))
+            continue;
+        const ZKSize itemSize = getItemSize(_menu->getItemAtIndex(index));
         size.width = std::max(size.width, static_cast<float>(ZKTruncate(itemSize.width + 0.99)));
         size.height += itemSize.height;
     }
@@ -45,8 +57,8 @@ ZKSize ZKMenuView::getContentSize() {
 void ZKMenuView::layoutItems() {
     _itemRects.clear();
     float y = getAppearance()->getControlContentInset(ZKAppearance::MenuItem).height;
-    for (ZKMenuItem* item : ZKEach<ZKMenuItem>(_menu->getItems())) {
-        const float height = getItemSize(item).height;
+    for (int32_t index = 0; index < _menu->getNumberOfItems(); ++index) {
+        const float height = repeatsLine(_menu, index) ? 0 : getItemSize(_menu->getItemAtIndex(index)).height;
         _itemRects.push_back({0, y, getBounds().width, height});
         y += height;
     }
@@ -83,7 +95,7 @@ void ZKMenuView::drawRect(ZKRect rect) {
     context->clipToRect(ZKGrowRect(getBounds(), -2));
     for (int32_t index = 0;
          index < std::min<int32_t>(_menu->getNumberOfItems(), static_cast<int32_t>(_itemRects.size())); ++index) {
-        if (!ZKRectsIntersect(getItemRect(index), rect))
+        if (getItemRect(index).height == 0 || !ZKRectsIntersect(getItemRect(index), rect))
             continue;
         ZKMenuItem* item = _menu->getItemAtIndex(index);
         ZKFont* font = index == _markedIndex ? _font->fontWithStyle(ZKFont::Bold) : _font.get();

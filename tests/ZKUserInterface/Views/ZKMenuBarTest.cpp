@@ -3,6 +3,8 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
+#include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Views/ZKMenuView.h"
 #include "tests/ZKUserInterface/Application/SampleResponders.h"
 #include "tests/ZKUserInterface/Pictures.h"
 #include "tests/ZKUserInterface/ProductLook.h"
@@ -75,6 +77,24 @@ TEST_F(ZKMenuBarTest, GoesFromMenuToMenu) {
     desktop.later([&] { desktop.pressKey(Key::Enter, u"\r"); });
     desktop.press(at(55, 5));
     EXPECT_EQ(panel->openCount, 1);
+}
+
+TEST_F(ZKMenuBarTest, ShowsTwoLinesWithNothingBetweenThemAsOne) {
+    const auto getHeight = [](int lineCount) {
+        const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+        menu->addItemWithTitle("Show Editor"_zk, "show"_zk);
+        for (int line = 0; line < lineCount; ++line)
+            menu->addSeparatorItem();
+        menu->addItemWithTitle("Close"_zk, "close"_zk);
+        const ZKRef<ZKMenuView> view = ZKNew<ZKMenuView>();
+        view->setMenu(menu, nullptr, ZKGraphicsContext::AlignLeft);
+        view->setFrameSize(view->getContentSize());
+        view->layoutItems();
+        EXPECT_EQ(view->getItemIndexAtPoint({0, view->getContentSize().height - 5}), lineCount + 1) << "\"Close\"";
+        return view->getContentSize().height;
+    };
+    EXPECT_GT(getHeight(1), getHeight(0));
+    EXPECT_EQ(getHeight(2), getHeight(1));
 }
 
 TEST_F(ZKMenuBarTest, StaysInSightAtTheBottomOfTheScreen) {
