@@ -125,9 +125,11 @@ void ZTRepresentationView::representationDidChange(ZTDisplayRep* representation,
     growFrameToFitRepresentations();
 }
 
+// Also when the drag has failed: what may raise waits for the next update.
 void ZTRepresentationView::endDrag() {
     _isDragging = false;
-    measureUnseenChanges();
+    if (_hasUnseenChanges)
+        displayLater();
 }
 
 void ZTRepresentationView::setShowsLiveEdits(bool showsLiveEdits) {
@@ -163,6 +165,8 @@ void ZTRepresentationView::runLoopObserverDidFire(ZKRunLoopObserver* observer, i
 void ZTRepresentationView::invalidateChangedRepresentations() {
     if (!getSuperview() || !_showsLiveEdits)
         return;
+    if (!_isDragging)
+        measureUnseenChanges();
     if (_needsFullRedisplay || !_displayIsValid || !_isPreparedForDrawing) {
         setNeedsDisplay();
         _needsFullRedisplay = false;

@@ -210,14 +210,18 @@ bool OVEditorView::changeTime(double seconds, int32_t direction) {
 // -- The button is released
 
 void OVEditorView::mouseUp(ZKPoint, int32_t) {
-    setSelectionFrame({});
-    setDragImageRect({});
-    if (SXMelody* melody = getCurrentMelody(); melody && std::exchange(_notesWereEdited, false)) {
-        closeUndoStep(); // what is folded in sounds the same
-        melody->foldPitchCorrectionIntoOffset();
+    {
+        const ZKScopeExit end([this] {
+            _mouseIsDown = false;
+            endDrag();
+        });
+        setSelectionFrame({});
+        setDragImageRect({});
+        if (SXMelody* melody = getCurrentMelody(); melody && std::exchange(_notesWereEdited, false)) {
+            closeUndoStep(); // what is folded in sounds the same
+            melody->foldPitchCorrectionIntoOffset();
+        }
     }
-    _mouseIsDown = false;
-    endDrag();
     notesDidChange();
     if (std::exchange(_frameIsOutdated, false))
         updateFrameToContent();

@@ -201,13 +201,15 @@ std::optional<float> SXEditorView::getDraggedCents() const {
 void SXEditorView::mouseUp(ZKPoint point, int32_t flags) {
     const ZKRef<SXEditorView> self = this; // an alert may close its window
     const std::shared_ptr<SXNoteGesture> gesture = std::exchange(_gesture, nullptr);
-    stopNotePreview();
-    setDragImageRect({});
-    resumeOtherViews();
-    if (gesture)
-        gesture->finish();
-    foldPitchCorrections(getCurrentMelody());
-    endDrag();
+    {
+        const ZKScopeExit end([this] { endDrag(); });
+        stopNotePreview();
+        setDragImageRect({});
+        resumeOtherViews();
+        if (gesture)
+            gesture->finish();
+        foldPitchCorrections(getCurrentMelody());
+    }
     if (!isCommandKeyDown(flags))
         movePlayPositionToSelection(point);
 

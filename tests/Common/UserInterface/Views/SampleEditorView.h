@@ -28,6 +28,11 @@ public:
         _quantizeQuanta = quanta;
         discardDrawing();
     }
+    void stopNotePreview() override {
+        SXEditorView::stopNotePreview();
+        if (failsAtRelease)
+            ZKRaiseExceptionWithName("SampleException");
+    }
     void chooseTool(SXNoteTool tool) { _tool = tool; }
     void setScales(float pixelsPerSecond, float pixelsPerCent) {
         _pixelsPerSecond = pixelsPerSecond;
@@ -44,6 +49,7 @@ public:
     ZTRepresentationTypes shownTypes{SXEditorNoteRepType};
     SXMelodyViewHost* host = nullptr;
     bool followsTool = false;
+    bool failsAtRelease = false;
 };
 
 /// A phrase of quarter notes in a window, as an editor shows it first.

@@ -124,6 +124,23 @@ TEST_F(SXEditorViewTest, GrowsWithNotesThatLeaveItAndKeepsThemInPlace) {
     EXPECT_NEAR(view->getXForTime(1) - view->getVisibleRect().x, x, 1);
 }
 
+TEST_F(SXEditorViewTest, GrowsWithNotesThatADragHasMovedOutOfSight) {
+    for (const bool fails : {false, true}) {
+        view->failsAtRelease = fails;
+        const ZKPoint place{view->getVisibleRect().x + 5, view->getVisibleRect().y + 5};
+        view->mouseDown(place, 0, 1);
+        SXMelodyNote* note = sample.getNote(0);
+        note->_setPitchOffset(note->getPitchOffset() + 9000);
+        note->invalidateRepresentations();
+        if (fails)
+            EXPECT_THROW(view->mouseUp(place, 0), ZKException*);
+        else
+            view->mouseUp(place, 0);
+        draw();
+        EXPECT_TRUE(ZKRectContainsRect(view->getBounds(), getNotesRect())) << fails;
+    }
+}
+
 TEST_F(SXEditorViewTest, KeepsTheFirstBarInPlaceWhenBarsBecomeLonger) {
     view->zoomBy(1.6F, 1, SXZoroView::ZoomsHorizontally);
     const auto getPlaceOnScreen = [&] {
