@@ -44,6 +44,7 @@ void SXDefArrangementDocument::showDefinitionEditor() {
     SXDefEditorView* view = _definitionController->getDefinitionView();
     if (view && melodies->getCount() > 0)
         view->setDefinitionMelody(melodies->getObjectAtIndex<SXMelody>(0));
+    _definitionController->setTitleWithDocumentName(nullptr); // the melody names it
     _definitionController->showWindow();
 }
 

@@ -1,10 +1,10 @@
 #include "Common/Application/Windows/SXEditorController.h"
 
+#include "Common/Application/Actions/SXActions.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Application/Definition/SXDefEditorView.h"
 #include "Common/Application/Documents/SXDefArrangementDocument.h"
 #include "Common/Application/Documents/SXInsertTrackController.h"
-#include "Common/Application/Actions/SXActions.h"
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"
@@ -359,6 +359,7 @@ TEST_F(SXEditorControllerTest, CorrectsAnAnalysisInAWindowOfItsOwn) {
     definition->showDefinitionEditor();
     auto* controller = definition->getWindowControllers()->getLastObject<SXDefEditorController>();
     ASSERT_TRUE(controller);
+    EXPECT_EQ(controller->getWindow()->getTitle()->getUTF8String(), "Lead.sxd");
     keep(controller, "DefinitionWindow");
     ZKScrollView* scrollView = controller->getZoroView()->getEnclosingScrollView();
     EXPECT_EQ(colorAt(scrollView, {10, 10}), skin::ground) << "left of the time ruler";
