@@ -130,7 +130,19 @@ ZKFileType* ZKApplication::getTextFileType() {
 
 // -- What documents ask the user
 
+namespace {
+
+/// What somebody is typing, such as a track's name in the mixer, belongs to the changes that they are asked about.
+void takeTypedText(ZKWindow* keyWindow) {
+    const ZKRef<ZKWindow> window = keyWindow;
+    if (window && window->isEditing())
+        window->makeFirstResponder(window->getDefaultFirstResponder());
+}
+
+} // namespace
+
 int32_t ZKApplication::askSaveChanges(ZKDocument* document) {
+    takeTypedText(getKeyWindow());
     if (!document->isDocumentEdited())
         return Discard;
     ZKFilePath* path = document->getFilePath();
@@ -155,6 +167,7 @@ int32_t ZKApplication::askRevert(ZKDocument* document) {
 }
 
 int32_t ZKApplication::askQuit() {
+    takeTypedText(getKeyWindow());
     bool isEdited = false;
     for (int32_t index = 0; index < _documents->getCount(); ++index)
         isEdited = isEdited || getDocumentAtIndex(index)->isDocumentEdited();

@@ -209,7 +209,7 @@ void ZKDocument::updateEditedState() {
 
 bool ZKDocument::shouldCloseDocument(ZKViewController* windowController) {
     const bool isLastWindow = !windowController || _windowControllers.getCount() <= 1;
-    if (!isLastWindow || !isDocumentEdited())
+    if (!isLastWindow)
         return true;
     switch (getApplication()->askSaveChanges(this)) {
     case ZKApplication::Save: return save() && (!getUndoManager() || !isDocumentEdited());

@@ -262,6 +262,31 @@ TEST_F(SXProgramTest, AsksBeforeItEndsWithTheSession) {
     document->clearUndoHistory();
 }
 
+TEST_F(SXProgramTest, AsksAboutANameThatIsStillBeingTyped) {
+    SXSonopticApplication* application = launch();
+    program->open({});
+    const ZKRef<ZKWindow> song = application->getMainWindow();
+    const ZKRef<SXArrangementDocument> document = application->getDocuments()->getFirstObject<SXArrangementDocument>();
+    findMenuItem("Window/Mixer")->performAction();
+    const ZKRef<ZKWindow> mixer = application->getKeyWindow();
+    const auto rename = [&](const char* title, const char16_t* name) {
+        document->clearUndoHistory();
+        auto* field = findViewWithTitle<ZKTextField>(mixer->getRootView(), title);
+        ASSERT_TRUE(field);
+        const ZKPoint place = field->convertPointToScreen({10, 8});
+        desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)});
+        desktop.type(name);
+        EXPECT_FALSE(document->isDocumentEdited());
+    };
+    rename("Track 1", u"Fiddle");
+    desktop.later([] { std::raise(SIGTERM); });
+    EXPECT_EQ(answerAlert(desktop, "Cancel", [this] { EXPECT_TRUE(program->runOnce(60)); }),
+              "At least one document has unsaved changes.");
+    rename("Track 2", u"Violin");
+    EXPECT_EQ(answerAlert(desktop, "Cancel", [&] { song->performClose(); }), "Document has changes.");
+    document->clearUndoHistory();
+}
+
 TEST_F(SXProgramTest, KeepsEditedSongsWhenTheDesktopGoes) {
     setenv("HOME", folder.path().c_str(), 1);
     constexpr int32_t trackCount = 17;
