@@ -1,7 +1,7 @@
 // Writes the notes of sound files beside them: "Flute.wav" gives "Flute.found" with a line for each note that has a
 // sound: its time anchor in seconds, its pitch as a MIDI note with a fraction, and its end.
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKFoundation/ZKFoundation.h"
 

@@ -7,10 +7,10 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlaySettings.h"
 #include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"

@@ -12,10 +12,10 @@
 
 #include "Common/Model/Detection/SXRawNoteSeparation.h"
 
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
-#include "Common/Model/Melody/SXBezierTimeModifier.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXRhythmNote.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeModifier.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXRhythmNote.h"
 
 #include "Common/Model/Playing/SXPitchRecorder.h"
 #include "Common/Model/Playing/SXPlayParameters.h"

@@ -4,8 +4,8 @@
 #include "Common/Application/Arrangement/SXArrangementScoreNoteRep.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>

@@ -2,9 +2,9 @@
 
 #include "Common/Application/Arrangement/SXArrangementMelodyRep.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 

@@ -2,7 +2,7 @@
 
 #include "Common/Application/Arrangement/SXArrangementMelodyRep.h"
 #include "Common/Application/Arrangement/SXArrangementView.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKFoundation/ZKFoundation.h"

@@ -2,8 +2,8 @@
 
 #include "Common/Application/Arrangement/SXArrangementMelodyRep.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"

@@ -2,8 +2,8 @@
 
 #include "Common/Application/Arrangement/SXArrangementView.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 // -- Selecting

@@ -2,8 +2,8 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Definition/SXDefEditorViewScopes.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"

@@ -2,8 +2,8 @@
 
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Model/CommonModel.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileInstrumentChunk.h"
 #include "ZKAudio/ZKAudio.h"

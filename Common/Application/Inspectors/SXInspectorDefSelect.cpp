@@ -1,8 +1,8 @@
 #include "Common/Application/Inspectors/SXInspectorDefSelect.h"
 
 #include "Common/Application/Inspectors/SXNoteInspectorControls.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXMelodyViewHost.h"
 #include "Common/UserInterface/Views/SXNoteTool.h"

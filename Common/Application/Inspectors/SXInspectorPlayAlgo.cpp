@@ -2,7 +2,7 @@
 
 #include "Common/Application/Inspectors/SXNoteInspectorControls.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "ZKUserInterface/Controls/ZKLabel.h"
 #include "ZKUserInterface/Controls/ZKMatrixController.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"

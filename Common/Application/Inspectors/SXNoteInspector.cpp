@@ -1,8 +1,8 @@
 #include "Common/Application/Inspectors/SXNoteInspector.h"
 
 #include "Common/Application/Inspectors/SXNoteInspectorControls.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"

@@ -1,7 +1,7 @@
 #include "Common/Application/Inspectors/SXNotePitchFields.h"
 
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Formatters/SXNoteNameFormatter.h"

@@ -2,8 +2,8 @@
 
 #include "Common/Application/Score/SXScoreNoteRep.h"
 #include "Common/Application/Score/SXScoreNoteView.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
 

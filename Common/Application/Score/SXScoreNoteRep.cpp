@@ -1,8 +1,8 @@
 #include "Common/Application/Score/SXScoreNoteRep.h"
 
 #include "Common/Application/Score/SXScoreNoteView.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"

@@ -2,7 +2,7 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"

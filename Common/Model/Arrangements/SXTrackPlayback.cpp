@@ -1,7 +1,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/Model/Melody/SXNoteChange.h"
+#include "Common/Model/Melody/Notes/SXNoteChange.h"
 #include "Common/Model/Melody/ZTDisplayedItem.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
 

@@ -1,5 +1,5 @@
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 
 #include <unordered_set>
 

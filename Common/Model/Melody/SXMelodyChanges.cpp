@@ -1,6 +1,6 @@
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 
 // What follows from a change of notes: tables to compute anew, MIDI data to prepare, representations to draw. Its cost
 // is that of the notes that changed, however long the melody is.

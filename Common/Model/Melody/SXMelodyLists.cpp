@@ -1,6 +1,6 @@
+#include "Common/Model/Melody/Notes/SXRhythmNote.h"
 #include "Common/Model/Melody/SXMelodyChangedNotes.h"
-#include "Common/Model/Melody/SXRhythmNote.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
 
 // The undoable setters of the melody's lists. They keep the way back from a note to its melody.

@@ -1,9 +1,9 @@
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
 
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
-#include "Common/Model/Melody/SXNoteLists.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"

@@ -1,6 +1,6 @@
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Signal/SXStatistics.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"

@@ -1,8 +1,8 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Signal/SXStatistics.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 

@@ -1,7 +1,7 @@
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
-#include "Common/Model/Melody/SXNoteLists.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 

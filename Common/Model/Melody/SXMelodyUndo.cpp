@@ -1,5 +1,5 @@
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelodyChangedNotes.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "ZKFoundation/Model/ZKUndoManager.h"
 #include "ZKFoundation/Runtime/ZKException.h"

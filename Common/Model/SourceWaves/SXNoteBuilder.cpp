@@ -1,7 +1,7 @@
 #include "Common/Model/SourceWaves/SXNoteBuilder.h"
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "ZKFoundation/Collections/ZKList.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 

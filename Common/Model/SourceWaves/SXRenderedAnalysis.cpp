@@ -1,10 +1,10 @@
 #include "Common/Model/SourceWaves/SXRenderedAnalysis.h"
 
 #include "Common/Model/Detection/SXRawNoteSeparation.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"

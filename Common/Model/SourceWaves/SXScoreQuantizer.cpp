@@ -1,6 +1,6 @@
 #include "Common/Model/SourceWaves/SXScoreQuantizer.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKLog.h"

@@ -1,9 +1,9 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"

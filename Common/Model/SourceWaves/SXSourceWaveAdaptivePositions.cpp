@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/SXNoteLists.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"

@@ -1,5 +1,5 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/SourceWaves/SXFrameTables.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXTimeTrack.h"

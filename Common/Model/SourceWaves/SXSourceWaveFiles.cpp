@@ -1,5 +1,5 @@
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"

@@ -1,8 +1,8 @@
 #include "Common/UserInterface/Views/SXNoteValue.h"
 
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Formatters/SXCentFormatter.h"
 #include "ZKFoundation/ZKFoundation.h"
 

@@ -1,7 +1,7 @@
 #include "Orvo/UserInterface/NoteEditor/OVEditorMelodyRep.h"
 
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorNoteRep.h"
 #include "ZKFoundation/ZKFoundation.h"
 

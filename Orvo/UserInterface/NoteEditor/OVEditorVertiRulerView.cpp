@@ -1,7 +1,7 @@
 #include "Orvo/UserInterface/NoteEditor/OVEditorVertiRulerView.h"
 
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Representations/SXMelodyDisplayRep.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"

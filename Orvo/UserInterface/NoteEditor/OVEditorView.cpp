@@ -1,10 +1,10 @@
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Orvo/Engine/OVInstrument.h"

@@ -1,8 +1,8 @@
 // The controls around the notes: they show the phrase, and change it.
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScaleCatalogue.h"
 #include "Orvo/Engine/OVKeyMapping.h"

@@ -1,8 +1,8 @@
 // Selecting notes and dragging them: upwards and downwards their pitch, sideways their time.
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"

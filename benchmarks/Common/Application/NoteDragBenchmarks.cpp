@@ -1,5 +1,5 @@
 #include "Common/Application/Windows/SXEditorController.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "benchmarks/Support/Comparison.h"

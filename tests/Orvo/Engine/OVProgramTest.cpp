@@ -2,8 +2,8 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "SampleInstrument.h"
 #include "tests/Common/Model/SampleArchive.h"
 #include "tests/ZKFoundation/Files/Bytes.h"

@@ -1,6 +1,6 @@
 #include "Orvo/Engine/OVSoundbankWriter.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "tests/Orvo/Engine/SampleRecording.h"

@@ -1,7 +1,7 @@
 #include "tools/Play/DemoSoundbank.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Playing/SXPlayParameters.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"

@@ -1,9 +1,9 @@
 #include "Common/Model/Melody/Edits/SXCopiedNotes.h"
 
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"

@@ -1,6 +1,6 @@
 #include "Common/Model/Melody/Edits/SXKeyChange.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKFoundation/Collections/ZKStorage.h"
 

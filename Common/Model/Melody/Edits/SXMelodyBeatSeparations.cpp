@@ -1,6 +1,6 @@
 #include "Common/Model/Melody/Edits/SXNoteCutter.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"

@@ -1,5 +1,5 @@
 #include "Common/Model/Melody/Edits/SXTimeEdit.h"
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 
 #include <cmath>
 

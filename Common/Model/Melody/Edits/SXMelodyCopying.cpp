@@ -1,8 +1,8 @@
 #include "Common/Model/Melody/Edits/SXCopiedNotes.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 

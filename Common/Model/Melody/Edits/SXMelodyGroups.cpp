@@ -1,6 +1,6 @@
 #include "Common/Model/Melody/Edits/SXNoteQueue.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 
 // Notes that editors select and move together. A group is nothing but flags of its notes.
 

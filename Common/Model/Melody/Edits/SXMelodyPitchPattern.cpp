@@ -1,7 +1,7 @@
 #include "Common/Model/Curves/ZTPosValue.h"
 #include "Common/Model/Melody/Edits/SXCopiedNotes.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"

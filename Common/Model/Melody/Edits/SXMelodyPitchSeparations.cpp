@@ -1,7 +1,7 @@
 #include "Common/Model/Melody/Edits/SXNoteCutter.h"
+#include "Common/Model/Melody/Notes/SXNoteFrames.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNoteFrames.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Signal/SXSmoothing.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 

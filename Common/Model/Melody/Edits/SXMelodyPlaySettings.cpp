@@ -1,5 +1,5 @@
 #include "Common/Model/Melody/Edits/SXNoteEdits.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Signal/SXStatistics.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 

@@ -1,6 +1,6 @@
 #include "Common/Model/Melody/Edits/SXNoteCutter.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 
 // Correcting the detection: notes that belong together are combined, and a note that is really two is split.
 

@@ -1,7 +1,7 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"

@@ -1,6 +1,6 @@
 #include "Common/Model/Melody/Edits/SXNoteEdits.h"
 #include "Common/Model/Melody/Edits/SXRandom.h"
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 
 #include <cmath>
 #include <numbers>

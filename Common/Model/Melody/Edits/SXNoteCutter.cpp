@@ -1,8 +1,8 @@
 #include "Common/Model/Melody/Edits/SXNoteCutter.h"
 
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "ZKFoundation/Model/ZKUndoManager.h"
 
 #include <algorithm>

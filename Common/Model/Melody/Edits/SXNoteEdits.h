@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 
 /// Formants follow the pitch from here on.
 constexpr float SXSmallestFormantFactor = 0.001f;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 
 #include <unordered_set>
 

@@ -1,6 +1,6 @@
 #include "Common/Model/Melody/Edits/SXTimeEdit.h"
 
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKFoundation/Model/ZKUndoManager.h"
 

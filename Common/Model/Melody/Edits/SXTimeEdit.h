@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 
 #include <unordered_map>
 

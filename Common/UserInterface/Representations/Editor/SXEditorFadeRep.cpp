@@ -1,6 +1,6 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorFadeRep.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Signal/SXSupportingTables.h"
 #include "ZKFoundation/ZKFoundation.h"
 

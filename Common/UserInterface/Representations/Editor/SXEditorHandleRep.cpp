@@ -1,6 +1,6 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorHandleRep.h"
 
-#include "Common/Model/Melody/SXNote.h"
+#include "Common/Model/Melody/Notes/SXNote.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"

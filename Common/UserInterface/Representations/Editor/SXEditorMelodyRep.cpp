@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorMelodyRep.h"
 
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteAmpTransRep.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteAssignmentRep.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteBackHandleRep.h"

@@ -1,6 +1,6 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteAmpTransRep.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 ZK_DESCRIBE(SXEditorNoteAmpTransRep);

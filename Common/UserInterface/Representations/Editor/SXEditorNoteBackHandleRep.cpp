@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteBackHandleRep.h"
 
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cmath>

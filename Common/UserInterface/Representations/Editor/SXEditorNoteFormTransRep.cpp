@@ -1,6 +1,6 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteFormTransRep.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteFormantRep.h"
 #include "ZKFoundation/ZKFoundation.h"
 

@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteOrigRep.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXSavedTimeTrack.h"

@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorNotePitchTransRep.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cmath>

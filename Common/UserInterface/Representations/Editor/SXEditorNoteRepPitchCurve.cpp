@@ -1,5 +1,5 @@
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/UserInterface/Appearances/SXNoteShape.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteRep.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"

@@ -1,6 +1,6 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorRhythmNoteSepaRep.h"
 
-#include "Common/Model/Melody/SXNote.h"
+#include "Common/Model/Melody/Notes/SXNote.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"

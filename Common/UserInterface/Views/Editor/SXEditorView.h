@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/Model/Melody/SXNote.h"
+#include "Common/Model/Melody/Notes/SXNote.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 
 #include <array>

@@ -1,6 +1,6 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXNoteTools.h"
 #include "ZKFoundation/ZKFoundation.h"

@@ -1,5 +1,5 @@
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
 #include "Common/Model/Time/SXMusicalTime.h"

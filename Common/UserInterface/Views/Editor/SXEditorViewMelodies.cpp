@@ -1,7 +1,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
 #include "Common/UserInterface/Views/SXSecondaryView.h"

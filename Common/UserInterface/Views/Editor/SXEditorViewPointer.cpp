@@ -1,8 +1,8 @@
 // What a press of the pointer's button hits and selects. The gesture that it begins does the rest.
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/Gestures/SXDoubleClick.h"
 #include "Common/UserInterface/Views/Gestures/SXSelectionGesture.h"

@@ -1,10 +1,10 @@
 // Notes whose pitch the user has corrected are heard again, around the pitch that he says.
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXNoteLists.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"

@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Views/Gestures/SXDetectionGesture.h"
 
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "Common/UserInterface/Views/Gestures/SXDoubleClick.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "Common/UserInterface/Views/SXNoteTools.h"

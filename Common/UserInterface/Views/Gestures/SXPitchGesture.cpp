@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Views/Gestures/SXPitchGesture.h"
 
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteRep.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKEvent.h"

@@ -1,6 +1,6 @@
 #include "Common/UserInterface/Views/Gestures/SXValueGesture.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/UserInterface/Views/Gestures/SXDetectionGesture.h"
 #include "Common/UserInterface/Views/SXNoteValue.h"
 #include "ZKFoundation/ZKFoundation.h"

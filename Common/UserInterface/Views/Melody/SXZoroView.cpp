@@ -1,8 +1,8 @@
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXNote.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/ZTToneScale.h"

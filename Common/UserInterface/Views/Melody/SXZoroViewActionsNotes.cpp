@@ -1,7 +1,7 @@
 // Edits of the selected notes: the clipboard, groups and pitch ranges.
 
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
 #include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"

@@ -1,8 +1,8 @@
 // The axis of time: zooming and scrolling; and how high notes are.
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeMarker.h"
 #include "Common/Model/Time/SXTimeTrack.h"

@@ -1,8 +1,8 @@
 // The pointer's shape tells what a click would do: the tool's work, or that of another tool over some part of a note.
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Representations/SXNoteDisplayRep.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"

@@ -3,7 +3,7 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "Common/UserInterface/Views/SXTransportServices.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"

@@ -1,6 +1,6 @@
 #include "SampleStudio.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"

@@ -1,6 +1,6 @@
 #include "tests/Common/Application/Application/SampleStudio.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 
 #include <gmock/gmock.h>
 

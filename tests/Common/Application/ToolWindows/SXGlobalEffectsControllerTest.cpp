@@ -1,6 +1,6 @@
 #include "Common/Application/ToolWindows/SXGlobalEffectsController.h"
 
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Application/Application/SampleStudio.h"

@@ -8,7 +8,7 @@
 #include "Common/Application/Windows/SXArrangementController.h"
 #include "Common/Application/Windows/SXDefEditorController.h"
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"

@@ -1,5 +1,5 @@
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 #include "tests/Common/Model/SourceWaves/SampleAnalysis.h"
 #include "tests/ZKFoundation/Files/Bytes.h"

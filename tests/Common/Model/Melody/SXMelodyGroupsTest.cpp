@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/SXRhythmNote.h"
+#include "Common/Model/Melody/Notes/SXRhythmNote.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 
 #include <gmock/gmock.h>

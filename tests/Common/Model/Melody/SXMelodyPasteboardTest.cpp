@@ -1,5 +1,5 @@
 #include "Common/Model/Curves/ZTPosValue.h"
-#include "Common/Model/Melody/SXNoteLists.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/SXPasteboard.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"

@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 

@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/SXNoteLists.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 
 #include <gmock/gmock.h>

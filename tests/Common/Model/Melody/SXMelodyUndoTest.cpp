@@ -1,6 +1,6 @@
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
-#include "Common/Model/Melody/SXNoteLists.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "tests/Common/Model/Melody/SampleEdits.h"
 #include "tests/Common/Model/Melody/SamplePlayTables.h"

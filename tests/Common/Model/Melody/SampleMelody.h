@@ -2,7 +2,7 @@
 
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/SXMelodyTrack.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "tests/Common/Model/SampleSourceWave.h"
 #include "tests/ZKFoundation/Files/Bytes.h"

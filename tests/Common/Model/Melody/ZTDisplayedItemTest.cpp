@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/SXNote.h"
+#include "Common/Model/Melody/Notes/SXNote.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <gtest/gtest.h>

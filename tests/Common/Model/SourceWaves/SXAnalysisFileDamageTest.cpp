@@ -1,8 +1,8 @@
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Curves/ZTBezierSegment.h"
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "SampleAnalysis.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 

@@ -1,5 +1,5 @@
 #include "Common/Model/CommonModel.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKFoundation/ZKFoundation.h"
 

@@ -1,5 +1,5 @@
 #include "Common/Model/CommonModel.h"
-#include "Common/Model/Melody/SXWaveSegment.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "SampleAnalysis.h"
 #include "SampleServices.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"

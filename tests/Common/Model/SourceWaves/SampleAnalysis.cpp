@@ -2,8 +2,8 @@
 
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"

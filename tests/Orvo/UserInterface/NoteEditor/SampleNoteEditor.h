@@ -2,8 +2,8 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorHorizRulerView.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorVertiRulerView.h"

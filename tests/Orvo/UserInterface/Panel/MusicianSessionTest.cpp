@@ -1,6 +1,6 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Orvo/Engine/OVAuxVoice.h"
 #include "Orvo/Engine/OVSoundbankWriter.h"
 #include "Orvo/UserInterface/Application/OVWindowServices.h"

@@ -1,5 +1,5 @@
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Common/Model/Melody/SXMelodyNote.h"
 #include "Orvo/UserInterface/Application/OVWindowServices.h"
 #include "tests/Common/Model/UndoWatch.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"

@@ -1,6 +1,6 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorHandleRep.h"
 
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteBackHandleRep.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteTimeHandleRep.h"
 #include "tests/Common/UserInterface/Representations/Editor/SampleEditorItems.h"

@@ -1,6 +1,6 @@
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteSeparatorRep.h"
 
-#include "Common/Model/Melody/SXRhythmNote.h"
+#include "Common/Model/Melody/Notes/SXRhythmNote.h"
 #include "tests/Common/UserInterface/Representations/Editor/SampleEditorItems.h"
 
 #include <gmock/gmock.h>

@@ -1,5 +1,5 @@
 #include "Common/Model/Detection/SXRawNoteSeparation.h"
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"
 

@@ -1,4 +1,4 @@
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteBackHandleRep.h"
 #include "Common/UserInterface/Representations/Editor/SXEditorNoteTimeHandleRep.h"
 #include "tests/Common/UserInterface/Views/Gestures/SampleGestures.h"

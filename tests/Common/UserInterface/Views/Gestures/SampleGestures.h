@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "tests/Common/UserInterface/Views/SampleEditorView.h"

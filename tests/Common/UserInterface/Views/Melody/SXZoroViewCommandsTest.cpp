@@ -1,5 +1,5 @@
 #include "Common/Model/Detection/SXRawNoteSeparation.h"
-#include "Common/Model/Melody/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "tests/Common/Model/SamplePitches.h"

@@ -1,5 +1,5 @@
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
-#include "Common/Model/Melody/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/SXModelServices.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
 #include "tests/Common/UserInterface/Views/SampleNoteView.h"

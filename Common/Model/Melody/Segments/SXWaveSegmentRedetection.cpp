@@ -1,0 +1,103 @@
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXMusicalTime.h"
+#include "Common/Model/Time/SXTimeTrack.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+
+#include <cmath>
+
+namespace {
+
+/// The index of the note for which the time is nearest; the first one of equals.
+template <class GetTime>
+int32_t findNearestNote(ZKList* notes, double time, GetTime getTime) {
+    int32_t nearest = 0;
+    double shortest = 100000;
+    for (int32_t index = 0; index < notes->getCount(); ++index) {
+        const double distance = std::abs(getTime(notes->getObjectAtIndex<SXMelodyNote>(index)) - time);
+        if (distance < shortest) {
+            shortest = distance;
+            nearest = index;
+        }
+    }
+    return nearest;
+}
+
+double getFirstBarTime(SXTimeTrack* timeTrack) {
+    SXBarTimeDefinition* firstBar = timeTrack ? timeTrack->getFirstBarPosition() : nullptr;
+    return firstBar ? firstBar->getExternalTime() : 0;
+}
+
+} // namespace
+
+void SXWaveSegment::takeNotesFromDetectedSourceWave(bool usesTimeTracks, bool changesOnlyNoteList) {
+    ZKList* detectedNotes = _sourceWave ? _sourceWave->getNotes() : nullptr;
+    if (!_melody || !detectedNotes || detectedNotes->getCount() == 0)
+        return;
+    const ZKRef<SXWaveSegment> self(this);
+    const bool takesAll = _melody->isDefinitionMelody() || _notes.isEmpty();
+    const SourceRange range = takesAll ? SourceRange{} : getSourceRangeUpToNextNote();
+    int32_t firstIndex = 0;
+    int32_t lastIndex = detectedNotes->getCount() - 1;
+    if (!takesAll) {
+        firstIndex =
+            findNearestNote(detectedNotes, range.start, [](auto* note) { return note->getStartInSourceWave(); });
+        lastIndex = findNearestNote(detectedNotes, range.end, [](auto* note) { return note->getEndInSourceWave(); });
+    }
+    if (lastIndex < firstIndex) {
+        ZKLog("SXWaveSegment::takeNotesFromDetectedSourceWave inconsistency %d  %d", firstIndex, lastIndex);
+        lastIndex = firstIndex;
+    }
+
+    const double oldPlayTimeOfSound = getPlayStartTime() - _timeOffsetToSourceWave;
+    while (getLastNote())
+        _removeNote(getLastNote());
+    for (int32_t index = firstIndex; index <= lastIndex; ++index)
+        takeCopyOfDetectedNote(detectedNotes->getObjectAtIndex<SXMelodyNote>(index));
+    cutNotesToRange(range);
+
+    setNoteTimeHandles();
+    updateTimeRange(_notes, defaultMargin, defaultMargin);
+    applyPlayAlgorithm(_sourceWave->getPlayAlgorithmParams());
+    const double playTimeOfSound = getPlayStartTime() - _timeOffsetToSourceWave;
+    const double offset = usesTimeTracks
+                              ? getFirstBarTime(_melody->getTimeTrack()) - getFirstBarTime(_sourceWave->getTimeTrack())
+                              : oldPlayTimeOfSound - playTimeOfSound;
+    shiftInPlayTime(SXQuantaPerWholeNote / 8, offset);
+    updateTables();
+
+    if (changesOnlyNoteList)
+        _melody->insertNotesOfWaveSegment(this);
+    else
+        _melody->takeDetectedNotesOfWaveSegment(this);
+}
+
+// The segment's notes may fill no more of the sound than they have room for in the melody.
+SXWaveSegment::SourceRange SXWaveSegment::getSourceRangeUpToNextNote() {
+    const SourceRange range{getFirstNote()->getStartInSourceWave(), getLastNote()->getEndInSourceWave()};
+    SXMelodyNote* nextNote = getLastNote()->getNextNote();
+    if (!nextNote)
+        return range;
+    const double room = nextNote->getStartTime() - getFirstNote()->getStartTime();
+    return {range.start, std::min(range.end, range.start + room)};
+}
+
+void SXWaveSegment::takeCopyOfDetectedNote(SXMelodyNote* detectedNote) {
+    SXMelodyNote* note = detectedNote->copy();
+    _addNote(note);
+    note->_setEndInSourceWave(detectedNote->getEndInSourceWave());
+}
+
+void SXWaveSegment::cutNotesToRange(SourceRange range) {
+    SXMelodyNote* first = getFirstNote();
+    if (first->getStartInSourceWave() < range.start && first->getEndInSourceWave() > range.start)
+        first->resetStartInSourceWave(range.start);
+    SXMelodyNote* last = getLastNote();
+    if (last->getStartInSourceWave() < range.end && last->getEndInSourceWave() > range.end)
+        last->_setEndInSourceWave(range.end);
+}

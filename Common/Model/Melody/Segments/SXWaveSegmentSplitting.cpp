@@ -1,0 +1,195 @@
+#include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
+#include "Common/Model/Melody/Notes/SXBezierTimeModifier.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Notes/SXNoteLists.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/SXMelodyTrack.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/Playing/SXPlaySegStruct.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Runtime/ZKLog.h"
+
+#include <algorithm>
+
+// -- Splitting
+
+SXWaveSegment* SXWaveSegment::splitAtNotes(ZKList* notes, bool removesNotes) {
+    if (notes->getCount() == 0)
+        return nullptr;
+    const ZKRef<SXWaveSegment> self(this);
+    const ZKRef<ZKList> splitNotes = ZKList::createWithList(notes);
+    SXMelodyNote* firstNote = splitNotes->getFirstObject<SXMelodyNote>();
+
+    if (SXMelodyNote* previous = firstNote->getPreviousNote())
+        previous->_setIsGroupedWithNextNote(false);
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(splitNotes))
+        if (note->getWaveSegment() != this) {
+            ZKLog("SXWaveSegment::splitAtNotes ERROR: note not in this WaveSegment!");
+            return nullptr;
+        }
+    if (splitNotes->getCount() == _notes.getCount()) {
+        removeFromMelody();
+        return nullptr;
+    }
+
+    resetTimeModifier();
+    if (SXMelodyNote* previous = firstNote->getPreviousNoteInSegment())
+        previous->setEndInSourceWaveMovingTimeSegment(true, firstNote->getStartInSourceWave());
+
+    SXWaveSegment* result = this;
+    if (firstNote != getFirstNote()) {
+        SXMelodyNote* firstOfTail =
+            removesNotes ? splitNotes->getLastObject<SXMelodyNote>()->getNextNoteInSegment() : firstNote;
+        ZKList* tail = getNotesFrom(firstOfTail);
+        result = ZKNew<SXWaveSegment>().autorelease()->initTakingNotes(tail);
+    }
+    if (removesNotes)
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(splitNotes)) {
+            note->removeFromWaveSegment();
+            note->removeFromMelody();
+        }
+    updateTimeRange(_notes, _startMargin, defaultMargin);
+    return result;
+}
+
+ZKList* SXWaveSegment::getNotesFrom(SXMelodyNote* firstNote) {
+    ZKList* notes = ZKNew<ZKList>().autorelease();
+    for (SXMelodyNote* note = firstNote; note; note = note->getNextNoteInSegment())
+        notes->addObject(note);
+    return notes;
+}
+
+// -- Joining
+
+// Notes that are played out of their order, or at quite another speed than they were recorded, stay apart.
+static bool followsInTime(SXMelodyNote* note, SXMelodyNote* nextNote) {
+    if (nextNote->getStartInSourceWave() - note->getStartInSourceWave() < 0.3 * note->getDurationInSourceWave())
+        return false;
+    const double playTime = nextNote->getTimeAnchorPlayTime() - note->getTimeAnchorPlayTime();
+    const double sourceTime = nextNote->getTimeAnchorInSourceWave() - note->getTimeAnchorInSourceWave();
+    return 0.3 * sourceTime <= playTime && playTime <= 3.0 * sourceTime;
+}
+
+bool SXWaveSegment::joinWithSegment(SXWaveSegment* other) {
+    if (!other || other->_sourceWave != _sourceWave || !getLastNote() || !other->getFirstNote() ||
+        !followsInTime(getLastNote(), other->getFirstNote()))
+        return false;
+    const ZKRef<SXWaveSegment> keptOther(other);
+    SXMelodyNote* lastNote = getLastNote();
+
+    ZKList* copies = ZKNew<ZKList>().autorelease();
+    for (SXMelodyNote* note : other->_notes)
+        copies->addObject(note->copy());
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(copies))
+        _addNote(note);
+    lastNote->_setEndInSourceWave(copies->getFirstObject<SXMelodyNote>()->getStartInSourceWave());
+    copies->getFirstObject<SXMelodyNote>()->getTimeHandle()->adaptPreviousEndPoint(lastNote->getTimeHandle());
+
+    if (_playAlgorithm->_playbackMode == 1 && other->_playAlgorithm->_playbackMode == 2)
+        applyPlayAlgorithm(other->_playAlgorithm);
+    const double endMargin = other->_endMargin;
+    other->removeFromMelody();
+    if (_melody)
+        insertNotesIntoMelodyAfter(copies, lastNote);
+    updateTimeRange(_notes, _startMargin, endMargin);
+    return true;
+}
+
+void SXWaveSegment::insertNotesIntoMelodyAfter(ZKList* notes, SXMelodyNote* previous) {
+    int32_t index = previous ? _melody->getMelodyNotes()->getIndexOfObjectIdenticalTo(previous) + 1 : 0;
+    if (previous && index == 0)
+        return;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        _melody->_insertMelodyNoteAtIndex(note, index++);
+}
+
+// -- Trimming
+
+// Whether more of the note lies in the range than outside, and for a range within the note, whether that is most of it.
+static bool liesMostlyIn(double noteStart, double noteEnd, double start, double end) {
+    const bool startsBefore = noteStart < start;
+    const bool endsAfter = noteEnd > end;
+    if (!startsBefore && !endsAfter)
+        return true;
+    if (startsBefore && endsAfter)
+        return (noteEnd - noteStart) * 0.5 < end - start;
+    if (startsBefore)
+        return noteEnd > start && noteEnd - start > start - noteStart;
+    return noteStart < end && end - noteStart > noteEnd - end;
+}
+
+SXWaveSegment* SXWaveSegment::trimToSourceRange(double start, double end) {
+    std::vector<SXMelodyNote*> kept;
+    for (SXMelodyNote* note : _notes)
+        if (liesMostlyIn(note->getStartInSourceWave(), note->getEndInSourceWave(), start, end))
+            kept.push_back(note);
+    const auto isTonal = [](SXMelodyNote* note) { return !note->isNonTonal(); };
+    const auto first = std::find_if(kept.begin(), kept.end(), isTonal);
+    if (first == kept.end())
+        return nullptr;
+    SXMelodyNote* firstNote = *first;
+    SXMelodyNote* lastNote = *std::find_if(kept.rbegin(), kept.rend(), isTonal);
+
+    if (SXMelodyNote* next = lastNote->getNextNoteInSegment())
+        lastNote->setEndInSourceWaveMovingTimeSegment(true, next->getStartInSourceWave());
+    while (getFirstNote() != firstNote)
+        _removeNote(getFirstNote());
+    while (getLastNote() != lastNote)
+        _removeNote(getLastNote());
+    updateTimeRange(_notes, defaultMargin, defaultMargin);
+    return this;
+}
+
+// -- Leaving the melody
+
+void SXWaveSegment::removeFromMelody() {
+    const ZKRef<SXWaveSegment> self(this);
+    const ZKRef<SXMelody> melody = _melody;
+    _playSegment->change([](SXPlaySegment& segment) { segment.isEnabled = false; });
+    _playSegment->stop();
+
+    const ZKRef<ZKList> notes = ZKList::createWithList(_notes);
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        note->removeFromMelody();
+    if (melody && melody->getAllWaveSegments()->containsObjectIdenticalTo(this))
+        melody->_removeWaveSegmentFromAllWaveSegments(this);
+    if (SXMelodyTrack* track = melody ? melody->getTrack() : nullptr)
+        track->_removeWaveSegmentFromPlayChain(this);
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        _removeNote(note);
+
+    releaseTables();
+    resetTimeModifier();
+    _setMelody(nullptr);
+}
+
+// -- Ranges of notes
+
+ZKList* SXWaveSegment::getNotesInSourceRange(double start, double end) {
+    ZKList* notes = ZKNew<ZKList>().autorelease();
+    for (SXMelodyNote* note : _notes)
+        if (note->getEndInSourceWave() > start && note->getStartInSourceWave() < end)
+            notes->addObject(note);
+    return notes;
+}
+
+void SXWaveSegment::reanalyseNotesInSourceRange(double start, double end) {
+    if (!_melody || _melody->isDefinitionMelody())
+        return;
+    ZKList* notes = getNotesInSourceRange(start, end);
+    // Undo and redo bring the notes back as they were, with what the user had corrected by hand.
+    if (!_melody->isBeingBroughtBack())
+        for (SXMelodyNote* note : SXGetNotesBackwards(notes))
+            note->updateAnalysis();
+    _melody->notesDidChange(notes, SXWholeMelodyChange);
+}
+
+ZKList* SXWaveSegment::getNotesOfList(ZKList* notes) {
+    ZKList* result = ZKNew<ZKList>().autorelease();
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        if (note->getWaveSegment() == this)
+            result->addObject(note);
+    return result;
+}
