@@ -17,12 +17,29 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <cstdlib>
 #include <map>
 #include <thread>
 
 using namespace testing;
 
 namespace {
+
+/// While it is there, the program must not end: it would take the test along, which would count as passed.
+class StaysOpen {
+public:
+    StaysOpen() {
+        [[maybe_unused]] static const int registered = std::atexit([] {
+            if (isExpected)
+                std::_Exit(EXIT_FAILURE);
+        });
+        isExpected = true;
+    }
+    ~StaysOpen() { isExpected = false; }
+
+private:
+    static inline bool isExpected = false;
+};
 
 class SXProgramTest : public Test, protected SampleProgram {
 protected:
@@ -249,6 +266,7 @@ TEST_F(SXProgramTest, TakesSettingsOfAnotherKindForNone) {
 }
 
 TEST_F(SXProgramTest, AsksBeforeItEndsWithTheSession) {
+    const StaysOpen staysOpen;
     SXSonopticApplication* application = launch();
     program->open({});
     auto* document = application->getDocuments()->getFirstObject<SXArrangementDocument>();
@@ -263,6 +281,7 @@ TEST_F(SXProgramTest, AsksBeforeItEndsWithTheSession) {
 }
 
 TEST_F(SXProgramTest, AsksAboutANameThatIsStillBeingTyped) {
+    const StaysOpen staysOpen;
     SXSonopticApplication* application = launch();
     program->open({});
     const ZKRef<ZKWindow> song = application->getMainWindow();
