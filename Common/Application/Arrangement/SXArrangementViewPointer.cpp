@@ -221,6 +221,7 @@ void SXArrangementView::dragNotes(float distance, int32_t flags) {
     setUndoActionName(ZKLocalizedString("Copying Notes", "Melody"), false);
 }
 
+/// The step of undo stays open: the pointer may first go up or down, which changes nothing.
 void SXArrangementView::dragMelody(float distance) {
     const double seconds = distance / _pixelsPerSecond;
     if (_gridStepDuration > 0) {
@@ -233,7 +234,7 @@ void SXArrangementView::dragMelody(float distance) {
     }
     const Edit edit(this, getCurrentMelody());
     getCurrentMelody()->moveInTime(seconds, getEffectiveQuantizeQuanta());
-    setUndoActionName(getText("Moving Melody"), true);
+    setUndoActionName(getText("Moving Melody"), false);
 }
 
 /// Bars may differ in their length: they are gone through one by one.
@@ -245,7 +246,7 @@ void SXArrangementView::moveMelodyBySteps(int32_t steps) {
         melody->shiftScorePositions(steps * quanta);
     for (int32_t bar = 0; quanta < 0 && bar < std::abs(steps); ++bar)
         melody->shiftScorePositions(steps > 0 ? -1 : 1);
-    setUndoActionName(getText("Moving Melody"), true);
+    setUndoActionName(getText("Moving Melody"), false);
 }
 
 // -- The outline of a note that is dragged

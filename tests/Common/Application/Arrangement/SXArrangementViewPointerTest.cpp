@@ -131,6 +131,26 @@ TEST_F(SXArrangementViewPointerTest, TakesTheMelodyAlongByTheStartOfANote) {
     }
 }
 
+TEST_F(SXArrangementViewPointerTest, TakesTheMelodyBackWhenThePointerHasFirstGoneDown) {
+    SXMelodyNote* note = tracks.getNote(1, 0);
+    const double start = note->getStartTime();
+    const int32_t quanta = note->getCurrentScorePositionQuanta();
+    const ZKPoint from = inNote(1, 1, atStart);
+    const platform::PixelPoint below = TracksFixture::at(view, from.x, from.y + 10);
+    const platform::PixelPoint later = TracksFixture::at(view, from.x + 100, from.y + 10);
+    tracks.desktop.later([&] { tracks.desktop.movePointer(below); });
+    tracks.desktop.later([&] { tracks.desktop.movePointer(later); });
+    tracks.desktop.later([&] { tracks.desktop.release(later); });
+    tracks.desktop.press(TracksFixture::at(view, from.x, from.y));
+    EXPECT_EQ(tracks.endUserAction(), "Moving Melody");
+    EXPECT_NEAR(note->getStartTime() - start, 100 / 132.0, 0.02);
+    EXPECT_NE(note->getCurrentScorePositionQuanta(), quanta);
+
+    tracks.phrase->getUndoManager()->undo();
+    EXPECT_NEAR(note->getStartTime(), start, 0.001);
+    EXPECT_EQ(note->getCurrentScorePositionQuanta(), quanta);
+}
+
 TEST_F(SXArrangementViewPointerTest, ScrollsAndZoomsWithTheCommandKey) {
     const ZKPoint place = inNote(1, 1, inMiddle);
     const ZKRect before = view->getVisibleRect();
