@@ -99,6 +99,7 @@ void ZKApplication::sendAction(ZKAction* action) {
         rootView->sendActionToFirstResponder(action);
     else if (validateAction(action->getName()))
         performAction(action);
+    ZKEndCommand();
 }
 
 void ZKApplication::sendEvent(ZKEvent* event) {

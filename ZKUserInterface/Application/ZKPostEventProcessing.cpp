@@ -82,6 +82,17 @@ bool endsAction(ZKEvent* event, bool isFollowingPointer) {
     }
 }
 
+/// Since the last event of the user; what he sends by other means can come in between.
+bool isDragging = false;
+
+void noteDrag(ZKEvent* event, bool isFollowingPointer) {
+    const ZKEvent::Type type = event ? event->getType() : ZKEvent::NoType;
+    if (type == ZKEvent::MouseDown || isFollowingPointer)
+        isDragging = true;
+    else if (event && endsAction(event, isFollowingPointer))
+        isDragging = false;
+}
+
 void finishAction(ZKApplication* application, ZKEvent* event, bool isFollowingPointer) {
     if (event && !endsAction(event, isFollowingPointer))
         return;
@@ -150,10 +161,19 @@ void ZKInstallRunLoopObservers() { ZKSetRunLoopObserverHooks(addObserver, remove
 
 void ZKNoteLackOfMemory() { lacksMemory = true; }
 
+void ZKEndCommand() {
+    ZKApplication* application = ZKApplication::getApplication();
+    const ZKUndoManager* undoManager = ZKUndoManager::getCurrentUndoManager();
+    const bool hasClosedStep = undoManager && undoManager->isUndoRegistrationDisabled();
+    if (application && hasClosedStep && !isDragging && !application->isRunningModally())
+        application->processPendingUpdates();
+}
+
 void ZKRunPostEventProcessing(ZKEvent* event, bool isFollowingPointer) {
     static bool isRunning = false;
     if (isRunning)
         return;
+    noteDrag(event, isFollowingPointer);
     if (event && event->isMouseEvent() && event->getType() != ZKEvent::ScrollWheel)
         ZKEvent::setLastMouseLocation(event->getMouseLocation());
     isRunning = true;

@@ -14,5 +14,9 @@ void ZKInstallRunLoopObservers();
 /// follows the pointer, keys don't end the user's action.
 void ZKRunPostEventProcessing(ZKEvent* event, bool isFollowingPointer = false);
 
+/// Ends a command that came without an event, as a MIDI controller sends them, and has closed its step of undo: what
+/// follows is another action. In the middle of a drag it belongs to the drag.
+void ZKEndCommand();
+
 /// May be called on any thread and allocates nothing. The application hears of it after the next event.
 void ZKNoteLackOfMemory();

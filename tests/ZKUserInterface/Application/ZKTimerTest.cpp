@@ -130,6 +130,32 @@ TEST_F(ZKTimerTest, AnEventsEndComesInOrder) {
     EXPECT_EQ(application->take(), "after windows updates ");
 }
 
+TEST_F(ZKTimerTest, ACommandWithoutAnEventEndsTheActionUnlessTheUserDrags) {
+    const auto application = ZKNew<SampleApplication>();
+    const auto undoManager = ZKNew<ZKUndoManager>();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    const ZKScopeExit end([] { ZKUndoManager::setCurrentUndoManager(nullptr); });
+    ZKEndCommand();
+    EXPECT_EQ(application->take(), "") << "a knob is turned on";
+    const struct {
+        ZKEvent::Type type;
+        bool isFollowingPointer;
+        std::string updates;
+    } steps[] = {
+        {ZKEvent::MouseMoved, false, "updates "}, {ZKEvent::MouseDown, false, ""},
+        {ZKEvent::MouseMoved, true, ""},          {ZKEvent::KeyDown, true, ""},
+        {ZKEvent::TimerTick, false, ""},          {ZKEvent::MouseUp, false, "updates "},
+        {ZKEvent::TimerTick, false, "updates "},
+    };
+    for (const auto& [type, isFollowingPointer, updates] : steps) {
+        ZKRunPostEventProcessing(ZKEvent::createMouseEvent(type, {}, 1, 1, 0), isFollowingPointer);
+        application->take();
+        undoManager->disableUndoRegistration(); // as who closes his step
+        ZKEndCommand();
+        EXPECT_EQ(application->take(), updates) << type;
+    }
+}
+
 TEST_F(ZKTimerTest, TheApplicationHearsOnceOfALackOfMemory) {
     const auto application = ZKNew<SampleApplication>();
     std::thread(ZKNoteLackOfMemory).join();

@@ -215,7 +215,9 @@ private:
             const ZKRef<ZKMenuItem> item = menu->getItemAtIndex(pick(menu->getNumberOfItems()));
             if (!item->hasSubmenu()) {
                 item->update();
-                return item->isEnabled() ? item->performAction() : void();
+                if (item->isEnabled())
+                    item->performAction();
+                return ZKEndCommand(); // as after a click
             }
             menu = item->getSubmenu();
         }

@@ -138,6 +138,25 @@ TEST_F(SXRemoteMixerMackieTest, AppliesFaderMovementsNowAndThen) {
     EXPECT_EQ(getTrack(8)->getGainFloatValue(), 1) << "it was not for this one";
 }
 
+TEST_F(SXRemoteMixerMackieTest, TakesBackWhatFollowsACommandByItself) {
+    surface->setUserAction("ZKSelectAll"_zk, 0);
+    surface->setUserAction("ZKCut"_zk, 1);
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    const auto countNotes = [this] { return phrase->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(); };
+    const int32_t noteCount = countNotes();
+    send({0x90, 54, 127, 54, 0, 55, 127, 55, 0}); // F1 and F2
+    ASSERT_EQ(countNotes(), 0);
+    send({0xE0, 0, 10});
+    ASSERT_NE(getTrack(0)->getGainFloatValue(), 1);
+    undoManager->closeCurrentFrame();
+    undoManager->undo();
+    EXPECT_EQ(getTrack(0)->getGainFloatValue(), 1);
+    EXPECT_EQ(countNotes(), 0);
+    undoManager->undo();
+    EXPECT_EQ(countNotes(), noteCount);
+}
+
 TEST_F(SXRemoteMixerMackieTest, ShowsOtherTracksBankByBank) {
     setTrackCount(20);
     const struct {
