@@ -207,6 +207,7 @@ TEST_F(PlayTest, LeavesNothingBehindWhenItIsStopped) {
     std::filesystem::create_directories(folder / "made/temporary");
     const char* const stopWhilePlaying = R"(
         export TMPDIR="$1/temporary"; cd "$1"; shift
+        : > ../output
         "$0" "$@" > ../output & until grep -q Playing ../output; do sleep 0.01; done
         kill $!; wait $!)";
     const Answer answer =
