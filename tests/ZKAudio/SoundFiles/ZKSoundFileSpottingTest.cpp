@@ -10,6 +10,10 @@ namespace {
 
 class ZKSoundFileSpottingTest : public testing::Test {
 protected:
+    ZKSoundFileSpottingTest() {
+        setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1); // another test may have an editor, too
+    }
+
     ZKSoundFile* writeFile(const std::string& name, int32_t channelFormat, bool splitStereo = false) {
         ZKSoundFile* file = ZKSoundFile::soundFileForWriting(pathOf(folder / name), ZKSoundFileWAVE, channelFormat,
                                                              44100, ZKAudioInt16, splitStereo);

@@ -38,6 +38,7 @@ constexpr double sampleRate = 44100;
 class SXExportPanelTest : public Test, protected SampleProgram {
 protected:
     SXExportPanelTest() {
+        setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1); // another test may have an editor, too
         launch();
         program->open({});
         document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
