@@ -85,10 +85,6 @@ void SXMelody::updateTimingWhilePlaying(ZKList* notes) {
 
 void SXMelody::applyPlayAlgorithmParams(SXPlayAlgorithmParams* parameters, ZKList* notes) {
     const bool hasNotes = notes && notes->getCount() > 0;
-    if (parameters->_fourierSize != 0)
-        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(hasNotes ? notes : _melodyNotes.get()))
-            note->setAnalysisData(nullptr);
-
     bool followsTempoOtherwise = false;
     const ZKRef<ZKList> waveSegments =
         ZKList::createWithList(hasNotes ? getWaveSegmentsOfNotes(notes) : _allWaveSegments.get());

@@ -45,7 +45,6 @@ SXMelodyNote* SXNoteCutter::cutAt(double sourceTime) {
         resetTempoCompensation();
     SXMelodyNote* piece = getLastPiece();
     const ZKRef<SXMelodyNote> rest = piece->copy();
-    rest->setAnalysisData(nullptr);
     rest->setStartInSourceWave(sourceTime);
     if (SXMelody* melody = piece->getMelody())
         melody->_insertMelodyNoteAtIndex(rest, piece->getIndexInContext(false) + 1);

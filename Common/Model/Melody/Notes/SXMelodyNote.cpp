@@ -47,8 +47,6 @@ void SXMelodyNote::copyValuesFrom(SXMelodyNote* other) {
     _timeHandle->_setSuperobject(nullptr);
     _timeHandle = other->_timeHandle->copy();
     _timeHandle->_setSuperobject(this);
-    if (other->_analysisData)
-        _analysisData = ZKData::createWithData(other->_analysisData);
     static_cast<SXMelodyNoteValues&>(*this) = *other;
 }
 

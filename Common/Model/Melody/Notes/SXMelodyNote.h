@@ -93,7 +93,6 @@ public:
     float getMaximumEnergy() const { return _maximumEnergy; }
     double getMaximumEnergyTime() const { return _maximumEnergyTime; }
     float getAverageEnergy() const { return _averageEnergy; }
-    float getPitchHoldQuality() const { return _pitchHoldQuality; }
     float getPitchQuality() const { return _pitchQuality; }
 
     /// The pitch as detected, in cents.
@@ -119,9 +118,6 @@ public:
     /// What the table builders of the wave segment keep here.
     double getBestPitchPosition() const { return _bestPitchPosition; }
     float getTransitionIntegralScale() const { return _transitionIntegralScale; }
-    /// Working data of the analysis; null when there is none.
-    ZKData* getAnalysisData() const { return _analysisData; }
-    void setAnalysisData(ZKData* data) { _analysisData = data; }
 
     /// The place in the score as detected: quanta from the wave's first bar, and the source time of that place.
     int32_t getOrigScorePositionQuanta() const { return _origScorePositionQuanta; }
@@ -419,7 +415,6 @@ private:
     ZTPlaceInList _placeInMelody;
     ZTPlaceInList _placeInSegment;
     ZKRef<SXBezierTimeHandle> _timeHandle;
-    ZKRef<ZKData> _analysisData;
     std::unique_ptr<MoveSnapshot> _moveSnapshot;
 
     bool _timeAnchorNeedsUpdate = false; ///< it comes from an archive that kept other anchors

@@ -53,7 +53,6 @@ void SXMelodyNote::findTimeAnchor() {
         return;
     moveTimeAnchorToSourceTime(anchor);
     limitHandleArms(true);
-    _analysisData = nullptr;
 }
 
 /// The strongest separation up to where the note has become loud, the earlier the better.
