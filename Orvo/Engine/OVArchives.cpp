@@ -25,9 +25,12 @@ void setMissingSoundsAside(ZKObject* object) {
 
 ZKRef<ZKObject> OVNewObjectWithData(ZKData* data) {
     const ZKPoolScope pool;
-    const ZKScopeExit endOfReading([] {
-        SXSourceWavePool::getSharedPool()->setDocumentPaths(nullptr, nullptr);
-        SXSourceWavePool::getSharedPool()->forgetDroppedSoundFiles();
+    SXSourceWavePool* sourceWaves = SXSourceWavePool::getSharedPool();
+    sourceWaves->setDropsMissingSounds(true);
+    const ZKScopeExit endOfReading([=] {
+        sourceWaves->setDropsMissingSounds(false);
+        sourceWaves->setDocumentPaths(nullptr, nullptr);
+        sourceWaves->forgetDroppedSoundFiles();
     });
     const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
     try {

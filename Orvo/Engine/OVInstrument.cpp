@@ -1,7 +1,6 @@
 #include "Orvo/Engine/OVInstrument.h"
 
 #include "Common/Model/Playing/SXPlaySettings.h"
-#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVAuxVoice.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
@@ -13,7 +12,6 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
-#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -32,14 +30,6 @@ constexpr int32_t eightPairs = 16;
 std::atomic<int32_t> offlineInstrumentCount{0};
 
 ZKString* getParameterValuesKey() { return "indexedParameters"_zk; }
-
-/// What is no longer there is silent, and all else plays.
-ZKRef<OVProgram> newProgramWithState(ZKData* state) {
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    pool->setDropsMissingSounds(true);
-    const ZKScopeExit end([=] { pool->setDropsMissingSounds(false); });
-    return ZKCast<OVProgram>(OVNewObjectWithData(state));
-}
 
 } // namespace
 
@@ -190,7 +180,7 @@ ZKData* OVInstrument::archiveProgram() {
 }
 
 void OVInstrument::setParameterState(ZKData* state) {
-    const ZKRef<OVProgram> program = newProgramWithState(state);
+    const ZKRef<OVProgram> program = ZKCast<OVProgram>(OVNewObjectWithData(state));
     if (!program) {
         ZKLog("OVInstrument::setParameterState(): Not a OVProgram");
         if (state && state->getLength() > 0 && !getProgram()->hasKeyMappings())

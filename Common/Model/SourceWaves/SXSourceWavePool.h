@@ -36,8 +36,8 @@ public:
     /// Whether the user may be asked; on unless it is switched off, as the plug-in does.
     bool isInteractive() const { return _isInteractive; }
     void setInteractive(bool isInteractive) { _isInteractive = isInteractive; }
-    /// Whether a document is read without the notes of missing sounds where the user may not be asked. Otherwise it
-    /// cannot be read then.
+    /// Whether a document is read without the notes of missing sounds, and nobody is asked. Otherwise it cannot be read
+    /// where the user may not be asked.
     void setDropsMissingSounds(bool dropsMissingSounds) { _dropsMissingSounds = dropsMissingSounds; }
 
     // -- Source waves
@@ -150,6 +150,7 @@ private:
     ZKRef<SXDetectSoundfileParameters> chooseParameters(SXDetectSoundfileParameters* parameters);
     SXSourceWaveReference findSourceWaveInArchive(ZKCoder* coder, ZKString* identifier, ZKString* path);
     SXSourceWaveReference askToDropArchive(ZKCoder* coder, ZKString* identifier, ZKString* message);
+    SXSourceWaveReference dropUnreadableSound(ZKCoder* coder, ZKString* path);
     SXSourceWaveReference findSourceWaveOnDisk(ZKCoder* coder, ZKString* storedPath);
     ZKFilePath* getLocatedFile(ZKString* path);
     MissingSoundAnswer decideOnMissingSoundFile(ZKString* path);

@@ -128,13 +128,16 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveInArchive(ZKCoder* coder, 
         return {held};
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
     SXSourceWave* sourceWave = sxdFilePath ? readSXDFile(identifier, sxdFilePath, soundFilePath) : nullptr;
-    return sourceWave ? SXSourceWaveReference{sourceWave}
-                      : fail(coder, ZKLocalizedString("Missing SXD.", "SourceWave"));
+    return sourceWave ? SXSourceWaveReference{sourceWave} : dropUnreadableSound(coder, path);
 }
 
 SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKString* identifier, ZKString* message) {
     if (_droppedFileArchiveIdentifiers->containsObject(identifier))
         return droppedReference;
+    if (_dropsMissingSounds) {
+        ZKLog("%@", message);
+        return droppedReference;
+    }
     const auto ask = [message = ZKRef<ZKString>(message)] {
         ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Cancel", "SourceWave"),
                                                     ZKLocalizedString("Drop notes", "SourceWave"));
@@ -143,6 +146,14 @@ SXSourceWaveReference SXSourceWavePool::askToDropArchive(ZKCoder* coder, ZKStrin
     if (_readingQuestions.ask(message->getUTF8String(), ask) != 1)
         return fail(coder, message);
     _droppedFileArchiveIdentifiers->addObject(identifier);
+    return droppedReference;
+}
+
+/// It is there, but its analysis can't be read.
+SXSourceWaveReference SXSourceWavePool::dropUnreadableSound(ZKCoder* coder, ZKString* path) {
+    if (!_dropsMissingSounds)
+        return fail(coder, ZKLocalizedString("Missing SXD.", "SourceWave"));
+    ZKLog("Missing SXD of %@", path);
     return droppedReference;
 }
 
@@ -179,7 +190,7 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
     }
     SXSourceWave* sourceWave = openSourceWave(nullptr, nullptr, soundFilePath);
     if (!sourceWave)
-        return fail(coder, ZKLocalizedString("Missing SXD.", "SourceWave"));
+        return dropUnreadableSound(coder, path);
     addToUserInfo(coder, "MissingSourceWaves"_zk, soundFilePath);
     return {sourceWave};
 }

@@ -107,35 +107,32 @@ TEST_F(OVLaunchTest, PlaysWhatIsLeftOfTheSoundbanks) {
         const char* name;
         std::function<void()> harm;
         bool isHeard;
-        std::string words;
     } cases[] = {
-        {"none", [] {}, true, ""},
+        {"none", [] {}, true},
         {"moved, and added again",
          [&] {
              std::filesystem::rename(path, folder / "C.vaspen");
              storeSoundbanks({folder / "C.vaspen", folder / "B.vaspen"});
          },
-         true, ""},
-        {"missing", [&] { std::filesystem::remove(path); }, false, "File archive org.A not registered."},
+         true},
+        {"missing", [&] { std::filesystem::remove(path); }, false},
         {"without phrases",
          [&] { OVSoundbankWriter("org.A"_zk, nullptr, nullptr).write(pathOf(folder / "settings"), bankPath("A")); },
-         false, "File archive org.A does not provide /beats.wav."},
-        {"cut", [&] { folder.write("A.vaspen", content.substr(0, content.size() / 2)); }, false,
-         "File archive org.A does not provide /beats.wav."},
-        {"empty", [&] { folder.write("A.vaspen", ""); }, false, "File archive org.A not registered."},
+         false},
+        {"cut", [&] { folder.write("A.vaspen", content.substr(0, content.size() / 2)); }, false},
+        {"empty", [&] { folder.write("A.vaspen", ""); }, false},
     };
-    for (const auto& [name, harm, isHeardThen, words] : cases) {
+    for (const auto& [name, harm, isHeardThen] : cases) {
         SCOPED_TRACE(name);
         inAnotherProcess([&] {
             harm();
             const OVLaunch launch;
             SampleServices user;
-            user.answers = {1}; // to drop the notes
             SampleInstrument instrument;
             instrument->setParameterState(dataOf(folder.read("state")));
             EXPECT_EQ(isHeard(instrument, 60), isHeardThen);
             EXPECT_TRUE(isHeard(instrument, 61));
-            EXPECT_THAT(user.questions, words.empty() ? std::vector<std::string>() : std::vector{words});
+            EXPECT_THAT(user.questions, IsEmpty()) << "the host's call waits for the answer";
             folder.write("saved", bytesOf(instrument->getParameterState()));
         });
         folder.write("A.vaspen", content);
