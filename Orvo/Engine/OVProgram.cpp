@@ -74,6 +74,7 @@ void OVProgram::setPhraseForKey(SXArrangement* phrase, int32_t key) {
 }
 
 void OVProgram::setKeyMapping(OVKeyMapping* mapping, int32_t key) {
+    const ZKRef<OVKeyMapping> kept = mapping;
     if (const auto place = std::find(_keyMappings.begin(), _keyMappings.end(), mapping); place != _keyMappings.end())
         *place = nullptr; // it moves
     mapping->setProgram(this);

@@ -121,6 +121,15 @@ TEST_F(OVKeyMappingTest, HandsItsSettingsToTheNextPhrase) {
     EXPECT_FLOAT_EQ(melody->getMelodyNotes()->getLastObject<SXMelodyNote>()->getQuantizeRatio(), 0.75f);
 }
 
+TEST_F(OVKeyMappingTest, MovesToAnotherKey) {
+    OVKeyMapping* mapping = setPhrase(60);
+    instrument.getProgram()->setKeyMapping(mapping, 62); // nobody else has it
+    EXPECT_EQ(instrument.getKeyMapping(60), nullptr);
+    EXPECT_EQ(instrument.getKeyMapping(62), mapping);
+    instrument.noteOn(62);
+    EXPECT_EQ(SampleBeats::findOnsets(instrument.playLeft(44100)).size(), 2u);
+}
+
 TEST_F(OVKeyMappingTest, GivesEachKeyAPhraseOfItsOwn) {
     OVKeyMapping* first = setPhrase(60);
     first->setPitchOffset(1);
