@@ -46,6 +46,15 @@ ZKRef<ZKObject> OVNewObjectWithData(ZKData* data) {
     return nullptr;
 }
 
-ZKRef<SXArrangement> OVNewCopyOfPhrase(SXArrangement* phrase) {
-    return ZKCast<SXArrangement>(OVNewObjectWithData(ZKNew<ZKArchiver>()->getDataForRootObject(phrase)));
+namespace {
+
+template <class Object>
+ZKRef<Object> newCopy(Object* object) {
+    return ZKCast<Object>(OVNewObjectWithData(ZKNew<ZKArchiver>()->getDataForRootObject(object)));
 }
+
+} // namespace
+
+ZKRef<SXArrangement> OVNewCopyOfPhrase(SXArrangement* phrase) { return newCopy(phrase); }
+
+ZKRef<OVKeyMapping> OVNewCopyOfKeyMapping(OVKeyMapping* mapping) { return newCopy(mapping); }

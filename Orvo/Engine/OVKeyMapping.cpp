@@ -118,12 +118,12 @@ void OVKeyMapping::setPhrase(SXArrangement* phrase) {
         next = OVNewCopyOfPhrase(phrase);
     dropPhrase();
     _phrase = next;
+    setMissingSoundsAside();
     if (_phrase) {
         OVChangeWithoutUndo(_phrase, [this] { takePropertiesOfPhrase(); });
         return resetPlayback();
     }
     _name = nullptr;
-    _formantFollowUp = _formantFollowDown = 0;
     publishPlayer();
 }
 
@@ -131,18 +131,17 @@ void OVKeyMapping::takePropertiesOfPhrase() {
     // It keeps its own tempo beside that of the host.
     const double tempoFactor = _phrase->getArrPlayTempo() * getBaseTempo() / getHostTempo();
     setTempoFactor(tempoFactor > 0 ? tempoFactor : 1);
-    takePropertiesOfSound();
+    const SXSourceWave* sourceWave = getLastSourceWave();
+    _name = sourceWave ? sourceWave->getSoundFilePath()->getLastPathComponentWithoutExtension() : nullptr;
     if (auto* offset = _phrase->getUserInfo()->getObjectForKey<ZKNumber>("OVArrangementUserInfoTransposeOffset"_zk))
         _transposeOffset = offset->getIntValue();
     updateFormant();
     applyQuantizeRatio();
 }
 
-void OVKeyMapping::takePropertiesOfSound() {
-    const SXSourceWave* sourceWave = _phrase->getSourceWaves()->getLastObject<SXSourceWave>();
-    _name = sourceWave ? sourceWave->getSoundFilePath()->getLastPathComponentWithoutExtension() : nullptr;
-    _formantFollowUp = sourceWave ? sourceWave->getFormantFollowUp() : 0;
-    _formantFollowDown = sourceWave ? sourceWave->getFormantFollowDown() : 0;
+/// Null when it is missing.
+const SXSourceWave* OVKeyMapping::getLastSourceWave() const {
+    return _phrase->getSourceWaves()->getLastObject<SXSourceWave>();
 }
 
 // -- How it sounds
@@ -161,11 +160,22 @@ void OVKeyMapping::setFormantOffset(float octaves) {
     updateFormant();
 }
 
+namespace {
+
+/// How far the formants follow a pitch above the original one, or below it.
+double getFormantFollow(const SXSourceWave* sourceWave, bool isAbove) {
+    if (!sourceWave)
+        return 0;
+    return isAbove ? sourceWave->getFormantFollowUp() : sourceWave->getFormantFollowDown();
+}
+
+} // namespace
+
 void OVKeyMapping::updateFormant() {
     if (!_phrase)
         return;
     const double pitch = getPitchOffset() + _transposeOffset / semitonesPerOctave;
-    const double follow = pitch > 0 ? _formantFollowUp : _formantFollowDown;
+    const double follow = getFormantFollow(getLastSourceWave(), pitch > 0);
     _phrase->_setArrFormant(static_cast<float>(std::exp2(pitch * follow + getFormantOffset())));
 }
 
@@ -261,23 +271,4 @@ void OVKeyMapping::publishPlayer() {
         _program->publishPlayers();
     if (_auditionVoice)
         _auditionVoice->publishPlayers();
-}
-
-// -- Settings of another one
-
-void OVKeyMapping::copySettingsFrom(OVKeyMapping* source) {
-    setGain(source->getGain());
-    setPan(source->getPan());
-    setOutputChannel(source->getOutputChannel());
-    _settings->hostTempo = source->getHostTempo();
-    setTempoFactor(source->getTempoFactor());
-    updatePlayTempo();
-    _timeStamp->setFromTimeStamp(source->_timeStamp);
-    if (_phrase && source->_phrase) {
-        _phrase->setPlayRangeStartTime(source->_phrase->getArrPlayRangeStartPos());
-        _phrase->setPlayRangeEndTime(source->_phrase->getArrPlayRangeEndPos());
-    }
-    resetPlayback();
-    _settings->formantOffset = source->getFormantOffset();
-    setPitchOffset(source->getPitchOffset());
 }

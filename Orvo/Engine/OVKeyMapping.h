@@ -9,6 +9,7 @@ class OVInstrument;
 class OVPhrasePlayer;
 class OVProgram;
 class SXArrangement;
+class SXSourceWave;
 class ZKAudioTimeManager;
 class ZKAudioTimeStamp;
 
@@ -103,9 +104,6 @@ public:
     /// For the sample rate and the outputs of the instrument.
     void prepareProcessors();
 
-    /// All but the phrase and its name.
-    void copySettingsFrom(OVKeyMapping* source);
-
     // -- Recording: while samples are left to record, the file gets what the key plays
 
     /// A file whose write buffers are open, or null.
@@ -121,7 +119,7 @@ private:
     void dropPhrase();
     SXArrangement* getPhraseToStore();
     void takePropertiesOfPhrase();
-    void takePropertiesOfSound();
+    const SXSourceWave* getLastSourceWave() const;
     /// Of the phrase's first bar.
     double getBaseTempo() const;
     double findPlayTempo() const;
@@ -135,8 +133,6 @@ private:
     ZKRef<ZKAudioTimeStamp> _timeStamp;
     OVProgram* _program = nullptr;
     OVAuxVoice* _auditionVoice = nullptr;
-    float _formantFollowUp = 0;
-    float _formantFollowDown = 0;
     int32_t _transposeOffset = 0;
     double _followedPlayTempo = 0; ///< for which the notes are timed
 };

@@ -2,6 +2,7 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVPhraseFiles.h"
 #include "Orvo/Engine/OVProgram.h"
@@ -179,10 +180,13 @@ bool OVProcessorController::dropPhrase(ZKPasteboard* pasteboard, int32_t key) {
         ZKCast<OVKeyMapping>(pasteboard->getObjectReferenceForType("OVRemovedKeyMappingReferencePboardType"_zk));
     if (!phrase || (source && source == getProgram()->getKeyMapping(key)))
         return false;
-    getProgram()->setPhraseForKey(phrase, key);
-    OVKeyMapping* target = getProgram()->getKeyMapping(key);
-    if (source && target)
-        target->copySettingsFrom(source);
+    const ZKRef<OVKeyMapping> copy = source ? OVNewCopyOfKeyMapping(source) : nullptr;
+    if (source && !copy)
+        return false;
+    if (copy)
+        getProgram()->setKeyMapping(copy, key);
+    else
+        getProgram()->setPhraseForKey(phrase, key);
     if (moved && moved->getInstrument() && !moved->getInstrument()->isKeyDown(moved->getKey()))
         moved->getProgram()->removeKeyMapping(moved);
     showDroppedKey(key);

@@ -4,6 +4,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Orvo/Engine/OVArchives.h"
 #include "SampleInstrument.h"
 #include "tests/Common/Model/SampleArchive.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
@@ -104,21 +105,20 @@ TEST_F(OVKeyMappingTest, HandsItsSettingsToTheNextPhrase) {
     mapping->setPitchOffset(0.5f);
     mapping->setFormantOffset(-0.25f);
     mapping->setQuantizeRatio(0.75f);
+    mapping->applyQuantizeRatio();
     const ZKRef<OVKeyMapping> old = mapping;
     mapping = setPhrase(60);
-    OVKeyMapping* copy = setPhrase(62);
-    copy->copySettingsFrom(old);
-    for (OVKeyMapping* each : {mapping, copy}) {
+    for (OVKeyMapping* each : {mapping, OVNewCopyOfKeyMapping(old).autorelease()}) {
         ASSERT_NE(each, old);
         EXPECT_FLOAT_EQ(each->getGain(), 0.5f);
         EXPECT_FLOAT_EQ(each->getPan(), -0.2f);
         EXPECT_EQ(each->getOutputChannel(), 2);
         EXPECT_FLOAT_EQ(each->getPitchOffset(), 0.5f);
         EXPECT_FLOAT_EQ(each->getPhrase()->getArrFormant(), std::exp2(-0.25f));
+        EXPECT_FLOAT_EQ(each->getQuantizeRatio(), 0.75f);
+        SXMelody* melody = each->getPhrase()->getTrackAtIndex(0)->getMelody();
+        EXPECT_FLOAT_EQ(melody->getMelodyNotes()->getLastObject<SXMelodyNote>()->getQuantizeRatio(), 0.75f);
     }
-    EXPECT_FLOAT_EQ(mapping->getQuantizeRatio(), 0.75f);
-    SXMelody* melody = mapping->getPhrase()->getTrackAtIndex(0)->getMelody();
-    EXPECT_FLOAT_EQ(melody->getMelodyNotes()->getLastObject<SXMelodyNote>()->getQuantizeRatio(), 0.75f);
 }
 
 TEST_F(OVKeyMappingTest, MovesToAnotherKey) {

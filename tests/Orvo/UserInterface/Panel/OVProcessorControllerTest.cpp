@@ -104,6 +104,12 @@ protected:
         panel.desktop.press(from);
         panel.idle();
     }
+    std::string dragKey(int32_t from, int32_t to, uint8_t modifiers) {
+        panel.desktop.holdModifiers(modifiers);
+        drag(placeOfKey(from), placeOfKey(to));
+        panel.desktop.holdModifiers(0);
+        return getKeys();
+    }
     void showFolder(const char* path) {
         ZKRef<ZKList> items = ZKList::createWithObjects(controller()->getSoundbanks()->getFirstObject());
         for (ZKFilePath* folder = getFile("Beats", path); folder->getDirectory(); folder = folder->getDirectory())
@@ -226,20 +232,38 @@ TEST_F(OVProcessorControllerTest, ClosesWhileAPhraseIsDragged) {
 TEST_F(OVProcessorControllerTest, MovesAndCopiesKeys) {
     setPhrase(40);
     program()->getKeyMapping(40)->setGain(0.5f);
-    const auto dragKey = [this](int32_t from, int32_t to, uint8_t modifiers) {
-        panel.desktop.holdModifiers(modifiers);
-        drag(placeOfKey(from), placeOfKey(to));
-        panel.desktop.holdModifiers(0);
-        return getKeys();
-    };
-    EXPECT_EQ(dragKey(40, 45, 0), "40 Deep");
-    EXPECT_EQ(dragKey(40, 45, platform::AltModifier), "40 Deep, 45 Deep");
-    EXPECT_EQ(program()->getKeyMapping(45)->getGain(), 0.5f);
-    EXPECT_EQ(dragKey(45, 47, platform::ControlModifier), "40 Deep, 47 Deep");
-    EXPECT_EQ(dragKey(40, 40, platform::ControlModifier), "40 Deep, 47 Deep");
+    program()->getKeyMapping(40)->setQuantizeRatio(0.75f);
+    program()->getKeyMapping(40)->setName("Kick"_zk);
+    EXPECT_EQ(dragKey(40, 45, 0), "40 Kick");
+    EXPECT_EQ(dragKey(40, 45, platform::AltModifier), "40 Kick, 45 Kick");
+    EXPECT_EQ(dragKey(45, 47, platform::ControlModifier), "40 Kick, 47 Kick");
+    EXPECT_EQ(program()->getKeyMapping(47)->getGain(), 0.5f);
+    EXPECT_EQ(program()->getKeyMapping(47)->getQuantizeRatio(), 0.75f);
+    EXPECT_EQ(dragKey(40, 40, platform::ControlModifier), "40 Kick, 47 Kick");
     panel.instrument.noteOn(40);
     panel.play();
-    EXPECT_EQ(dragKey(40, 42, platform::ControlModifier), "40 Deep, 42 Deep, 47 Deep"); // it is held
+    EXPECT_EQ(dragKey(40, 42, platform::ControlModifier), "40 Kick, 42 Kick, 47 Kick"); // it is held
+}
+
+TEST_F(OVProcessorControllerTest, KeepsPhrasesWithoutTheirSoundsWhenKeysAreMovedAndCopied) {
+    const SampleBeats recordings;
+    const std::string path = recordings.writeBeats("Beats.wav", 120)->getPosixPath()->getUTF8String();
+    program()->setPhraseForKey(OVNewPhraseWithFilePath(recordings.pathOf("Beats.wav")), 40);
+    const ZKRef<ZKData> session = panel.instrument->getParameterState();
+    std::filesystem::rename(path, path + ".away");
+    panel.instrument->setParameterState(session);
+    panel.idle();
+    EXPECT_EQ(dragKey(40, 45, platform::AltModifier), "40 Beats, 45 Beats");
+    EXPECT_EQ(dragKey(40, 47, platform::ControlModifier), "45 Beats, 47 Beats");
+    const ZKRef<ZKData> moved = panel.instrument->getParameterState();
+    std::filesystem::rename(path + ".away", path);
+    panel.instrument->setParameterState(moved);
+    for (const int32_t key : {45, 47}) {
+        panel.instrument.noteOn(key);
+        EXPECT_GT(getLevel(panel.play(20480)), 0.05f) << key;
+        panel.instrument.noteOff(key);
+        panel.play(20480);
+    }
 }
 
 TEST_F(OVProcessorControllerTest, NamesKeysAndChoosesTheirOutputs) {
