@@ -257,6 +257,11 @@ void OVKeyMapping::resetPlayback() {
         publishPlayer();
 }
 
+void OVKeyMapping::playEdits() {
+    if (_player)
+        _phrase->syncPlaySegments(_timeStamp);
+}
+
 void OVKeyMapping::prepareProcessors() {
     OVInstrument* instrument = getInstrument();
     if (_player && instrument)

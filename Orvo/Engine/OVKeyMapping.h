@@ -101,6 +101,8 @@ public:
     void setLoopEndTime(double seconds);
     /// Takes over the play position, the phrase's loop and the edits of its notes.
     void resetPlayback();
+    /// Lets notes be heard that an edit has put into other segments. It costs nothing while there are none.
+    void playEdits();
     /// For the sample rate and the outputs of the instrument.
     void prepareProcessors();
 

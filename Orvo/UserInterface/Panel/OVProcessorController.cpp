@@ -72,6 +72,8 @@ OVProgram* OVProcessorController::getProgram() { return getInstrument() ? getIns
 
 void OVProcessorController::closeAndDetach() {
     finishSoundExport();
+    if (_selectedKeyMapping)
+        _selectedKeyMapping->playEdits();
     Inherited::closeAndDetach();
 }
 
@@ -112,7 +114,17 @@ OVKeyMapping* OVProcessorController::getKeyMappingOfRow(int32_t row) {
     return isRow(row) && getProgram() ? getProgram()->getKeyMapping(getKeyOfRow(row)) : nullptr;
 }
 
+// What the user has edited is heard with the next note, and while a note is dragged, when it is let go.
+void OVProcessorController::idle() {
+    const ZKRef<OVProcessorController> self = this;
+    Inherited::idle();
+    if (_selectedKeyMapping && !(_zoroView && _zoroView->isMouseDown()))
+        _selectedKeyMapping->playEdits();
+}
+
 void OVProcessorController::selectKey(int32_t key) {
+    if (_selectedKeyMapping)
+        _selectedKeyMapping->playEdits();
     const bool isKey = key >= 0 && key < OVProgram::keyCount;
     _selectedKeyMapping = isKey && getProgram() ? getProgram()->getKeyMapping(key) : nullptr;
     _selectedArrangement = _selectedKeyMapping ? _selectedKeyMapping->getPhrase() : nullptr;

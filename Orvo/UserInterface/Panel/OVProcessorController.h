@@ -46,6 +46,7 @@ public:
     void loadView() override;
     void closeAndDetach() override;
     void willRemoveView() override;
+    void idle() override;
     void handleNotification(ZKNotification* notification) override;
     void handleEvent(ZKEvent* event) override;
     void performAction(ZKAction* action) override;

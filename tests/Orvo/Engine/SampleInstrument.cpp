@@ -44,6 +44,28 @@ SampleSound SampleInstrument::play(int32_t frameCount) {
     return sound;
 }
 
+std::string SampleInstrument::findDifferenceInReopenedSession(int32_t key, int32_t frameCount) {
+    constexpr float audible = 0.001f;
+    SampleInstrument reopened(_instrument->getOutputChannelCount(), _bufferSize);
+    reopened->setHostTempo(_instrument->getHostTempo());
+    reopened->setParameterState(_instrument->getParameterState());
+    const auto playKey = [=](SampleInstrument& player) {
+        player.noteOn(key);
+        SampleSound sound = player.play(frameCount);
+        player.noteOff(key);
+        player.play(player._bufferSize);
+        return sound;
+    };
+    const SampleSound now = playKey(*this);
+    const SampleSound then = playKey(reopened);
+    for (size_t channel = 0; channel < now.size(); ++channel)
+        for (size_t frame = 0; frame < now[channel].size(); ++frame)
+            if (const float a = now[channel][frame], b = then[channel][frame]; !(std::abs(a - b) <= audible))
+                return "key " + std::to_string(key) + ", frame " + std::to_string(frame) + ": " + std::to_string(a) +
+                       " now, " + std::to_string(b) + " then";
+    return {};
+}
+
 void SampleInstrument::playBuffer(float** out, int32_t frames) {
     const ZKPoolScope pool;
     const ZKRef<ZKList> events = ZKNew<ZKList>();

@@ -5,6 +5,7 @@
 #include "tests/Orvo/Engine/SampleRecording.h"
 
 #include <map>
+#include <string>
 #include <vector>
 
 class SXArrangement;
@@ -33,6 +34,9 @@ public:
     SampleSound play(int32_t frameCount);
     /// Of the first output.
     std::vector<float> playLeft(int32_t frameCount) { return play(frameCount).front(); }
+    /// Where the key, which nobody plays just now, will sound different once the session is opened again; empty when it
+    /// doesn't.
+    std::string findDifferenceInReopenedSession(int32_t key, int32_t frameCount = 2 * SampleRecordings::sampleRate);
 
 private:
     void playBuffer(float** out, int32_t frames);

@@ -121,6 +121,12 @@ void SamplePanel::selectTab(int32_t index) {
     idle();
 }
 
+void SamplePanel::sendCommand(const char* name) {
+    editor.getRootView()->sendActionToFirstResponder(ZKAction::actionWithName(ZKString::createWithCString(name)));
+    ZKRunPostEventProcessing(nullptr);
+    idle();
+}
+
 void SamplePanel::keep(const std::string& name) const {
     editor.getRootView()->displayIfNeeded();
     keepPicture(editor.getRootView()->getPlatformWindow()->picture(), name);

@@ -73,6 +73,8 @@ public:
     static platform::PixelPoint middleOf(ZKView* view);
     void click(ZKView* view, int clickCount = 1);
     void selectTab(int32_t index);
+    /// As the keys of the edit menu do, such as "ZKCut".
+    void sendCommand(const char* name);
     void keep(const std::string& name) const;
 
     /// What the host has heard of the automation, as in "2 0.50 began".

@@ -132,6 +132,24 @@ TEST_F(OVEditorInPanelTest, TakesBackTheSlidersOfTheKeyWithWhatTheyDidToThePhras
     }
 }
 
+TEST_F(OVEditorInPanelTest, PlaysEditsAsTheNextSessionDoes) {
+    auto* quantize = ZKCast<ZKSlider>(panel.controller->getValueForKey("quantizeSlider"_zk));
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"quantize", [&] { panel.desktop.click(SamplePanel::placeOf(quantize, quantize->getBounds().width - 4, 8)); }},
+        {"cut",
+         [&] {
+             panel.desktop.click(onNote(1));
+             panel.sendCommand("ZKCut");
+         }},
+        {"paste", [&] { panel.sendCommand("ZKPaste"); }},
+    };
+    for (const auto& [name, edit] : edits) {
+        edit();
+        panel.idle();
+        EXPECT_EQ(panel.instrument.findDifferenceInReopenedSession(60), "") << name;
+    }
+}
+
 TEST_F(OVEditorInPanelTest, LeavesTheSessionAsItIs) {
     SampleInstrument unseen;
     unseen.getProgram()->setPhraseForKey(OVNewPhraseWithFilePath(getFile("/Rise.wav")), 60);
