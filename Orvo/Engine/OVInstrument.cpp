@@ -180,12 +180,15 @@ ZKData* OVInstrument::archiveProgram() {
 }
 
 void OVInstrument::setParameterState(ZKData* state) {
+    if (!loadProgram(state) && state && state->getLength() > 0 && !getProgram()->hasKeyMappings())
+        _unreadableState = state;
+}
+
+bool OVInstrument::loadProgram(ZKData* state) {
     const ZKRef<OVProgram> program = ZKCast<OVProgram>(OVNewObjectWithData(state));
     if (!program) {
-        ZKLog("OVInstrument::setParameterState(): Not a OVProgram");
-        if (state && state->getLength() > 0 && !getProgram()->hasKeyMappings())
-            _unreadableState = state;
-        return;
+        ZKLog("OVInstrument::loadProgram(): Not a OVProgram");
+        return false;
     }
     program->resetKeyMappingsAfterDecoding();
     setProgram(program);
@@ -193,4 +196,5 @@ void OVInstrument::setParameterState(ZKData* state) {
     int32_t index = 0;
     for (ZKNumber* value : ZKEach<ZKNumber>(program->getDictionary()->getObjectForKey<ZKList>(getParameterValuesKey())))
         setParameterValue(value->getFloatValue(), index++);
+    return true;
 }

@@ -57,6 +57,8 @@ public:
     /// Data that hold no program change nothing. An instrument without a phrase gives them back as its state, until it
     /// has one or another program: so a session keeps what only a newer version can read.
     void setParameterState(ZKData* state) override;
+    /// The same from a file: false when it holds no program, and then all stays as it is.
+    bool loadProgram(ZKData* state);
 
     // -- Editing side
 

@@ -213,6 +213,7 @@ private:
     static void tellUser(ZKString* message);
     static void tellThatFileWasNotSaved(ZKFilePath* path);
     static void pollSoundExport(void* controller);
+    static void tellThatFileWasNotRead(ZKFilePath* path);
 
     // Outlets.
     ZKRef<ZKSlider> _pitchSlider;

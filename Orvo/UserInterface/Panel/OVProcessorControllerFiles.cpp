@@ -41,6 +41,12 @@ void OVProcessorController::tellThatFileWasNotSaved(ZKFilePath* path) {
                                               path->getLastPathComponent()));
 }
 
+void OVProcessorController::tellThatFileWasNotRead(ZKFilePath* path) {
+    tellUser(ZKString::createWithFormatString(
+        ZKLocalizedString("%@ can't be read: it is damaged, or no file of this kind.", "Application"),
+        path->getLastPathComponent()));
+}
+
 // -- Programs
 
 void OVProcessorController::saveProgram(ZKAction*) {
@@ -50,10 +56,11 @@ void OVProcessorController::saveProgram(ZKAction*) {
 
 void OVProcessorController::loadProgram(ZKAction*) {
     const ZKRef<ZKFilePath> path = askForFile(OVProgram::getProgramFileType());
-    ZKData* data = path && getInstrument() ? ZKData::createWithContentsOfFile(path) : nullptr;
-    if (!data)
+    if (!path || !getInstrument())
         return;
-    getInstrument()->setParameterState(data);
+    ZKData* data = ZKData::createWithContentsOfFile(path);
+    if (!data || !getInstrument()->loadProgram(data))
+        return tellThatFileWasNotRead(path);
     clearSelectedKey();
     updateAllControls();
 }
@@ -84,7 +91,9 @@ void OVProcessorController::saveKey(ZKAction*) {
 void OVProcessorController::loadKey(ZKAction*) {
     const ZKRef<ZKFilePath> path = askForFile(OVKeyMapping::getKeyMappingFileType());
     const int32_t row = _keyTableView ? _keyTableView->getSelectedRow() : -1;
-    ZKData* data = path && isRow(row) && getProgram() ? ZKData::createWithContentsOfFile(path) : nullptr;
+    if (!path || !isRow(row) || !getProgram())
+        return;
+    ZKData* data = ZKData::createWithContentsOfFile(path);
     const ZKRef<ZKObject> object = data ? OVNewObjectWithData(data) : nullptr;
     const int32_t key = getKeyOfRow(row);
     if (auto* phrase = ZKCast<SXArrangement>(object)) {
@@ -94,7 +103,7 @@ void OVProcessorController::loadKey(ZKAction*) {
     } else if (auto* mapping = ZKCast<OVKeyMapping>(object)) {
         getProgram()->setKeyMapping(mapping, key);
     } else {
-        return;
+        return tellThatFileWasNotRead(path);
     }
     showDroppedKey(key);
 }

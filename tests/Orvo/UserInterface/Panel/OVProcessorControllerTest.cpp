@@ -481,7 +481,9 @@ TEST_F(OVProcessorControllerTest, SavesAndLoadsProgramsAndKeys) {
     panel.product.write("Bad.vspd", "no program");
     for (const char* action : {"load", "loadKey"}) {
         panel.files.answer = {panel.product.folder / "Bad.vspd"};
+        panel.desktop.later([this] { pressButton(panel.desktop, "OK"); });
         perform(action);
+        EXPECT_FALSE(panel.desktop.hasStepsLeft()) << "the user was told";
     }
     EXPECT_EQ(getKeys(), "40 Deep, 41 High, 50 High");
     panel.files.answer = {"/nowhere/Two.vspd"};
