@@ -45,6 +45,7 @@ void ZKRTASEditor::close() {
     _window.close();
     controller->setProcessor(nullptr);
     controller->setDelegate(nullptr);
+    _wrapper.releaseHeldParameter();
 }
 
 // What waits for the user lets the host run, which may close the editor.

@@ -11,8 +11,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
+
+constexpr int32_t firstControl = 2; ///< of those that are parameters
 
 int32_t wrapperCount = 0;
 
@@ -153,13 +156,19 @@ std::string ZKRTASWrapper::getParameterValueText(int32_t index, double value) co
 }
 
 void ZKRTASWrapper::parameterEdited(int32_t index, float value, int32_t gesture) {
-    constexpr int32_t firstControl = 2;
     const float smallest = _processor->getParameterMinValue(index);
     const float range = _processor->getParameterMaxValue(index) - smallest;
     if (gesture > 0)
         _host->controlTouched(index + firstControl);
     _host->controlChanged(index + firstControl, range > 0 ? (value - smallest) / range : 0);
     if (gesture < 0)
+        _host->controlReleased(index + firstControl);
+    if (gesture != 0)
+        _heldParameter = gesture > 0 ? index : -1;
+}
+
+void ZKRTASWrapper::releaseHeldParameter() {
+    if (const int32_t index = std::exchange(_heldParameter, -1); index >= 0)
         _host->controlReleased(index + firstControl);
 }
 

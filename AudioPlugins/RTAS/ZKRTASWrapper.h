@@ -36,6 +36,8 @@ public:
     std::string getParameterValueText(int32_t index, double value) const;
     /// What an editor does with a parameter: 1 takes hold of it, 0 moves it, -1 lets it go.
     void parameterEdited(int32_t index, float value, int32_t gesture);
+    /// For an editor that closes while the user holds a slider.
+    void releaseHeldParameter();
 
     // -- State
 
@@ -60,6 +62,7 @@ private:
     ZKAudioProcessorEventCache _events;
     int32_t _channelCount = 0;
     double _sampleRate = 0;
+    int32_t _heldParameter = -1;
 
     // The audio thread's own.
     int64_t _samplePosition = 0;

@@ -213,13 +213,17 @@ public:
     int32_t runModalForWindow(ZKWindow* window);
     void stopModal(int32_t code);
     void abortModal() { stopModal(0); }
+    static constexpr int32_t noAnswer = -1;
+    /// For one that closes: whatever it has asked ends without an answer.
+    void endQuestionsOfHostedEditor(const ZKRootView* editor);
     /// The innermost one, or null.
     ZKWindow* getModalWindow() const;
     /// True for what the user does to another window meanwhile.
     bool keepsInputFromWindow(ZKWindow* window, const platform::InputEvent& input);
 
-    /// Shows a message until a button is pressed, and answers which: 0, 1 or 2, or -1 when it can't be shown. Without a
-    /// title it is the application's; the first button is "OK" unless it has another title.
+    /// Shows a message until a button is pressed, and answers which: 0, 1 or 2, or `noAnswer` when it can't be shown or
+    /// nobody answers any more. Without a title it is the application's; the first button is "OK" unless it has another
+    /// title.
     int32_t runAlertPanel(ZKString* title, ZKString* message, ZKString* firstButton = nullptr,
                           ZKString* secondButton = nullptr, ZKString* thirdButton = nullptr);
     /// Lets the user choose files, or a folder. The types are ZKFileTypes, or texts that name one; null stands for any.
@@ -298,13 +302,13 @@ private:
     void saveWindowGeometries();
 
     struct ModalLoop;
+    static void endModalLoop(ModalLoop& loop, int32_t result);
 
     static void (*_selectionHook)(ZKList* selection);
 
     ZKRef<ZKWindow> _keyWindow;
     ZKRef<ZKWindow> _mainWindow;
     std::vector<ModalLoop*> _modalLoops; ///< the innermost last
-    int32_t _modalResult = 0;
     int32_t _modalDepth = 0;
     int32_t _alertDepth = 0;
     bool _hasKeyEventArrived = false;

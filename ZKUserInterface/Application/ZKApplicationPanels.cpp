@@ -16,11 +16,8 @@ int32_t ZKApplication::runAlertPanel(ZKString* title, ZKString* text, ZKString* 
         --_alertDepth;
     });
     const bool hasFirstTitle = firstButton && firstButton->getLength() > 0;
-    const int32_t answer = ZKNew<ZKAlertPanel>()->run(
-        title ? title : getTitle(), text, {hasFirstTitle ? firstButton : "OK"_zk, secondButton, thirdButton});
-    if (answer < 0)
-        ZKLog("Create Alertpanel Failed");
-    return answer;
+    return ZKNew<ZKAlertPanel>()->run(title ? title : getTitle(), text,
+                                      {hasFirstTitle ? firstButton : "OK"_zk, secondButton, thirdButton});
 }
 
 // -- Files

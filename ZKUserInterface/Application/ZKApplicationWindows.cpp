@@ -112,6 +112,8 @@ void ZKApplication::publishSelection() {
 
 struct ZKApplication::ModalLoop {
     ZKRef<ZKWindow> window;
+    const ZKObject* hostedEditor; ///< in which the question came up, or null
+    int32_t result = 0;
     bool isOver = false;
 };
 
@@ -121,7 +123,8 @@ int32_t ZKApplication::runModalForWindow(ZKWindow* window) {
         ZKLog("ZKApplication::runModalForWindow(): Window is not visible.");
     const ZKRef<ZKApplication> self = this; // a host may do anything meanwhile
     hideLaunchProgress();
-    ModalLoop loop{window};
+    ModalLoop loop{window, _modalLoops.empty() ? ZKAtomicRootView::getEmbeddedRootViews()->getLastObject()
+                                               : _modalLoops.back()->hostedEditor};
     _modalLoops.push_back(&loop);
     const ZKScopeExit end([this] { _modalLoops.pop_back(); });
     for (ZKRootView* rootView : ZKEach<ZKRootView>(getRootViews()))
@@ -131,16 +134,26 @@ int32_t ZKApplication::runModalForWindow(ZKWindow* window) {
         const ZKPoolScope pool;
         ZKEventLoop::getMainLoop().runOnce(std::numeric_limits<double>::infinity());
     }
-    return _modalResult;
+    return loop.result;
 }
 
 void ZKApplication::stopModal(int32_t code) {
-    _modalResult = code;
     if (_modalLoops.empty())
         return ZKLog("ZKApplication::stopModal(): Cannot stop because there is no modal window.");
-    _modalLoops.back()->isOver = true;
+    endModalLoop(*_modalLoops.back(), code);
+}
+
+void ZKApplication::endModalLoop(ModalLoop& loop, int32_t result) {
+    loop.result = result;
+    loop.isOver = true;
     if (platform::WindowSystem* desktop = platform::WindowSystem::current())
         desktop->wake();
+}
+
+void ZKApplication::endQuestionsOfHostedEditor(const ZKRootView* editor) {
+    for (ModalLoop* loop : _modalLoops)
+        if (loop->hostedEditor == editor)
+            endModalLoop(*loop, noAnswer);
 }
 
 ZKWindow* ZKApplication::getModalWindow() const { return _modalLoops.empty() ? nullptr : _modalLoops.back()->window; }

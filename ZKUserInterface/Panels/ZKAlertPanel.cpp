@@ -145,8 +145,10 @@ int32_t ZKAlertPanel::run(ZKString* title, ZKString* message, std::initializer_l
     window->setClosesWindowControllerWhenPerformingClose(true);
     window->setContentSize(size);
     window->addSubview(view);
-    if (!window->getRootView()->getPlatformWindow())
-        return -1;
+    if (!window->getRootView()->getPlatformWindow()) {
+        ZKLog("Create Alertpanel Failed");
+        return ZKApplication::noAnswer;
+    }
     window->center();
     window->makeKeyAndOrderFront();
     const ZKScopeExit end([&] {

@@ -208,7 +208,9 @@ std::vector<std::string> ZKFilePanel::run(const ZKFileQuestion& question) {
         _nameField->beginEditing();
     else
         window->makeFirstResponder(_table);
+    _isAsking = true;
     ZKApplication::getApplication()->runModalForWindow(window);
+    _isAsking = false; // the name that is still being edited is no answer
     return std::exchange(_answer, {});
 }
 
@@ -292,6 +294,8 @@ void ZKFilePanel::openRow(ZKAction*) {
 }
 
 void ZKFilePanel::performOK(ZKAction*) {
+    if (!_isAsking)
+        return;
     const std::vector<int32_t> rows = getSelectedRows();
     if (_question.kind == ZKFileQuestion::ChooseFolder)
         return finish({getText(rows.empty() ? _files.getFolder() : _files[rows[0]].path.get())});

@@ -45,6 +45,7 @@ private:
 
     ZKFileQuestion _question;
     std::vector<std::string> _answer;
+    bool _isAsking = false;
     ZKFileList _files;
     std::vector<std::vector<std::string>> _filters; ///< the extensions of each item of the filter button
     ZKRef<ZKList> _parents;                         ///< the folders that the folder button offers

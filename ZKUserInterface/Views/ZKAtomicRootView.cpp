@@ -3,6 +3,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Actions/ZKShortCutHandler.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Text/ZKTextView.h"
 
 ZK_DESCRIBE(ZKAtomicRootView);
@@ -48,6 +49,13 @@ bool ZKAtomicRootView::embedInWindow(uintptr_t hostWindow, ZKRect rect) {
 void ZKAtomicRootView::detachWindow() {
     Inherited::detachWindow();
     getEmbeddedRootViews()->removeObjectIfPresent(this);
+}
+
+bool ZKAtomicRootView::dispatchEvent(ZKEvent* event) {
+    const ZKEvent::Type type = event ? event->getType() : ZKEvent::NoType;
+    if (type == ZKEvent::MouseDown || type == ZKEvent::KeyDown)
+        getEmbeddedRootViews()->moveObjectToEnd(this);
+    return Inherited::dispatchEvent(event);
 }
 
 // The application has no key window here: what a key means is up to the view that has the keys.

@@ -12,8 +12,9 @@ public:
     /// The rectangle is in the host's window. False when that does not exist.
     bool embedInWindow(uintptr_t hostWindow, ZKRect rect);
     void detachWindow() override;
+    bool dispatchEvent(ZKEvent* event) override;
 
-    /// All that are open.
+    /// All that are open. The last one has the user's attention.
     static ZKList* getEmbeddedRootViews();
 
 protected:

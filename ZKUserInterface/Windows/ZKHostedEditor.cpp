@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Windows/ZKHostedEditor.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
@@ -66,6 +67,8 @@ void ZKHostedEditor::close() {
     updateHostLoop();
     std::exchange(_redrawTimer, nullptr)->invalidate();
     ZKMenu::cancelTracking();
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->endQuestionsOfHostedEditor(rootView);
     rootView->detachWindow();
     controller->removeViewFromSuperview();
     controller->breakResponderChain();

@@ -187,6 +187,16 @@ TEST_F(HostWindowTest, HearsOfWhatIsDoneToControls) {
     EXPECT_FLOAT_EQ(processor->getParameterValue(0), processor->getParameterMaxValue(0));
 }
 
+TEST_F(HostWindowTest, HearsThatASliderIsLetGoWhenTheEditorIsClosed) {
+    open(desktop);
+    editor().setProcessorParameterAtIndex(0, 0, ZKActionPhase::Began);
+    instance->takeControlEvents();
+    window = nullptr;
+    const std::vector<HostInstance::ControlEvent> events = instance->takeControlEvents();
+    ASSERT_EQ(events.size(), 1U);
+    EXPECT_EQ(events[0].kind, HostInstance::ControlEvent::Released);
+}
+
 TEST_F(HostWindowTest, LivesInTheWindowOfAnotherProgram) {
     TestDesktop server;
     ASSERT_TRUE(server.isOpen());

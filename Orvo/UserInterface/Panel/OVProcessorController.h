@@ -201,6 +201,7 @@ private:
     void setTempo(double tempo);
     void scaleTempoFactor(double factor);
     void saveFile(ZKData* data, ZKString* name, ZKFileType* type);
+    std::pair<ZKRef<OVKeyMapping>, ZKRef<ZKFilePath>> askWhereToExport(ZKFileType* type);
 
     // What is dropped on keys.
     bool dropPhrase(ZKPasteboard* pasteboard, int32_t key);
@@ -212,8 +213,8 @@ private:
     void endSheet(ZKViewController* controller);
     static void tellUser(ZKString* message);
     static void tellThatFileWasNotSaved(ZKFilePath* path);
-    static void pollSoundExport(void* controller);
     static void tellThatFileWasNotRead(ZKFilePath* path);
+    static void pollSoundExport(void* controller);
 
     // Outlets.
     ZKRef<ZKSlider> _pitchSlider;

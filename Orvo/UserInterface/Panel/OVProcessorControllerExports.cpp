@@ -28,8 +28,7 @@ ZKFilePath* askForFile(ZKFileType* type) {
 }
 
 /// One round of the phrase; 0 when it has none.
-int32_t countFrames(OVKeyMapping* mapping, double sampleRate) {
-    const SXArrangement* phrase = mapping->getPhrase();
+int32_t countFrames(const SXArrangement* phrase, double sampleRate) {
     const double seconds = phrase->getArrPlayRangeEndPos() - phrase->getArrPlayRangeStartPos();
     const double frames = seconds * sampleRate / phrase->getArrPlayTempo();
     return frames > 0 && frames < std::numeric_limits<int32_t>::max() ? static_cast<int32_t>(frames) : 0;
@@ -37,18 +36,34 @@ int32_t countFrames(OVKeyMapping* mapping, double sampleRate) {
 
 } // namespace
 
+/// Both are null when there is nothing to do. The host may put another phrase on the key while the user is asked: then
+/// that is exported.
+std::pair<ZKRef<OVKeyMapping>, ZKRef<ZKFilePath>> OVProcessorController::askWhereToExport(ZKFileType* type) {
+    if (!_selectedKeyMapping || !_selectedArrangement)
+        return {};
+    const int32_t key = _selectedKeyMapping->getKey();
+    const ZKRef<ZKFilePath> path = askForFile(type);
+    if (!path || !getProgram())
+        return {};
+    OVKeyMapping* mapping = getProgram()->getKeyMapping(key);
+    if (mapping && mapping->getPhrase())
+        return {mapping, path};
+    tellThatFileWasNotSaved(path);
+    return {};
+}
+
 // -- Sound
 
 void OVProcessorController::exportSelectedKeyAsSound() {
     constexpr double secondsWaiting = 10;
     constexpr double pollInterval = 0.5;
-    const ZKRef<OVKeyMapping> mapping = _selectedKeyMapping;
-    const ZKRef<OVInstrument> instrument = getInstrument();
-    if (!mapping || !mapping->getPhrase() || !instrument || isExportingSound())
+    if (isExportingSound())
         return;
-    ZKFilePath* path = askForFile(ZKSoundFile::getWAVEFileType());
-    const int32_t frames = countFrames(mapping, instrument->getSampleRate());
-    if (!path || frames == 0 || getProgram()->getKeyMapping(mapping->getKey()) != mapping)
+    const ZKRef<OVProcessorController> self = this;
+    const auto [mapping, path] = askWhereToExport(ZKSoundFile::getWAVEFileType());
+    const ZKRef<OVInstrument> instrument = getInstrument();
+    const int32_t frames = mapping ? countFrames(mapping->getPhrase(), instrument->getSampleRate()) : 0;
+    if (frames == 0)
         return;
     const int32_t channels = instrument->getOutputChannelFormat() == ZKAudioMono ? ZKAudioMono : ZKAudioStereo;
     const ZKRef<ZKSoundFile> file =
@@ -121,10 +136,11 @@ void OVProcessorController::exportMidi(ZKAction*) {
 }
 
 void OVProcessorController::exportSelectedKeyAsMidi() {
-    const ZKRef<SXArrangement> phrase = _selectedArrangement;
-    ZKFilePath* path = phrase ? askForFile(ZKMidiFileReader::getFileType()) : nullptr;
-    if (!path)
+    const ZKRef<OVProcessorController> self = this;
+    const auto [mapping, path] = askWhereToExport(ZKMidiFileReader::getFileType());
+    if (!mapping)
         return;
+    const ZKRef<SXArrangement> phrase = mapping->getPhrase();
     if (!phrase->hasAudioMixer())
         phrase->setupAudioMixer();
     const ZKRef<ZKList> mixerTracks = ZKNew<ZKList>();

@@ -38,10 +38,13 @@ protected:
         panel.click(panel.find(title));
         panel.idle();
     }
-    void chooseFromFileMenu(int32_t index) {
+    void chooseFromFileMenu(int32_t index, const std::function<void()>& whileItAsks = nullptr) {
         for (int32_t step = 0; step <= index; ++step)
             panel.desktop.later([this] { panel.desktop.pressKey(platform::Key::Down); });
         panel.desktop.later([this] { panel.desktop.pressKey(platform::Key::Enter, u"\r"); });
+        panel.desktop.later([] {}); // the host's own loop may take one step more
+        if (whileItAsks)
+            panel.desktop.later(whileItAsks);
         panel.click(panel.find<ZKPullDownButton>("File"));
         panel.idle();
     }
@@ -58,6 +61,12 @@ protected:
     void dragNote(int32_t index, float part, int dx, int dy) {
         const platform::PixelPoint from = onNote(index, part);
         drag(from, {{from.x + dx / 3, from.y + dy / 3}, {from.x + dx, from.y + dy}});
+    }
+
+    void setPhrase() {
+        auto* melodies = panel.controller->getSoundbanks()->getObjectAtIndex<OVSoundbank>(1);
+        panel.instrument.getProgram()->setPhraseForKey(
+            OVNewPhraseWithFilePath(melodies->openFileArchive()->getFilePathForPosixPath("/Rise.wav"_zk)), key);
     }
 
     // -- Places
@@ -241,11 +250,25 @@ TEST_F(MusicianSessionTest, IsHeardStepByStepAndFoundAgain) {
     EXPECT_LT(compare(playKey(), edited), alike);
 }
 
+TEST_F(MusicianSessionTest, MayCloseThePanelWhileItAsksForAFile) {
+    ZKFileChooser::install(nullptr); // which the panel itself asks
+    for (const int32_t item : {0, 1, 3, 4, 5}) {
+        SCOPED_TRACE(item);
+        setPhrase();
+        panel.controller->selectKey(key);
+        chooseFromFileMenu(item, [&] {
+            EXPECT_TRUE(panel.product.application->getModalWindow());
+            panel.close();
+        });
+        EXPECT_FALSE(panel.desktop.hasStepsLeft());
+        EXPECT_TRUE(panel.desktop.visibleWindows().empty());
+        panel.open();
+    }
+}
+
 // The pointer is beyond the edge, where the notes would scroll on by themselves.
 TEST_F(MusicianSessionTest, MayLoseThePointerOrThePanelWhileNotesAreSelected) {
-    auto* melodies = panel.controller->getSoundbanks()->getObjectAtIndex<OVSoundbank>(1);
-    panel.instrument.getProgram()->setPhraseForKey(
-        OVNewPhraseWithFilePath(melodies->openFileArchive()->getFilePathForPosixPath("/Rise.wav"_zk)), key);
+    setPhrase();
     const std::function<void()> ends[] = {[&] { panel.editor.getRootView()->cancelTracking(); },
                                           [&] { panel.close(); }};
     for (const auto& end : ends) {

@@ -616,6 +616,34 @@ TEST_F(OVProcessorControllerTest, WritesTheNotesOfAKeyIntoAMidiFile) {
     EXPECT_THAT(NoteList(panel.product.pathOf("Deep.mid")).quarters, ElementsAre(0, 1, 2, 3, 4, 5, 6, 7));
 }
 
+/// Does something while the user chooses a file.
+class SlowFileChooser : public ZKFileChooser {
+public:
+    SlowFileChooser(std::string answer, std::function<void()> meanwhile)
+        : _answer(std::move(answer)), _meanwhile(std::move(meanwhile)) {
+        install(this);
+    }
+    ~SlowFileChooser() override { install(nullptr); }
+    std::vector<std::string> chooseFiles(const ZKFileQuestion&) override {
+        _meanwhile();
+        return {_answer};
+    }
+
+private:
+    const std::string _answer;
+    const std::function<void()> _meanwhile;
+};
+
+TEST_F(OVProcessorControllerTest, ExportsWhatTheHostHasPutOnTheKeyWhileTheUserWasAsked) {
+    setPhrase(40);
+    const ZKRef<ZKData> session = panel.instrument->getParameterState();
+    clickKey(40);
+    const SlowFileChooser chooser(panel.product.folder / "Deep.mid",
+                                  [&] { panel.instrument->setParameterState(session); });
+    controller()->exportSelectedKeyAsMidi();
+    EXPECT_EQ(NoteList(panel.product.pathOf("Deep.mid")).quarters.size(), 8);
+}
+
 // Keys are for the sheet as long as it is there.
 TEST_F(OVProcessorControllerTest, IsDeafWhileASheetAsks) {
     setPhrase(40);
