@@ -16,6 +16,12 @@ void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>
     const PlugInType* type = _plugIn.findType(2);
     if (!type)
         throw HostException("The plug-in has no stereo instrument.");
+    // Whoever comes while another editor is open would overwrite what is done there.
+    const platform::SharedBlock claim = platform::SharedBlock::open("Editor of " + _sessionFile, 1);
+    const bool keepsSession = !claim || claim.isNew();
+    if (!keepsSession)
+        std::cout << "Another editor is open, and keeps what is done there. What you do here is not kept.\n"
+                  << std::flush;
     HostInstance instance(*type, options.sampleRate);
     restore(instance, firstState);
     HostWindow window(instance, "Vaspen Instrument");
@@ -26,7 +32,8 @@ void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>
         while (window.runOnce(platform::Milliseconds(20)) && !endRequests.take()) {
         }
     }
-    keep(instance);
+    if (keepsSession)
+        keep(instance);
 }
 
 void EditorSession::restore(HostInstance& instance, const std::vector<std::byte>& firstState) const {

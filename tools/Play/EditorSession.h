@@ -10,7 +10,8 @@
 class HostInstance;
 struct PlayOptions;
 
-/// The instrument's editor in a window of the host, to be played with. What was done there is kept for the next time.
+/// The instrument's editor in a window of the host, to be played with. What was done there is kept for the next time,
+/// but for a second one that is open at the same time.
 class EditorSession {
 public:
     EditorSession(const HostPlugIn& plugIn, std::string sessionFile)
