@@ -111,6 +111,8 @@ void OVEditorView::handleNotification(ZKNotification* notification) {
 // -- The phrase
 
 void OVEditorView::setKeyMapping(OVKeyMapping* keyMapping) {
+    if (keyMapping != _heldKeyMapping)
+        releaseHeldKey();
     _keyMapping = keyMapping;
     setArrangement(keyMapping ? keyMapping->getPhrase() : nullptr);
     setNeedsDisplay();
@@ -263,6 +265,7 @@ void OVEditorView::handleEvent(ZKEvent* event) {
 void OVEditorView::phraseDidChange() {
     if (_keyMapping)
         _keyMapping->resetPlayback();
+    updateFrameToContent();
     setNeedsDisplay();
 }
 
@@ -309,10 +312,17 @@ void OVEditorView::sendNote(OVInstrument* instrument, const OVKeyMapping* keyMap
 }
 
 void OVEditorView::showPlayPosition() {
-    if (!getRootView() || !isKeyPlaying())
+    if (!getRootView())
         return;
-    SXWaveSegment::flushPendingTableUpdates(); // its notes may be dragged since before it began
+    if (isKeyPlaying()) {
+        SXWaveSegment::flushPendingTableUpdates(); // its notes may be dragged since before it began
+        return updatePlayPosition();
+    }
+    // Once the key is let go the line goes back to the start, and what the user sees stays.
+    const bool wasSuspended = isFollowingSuspended();
+    suspendFollowing(true);
     updatePlayPosition();
+    suspendFollowing(wasSuspended);
 }
 
 float OVEditorView::getPlayPositionX() {

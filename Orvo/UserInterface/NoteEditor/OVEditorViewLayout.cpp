@@ -72,6 +72,7 @@ void OVEditorView::placePhraseInFrame() {
     invalidateRepresentations(ZTDisplayRep::Geometry, ZTDisplayRep::SilentlyAll);
     _playPositionLine->forget();
     redrawAllLater();
+    redrawVerticalRuler();
     setFrameSize(
         {std::clamp(width, place.width + 2 * leadIn, widestFrame), std::max(height, place.height + 2 * octave)});
     updateRepresentationBounds();

@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Controls/ZKSlider.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
+#include "tests/ZKUserInterface/StalePicture.h"
 
 #include <gmock/gmock.h>
 
@@ -83,7 +84,6 @@ TEST_F(OVEditorInPanelTest, LetsTheKeyGoWhenTheHostHasLoadedAnotherProgram) {
     EXPECT_TRUE(panel.instrument->isAnyKeyDown());
     panel.instrument->setParameterState(program);
     panel.idle();
-    panel.close();
     panel.instrument.play(4096);
     EXPECT_FALSE(panel.instrument->isAnyKeyDown());
 }
@@ -150,6 +150,18 @@ TEST_F(OVEditorInPanelTest, PlaysEditsAsTheNextSessionDoes) {
     }
 }
 
+TEST_F(OVEditorInPanelTest, ShowsNotesThatComeBack) {
+    const ZKRect visible = view()->getVisibleRect();
+    panel.desktop.click(SamplePanel::placeOf(view(), visible.x + 5, visible.y + 5), platform::PointerButton::Left, 2);
+    panel.desktop.pressKey(platform::Key::Delete);
+    panel.idle();
+    panel.click(panel.find("Undo"));
+    panel.idle();
+    EXPECT_TRUE(panel.editor.getRootView()->getPlatformWindow()->frame().contains(onNote(1)));
+    EXPECT_EQ(findStalePicture(panel.editor.getRootView()), "");
+    panel.keep("panel-editor-undone");
+}
+
 TEST_F(OVEditorInPanelTest, LeavesTheSessionAsItIs) {
     SampleInstrument unseen;
     unseen.getProgram()->setPhraseForKey(OVNewPhraseWithFilePath(getFile("/Rise.wav")), 60);
@@ -185,6 +197,11 @@ TEST_F(OVEditorInPanelTest, ShowsWhereTheKeyIsPlaying) {
     panel.click(panel.find("Play"));
     panel.play();
     EXPECT_FALSE(panel.instrument->isKeyDown(60));
+    panel.desktop.passTime(0.1);
+    panel.desktop.processInput(platform::Milliseconds(0));
+    panel.idle();
+    EXPECT_TRUE(hasLineAt(view()->getXForTime(0))) << "where the next note begins";
+    EXPECT_EQ(findStalePicture(panel.editor.getRootView()), "");
     panel.selectTab(0);
     panel.selectTab(1);
     EXPECT_FALSE(panel.find("Undo")->getIsEnabled()) << "nothing was edited";
