@@ -39,3 +39,9 @@ bool HostWindow::handleInput(const platform::InputEvent& event) {
         _keys.push_back(event.key);
     return true;
 }
+
+// At once: whoever waits for the user's answer in the editor runs this very loop meanwhile.
+void HostWindow::windowShouldClose() {
+    _isClosed = true;
+    _instance.getProcess().closeEditor();
+}

@@ -28,7 +28,7 @@ public:
 
 private:
     bool handleInput(const platform::InputEvent& event) override;
-    void windowShouldClose() override { _isClosed = true; }
+    void windowShouldClose() override;
 
     HostInstance& _instance;
     std::unique_ptr<platform::Window> _window;

@@ -139,7 +139,7 @@ TEST_F(HostWindowTest, MayCloseWhileAMenuIsOpen) {
     open(desktop);
     const platform::PixelRect frame = window->getWindow().frame();
     desktop.later([&] { EXPECT_EQ(desktop.visibleWindows().size(), 3U); });
-    desktop.later([&] { instance->getProcess().closeEditor(); });
+    desktop.later([&] { desktop.pressCloseButton(window->getWindow()); });
     desktop.press({frame.x + 200, frame.y + 150}, platform::PointerButton::Right);
     EXPECT_FALSE(SampleEditorController::current);
     EXPECT_EQ(desktop.visibleWindows().size(), 1U);
