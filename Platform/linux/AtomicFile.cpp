@@ -45,11 +45,7 @@ bool takePlace(const std::string& systemFrom, const std::string& systemTo) {
 
 // Rights, owner and date of creation stay as they were. Where the user or the disk does not allow it, the new ones do.
 void takeOver(const File& from, const File& to) {
-    struct stat status;
-    if (fstat(from.handle(), &status) != 0)
-        return;
-    [[maybe_unused]] const int isOwnerKept = fchown(to.handle(), status.st_uid, status.st_gid);
-    fchmod(to.handle(), status.st_mode & 0777);
+    takeOverRights(from.handle(), to.handle());
     if (const auto info = fileInfo(pathOf(from)))
         setCreationTime(pathOf(to), info->created);
 }
@@ -64,12 +60,14 @@ AtomicFile::AtomicFile(const std::string& path) : _path(behindLinks(toSystemPath
 
     // A file without a name leaves nothing behind when the process dies. Not every disk can have one.
     _file = File(open(parentFolder(_path).c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0666));
-    if (_file)
-        return;
-    const std::string pathAside = pathBeside(_path);
-    _file = File::open(fromSystemPath(pathAside), {.write = true, .creation = Creation::onlyNew});
-    if (_file)
-        _pathAside = pathAside;
+    if (!_file) {
+        const std::string pathAside = pathBeside(_path);
+        _file = File::open(fromSystemPath(pathAside), {.write = true, .creation = Creation::onlyNew});
+        if (_file)
+            _pathAside = pathAside;
+    }
+    if (_file && _replaced)
+        takeOverRights(_replaced.handle(), _file.handle()); // nobody else reads what is written aside
 }
 
 AtomicFile::~AtomicFile() {

@@ -43,4 +43,7 @@ std::string toHex(std::string_view bytes);
 /// a second name. Allowed during a crash.
 bool makePrivate(int handle) noexcept;
 
+/// As far as the user may give them, the new file gets the owner, the group and the rights of the old one.
+void takeOverRights(int oldFile, int newFile) noexcept;
+
 } // namespace platform

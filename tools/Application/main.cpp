@@ -6,6 +6,7 @@
 #include "ZKAudio/Devices/Clients/ZKAudioClientChoice.h"
 #include "ZKAudio/PlugIns/ZKAudioPlugInTester.h"
 #include "ZKAudio/Sound/ZKSoundFileOutput.h"
+#include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <cstdlib>
@@ -23,7 +24,7 @@ void provideSoundOutput() {
     std::cout << "This machine has no loudspeakers. What you play goes to " << path << '\n' << std::flush;
     Output::replaceWith([path](const Output::Format& format) -> std::unique_ptr<Output> {
         return std::make_unique<ZKSoundFileOutput>(
-            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)), format.channelCount,
+            ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(path)), format.channelCount,
             format.sampleRate);
     });
 }

@@ -3,6 +3,7 @@
 #include "Host/HostException.h"
 #include "Platform/Platform.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tools/Play/Progress.h"
 #include "tools/Play/WithPool.h"
@@ -37,7 +38,9 @@ public:
     }
 
 private:
-    ZKFilePath* getFilePath() const { return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(_path)); }
+    ZKFilePath* getFilePath() const {
+        return ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(_path));
+    }
 
     std::string _path;
     ZKRef<ZKSoundFile> _file = ZKNew<ZKSoundFile>();

@@ -12,6 +12,7 @@
 #include "ZKFoundation/Files/ZKFileArchive.h"
 #include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFileType.h"
+#include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
@@ -54,7 +55,7 @@ ZKFilePath* SXSourceWavePool::getSXDFilePath(ZKFilePath* soundFilePath) {
     ZKString* posixPath = ZKString::createWithFormat("%@.sxd", soundFilePath->getPosixPath());
     ZKString* identifier = getFileArchiveIdentifierForPath(soundFilePath);
     if (!identifier)
-        return ZKFilePath::createWithPosixPath(posixPath);
+        return ZKOwnFilePath::createWithPosixPath(posixPath, soundFilePath);
     ZKFileArchive* archive = findRelocatedArchive(identifier);
     return archive ? archive->getFilePathForPosixPath(posixPath) : nullptr;
 }

@@ -63,6 +63,21 @@ protected:
     TestFolder folder;
 };
 
+// Loops come from strangers, and so do the links beside them.
+TEST_F(SXAnalysisFile, TakesThePlaceOfALinkAndIsAsPrivateAsItsSound) {
+    ZKNew<SampleAnalysis>()->write(folder, "loop.wav");
+    const OpenWave wave(folder / "loop.wav");
+    ASSERT_TRUE(wave);
+    folder.write("precious", "old");
+    std::filesystem::remove(folder / "loop.wav.sxd");
+    std::filesystem::create_symlink("precious", folder / "loop.wav.sxd");
+    std::filesystem::permissions(folder / "loop.wav", std::filesystem::perms(0600));
+    ASSERT_TRUE(pool()->writeSXDFile(wave));
+    EXPECT_EQ(folder.read("precious"), "old");
+    EXPECT_EQ(folder.read("loop.wav.sxd").substr(0, 4), "ZKOA");
+    EXPECT_EQ(std::filesystem::status(folder / "loop.wav.sxd").permissions(), std::filesystem::perms(0600));
+}
+
 TEST_F(SXAnalysisFile, IsReadInEveryVersion) {
     for (int32_t version = 0; version <= 27; ++version) {
         SCOPED_TRACE(version);

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+
+// For files that the program names itself, such as the analysis of a sound. They lie among the user's files, and
+// somebody else may have put a link there.
+namespace platform {
+
+/// Takes a link away, so that what is written next takes its place. False when one stays there.
+bool removeLink(const std::string& path);
+
+/// The owner of the open file can write it then, and nobody else can read it who can't read the one at the path. An
+/// empty or missing path changes nothing.
+void limitReaders(int file, const std::string& path);
+
+} // namespace platform

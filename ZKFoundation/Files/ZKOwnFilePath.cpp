@@ -1,0 +1,36 @@
+#include "ZKFoundation/Files/ZKOwnFilePath.h"
+
+#include "Platform/OwnFiles.h"
+#include "ZKFoundation/Files/ZKFile.h"
+#include "ZKFoundation/Text/ZKString.h"
+
+ZKFilePath* ZKOwnFilePath::createWithPosixPath(ZKString* posixPath, ZKFilePath* usersFile) {
+    const ZKRef<ZKOwnFilePath> path = ZKNew<ZKOwnFilePath>();
+    path->initWithPosixPath(posixPath);
+    if (usersFile)
+        path->_usersFile = usersFile->getPosixPath()->getUTF8String();
+    return ZKRef(path).autorelease();
+}
+
+template <class Open>
+ZKFile* ZKOwnFilePath::openWith(Open open) {
+    if (!platform::removeLink(getPlatformPath()))
+        return nullptr;
+    const bool isNew = !platform::fileInfo(getPlatformPath());
+    ZKFile* file = open();
+    if (file && isNew)
+        platform::limitReaders(file->getFileHandle(), _usersFile);
+    return file;
+}
+
+ZKFile* ZKOwnFilePath::openFileForWriting() {
+    return openWith([this] { return ZKWindowsFilePath::openFileForWriting(); });
+}
+
+ZKFile* ZKOwnFilePath::openFileForAppending() {
+    return openWith([this] { return ZKWindowsFilePath::openFileForAppending(); });
+}
+
+ZKFile* ZKOwnFilePath::openFileForReplacing() {
+    return openWith([this] { return ZKWindowsFilePath::openFileForReplacing(); });
+}

@@ -1,0 +1,52 @@
+#include "ZKFoundation/Files/ZKOwnFilePath.h"
+
+#include "tests/Platform/TestFolder.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+namespace {
+
+using Open = ZKFile* (ZKFilePath::*)();
+
+constexpr Open ways[] = {&ZKFilePath::openFileForWriting, &ZKFilePath::openFileForAppending,
+                         &ZKFilePath::openFileForReplacing};
+
+bool write(ZKFilePath* path, Open open) {
+    ZKFile* file = (path->*open)();
+    return file && file->writeBytes("new", 3) && file->close();
+}
+
+TEST(ZKOwnFilePath, TakesThePlaceOfALink) {
+    const ZKPoolScope pool;
+    for (const Open open : ways)
+        for (const char* target : {"precious", "missing"}) {
+            const TestFolder folder;
+            folder.write("precious", "old");
+            std::filesystem::create_symlink(target, folder / "log");
+            EXPECT_TRUE(
+                write(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "log")), open));
+            EXPECT_EQ(folder.read("log"), "new");
+            EXPECT_EQ(folder.read("precious"), "old");
+            EXPECT_EQ(folder.count(), 2u);
+        }
+}
+
+TEST(ZKOwnFilePath, HidesANewFileFromWhoCantReadTheUsersFile) {
+    const ZKPoolScope pool;
+    umask(022);
+    for (const Open open : ways)
+        for (const auto& [rights, expected] :
+             {std::pair(0600, 0600), {0400, 0600}, {0640, 0640}, {0604, 0604}, {0444, 0644}, {0666, 0644}}) {
+            const TestFolder folder;
+            ZKFilePath* sound = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.write("a", "")));
+            ASSERT_EQ(chmod((folder / "a").c_str(), static_cast<mode_t>(rights)), 0);
+            EXPECT_TRUE(write(
+                ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a.sxd"), sound), open));
+            EXPECT_EQ(std::filesystem::status(folder / "a.sxd").permissions(), std::filesystem::perms(expected))
+                << "beside " << std::oct << rights;
+        }
+}
+
+} // namespace
