@@ -109,10 +109,16 @@ void SXSonopticApplication::takeTempoFromHost(SXArrangementDocument* document) {
         undoManager->removeAllActions();
 }
 
+// The user may keep what he hasn't saved.
 void SXSonopticApplication::closeOtherArrangementDocuments(ZKDocument* document) {
-    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(getArrangementDocuments()))
-        if (other != document)
-            other->closeWindows();
+    const ZKRef<ZKList> documents = getArrangementDocuments();
+    for (SXArrangementDocument* other : ZKEach<SXArrangementDocument>(documents)) {
+        if (other == document)
+            continue;
+        if (!other->shouldCloseDocument(nullptr))
+            return;
+        other->closeWindows();
+    }
 }
 
 // -- What is open

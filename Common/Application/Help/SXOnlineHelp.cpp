@@ -163,7 +163,10 @@ bool SXOnlineHelp::openDocuments(SXSonopticApplication& application, ZKDictionar
         ZKFilePath* folder = getHelpRootDirectory();
         if (!folder || !folder->isDirectory() || !isPlainFileName(name))
             return false;
+        // The page may be a stranger's, who must not choose a script.
         ZKFilePath* path = folder->getPathToFileWithName(name);
+        if (!path->getFileType()->isEqual(SXSonopticApplication::getArrangementFileType()))
+            return false;
         document = application.getDocumentWithFilePath(path);
         if (!document && application.openDocumentWithFilePath(path))
             document = application.getCurrentDocument();

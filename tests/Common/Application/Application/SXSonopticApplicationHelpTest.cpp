@@ -110,6 +110,28 @@ TEST_F(SXSonopticApplicationHelpTest, LetsLinksDriveTheApplication) {
     help->closeWindow();
 }
 
+// Pages come from strangers, too.
+TEST_F(SXSonopticApplicationHelpTest, LetsNoLinkRunAScriptOrLoseASong) {
+    write("Loops/index.html");
+    write("Loops/next.xml", "{ actions = ({ action = SXEmptyAllTracksAction; }); }");
+    const ZKRef<SXOnlineHelp> page = ZKNew<SXOnlineHelp>();
+    page->setHomePath(pathOf("Loops/index.html"));
+    const auto follow = [&](ZKString* key, ZKString* value) {
+        ZKAction* action = ZKAction::actionWithName("SXNullAction"_zk);
+        action->getUserInfo()->setObjectForKey(value, key);
+        page->performLinkAction(action);
+    };
+    follow("arrangementName"_zk, "next.xml"_zk);
+    EXPECT_EQ(phrase->getMelodiesWithNotes()->getCount(), 1);
+
+    phrase->addNewTrack();
+    phrase->getUndoManager()->closeCurrentFrame();
+    answer("Cancel");
+    follow("closeDocuments"_zk, "1"_zk);
+    EXPECT_THAT(takeQuestions(), SizeIs(1));
+    EXPECT_TRUE(application->getDocuments()->containsObjectIdenticalTo(document));
+}
+
 TEST_F(SXSonopticApplicationHelpTest, OpensWhereItIsToldAndShowsItsMenus) {
     write("Tour/index.html");
     application->showOnlineHelpInFrame({40, 60, 300, 500});

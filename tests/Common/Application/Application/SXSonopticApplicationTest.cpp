@@ -80,7 +80,8 @@ TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
     song->closeWindows();
 
     const auto countAfterOpening = [&](auto&& prepare) {
-        application->closeOtherArrangementDocuments(nullptr);
+        for (SXArrangementDocument* open : ZKEach<SXArrangementDocument>(application->getArrangementDocuments()))
+            open->closeWindows();
         SXArrangementDocument* first = openNewDocument();
         first->setStartupDocument(true);
         EXPECT_TRUE(application->isOnlyStartupDocumentOpen());
