@@ -1,5 +1,6 @@
 // Scripts, which perform actions as if the user had chosen them.
 
+#include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -10,9 +11,10 @@ void ZKApplication::runActionScript(ZKFilePath* filePath) {
     ZKString* name = filePath->getLastPathComponent();
     if (name->hasPathExtension("xml"_zk))
         name = name->getStringByDeletingPathExtension();
+    ZKFilePath* log =
+        filePath->getDirectory()->getPathToFileWithNameAndType(ZKString::createWithFormat("%@.log", name), "txt"_zk);
     const ZKRef<ZKActionQueue> queue = ZKNew<ZKActionQueue>();
-    queue->setLogFilePath(
-        filePath->getDirectory()->getPathToFileWithNameAndType(ZKString::createWithFormat("%@.log", name), "txt"_zk));
+    queue->setLogFilePath(ZKOwnFilePath::createWithPosixPath(log->getPosixPath(), filePath));
     queue->readScript(filePath);
     queue->run();
 }

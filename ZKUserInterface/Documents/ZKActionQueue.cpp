@@ -5,6 +5,8 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 
+#include <algorithm>
+
 ZK_DESCRIBE(ZKActionQueue);
 
 namespace {
@@ -167,7 +169,7 @@ void ZKActionQueue::setLogFilePath(ZKFilePath* path) {
 
 void ZKActionQueue::openLogFile() {
     try {
-        _logFile = _hasLogged ? ZKFile::createForAppending(_logFilePath) : ZKFile::createForWriting(_logFilePath);
+        _logFile = _hasLogged ? _logFilePath->openFileForAppending() : _logFilePath->openFileForWriting();
         _hasLogged = true;
     } catch (ZKException*) {
         // The script runs without.
@@ -179,13 +181,18 @@ void ZKActionQueue::closeLogFile() {
         file->close();
 }
 
+// What a script or a file is called stays on the line that tells of it.
 void ZKActionQueue::logText(ZKString* text) {
     if (!_logFile && _logFilePath)
         openLogFile();
     if (!_logFile)
         return;
     std::string line = text->getCString();
-    if (!line.empty() && line.back() != '\n')
+    if (line.ends_with('\n'))
+        line.pop_back();
+    std::ranges::replace_if(
+        line, [](char character) { return static_cast<unsigned char>(character) < ' '; }, ' ');
+    if (text->getLength() > 0)
         line += '\n';
     _logFile->writeBytes(line.data(), static_cast<int32_t>(line.size()));
 }

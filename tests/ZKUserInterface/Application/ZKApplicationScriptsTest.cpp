@@ -36,6 +36,15 @@ TEST_F(ZKApplicationScriptsTest, LogsBesideTheScript) {
     EXPECT_EQ(product.folder.read("Batch.txt.log.txt"), "two\n");
 }
 
+// Scripts come from strangers, and so do the links beside them.
+TEST_F(ZKApplicationScriptsTest, LogsNothingIntoOtherFiles) {
+    product.write("precious", "old");
+    std::filesystem::create_symlink("precious", product.folder / "Batch.log.txt");
+    openScript("Batch.xml", "{ actions = ({ action = sampleLog; text = \"\nrun\r\nthis\n\"; }); }");
+    EXPECT_EQ(product.folder.read("Batch.log.txt"), " run  this\n");
+    EXPECT_EQ(product.folder.read("precious"), "old");
+}
+
 TEST_F(ZKApplicationScriptsTest, AsksWhenNobodyKnowsAnAction) {
     const std::string script = "{ actions = ({ action = nobodyKnowsThis; }, { action = sampleLog; text = after; }); }";
     desktop.later([&] { pressButton(desktop, "Stop"); });
