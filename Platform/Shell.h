@@ -19,6 +19,10 @@ enum class SpecialFolder {
 /// folder that does not exist. Empty when there is none.
 std::string specialFolder(SpecialFolder folder);
 
+/// A new folder among the temporary files, into which nobody but this user can look. Empty when none can be made. Who
+/// made it removes it.
+std::string makeTemporaryFolder();
+
 /// Puts a file or folder where the desktop keeps what the user may want back. False when it stays where it was.
 bool moveToTrash(const std::string& path);
 

@@ -76,6 +76,14 @@ std::string specialFolder(SpecialFolder folder) {
     return {};
 }
 
+std::string makeTemporaryFolder() {
+    std::string path = toSystemPath(temporaryFolder()) + "/" + systemName + "-XXXXXX";
+    if (mkdtemp(path.data()))
+        return fromSystemPath(path);
+    fail();
+    return {};
+}
+
 Process openForUser(const std::string& urlOrPath) {
     std::string target = urlOrPath;
     if (!isPage(urlOrPath)) {

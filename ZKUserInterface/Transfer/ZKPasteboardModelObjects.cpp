@@ -1,5 +1,6 @@
 // Objects of a model are not copied: readers with the same editing context get the very objects.
 
+#include "Platform/Shell.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
 
@@ -86,8 +87,11 @@ void ZKPasteboard::writeGlobalIDsFile(ZKList* objects) {
     ZKString* name = globalIDs->getCount() == 1
                          ? ZKString::createWithFormat("%@.%@.gids", classname, globalIDs->getFirstObject())
                          : ZKString::createWithFormat("%@.gids", classname);
-    ZKFilePath* path =
-        ZKFilePath::getTemporaryDirectory()->getPathToFileWithName(ZKFilePath::createFileNameFromString(name));
+    // Others may write to the folder for temporary files.
+    ZKFilePath* folder = ZKFilePath::createWithPosixPath(
+        ZKString::createWithUTF8String(platform::specialFolder(platform::SpecialFolder::caches) + "/orvo"));
+    folder->createDirectoryPath();
+    ZKFilePath* path = folder->getPathToFileWithName(ZKFilePath::createFileNameFromString(name));
     if (archive(globalIDs)->writeToFileAtomically(path, true))
         setObjectForType(path, "ZKPosixPathPboardType"_zk);
 }

@@ -21,6 +21,11 @@ ZKFilePath* getFilePath(const std::string& path) {
     return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(path));
 }
 
+[[noreturn]] void throwCannotWrite(const std::string& path) {
+    throw std::runtime_error("The demo soundbank cannot be written to " + path + ": " +
+                             platform::errorText(platform::lastError()) + ".");
+}
+
 void writeSounds(const std::string& folder, std::span<const DemoPhrase> phrases, Progress& progress) {
     MelodySynthesizer synthesizer;
     size_t number = 0;
@@ -44,8 +49,9 @@ std::string DemoSoundbank::provide(const std::string& folder, Progress& progress
 }
 
 void DemoSoundbank::write(const std::string& path, std::span<const DemoPhrase> phrases, Progress& progress) {
-    const std::string folder = platform::specialFolder(platform::SpecialFolder::temporary) + "/soundbank-" +
-                               std::to_string(platform::currentProcessId());
+    const std::string folder = platform::makeTemporaryFolder();
+    if (folder.empty())
+        throwCannotWrite(path);
     const ZKScopeExit end([&] { platform::removeTree(folder); });
     const std::string sounds = folder + "/sounds";
     writeSounds(sounds, phrases, progress);
@@ -56,6 +62,5 @@ void DemoSoundbank::write(const std::string& path, std::span<const DemoPhrase> p
     });
     const std::string draft = folder + "/Demo.vaspen";
     if (!writer.write(getFilePath(sounds), getFilePath(draft)) || !platform::copyFile(draft, path))
-        throw std::runtime_error("The demo soundbank cannot be written to " + path + ": " +
-                                 platform::errorText(platform::lastError()) + ".");
+        throwCannotWrite(path);
 }

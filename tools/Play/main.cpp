@@ -3,6 +3,7 @@
 #include "Host/HostException.h"
 #include "Orvo/Engine/OVLaunch.h"
 #include "Orvo/Engine/OrvoEngine.h"
+#include "Platform/OwnFiles.h"
 #include "Platform/Platform.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tools/Play/DemoSong.h"
@@ -28,6 +29,13 @@ std::string provideFolder() {
     std::filesystem::create_directories(folder, error);
     if (error)
         throw HostException("The folder " + folder + " cannot be made: " + error.message() + ".");
+    return folder;
+}
+
+std::string provideTemporaryFolder() {
+    std::string folder = platform::makeTemporaryFolder();
+    if (folder.empty())
+        throw HostException("No temporary folder can be made: " + platform::errorText(platform::lastError()) + ".");
     return folder;
 }
 
@@ -83,6 +91,15 @@ void checkOutput(const std::string& path) {
 
 std::string getAbsolutePath(const std::string& path) { return std::filesystem::absolute(path).lexically_normal(); }
 
+/// Where the user says nothing else, the file takes the place of a link that somebody may have put there.
+std::string provideOutput(const PlayOptions& options, const std::string& usualName) {
+    const std::string path = getAbsolutePath(options.output.empty() ? usualName : options.output);
+    checkOutput(path);
+    if (options.output.empty())
+        platform::removeLink(path);
+    return path;
+}
+
 ZKRef<OVSoundbank> provideSoundbank(const PlayOptions& options, const std::string& folder, Progress& progress) {
     ZKRef<OVSoundbank> soundbank = readSoundbank(options.soundbank.empty() ? DemoSoundbank::provide(folder, progress)
                                                                            : getAbsolutePath(options.soundbank));
@@ -97,9 +114,7 @@ void play(const PlayOptions& options, const std::string& folder, platform::EndRe
     const std::vector<SongPart> parts = SongPart::findAll(song);
     if (parts.empty())
         throw HostException(path + " has no notes.");
-    const std::string output =
-        getAbsolutePath(options.output.empty() ? std::filesystem::path(path).stem().string() + ".wav" : options.output);
-    checkOutput(output);
+    const std::string output = provideOutput(options, std::filesystem::path(path).stem().string() + ".wav");
     const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
     std::vector<SongPlayer::Track> tracks;
     for (const SongPart& part : parts)
@@ -119,8 +134,7 @@ void showEditor(const PlayOptions& options, const std::string& folder, platform:
     const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
     progress.finish();
     const std::vector<std::byte> state = withPool([&] { return PhraseProgram(soundbank, "Drums").makeSessionState(); });
-    const std::string output = getAbsolutePath(options.output.empty() ? "Editor.wav" : options.output);
-    checkOutput(output);
+    const std::string output = provideOutput(options, "Editor.wav");
     EditorSession(HostPlugIn(PLUG_IN), folder + "/Editor.session").run(options, state, output, endRequests);
 }
 
@@ -128,10 +142,7 @@ void launchAndPlay(const PlayOptions& options) {
     platform::EndRequests endRequests([]() noexcept {});
     const std::string folder = provideFolder();
     // The user's own settings stay as they are, and those of the editor are there again the next time.
-    const std::string settings = options.showsEditor
-                                     ? folder + "/Settings"
-                                     : platform::specialFolder(platform::SpecialFolder::temporary) + "/orvo-settings-" +
-                                           std::to_string(platform::currentProcessId());
+    const std::string settings = options.showsEditor ? folder + "/Settings" : provideTemporaryFolder();
     setenv("ORVO_SETTINGS_FOLDER", settings.c_str(), true);
     const ZKScopeExit end([&] {
         if (!options.showsEditor)
