@@ -50,18 +50,43 @@ ZKFilePath* ZKFilePath::createWithPosixPath(ZKString* posixPath) {
     return path.autorelease();
 }
 
+namespace {
+
+// No disk takes longer names than of 255 bytes. This leaves room for a number or another ending, and keeps the
+// extension.
+ZKString* shortenFileName(ZKString* name) {
+    constexpr size_t longestName = 220;
+    constexpr size_t longestExtension = 10;
+    const std::string text = name->getUTF8String();
+    if (text.size() <= longestName)
+        return name;
+    const size_t dot = text.rfind('.');
+    const bool hasExtension = dot != text.npos && text.size() - dot <= longestExtension;
+    const std::string extension = hasExtension ? text.substr(dot) : std::string();
+    const auto isWithinCharacter = [&](size_t place) { return (text[place] & 0xC0) == 0x80; };
+    size_t length = longestName - extension.size();
+    while (isWithinCharacter(length))
+        --length;
+    return ZKString::createWithUTF8String(text.substr(0, length) + extension);
+}
+
+} // namespace
+
 ZKString* ZKFilePath::createFileNameFromString(ZKString* string) {
     constexpr std::u16string_view separators(u"/\\:\0", 4);
+    constexpr std::u16string_view lineSeparators = u"\x7f\x85\u2028\u2029";
     std::u16string name(string->getUniCharsView());
-    const size_t removed =
-        std::erase_if(name, [&](char16_t character) { return separators.find(character) != separators.npos; });
+    std::erase_if(name, [&](char16_t character) { return separators.find(character) != separators.npos; });
+    std::ranges::replace_if(
+        name,
+        [&](char16_t character) { return character < ' ' || lineSeparators.find(character) != lineSeparators.npos; },
+        u' ');
     // These would name the folder itself, or the one above it.
-    const bool isFolderName = name == u"." || name == u"..";
-    if (isFolderName)
+    if (name == u"." || name == u"..")
         std::ranges::fill(name, u'_');
-    if (removed == 0 && !isFolderName)
-        return string;
-    return ZKString::createWithCharacters(name.data(), static_cast<int32_t>(name.size()));
+    if (name != string->getUniCharsView())
+        string = ZKString::createWithCharacters(name.data(), static_cast<int32_t>(name.size()));
+    return shortenFileName(string);
 }
 
 bool ZKFilePath::createDirectoryPathForString(ZKString* path) {

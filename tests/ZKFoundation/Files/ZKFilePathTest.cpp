@@ -100,10 +100,23 @@ TEST(ZKFilePath, MakesFileNamesThatLeadNowhereElse) {
     const struct {
         std::string text;
         const char* name;
-    } cases[] = {{"a/b:c\\d", "abcd"}, {"..", "__"}, {".", "_"}, {"./.", "__"}, {std::string("a\0b", 3), "ab"}};
+    } cases[] = {{"a/b:c\\d", "abcd"},          {"..", "__"}, {".", "_"}, {"./.", "__"}, {"a\nb\u2028c", "a b c"},
+                 {std::string("a\0b", 3), "ab"}};
     for (const auto& each : cases)
         EXPECT_EQ(textOf(ZKFilePath::createFileNameFromString(ZKString::createWithUTF8String(each.text))), each.name);
     EXPECT_EQ(ZKFilePath::createFileNameFromString("..."_zk), "..."_zk);
+}
+
+TEST(ZKFilePath, MakesFileNamesThatDisksTake) {
+    ZKPoolScope pool;
+    const auto shorten = [](const std::string& text) {
+        return textOf(ZKFilePath::createFileNameFromString(ZKString::createWithUTF8String(text)));
+    };
+    const std::string longest(220, 'a');
+    EXPECT_EQ(shorten(longest), longest);
+    EXPECT_EQ(shorten(longest + "b"), longest);
+    EXPECT_EQ(shorten(longest + ".wav"), longest.substr(4) + ".wav");
+    EXPECT_EQ(shorten(longest.substr(1) + "\u266f"), longest.substr(1)) << "no half character";
 }
 
 TEST(ZKFilePath, FindsAFreeNameBesideAFile) {
