@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Documents/ZKDocument.h"
 
 #include "Platform/Files.h"
+#include "Platform/OwnFiles.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
@@ -144,29 +145,40 @@ void ZKDocument::updateWindowTitles() {
 // -- When nobody can be asked
 
 ZKFilePath* ZKDocument::keepCopy() {
-    for (ZKFilePath* folder : {_filePath ? _filePath->getDirectory() : nullptr, ZKFilePath::getHomeDirectory()}) {
-        ZKFilePath* copy = folder ? createFileForCopy(folder) : nullptr;
-        if (copy && writeCopyToFile(copy))
-            return copy;
-        if (copy)
-            copy->deleteFile();
-    }
+    ZKFilePath* copy = _filePath ? keepCopyInFolder(_filePath->getDirectory(), _filePath) : nullptr;
+    if (!copy)
+        copy = keepCopyInFolder(ZKFilePath::getHomeDirectory(), _filePath);
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(getUsedFilePaths()))
+        if (!copy)
+            copy = keepCopyInFolder(path->getDirectory(), _filePath ? _filePath.get() : path);
+    return copy;
+}
+
+// Who can't read the neighbour can't read the copy.
+ZKFilePath* ZKDocument::keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbour) {
+    ZKFilePath* copy = folder ? createFileForCopy(folder, neighbour) : nullptr;
+    if (!copy || writeCopyToFile(copy))
+        return copy;
+    copy->deleteFile();
     return nullptr;
 }
 
 // An empty one that nobody else has: another program may keep its copy at the same moment. Null where none can be made.
-ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder) {
+ZKFilePath* ZKDocument::createFileForCopy(ZKFilePath* folder, ZKFilePath* neighbour) {
     constexpr int32_t mostCopies = 1000;
-    ZKString* name = _filePath ? _filePath->getLastPathComponentWithoutExtension()
+    ZKString* name = _filePath ? ZKFilePath::createFileNameFromString(_filePath->getLastPathComponentWithoutExtension())
                                : ZKLocalizedString("Untitled", "Default Window Title");
     ZKString* extension = _filePath ? _filePath->getFileExtension() : getFileType()->getExtension();
+    const std::string owner = neighbour ? neighbour->getPosixPath()->getUTF8String() : std::string();
+    const platform::OpenMode onlyNew{.write = true, .creation = platform::Creation::onlyNew};
     for (int32_t number = 1; number <= mostCopies; ++number) {
         ZKString* copyName = number == 1 ? ZKString::createWithFormat("%@ (unsaved changes)", name)
                                          : ZKString::createWithFormat("%@ (unsaved changes %d)", name, number);
         ZKFilePath* copy = folder->getPathToFileWithNameAndType(copyName, extension);
-        const platform::OpenMode onlyNew{.write = true, .creation = platform::Creation::onlyNew};
-        if (platform::File::open(copy->getPosixPath()->getUTF8String(), onlyNew))
+        if (const platform::File file = platform::File::open(copy->getPosixPath()->getUTF8String(), onlyNew)) {
+            platform::limitReaders(file.handle(), owner);
             return copy;
+        }
         if (!copy->isFile() && !copy->isDirectory())
             return nullptr;
     }

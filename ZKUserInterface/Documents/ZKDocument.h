@@ -42,7 +42,7 @@ public:
     virtual bool save();
     virtual bool saveAs();
     /// For when nobody can be asked: writes what is unsaved to a new file beside its own, or else among the user's
-    /// documents. Answers which, or null.
+    /// documents or beside a file that it uses. Answers which, or null.
     virtual ZKFilePath* keepCopy();
     /// Asks the user, and reads the file again.
     virtual void revert();
@@ -104,13 +104,16 @@ public:
 protected:
     /// The document itself, as it is, without a question.
     virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
+    /// The paths of other files that it can't do without.
+    virtual ZKList* getUsedFilePaths() { return ZKSharedList(); }
 
 private:
     static const ZKActionTable<ZKDocument>& getActions();
     bool saveToChosenFile();
     bool saveToFile(ZKFilePath* path);
     bool mayReplaceFile();
-    ZKFilePath* createFileForCopy(ZKFilePath* folder);
+    ZKFilePath* keepCopyInFolder(ZKFilePath* folder, ZKFilePath* neighbour);
+    ZKFilePath* createFileForCopy(ZKFilePath* folder, ZKFilePath* neighbour);
     bool isSavingDenied();
     void didSave();
     void reportFailure(const char* title, const char* message);

@@ -96,6 +96,8 @@ public:
 
 protected:
     bool writeCopyToFile(ZKFilePath* path) override;
+    /// Its sounds, but for those of libraries.
+    ZKList* getUsedFilePaths() override;
     // Texts are translated in the document's own table. Answers the index of the button.
     static int32_t ask(const char* title, ZKString* message, const char* firstButton = nullptr,
                        const char* secondButton = nullptr);

@@ -47,6 +47,14 @@ bool SXArrangementDocument::writeCopyToFile(ZKFilePath* path) {
     return writePhrase(path);
 }
 
+ZKList* SXArrangementDocument::getUsedFilePaths() {
+    ZKRef<ZKList> paths = ZKNew<ZKList>();
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(_arrangement->getSourceWaves()))
+        if (SXSourceWavePool::isOutsideFileArchive(sourceWave->getSoundFilePath()))
+            paths->addObject(sourceWave->getSoundFilePath());
+    return paths.autorelease();
+}
+
 // -- Analyses
 
 bool SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {

@@ -8,7 +8,7 @@
 #include "tests/ZKUserInterface/Bindings/SampleAlbum.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 using namespace testing;
 
@@ -47,6 +47,10 @@ public:
 
     ZKRef<SamplePiece> piece = SamplePiece::newWithTitle("Air");
     bool canWrite = true;
+    ZKRef<ZKList> usedFilePaths = ZKNew<ZKList>();
+
+protected:
+    ZKList* getUsedFilePaths() override { return usedFilePaths; }
 };
 
 ZK_DESCRIBE(SampleDocument);
@@ -194,6 +198,28 @@ TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsUnsaved) {
     document->canWrite = false;
     EXPECT_EQ(keepCopy(), "");
     EXPECT_FALSE(std::filesystem::exists(product.folder / "Air (unsaved changes 2).txt"));
+}
+
+TEST_F(ZKDocumentTest, KeepsCopiesOfWhatIsPrivateOrHasALongName) {
+    const std::string name = std::string(251, 'a') + ".txt";
+    product.write(name, "Air");
+    std::filesystem::permissions(product.folder / name, std::filesystem::perms(0600));
+    ASSERT_TRUE(document->openFile(product.pathOf(name)));
+    ZKFilePath* copy = document->keepCopy();
+    ASSERT_TRUE(copy);
+    const std::filesystem::path path = copy->getPosixPath()->getUTF8String();
+    EXPECT_EQ(path.parent_path(), product.folder.path());
+    EXPECT_THAT(path.filename(), MatchesRegex("a+ .unsaved changes..txt"));
+    EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
+}
+
+TEST_F(ZKDocumentTest, KeepsCopiesBesideWhatItUsesWhenTheHomeTakesNone) {
+    setenv("HOME", (product.folder / "missing").c_str(), 1);
+    product.write("Takes/1.wav", "");
+    document->usedFilePaths->addObject(product.pathOf("Elsewhere/1.wav"));
+    document->usedFilePaths->addObject(product.pathOf("Takes/1.wav"));
+    ASSERT_TRUE(document->keepCopy());
+    EXPECT_EQ(product.folder.read("Takes/Untitled (unsaved changes).txt"), "Air");
 }
 
 TEST_F(ZKDocumentTest, GoesBackSeveralSteps) {
