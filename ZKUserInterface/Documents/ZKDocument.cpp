@@ -101,14 +101,14 @@ bool ZKDocument::mayReplaceFile() {
     const std::optional<platform::FileVersion> present = getVersion(_filePath);
     if (!present || !_fileVersion || *present == *_fileVersion)
         return true;
-    constexpr int32_t replace = 0;
+    enum { Cancel, Replace }; // what Return answers loses nothing
     ZKString* format = ZKLocalizedString("%@ has been saved by somebody else since it was opened. Do you want to "
                                          "replace it? The other changes will be lost.",
                                          "Application");
     return getApplication()->runAlertPanel(ZKLocalizedString("Save", "Application"),
                                            ZKString::createWithFormatString(format, _filePath->getLastPathComponent()),
-                                           ZKLocalizedString("Replace", "Application"),
-                                           ZKLocalizedString("Cancel", "Application")) == replace;
+                                           ZKLocalizedString("Cancel", "Application"),
+                                           ZKLocalizedString("Replace", "Application")) == Replace;
 }
 
 // An observer may know a reason not to save now.

@@ -334,8 +334,9 @@ bool ZKFilePanel::mayReplace(ZKFilePath* path) {
         return true;
     ZKString* message = ZKString::createWithFormatString(localized("%@ exists already. Do you want to replace it?"),
                                                          path->getLastPathComponent());
-    return ZKApplication::getApplication()->runAlertPanel(localized("Save"), message, localized("Replace"),
-                                                          localized("Cancel")) == 0;
+    enum { Cancel, Replace }; // what Return answers loses nothing
+    return ZKApplication::getApplication()->runAlertPanel(localized("Save"), message, localized("Cancel"),
+                                                          localized("Replace")) == Replace;
 }
 
 void ZKFilePanel::finish(std::vector<std::string> answer) {

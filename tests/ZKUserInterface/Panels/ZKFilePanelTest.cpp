@@ -113,7 +113,7 @@ TEST_F(ZKFilePanelTest, AsksBeforeItReplacesAFile) {
     };
     desktop.later([&] { keep("save-panel"); });
     desktop.later([&] { pressButton(desktop, "Save"); });
-    desktop.later([&] { pressButton(desktop, "Cancel"); }); // it exists
+    desktop.later([&] { desktop.pressKey(platform::Key::Enter, u"\r"); }); // it exists, and Return keeps it
     desktop.later([&] {
         desktop.type(u"ideas");
         desktop.pressKey(platform::Key::Enter, u"\r");
