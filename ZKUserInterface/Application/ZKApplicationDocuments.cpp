@@ -1,6 +1,7 @@
 // The documents that are open, and how they are opened.
 
 #include "ZKFoundation/Files/ZKNewFileType.h"
+#include "ZKFoundation/Files/ZKWindowsFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
@@ -79,12 +80,23 @@ void ZKApplication::newDocument() {
         addDocument(document);
 }
 
+namespace {
+
+// Asks the disk: the path may remember a file that has been deleted since.
+bool isThere(ZKFilePath* path) {
+    if (auto* pathOnDisk = ZKCast<ZKWindowsFilePath>(path))
+        return platform::fileInfo(pathOnDisk->getPlatformPath()).has_value();
+    return path->isFile() || path->isDirectory();
+}
+
+} // namespace
+
 bool ZKApplication::openDocumentWithFilePath(ZKFilePath* path) {
     if (ZKDocument* document = getDocumentForFilePath(path)) {
         document->showWindows();
         return true;
     }
-    if (!path->isFile() && !path->isDirectory()) {
+    if (!isThere(path)) {
         runAlertPanel(ZKLocalizedString("Open", "Application"),
                       ZKString::createWithFormatString(ZKLocalizedString("%@ is not there any more.", "Application"),
                                                        path->getLastPathComponent()));

@@ -98,6 +98,16 @@ TEST_F(ZKApplicationDocumentsTest, OpensAFileOnce) {
     EXPECT_EQ(application->getDocuments()->getCount(), 0);
 }
 
+// The menu with the recent ones has looked for it before.
+TEST_F(ZKApplicationDocumentsTest, TellsThatAFileIsGone) {
+    product.write("First.sar", "");
+    ZKFilePath* path = product.pathOf("First.sar");
+    ASSERT_TRUE(path->isFile());
+    std::filesystem::remove(product.folder / "First.sar");
+    EXPECT_EQ(answerAlert(desktop, "OK", [&] { EXPECT_FALSE(application->openDocumentWithFilePath(path)); }),
+              "First.sar is not there any more.");
+}
+
 TEST_F(ZKApplicationDocumentsTest, StaysWhenTheUserDoesNotWantToQuit) {
     EmptyDocument* first = openEdited("First.sar");
     openEdited("no such folder/Second.sar");
