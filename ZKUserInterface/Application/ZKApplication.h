@@ -227,7 +227,7 @@ public:
     int32_t runAlertPanel(ZKString* title, ZKString* message, ZKString* firstButton = nullptr,
                           ZKString* secondButton = nullptr, ZKString* thirdButton = nullptr);
     /// Lets the user choose files, or a folder. The types are ZKFileTypes, or texts that name one; null stands for any.
-    /// The answer is empty when he chooses nothing, and is used again the next time.
+    /// The answer is empty when he chooses nothing.
     ZKList* runOpenPanel(ZKFilePath* directory, ZKList* fileTypes, bool choosesDirectory, bool allowsMultipleFiles);
     /// Lets him name a file to write. Null when he doesn't.
     ZKFilePath* runSavePanel(ZKFilePath* path, ZKList* fileTypes);

@@ -114,7 +114,7 @@ bool ZKApplication::openDocumentWithFilePath(ZKFilePath* path) {
 void ZKApplication::chooseAndOpenDocuments() {
     ZKList* fileTypes = getDocumentFileTypes();
     ZKAssertNamed(fileTypes, "fileTypes != 0");
-    const ZKRef<ZKList> paths = ZKList::createWithList(runOpenPanel(nullptr, fileTypes, false, true));
+    const ZKRef<ZKList> paths = runOpenPanel(nullptr, fileTypes, false, true);
     const BusyCursor cursor(this);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
         openDocumentWithFilePath(path);

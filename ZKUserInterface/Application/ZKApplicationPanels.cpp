@@ -61,17 +61,16 @@ bool hasExtensionOf(ZKFilePath* path, ZKList* fileTypes, ZKList* extensions) {
 
 ZKList* ZKApplication::runOpenPanel(ZKFilePath* directory, ZKList* fileTypes, bool choosesDirectory,
                                     bool allowsMultipleFiles) {
-    static ZKList* const paths = ZKNew<ZKList>().detach();
-    paths->removeAllObjects();
     ZKFileQuestion question;
     question.kind = choosesDirectory      ? ZKFileQuestion::ChooseFolder
                     : allowsMultipleFiles ? ZKFileQuestion::OpenFiles
                                           : ZKFileQuestion::OpenFile;
     question.folder = getText(directory);
     question.extensions = getTexts(ZKFileType::getExtensionsOfFileTypes(ZKFileType::getFileTypesForList(fileTypes)));
+    const ZKRef<ZKList> paths = ZKNew<ZKList>();
     for (const std::string& path : askForFiles(question))
         paths->addObject(makePath(path));
-    return paths;
+    return ZKRef(paths).autorelease();
 }
 
 ZKFilePath* ZKApplication::runSavePanel(ZKFilePath* path, ZKList* fileTypes) {

@@ -49,6 +49,7 @@ TEST_F(ZKApplicationPanelsTest, AnswersWhatWasChosen) {
     EXPECT_THAT(chooser.lastQuestion.extensions, ElementsAre("wav"));
     EXPECT_EQ(product.application->runOpenPanel(nullptr, nullptr, true, false)->getCount(), 0);
     EXPECT_EQ(chooser.lastQuestion.kind, ZKFileQuestion::ChooseFolder);
+    EXPECT_EQ(paths->getCount(), 2) << "who has asked first still works through his answer";
 }
 
 } // namespace
