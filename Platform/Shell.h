@@ -19,6 +19,9 @@ enum class SpecialFolder {
 /// folder that does not exist. Empty when there is none.
 std::string specialFolder(SpecialFolder folder);
 
+/// The whole path of what was named on the command line, in whatever bytes.
+std::string pathFromArgument(const char* argument);
+
 /// A new folder among the temporary files, into which nobody but this user can look. Empty when none can be made. Who
 /// made it removes it.
 std::string makeTemporaryFolder();

@@ -76,6 +76,11 @@ std::string specialFolder(SpecialFolder folder) {
     return {};
 }
 
+std::string pathFromArgument(const char* argument) {
+    std::error_code error;
+    return fromSystemPath(std::filesystem::absolute(argument, error).native());
+}
+
 std::string makeTemporaryFolder() {
     std::string path = toSystemPath(temporaryFolder()) + "/" + systemName + "-XXXXXX";
     if (mkdtemp(path.data()))

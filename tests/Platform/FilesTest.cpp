@@ -1,6 +1,7 @@
 #include "Platform/Files.h"
 
 #include "Platform/Errors.h"
+#include "Platform/Shell.h"
 #include "Platform/linux/Volumes.h"
 #include "tests/Platform/TestFolder.h"
 
@@ -139,6 +140,8 @@ TEST(Files, EveryNameOnTheDiskIsShownApartAndReached) {
     EXPECT_THAT(std::set(shown->begin(), shown->end()), SizeIs(std::size(names)));
     EXPECT_THAT(*shown, IsSupersetOf({"plain", "M\xC3\xA4rz", "\xF0\x9F\x8E\xB9"}));
     EXPECT_THAT(*shown, Each(Not(AnyOf(HasSubstr("\\"), HasSubstr("/"), HasSubstr("\xC0"), HasSubstr("\xE4")))));
+    for (const std::string& name : names)
+        EXPECT_THAT(*shown, Contains(pathFromArgument((folder / name).c_str()).substr(folder.path().size() + 1)));
     for (const std::string& name : *shown)
         EXPECT_TRUE(removeFile(folder / name)) << name;
     EXPECT_EQ(folder.count(), 0u);

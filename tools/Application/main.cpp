@@ -1,6 +1,7 @@
 // Starts the editing application with the files that it is given.
 
 #include "Common/Application/Application/SXProgram.h"
+#include "Platform/Files.h"
 #include "Platform/Shell.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientChoice.h"
@@ -56,8 +57,8 @@ int main(int argumentCount, char** arguments) {
             ZKAudioClientChoice::setStartedByHost(true);
             continue;
         }
-        files.push_back(std::filesystem::absolute(arguments[index]));
-        if (!std::filesystem::exists(files.back())) {
+        files.push_back(platform::pathFromArgument(arguments[index]));
+        if (!platform::fileInfo(files.back())) {
             std::cerr << "There is no file " << files.back() << ".\n";
             return EXIT_FAILURE;
         }
