@@ -74,7 +74,7 @@ ZKRef<ZKAction> createAction(ZKDictionary* entry, ZKList* defaults) {
 void ZKActionQueue::readScript(ZKFilePath* path) {
     ZKDictionary* script = ZKDictionary::createWithContentsOfFile(path);
     if (!script)
-        raise(isList(path) ? "A script has to be a 'dict'" : "Parsing XML property list failed.");
+        raise(isList(path) ? "The root entry has to be a 'dict'" : "Parsing XML property list failed.");
     ZKObject* entries = script->getObjectForKey("actions"_zk);
     if (!entries)
         raise("No 'actions' found.");

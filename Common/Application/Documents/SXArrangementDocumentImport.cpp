@@ -14,6 +14,7 @@
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "ZKAudio/Mixer/ZKAudioMixer.h"
+#include "ZKAudio/SoundFiles/Formats/ZKSoundFileWAVEReader.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -99,6 +100,10 @@ bool SXArrangementDocument::importSoundFile(ZKFilePath* givenPath) {
     const ZKRef<SXMelody> melody = detectMelody(path, region, &isCancelled);
     if (isCancelled)
         return false;
+    if (!melody && ZKSoundFileWAVEReader::isExtensible(path))
+        return refuse("Sound file %@ cannot be opened. Most programs write 24 bits in a form of WAVE that is not read; "
+                      "\"sox in.wav -t wavpcm out.wav\" makes one that is.",
+                      path);
     if (!melody)
         return refuse("Sound file %@ cannot be opened.", path);
     if (_arrangement->getNumberOfTracksWithNotes() < SXModelServices::get()->getMaximumTrackCount())

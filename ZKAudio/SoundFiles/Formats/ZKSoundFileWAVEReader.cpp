@@ -8,6 +8,7 @@
 #include "ZKFoundation/Files/ZKFile.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
+#include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -42,6 +43,16 @@ void ZKSoundFileWAVEReader::close() {
 }
 
 // -- Opening
+
+bool ZKSoundFileWAVEReader::isExtensible(ZKFilePath* path) {
+    const ZKRef<ZKSoundFileWAVEReader> reader = ZKNew<ZKSoundFileWAVEReader>();
+    try {
+        reader->openWithPath(path);
+    } catch (ZKException*) {
+        // It has got as far as the form.
+    }
+    return reader->_formatTag == Extensible;
+}
 
 void ZKSoundFileWAVEReader::openWithPath(ZKFilePath* path) {
     _file = openFile(path);

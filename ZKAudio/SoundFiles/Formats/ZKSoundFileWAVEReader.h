@@ -8,6 +8,10 @@ struct ZKSoundFileChunkHeader;
 class ZKSoundFileWAVEReader : public ZKSoundFileReader {
     ZK_OBJECT(ZKSoundFileWAVEReader, ZKSoundFileReader)
 public:
+    /// Whether the file is a WAVE file in the form that leaves it to a longer header how the samples are stored. No
+    /// reader takes it.
+    static bool isExtensible(ZKFilePath* path);
+
     void openWithPath(ZKFilePath* path) override;
     void close() override;
     int32_t getFileFormat() override;
@@ -23,7 +27,14 @@ public:
     void releaseObjects() override;
 
 private:
-    enum FormatTag : uint16_t { NoFormat = 0, Integers = 1, MicrosoftAdpcm = 2, Floats = 3, ImaAdpcm = 17 };
+    enum FormatTag : uint16_t {
+        NoFormat = 0,
+        Integers = 1,
+        MicrosoftAdpcm = 2,
+        Floats = 3,
+        ImaAdpcm = 17,
+        Extensible = 0xFFFE
+    };
 
     /// The weights of the last two samples in the prediction of the next one.
     struct Coefficients {

@@ -94,8 +94,8 @@ TEST_F(ZKActionQueueTest, EndsWhenAnActionFails) {
 TEST_F(ZKActionQueueTest, SaysWhatIsWrongWithAScript) {
     for (const auto& [script, reason] : {
              std::pair("{ actions = ", "Parsing XML property list failed."),
-             {"({ action = save; })", "A script has to be a 'dict'"},
-             {"<plist><array><dict/></array></plist>", "A script has to be a 'dict'"},
+             {"({ action = save; })", "The root entry has to be a 'dict'"},
+             {"<plist><array><dict/></array></plist>", "The root entry has to be a 'dict'"},
              {"{ action = save; }", "No 'actions' found."},
              {"{ actions = save; }", "Value of 'actions' is not an array"},
              {"{ actions = (save); }", "An action has to be a 'dict'"},

@@ -259,6 +259,13 @@ TEST_F(SXArrangementDocumentTest, TakesInSoundFilesByTheirNames) {
     EXPECT_EQ(phrase->getNumberOfTracksWithNotes(), 3);
 }
 
+TEST_F(SXArrangementDocumentTest, SaysHowToMakeAWaveFileThatIsRead) {
+    ASSERT_EQ(std::system(("sox -n -b 24 " + folder / "Loop.wav" + " synth 1 sine").c_str()), 0);
+    answer("OK");
+    EXPECT_FALSE(document->importSoundFile(pathOf("Loop.wav")));
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("sox in.wav -t wavpcm out.wav")));
+}
+
 TEST_F(SXArrangementDocumentTest, LetsLoopsKeepTheirTempo) {
     constexpr double tempo = 136.9;
     const auto makeTones = [](int32_t count, double length) {
