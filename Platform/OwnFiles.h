@@ -12,5 +12,7 @@ bool removeLink(const std::string& path);
 /// The owner of the open file can write it then, and nobody else can read it who can't read the one at the path. An
 /// empty or missing path changes nothing.
 void limitReaders(int file, const std::string& path);
+/// The same for a folder, and so for all that lies in it.
+void limitReadersOfFolder(const std::string& folder, const std::string& path);
 
 } // namespace platform

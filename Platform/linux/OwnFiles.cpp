@@ -1,7 +1,9 @@
 #include "Platform/OwnFiles.h"
 
+#include "Platform/Files.h"
 #include "Platform/linux/System.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -47,11 +49,17 @@ void limitReaders(int file, const std::string& path) {
     if (path.empty() || stat(toSystemPath(path).c_str(), &other) != 0 || fstat(file, &status) != 0)
         return;
     const mode_t rights = takeOverOwner(file, other);
-    mode_t kept = (status.st_mode & 0777) | 0600;
+    mode_t kept = (status.st_mode & 07777) | 0600; // folders may hand on their group
     for (const mode_t readers : {groupsRights, othersRights})
         if (!(rights & readers & anyReading))
             kept &= ~readers;
     fchmod(file, kept);
+}
+
+void limitReadersOfFolder(const std::string& folder, const std::string& path) {
+    const File file(open(toSystemPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    if (file)
+        limitReaders(file.handle(), path);
 }
 
 } // namespace platform

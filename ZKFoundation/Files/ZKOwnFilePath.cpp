@@ -12,6 +12,13 @@ ZKFilePath* ZKOwnFilePath::createWithPosixPath(ZKString* posixPath, ZKFilePath* 
     return ZKRef(path).autorelease();
 }
 
+bool ZKOwnFilePath::createDirectory() {
+    const bool isCreated = ZKWindowsFilePath::createDirectory();
+    if (isCreated)
+        platform::limitReadersOfFolder(getPlatformPath(), _usersFile);
+    return isCreated;
+}
+
 template <class Open>
 ZKFile* ZKOwnFilePath::openWith(Open open) {
     if (!platform::removeLink(getPlatformPath()))

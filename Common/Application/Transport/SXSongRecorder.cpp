@@ -9,6 +9,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Files/ZKOwnFilePath.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
@@ -32,8 +33,9 @@ ZKFilePath* SXSongRecorder::getRecordingFolderForDocument(ZKFilePath* documentPa
     ZKAssert(documentPath);
     ZKFilePath* directory = documentPath->getDirectory();
     ZKAssert(directory);
-    return directory->getPathToFileWithName(
-        ZKString::createWithFormat("%@ Audio", documentPath->getLastPathComponent()));
+    ZKFilePath* folder =
+        directory->getPathToFileWithName(ZKString::createWithFormat("%@ Audio", documentPath->getLastPathComponent()));
+    return ZKOwnFilePath::createWithPosixPath(folder->getPosixPath(), documentPath);
 }
 
 // Beside the arrangement, or where the user wants what has no file yet.

@@ -49,4 +49,17 @@ TEST(ZKOwnFilePath, HidesANewFileFromWhoCantReadTheUsersFile) {
         }
 }
 
+TEST(ZKOwnFilePath, HidesWhatLiesInAFolderOfAPrivateFile) {
+    const ZKPoolScope pool;
+    umask(022);
+    for (const auto& [rights, expected] : {std::pair(0600, 0700), {0640, 0750}, {0644, 0755}}) {
+        const TestFolder folder;
+        ZKFilePath* song = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder.write("a", "")));
+        ASSERT_EQ(chmod((folder / "a").c_str(), static_cast<mode_t>(rights)), 0);
+        EXPECT_TRUE(ZKOwnFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "a Audio"), song)
+                        ->createDirectory());
+        EXPECT_EQ(std::filesystem::status(folder / "a Audio").permissions(), std::filesystem::perms(expected));
+    }
+}
+
 } // namespace
