@@ -170,6 +170,8 @@ public:
     virtual DragOperation drag(Window& source, std::shared_ptr<const TransferData> data, uint8_t allowedOperations,
                                const Surface* image, PixelPoint hotSpot,
                                const std::function<void()>& whileDragging) = 0;
+    /// Ends a drag that still runs, for whatever needs the pointer and the keys in the middle of it.
+    virtual void endDrag() = 0;
 };
 
 } // namespace platform

@@ -26,17 +26,26 @@ XDragSource::XDragSource(XWindowSystem& system, XWindow& window, uint8_t allowed
     _image->show();
 }
 
-XDragSource::~XDragSource() {
-    if (_window)
-        _window->letPointerGo();
+XDragSource::~XDragSource() { letWindowGo(); }
+
+void XDragSource::letWindowGo() {
+    if (XWindow* window = std::exchange(_window, nullptr))
+        window->letPointerGo();
 }
 
 void XDragSource::windowWasClosed(const XWindow& window) {
     if (&window != _window)
         return;
-    tell("XdndLeave");
     _window = nullptr;
+    end();
+}
+
+void XDragSource::end() {
+    if (!_isReleased)
+        tell("XdndLeave");
     _isOver = true;
+    _image = nullptr;
+    letWindowGo();
 }
 
 void XDragSource::tell(std::string_view message, uint32_t second, uint32_t third, uint32_t fourth,

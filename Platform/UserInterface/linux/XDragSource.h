@@ -18,6 +18,8 @@ public:
     uint8_t allowedOperations() const { return _allowedOperations; }
     /// Ends the drag when it is that where it began.
     void windowWasClosed(const XWindow& window);
+    /// What was dropped already stays with its target.
+    void end();
 
     /// True when the event belongs to the drag.
     bool handleEvent(const xcb_generic_event_t& event);
@@ -28,6 +30,7 @@ private:
         bool handleInput(const InputEvent&) override { return false; }
     };
 
+    void letWindowGo();
     void move(PixelPoint position, xcb_timestamp_t time);
     void release(xcb_timestamp_t time);
     void sendPosition(xcb_timestamp_t time);

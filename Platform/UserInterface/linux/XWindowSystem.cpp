@@ -383,4 +383,9 @@ DragOperation XWindowSystem::drag(Window& source, std::shared_ptr<const Transfer
     return running.result();
 }
 
+void XWindowSystem::endDrag() {
+    if (XDragSource* running = std::exchange(_dragSource, nullptr))
+        running->end();
+}
+
 } // namespace platform

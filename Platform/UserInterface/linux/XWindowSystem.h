@@ -37,6 +37,7 @@ public:
     std::shared_ptr<const TransferData> clipboard() override;
     DragOperation drag(Window& source, std::shared_ptr<const TransferData> data, uint8_t allowedOperations,
                        const Surface* image, PixelPoint hotSpot, const std::function<void()>& whileDragging) override;
+    void endDrag() override;
 
     // -- For our windows and drags
 

@@ -260,7 +260,7 @@ void MemoryWindowSystem::moveDrag(RunningDrag& drag, PixelPoint position) {
 }
 
 uint8_t MemoryWindowSystem::dropDrag(RunningDrag& drag, PixelPoint position) {
-    MemoryWindow* window = find(drag.target);
+    MemoryWindow* window = find(std::exchange(drag.target, 0));
     if (!window)
         return NoDragOperation;
     if ((drag.answer & drag.allowedOperations) == 0) {
@@ -268,6 +268,11 @@ uint8_t MemoryWindowSystem::dropDrag(RunningDrag& drag, PixelPoint position) {
         return NoDragOperation;
     }
     return window->handler().drop({drag.data, drag.allowedOperations, window->fromScreen(position)});
+}
+
+void MemoryWindowSystem::leaveTarget(RunningDrag& drag) {
+    if (MemoryWindow* window = find(std::exchange(drag.target, 0)))
+        window->handler().dragDidLeave();
 }
 
 uint8_t MemoryWindowSystem::dropFromOutside(PixelPoint position, std::shared_ptr<const TransferData> data,
@@ -291,13 +296,17 @@ DragOperation MemoryWindowSystem::drag(Window& source, std::shared_ptr<const Tra
         processInput(forever);
         if (whileDragging)
             whileDragging();
-        if (_keysDown.contains(Key::Escape) || !find(drag.source)) {
-            if (MemoryWindow* window = find(drag.target))
-                window->handler().dragDidLeave();
+        if (_drag != &drag || _keysDown.contains(Key::Escape) || !find(drag.source)) {
+            leaveTarget(drag);
             return NoDragOperation;
         }
     }
     return static_cast<DragOperation>(dropDrag(drag, _pointer));
+}
+
+void MemoryWindowSystem::endDrag() {
+    if (RunningDrag* drag = std::exchange(_drag, nullptr))
+        leaveTarget(*drag);
 }
 
 } // namespace platform

@@ -81,6 +81,7 @@ public:
     std::shared_ptr<const TransferData> clipboard() override { return _clipboard; }
     DragOperation drag(Window& source, std::shared_ptr<const TransferData> data, uint8_t allowedOperations,
                        const Surface* image, PixelPoint hotSpot, const std::function<void()>& whileDragging) override;
+    void endDrag() override;
 
 private:
     friend class MemoryWindow;
@@ -101,6 +102,7 @@ private:
     void sendToKeyboardWindow(InputEvent event);
     void moveDrag(RunningDrag& drag, PixelPoint position);
     uint8_t dropDrag(RunningDrag& drag, PixelPoint position);
+    void leaveTarget(RunningDrag& drag);
     void giveKeyboardTo(uintptr_t handle);
 
     PixelRect _screen;

@@ -230,6 +230,26 @@ TEST_F(XWindowSystemTest, DragsFromOneWindowToAnother) {
     EXPECT_EQ(targetHandler.dropped, "Bass");
 }
 
+// As for a question, which may come from what the drop does or from a timer.
+TEST_F(XWindowSystemTest, GivesPointerAndKeysBackWhenADragIsEnded) {
+    Recorder othersHandler;
+    const auto source = open({0, 0, 100, 100}, handler);
+    const auto others = open({200, 0, 100, 100}, othersHandler);
+    handler.onInput = [&](const InputEvent& event) {
+        if (event.kind != InputEvent::Kind::ButtonDown)
+            return;
+        auto data = std::make_shared<TransferData>();
+        data->setText("Bass");
+        desktop.system->drag(*source, data, CopyDragOperation, nullptr, {}, [&] {
+            desktop.system->endDrag();
+            desktop.run("xdotool", {"mouseup", "1", "mousemove", "250", "50", "click", "1"});
+        });
+    };
+    desktop.run("xdotool", {"mousemove", "50", "50", "mousedown", "1"});
+    EXPECT_TRUE(othersHandler.last(InputEvent::Kind::ButtonDown));
+    EXPECT_EQ(othersHandler.dropped, "");
+}
+
 TEST_F(XWindowSystemTest, TakesANewPictureWithItsNewSize) {
     const auto window = open({0, 0, 100, 100}, handler);
     hand({"search", "--name", "Song", "windowsize", "--sync", "150", "80"});
