@@ -218,8 +218,6 @@ public:
     void endQuestionsOfHostedEditor(const ZKRootView* editor);
     /// The innermost one, or null.
     ZKWindow* getModalWindow() const;
-    /// True for what the user does to another window meanwhile.
-    bool keepsInputFromWindow(ZKWindow* window, const platform::InputEvent& input);
 
     /// Shows a message until a button is pressed, and answers which: 0, 1 or 2, or `noAnswer` when it can't be shown or
     /// nobody answers any more. Without a title it is the application's; the first button is "OK" unless it has another
@@ -232,10 +230,19 @@ public:
     /// Lets him name a file to write. Null when he doesn't.
     ZKFilePath* runSavePanel(ZKFilePath* path, ZKList* fileTypes);
 
-    /// While an alert, a file panel or something else waits for the user, pending updates wait too.
-    bool isRunningModally() const { return _modalDepth > 0 || !_modalLoops.empty(); }
-    void beginModalActivity() { ++_modalDepth; }
-    void endModalActivity() { --_modalDepth; }
+    // Whatever asks the user, or shows him how far its work is, goes on later with what it knows now. Until then no
+    // other window may be closed, clicked or given anything, and pending updates wait.
+
+    bool isRunningModally() const { return !_modalActivities.empty(); }
+    /// The window is that which the user has to do with, or null.
+    void beginModalActivity(ZKWindow* window = nullptr);
+    void endModalActivity(ZKWindow* window = nullptr);
+    /// That of the innermost activity; null when it has none, or nothing runs.
+    ZKWindow* getActivityWindow() const { return isRunningModally() ? _modalActivities.back().get() : nullptr; }
+    /// Whether the user may do something to that window now.
+    bool hearsUser(ZKWindow* window) const;
+    /// True for what the user does to another window meanwhile.
+    bool keepsInputFromWindow(ZKWindow* window, const platform::InputEvent& input);
     /// While one is on screen, menus have nobody to send their actions to.
     bool isShowingAlert() const { return _alertDepth > 0; }
 
@@ -309,7 +316,7 @@ private:
     ZKRef<ZKWindow> _keyWindow;
     ZKRef<ZKWindow> _mainWindow;
     std::vector<ModalLoop*> _modalLoops; ///< the innermost last
-    int32_t _modalDepth = 0;
+    std::vector<ZKRef<ZKWindow>> _modalActivities; ///< the innermost last
     int32_t _alertDepth = 0;
     bool _hasKeyEventArrived = false;
     bool _isTerminating = false;

@@ -9,11 +9,11 @@ int32_t ZKApplication::runAlertPanel(ZKString* title, ZKString* text, ZKString* 
                                      ZKString* thirdButton) {
     ZKAssertNamed(text, "text != 0");
     const ZKRef<ZKApplication> self = this;
-    ++_modalDepth;
+    beginModalActivity();
     ++_alertDepth;
     const ZKScopeExit end([this] {
-        --_modalDepth;
         --_alertDepth;
+        endModalActivity();
     });
     const bool hasFirstTitle = firstButton && firstButton->getLength() > 0;
     return ZKNew<ZKAlertPanel>()->run(title ? title : getTitle(), text,

@@ -7,6 +7,8 @@
 #include "ZKUserInterface/Views/ZKAtomicRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
+#include <algorithm>
+
 void (*ZKApplication::_selectionHook)(ZKList* selection) = nullptr;
 
 namespace {
@@ -126,7 +128,11 @@ int32_t ZKApplication::runModalForWindow(ZKWindow* window) {
     ModalLoop loop{window, _modalLoops.empty() ? ZKAtomicRootView::getEmbeddedRootViews()->getLastObject()
                                                : _modalLoops.back()->hostedEditor};
     _modalLoops.push_back(&loop);
-    const ZKScopeExit end([this] { _modalLoops.pop_back(); });
+    beginModalActivity(window);
+    const ZKScopeExit end([this, &loop] {
+        endModalActivity(loop.window);
+        _modalLoops.pop_back();
+    });
     for (ZKRootView* rootView : ZKEach<ZKRootView>(getRootViews()))
         rootView->endTracking(); // whoever held the button lets it go over the question
     window->orderFront();
@@ -158,16 +164,37 @@ void ZKApplication::endQuestionsOfHostedEditor(const ZKRootView* editor) {
 
 ZKWindow* ZKApplication::getModalWindow() const { return _modalLoops.empty() ? nullptr : _modalLoops.back()->window; }
 
-// A click brings its window to the front before we hear of it.
+// -- While the user has to do with one window
+
+void ZKApplication::beginModalActivity(ZKWindow* window) {
+    _modalActivities.emplace_back(window);
+    if (platform::WindowSystem* desktop = platform::WindowSystem::current())
+        desktop->endDrag(); // it would keep the pointer from what comes now
+}
+
+void ZKApplication::endModalActivity(ZKWindow* window) {
+    const auto place = std::find_if(_modalActivities.rbegin(), _modalActivities.rend(),
+                                    [window](const ZKRef<ZKWindow>& other) { return other == window; });
+    if (place != _modalActivities.rend())
+        _modalActivities.erase(std::next(place).base());
+}
+
+bool ZKApplication::hearsUser(ZKWindow* window) const {
+    return !isRunningModally() || (window && (window == getActivityWindow() || isPopUp(window)));
+}
+
+// A click brings its window to the front before we hear of it. Keys go on to where they were aimed at while a question
+// waits, but disturb no work.
 bool ZKApplication::keepsInputFromWindow(ZKWindow* window, const platform::InputEvent& input) {
     using Kind = platform::InputEvent::Kind;
-    ZKWindow* modalWindow = getModalWindow();
-    if (!modalWindow || window == modalWindow || (window && isPopUp(window)))
+    if (hearsUser(window))
         return false;
     platform::WindowSystem* desktop = platform::WindowSystem::current();
     if (desktop && (input.kind == Kind::ButtonDown || input.kind == Kind::KeyDown))
         desktop->beep();
-    if (input.kind == Kind::ButtonDown)
-        modalWindow->orderFront();
-    return input.kind != Kind::KeyDown && input.kind != Kind::KeyUp;
+    ZKWindow* activityWindow = getActivityWindow();
+    if (input.kind == Kind::ButtonDown && activityWindow)
+        activityWindow->orderFront();
+    const bool isKey = input.kind == Kind::KeyDown || input.kind == Kind::KeyUp;
+    return !isKey || !activityWindow || activityWindow != getModalWindow();
 }

@@ -133,7 +133,7 @@ void ZKProgressPanel::begin() {
     cancelClosing();
     if (!std::exchange(_isRunning, true)) {
         ZKNotificationCenter::getDefaultCenter()->addObserver(this, launchingName());
-        ZKApplication::getApplication()->beginModalActivity();
+        ZKApplication::getApplication()->beginModalActivity(getWindow());
     }
     _isCancelled = false;
     getWindow()->makeKeyAndOrderFront();
@@ -145,7 +145,7 @@ void ZKProgressPanel::endRun() {
     if (!std::exchange(_isRunning, false))
         return;
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this, launchingName());
-    ZKApplication::getApplication()->endModalActivity();
+    ZKApplication::getApplication()->endModalActivity(getWindow());
 }
 
 void ZKProgressPanel::cancelClosing() {

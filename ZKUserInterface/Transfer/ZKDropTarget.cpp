@@ -1,6 +1,7 @@
 #include "ZKUserInterface/Transfer/ZKDropTarget.h"
 
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
@@ -55,7 +56,17 @@ int32_t ZKDropTarget::askView(ZKView* view) {
     return view ? view->dragEntered(_draggingInfo) : ZKDraggingInfo::None;
 }
 
+// A question, a panel or an export is about what is there now.
+bool ZKDropTarget::isRefusing() const {
+    const ZKApplication* application = ZKApplication::getApplication();
+    return application && !application->hearsUser(_rootView.getWindow());
+}
+
 uint8_t ZKDropTarget::dragDidMove(const Drag& drag) {
+    if (isRefusing()) {
+        dragDidLeave();
+        return _lastOperation = NoDragOperation;
+    }
     ZKPasteboard* pasteboard = ZKPasteboard::getDragPasteboard();
     const bool isOwnDrag = drag.data.get() == pasteboard->getWrittenData();
     if (!_draggingInfo)
@@ -79,6 +90,10 @@ void ZKDropTarget::dragDidLeave() {
 
 // The place of the last move counts.
 uint8_t ZKDropTarget::drop(const Drag&) {
+    if (isRefusing()) {
+        dragDidLeave();
+        return NoDragOperation;
+    }
     const ZKRef<ZKDraggingInfo> info = std::exchange(_draggingInfo, nullptr);
     const ZKRef<ZKView> view = std::exchange(_targetView, nullptr);
     const uint8_t operation = _lastOperation;

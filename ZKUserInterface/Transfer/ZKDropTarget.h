@@ -15,6 +15,7 @@ public:
     void dragDidLeave();
 
 private:
+    bool isRefusing() const;
     int32_t askView(ZKView* view);
 
     ZKRootView& _rootView;

@@ -32,9 +32,8 @@ public:
     void windowShouldClose() override {
         enter([](ZKRootView* rootView) {
             const ZKRef<ZKWindow> window = rootView->getAssignedWindow();
-            ZKApplication* application = ZKApplication::getApplication();
-            ZKWindow* modalWindow = application ? application->getModalWindow() : nullptr;
-            if (window && (!modalWindow || window == modalWindow)) // it may be about to close, and ask whether to save
+            const ZKApplication* application = ZKApplication::getApplication();
+            if (window && (!application || application->hearsUser(window))) // it may be what somebody works on
                 window->performClose();
         });
     }

@@ -181,13 +181,13 @@ void ZKWindow::resignMainWindow() {
     postNotification("ZKWindowDidResignMainNotification");
 }
 
-// Whoever brings another window to the front gets the question that waits for its answer. What the program itself has
-// opened meanwhile, such as the next question, is the key window already.
+// Whoever brings another window to the front gets the question that waits for its answer, or the work that goes on.
+// What the program itself has opened meanwhile, such as the next question, is the key window already.
 void ZKWindow::keyboardDidChange(bool hasKeyboard) {
     ZKApplication* application = ZKApplication::getApplication();
-    const ZKRef<ZKWindow> question = application ? application->getModalWindow() : nullptr;
-    if (hasKeyboard && question && question != this && !isKeyWindow() && !(_styleMask & (Menu | PopUp)))
-        question->takeKeyboard();
+    const ZKRef<ZKWindow> activityWindow = application ? application->getActivityWindow() : nullptr;
+    if (hasKeyboard && activityWindow && !application->hearsUser(this) && !isKeyWindow())
+        activityWindow->takeKeyboard();
     else if (hasKeyboard && !_isClosing && application)
         application->setKeyWindow(this);
     if (!hasKeyboard)

@@ -66,6 +66,28 @@ TEST_F(ZKProgressPanelTest, ForgetsWhatTheUserDoesButForEscape) {
     EXPECT_FALSE(panel->isCancelled());
 }
 
+TEST_F(ZKProgressPanelTest, LeavesTheOtherWindowsAsTheyAre) {
+    const auto view = SampleView::make({0, 0, 200, 100});
+    view->takesKeys = true;
+    window->addSubview(view);
+    window->makeFirstResponder(view);
+    panel->begin();
+    platform::Window* song = window->getRootView()->getPlatformWindow();
+    desktop.later([&] { desktop.pressCloseButton(*song); });
+    desktop.later([&] {
+        song->takeKeyboard(); // by its frame, which belongs to the desktop
+        desktop.type(u"a");
+    });
+    panel->setProgress(0.1f);
+    panel->setProgress(0.2f);
+    EXPECT_FALSE(desktop.hasStepsLeft());
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_EQ(view->takeLog(), "");
+    panel->closeAndDetach();
+    desktop.pressCloseButton(*song);
+    EXPECT_FALSE(window->isVisible());
+}
+
 TEST_F(ZKProgressPanelTest, LetsTheUserScrollMeanwhile) {
     const auto scrollView = ZKNew<ZKScrollView>();
     scrollView->setFrame({0, 0, 200, 100});

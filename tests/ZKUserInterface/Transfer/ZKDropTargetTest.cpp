@@ -1,5 +1,8 @@
+#include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Transfer/ZKDraggingInfo.h"
 #include "ZKUserInterface/Transfer/ZKPasteboard.h"
+#include "tests/ZKUserInterface/Answers.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
 #include <gtest/gtest.h>
@@ -81,6 +84,41 @@ TEST_F(ZKDropTargetTest, DragsFromOneViewToAnother) {
     // What stayed in this process does not turn up in the next drag, which is another program's.
     desktop.dropFromOutside({310, 210}, text);
     EXPECT_FALSE(pasteboard->getObjectForType("SampleRowsPboardType"_zk));
+}
+
+TEST_F(ZKDropTargetTest, RefusesDropsWhileTheUserIsAskedSomethingElse) {
+    const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    desktop.later([&] {
+        EXPECT_EQ(desktop.dropFromOutside({310, 210}, text), NoDragOperation);
+        pressButton(desktop, "OK");
+    });
+    application->runAlertPanel(nullptr, "Which bar?"_zk);
+    EXPECT_EQ(left->takeLog(), "");
+    EXPECT_EQ(desktop.dropFromOutside({310, 210}, text), CopyDragOperation);
+}
+
+TEST_F(ZKDropTargetTest, EndsTheDragForAQuestion) {
+    const ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+    const ZKRef<ZKTimer> timer = ZKNew<ZKTimer>();
+    const auto ask = [](void* asked) {
+        *static_cast<int32_t*>(asked) = ZKApplication::getApplication()->runAlertPanel(nullptr, "Which bar?"_zk);
+    };
+    int32_t answer = -1;
+    bool isDragging = false;
+    left->onClick = [&] {
+        if (std::exchange(isDragging, true))
+            return;
+        ZKPasteboard* pasteboard = ZKPasteboard::getDragPasteboard();
+        pasteboard->clearContents();
+        pasteboard->setObjectForType("Row 5"_zk, "ZKStringPboardType"_zk);
+        desktop.later([&] { desktop.movePointer({410, 210}); });
+        desktop.later([&] { timer->scheduleWithFunction(ask, &answer, 0, false); });
+        desktop.later([&] { pressButton(desktop, "OK"); });
+        window->getRootView()->dragImage(nullptr, {10, 10}, pasteboard, ZKDraggingInfo::Generic);
+    };
+    desktop.press({310, 210});
+    EXPECT_EQ(answer, 0);
+    EXPECT_EQ(right->takeLog(), "entered 4; exited; ");
 }
 
 TEST_F(ZKDropTargetTest, EndsTheDragWhenItsWindowIsClosed) {

@@ -11,6 +11,7 @@
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
 #include <algorithm>
@@ -21,6 +22,12 @@ namespace {
 constexpr double timeBetweenKeys = 0.1; // in seconds; whoever waits longer has finished
 
 SXTransportServices* getTransport() { return SXTransportServices::get(); }
+
+/// While the user is asked something, or has to wait, the notes stay as they are.
+bool mayPlayNotes() {
+    const ZKApplication* application = ZKApplication::getApplication();
+    return !application || !application->isRunningModally();
+}
 
 } // namespace
 
@@ -54,7 +61,7 @@ SXMelody* SXMidiNoteInput::getMelodyForEntry(size_t entry) const {
 
 void SXMidiNoteInput::pressKey(size_t entry, int32_t key, double systemTime, int32_t mode) {
     const ZKRef<SXMelody> melody = getMelodyForEntry(entry);
-    if (!melody)
+    if (!melody || !mayPlayNotes())
         return;
     _entries[entry].heldKey = key;
     if (mode == TransposeAllMode || mode == TransposeTrackMode)

@@ -255,6 +255,15 @@ private:
         return pickPointIn(notes, pickFrom(std::span(melody->getSubRepresentations()))->getBounds());
     }
 
+    /// Nothing but the question's own window may take it.
+    void doSomethingMeanwhile() override {
+        if (!program->getApplication()->isRunningModally() || toss())
+            return RandomPerson::doSomethingMeanwhile();
+        if (toss())
+            closeWindow();
+        else
+            dropSound();
+    }
     void leave() override {
         ZKWindow* question = program->getApplication()->getModalWindow();
         if (!question || pick(4) == 0)
