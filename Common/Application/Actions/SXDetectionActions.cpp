@@ -24,16 +24,26 @@ ZKString* getFileName(SXSourceWave* sourceWave) {
     return path ? path->getLastPathComponent() : ZKString::getEmptyString();
 }
 
-/// Null for a melody of several sounds.
-SXSourceWave* getCurrentSourceWave(App& app) {
-    SXMelody* melody = app.getCurrentMelody();
-    const ZKList* waveSegments = melody ? melody->getAllWaveSegments() : nullptr;
-    if (!waveSegments || waveSegments->getCount() != 1 || melody->getMelodyNotes()->getCount() == 0)
-        return nullptr;
-    return waveSegments->getFirstObject<SXWaveSegment>()->getSourceWave();
-}
+/// What a new detection is for. Questions and progress let others act, and then something else may be current.
+struct Subject {
+    explicit Subject(App& app) : view(app.getCurrentZoroView()), melody(app.getCurrentMelody()) {
+        sourceWave = findSourceWave();
+    }
+    /// Null for a melody of several sounds.
+    SXSourceWave* findSourceWave() const {
+        const ZKList* waveSegments = melody ? melody->getAllWaveSegments() : nullptr;
+        if (!waveSegments || waveSegments->getCount() != 1 || melody->getMelodyNotes()->getCount() == 0)
+            return nullptr;
+        return waveSegments->getFirstObject<SXWaveSegment>()->getSourceWave();
+    }
+    bool isThere() const { return sourceWave && findSourceWave() == sourceWave; }
 
-bool hasSourceWave(App& app) { return getCurrentSourceWave(app); }
+    ZKRef<SXZoroView> view;
+    ZKRef<SXMelody> melody;
+    ZKRef<SXSourceWave> sourceWave;
+};
+
+bool hasSourceWave(App& app) { return Subject(app).isThere(); }
 
 /// The panel closes a little later than the work ends, so that it can be seen.
 void detectWithProgress(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters) {
@@ -50,33 +60,28 @@ void detectWithProgress(SXSourceWave* sourceWave, SXDetectSoundfileParameters* p
 }
 
 /// The current melody gets the new notes, and where the analysis itself is edited, the phrase its bars.
-void takeNewDetection(App& app, SXSourceWave* sourceWave) {
-    SXZoroView* view = app.getCurrentZoroView();
-    SXMelody* melody = app.getCurrentMelody();
-    SXArrangement* arrangement = view->getArrangement();
-    if (!app.canEditNotes() && arrangement) {
-        arrangement->getTimeTrack()->takeBarPositionsFrom(sourceWave->getTimeTrack());
+void takeNewDetection(const Subject& subject) {
+    SXArrangement* arrangement = subject.view->getArrangement();
+    if (!subject.view->canEditNotes() && arrangement) {
+        arrangement->getTimeTrack()->takeBarPositionsFrom(subject.sourceWave->getTimeTrack());
         arrangement->postTimeScaleChange(0);
     }
-    melody->redetectNotes(sourceWave);
-    if (!view->isDefinitionView())
-        return;
-    sourceWave->setEditedWaveSegment(melody->getAllWaveSegments()->getFirstObject<SXWaveSegment>());
+    subject.melody->redetectNotes(subject.sourceWave);
+    if (subject.view->isDefinitionView())
+        subject.sourceWave->setEditedWaveSegment(subject.melody->getAllWaveSegments()->getFirstObject<SXWaveSegment>());
 }
 
 /// What is played stops meanwhile, and goes on afterwards.
 template <class Change>
-void changeSourceWave(App& app, Change change) {
-    const ZKRef<SXSourceWave> sourceWave = getCurrentSourceWave(app);
-    const ZKRef<SXZoroView> view = app.getCurrentZoroView();
+void changeSourceWave(const Subject& subject, Change change) {
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     const bool wasPlaying = timeManager->isPlaying();
     if (wasPlaying)
         timeManager->stop();
-    change(sourceWave.get());
-    view->invalidateAllRepresentations();
-    view->refreshToolState();
-    view->revealAllPitches();
+    change();
+    subject.view->invalidateAllRepresentations();
+    subject.view->refreshToolState();
+    subject.view->revealAllPitches();
     if (wasPlaying)
         timeManager->updateSyncMode();
 }
@@ -94,18 +99,18 @@ bool confirmDetection(App& app, SXSourceWave* sourceWave, SXDetectSoundfileParam
 }
 
 void redetect(App& app) {
-    SXSourceWave* current = getCurrentSourceWave(app);
-    if (!current)
+    const Subject subject(app);
+    if (!subject.isThere())
         return;
     const ZKRef<SXDetectSoundfileParameters> parameters =
-        SXDetectSoundfileParameters::createForSoundFile(current->getSoundFilePath());
-    if (!confirmDetection(app, current, parameters))
+        SXDetectSoundfileParameters::createForSoundFile(subject.sourceWave->getSoundFilePath());
+    if (!confirmDetection(app, subject.sourceWave, parameters) || !subject.isThere())
         return;
-    changeSourceWave(app, [&](SXSourceWave* sourceWave) {
-        detectWithProgress(sourceWave, parameters);
-        takeNewDetection(app, sourceWave);
+    changeSourceWave(subject, [&] {
+        detectWithProgress(subject.sourceWave, parameters);
+        takeNewDetection(subject);
         // The steps that could be undone speak of notes that are gone.
-        if (ZKUndoManager* undoManager = app.getCurrentMelody()->getUndoManager())
+        if (ZKUndoManager* undoManager = subject.melody->getUndoManager())
             undoManager->removeAllActions();
     });
 }
@@ -128,13 +133,14 @@ ZKRef<SXDetectSoundfileParameters> createParameters(Material material, SXSourceW
 template <Material material>
 void resetDetection(App& app) {
     constexpr int32_t firstVersionForAllMaterials = 26;
-    if (!hasSourceWave(app))
+    const Subject subject(app);
+    if (!subject.isThere())
         return;
-    changeSourceWave(app, [&](SXSourceWave* sourceWave) {
-        if (sourceWave->getAnalysisVersion() >= firstVersionForAllMaterials)
-            return sourceWave->changeMaterialMode(material);
-        detectWithProgress(sourceWave, createParameters(material, sourceWave));
-        takeNewDetection(app, sourceWave);
+    changeSourceWave(subject, [&] {
+        if (subject.sourceWave->getAnalysisVersion() >= firstVersionForAllMaterials)
+            return subject.sourceWave->changeMaterialMode(material);
+        detectWithProgress(subject.sourceWave, createParameters(material, subject.sourceWave));
+        takeNewDetection(subject);
     });
 }
 
@@ -152,7 +158,8 @@ void writeDefinition(App& app) {
     ZKString* question = ZKString::createWithFormatString(
         textOf("Do You Really Want to Set the SXD File for %s to the Current Definition State?"),
         getFileName(melody->getWaveSegmentOfFirstNote()->getSourceWave()));
-    if (app.runAlertPanel(textOf("Save SXD"), question, textOf("Save SXD"), textOf("Cancel")) != 1)
+    if (app.runAlertPanel(textOf("Save SXD"), question, textOf("Save SXD"), textOf("Cancel")) != 1 &&
+        melody->canResetBaseSourceWaveToCurrentMelodyState())
         melody->resetBaseSourceWaveToCurrentMelodyState();
 }
 

@@ -205,6 +205,7 @@ ZKRef<SXMidiFileTimeMapReader> readTimeMap(App& app, ZKFilePath* path) {
 template <SXArrangement::RebuildMode mode>
 void takeTempoFromMidiFile(App& app) {
     const ZKRef<SXArrangement> arrangement = app.getCurrentArrangement();
+    const ZKRef<SXArrangementDocument> document = app.getCurrentDocument();
     ZKList* types = ZKList::createWithObjects(ZKMidiFileReader::getFileType());
     const ZKList* paths = arrangement ? app.runOpenPanel(nullptr, types, false, false) : nullptr;
     if (!paths || paths->getCount() != 1)
@@ -213,7 +214,7 @@ void takeTempoFromMidiFile(App& app) {
     if (!reader)
         return;
     arrangement->rebuildTimeScaleFromTimingEvents(reader->getTimeMap(), SXTimingFromMidiFile, 1, 1, mode);
-    app.getCurrentDocument()->postTimeScaleChange();
+    document->postTimeScaleChange();
     app.nameUndoStep("Changing Tempo");
 }
 

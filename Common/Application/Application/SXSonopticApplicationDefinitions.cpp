@@ -72,7 +72,7 @@ bool SXSonopticApplication::openDefinitionEditorWithMelody(ZKFilePath* soundFile
     if (!definitionPath || !SXSourceWavePool::isOutsideFileArchive(definitionPath))
         return false;
     if (SXSourceWave* sourceWave = findSourceWave(soundFilePath)) {
-        if (SXEditorController* editor = SXEditorController::findDefiningSourceWave(sourceWave)) {
+        if (const ZKRef<SXEditorController> editor = SXEditorController::findDefiningSourceWave(sourceWave)) {
             runAlertPanel(textOf("Open SXD Editor"),
                           textOf("This File is already in Definition State in another Editor!"));
             editor->orderWindowFront();

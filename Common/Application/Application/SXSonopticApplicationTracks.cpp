@@ -30,10 +30,11 @@ bool SXSonopticApplication::confirm(const char* title, const char* question) {
 // -- Notes
 
 void SXSonopticApplication::emptyAllTracks() {
-    if (!hasTracksToEdit(this) || getCurrentArrangement()->getMelodies()->getCount() == 0 ||
+    const ZKRef<SXArrangement> arrangement = getCurrentArrangement();
+    if (!hasTracksToEdit(this) || arrangement->getMelodies()->getCount() == 0 ||
         !confirm("Empty Tracks", "Do you really want to empty all Tracks?"))
         return;
-    const ZKRef<ZKList> melodies = getCurrentArrangement()->getMelodies();
+    const ZKRef<ZKList> melodies = arrangement->getMelodies();
     for (int32_t index = melodies->getCount() - 1; index >= 0; --index)
         melodies->getObjectAtIndex<SXMelody>(index)->removeAllNotes();
     nameUndoStep("Cutting Notes");
@@ -47,9 +48,10 @@ void SXSonopticApplication::duplicateAllMelodies(int32_t octaveStart) {
     constexpr float speedAmount = 0.2F;
     constexpr float octave = 1200;
     constexpr double timeOffset = -0.01; // seconds
+    const ZKRef<SXArrangement> arrangement = getCurrentArrangement();
     if (!hasTracksToEdit(this) || !confirm("Duplicate Tracks", "Do you really want to duplicate all Tracks?"))
         return;
-    getCurrentArrangement()->doubleTracks(detune, formantShift, speedAmount, octaveStart, octave, timeOffset);
+    arrangement->doubleTracks(detune, formantShift, speedAmount, octaveStart, octave, timeOffset);
     if (SXZoroView* view = getCurrentZoroView())
         view->selectionDidChange(false);
 }
@@ -91,7 +93,7 @@ void SXSonopticApplication::openTransformationFilterForAll() {
 
 void SXSonopticApplication::saveTransformationFilter() {
     SXWaveSegment* waveSegment = getFirstWaveSegment(getCurrentMelody());
-    SXTransformationFilter* filter = waveSegment ? waveSegment->getTransformationFilter() : nullptr;
+    const ZKRef<SXTransformationFilter> filter = waveSegment ? waveSegment->getTransformationFilter() : nullptr;
     ZKFilePath* path = filter ? runSavePanel(nullptr, ZKList::createWithObjects("mtf"_zk)) : nullptr;
     if (path && !ZKNew<ZKArchiver>()->writeRootObjectToFile(filter, path))
         runAlertPanel(textOf("Save Filter"), textOf("Transformation Filter could not be saved!"));

@@ -78,7 +78,7 @@ bool deleteSound(ZKFilePath* path) {
 } // namespace
 
 void SXAudioFolderPanel::deleteUnusedFiles() {
-    SXArrangement* arrangement = SXCurrentWork::get()->getCurrentArrangement();
+    const ZKRef<SXArrangement> arrangement = SXCurrentWork::get()->getCurrentArrangement();
     const ZKRef<ZKList> files = getSelectedUnusedFiles();
     if (files->getCount() == 0 || !arrangement ||
         !confirm(textOf("Do you really want to delete the unused soundfiles from the arangement's audio folder? This "

@@ -195,7 +195,7 @@ void ZKAudioProcessorVSTController::toggleReplacingMode(ZKMenuItem* item) {
 }
 
 void ZKAudioProcessorVSTController::save(bool isBank) {
-    ZKAudioVSTPlugIn* plugIn = getPlugIn();
+    const ZKRef<ZKAudioVSTPlugIn> plugIn = getPlugIn();
     ZKApplication* application = ZKApplication::getApplication();
     ZKFilePath* proposal = plugIn->getBinaryFilePath()->getDirectory()->getPathToFileWithNameAndFileType(
         plugIn->getName(), getFileType(isBank));
