@@ -75,7 +75,7 @@ bool SXCurrentWork::canEditNotes() const {
 bool SXCurrentWork::canStretchNotes() const { return !getCurrentZoroView() || canEditNotes(); }
 
 void SXCurrentWork::nameUndoStep(const char* title) {
-    ZKUndoManager* undoManager = _arrangement ? _arrangement->getUndoManager() : nullptr;
+    ZKUndoManager* undoManager = getCurrentArrangement() ? _arrangement->getUndoManager() : nullptr;
     if (undoManager)
         undoManager->setActionName(ZKLocalizedString(title, "Application"));
 }
@@ -110,7 +110,7 @@ SXArrangementController* SXCurrentWork::showArrangementControllerOfDocument(ZKDo
 }
 
 void SXCurrentWork::selectTrackInArrangementWindow(int32_t trackIndex) {
-    SXArrangementController* controller = _arrangement ? showArrangementController() : nullptr;
+    SXArrangementController* controller = getCurrentArrangement() ? showArrangementController() : nullptr;
     if (controller && controller->getArrangementView())
         controller->getArrangementView()->selectTrackAtIndex(trackIndex);
 }
@@ -124,7 +124,7 @@ void SXCurrentWork::removeMelodyFromEditors(SXMelody* melody) {
 }
 
 void SXCurrentWork::openEditorForTrack(int32_t trackIndex, ZKString* position) {
-    SXTrack* track = _arrangement ? _arrangement->getTrackAtIndex(trackIndex) : nullptr;
+    SXTrack* track = getCurrentArrangement() ? _arrangement->getTrackAtIndex(trackIndex) : nullptr;
     SXMelody* melody = track ? track->getMelody() : nullptr;
     if (!melody || (melody->getMelodyNotes()->getCount() > 0 && !melody->areAllSourceWavesDetected()))
         return;

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/ZKForward.h"
 
 #include <cstdint>
-#include <utility>
 
 class SXArrangement;
 class SXArrangementController;
@@ -29,10 +29,11 @@ public:
     SXZoroViewController* getCurrentController() const { return _controller; }
     void controllerWillGo(const SXZoroViewController* controller);
     SXArrangementDocument* getCurrentDocument() const;
-    SXArrangement* getCurrentArrangement() const { return _arrangement; }
-    /// For a while, as when a sound is detected. Answers the one before.
-    SXArrangement* exchangeCurrentArrangement(SXArrangement* arrangement) {
-        return std::exchange(_arrangement, arrangement);
+    SXArrangement* getCurrentArrangement() const { return _hidingCount == 0 ? _arrangement : nullptr; }
+    /// None is current until the answer goes: a detection lets windows draw and others act, whom it doesn't concern.
+    [[nodiscard]] auto hideCurrentArrangement() {
+        ++_hidingCount;
+        return ZKScopeExit([this] { --_hidingCount; });
     }
     SXZoroView* getCurrentZoroView() const;
     SXMelody* getCurrentMelody() const;
@@ -66,4 +67,5 @@ protected:
 private:
     SXZoroViewController* _controller = nullptr; ///< not retained
     SXArrangement* _arrangement = nullptr;       ///< that of its document
+    int32_t _hidingCount = 0;
 };

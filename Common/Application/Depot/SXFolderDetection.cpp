@@ -55,13 +55,9 @@ void SXFolderDetection::collect(ZKFilePath* folder, ZKList* files) const {
 
 // What is detected belongs to no song: its tempo and scale must not have a say.
 void SXFolderDetection::run(ZKFilePath* folder) {
-    SXCurrentWork* work = SXCurrentWork::get();
-    const ZKRef<SXArrangement> arrangement = work->exchangeCurrentArrangement(nullptr);
+    const auto hiding = SXCurrentWork::get()->hideCurrentArrangement();
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
-    const ZKScopeExit end([&] {
-        ZKCallWithoutRaising([progress] { progress->closeAndDetach(); });
-        work->exchangeCurrentArrangement(arrangement);
-    });
+    const ZKScopeExit end([progress] { ZKCallWithoutRaising([progress] { progress->closeAndDetach(); }); });
     ZKPreferences::getDefaultPreferences()->setObjectForKey(ZKNumber::createWithBool(true),
                                                             "SXAskIfCustomDetectionParametersAreActive"_zk);
     progress->setCancelable(false);

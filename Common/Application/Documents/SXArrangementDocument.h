@@ -123,7 +123,8 @@ private:
 
     void nameToneScale();
 
-    ZKRef<SXMelody> detectMelody(ZKFilePath* path, const SXPanelServices::Region& region, bool* isCancelled);
+    bool takeSoundFile(ZKFilePath* path);
+    ZKRef<SXMelody> detectMelody(ZKFilePath* path, const SXPanelServices::Region& region);
     void takeHostTempo(const SXPanelServices::Region& region);
     void setPlayRangeToBarsOfNotes();
     ZKString* getStretchQuestion(double hostTempo);

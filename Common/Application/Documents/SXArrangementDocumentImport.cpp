@@ -21,6 +21,15 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Monitors/ZKProgressPanel.h"
 
+namespace {
+
+/// The sound device rests while sounds are read: once for all of them, as it takes its time.
+void resumeSound() {
+    ZKCallWithoutRaising([] { SXSongTransport::get()->resumeAudioDevice(); });
+}
+
+} // namespace
+
 // -- Several at once
 
 void SXArrangementDocument::importSoundFilesWithPanel() {
@@ -47,8 +56,9 @@ void SXArrangementDocument::importSoundFiles(ZKList* paths) {
         const auto getName = [](ZKObject* path) { return static_cast<ZKFilePath*>(path)->getLastPathComponent(); };
         return getName(a)->compareWithOptions(getName(b), ZKString::IgnoresCase);
     });
+    const ZKScopeExit end(resumeSound);
     for (ZKFilePath* path : ZKEach<ZKFilePath>(sortedPaths))
-        importSoundFile(path);
+        takeSoundFile(path);
 }
 
 // -- One file
@@ -83,7 +93,12 @@ SXPanelServices::Region chooseRegion(ZKFilePath* path) {
 
 } // namespace
 
-bool SXArrangementDocument::importSoundFile(ZKFilePath* givenPath) {
+bool SXArrangementDocument::importSoundFile(ZKFilePath* path) {
+    const ZKScopeExit end(resumeSound);
+    return takeSoundFile(path);
+}
+
+bool SXArrangementDocument::takeSoundFile(ZKFilePath* givenPath) {
     const auto refuse = [](const char* message, ZKFilePath* path) {
         ask("Open", formatText(message, path->getLastPathComponent()));
         return false;
@@ -96,10 +111,17 @@ bool SXArrangementDocument::importSoundFile(ZKFilePath* givenPath) {
     if (region.isCancelled || !SXSongTransport::get()->prepareForOpening())
         return false;
 
-    bool isCancelled = false;
-    const ZKRef<SXMelody> melody = detectMelody(path, region, &isCancelled);
-    if (isCancelled)
+    ZKRef<SXMelody> melody;
+    try {
+        melody = detectMelody(path, region);
+    } catch (ZKException* exception) {
+        const bool lacksMemory = exception->hasName("ZKOutOfMemoryException");
+        if (!lacksMemory && !exception->hasName("SXUserCancelException"))
+            throw;
+        if (lacksMemory)
+            ask("Open", exception->getReason());
         return false;
+    }
     if (!melody && ZKSoundFileWAVEReader::isExtensible(path))
         return refuse("Sound file %@ cannot be opened. Most programs write 24 bits in a form of WAVE that is not read; "
                       "\"sox in.wav -t wavpcm out.wav\" makes one that is.",
@@ -113,8 +135,7 @@ bool SXArrangementDocument::importSoundFile(ZKFilePath* givenPath) {
     return true;
 }
 
-ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPanelServices::Region& region,
-                                                    bool* isCancelled) {
+ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPanelServices::Region& region) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     ZKString* archiveIdentifier = pool->getFileArchiveIdentifierForPath(path);
     SXTimeTrack* timeTrack = _arrangement->getTimeTrack();
@@ -127,14 +148,9 @@ ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPa
         parameters->setReferenceTimeTrack(timeTrack);
     parameters->setLetsLoopsKeepTheirTempo(true);
 
-    // The detection lets windows draw: nothing is current meanwhile.
-    SXCurrentWork* work = SXCurrentWork::get();
+    const auto hiding = SXCurrentWork::get()->hideCurrentArrangement();
     ZKProgressPanel* progress = ZKProgressPanel::getSharedProgressPanel();
-    const ZKScopeExit endOfDetection([work, progress, arrangement = work->exchangeCurrentArrangement(nullptr)] {
-        work->exchangeCurrentArrangement(arrangement);
-        ZKCallWithoutRaising([progress] { progress->endAfterDelay(1); });
-        ZKCallWithoutRaising([] { SXSongTransport::get()->resumeAudioDevice(); });
-    });
+    const ZKScopeExit endOfDetection([progress] { ZKCallWithoutRaising([progress] { progress->endAfterDelay(1); }); });
     ZKString* name = path->getLastPathComponent();
     progress->setProgress(0);
     progress->setCancelable(false);
@@ -142,15 +158,8 @@ ZKRef<SXMelody> SXArrangementDocument::detectMelody(ZKFilePath* path, const SXPa
     progress->setMessage(formatText("Opening %s", name ? name : ""_zk));
     progress->begin();
     const ZKRef<SXMelody> melody = ZKNew<SXMelody>();
-    try {
-        return melody->takeNotesFromSoundFile(archiveIdentifier, path, parameters, region.userTime, region.start,
-                                              region.end);
-    } catch (ZKException* exception) {
-        if (!exception->hasName("SXUserCancelException"))
-            throw;
-        *isCancelled = true;
-        return nullptr;
-    }
+    return melody->takeNotesFromSoundFile(archiveIdentifier, path, parameters, region.userTime, region.start,
+                                          region.end);
 }
 
 void SXArrangementDocument::takeHostTempo(const SXPanelServices::Region& region) {
