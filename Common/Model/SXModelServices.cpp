@@ -1,6 +1,7 @@
 #include "Common/Model/SXModelServices.h"
 
 #include "Common/Model/SXPasteboard.h"
+#include "Platform/Memory.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -28,6 +29,7 @@ private:
 int32_t SXModelServices::ask(ZKString* title, ZKString* message, ZKList* buttonTitles) { return 0; }
 ZKList* SXModelServices::chooseFiles(ZKList* fileTypes) { return nullptr; }
 int32_t SXModelServices::askToOpenNewerSXDFile(ZKFilePath* path) { return 0; }
+uint64_t SXModelServices::getFreeMemory() { return platform::freeMemorySize(); }
 void SXModelServices::beginProgress(ZKString* title) {}
 void SXModelServices::showProgress(ZKString* text) {}
 void SXModelServices::endProgress() {}

@@ -25,6 +25,9 @@ public:
     /// Answers 0 to read an analysis file that a newer version has written.
     virtual int32_t askToOpenNewerSXDFile(ZKFilePath* path);
 
+    /// In bytes: what an analysis may take.
+    virtual uint64_t getFreeMemory();
+
     // -- Progress of what takes long
 
     virtual void beginProgress(ZKString* title);

@@ -3,12 +3,14 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKEntry.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
+#include "ZKFoundation/Runtime/ZKMemoryWarning.h"
 #include "ZKFoundation/Runtime/ZKThread.h"
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
 #include <atomic>
 #include <exception>
+#include <new>
 #include <string_view>
 
 ZK_DESCRIBE(ZKException);
@@ -22,7 +24,12 @@ constexpr const char* quietNames[] = {
     "ZKUnsupportedFileFormatException",
 };
 
+std::atomic<bool (*)(ZKString* reason)> outOfMemoryHook{nullptr};
+
 void reportUncaughtException(ZKException* exception) {
+    auto* hook = exception->hasName("ZKOutOfMemoryException") ? outOfMemoryHook.load() : nullptr;
+    if (hook && hook(exception->getReason()))
+        return;
     // Whatever follows the first failure says little.
     ZKSetUncaughtExceptionHandler([](ZKException*) {});
     ZKError("Uncaught exception %s, reason: %s", exception->getName(), exception->getReason());
@@ -82,6 +89,8 @@ void ZKSetUncaughtExceptionHandler(ZKUncaughtExceptionHandler handler) {
     uncaughtExceptionHandler = handler ? handler : reportUncaughtException;
 }
 
+void ZKSetOutOfMemoryHook(bool (*hook)(ZKString* reason)) { outOfMemoryHook = hook; }
+
 void ZKHandleUncaughtException(ZKException* exception) { uncaughtExceptionHandler.load()(exception); }
 
 namespace {
@@ -91,6 +100,9 @@ void reportCaughtException() {
         throw;
     } catch (ZKException* exception) {
         ZKHandleUncaughtException(exception);
+    } catch (const std::bad_alloc&) {
+        ZKPoolScope pool;
+        ZKHandleUncaughtException(ZKException::createWithNameAndReason("ZKOutOfMemoryException"_zk, nullptr));
     } catch (const std::exception& exception) {
         ZKPoolScope pool;
         ZKHandleUncaughtException(ZKException::createWithNameAndReason("ZKSystemException"_zk,

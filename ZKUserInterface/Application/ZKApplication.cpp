@@ -26,9 +26,22 @@ ZKApplication* ZKApplication::getApplication() { return sharedApplication; }
 namespace {
 
 // An error may come on any thread; the user is asked on his own.
+bool canAskUser() { return sharedApplication && ZKThread::getCurrentThread()->isMainThread(); }
+
 void reportError(const char* message) {
-    if (sharedApplication && ZKThread::getCurrentThread()->isMainThread())
+    if (canAskUser())
         ZKEnter([=] { sharedApplication->reportFatalError(ZKString::createWithUTF8String(message)); });
+}
+
+bool tellOfLackOfMemory(ZKString* reason) {
+    static bool isTelling = false; // what the alert lets be drawn may lack it, too
+    if (!canAskUser())
+        return false;
+    if (!std::exchange(isTelling, true)) {
+        const ZKScopeExit end([] { isTelling = false; });
+        ZKEnter([=] { sharedApplication->reportOutOfMemory(reason); });
+    }
+    return true;
 }
 
 } // namespace
@@ -38,6 +51,7 @@ ZKApplication::ZKApplication() {
         return;
     sharedApplication = this;
     ZKSetErrorHook(reportError);
+    ZKSetOutOfMemoryHook(tellOfLackOfMemory);
     ZKSetMemoryWarningHook(ZKNoteLackOfMemory);
 }
 
@@ -46,6 +60,7 @@ ZKApplication::~ZKApplication() {
         return;
     sharedApplication = nullptr;
     ZKSetErrorHook(nullptr);
+    ZKSetOutOfMemoryHook(nullptr);
     ZKSetMemoryWarningHook(nullptr);
     ZKDestroyAcceleratorTable();
 }

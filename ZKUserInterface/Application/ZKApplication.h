@@ -70,11 +70,15 @@ public:
     /// Tells everybody that the process ends, and keeps the preferences and the places of windows.
     void prepareToTerminate();
     bool isTerminating() const { return _isTerminating; }
+    /// For an error after which the process ends, before anybody is asked: he may lose what is unsaved by his answer.
+    /// The copies are named below the message.
+    ZKString* keepCopiesAndTell(ZKString* message);
     /// The fatal error of ZKError.
     virtual void reportFatalError(ZKString* message);
     /// Told of an exception that nobody caught while an event was handled or a window drawn.
     virtual void reportRunLoopError(ZKException* exception);
-    virtual void reportOutOfMemory();
+    /// The reason may be null.
+    virtual void reportOutOfMemory(ZKString* reason);
 
     // -- While the user has to wait; calls nest
 
@@ -306,6 +310,8 @@ private:
     /// It would cover what a step of the start asks, and comes back with the next step.
     void hideLaunchProgress();
     bool reviewDocuments();
+    /// Of what is unsaved. Answers a text for each, which says where it is.
+    ZKList* keepCopies();
     void saveWindowGeometries();
 
     struct ModalLoop;

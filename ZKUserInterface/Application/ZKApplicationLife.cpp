@@ -19,8 +19,10 @@ namespace {
 ZKString* describeCopy(ZKDocument* document, ZKFilePath* copy) {
     ZKFilePath* path = document->getFilePath();
     ZKString* name = path ? path->getPosixPath() : "a new document"_zk;
-    return copy ? ZKString::createWithFormat("The unsaved changes of %@ are in %@.", name, copy->getPosixPath())
-                : ZKString::createWithFormat("The unsaved changes of %@ could not be kept.", name);
+    const auto textOf = [](const char* text) { return ZKLocalizedString(text, "Application"); };
+    return copy ? ZKString::createWithFormatString(textOf("The unsaved changes of %@ are in %@."), name,
+                                                   copy->getPosixPath())
+                : ZKString::createWithFormatString(textOf("The unsaved changes of %@ could not be kept."), name);
 }
 
 } // namespace
@@ -54,14 +56,19 @@ void ZKApplication::terminate() {
     ZKTask::getCurrentTask()->exit();
 }
 
-// The log is written last, as a long one is thrown away before.
-void ZKApplication::terminateWithoutUser() {
-    const ZKRef<ZKList> report = ZKNew<ZKList>();
+ZKList* ZKApplication::keepCopies() {
+    ZKRef<ZKList> report = ZKNew<ZKList>();
     for (ZKDocument* document : ZKEach<ZKDocument>(ZKList::createWithList(_documents)))
         ZKCallWithoutRaising([&] {
             if (document->isDocumentEdited())
                 report->addObject(describeCopy(document, document->keepCopy()));
         });
+    return report.autorelease();
+}
+
+// The log is written last, as a long one is thrown away before.
+void ZKApplication::terminateWithoutUser() {
+    const ZKRef<ZKList> report = keepCopies();
     ZKCallWithoutRaising([this] { prepareToTerminate(); });
     for (ZKString* line : ZKEach<ZKString>(report))
         ZKLog("%@", line);
@@ -83,8 +90,15 @@ void ZKApplication::prepareToTerminate() {
 
 // -- What has gone wrong
 
+ZKString* ZKApplication::keepCopiesAndTell(ZKString* message) {
+    const ZKRef<ZKList> paragraphs = ZKList::createWithObjects(message);
+    paragraphs->addObjectsFromList(keepCopies());
+    return ZKString::createByJoiningComponents(paragraphs, "\n\n"_zk);
+}
+
 void ZKApplication::reportFatalError(ZKString* message) {
-    runAlertPanel(ZKLocalizedString("Fatal Error", "Application"), message, ZKLocalizedString("Quit", "Application"));
+    runAlertPanel(ZKLocalizedString("Fatal Error", "Application"), keepCopiesAndTell(message),
+                  ZKLocalizedString("Quit", "Application"));
     ZKHandleFatalError();
 }
 
@@ -95,10 +109,9 @@ void ZKApplication::reportRunLoopError(ZKException* exception) {
     ZKHandleFatalError();
 }
 
-void ZKApplication::reportOutOfMemory() {
-    runAlertPanel(nullptr, ZKLocalizedString("Sorry, but I am out of memory.", "Application"),
-                  ZKLocalizedString("Quit", "Application"));
-    terminate();
+// What was begun has ended, and has given its memory back.
+void ZKApplication::reportOutOfMemory(ZKString* reason) {
+    runAlertPanel(nullptr, reason ? reason : ZKLocalizedString("There is not enough memory for this.", "Application"));
 }
 
 // -- While the user has to wait

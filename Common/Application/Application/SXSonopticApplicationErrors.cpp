@@ -42,8 +42,8 @@ void SXSonopticApplication::handleRunLoopException(ZKException* exception) {
 void SXSonopticApplication::handleFatalErrorMessage(ZKString* message) {
     static bool isSaving = false; // and has failed once more
     stopTransport();
-    ZKString* warning = ZKString::createWithFormatString(
-        textOf("%@ detected in internal inconsistency and should be restarted to avoid data loss."), getTitle());
+    ZKString* warning = keepCopiesAndTell(ZKString::createWithFormatString(
+        textOf("%@ detected in internal inconsistency and should be restarted to avoid data loss."), getTitle()));
     const ZKRef<SXArrangementDocument> document = getCurrentDocument();
     const bool canSave = document && !isSaving;
     const int32_t answer =

@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Signal/SXStatistics.h"
+#include "Common/Model/SourceWaves/SXDetectionMemory.h"
 #include "Common/Model/SourceWaves/SXNoteBuilder.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
@@ -48,13 +49,14 @@ std::shared_ptr<std::vector<float>> makeTable(std::vector<float>&& values, int32
 
 SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, ZKString* fileArchiveIdentifier,
                                    SXDetectSoundfileParameters* parameters) {
-    sourceWave->resetAnalysis();
     if (!sourceWave->_soundFile)
         sourceWave->_soundFile = openSoundFileAtPath(path);
     if (!sourceWave->_soundFile) {
         ZKLog("Sound File reading failed!");
         return nullptr;
     }
+    SXRequireMemoryForDetection(sourceWave->_soundFile);
+    sourceWave->resetAnalysis();
 
     post("ZKSourceWaveWillStartDetectionNotification"_zk, sourceWave);
     bool isStored = false;
@@ -68,7 +70,7 @@ SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, Z
     } catch (...) {
         sourceWave->_isDetecting = false;
         post("ZKSourceWaveDidFinishDetectionNotification"_zk, sourceWave);
-        throw;
+        SXRethrowFromDetection(path);
     }
     post("ZKSourceWaveDidFinishDetectionNotification"_zk, sourceWave);
     return isStored ? sourceWave : nullptr;

@@ -335,19 +335,23 @@ void SXSoundFileDrop::draw(ZKRect rect) const {
 
 // -- Dropping it
 
-// Nobody concludes a drop that has failed.
+// Nobody concludes a drop that has failed, be it for a lack of memory.
 bool SXSoundFileDrop::insert(ZKDraggingInfo* info) {
     const ZKRef<SXZoroView> view = _view; // the detection lets others act
+    bool isInserted = false;
+    const ZKScopeExit end([&] {
+        if (!isInserted)
+            forget();
+    });
     const ZKPoint point = _view->convertPointFromRootView(info->getLocation());
     if (_frame.width == 0)
         _view->dragUpdated(info); // it has not even hovered
     const ZKRef<ZKFilePath> path = _frame.width != 0 ? getSoundFilePath(info) : nullptr;
     const ZKRef<SXMelody> melody = path ? _view->getMelodyForDrop(point) : nullptr;
     const ZKRef<ZKList> notes = melody ? insertInto(melody, path, getDropTimeAtX(point.x)) : nullptr;
-    if (!notes || notes->getCount() == 0) {
-        forget();
+    isInserted = notes && notes->getCount() > 0;
+    if (!isInserted)
         return false;
-    }
     if (ZKApplication* application = ZKApplication::getApplication())
         application->noteRecentDocument(path);
     _view->adaptNotesToToneScale(notes, melody);

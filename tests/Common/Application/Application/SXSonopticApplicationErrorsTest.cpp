@@ -33,6 +33,23 @@ TEST_F(SXSonopticApplicationErrorsTest, SaveWhatCanBeSavedAndTellTheNextReport) 
                 AllOf(HasSubstr("detected in internal inconsistency"), HasSubstr("Last actions:")));
 }
 
+TEST_F(SXSonopticApplicationErrorsTest, KeepCopiesOfAllSongsBeforeTheUserAnswers) {
+    phrase->getTrackAtIndex(0)->setName("Solo"_zk);
+    phrase->getUndoManager()->closeCurrentFrame();
+    document->setFilePath(pathOf("Air.sar"));
+    Child child([&] {
+        ZKThread::getCurrentThread()->setMainThread(true);
+        desktop.later([&] {
+            const bool isKept = pathOf("Air (unsaved changes).sar")->isFile();
+            const std::string text = findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView());
+            _exit(isKept && text.find("Air (unsaved changes).sar") != std::string::npos ? 0 : 1);
+        });
+        ZKError("No more notes.");
+        return false;
+    });
+    EXPECT_TRUE(child.succeeds());
+}
+
 TEST_F(SXSonopticApplicationErrorsTest, ReportTheDeviceTheLastErrorAndTheFiles) {
     SXSonopticApplication::storePreference("ZKAssertionDescription"_zk, "Error: one\n\nLast actions:"_zk);
     application->noteRecentDocument(pathOf("Lead.wav"));
