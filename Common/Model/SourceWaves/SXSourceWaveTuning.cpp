@@ -86,7 +86,8 @@ float SXSourceWave::estimateTuningOffset(ZKList* notes) {
 }
 
 ZTToneScale* SXSourceWave::detectKey(ZKList* notes, ZTToneScale* toneScale) {
-    const PitchClassWeights weights = collectPitchClasses(notes, toneScale);
+    const PitchClassWeights weights =
+        collectPitchClasses(notes, toneScale ? toneScale : ZTToneScale::getDefaultToneScale());
     const int32_t key = findMajorKey(weights);
 
     ZKRef<ZTToneScale> result = ZKNew<ZTToneScale>();

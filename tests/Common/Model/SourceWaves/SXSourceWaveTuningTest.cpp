@@ -57,6 +57,9 @@ TEST_F(SXSourceWaveTuning, FindsMajorAndMinorKeys) {
     ZTToneScale* minor = detect(makeNotes({{6900, 9}, {6000}, {6400, 4}, {7100}}));
     EXPECT_EQ(minor->getKeyBaseNote(), 9);
     EXPECT_TRUE(minor->isMinorPattern());
+
+    wave->getToneScale()->_setTuningOffset(60);
+    EXPECT_EQ(detect(makeNotes({{6000}, {6400}, {6700}}))->getKeyBaseNote(), 0) << "the sound's former scale counts";
 }
 
 TEST_F(SXSourceWaveTuning, AssignsTheNotesToTheScaleItFinds) {
