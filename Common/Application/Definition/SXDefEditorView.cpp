@@ -6,7 +6,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
-#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXKeptAnalysis.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
@@ -108,35 +108,6 @@ bool SXDefEditorView::mustBeWritten() const {
     return _sourceWave->getDetectSoundfileParameters()->needsChecking() || _sourceWave->needsClipCheck();
 }
 
-namespace {
-
-/// The parts of an analysis that are corrected here, to be put back where they can't be written.
-class Definition {
-public:
-    explicit Definition(SXSourceWave* sourceWave)
-        : _toneScale(sourceWave->getToneScale()->copy()),
-          _timeTrack(ZKNew<SXTimeTrack>()->takeBarPositionsFrom(sourceWave->getTimeTrack())),
-          _playAlgorithm(sourceWave->getPlayAlgorithmParams()), _notes(ZKList::createWithList(sourceWave->getNotes())),
-          _isTonal(sourceWave->getDetectSoundfileParameters()->notesHaveTonalMeaning()) {}
-
-    void putInto(SXSourceWave* sourceWave) const {
-        sourceWave->getToneScale()->takeValuesFromToneScale(_toneScale);
-        sourceWave->getTimeTrack()->takeBarPositionsFrom(_timeTrack);
-        sourceWave->setPlayAlgorithmParams(_playAlgorithm);
-        sourceWave->setNotesFromList(_notes);
-        sourceWave->getDetectSoundfileParameters()->setNotesHaveTonalMeaning(_isTonal);
-    }
-
-private:
-    const ZKRef<ZTToneScale> _toneScale;
-    const ZKRef<SXTimeTrack> _timeTrack;
-    const ZKRef<SXPlayAlgorithmParams> _playAlgorithm;
-    const ZKRef<ZKList> _notes;
-    const int8_t _isTonal;
-};
-
-} // namespace
-
 /// What the view shows becomes the recording's analysis.
 void SXDefEditorView::takeDefinition() {
     SXArrangement* arrangement = getArrangement();
@@ -186,11 +157,11 @@ bool SXDefEditorView::saveRecordedNotes() {
             showPitchCenters(true);
         redrawAllLater();
     });
-    const Definition former(_sourceWave);
+    const ZKRef<SXKeptAnalysis> former = ZKNew<SXKeptAnalysis>(_sourceWave);
     takeDefinition();
     if (writeDefinitionOrTell())
         return true;
-    former.putInto(_sourceWave);
+    former->putInto(_sourceWave);
     return false;
 }
 

@@ -2,6 +2,8 @@
 
 #include "Common/Application/Definition/SXDefEditorViewScopes.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Inspectors/SXInspector.h"
 #include "Common/UserInterface/Views/SXNoteTools.h"
@@ -211,7 +213,9 @@ void SXDefEditorView::undoDidPerform() {
     if (!_sourceWave)
         return;
     const WithoutUndo withoutUndo(getArrangement());
-    _melody->resetNoteTimesToSourceTimes(); // notes that were moved on their beats remember those
+    if (SXWaveSegment* waveSegment = _melody->getWaveSegmentOfFirstNote())
+        _sourceWave->setEditedWaveSegment(waveSegment); // a new detection has given the melody another one
+    _melody->resetNoteTimesToSourceTimes();             // notes that were moved on their beats remember those
     if (assignsBeats(_tool))
         showNotesOnBeats();
 }

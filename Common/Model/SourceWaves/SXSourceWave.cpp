@@ -5,13 +5,14 @@
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXKeptAnalysis.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
-#include "ZKFoundation/Model/ZKUndoManager.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
@@ -37,33 +38,21 @@ void SXSourceWave::initObject() {
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, SXWaveSegment::getDidBecomeUnusedNotificationName());
 }
 
-namespace {
-
-/// Nothing is recorded meanwhile: the document in front lives on, and would bring back a wave that is gone.
-template <class Work>
-void workWithoutUndo(ZKUndoManager* undoManager, Work work) {
-    if (!undoManager || undoManager->isUndoRegistrationDisabled())
-        return work();
-    undoManager->disableUndoRegistration();
-    const ZKScopeExit end([undoManager] { undoManager->enableUndoRegistration(); });
-    work();
-}
-
-} // namespace
-
 void SXSourceWave::releaseObjects() {
     ZKNotificationCenter::getDefaultCenter()->removeObserver(this);
+    _savedAnalysis = nullptr;
     // Others may hold what belongs to this wave for longer than it lives.
     for (SXMelodyNote* note : _notes)
         note->setSourceWave(nullptr);
+    // The document in front lives on, and would bring back a wave that is gone.
     if (_toneScale && _toneScale->getSuperobject() == this)
-        workWithoutUndo(getUndoManager(), [this] { _toneScale->_setSuperobject(nullptr); });
+        ZKWorkWithoutUndo(getUndoManager(), [this] { _toneScale->_setSuperobject(nullptr); });
     Inherited::releaseObjects();
 }
 
 /// The editor that is changing the analysis takes it back; otherwise the document does.
 ZKUndoManager* SXSourceWave::getUndoManager() {
-    if (_editedWaveSegment)
+    if (_editedWaveSegment && _editedWaveSegment->getMelody())
         return _editedWaveSegment->getUndoManager();
     return SXModelServices::get()->getUndoManagerOfSourceWave(this);
 }

@@ -6,10 +6,12 @@
 
 #include <array>
 #include <memory>
+#include <tuple>
 #include <vector>
 
 class SXBarTimeDefinition;
 class SXDetectSoundfileParameters;
+class SXKeptAnalysis;
 class SXMelody;
 class SXMelodyNote;
 class SXPitchRecorder;
@@ -77,6 +79,8 @@ public:
     bool isAnalysisCurrent() const { return _isAnalysisCurrent; }
     /// How often the analysis file was written.
     int32_t getSaveCount() const { return _saveCount; }
+    /// Whether the analysis may be another one than when its file had been written so often; -1 says nothing.
+    bool mayHaveChangedSince(int32_t saveCount) const;
 
     double getFrameRate() const { return _frameRate; }
     /// The tables hold one value more.
@@ -157,6 +161,7 @@ public:
 
     /// In cents, -49 to 50.
     static float estimateTuningOffset(ZKList* notes);
+    /// Without a tone scale it takes the notes as they lie in the default one.
     static ZTToneScale* detectKey(ZKList* notes, ZTToneScale* toneScale);
     /// Also assigns the notes to the scale that it finds.
     static ZTToneScale* detectToneScale(ZKList* notes, ZTToneScale* toneScale, bool keepsTuning, float value);
@@ -211,14 +216,23 @@ public:
     void _setPitchDetectionValues(ZKData* periods, ZKData* pitches, ZKData* pitchWeights, int32_t firstFrame,
                                   int32_t frameCount);
     void registerPitchDetectionValuesUndo(int32_t firstFrame, int32_t frameCount);
-    void savePitchValues();
-    void restorePitchValues();
-    void releaseSavedPitchValues();
     /// Finds the pitch within the notes again, or with `keepsPitch` fills them with the pitch they have. Answers 3, or
     /// 0 when there are no notes.
     int32_t redetectNotePitches(ZKList* notes, bool comb, bool halvesPitch, bool keepsPitch);
     /// Lets the segments take the detected notes again.
     void updateWaveSegmentTables();
+
+    // -- The analysis as it was
+
+    /// To be called before a change that undo is to take back, or after it with what was there.
+    void registerAnalysisUndo(SXKeptAnalysis* formerAnalysis = nullptr);
+    void _takeAnalysis(SXKeptAnalysis* analysis);
+    // For an editor whose changes may be refused: all that it can change is kept, not only the pitch.
+    void savePitchValues();
+    /// What others have saved meanwhile can't be refused.
+    void refreshSavedPitchValues();
+    void restorePitchValues();
+    void releaseSavedPitchValues();
 
     // -- Samples
 
@@ -244,6 +258,7 @@ public:
     /// The one in which an editor changes the analysis: its undo manager records the edits, and it alone takes the
     /// notes again. Null afterwards.
     void setEditedWaveSegment(SXWaveSegment* segment);
+    SXWaveSegment* getEditedWaveSegment() const { return _editedWaveSegment; }
 
     // -- What is stored
 
@@ -270,9 +285,20 @@ public:
 
 private:
     friend class SXSourceWavePool;
+    friend class SXKeptAnalysis;
 
     using Table = std::shared_ptr<std::vector<float>>;
     struct StoredTables;
+
+    /// What a new analysis replaces, beside the objects that it fills.
+    auto getAnalysisValues() {
+        return std::tie(_pitchTable, _periodTable, _pitchWeightTable, _periodCheckTable, _periodCheckValue,
+                        _energyTable, _hasEnergyTable, _isPercussive, _isPolyphonic, _mainPitch, _materialMeasures,
+                        _phaseMeasure, _separationStrength, _energyReference, _playAlgorithmParams, _frameRate,
+                        _frameCount, _analysisVersion);
+    }
+    void putBackAnalysis(const SXKeptAnalysis& analysis);
+    void letSegmentsFollowPitch();
 
     void decodeParametersFromFlags(bool notesHaveTonalMeaning, bool needsChecking);
     bool findSoundFile();
@@ -353,9 +379,6 @@ private:
     Table _derivedFrameTable; ///< vibrato
     std::vector<int32_t> _frameMask;
     std::shared_ptr<StoredTables> _storedTables; ///< as the archive has them, until decoding is complete
-    Table _savedPeriodTable;                     ///< these three while an editor changes the pitch
-    Table _savedPitchTable;
-    Table _savedPitchWeightTable;
 
     // What was found in the whole sound
     ZKListOf<SXRawNoteSeparation> _noteSeparations;
@@ -380,4 +403,5 @@ private:
     ZKListOf<SXWaveSegment> _waveSegments;
     bool _wasRemovedFromPool = false; ///< and its sound file closed
     ZKRef<SXWaveSegment> _editedWaveSegment;
+    ZKRef<SXKeptAnalysis> _savedAnalysis; ///< while an editor changes it
 };

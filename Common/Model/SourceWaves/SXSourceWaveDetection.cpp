@@ -213,6 +213,7 @@ void SXSourceWave::buildNotesFromSeparations() { SXNoteBuilder(this).buildNotes(
 // -- Another material
 
 void SXSourceWave::changeMaterialMode(int32_t mode) {
+    registerAnalysisUndo();
     const bool isMelodic = mode == 0;
     const bool isPercussive = mode == 1;
     _detectSoundfileParameters->setNoteSeparationMode(isMelodic ? 0 : isPercussive ? 1 : 2);
@@ -260,8 +261,8 @@ void SXSourceWave::allocateFrameTables() {
 
 /// Who plays the sound keeps the tables that it has.
 void SXSourceWave::releaseAnalysisData() {
-    for (Table* table : {&_periodTable, &_pitchTable, &_periodCheckTable, &_energyTable, &_pitchWeightTable,
-                         &_derivedFrameTable, &_savedPeriodTable, &_savedPitchTable, &_savedPitchWeightTable})
+    for (Table* table :
+         {&_periodTable, &_pitchTable, &_periodCheckTable, &_energyTable, &_pitchWeightTable, &_derivedFrameTable})
         *table = nullptr;
     _storedTables = nullptr;
     _frameMask.clear();

@@ -7,9 +7,11 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SXModelServices.h"
+#include "Common/Model/SourceWaves/SXKeptAnalysis.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Values/ZKData.h"
@@ -109,23 +111,53 @@ void SXSourceWave::_setNotes(ZKList* notes) {
         SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this, false);
 }
 
-void SXSourceWave::savePitchValues() {
-    _savedPeriodTable = copy(_periodTable);
-    _savedPitchTable = copy(_pitchTable);
-    _savedPitchWeightTable = copy(_pitchWeightTable);
+// -- The analysis as it was
+
+void SXSourceWave::registerAnalysisUndo(SXKeptAnalysis* formerAnalysis) {
+    registerUndoOnce<&SXSourceWave::_takeAnalysis>(formerAnalysis ? ZKRef(formerAnalysis)
+                                                                  : ZKNew<SXKeptAnalysis>(this));
+}
+
+void SXSourceWave::_takeAnalysis(SXKeptAnalysis* analysis) {
+    registerAnalysisUndo();
+    putBackAnalysis(*analysis);
+}
+
+/// Songs that were saved with other pitches see by the count of the file that theirs may no longer fit.
+void SXSourceWave::putBackAnalysis(const SXKeptAnalysis& analysis) {
+    const bool hasSamePitches = analysis.hasSamePitches(this);
+    ZKWorkWithoutUndo(getUndoManager(), [&] { analysis.putInto(this); });
+    _derivedFrameTable = nullptr;
+    _frameMask.clear();
+    if (!hasSamePitches || analysis.isOlderThanFile(this))
+        SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
+    if (!hasSamePitches)
+        letSegmentsFollowPitch();
+}
+
+void SXSourceWave::letSegmentsFollowPitch() {
+    const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
+        segment->followPitchOfSourceWave(0, _duration);
+}
+
+bool SXSourceWave::mayHaveChangedSince(int32_t saveCount) const {
+    return saveCount != -1 && (saveCount != _saveCount || _savedAnalysis);
+}
+
+void SXSourceWave::savePitchValues() { _savedAnalysis = ZKNew<SXKeptAnalysis>(this); }
+
+void SXSourceWave::refreshSavedPitchValues() {
+    if (_savedAnalysis)
+        savePitchValues();
 }
 
 void SXSourceWave::restorePitchValues() {
-    if (!_savedPeriodTable)
-        return;
-    _periodTable = copy(_savedPeriodTable);
-    _pitchTable = copy(_savedPitchTable);
-    _pitchWeightTable = copy(_savedPitchWeightTable);
+    if (const ZKRef<SXKeptAnalysis> analysis = _savedAnalysis)
+        putBackAnalysis(*analysis);
 }
 
-void SXSourceWave::releaseSavedPitchValues() {
-    _savedPeriodTable = _savedPitchTable = _savedPitchWeightTable = nullptr;
-}
+void SXSourceWave::releaseSavedPitchValues() { _savedAnalysis = nullptr; }
 
 // -- Pitches found again
 

@@ -1,11 +1,13 @@
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
 
 bool SXSaveMelodyDefinition(SXSourceWave* sourceWave) {
+    sourceWave->refreshSavedPitchValues();
     return SXSourceWavePool::getSharedPool()->canWriteSXDFile(sourceWave) &&
            SXSaveMelodyDefinitionOrTell(sourceWave, "Application");
 }
@@ -21,4 +23,18 @@ bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localiza
                                    format->getStringByReplacingOccurrencesOfString("%s"_zk, fileName));
     }
     return false;
+}
+
+bool SXIsDefinitionOpenElsewhere(SXSourceWave* sourceWave, SXMelody* melody) {
+    const SXWaveSegment* corrected = sourceWave->getEditedWaveSegment();
+    if (!corrected || corrected->getMelody() == melody)
+        return false;
+    ZKFilePath* path = sourceWave->getSoundFilePath();
+    if (ZKApplication* application = ZKApplication::getApplication())
+        application->runAlertPanel(
+            ZKLocalizedString("Correct Detection", "Melody"),
+            ZKString::createWithFormatString(
+                ZKLocalizedString("The SXD File for %@ is already open in a Definition Editor!", "Melody"),
+                path ? path->getLastPathComponent() : ""_zk));
+    return true;
 }

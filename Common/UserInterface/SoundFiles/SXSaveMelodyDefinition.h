@@ -1,5 +1,6 @@
 #pragma once
 
+class SXMelody;
 class SXSourceWave;
 
 /// Writes the analysis file of the sound, and tells the user when that fails. False, too, for a sound in an archive:
@@ -7,3 +8,7 @@ class SXSourceWave;
 bool SXSaveMelodyDefinition(SXSourceWave* sourceWave);
 /// The same, but the user is told of every failure. The table is that of the texts.
 bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localizationTable);
+
+/// Whether the analysis is being corrected in a window of its own, which doesn't show that melody: the user is told so.
+/// Another detection would be lost there, or take his corrections away.
+bool SXIsDefinitionOpenElsewhere(SXSourceWave* sourceWave, SXMelody* melody);

@@ -330,6 +330,8 @@ public:
 
     /// After every change of the note's extent.
     void updateAnalysis();
+    /// After a change of the recording's pitch. A note that still fits stays as it is.
+    void followAnalysedPitch();
     void findNoteAverages();
     void findFinalPitchPosition();
     void findTimeAnchor();

@@ -56,6 +56,19 @@ void SXMelodyNote::updateAnalysis() {
     updateWantsPitchTransition(true);
 }
 
+void SXMelodyNote::followAnalysedPitch() {
+    constexpr float tolerance = 10; // cents
+    const Frames frames(this);
+    if (!frames || _origPitchCenterWasEditedManually)
+        return;
+    const FrameSpan span(frames, this);
+    const float pitch = calcPitchCenter(frames, span.first, span.end);
+    if (!isPitch(pitch) || std::abs(pitch - _origPitchCenter) <= tolerance)
+        return;
+    findNoteAverages();
+    findFinalPitchPosition();
+}
+
 // -- Energy and quality
 
 void SXMelodyNote::findNoteAverages() {

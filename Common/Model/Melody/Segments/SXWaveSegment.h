@@ -97,6 +97,8 @@ public:
     // Those that lie partly between the source times.
     ZKList* getNotesInSourceRange(double start, double end);
     void reanalyseNotesInSourceRange(double start, double end);
+    /// Analyses only those anew whose pitch no longer fits, and keeps what was edited.
+    void followPitchOfSourceWave(double start, double end);
     /// Those of the list that belong to the segment.
     ZKList* getNotesOfList(ZKList* notes);
 

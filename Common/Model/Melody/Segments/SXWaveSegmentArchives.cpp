@@ -136,6 +136,9 @@ void SXWaveSegment::awakeFromCoder(ZKCoder* coder) {
         _playAlgorithm = params->copyFilledFrom(_playAlgorithm);
     if (!_sourceWave)
         return;
+    if (_sourceWave->mayHaveChangedSince(_sourceWaveSaveCount))
+        for (SXMelodyNote* note : _notes)
+            note->followAnalysedPitch();
     if (_melody && std::abs(_melody->getLegacyStartTime()) > 1e-5)
         shiftInPlayTime(0, _melody->getLegacyStartTime());
     awaitTableUpdate();

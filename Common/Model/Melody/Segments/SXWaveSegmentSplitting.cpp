@@ -9,6 +9,7 @@
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 
 #include <algorithm>
@@ -178,12 +179,32 @@ ZKList* SXWaveSegment::getNotesInSourceRange(double start, double end) {
 void SXWaveSegment::reanalyseNotesInSourceRange(double start, double end) {
     if (!_melody || _melody->isDefinitionMelody())
         return;
+    if (getUndoManager() != _sourceWave->getUndoManager()) // the pitch was edited elsewhere
+        return followPitchOfSourceWave(start, end);
     ZKList* notes = getNotesInSourceRange(start, end);
     // Undo and redo bring the notes back as they were, with what the user had corrected by hand.
     if (!_melody->isBeingBroughtBack())
         for (SXMelodyNote* note : SXGetNotesBackwards(notes))
             note->updateAnalysis();
     _melody->notesDidChange(notes, SXWholeMelodyChange);
+}
+
+void SXWaveSegment::followPitchOfSourceWave(double start, double end) {
+    if (!_melody || _melody->isDefinitionMelody())
+        return;
+    const auto follow = [&] {
+        ZKList* notes = getNotesInSourceRange(start, end);
+        if (!_melody->isBeingBroughtBack())
+            for (SXMelodyNote* note : SXGetNotesBackwards(notes))
+                note->followAnalysedPitch();
+        _melody->notesDidChange(notes, SXWholeMelodyChange);
+    };
+    // Who undoes something in another song does not bring back the recording's former pitch.
+    ZKUndoManager* undoManager = getUndoManager();
+    if (undoManager == _sourceWave->getUndoManager())
+        follow();
+    else
+        ZKWorkWithoutUndo(undoManager, follow);
 }
 
 ZKList* SXWaveSegment::getNotesOfList(ZKList* notes) {

@@ -250,6 +250,7 @@ void SXEditorView::changeSeparation(Change change) {
     const ZKRef<SXSourceWave> sourceWave = getDefinitionSourceWave();
     if (!sourceWave || !checkReseparationData(sourceWave))
         return;
+    sourceWave->registerAnalysisUndo();
     change(sourceWave.get());
     separateNotesOfSourceWave(sourceWave);
 }

@@ -171,6 +171,8 @@ void SXZoroView::finishSeparationAtBeats() {
 // -- What sound files say of their notes
 
 bool SXZoroView::checkReseparationData(SXSourceWave* sourceWave) {
+    if (SXIsDefinitionOpenElsewhere(sourceWave, getCurrentMelody()))
+        return false;
     if (sourceWave->getNoteSeparations()->getCount() > 0)
         return true;
     tellUser("Note Separations", "No Data for Re-Separation available! This "
@@ -196,10 +198,11 @@ void SXZoroView::changeSeparationSensitivity(float step) {
     const ZKRef<ZKList> sourceWaves =
         ZKList::createWithList(notes->getCount() > 0 ? melody->getSourceWavesOfNotes(notes) : melody->getSourceWaves());
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves)) {
-        SXDetectSoundfileParameters* parameters = sourceWave->getDetectSoundfileParameters();
-        parameters->setNotesHaveTonalMeaning(melody->notesHaveTonalMeaning());
         if (!checkReseparationData(sourceWave))
             continue;
+        sourceWave->registerAnalysisUndo();
+        SXDetectSoundfileParameters* parameters = sourceWave->getDetectSoundfileParameters();
+        parameters->setNotesHaveTonalMeaning(melody->notesHaveTonalMeaning());
         parameters->setSeparationPeakLimit(
             std::clamp(parameters->getSeparationPeakLimit() + step, 0.0F, highestSensitivity));
         separateNotesOfSourceWave(sourceWave);

@@ -1,6 +1,7 @@
 #include "Common/Application/Definition/SXDefEditorView.h"
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -358,6 +359,41 @@ TEST_F(SXDefEditorViewTest, AsksWhetherToSaveAtTheEnd) {
         perform("SXSetSlideNoteTypeAction");
         EXPECT_EQ(answerAlert(desktop, button, [&] { view->removeAllRepresentations(); }), "Save melody definition?");
         EXPECT_EQ(getSavedType(), savedType);
+        song.phrase->getUndoManager()->undo();
+        song.phrase->getUndoManager()->removeAllActions();
+        view->setDefinitionMelody(song.melody);
+    }
+}
+
+TEST_F(SXDefEditorViewTest, GivesBackTheRecordingsNotesAsTheyWere) {
+    const auto describe = [](SXSourceWave* wave) {
+        std::vector<double> values{wave->getDetectSoundfileParameters()->getSeparationPeakLimit(),
+                                   double(wave->getDetectSoundfileParameters()->getNoteSeparationMode()),
+                                   double(wave->getPlayAlgorithmParams()->_timeMode)};
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(wave->getNotes()))
+            values.insert(values.end(), {note->getStartInSourceWave(), note->getOrigPitchCenter()});
+        return values;
+    };
+    const auto describeFile = [&] { return describe(readAnalysis(getWave()->getSoundFilePath())); };
+    const std::vector<double> before = describe(getWave());
+    const std::function<void()> changes[] = {
+        [&] { send("SXTakeSeparationSensitivityAction", 0.2F); },
+        [&] { getWave()->changeMaterialMode(1); }, // that is written at once
+    };
+    for (const auto& change : changes) {
+        change();
+        endUserAction();
+        const std::vector<double> after = describe(getWave());
+        EXPECT_NE(after, before);
+        song.phrase->getUndoManager()->undo();
+        EXPECT_EQ(describe(getWave()), before);
+        EXPECT_EQ(describeFile(), before);
+        song.phrase->getUndoManager()->redo();
+        EXPECT_EQ(describe(getWave()), after);
+        EXPECT_EQ(answerAlert(desktop, "Don't save", [&] { view->removeAllRepresentations(); }),
+                  "Save melody definition?");
+        EXPECT_EQ(describe(getWave()), before);
+        EXPECT_EQ(describeFile(), before);
         song.phrase->getUndoManager()->undo();
         song.phrase->getUndoManager()->removeAllActions();
         view->setDefinitionMelody(song.melody);

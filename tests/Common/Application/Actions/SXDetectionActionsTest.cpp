@@ -1,0 +1,97 @@
+#include "Common/Application/Documents/SXDefArrangementDocument.h"
+#include "Common/Application/Windows/SXEditorController.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "tests/Common/Application/Application/SampleStudio.h"
+#include "tests/Common/Model/SamplePitches.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+/// Two tracks of a song play one recording, and so does a second song. The user edits the notes of the first track.
+class SXDetectionActionsTest : public Test, protected SampleStudio {
+protected:
+    SXDetectionActionsTest() {
+        document->importSoundFile(pathOf("Lead.wav"));
+        otherDocument->importSoundFile(pathOf("Lead.wav"));
+        for (SXArrangement* song : {phrase.get(), otherDocument->getArrangement()})
+            for (SXMelody* melody : ZKEach<SXMelody>(song->getMelodiesWithNotes()))
+                melody->moveNotesPitch(ZKList::createWithObjects(getNote(melody, 1)), 300, SXPitchModeFree, false,
+                                       nullptr, 0);
+        for (SXArrangementDocument* song : {document.get(), otherDocument.get()})
+            song->clearUndoHistory();
+        application->setCurrentController(document->createEditorController(ZKList::createWithObjects(getMelody(0))));
+    }
+
+    static SXMelodyNote* getNote(SXMelody* melody, int32_t index) {
+        return melody->getMelodyNotes()->getObjectAtIndex<SXMelodyNote>(index);
+    }
+    SXMelody* getMelody(int32_t track) const { return phrase->getTrackAtIndex(track)->getMelody(); }
+    SXSourceWave* getWave() const { return getMelody(0)->getWaveSegmentOfFirstNote()->getSourceWave(); }
+    static std::vector<float> getPitches(SXMelody* melody) {
+        std::vector<float> pitches;
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(melody->getMelodyNotes()))
+            pitches.push_back(std::round(note->getPitch() / 10));
+        return pitches;
+    }
+    static void correctPitch(SXMelodyNote* note, float cents) {
+        SXSourceWave* wave = note->getSourceWave();
+        const int32_t start = wave->getFrameForTime(note->getStartInSourceWave());
+        const auto count = static_cast<size_t>(wave->getFrameForTime(note->getEndInSourceWave()) - start);
+        const auto makeCurve = [&](double value) {
+            return SamplePitches::makeData(std::vector<float>(count, static_cast<float>(value)));
+        };
+        wave->_setPitchDetectionValues(makeCurve(wave->getSampleRate() / ZTToneScale::centsToHertz(cents)),
+                                       makeCurve(cents), makeCurve(1), start, static_cast<int32_t>(count));
+    }
+    void endAction() {
+        phrase->getUndoManager()->closeCurrentFrame();
+        questions.clear();
+    }
+
+    const ZKRef<SXArrangementDocument> otherDocument = openNewDocument();
+};
+
+// Whether they are open, were saved meanwhile, or come back later.
+TEST_F(SXDetectionActionsTest, SongsHaveThePitchThatWasSavedForTheRecording) {
+    const auto getCenter = [](SXArrangement* song) {
+        return getNote(song->getMelodiesWithNotes()->getFirstObject<SXMelody>(), 2)->getOrigPitchCenter();
+    };
+    const auto readCenter = [&](const char* name) {
+        const ZKRef<SXArrangementDocument> song = openNewDocument();
+        EXPECT_TRUE(song->readFromFile(pathOf(name)));
+        const float center = getCenter(song->getArrangement());
+        song->closeWindows();
+        return center;
+    };
+    const ZKRef<SXSourceWave> wave = getWave();
+    const float heard = getCenter(phrase);
+    const float corrected = heard + 1200;
+    document->writeToFile(pathOf("Before.sar"));
+    for (const auto& [button, center] : {std::pair{"Don't save", heard}, {"Save", corrected}}) {
+        SCOPED_TRACE(button);
+        application->openDefinitionEditor(pathOf("Lead.wav"));
+        const ZKRef<SXDefArrangementDocument> definition =
+            application->getDocuments()->getLastObject<SXDefArrangementDocument>();
+        ASSERT_TRUE(definition);
+        correctPitch(getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), 2),
+                     corrected);
+        definition->getUndoManager()->closeCurrentFrame();
+        EXPECT_NEAR(getCenter(phrase), corrected, 5);
+        document->writeToFile(pathOf("Meanwhile.sar"));
+        answer(button);
+        definition->closeWindows();
+        EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition?"));
+
+        EXPECT_NEAR(getCenter(phrase), center, 5);
+        phrase->getUndoManager()->undo();
+        EXPECT_NEAR(getCenter(phrase), center, 5) << "another document knows how to take it back";
+        EXPECT_NEAR(readCenter("Meanwhile.sar"), center, 5);
+        EXPECT_NEAR(readCenter("Before.sar"), center, 5);
+    }
+}
+
+} // namespace
