@@ -6,8 +6,9 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
-#include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Common/Model/SourceWaves/SXKeptAnalysis.h"
 #include "Common/Model/Time/SXTimeTrack.h"
+#include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -55,8 +56,15 @@ void detectWithProgress(SXSourceWave* sourceWave, SXDetectSoundfileParameters* p
     panel->setMessage(ZKString::createWithFormatString(textOf("Redetecting %s"), getFileName(sourceWave)));
     panel->begin();
     const ZKScopeExit end([panel] { panel->endAfterDelay(closingDelay); });
-    SXSourceWave::detect(sourceWave->getSoundFilePath(), sourceWave, sourceWave->getFileArchiveIdentifier(),
-                         parameters);
+    const ZKRef<SXKeptAnalysis> former = ZKNew<SXKeptAnalysis>(sourceWave);
+    try {
+        SXSourceWave::detect(sourceWave->getSoundFilePath(), sourceWave, sourceWave->getFileArchiveIdentifier(),
+                             parameters);
+    } catch (...) {
+        sourceWave->_takeAnalysis(former);
+        throw;
+    }
+    sourceWave->registerAnalysisUndo(former);
 }
 
 /// The current melody gets the new notes, and where the analysis itself is edited, the phrase its bars.
@@ -100,7 +108,7 @@ bool confirmDetection(App& app, SXSourceWave* sourceWave, SXDetectSoundfileParam
 
 void redetect(App& app) {
     const Subject subject(app);
-    if (!subject.isThere())
+    if (!subject.isThere() || SXIsDefinitionOpenElsewhere(subject.sourceWave, subject.melody))
         return;
     const ZKRef<SXDetectSoundfileParameters> parameters =
         SXDetectSoundfileParameters::createForSoundFile(subject.sourceWave->getSoundFilePath());
@@ -109,9 +117,6 @@ void redetect(App& app) {
     changeSourceWave(subject, [&] {
         detectWithProgress(subject.sourceWave, parameters);
         takeNewDetection(subject);
-        // The steps that could be undone speak of notes that are gone.
-        if (ZKUndoManager* undoManager = subject.melody->getUndoManager())
-            undoManager->removeAllActions();
     });
 }
 
@@ -134,11 +139,11 @@ template <Material material>
 void resetDetection(App& app) {
     constexpr int32_t firstVersionForAllMaterials = 26;
     const Subject subject(app);
-    if (!subject.isThere())
+    if (!subject.isThere() || SXIsDefinitionOpenElsewhere(subject.sourceWave, subject.melody))
         return;
     changeSourceWave(subject, [&] {
         if (subject.sourceWave->getAnalysisVersion() >= firstVersionForAllMaterials)
-            return subject.sourceWave->changeMaterialMode(material);
+            return subject.sourceWave->changeMaterialMode(material, subject.melody);
         detectWithProgress(subject.sourceWave, createParameters(material, subject.sourceWave));
         takeNewDetection(subject);
     });

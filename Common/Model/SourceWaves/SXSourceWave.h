@@ -199,8 +199,9 @@ public:
     void resetAnalysis();
     void allocateFrameTables();
     void releaseAnalysisData();
-    /// 0 treats the sound as melodic, 1 as percussive, any other as polyphonic.
-    void changeMaterialMode(int32_t mode);
+    /// 0 stands for a melodic sound, 1 for a percussive one, any other for chords. The melody, if any, takes the new
+    /// notes.
+    void changeMaterialMode(int32_t mode, SXMelody* melody = nullptr);
 
     /// Makes room for the analysis of a sound that is about to be rendered.
     SXSourceWave* prepareEmptyAnalysis(double duration);
@@ -219,8 +220,9 @@ public:
     /// Finds the pitch within the notes again, or with `keepsPitch` fills them with the pitch they have. Answers 3, or
     /// 0 when there are no notes.
     int32_t redetectNotePitches(ZKList* notes, bool comb, bool halvesPitch, bool keepsPitch);
-    /// Lets the segments take the detected notes again.
-    void updateWaveSegmentTables();
+    /// Lets the melody take the detected notes again, and the editor of the analysis. All others keep their own, with
+    /// what was edited there.
+    void updateWaveSegmentTables(SXMelody* melody = nullptr);
 
     // -- The analysis as it was
 

@@ -84,7 +84,7 @@ void SXSourceWave::analyse(ZTToneScale* referenceToneScale) {
     separateNotes();
     adaptFourierSizeToNotes();
     fitToneScale(referenceToneScale);
-    updateWaveSegmentTables();
+    letSegmentsFollowPitch();
     _isDetecting = false;
     _analysisVersion = currentVersion;
 }
@@ -136,11 +136,14 @@ void SXSourceWave::fitToneScale(ZTToneScale* referenceToneScale) {
     }
 }
 
-void SXSourceWave::updateWaveSegmentTables() {
-    if (_editedWaveSegment)
-        return _editedWaveSegment->takeNotesFromDetectedSourceWave(false, false);
-    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(_waveSegments))
-        segment->takeNotesFromDetectedSourceWave(false, false);
+void SXSourceWave::updateWaveSegmentTables(SXMelody* melody) {
+    const ZKRef<SXWaveSegment> edited = _editedWaveSegment;
+    if (edited)
+        edited->takeNotesFromDetectedSourceWave(false, false);
+    const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
+        if (melody && segment->getMelody() == melody && segment != edited)
+            segment->takeNotesFromDetectedSourceWave(false, false);
 }
 
 // -- The signal
@@ -212,7 +215,7 @@ void SXSourceWave::buildNotesFromSeparations() { SXNoteBuilder(this).buildNotes(
 
 // -- Another material
 
-void SXSourceWave::changeMaterialMode(int32_t mode) {
+void SXSourceWave::changeMaterialMode(int32_t mode, SXMelody* melody) {
     registerAnalysisUndo();
     const bool isMelodic = mode == 0;
     const bool isPercussive = mode == 1;
@@ -233,7 +236,7 @@ void SXSourceWave::changeMaterialMode(int32_t mode) {
         _toneScale->_setDefinitionState(ZTToneScaleIsDetected);
     }
     _toneScale->didChangeWithKind(ZTToneScale::toneScaleDidChangeKind());
-    updateWaveSegmentTables();
+    updateWaveSegmentTables(melody);
     SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this);
 }
 

@@ -184,7 +184,7 @@ bool SXZoroView::checkReseparationData(SXSourceWave* sourceWave) {
 
 void SXZoroView::separateNotesOfSourceWave(SXSourceWave* sourceWave) {
     sourceWave->separateNotes();
-    sourceWave->updateWaveSegmentTables();
+    sourceWave->updateWaveSegmentTables(getCurrentMelody());
     if (_secondaryView)
         _secondaryView->setNeedsDisplay();
 }

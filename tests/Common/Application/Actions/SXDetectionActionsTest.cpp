@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "tests/Common/Application/Application/SampleStudio.h"
 #include "tests/Common/Model/SamplePitches.h"
+#include "tests/Common/Model/UndoWatch.h"
 
 #include <gmock/gmock.h>
 
@@ -54,6 +55,35 @@ protected:
 
     const ZKRef<SXArrangementDocument> otherDocument = openNewDocument();
 };
+
+TEST_F(SXDetectionActionsTest, ChangeOnlyTheMelodyThatTheyAreAbout) {
+    const std::vector<float> edited = getPitches(getMelody(0));
+    const std::string before = UndoWatch::describe(phrase);
+    const std::string otherSong = UndoWatch::describe(otherDocument->getArrangement());
+    for (const char* action : {"SXRedetectWithCustomParametersAction", "SXResetDetectionToPercussiveModeAction",
+                               "SXResetDetectionToMelodicModeAction", "SXDecreaseSeparationSensitivityAction"}) {
+        SCOPED_TRACE(action);
+        answer("Yes");
+        perform(action);
+        endAction();
+        EXPECT_TRUE(document->isDocumentEdited());
+        EXPECT_NE(getPitches(getMelody(0)), edited);
+        EXPECT_EQ(getPitches(getMelody(1)), edited);
+        EXPECT_EQ(UndoWatch::compare("Other song", otherSong, UndoWatch::describe(otherDocument->getArrangement())),
+                  "");
+        EXPECT_FALSE(otherDocument->isDocumentEdited());
+
+        const std::string after = UndoWatch::describe(phrase);
+        for (int round = 0; round < 2; ++round) {
+            phrase->getUndoManager()->undo();
+            EXPECT_EQ(UndoWatch::compare("Undo", before, UndoWatch::describe(phrase)), "");
+            EXPECT_FALSE(document->isDocumentEdited());
+            phrase->getUndoManager()->redo();
+            EXPECT_EQ(UndoWatch::compare("Redo", after, UndoWatch::describe(phrase)), "");
+        }
+        phrase->getUndoManager()->undo();
+    }
+}
 
 // Whether they are open, were saved meanwhile, or come back later.
 TEST_F(SXDetectionActionsTest, SongsHaveThePitchThatWasSavedForTheRecording) {

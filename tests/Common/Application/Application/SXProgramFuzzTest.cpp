@@ -141,7 +141,7 @@ private:
         ZKMidiDevice::addLoadedDevice(desk);
         ZKMidiDevice::setDeviceEnabled(desk, true);
     }
-    /// A new detection forgets it.
+    /// Who deletes sounds forgets it.
     static bool isWholeHistory(ZKUndoManager* undoManager) {
         ZKList* titles = undoManager->getRedoMenuItemTitles();
         return titles->getCount() > 0 && titles->getLastObject<ZKString>()->isEqual("Redo Begin"_zk);
