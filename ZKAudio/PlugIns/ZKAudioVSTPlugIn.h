@@ -90,10 +90,11 @@ public:
     /// The current program as the content of an "fxp" file. Data that is damaged or another effect's changes nothing.
     ZKData* getProgramData();
     void setProgramData(ZKData* data);
-    /// All programs as the content of an "fxb" file.
+    /// All programs as the content of an "fxb" file. Only one of this version of the effect is taken.
     ZKData* getBankData();
     void setBankData(ZKData* data);
-    /// The bank, and after it which program is current and how the effect processes.
+    /// The bank, and after it which program is current and how the effect processes. That of another version is taken,
+    /// too: it is what the user has set in his song.
     ZKData* getParameterState() override;
     void setParameterState(ZKData* state) override;
 
@@ -145,7 +146,7 @@ private:
     void forEachProgram(Function&& function);
     void takeProgram(std::span<const uint8_t> record);
     void takeBank(std::span<const uint8_t> content);
-    void takePrograms(std::span<const uint8_t> records);
+    void takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion);
     void takeChunk(std::span<const uint8_t> bytes);
 
     /// Guards the list of all plug-ins, and keeps an effect from being closed while its editor works.

@@ -107,15 +107,15 @@ private:
     std::span<const uint8_t> _bytes;
 };
 
-size_t getProgramLength(const AEffect& effect) {
-    return programHeaderLength + wordLength * static_cast<size_t>(effect.numParams);
+size_t getProgramLength(int32_t parameterCount) {
+    return programHeaderLength + wordLength * static_cast<size_t>(parameterCount);
 }
 
-bool isProgramOf(const AEffect& effect, std::span<const uint8_t> record) {
-    if (record.size() < getProgramLength(effect))
+bool isProgram(std::span<const uint8_t> record, int32_t parameterCount) {
+    if (record.size() < getProgramLength(parameterCount))
         return false;
     const Header header = Reader(record).readHeader();
-    return header.magic == recordMagic && header.kind == programKind && header.count == effect.numParams;
+    return header.magic == recordMagic && header.kind == programKind && header.count == parameterCount;
 }
 
 // The current one.
@@ -204,18 +204,18 @@ void ZKAudioVSTPlugIn::setProgramData(ZKData* data) {
     if (!_effect || !data)
         return;
     const ZKLockedBytes bytes(data);
-    if (isProgramOf(*_effect, bytes))
+    if (isProgram(bytes, _effect->numParams))
         takeProgram(bytes);
 }
 
 // The record belongs to this effect.
 void ZKAudioVSTPlugIn::takeProgram(std::span<const uint8_t> record) {
     Reader reader(record);
-    reader.readHeader();
+    const int32_t parameterCount = reader.readHeader().count;
     const std::span<const uint8_t> name = reader.readBytes(nameLength);
     const auto end = std::find(name.begin(), name.end() - 1, 0);
     sendProgramName(std::string(name.begin(), end));
-    for (int32_t index = 0; index < _effect->numParams; ++index)
+    for (int32_t index = 0; index < parameterCount; ++index)
         setEffectParameter(reader.readFloat(), index);
 }
 
@@ -247,9 +247,10 @@ void ZKAudioVSTPlugIn::setBankData(ZKData* data) {
     if (!_effect || !data)
         return;
     const ZKLockedBytes bytes(data);
-    const int32_t current = getProgram();
-    takeBank(bytes);
-    setProgram(current);
+    const bool isOfThisVersion =
+        bytes.size() >= headerLength && Reader(bytes).readHeader().effectVersion == _effect->version;
+    if (isOfThisVersion)
+        takeBank(bytes);
 }
 
 void ZKAudioVSTPlugIn::takeBank(std::span<const uint8_t> content) {
@@ -257,28 +258,36 @@ void ZKAudioVSTPlugIn::takeBank(std::span<const uint8_t> content) {
         return;
     Reader reader(content.subspan(bankHeaderLength));
     const Header header = Reader(content).readHeader();
-    if (header.magic != recordMagic || header.version > recordVersion || header.effectID != _effect->uniqueID ||
-        header.effectVersion != _effect->version)
+    if (header.magic != recordMagic || header.version > recordVersion || header.effectID != _effect->uniqueID)
         return;
-    if (header.kind == bankKind && header.count == _effect->numPrograms)
-        takePrograms(reader.readBytes(reader.getRest()));
+    const int32_t current = getProgram();
+    if (header.kind == bankKind)
+        takePrograms(reader.readBytes(reader.getRest()), header.count, header.effectVersion != _effect->version);
     else if (header.kind == chunkKind && reader.getRest() >= wordLength)
         if (const uint32_t length = reader.readWord(); length <= reader.getRest())
             takeChunk(reader.readBytes(length));
+    setProgram(current);
 }
 
-// All of them or none.
-void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records) {
-    const size_t length = getProgramLength(*_effect);
-    const size_t count = static_cast<size_t>(_effect->numPrograms);
-    if (records.size() / length < count)
+// All of them or none. Another version of the effect may have had fewer programs, of fewer parameters.
+void ZKAudioVSTPlugIn::takePrograms(std::span<const uint8_t> records, int32_t count, bool areOfOtherVersion) {
+    const auto fits = [&](int32_t stored, int32_t present) {
+        return stored == present || (areOfOtherVersion && stored >= 0 && stored < present);
+    };
+    const int32_t parameterCount =
+        records.size() >= headerLength ? Reader(records).readHeader().count : _effect->numParams;
+    if (!fits(count, _effect->numPrograms) || !fits(parameterCount, _effect->numParams))
         return;
-    for (size_t index = 0; index < count; ++index)
-        if (!isProgramOf(*_effect, records.subspan(index * length)))
+    const size_t length = getProgramLength(parameterCount);
+    if (records.size() / length < static_cast<size_t>(count))
+        return;
+    const auto getRecord = [&](int32_t index) { return records.subspan(static_cast<size_t>(index) * length); };
+    for (int32_t index = 0; index < count; ++index)
+        if (!isProgram(getRecord(index), parameterCount))
             return;
-    for (size_t index = 0; index < count; ++index) {
-        setProgram(static_cast<int32_t>(index));
-        takeProgram(records.subspan(index * length));
+    for (int32_t index = 0; index < count; ++index) {
+        setProgram(index);
+        takeProgram(getRecord(index));
     }
 }
 
@@ -305,9 +314,9 @@ void ZKAudioVSTPlugIn::setParameterState(ZKData* data) {
     const ZKLockedBytes bytes(data);
     if (bytes.size() >= headerLength && Reader(bytes).readHeader().magic != recordMagic)
         return Inherited::setParameterState(data); // an old song knew the values alone, and met no such plug-in since
-    setBankData(data);
     if (!_effect || bytes.size() < wordLength)
         return;
+    takeBank(bytes); // an effect that was updated since reads what its earlier versions have stored
     const uint32_t word = Reader(std::span(bytes).last(wordLength)).readWord();
     setUsesProcessReplacing(word & replacingFlag);
     const int32_t program = static_cast<int32_t>(word & ~replacingFlag);

@@ -143,4 +143,29 @@ TEST_F(ZKAudioVSTPlugInProgramsTest, AreTheStateOfTheProcessor) {
     EXPECT_THROW(copy->setParameterState(nullptr), ZKException*);
 }
 
+TEST_F(ZKAudioVSTPlugInProgramsTest, SurviveAnUpdateOfTheEffect) {
+    const ZKRef<ZKAudioVSTPlugIn> tone = newEffect("Tone");
+    getLastEffect("Tone").version = 6;
+    tone->setParameterValue(0.25f, 0);
+    const std::string block = bytesOf(tone->getParameterState());
+    const ZKRef<ZKAudioVSTPlugIn> newTone = newEffect("Tone");
+    newTone->setParameterState(dataOf(block));
+    EXPECT_EQ(newTone->getParameterValue(0), 0.25f);
+
+    effect.version = 6;
+    gain->setProgram(1);
+    gain->setParameterValue(0.25f, 0);
+    const std::string values = bytesOf(gain->getParameterState());
+    effect.numParams = 1; // the maker has added a parameter and a program since
+    effect.numPrograms = 2;
+    const std::string fewerValues = bytesOf(gain->getParameterState());
+    for (const std::string& state : {values, fewerValues}) {
+        const ZKRef<ZKAudioVSTPlugIn> newGain = newEffect("Gain");
+        newGain->setParameterState(dataOf(state));
+        EXPECT_EQ(newGain->getProgram(), 1);
+        EXPECT_EQ(newGain->getParameterValue(0), 0.25f);
+        EXPECT_EQ(newGain->getParameterValue(1), 0);
+    }
+}
+
 } // namespace
