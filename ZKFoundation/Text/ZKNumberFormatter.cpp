@@ -257,7 +257,7 @@ float ZKNumberFormatter::getFloatValueForString(ZKString* string) {
     ZKAssertNamed(string, "s != 0");
     if (ZKNumber* value = getValueForDefaultString(string))
         return value->getFloatValue();
-    return getValueInRangeForString(string, {getMinValue(), getMaxValue()});
+    return clampToRange(getValueInRangeForString(string, {getMinValue(), getMaxValue()})); // "infinite" knows no range
 }
 
 float ZKNumberFormatter::getValueInRangeForString(ZKString* string, Range range) {

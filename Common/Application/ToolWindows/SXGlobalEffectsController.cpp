@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
+#include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Formatters/SXCentFormatter.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -106,13 +107,18 @@ void SXGlobalEffectsController::openWindow() {
     for (const Row& row : rows)
         addRow(row);
 
+    constexpr float greatestInterval = 6000;
     const ZKRef<SXCentFormatter> cents = ZKNew<SXCentFormatter>();
+    cents->setMinValue(-greatestInterval);
+    cents->setMaxValue(greatestInterval);
     cents->setPositivePrefix("+"_zk);
     _pitchField->setFormatter(cents);
     _formantField->setFormatter(cents);
     const ZKRef<ZKNumberFormatter> tempo = ZKNew<ZKNumberFormatter>();
     tempo->setPrecision(SXSettings::tempoPrecision.get());
     tempo->setUnit("bpm");
+    tempo->setMinValue(SXLowestTempo);
+    tempo->setMaxValue(SXHighestTempo);
     _tempoField->setFormatter(tempo);
     _tempoField->setRelativeEditingEnabled(true);
     _tempoField->setFloatValue(60);

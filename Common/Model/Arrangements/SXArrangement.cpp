@@ -20,6 +20,8 @@
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <cmath>
+
 // The arrangement and its members. Archives stand in a source of their own.
 
 ZK_DESCRIBE(SXArrangement)
@@ -272,8 +274,11 @@ void SXArrangement::_setTracks(ZKList* tracks) {
 
 // -- Values for all tracks
 
+/// They are ratios. No phrase could be read again with one that is infinite.
 template <auto Setter, class Member, class Value>
 void SXArrangement::change(Member& member, Value value, ZKModelObjectChangeKind* kind) {
+    if (!std::isfinite(value) || value <= 0)
+        return;
     registerUndoOnce<Setter>(Value(member));
     member = value;
     didChangeWithKind(kind);

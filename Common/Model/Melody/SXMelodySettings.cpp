@@ -9,6 +9,8 @@
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <cmath>
+
 template <auto Setter, class Member, class Value>
 void SXMelody::change(Member& member, Value value) {
     registerUndo<Setter>(static_cast<Value>(member));
@@ -24,6 +26,8 @@ void SXMelody::changeSetting(Member& member, Value value) {
 /// The user drags these: the undo step keeps the value from before the drag.
 template <auto Setter, class Member, class Value>
 void SXMelody::changePlayValue(Member& member, Value value) {
+    if (!std::isfinite(static_cast<double>(value)))
+        return;
     registerUndoOnce<Setter>(static_cast<Value>(member));
     member = value;
     didChangeWithKind(getSettingDidChangeKind());

@@ -36,7 +36,7 @@ float SXCentFormatter::getFloatValueForString(ZKString* string) {
         return value->getFloatValue();
     if (string->getCStringView() == noInterval)
         return 0;
-    return getRatio(getValueInRangeForString(string, {getMinValue(), getMaxValue()}));
+    return getRatio(clampToRange(getValueInRangeForString(string, {getMinValue(), getMaxValue()})));
 }
 
 ZKString* SXCentFormatter::getSteppedString(ZKString* string, int32_t steps) {

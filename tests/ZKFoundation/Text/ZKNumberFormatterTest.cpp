@@ -88,7 +88,7 @@ TEST(ZKNumberFormatter, ReadsNumbersHoweverTheyAreWritten) {
              {"1e3", 1000.0f},
              {"5e", 5.0f},
              {"1e99", 1e6f},
-             {"inf", greatest},
+             {"inf", 1e6f},
              {"minus infinite", -greatest},
              {"-inf", -greatest},
              {"none", 0.0f},

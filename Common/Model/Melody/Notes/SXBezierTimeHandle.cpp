@@ -6,6 +6,7 @@
 #include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
+#include <cmath>
 
 ZK_DESCRIBE(SXBezierTimeHandle)
     .method<&SXBezierTimeHandle::_setBezierSegment>("_setBezierSegment")
@@ -42,7 +43,7 @@ SXBezierTimeHandle* SXBezierTimeHandle::copy() {
     return handle.autorelease();
 }
 
-// -- Undoable setters
+// -- Undoable setters. No handle could be read again with a value that is no number.
 
 void SXBezierTimeHandle::_setBezierSegment(ZTBezierSegment* segment) {
     registerUndo<&SXBezierTimeHandle::_setBezierSegment>(_bezierSegment);
@@ -53,12 +54,16 @@ void SXBezierTimeHandle::_setBezierSegment(ZTBezierSegment* segment) {
 }
 
 void SXBezierTimeHandle::_setManualEditedSpeedAngle(double angle) {
+    if (!std::isfinite(angle))
+        return;
     registerUndoOnce<&SXBezierTimeHandle::_setManualEditedSpeedAngle>(_manualEditedSpeedAngle);
     _manualEditedSpeedAngle = angle;
     didChangeWithKind(getTimeHandleDidChangeKind());
 }
 
 void SXBezierTimeHandle::_setTempoCompensation(double compensation) {
+    if (!std::isfinite(compensation))
+        return;
     registerUndoOnce<&SXBezierTimeHandle::_setTempoCompensation>(_tempoCompensation);
     _tempoCompensation = compensation;
     didChangeWithKind(getTimeHandleDidChangeKind());

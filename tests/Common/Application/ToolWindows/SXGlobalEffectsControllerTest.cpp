@@ -73,6 +73,22 @@ TEST_F(SXGlobalEffectsControllerTest, ChangesTheWholePhraseAndBringsItBack) {
     }
 }
 
+TEST_F(SXGlobalEffectsControllerTest, TakesNoValueWithWhichTheSongCouldNotBeOpenedAgain) {
+    for (const char* text : {"999999", "-999999", "infinite", "minus infinite"}) {
+        for (const char* action :
+             {"SXTakeArrangementPitchAction", "SXTakeArrangementFormantAction", "SXTakeArrangementPlayTempoAction"})
+            type(action, text);
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        const ZKRef<SXArrangementDocument> reopened = ZKNew<SXArrangementDocument>();
+        ASSERT_TRUE(reopened->readFromFile(pathOf("Song.sar"))) << text;
+        EXPECT_EQ(reopened->getArrangement()->getArrPitch(), phrase->getArrPitch());
+        EXPECT_EQ(reopened->getArrangement()->getArrPlayTempo(), phrase->getArrPlayTempo());
+    }
+    const float pitch = phrase->getArrPitch();
+    application->setArrangementPitch(INFINITY); // as a page may ask
+    EXPECT_EQ(phrase->getArrPitch(), pitch);
+}
+
 TEST_F(SXGlobalEffectsControllerTest, ShowsTheTempoThatIsHeard) {
     const double ownTempo = phrase->getTimeTrack()->getFirstBarPosition()->getTempo();
     type("SXTakeArrangementPlayTempoAction", "90 bpm");
