@@ -74,6 +74,14 @@ ZKRef<ZKList> findSoundFiles(ZKFilePath* folder) {
     return soundFiles;
 }
 
+/// The song may have been opened through a linked folder, so that its sounds have other paths than the files here.
+ZKFilePath* findFile(ZKList* paths, ZKFilePath* file) {
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(paths))
+        if (SXSourceWavePool::isSameFile(path, file))
+            return path;
+    return nullptr;
+}
+
 } // namespace
 
 void SXAudioFolderPanel::updateLists() {
@@ -87,9 +95,12 @@ void SXAudioFolderPanel::updateLists() {
     const ZKRef<ZKList> audioFolderFiles =
         findSoundFiles(documentPath ? SXSongRecorder::get()->getRecordingFolderForDocument(documentPath) : nullptr);
     const ZKRef<ZKList> externalFiles = ZKNew<ZKList>();
-    for (ZKFilePath* path : ZKEach<ZKFilePath>(_usedFiles))
-        if (!audioFolderFiles->containsObject(path))
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(ZKList::createWithList(_usedFiles))) {
+        if (ZKFilePath* shownPath = findFile(audioFolderFiles, path))
+            _usedFiles->addObjectIfAbsent(shownPath);
+        else
             externalFiles->addObject(path);
+    }
     showFiles(_audioFolderDisplayGroup, audioFolderFiles);
     showFiles(_externalFilesDisplayGroup, externalFiles);
 }
@@ -160,11 +171,9 @@ void SXAudioFolderPanel::groupSelectionDidChange(ZKDisplayGroup* group, ZKDispla
 
 // It stays open while the panel shows what it is.
 ZKRef<ZKSoundFile> SXAudioFolderPanel::openSoundFile(ZKFilePath* path) const {
-    if (!path || !isUsed(path))
-        return ZKSoundFile::soundFileWithPath(path);
-    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    SXSourceWave* sourceWave = pool->openSourceWave(nullptr, pool->getFileArchiveIdentifierForPath(path), path);
-    return sourceWave ? sourceWave->getSoundFile() : nullptr;
+    const SXSourceWave* sourceWave =
+        path && isUsed(path) ? SXSourceWavePool::getSharedPool()->findSourceWaveOfFile(path) : nullptr;
+    return sourceWave ? sourceWave->getSoundFile() : ZKSoundFile::soundFileWithPath(path);
 }
 
 const ZKNotificationTable<SXAudioFolderPanel>& SXAudioFolderPanel::getNotifications() {

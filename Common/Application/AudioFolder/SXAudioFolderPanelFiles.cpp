@@ -64,13 +64,11 @@ void forgetFormerNotes(SXArrangement* arrangement) {
 /// False for a sound that somebody else still uses.
 bool deleteSound(ZKFilePath* path) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    const auto findSourceWave = [&] {
-        return pool->getSourceWaveDictionaryForPath(path)->getObjectForKey<SXSourceWave>(path);
-    };
-    if (SXSourceWave* sourceWave = findSourceWave())
+    while (const ZKRef<SXSourceWave> sourceWave = pool->findSourceWaveOfFile(path)) {
         pool->removeSourceWaveIfUnused(sourceWave);
-    if (findSourceWave())
-        return false;
+        if (pool->findSourceWaveOfFile(path) == sourceWave)
+            return false;
+    }
     const ZKRef<ZKList> files = getFilesOfSound(path);
     return deleteIfThere(pool->getSXDFilePath(path)) && deleteFiles(files);
 }

@@ -2,6 +2,7 @@
 
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
+#include "Platform/Files.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -142,6 +143,19 @@ void SXSourceWavePool::setKeptSourceWaves(ZKList* waveSegments) {
     }
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(formerlyKept))
         removeSourceWaveIfUnused(sourceWave);
+}
+
+bool SXSourceWavePool::isSameFile(ZKFilePath* path, ZKFilePath* other) {
+    return path->isEqual(other) ||
+           (isOutsideFileArchive(path) && isOutsideFileArchive(other) &&
+            platform::isSameFile(path->getPosixPath()->getUTF8String(), other->getPosixPath()->getUTF8String()));
+}
+
+SXSourceWave* SXSourceWavePool::findSourceWaveOfFile(ZKFilePath* soundFilePath) {
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(_sourceWaves))
+        if (isSameFile(sourceWave->getSoundFilePath(), soundFilePath))
+            return sourceWave;
+    return nullptr;
 }
 
 void SXSourceWavePool::postChange() {

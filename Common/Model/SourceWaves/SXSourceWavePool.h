@@ -66,6 +66,9 @@ public:
     /// the call before may go.
     void setKeptSourceWaves(ZKList* waveSegments);
     bool isKeptSourceWave(SXSourceWave* sourceWave);
+    /// The first wave that plays this file, however its path is spelled; null when there is none.
+    SXSourceWave* findSourceWaveOfFile(ZKFilePath* soundFilePath);
+    static bool isSameFile(ZKFilePath* path, ZKFilePath* other);
 
     // -- File archives
 

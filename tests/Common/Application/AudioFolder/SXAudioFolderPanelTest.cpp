@@ -124,6 +124,25 @@ TEST_F(SXAudioFolderPanelTest, DeletesWhatNobodyUses) {
     EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Bass.wav", "Other.wav", "Take 2.wav"));
 }
 
+TEST_F(SXAudioFolderPanelTest, KnowsFilesByWhateverPathTheSongWasOpened) {
+    writeMelody("Song.sar Audio/Bass.wav");
+    std::filesystem::create_directory(folder / "Other");
+    std::filesystem::create_directory_symlink(folder.path(), folder / "Link");
+    for (const char* path : {"Other/../Song.sar", "Link/Song.sar"}) {
+        SCOPED_TRACE(path);
+        document->closeWindows();
+        application->openDocumentWithFilePath(pathOf(path));
+        document = application->getCurrentDocument();
+        ASSERT_TRUE(document);
+        document->importSoundFile(pathOf("Song.sar Audio/Bass.wav"));
+        show();
+        EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Bass.wav"));
+        EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), ElementsAre("Lead.wav"));
+        select(inFolder(), {0});
+        EXPECT_FALSE(isButtonEnabled("Delete Unused Files"));
+    }
+}
+
 TEST_F(SXAudioFolderPanelTest, BothHalvesOfAStereoSoundStayTogether) {
     std::vector<float> samples(4410, 0.5F);
     float* channels[] = {samples.data(), samples.data()};
