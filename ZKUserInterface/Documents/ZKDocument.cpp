@@ -193,9 +193,10 @@ void ZKDocument::revert() {
         return;
     const ZKRef<ZKDocument> self = this;
     documentWillRevert();
+    _differsFromFile = false;
     const bool isRead = openFile(_filePath);
     clearUndoHistory();
-    _differsFromFile = !isRead;
+    _differsFromFile = _differsFromFile || !isRead;
     documentDidRevert();
     if (!isRead)
         reportFailure("Revert", "Reading %s failed.");

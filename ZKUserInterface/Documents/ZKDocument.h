@@ -106,6 +106,8 @@ protected:
     virtual bool writeCopyToFile(ZKFilePath* path) { return writeToFile(path); }
     /// The paths of other files that it can't do without.
     virtual ZKList* getUsedFilePaths() { return ZKSharedList(); }
+    /// For what the undo manager doesn't know. It holds until the document is saved, or read again.
+    void setDiffersFromFile(bool differsFromFile) { _differsFromFile = differsFromFile; }
 
 private:
     static const ZKActionTable<ZKDocument>& getActions();
@@ -128,5 +130,5 @@ private:
     ZKRef<ZKUndoManager> _undoManager;
     ZKRef<ZKDisplayGroup> _displayGroup;
     bool _isEdited = false;
-    bool _differsFromFile = false; ///< after a revert that failed, whatever the undo manager knows
+    bool _differsFromFile = false; ///< whatever the undo manager knows
 };

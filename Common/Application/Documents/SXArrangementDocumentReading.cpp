@@ -55,11 +55,13 @@ bool SXArrangementDocument::readFromFile(ZKFilePath* path) {
     if (!confirmVersion(path))
         return false;
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
-    pool->forgetDroppedSoundFiles();
+    pool->forgetMissingSounds();
     ReadFile file;
     pool->getReadingQuestions().read([&] { file = decodeFile(path); });
     if (file.arrangement) {
         adoptArrangement(file.arrangement, path);
+        if (pool->hasChosenSoundFiles())
+            setDiffersFromFile(true);
         reportMissingAnalyses(file.missingAnalyses);
         logChangedAnalyses();
         if (ZKAudioTimeManager::getDefaultTimeManager()->getClientMode() == ZKAudioTimeManager::ReWire2Client)

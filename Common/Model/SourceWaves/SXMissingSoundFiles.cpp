@@ -1,5 +1,6 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
@@ -57,6 +58,17 @@ void SXSourceWavePool::setDocumentPaths(ZKString* storedPath, ZKString* currentP
 }
 
 void SXSourceWavePool::forgetDroppedSoundFiles() { _droppedSoundFilePaths->removeAllObjects(); }
+
+void SXSourceWavePool::forgetMissingSounds() {
+    for (ZKList* list : {_droppedSoundFilePaths.get(), _droppedFileArchiveIdentifiers.get(),
+                         _chosenSoundFilePaths.get()})
+        list->removeAllObjects();
+    _locatedFiles->removeAllObjects();
+    _oldPrefix = nullptr;
+    _newPrefix = nullptr;
+}
+
+bool SXSourceWavePool::hasChosenSoundFiles() const { return _chosenSoundFilePaths->getCount() > 0; }
 
 ZKString* SXSourceWavePool::relocatePathForMovedDocument(ZKString* path) {
     if (!_storedDocumentPath || !_currentDocumentPath)

@@ -32,6 +32,7 @@ void SXSourceWavePool::initObject() {
     _droppedSoundFilePaths = ZKNew<ZKList>();
     _droppedFileArchiveIdentifiers = ZKNew<ZKList>();
     _locatedFiles = ZKNew<ZKDictionary>();
+    _chosenSoundFilePaths = ZKNew<ZKList>();
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, getWriteFailureNotificationName(), nullptr);
 }
 

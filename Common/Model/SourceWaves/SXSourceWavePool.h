@@ -121,6 +121,11 @@ public:
     void setDocumentPaths(ZKString* storedPath, ZKString* currentPath);
     /// Forgets which missing sounds the user chose to drop.
     void forgetDroppedSoundFiles();
+    /// Before the user opens a document: forgets all that he has answered for missing sounds, and where they were
+    /// found.
+    void forgetMissingSounds();
+    /// Whether he has shown since then where a missing sound is. A document knows that only when it is saved.
+    bool hasChosenSoundFiles() const;
     /// Looks for the file around the document that is being read.
     ZKFilePath* searchMissingSoundFile(ZKString* path);
     /// From where the user found one missing file follows where others may be.
@@ -173,6 +178,7 @@ private:
 
     // What the search for missing files has learnt.
     ZKRef<ZKDictionary> _locatedFiles;
+    ZKRef<ZKList> _chosenSoundFilePaths; ///< of these the user said where they are
     ZKRef<ZKString> _oldPrefix;
     ZKRef<ZKString> _newPrefix;
     ZKRef<ZKString> _storedDocumentPath;

@@ -233,6 +233,7 @@ SXSourceWavePool::MissingSoundAnswer SXSourceWavePool::askForMissingSoundFile(ZK
     if (!soundFilePath)
         return MissingSoundIsCancelled;
     _locatedFiles->setObjectForKey(soundFilePath, path);
+    _chosenSoundFilePaths->addObject(path);
     learnRelocationPrefixes(soundFilePath->getPosixPath(), path);
     return MissingSoundIsChosen;
 }

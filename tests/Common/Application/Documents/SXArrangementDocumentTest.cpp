@@ -205,6 +205,91 @@ TEST_F(SXArrangementDocumentTest, AsksForMissingSoundsBetweenReadings) {
     EXPECT_THAT(services.questions, ElementsAre(questions[0])) << "where one is, the other is found";
 }
 
+/// Opens songs as a later start of the program does, and answers for the missing sounds.
+class SXMissingSoundsTest : public SXArrangementDocumentTest {
+protected:
+    enum Button { Choose, Cancel, Drop };
+
+    void closeSong() {
+        document->closeDocument();
+        document = nullptr;
+        ZKAutoreleasePool::getCurrentPool()->drain();
+        ASSERT_EQ(::pool()->getSourceWaves()->getCount(), 0);
+    }
+    void move(const std::string& sound, const std::string& newPlace) const {
+        for (const char* end : {"", ".sxd"})
+            std::filesystem::rename(folder / (sound + end), folder / (newPlace + end));
+    }
+    /// The questions that came.
+    std::vector<std::string> open(const std::string& song, Button button) {
+        services.answers = {button};
+        document = ZKNew<SXArrangementDocument>();
+        EXPECT_TRUE(document->readFromFile(pathOf(song)));
+        return std::exchange(services.questions, {});
+    }
+
+    SampleServices services;
+};
+
+TEST_F(SXMissingSoundsTest, AreAskedForUntilTheSongIsSavedWithTheAnswer) {
+    std::filesystem::create_directory(folder / "Elsewhere");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    move("Lead.wav", "Elsewhere/Vocals.wav");
+    services.chosenFile = folder / "Elsewhere/Vocals.wav";
+    const auto isQuestion = ElementsAre("Cannot locate sound file Lead.wav.");
+    for (const bool isSaved : {false, true}) {
+        EXPECT_THAT(open("Song.sar", Choose), isQuestion);
+        document->clearUndoHistory(); // as when its windows open
+        EXPECT_TRUE(document->isDocumentEdited());
+        EXPECT_TRUE(!isSaved || document->save());
+        EXPECT_EQ(document->isDocumentEdited(), !isSaved);
+        closeSong();
+    }
+    EXPECT_THAT(open("Song.sar", Choose), IsEmpty());
+    EXPECT_FALSE(document->isDocumentEdited());
+}
+
+/// A song with a sound of a library.
+class SXLibrarySoundsTest : public SXMissingSoundsTest {
+protected:
+    SXLibrarySoundsTest() {
+        const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+        other->importSoundFile(writeMelody("Lead.wav"));
+        other->closeDocument();
+        const ZKRef<ZKFileArchive> writer = ZKNew<ZKFileArchive>();
+        writer->openForWriting(pathOf("Drums"));
+        for (const char* name : {"Lead.wav", "Lead.wav.sxd"})
+            writer->createFileData(ZKString::createWithFormat("/%s", name),
+                                   ZKData::createWithContentsOfFile(pathOf(name)));
+        writer->close();
+        library->openForReading(pathOf("Drums"));
+        ::pool()->resetArchiveEntry(library, "Drums"_zk);
+        document->importSoundFile(library->getFilePathForPosixPath("/Lead.wav"_zk));
+    }
+    ~SXLibrarySoundsTest() override { ::pool()->resetArchiveEntry(ZKNew<ZKFileArchive>(), "Drums"_zk); }
+
+    const ZKRef<ZKFileArchive> library = ZKNew<ZKFileArchive>();
+};
+
+TEST_F(SXLibrarySoundsTest, AreAskedForWheneverASongIsOpened) {
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    closeSong();
+    const ZKRef<ZKFileArchive> emptyLibrary = ZKNew<ZKFileArchive>();
+    emptyLibrary->openForWriting(pathOf("Empty"));
+    ::pool()->resetArchiveEntry(emptyLibrary, "Drums"_zk);
+    for (int32_t time = 0; time < 2; ++time) {
+        services.answers = {1};
+        document = ZKNew<SXArrangementDocument>();
+        EXPECT_TRUE(document->readFromFile(pathOf("Song.sar")));
+        EXPECT_THAT(std::exchange(services.questions, {}),
+                    ElementsAre("File archive Drums does not provide /Lead.wav."));
+        EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 0);
+        closeSong();
+    }
+}
+
 // -- What belongs to it
 
 TEST_F(SXArrangementDocumentTest, IsSavedWithSoundsOfReadOnlyDisks) {
