@@ -80,6 +80,7 @@ void SXArrangement::encodeWithCoder(ZKCoder* coder) {
     coder->encodeDouble(_arrPlayRangeEndPos);
     coder->encodeBool(_arrLoopMode);
     coder->encodeObject(_audioMixer);
+    SXSourceWavePool::getSharedPool()->storeSoundsOfDocument(_userInfo, getSourceWaves());
     coder->encodeObject(_userInfo);
     coder->encodeObject(_currentTrack);
 }
@@ -120,6 +121,7 @@ void SXArrangement::initWithCoder(ZKCoder* coder) {
 
 void SXArrangement::finishDecodingWithCoder(ZKCoder* coder) {
     Inherited::finishDecodingWithCoder(coder);
+    SXSourceWavePool::getSharedPool()->checkSoundsOfDocument(coder, _userInfo);
     const auto areFinite = [](auto... values) { return (std::isfinite(values) && ...); };
     const bool isWhole = _toneScale && _timeTrack &&
                          areFinite(getArrPlayTempo(), getArrPitch(), getArrFormant(), getArrPortamentoTime(),

@@ -32,7 +32,8 @@ ZKString* replacePrefix(ZKString* path, ZKString* prefix, ZKString* replacement)
 
 /// The folder may have moved into that of the document, with the same folders below it. So "/Old/Takes/Vox/1.wav" is
 /// looked for as "Vox/1.wav", then as "Takes/Vox/1.wav".
-ZKFilePath* searchFolders(ZKList* entries, ZKString* path) {
+template <class Test>
+ZKFilePath* searchFolders(ZKList* entries, ZKString* path, Test&& isWanted) {
     ZKString* rest = path->getLastPathComponent();
     ZKString* folder = path->getStringByDeletingLastPathComponent();
     for (;;) {
@@ -42,7 +43,8 @@ ZKFilePath* searchFolders(ZKList* entries, ZKString* path) {
         for (ZKFilePath* entry : ZKEach<ZKFilePath>(entries)) {
             if (!name->isEqual(entry->getLastPathComponent()))
                 continue;
-            if (ZKFilePath* file = getFileAtPath(entry->getPosixPath()->getStringByAppendingPathComponent(rest)))
+            ZKFilePath* file = getFileAtPath(entry->getPosixPath()->getStringByAppendingPathComponent(rest));
+            if (isWanted(file))
                 return file;
         }
         rest = name->getStringByAppendingPathComponent(rest);
@@ -61,7 +63,7 @@ void SXSourceWavePool::forgetDroppedSoundFiles() { _droppedSoundFilePaths->remov
 
 void SXSourceWavePool::forgetMissingSounds() {
     for (ZKList* list : {_droppedSoundFilePaths.get(), _droppedFileArchiveIdentifiers.get(),
-                         _chosenSoundFilePaths.get()})
+                         _chosenSoundFilePaths.get(), _refusedSoundFiles.get()})
         list->removeAllObjects();
     _locatedFiles->removeAllObjects();
     _oldPrefix = nullptr;
@@ -86,19 +88,19 @@ ZKFilePath* SXSourceWavePool::searchMissingSoundFile(ZKString* path) {
     ZKFilePath* readPath = SXSourceWave::getCurrentReadPath();
     ZKFilePath* folder = readPath ? readPath->getDirectory() : nullptr;
     ZKList* entries = folder ? folder->getDirectoryContent() : nullptr;
+    const auto isWanted = [this](ZKFilePath* file) { return file && !containsFile(_refusedSoundFiles, file); };
     if (folder) {
         ZKString* audioFolderName = ZKString::createWithFormat("%@ Audio", readPath->getLastPathComponent());
         ZKFilePath* audioFolder = folder->getPathToFileWithName(audioFolderName);
-        if (ZKFilePath* entry = findEntryWithName(audioFolder->getDirectoryContent(), name))
-            return entry;
-        if (ZKFilePath* entry = findEntryWithName(entries, name))
-            return entry;
+        for (ZKList* places : {audioFolder->getDirectoryContent(), entries})
+            if (ZKFilePath* entry = findEntryWithName(places, name); isWanted(entry))
+                return entry;
     }
     if (ZKString* moved = replacePrefix(path, _oldPrefix, _newPrefix)) {
-        if (ZKFilePath* file = getFileAtPath(moved))
+        if (ZKFilePath* file = getFileAtPath(moved); isWanted(file))
             return file;
     }
-    return entries ? searchFolders(entries, path) : nullptr;
+    return entries ? searchFolders(entries, path, isWanted) : nullptr;
 }
 
 void SXSourceWavePool::learnRelocationPrefixes(ZKString* chosenPath, ZKString* missingPath) {

@@ -16,6 +16,7 @@ public:
     void read(const std::function<void()>& read);
     /// The answer that `question` gives; at once where no document is read. Questions are told apart by their keys.
     int32_t ask(const std::string& key, const std::function<int32_t()>& question);
+    bool isReading() const { return _isReading; }
 
 private:
     bool _isReading = false;

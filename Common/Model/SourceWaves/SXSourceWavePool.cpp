@@ -33,6 +33,7 @@ void SXSourceWavePool::initObject() {
     _droppedFileArchiveIdentifiers = ZKNew<ZKList>();
     _locatedFiles = ZKNew<ZKDictionary>();
     _chosenSoundFilePaths = ZKNew<ZKList>();
+    _refusedSoundFiles = ZKNew<ZKList>();
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, getWriteFailureNotificationName(), nullptr);
 }
 

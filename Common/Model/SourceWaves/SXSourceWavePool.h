@@ -126,6 +126,11 @@ public:
     void forgetMissingSounds();
     /// Whether he has shown since then where a missing sound is. A document knows that only when it is saved.
     bool hasChosenSoundFiles() const;
+    /// Puts into the document's own entries what its references don't say of the sounds.
+    void storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList* sourceWaves);
+    /// Once all references of a document are read. What has only the name of a missing sound, and is another one, makes
+    /// the reading begin anew without it.
+    void checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* documentInfo);
     /// Looks for the file around the document that is being read.
     ZKFilePath* searchMissingSoundFile(ZKString* path);
     /// From where the user found one missing file follows where others may be.
@@ -161,6 +166,9 @@ private:
     SXSourceWaveReference dropUnreadableSound(ZKCoder* coder, ZKString* path);
     SXSourceWaveReference findSourceWaveOnDisk(ZKCoder* coder, ZKString* storedPath);
     ZKFilePath* getLocatedFile(ZKString* path);
+    void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* sampleCounts);
+    static bool containsFile(ZKList* files, ZKFilePath* file);
+    void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);
     MissingSoundAnswer decideOnMissingSoundFile(ZKString* path);
     MissingSoundAnswer askForMissingSoundFile(ZKString* path);
 
@@ -179,6 +187,7 @@ private:
     // What the search for missing files has learnt.
     ZKRef<ZKDictionary> _locatedFiles;
     ZKRef<ZKList> _chosenSoundFilePaths; ///< of these the user said where they are
+    ZKRef<ZKList> _refusedSoundFiles;    ///< they have the names of missing sounds, and are others
     ZKRef<ZKString> _oldPrefix;
     ZKRef<ZKString> _newPrefix;
     ZKRef<ZKString> _storedDocumentPath;

@@ -66,6 +66,14 @@ void addToUserInfo(ZKCoder* coder, ZKString* key, ZKFilePath* path) {
     userInfo->getObjectForKey<ZKList>(key)->addObjectIfAbsent(path);
 }
 
+/// By the path of its reference.
+void addSoundFileToUserInfo(ZKCoder* coder, ZKString* path, ZKFilePath* soundFilePath) {
+    ZKDictionary* userInfo = coder->getUserInfo();
+    if (!userInfo->getObjectForKey<ZKDictionary>("SoundFiles"_zk))
+        userInfo->setObjectForKey(ZKNew<ZKDictionary>(), "SoundFiles"_zk);
+    userInfo->getObjectForKey<ZKDictionary>("SoundFiles"_zk)->setObjectForKey(soundFilePath, path);
+}
+
 SXSourceWaveReference failForMissingSound(ZKCoder* coder, ZKString* path) {
     coder->getUserInfo()->setObjectForKey(ZKNumber::createWithBool(true), "SXUserCanceledKey"_zk);
     return fail(coder, formatMessage("Missing soundfile %s", path));
@@ -179,10 +187,11 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
         }
     }
 
-    if (SXSourceWave* held = findSourceWave(soundFilePath))
-        return {held};
     if (isSearched)
         _locatedFiles->setObjectForKey(soundFilePath, path);
+    addSoundFileToUserInfo(coder, storedPath, soundFilePath);
+    if (SXSourceWave* held = findSourceWave(soundFilePath))
+        return {held};
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
     if (sxdFilePath && sxdFilePath->isFile()) {
         if (SXSourceWave* sourceWave = readSXDFile(nullptr, sxdFilePath, soundFilePath))

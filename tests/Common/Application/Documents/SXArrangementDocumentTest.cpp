@@ -231,6 +231,42 @@ protected:
     SampleServices services;
 };
 
+TEST_F(SXMissingSoundsTest, AreNoOtherSoundsOfTheSameName) {
+    const std::vector<SampleTone> others = {{0, 0.7, 50}, {0.7, 1.4, 53}};
+    const std::vector<SampleTone> longer = {{0, 0.7, 50}, {0.7, 1.4, 53}, {1.4, 3, 57}};
+    std::filesystem::create_directories(folder / "A");
+    std::filesystem::create_directories(folder / "B");
+    struct Case {
+        const char* missing;
+        const char* song;
+        bool isOtherUsed;
+    };
+    // The song's sounds are read in the order of its tracks.
+    for (const Case& other :
+         {Case{"B/01.wav", "A/Song.sar", true}, {"A/01.wav", "B/Song.sar", true}, {"B/01.wav", "A/Song.sar", false}}) {
+        SCOPED_TRACE(testing::Message() << other.missing << " " << other.isOtherUsed);
+        document = ZKNew<SXArrangementDocument>();
+        for (const std::string name : {"A/01.wav", "B/01.wav"}) {
+            ZKFilePath* sound = writeMelody(name, ZKSoundFileWAVE, name == other.missing ? others : longer);
+            const bool isUsed = other.isOtherUsed || name == other.missing;
+            ASSERT_EQ(isUsed && document->importSoundFile(sound), isUsed);
+        }
+        ASSERT_TRUE(document->writeToFile(pathOf(other.song)));
+        const std::string before = notes();
+        closeSong();
+        move(other.missing, "Moved.wav");
+        services.chosenFile = folder / "Moved.wav";
+        EXPECT_THAT(open(other.song, Choose), ElementsAre("Cannot locate sound file 01.wav."));
+        EXPECT_EQ(notes(), before);
+        const ZKRef<ZKList> files = document->getArrangement()->getSoundFilePaths();
+        EXPECT_TRUE(files->containsObject(pathOf("Moved.wav")));
+        closeSong();
+        for (const char* sound : {"A/01.wav", "B/01.wav", "Moved.wav"})
+            for (const char* end : {"", ".sxd"})
+                std::filesystem::remove(folder / (sound + std::string(end)));
+    }
+}
+
 TEST_F(SXMissingSoundsTest, AreAskedForUntilTheSongIsSavedWithTheAnswer) {
     std::filesystem::create_directory(folder / "Elsewhere");
     ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
