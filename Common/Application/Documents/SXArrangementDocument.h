@@ -38,8 +38,8 @@ public:
     virtual void recordToFile(ZKFilePath* path);
     bool save() override;
     bool saveAs() override;
-    /// Asks for each analysis that has changed. False keeps the phrase from being written.
-    virtual bool saveSourceWaveAnalyses(ZKList* sourceWaves);
+    /// Asks for each analysis that has changed.
+    virtual void saveSourceWaveAnalyses(ZKList* sourceWaves);
     /// What lies in the folder for recordings is copied beside the file. False keeps it from being written.
     virtual bool copySoundFilesForArrangement(ZKList* sourceWaves, ZKFilePath* target);
 

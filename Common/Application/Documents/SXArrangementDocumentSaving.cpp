@@ -28,7 +28,8 @@ bool SXArrangementDocument::writeToFile(ZKFilePath* path) {
     application->beginBusyCursor();
     const ZKScopeExit endOfWriting([application] { application->endBusyCursor(); });
     const ZKRef<ZKList> sourceWaves = _arrangement->getSourceWaves();
-    return saveSourceWaveAnalyses(sourceWaves) && copySoundFilesForArrangement(sourceWaves, path) && writePhrase(path);
+    saveSourceWaveAnalyses(sourceWaves);
+    return copySoundFilesForArrangement(sourceWaves, path) && writePhrase(path);
 }
 
 bool SXArrangementDocument::writePhrase(ZKFilePath* path) {
@@ -55,15 +56,15 @@ ZKList* SXArrangementDocument::getUsedFilePaths() {
     return paths.autorelease();
 }
 
-// -- Analyses
+// -- Analyses. The phrase itself keeps those that can't be written.
 
-bool SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
+void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     constexpr int32_t latestForm = 17;
     const bool updatesForm = SXSettings::updatesAnalysesOnSaving.get();
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves)) {
         const bool isOldForm = updatesForm && sourceWave->getAnalysisVersion() < latestForm;
-        if (!sourceWave->needsSXDWrite() && !(isOldForm && pool->canWriteSXDFile(sourceWave)))
+        if (!pool->canWriteSXDFile(sourceWave) || (!sourceWave->needsSXDWrite() && !isOldForm))
             continue;
         ZKFilePath* path = pool->getSXDFilePath(sourceWave->getSoundFilePath());
         if (path && !path->isFile()) {
@@ -73,12 +74,9 @@ bool SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
         if (ask("Save", formatText("Save melody definition of %s?", getName(sourceWave->getSoundFilePath())), "Save",
                 "Skip") != 0)
             continue;
-        if (!pool->writeSXDFile(sourceWave)) {
+        if (!pool->writeSXDFile(sourceWave))
             ask("Save", formatText("Saving melody definition failed."));
-            return false;
-        }
     }
-    return true;
 }
 
 // -- Recordings

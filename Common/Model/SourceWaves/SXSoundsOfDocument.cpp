@@ -1,19 +1,25 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Files/ZKFileArchive.h"
+#include "ZKFoundation/Files/ZKFileArchiveFilePath.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
+#include <vector>
 
-// What a document stores of its sounds beside their references.
+// What a document stores of its sounds beside their references: how long they are, and the analyses that no file has.
 
 namespace {
 
 ZKString* getSampleCountsKey() { return "SXSampleCounts"_zk; } // by the paths of the references
+ZKString* getAnalysesKey() { return "SXAnalyses"_zk; }         // a list, with an entry for each
 
 /// Texts that cannot change are decoded before all else.
 ZKString* getReferencePath(const SXSourceWave* sourceWave) {
@@ -28,6 +34,8 @@ void store(ZKDictionary* documentInfo, ZKString* key, ZKObject* value, bool isEm
         documentInfo->setObjectForKey(value, key);
 }
 
+bool areEqual(ZKString* text, ZKString* other) { return text == other || (text && other && text->isEqual(other)); }
+
 } // namespace
 
 // -- Writing
@@ -38,6 +46,42 @@ void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList*
         if (ZKString* path = getReferencePath(sourceWave); path && !sourceWave->getFileArchiveIdentifier())
             sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
     store(documentInfo, getSampleCountsKey(), sampleCounts, sampleCounts->getCount() == 0);
+
+    const ZKRef<ZKList> analyses = ZKNew<ZKList>();
+    const ZKRef<ZKList> formerAnalyses = documentInfo->getObjectForKey<ZKList>(getAnalysesKey());
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
+        if (const ZKRef<ZKDictionary> entry = createEntryOfAnalysis(sourceWave, formerAnalyses))
+            analyses->addObject(entry);
+    store(documentInfo, getAnalysesKey(), analyses, analyses->getCount() == 0);
+}
+
+/// A library's sound, or one on a disk that is only read.
+bool SXSourceWavePool::isAnalysisOnlyInMemory(SXSourceWave* sourceWave) {
+    return sourceWave->needsSXDWrite() &&
+           (!canWriteSXDFile(sourceWave) || hasUnwrittenAnalysis(sourceWave->getSoundFilePath()));
+}
+
+/// Null for an analysis that lies beside its sound. While another document plays a library's sound with the library's
+/// own analysis, this one keeps the entry that it had.
+ZKRef<ZKDictionary> SXSourceWavePool::createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries) {
+    ZKString* path = getReferencePath(sourceWave);
+    ZKString* identifier = sourceWave->getFileArchiveIdentifier();
+    if (!isAnalysisOnlyInMemory(sourceWave)) {
+        for (ZKDictionary* entry : ZKEach<ZKDictionary>(canWriteSXDFile(sourceWave) ? nullptr : formerEntries))
+            if (areEqual(entry->getObjectForKey<ZKString>("path"_zk), path) &&
+                areEqual(entry->getObjectForKey<ZKString>("identifier"_zk), identifier))
+                return entry;
+        return nullptr;
+    }
+    ZKData* analysis = ZKNew<ZKArchiver>()->getDataForRootObject(sourceWave);
+    if (!path || !analysis)
+        return nullptr;
+    ZKRef<ZKDictionary> entry = ZKNew<ZKDictionary>();
+    entry->setObjectForKey(path, "path"_zk);
+    if (identifier)
+        entry->setObjectForKey(identifier->getImmutableString(), "identifier"_zk);
+    entry->setObjectForKey(analysis, "analysis"_zk);
+    return entry;
 }
 
 // -- Reading
@@ -48,6 +92,37 @@ void SXSourceWavePool::checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* docum
     const ZKRef<ZKDictionary> soundFiles = coder->getUserInfo()->getObjectForKey<ZKDictionary>("SoundFiles"_zk);
     if (soundFiles)
         checkFoundSoundFiles(soundFiles, documentInfo->getObjectForKey<ZKDictionary>(getSampleCountsKey()));
+    takeAnalysesOfDocument(soundFiles, documentInfo->getObjectForKey<ZKList>(getAnalysesKey()));
+}
+
+/// Their sounds are open by now with the analyses that lie beside them.
+void SXSourceWavePool::takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries) {
+    struct Analysis {
+        ZKRef<ZKFilePath> soundFilePath;
+        ZKRef<ZKData> data;
+    };
+    const auto findSoundFile = [&](ZKString* path, ZKString* identifier) -> ZKFilePath* {
+        if (!identifier)
+            return soundFiles ? soundFiles->getObjectForKey<ZKFilePath>(path) : nullptr;
+        ZKFileArchive* archive = findRelocatedArchive(identifier);
+        return archive ? archive->getFilePathForPosixPath(path) : nullptr;
+    };
+    std::vector<Analysis> analyses; // the lists themselves go with this reading
+    for (ZKDictionary* entry : ZKEach<ZKDictionary>(entries)) {
+        auto* path = entry->getObjectForKey<ZKString>("path"_zk);
+        auto* data = entry->getObjectForKey<ZKData>("analysis"_zk);
+        ZKFilePath* soundFilePath =
+            path ? findSoundFile(path, entry->getObjectForKey<ZKString>("identifier"_zk)) : nullptr;
+        if (soundFilePath && data)
+            analyses.push_back({soundFilePath, data});
+    }
+    if (analyses.empty())
+        return;
+    _readingQuestions.ask("analyses of the document", [this, analyses] {
+        for (const Analysis& analysis : analyses)
+            takeAnalysis(analysis.soundFilePath, analysis.data);
+        return 0;
+    });
 }
 
 /// The search goes by names, and many sounds are called "01.wav".

@@ -126,10 +126,11 @@ public:
     void forgetMissingSounds();
     /// Whether he has shown since then where a missing sound is. A document knows that only when it is saved.
     bool hasChosenSoundFiles() const;
-    /// Puts into the document's own entries what its references don't say of the sounds.
+    /// Puts into the document's own entries what its references don't say of the sounds, and the analyses that cannot
+    /// lie beside them.
     void storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList* sourceWaves);
     /// Once all references of a document are read. What has only the name of a missing sound, and is another one, makes
-    /// the reading begin anew without it.
+    /// the reading begin anew without it; so do analyses that only the document has.
     void checkSoundsOfDocument(ZKCoder* coder, ZKDictionary* documentInfo);
     /// Looks for the file around the document that is being read.
     ZKFilePath* searchMissingSoundFile(ZKString* path);
@@ -159,6 +160,7 @@ private:
     static void tellOfWriteFailure(SXSourceWave* sourceWave);
     static ZKRef<ZKDictionary> createEntriesOfSXDFile(SXSourceWave* sourceWave);
     SXSourceWave* decodeSXDFile(ZKFilePath* sxdFilePath);
+    SXSourceWave* readAnalysis(ZKFilePath* soundFilePath, const std::function<SXSourceWave*()>& decode);
     bool wantsNewDetection(ZKFilePath* soundFilePath);
     ZKRef<SXDetectSoundfileParameters> chooseParameters(SXDetectSoundfileParameters* parameters);
     SXSourceWaveReference findSourceWaveInArchive(ZKCoder* coder, ZKString* identifier, ZKString* path);
@@ -166,6 +168,10 @@ private:
     SXSourceWaveReference dropUnreadableSound(ZKCoder* coder, ZKString* path);
     SXSourceWaveReference findSourceWaveOnDisk(ZKCoder* coder, ZKString* storedPath);
     ZKFilePath* getLocatedFile(ZKString* path);
+    bool isAnalysisOnlyInMemory(SXSourceWave* sourceWave);
+    ZKRef<ZKDictionary> createEntryOfAnalysis(SXSourceWave* sourceWave, ZKList* formerEntries);
+    void takeAnalysesOfDocument(ZKDictionary* soundFiles, ZKList* entries);
+    void takeAnalysis(ZKFilePath* soundFilePath, ZKData* data);
     void checkFoundSoundFiles(ZKDictionary* soundFiles, ZKDictionary* sampleCounts);
     static bool containsFile(ZKList* files, ZKFilePath* file);
     void refuseFoundFile(ZKFilePath* soundFilePath, ZKString* path);

@@ -92,6 +92,7 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
 bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAgain) {
     if (writeSXDFile(sourceWave))
         return true;
+    sourceWave->_needsSXDWrite = true; // also in an archive, where nobody tried
     const bool isTold = std::exchange(sourceWave->_isWriteFailureTold, true);
     if (canWriteSXDFile(sourceWave) && (tellsAgain || !isTold))
         ZKNotificationCenter::getDefaultCenter()->postNotification(
@@ -147,13 +148,17 @@ SXSourceWave* SXSourceWavePool::readSXDFile(ZKString* fileArchiveIdentifier, ZKF
                                             ZKFilePath* soundFilePath) {
     SXModelServices::get()->showProgress(ZKString::createWithFormatString(ZKLocalizedString("Reading %@", "SourceWave"),
                                                                           sxdFilePath->getLastPathComponent()));
+    return readAnalysis(soundFilePath, [&] { return decodeSXDFile(sxdFilePath); });
+}
+
+SXSourceWave* SXSourceWavePool::readAnalysis(ZKFilePath* soundFilePath, const std::function<SXSourceWave*()>& decode) {
     const ZKRef<ZKFilePath> formerPath = SXSourceWave::getCurrentReadPath();
     SXSourceWave::setCurrentReadPath(soundFilePath);
     const ZKScopeExit endOfReading([&] { SXSourceWave::setCurrentReadPath(formerPath); });
 
     SXSourceWave* sourceWave = nullptr;
     try {
-        sourceWave = decodeSXDFile(sxdFilePath);
+        sourceWave = decode();
     } catch (ZKException* exception) {
         if (exception->hasName("SXUserCancelException"))
             throw;
@@ -164,6 +169,24 @@ SXSourceWave* SXSourceWavePool::readSXDFile(ZKString* fileArchiveIdentifier, ZKF
     else
         forgetSourceWaveOfPath(soundFilePath);
     return sourceWave;
+}
+
+/// For one that no file has. Where somebody plays the sound, his analysis stays.
+void SXSourceWavePool::takeAnalysis(ZKFilePath* soundFilePath, ZKData* data) {
+    ZKDictionary* sourceWaves = getSourceWaveDictionaryForPath(soundFilePath);
+    if (auto* sourceWave = sourceWaves->getObjectForKey<SXSourceWave>(soundFilePath))
+        removeSourceWaveIfUnused(sourceWave);
+    if (sourceWaves->containsKey(soundFilePath))
+        return;
+    SXSourceWave* sourceWave = readAnalysis(soundFilePath, [data] {
+        const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
+        unarchiver->setAllowedClassnames(getExpectedClassnames());
+        return ZKCast<SXSourceWave>(unarchiver->getRootObjectForData(data));
+    });
+    if (!sourceWave)
+        return;
+    sourceWave->_needsSXDWrite = true;
+    _unwrittenSourceWaves->setObjectForKey(sourceWave, soundFilePath);
 }
 
 SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {

@@ -1,5 +1,6 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -306,6 +307,10 @@ protected:
     }
     ~SXLibrarySoundsTest() override { ::pool()->resetArchiveEntry(ZKNew<ZKFileArchive>(), "Drums"_zk); }
 
+    SXSourceWave* getSourceWave() const {
+        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
+    }
+
     const ZKRef<ZKFileArchive> library = ZKNew<ZKFileArchive>();
 };
 
@@ -323,6 +328,21 @@ TEST_F(SXLibrarySoundsTest, AreAskedForWheneverASongIsOpened) {
                     ElementsAre("File archive Drums does not provide /Lead.wav."));
         EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 0);
         closeSong();
+    }
+}
+
+// Nothing can be written into a library.
+TEST_F(SXLibrarySoundsTest, KeepTheirNewAnalysisInTheSong) {
+    constexpr int32_t percussive = 1;
+    getSourceWave()->changeMaterialMode(percussive);
+    const std::string before = notes();
+    for (int32_t time = 0; time < 2; ++time) {
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        EXPECT_THAT(takeQuestions(), IsEmpty());
+        closeSong();
+        EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+        EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+        EXPECT_EQ(notes(), before);
     }
 }
 
