@@ -307,6 +307,8 @@ void SXSonopticApplication::processSoundfile(ZKAction* action) {
             ->setTitleOfResult(destination->getLastPathComponent());
         return letUserEditProcessedSound(document);
     }
+    if (SXAudioExport::isPlayedBySong(destination))
+        SXRaiseScriptingException("%s: %@ is played by an open song.", processCommand, destination->getPosixPath());
     if (!exportFirstTrack(arrangement, destination, *parameters))
         SXRaiseScriptingException("%s: %@ cannot be written.", processCommand, destination->getPosixPath());
     document->closeWindows();

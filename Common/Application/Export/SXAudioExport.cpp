@@ -2,6 +2,7 @@
 
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Platform/Files.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
@@ -155,7 +156,7 @@ bool SXAudioExport::render() {
     if (_request.isMixdown) {
         _mixer->setRecordingFilePath(_request.path);
         select(tracks);
-        return renderPass(_start, _end, nullptr) && (_isCancelled || finishMixdown());
+        return renderPass(_start, _end, nullptr) && (finishMixdown() || _isCancelled);
     }
     const ZKRef<ZKList> paths = tracks->getCount() == 1
                                     ? ZKList::createWithObjects(_request.path)
@@ -306,8 +307,37 @@ float SXAudioExport::takePeaks() {
 
 // -- Files
 
+namespace {
+
+// Links lead to one file by several names.
+bool isSameFile(ZKFilePath* path, ZKFilePath* other) {
+    return other && SXSourceWavePool::isOutsideFileArchive(other) &&
+           platform::isSameFile(path->getPosixPath()->getUTF8String(), other->getPosixPath()->getUTF8String());
+}
+
+// The analysis beside a file that was replaced is that of the former sound, which may have been as long.
+void removeFormerAnalysis(ZKSoundFile* file) {
+    ZKFilePath* analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(file->getFilePathOfChannel(0));
+    if (analysis && analysis->isFile())
+        analysis->deleteFile();
+}
+
+} // namespace
+
+bool SXAudioExport::isPlayedBySong(ZKFilePath* path) {
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(SXSourceWavePool::getSharedPool()->getSourceWaves())) {
+        ZKSoundFile* file = sourceWave->getSoundFile();
+        if (!file || sourceWave->getWaveSegments()->getCount() == 0)
+            continue;
+        if (isSameFile(path, file->getFilePathOfChannel(0)) || isSameFile(path, file->getFilePathOfChannel(1)))
+            return true;
+    }
+    return false;
+}
+
 // Of a file for each side, the names tell which.
 bool SXAudioExport::finishMixdown() {
+    removeFormerAnalysis(_mixdown);
     const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(_mixdown->getFilePathOfChannel(0));
     if (!file || file->getSampleCount() == 0 || _mixdown->hasRecordingFailed())
         return false;
@@ -326,6 +356,8 @@ void SXAudioExport::spot(ZKSoundFile* file) {
 
 bool SXAudioExport::takeFile(ZKAudioMixerTrack* mixerTrack) {
     const ZKRef<ZKSoundFile> file = mixerTrack->takeRecordedSoundFile();
+    if (file)
+        removeFormerAnalysis(file);
     const auto analysis =
         std::ranges::find(_analyses, mixerTrack, [](const Analysis& own) { return own.mixerTrack.get(); });
     if (analysis != _analyses.end()) {

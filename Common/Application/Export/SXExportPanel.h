@@ -118,7 +118,7 @@ private:
     bool writesIntoFolder(ZKList* mixerTracks);
     ZKFilePath* askForPath(bool isFolder);
     bool createFolder(ZKFilePath* folder);
-    static bool mayReplaceSides(ZKFilePath* path);
+    bool mayWriteFiles(ZKFilePath* path, bool isSplit);
     SXAudioExportRequest createRequest(ZKList* mixerTracks);
     bool exportMarkers(SXAudioExportRequest request);
     bool exportNotes(SXAudioExportRequest request);

@@ -78,12 +78,34 @@ ZKFilePath* SXExportPanel::askForPath(bool isFolder) {
                                                          isFolder ? nullptr : ZKList::createWithObjects(type));
 }
 
-// The user has been asked about the name that he gave. A sound in two files gets others.
-bool SXExportPanel::mayReplaceSides(ZKFilePath* path) {
+namespace {
+
+/// A sound in two files gets names that tell the side.
+ZKRef<ZKList> getWrittenFiles(ZKFilePath* path, bool isSplit) {
+    if (!isSplit)
+        return ZKList::createWithObjects(path);
     if (ZKFilePath* partner = ZKSoundFile::getPartnerFilePath(path, nullptr, false))
-        return ZKFilePanel::mayReplace(partner);
+        return ZKList::createWithObjects(path, partner);
+    ZKRef<ZKList> files = ZKNew<ZKList>();
     for (int32_t side : {0, 1})
-        if (!ZKFilePanel::mayReplace(ZKSoundFile::getPartnerFilePath(path, &side, true)))
+        files->addObject(ZKSoundFile::getPartnerFilePath(path, &side, true));
+    return files;
+}
+
+} // namespace
+
+// The user has been asked about the name that he gave. Nothing may take the place of a recording while its song is
+// open: that would play its own edits a second time, and the original would be gone.
+bool SXExportPanel::mayWriteFiles(ZKFilePath* path, bool isSplit) {
+    const ZKRef<ZKList> files = getWrittenFiles(path, isSplit);
+    for (ZKFilePath* file : ZKEach<ZKFilePath>(files)) {
+        if (!SXAudioExport::isPlayedBySong(file))
+            continue;
+        tell("This file cannot be replaced, as an open song plays its sound. Please choose another name.");
+        return false;
+    }
+    for (ZKFilePath* file : ZKEach<ZKFilePath>(files))
+        if (file != path && !ZKFilePanel::mayReplace(file))
             return false;
     return true;
 }
@@ -135,8 +157,7 @@ void SXExportPanel::exportAudioCommand() {
     const SXAudioExportRequest request = createRequest(mixerTracks);
     const bool isStereo =
         _isMixdown || mixerTracks->getFirstObject<ZKAudioMixerTrack>()->getChannelFormat() != ZKAudioMono;
-    const bool isSplit = !isFolder && isStereo && request.layout == 1;
-    if (isSplit && !mayReplaceSides(_savePath))
+    if (!isFolder && !mayWriteFiles(_savePath, isStereo && request.layout == 1))
         return;
     const bool isWritten = _settings.getTimeRange() == FileForEachMarker ? exportMarkers(request)
                            : _settings.getTimeRange() == FileForEachNote ? exportNotes(request)

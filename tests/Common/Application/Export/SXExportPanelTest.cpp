@@ -209,6 +209,41 @@ TEST_F(SXExportPanelTest, AsksBeforeItReplacesTheFileOfASide) {
     EXPECT_FALSE(pathOf("Song.L.wav")->isFile());
 }
 
+TEST_F(SXExportPanelTest, ReplacesNoRecordingThatAnOpenSongPlays) {
+    const std::string recording = folder.read("Lead.wav");
+    std::filesystem::create_directory_symlink(folder.path(), folder / "album");
+    for (const char* name : {"Lead.wav", "album/Lead.wav"}) {
+        chooser.answer = {folder / name};
+        std::string refusal;
+        desktop.later([&] {
+            refusal = answerAlert(desktop, "OK", [this] { pressButton(desktop, "Save As ..."); });
+            pressButton(desktop, "Cancel");
+        });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        EXPECT_THAT(refusal, HasSubstr("an open song plays")) << name;
+        EXPECT_TRUE(folder.read("Lead.wav") == recording) << name;
+    }
+}
+
+TEST_F(SXExportPanelTest, GivesAFileThatItReplacesTheNotesOfTheNewSound) {
+    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+    for (const bool isMixdown : {true, false})
+        for (const float change : {0.0F, 500.0F}) {
+            melody->moveNotesPitch(melody->getMelodyNotes(), change, 0, false, nullptr, 0);
+            desktop.later(
+                [=, this] { pressButton(desktop, isMixdown ? "Stereo Mix" : "Save each track as a single file"); });
+            exportTo("Song.wav");
+            const ZKPoolScope iteration; // the song that is looked at goes with its window
+            program->open({folder / "Song.wav"});
+            auto* other = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
+            ASSERT_NE(other, document);
+            SXMelody* found = other->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>();
+            EXPECT_NEAR(found->getFirstNote()->getPitch(), melody->getFirstNote()->getPitch(), 20) << change;
+            other->closeWindows();
+            passTime(2);
+        }
+}
+
 TEST_F(SXExportPanelTest, BeginsAnewAfterOneThatWasStopped) {
     chooser.answer = {folder / "Stopped.wav"};
     desktop.later([this] {

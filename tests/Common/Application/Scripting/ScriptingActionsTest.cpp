@@ -69,6 +69,9 @@ TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
          "Parameter 'lowPitchName' has invalid data!"},
         {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/Lost/New.wav"; })",
          "cannot be written."},
+        {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/Voice.wav";
+             skipIfTargetExists = 0; })",
+         "is played by an open song."},
         {R"({ action = ProcessSoundfile; sourceSoundfile = "@/Voice.wav"; destinationSoundfile = "@/New.wav";
              durationFactor = 2; tempoBPM = 60; })",
          "ProcessSoundfile: Only durationFactor OR tempoBPM can be given!"},
