@@ -32,7 +32,8 @@ void SXExportPanel::releaseObjects() {
 void SXExportPanel::runPanel(int32_t kind, SXArrangement* arrangement) {
     if (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
         ZKAudioTimeManager::getDefaultTimeManager()->stop();
-    _settings.load();
+    if (arrangement != _proposedSong)
+        _settings.load();
     _showsKindChooser = kind == UserChooses;
     if (!_showsKindChooser)
         _kind = kind;
@@ -76,12 +77,16 @@ void SXExportPanel::takeSettingsOfSoundFile() {
         return;
     ZKFilePath* path = ZKSoundFile::createUniqueFilePath(
         file->getFilePath(), file->getFilePath()->getLastPathComponentWithoutExtension(), ".sono"_zk, 0, true);
-    setFileSettings(path, file->getFileType(), file->getSampleFormat(), file->getSampleRate());
+    _savePath = path;
+    _isMixdown = false;
+    _settings.proposeFormat(file->getFileType(), file->getSampleFormat(), file->getSampleRate());
     const Range recording = findRangeOfRecording(_arrangement->getTrackAtIndex(findReferenceIndex()));
     constexpr double tolerance = 0.001;
     const bool isWithinRecording = _arrangement->getFirstNoteStartTime() >= recording.start - tolerance &&
                                    _arrangement->getLastNoteEndTime() <= recording.end + tolerance;
-    _settings.setTimeRange(isWithinRecording ? AsReferenceTrack : EntireArrangement);
+    const bool hasEffects = findNeeds(getMixer()->getVisibleTracks()).isRateLimited; // which ring out after the end
+    _settings.proposeTimeRange(isWithinRecording && !hasEffects ? AsReferenceTrack : EntireArrangement);
+    _proposedSong = _arrangement;
 }
 
 // -- Actions
@@ -281,6 +286,7 @@ void SXExportPanel::updateRealtimeState() {
 // The effects have been prepared for this rate.
 void SXExportPanel::limitSampleRate() {
     ZKNumber* rate = ZKNumber::createWithDouble(ZKAudioDevice::getDefaultDevice()->getSampleRate());
+    int32_t fileFormat = _settings.getFileFormat();
     if (!_settings.getSampleRates()->containsObject(rate)) {
         ZKNumber* other = nullptr;
         for (ZKNumber* format : ZKEach<ZKNumber>(ZKSoundFile::getFileFormatCodes()))
@@ -290,7 +296,7 @@ void SXExportPanel::limitSampleRate() {
             tell("Cannot export this tracks with the chosen hardware settings.");
             return endPanel();
         }
-        _settings.setFileFormat(other->getIntValue());
+        fileFormat = other->getIntValue();
     }
-    _settings.setSampleRate(rate->getDoubleValue());
+    _settings.proposeFormat(fileFormat, _settings.getSampleFormat(), rate->getDoubleValue());
 }

@@ -128,6 +128,7 @@ private:
     void askToLowerGains(const SXAudioExport& finished, const SXAudioExportRequest& request);
 
     SXExportSettings _settings;
+    const void* _proposedSong = nullptr; ///< whose export was proposed last; its next one begins with the same settings
     ZKRef<SXArrangement> _arrangement;
     ZKRef<ZKFilePath> _savePath; ///< chosen last, or proposed next
     int32_t _kind = Audio;

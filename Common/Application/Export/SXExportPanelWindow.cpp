@@ -167,7 +167,7 @@ void SXExportPanel::updateSampleRateItems() {
 
 void SXExportPanel::buildRangeControls() {
     if (_kind == Midi && _settings.getTimeRange() >= OwnRangeOfEachTrack)
-        _settings.setTimeRange(EntireArrangement);
+        _settings.proposeTimeRange(EntireArrangement);
     const int32_t timeRange = _settings.getTimeRange();
     const float y = getRowY(1);
     _rangePopUp = addPopUp(

@@ -36,8 +36,7 @@ void SXExportSettings::load() {
     _sampleRate = Settings::sampleRate.get();
     _sampleFormat = Settings::sampleFormat.get();
     _layout = Settings::layout.get() == 1;
-    if (Settings::timeRange.isSet())
-        _timeRange = Settings::timeRange.get();
+    _timeRange = Settings::timeRange.get();
     _writesAnalyses = Settings::writesAnalyses.get();
     _spotsFiles = Settings::spotsFiles.get();
     chooseWithinFormat();
@@ -52,6 +51,13 @@ void SXExportSettings::chooseWithinFormat() {
     if (ZKNumber* format =
             findOrLast(getSampleFormats(), [this](ZKNumber* number) { return number->getIntValue() == _sampleFormat; }))
         _sampleFormat = format->getIntValue();
+}
+
+void SXExportSettings::proposeFormat(int32_t fileFormat, int32_t sampleFormat, double sampleRate) {
+    _fileFormat = fileFormat;
+    _sampleFormat = sampleFormat;
+    _sampleRate = sampleRate;
+    chooseWithinFormat();
 }
 
 ZKList* SXExportSettings::getSampleRatesOf(int32_t fileFormat) {

@@ -9,6 +9,10 @@ class SXExportSettings {
 public:
     void load();
 
+    // For this export only: it is not the user who has chosen them.
+    void proposeFormat(int32_t fileFormat, int32_t sampleFormat, double sampleRate);
+    void proposeTimeRange(int32_t timeRange) { _timeRange = timeRange; }
+
     /// A kind of ZKSoundFileFormat.
     void setFileFormat(int32_t fileFormat);
     int32_t getFileFormat() const { return _fileFormat; }

@@ -77,11 +77,25 @@ protected:
         desktop.later([this] { pressButton(desktop, "Save As ..."); });
         SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
     }
-    static bool showsProgress() {
+    /// 1 at the last note's end; nothing while no sound is written.
+    static std::optional<float> getShownProgress() {
         for (ZKView* view : ZKEach<ZKView>(SXExportPanel::getSharedPanel()->getWindow()->getRootView()->getSubviews()))
-            if (ZKCast<ZKProgressBar>(view))
-                return true;
-        return false;
+            if (auto* bar = ZKCast<ZKProgressBar>(view))
+                return bar->getFloatValue();
+        return std::nullopt;
+    }
+    static bool showsProgress() { return getShownProgress().has_value(); }
+    /// Does it once the last note has ended, and the effects ring out.
+    void whenRinging(std::function<void()> act, int32_t looks = 4) {
+        desktop.later([this, act = std::move(act), looks] {
+            if (looks == 0)
+                return act();
+            whenRinging(act, getShownProgress().value_or(0) > 0.99F ? looks - 1 : looks);
+        });
+    }
+    void insertEffect(ZKAudioProcessor* processor) {
+        phrase()->getAudioMixer()->addInsertSlot();
+        phrase()->getTrackAtIndex(0)->getMixerTrack()->getInsertAtIndex(0)->setProcessor(processor);
     }
     void giveUpAfterExport() {
         desktop.later([this] {
@@ -276,6 +290,9 @@ TEST_F(SXExportPanelTest, ProposesTheWholeSongAtTheFirstTime) {
         return getDuration(name);
     };
     EXPECT_NEAR(exportFirst("Alike.wav"), 2.1, 0.001);
+    insertEffect(ZKNew<ZKSimpleReverb>());
+    EXPECT_GT(exportFirst("Hall.wav"), 3);
+    insertEffect(nullptr);
 
     ASSERT_TRUE(document->importSoundFile(writeMelody("Other.wav")));
     phrase()->removeTrack(phrase()->getTrackAtIndex(0));
@@ -287,6 +304,29 @@ TEST_F(SXExportPanelTest, ProposesTheWholeSongAtTheFirstTime) {
 
     melody->moveNotesTime(ZKList::createWithObjects(melody->getMelodyNotes()->getLastObject()), 0, 3);
     EXPECT_NEAR(exportFirst("Longer.wav"), phrase()->getLastNoteEndTime() - phrase()->getFirstNoteStartTime(), 0.001);
+}
+
+TEST_F(SXExportPanelTest, KeepsTheUsersChoicesForTheNextSong) {
+    const auto getSampleFormat = [this](const char* name) {
+        return ZKSoundFile::soundFileWithPath(pathOf(name))->getSampleFormat();
+    };
+    set("SXExportSampleFormat", ZKNumber::createWithInt(ZKAudioInt24));
+    SXExportPanel::getSharedPanel()->setIsFirstExport(true);
+    for (const char* name : {"Alike.wav", "Again.wav"}) {
+        exportTo(name);
+        EXPECT_NEAR(getDuration(name), 2.1, 0.001) << name;
+        EXPECT_EQ(getSampleFormat(name), ZKAudioInt16) << name;
+    }
+
+    program->getApplication()->newDocument();
+    document = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    editDocument();
+    SXMelody* melody = phrase()->getTrackAtIndex(0)->getMelody();
+    melody->moveNotesTime(ZKList::createWithObjects(melody->getMelodyNotes()->getLastObject()), 0, 3);
+    exportTo("Next.wav");
+    EXPECT_NEAR(getDuration("Next.wav"), phrase()->getLastNoteEndTime() - phrase()->getFirstNoteStartTime(), 0.001);
+    EXPECT_EQ(getSampleFormat("Next.wav"), ZKAudioInt24);
 }
 
 TEST_F(SXExportPanelTest, GivesEveryTrackAVisibleFile) {
@@ -379,9 +419,7 @@ TEST_F(SXExportPanelTest, SoundsAsWithTheEffectsInTheMixer) {
 
 TEST_F(SXExportPanelTest, LetsTheReverbRingOutAfterTheLastNote) {
     const double duration = phrase()->getLastNoteEndTime() - phrase()->getFirstNoteStartTime();
-    const ZKRef<ZKSimpleReverb> reverb = ZKNew<ZKSimpleReverb>();
-    phrase()->getAudioMixer()->addInsertSlot();
-    phrase()->getTrackAtIndex(0)->getMixerTrack()->getInsertAtIndex(0)->setProcessor(reverb);
+    insertEffect(ZKNew<ZKSimpleReverb>());
     exportTo("Hall.wav");
     const ZKRef<ZKSoundFile> file = ZKSoundFile::soundFileWithPath(pathOf("Hall.wav"));
     EXPECT_GT(file->getDuration(), duration + 1);
