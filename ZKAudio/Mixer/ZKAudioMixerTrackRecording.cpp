@@ -124,7 +124,23 @@ ZKFilePath* ZKAudioMixerTrack::getRecordingFilePath() const {
     return _recordingFilePath ? _recordingFilePath.get() : findFreeRecordingFilePath();
 }
 
-// The first of "Title_1.wav", "Title_2.wav" ... that does not exist.
+namespace {
+
+/// Also by what belongs to a sound that was deleted, such as the analysis "Title_1.wav.sxd": the new one would get it.
+bool isNameTaken(ZKFilePath* path) {
+    if (path->isFile())
+        return true;
+    ZKString* name = path->getLastPathComponent();
+    ZKFilePath* directory = path->getDirectory();
+    for (ZKFilePath* other : ZKEach<ZKFilePath>(directory ? directory->getDirectoryContent() : nullptr))
+        if (other->getLastPathComponent()->hasPrefix(name))
+            return true;
+    return false;
+}
+
+} // namespace
+
+// The first of "Title_1.wav", "Title_2.wav" ... that is free.
 ZKFilePath* ZKAudioMixerTrack::findFreeRecordingFilePath() const {
     constexpr int32_t greatestNumber = 99998;
     ZKFilePath* directory = _mixer ? _mixer->getRecordingDirectory() : nullptr;
@@ -142,7 +158,7 @@ ZKFilePath* ZKAudioMixerTrack::findFreeRecordingFilePath() const {
     for (int32_t number = 1; number <= greatestNumber; ++number) {
         ZKFilePath* path =
             directory->getPathToFileWithNameAndType(ZKString::createWithFormat("%@_%i", name, number), extension);
-        if (!path || !path->isFile())
+        if (!path || !isNameTaken(path))
             return path;
     }
     return nullptr;

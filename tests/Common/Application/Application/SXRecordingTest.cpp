@@ -73,6 +73,20 @@ protected:
         return samples;
     }
 
+    void record(double seconds) {
+        perform("SXToggleRecordingAction");
+        perform("SXStartPlayingAction");
+        pass(seconds);
+        perform("SXStopPlayingAction");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    }
+    std::vector<std::string> getTakes() const {
+        std::vector<std::string> names;
+        for (ZKFilePath* path : ZKEach<ZKFilePath>(phrase->getSoundFilePaths()))
+            names.emplace_back(path->getLastPathComponent()->getUTF8String());
+        return names;
+    }
+
     /// Their keys and when they begin, in tenths of a second.
     std::vector<std::pair<int32_t, int64_t>> getNotes(int32_t trackIndex) {
         std::vector<std::pair<int32_t, int64_t>> notes;
@@ -116,6 +130,19 @@ TEST_F(SXRecordingTest, BecomesASoundFileAndNotesWhereTheyWerePlayed) {
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(track->getMelody()->getMelodyNotes()))
         EXPECT_NEAR(note->getTimeAnchorInSourceWave() - note->getTimeAnchorPlayTime(),
                     (inputLatency + outputLatency) / 44100.0, 1e-6);
+}
+
+TEST_F(SXRecordingTest, GetsNoNotesOfADeletedOne) {
+    phrase->getUndoManager()->closeCurrentFrame();
+    record(2.2);
+    EXPECT_THAT(getTakes(), ElementsAre("Lead.wav", "Track 2_1.wav"));
+    phrase->getUndoManager()->closeCurrentFrame();
+    phrase->getUndoManager()->undo();
+    std::filesystem::remove(folder / "Song.sar Audio/Track 2_1.wav");
+    ASSERT_TRUE(std::filesystem::exists(folder / "Song.sar Audio/Track 2_1.wav.sxd"));
+    application->setCurrentPosition(0);
+    record(2.2);
+    EXPECT_THAT(getTakes(), ElementsAre("Lead.wav", "Track 2_2.wav"));
 }
 
 TEST_F(SXRecordingTest, BecomesNotesBetweenTheLocators) {
