@@ -9,6 +9,8 @@
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <algorithm>
+
 ZKAudioMixerRecording::ZKAudioMixerRecording(ZKAudioMixer* mixer, ZKFilePath* path, int32_t channelFormat,
                                              bool isWrittenAtOnce)
     : _soundFile(ZKNew<ZKSoundFile>()), _isWrittenAtOnce(isWrittenAtOnce), _start(ZKNew<ZKAudioTimeStamp>()) {
@@ -64,6 +66,9 @@ void ZKAudioMixerRecording::beginNow(double duration) noexcept {
         const double speed = timeManager->getReferenceTime() / duration;
         const double delay = buffer->getSystemTime() - source->getSystemTime();
         _start->setSongTime(buffer->getSongTime() - delay * speed);
+        const ZKAudioTimeStamp* first = timeManager->getPlayRangeStart();
+        if (first && first->isSongTimeValid() && speed > 0)
+            _leadIn = std::clamp((first->getSongTime() - _start->getSongTime()) / speed, 0.0, std::max(delay, 0.0));
     }
     _hasBegun.store(true, std::memory_order_release);
 }

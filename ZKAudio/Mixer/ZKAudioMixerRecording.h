@@ -37,6 +37,8 @@ public:
     void close();
     /// Null when it has not begun.
     ZKAudioTimeStamp* getStart() const;
+    /// How much of the sound, in seconds, had come in before the transport began.
+    double getLeadIn() const { return _leadIn; }
 
 private:
     template <class Step>
@@ -45,6 +47,7 @@ private:
     ZKRef<ZKSoundFile> _soundFile;
     const bool _isWrittenAtOnce;
     ZKRef<ZKAudioTimeStamp> _start;
+    double _leadIn = 0;
     std::atomic<bool> _hasBegun{false};
     std::atomic<bool> _isStartEstimated{false};
     std::atomic<bool> _missedSongTime{false};

@@ -14,6 +14,7 @@
 #include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
 
 // What a track records into files: its input while it is armed, or its output for an export.
 
@@ -100,8 +101,11 @@ void ZKAudioMixerTrack::keepRecordedFile(const ZKAudioMixerRecording& recording)
         _recordingFilePath->deleteFile();
         return;
     }
-    if (ZKAudioTimeStamp* start = recording.getStart())
+    if (ZKAudioTimeStamp* start = recording.getStart()) {
         soundFile->getInfoDictionary()->setObjectForKey(start, "recordingTime"_zk);
+        soundFile->getInfoDictionary()->setObjectForKey(ZKNumber::createWithDouble(recording.getLeadIn()),
+                                                        "recordingLeadIn"_zk);
+    }
     _recordedFiles.add(soundFile);
 }
 

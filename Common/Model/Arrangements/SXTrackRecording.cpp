@@ -1,5 +1,6 @@
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/SXModelServices.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -12,6 +13,7 @@
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
+#include "ZKFoundation/Values/ZKNumber.h"
 
 #include <algorithm>
 
@@ -37,6 +39,14 @@ void cutToPunchRange(Part& part, const ZKAudioMixer* mixer) {
         part.playTime += part.sourceStart;
         part.length -= part.sourceStart;
     }
+}
+
+// The song begins with the transport, not with what the card has heard just before.
+void cutLeadIn(SXMelodyNote* firstNote, const ZKSoundFile* soundFile, int32_t gridQuanta) {
+    const auto* leadIn = soundFile->getInfoDictionary()->getObjectForKey<ZKNumber>("recordingLeadIn"_zk);
+    const double unwanted = leadIn ? leadIn->getDoubleValue() - firstNote->getStartInSourceWave() : 0;
+    if (unwanted > 0)
+        firstNote->getMelody()->moveSegmentStart(firstNote, unwanted, gridQuanta);
 }
 
 } // namespace
@@ -66,13 +76,15 @@ void SXTrack::insertRecordedFile(ZKSoundFile* soundFile, int32_t gridQuanta, boo
     const ZKScopeExit endOfProgress([] { SXModelServices::get()->endProgress(); });
     SXModelServices::get()->showProgress(
         ZKLocalizedString(isTransferred ? "Detecting Transferred File" : "Detecting Recorded File", "Arrangement"));
-    _melody->insertSoundFile({.path = soundFile->getFilePath(),
-                              .playTime = part.playTime,
-                              .length = part.length,
-                              .sourceStart = part.sourceStart,
-                              .scoreGridQuanta = gridQuanta,
-                              .detectsAgainstTempoMap = true,
-                              .adoptsTempo = determinesTempo});
+    const ZKRef<ZKList> notes = _melody->insertSoundFile({.path = soundFile->getFilePath(),
+                                                          .playTime = part.playTime,
+                                                          .length = part.length,
+                                                          .sourceStart = part.sourceStart,
+                                                          .scoreGridQuanta = gridQuanta,
+                                                          .detectsAgainstTempoMap = true,
+                                                          .adoptsTempo = determinesTempo});
+    if (auto* firstNote = notes ? notes->getFirstObject<SXMelodyNote>() : nullptr)
+        cutLeadIn(firstNote, soundFile, gridQuanta);
 }
 
 // The song time at which the recording began; a host may have told its beat or the system's time instead.

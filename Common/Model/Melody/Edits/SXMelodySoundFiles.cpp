@@ -97,9 +97,8 @@ ZKList* SXMelody::insertSoundFile(const SoundFileInsertion& insertion) {
         findScorePositions(waveSegment->getNotes(), scoreGridQuanta);
 
     SXSourceWave* sourceWave = waveSegment->getSourceWave();
-    const bool makesTrackStereo = sourceWave->isStereo() && !insertion.detectsAgainstTempoMap;
     ZKList* notes =
-        notesWereAdded(ZKList::createWithList(waveSegment->getNotes()), wasEmpty, makesTrackStereo, oldRange);
+        notesWereAdded(ZKList::createWithList(waveSegment->getNotes()), wasEmpty, sourceWave->isStereo(), oldRange);
     if (!sourceWave->isDetected() && _track)
         _track->postArrangementDidChange();
     flushPendingUpdates();

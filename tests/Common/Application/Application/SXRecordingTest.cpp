@@ -132,6 +132,30 @@ TEST_F(SXRecordingTest, BecomesASoundFileAndNotesWhereTheyWerePlayed) {
                     (inputLatency + outputLatency) / 44100.0, 1e-6);
 }
 
+// The card hears its input a little before the song begins.
+TEST_F(SXRecordingTest, BeginsWithTheSong) {
+    for (const double start : {0.0, 0.5}) {
+        phrase->getUndoManager()->closeCurrentFrame();
+        application->setCurrentPosition(start);
+        record(1);
+        EXPECT_NEAR(track->getMelody()->getFirstNoteStartTime(), start, 0.0015);
+        phrase->getUndoManager()->closeCurrentFrame();
+        phrase->getUndoManager()->undo();
+    }
+}
+
+TEST_F(SXRecordingTest, SoundsAsWideAsItWasPlayed) {
+    ZKAudioMixerTrack* mixerTrack = track->getMixerTrack();
+    mixerTrack->setInChannels(0, ZKAudioStereo);
+    EXPECT_EQ(mixerTrack->getChannelFormat(), ZKAudioMono);
+    record(1);
+    EXPECT_EQ(mixerTrack->getChannelFormat(), ZKAudioStereo);
+    mixerTrack->setChannelFormat(ZKAudioMono);
+    application->setCurrentPosition(1);
+    record(1);
+    EXPECT_EQ(mixerTrack->getChannelFormat(), ZKAudioMono) << "the user has chosen it since";
+}
+
 TEST_F(SXRecordingTest, GetsNoNotesOfADeletedOne) {
     phrase->getUndoManager()->closeCurrentFrame();
     record(2.2);
