@@ -158,7 +158,10 @@ void SXSonopticApplication::closeReWireDevices() {
 
 // -- Audio devices
 
+// An export stops the device, which then tells of what may have been minutes ago.
 void SXSonopticApplication::tellOfUnderrun() {
+    if (isExporting())
+        return;
     constexpr int32_t openPreferences = 1;
     if (runAlertPanel(textOf("Audio Device"),
                       textOf("A buffer underun occured. Please increase the buffer size to avoid underruns."),

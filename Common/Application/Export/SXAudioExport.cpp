@@ -78,7 +78,7 @@ public:
 
 private:
     const double _end;
-    double _lastHeard = -INFINITY;
+    double _lastHeard = _end; // so that an echo may come after a rest
 };
 
 } // namespace

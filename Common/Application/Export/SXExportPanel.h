@@ -62,6 +62,9 @@ public:
     ZKList* makeMarkerFileNames(ZKList* markers, ZKFilePath* folder, ZKString* extension);
 
     void openWindow() override;
+    /// An export that runs is stopped first.
+    bool windowShouldClose() override;
+    void closeAndDetach() override { closeWindow(); } // it is shown again
     void performAction(ZKAction* action) override;
     bool validateAction(ZKString* actionName) override;
     void mixerTrackDidFinishRecording(ZKAudioMixer* mixer, ZKAudioMixerTrack* track, ZKSoundFile* soundFile) override;
@@ -139,6 +142,7 @@ private:
     bool _isSampleRateLimited = false;
     bool _isCancelled = false;
     float _lastProgress = 0;
+    double _lastInputTime = 0;
     SXAudioExport* _export = nullptr; ///< while it runs
 
     ZKRef<ZKPopUpButton> _kindPopUp;

@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "Platform/Clock.h"
 #include "ZKAudio/SoundFiles/Chunks/ZKSoundFileInstrumentChunk.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -62,6 +63,7 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
 
 bool SXExportPanel::showProgress(float done) {
     constexpr float smallestStep = 0.005f;
+    constexpr double longestDeafness = 0.03; // seconds: a long song moves the bar seldom, and what rings out never
     if (!getWindow() || !getWindow()->isVisible()) {
         ZKProgressPanel* panel = ZKProgressPanel::getSharedProgressPanel();
         if (panel->isVisible())
@@ -69,13 +71,23 @@ bool SXExportPanel::showProgress(float done) {
         _isCancelled = _isCancelled || (panel->isVisible() && panel->isCancelled());
         return !_isCancelled;
     }
-    if (std::abs(done - _lastProgress) >= smallestStep) {
+    const double now = platform::monotonicSeconds();
+    const bool hasMoved = std::abs(done - _lastProgress) >= smallestStep;
+    if (hasMoved) {
         _lastProgress = done;
         _progressBar->setFloatValue(done);
         getWindow()->displayIfNeeded();
+    }
+    if (hasMoved || now - _lastInputTime >= longestDeafness) {
         _isCancelled = takeInput() || _isCancelled;
+        _lastInputTime = now;
     }
     return !_isCancelled;
+}
+
+bool SXExportPanel::windowShouldClose() {
+    _isCancelled = isExporting();
+    return !isExporting();
 }
 
 bool SXExportPanel::takeInput() {

@@ -61,6 +61,7 @@ void SXExportPanel::openWindow() {
     openWindowWithStyleMask(ZKWindow::Panel);
     getWindow()->setWidthSizable(false);
     getWindow()->setHeightSizable(false);
+    getWindow()->setClosesWindowControllerWhenPerformingClose(true); // which asks whether an export runs
 }
 
 void SXExportPanel::rebuild() {

@@ -24,6 +24,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <deque>
 #include <filesystem>
 #include <numeric>
 #include <regex>
@@ -33,6 +34,31 @@ using namespace testing;
 namespace {
 
 constexpr double sampleRate = 44100;
+
+/// A canyon: what it gets comes back once, so many seconds later. It needs some time, as good effects do.
+class SampleEcho : public ZKAudioProcessor {
+    ZK_OBJECT(SampleEcho, ZKAudioProcessor)
+public:
+    static constexpr double delay = 2.3;
+
+    bool canProcessInPlace() override { return true; }
+    void process(float** in, float** out, int32_t frames) override {
+        platform::sleepFor(platform::Milliseconds(3));
+        for (int32_t channel = 0; channel < std::min(getOutputChannelCount(), 2); ++channel) {
+            std::deque<float>& way = _ways[channel];
+            for (int32_t frame = 0; frame < frames; ++frame) {
+                way.push_back(in[channel][frame]);
+                out[channel][frame] = way.back() + way.front();
+                way.pop_front();
+            }
+        }
+    }
+
+private:
+    std::deque<float> _ways[2] = {std::deque<float>(static_cast<size_t>(delay * sampleRate)),
+                                  std::deque<float>(static_cast<size_t>(delay* sampleRate))};
+};
+ZK_DESCRIBE(SampleEcho);
 
 // Somebody has opened the program, and a recording of four notes in it.
 class SXExportPanelTest : public Test, protected SampleProgram {
@@ -431,6 +457,60 @@ TEST_F(SXExportPanelTest, LetsTheReverbRingOutAfterTheLastNote) {
     set("SXExportTimeRange", ZKNumber::createWithInt(SXExportPanel::BetweenLocators));
     exportTo("Part.wav");
     EXPECT_NEAR(getDuration("Part.wav"), 1, 0.001);
+}
+
+TEST_F(SXExportPanelTest, WaitsForTheEchoAfterARest) {
+    insertEffect(ZKNew<SampleEcho>());
+    exportTo("Canyon.wav");
+    EXPECT_GT(getDuration("Canyon.wav"), SampleEcho::delay + 2);
+}
+
+TEST_F(SXExportPanelTest, IsStoppedAtAnyTime) {
+    insertEffect(ZKNew<SampleEcho>());
+    ZKWindow* window = nullptr;
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"Escape", [&] { desktop.pressKey(platform::Key::Escape, u"\x1b"); }},
+        {"Cancel", [&] { pressButton(desktop, "Cancel"); }},
+        {"the close button", [&] { desktop.pressCloseButton(*window->getRootView()->getPlatformWindow()); }},
+    };
+    for (const auto& [name, stop] : ways) {
+        chooser.answer = {folder / "Stopped.wav"};
+        bool isStillOpen = false;
+        desktop.later([&] {
+            window = SXExportPanel::getSharedPanel()->getWindow();
+            whenRinging(stop);
+            pressButton(desktop, "Save As ...");
+            isStillOpen = window->isVisible();
+            pressButton(desktop, "Cancel");
+        });
+        SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+        EXPECT_TRUE(isStillOpen) << name;
+        EXPECT_LT(getDuration("Stopped.wav"), SampleEcho::delay + 1) << name;
+        std::filesystem::remove(folder / "Stopped.wav");
+    }
+}
+
+TEST_F(SXExportPanelTest, DoesNotWaitForSomebodyToReadOfAnUnderrun) {
+    const auto tellOfUnderrun = [] {
+        ZKNotificationCenter::getDefaultCenter()->postNotification(
+            "ZKAudioDeviceBufferUnderrunNotification"_zk, ZKAudioDevice::getDefaultDevice(), nullptr, ZKPostNow);
+    };
+    bool isAsked = false;
+    desktop.later([&] {
+        desktop.later([&] {
+            EXPECT_TRUE(SXExportPanel::getSharedPanel()->isExporting());
+            desktop.later([&] {
+                isAsked = program->getApplication()->isShowingAlert();
+                if (isAsked)
+                    pressButton(desktop, "OK");
+            });
+            tellOfUnderrun();
+        });
+        pressButton(desktop, "Save As ...");
+    });
+    chooser.answer = {folder / "Song.wav"};
+    SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
+    EXPECT_FALSE(isAsked);
 }
 
 // -- The panels that edit many notes
