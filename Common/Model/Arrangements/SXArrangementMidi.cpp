@@ -27,6 +27,13 @@ constexpr int32_t endGrid = SXQuantaPerWholeNote / 32;
 /// Further tracks share it.
 constexpr int32_t lastChannel = 15;
 
+/// A note has begun to rise before its bar line: a time that the user sees at the line is that of the line.
+double getShownTime(const SXTimeTrack* timeTrack, double time) {
+    const SXDisplayPosition shown = timeTrack->getBarBeatSubBeatTickForTime(time);
+    const bool isAtBarLine = shown.beat == 1 && shown.subBeat == 1 && shown.tick == 0;
+    return isAtBarLine ? timeTrack->getTimeForBarBeatSubBeatTick(shown) : time;
+}
+
 } // namespace
 
 ZKList* SXArrangement::createTrackMidiEvents(SXTrack* track, int32_t startQuanta, int32_t endQuanta,
@@ -52,6 +59,7 @@ ZKList* SXArrangement::createTrackMidiEvents(SXTrack* track, int32_t startQuanta
 
 bool SXArrangement::exportMidiFiles(ZKList* mixerTracks, bool inOneFile, bool isQuantized, ZKFilePath* path,
                                     double startTime, double endTime) {
+    startTime = getShownTime(_timeTrack, startTime);
     const SXBarTimeDefinition* barPosition = _timeTrack->getBarPositionForTime(startTime);
     const double beatTime = barPosition->getBeatStartForTime(startTime).time;
     const int32_t startQuanta = _timeTrack->getQuantaForTime(beatTime, startGrid);

@@ -124,9 +124,13 @@ TEST_F(SXArrangementNotes, AreExportedAsMidi) {
 
     // As they are played. A bend comes before its note, but not before the file begins.
     getMelody(1)->getMidiOutput()->_setShouldUsePitchBend(true);
-    arrangement->exportMidiFiles(mixerTracks, true, false, pathOf(folder / "Both.mid"), 0, 1);
-    EXPECT_THAT(readMidiFile(folder, "Both.mid"),
-                ElementsAre("0 other 127 on channel 1", "0 on 48 on channel 1", "6116 off 48 on channel 1"));
+    // A first note that has begun to rise before the bar line begins there.
+    for (const double start : {0.0, -0.02}) {
+        arrangement->exportMidiFiles(mixerTracks, true, false, pathOf(folder / "Both.mid"), start, 1);
+        EXPECT_THAT(readMidiFile(folder, "Both.mid"),
+                    ElementsAre("0 other 127 on channel 1", "0 on 48 on channel 1", "6116 off 48 on channel 1"))
+            << start;
+    }
 }
 
 // -- Undo
