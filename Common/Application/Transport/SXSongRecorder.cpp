@@ -185,13 +185,31 @@ void SXSongRecorder::audioTimeManagerWillStartPlaying(ZKAudioTimeManager* timeMa
 }
 
 void SXSongRecorder::audioTimeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {
+    _wasRecording = isRecording();
     resumeCycleAfterRecording(timeManager);
     if (timeManager->getThirdPreferenceFlag())
         finishTempoRecording(timeManager);
     SXSongTransport::audioTimeManagerDidStopPlaying(timeManager);
 }
 
+// A track may be armed at any time until then.
+void SXSongRecorder::tellIfNothingWasArmed() {
+    SXArrangement* arrangement = getArrangement();
+    if (!std::exchange(_wasRecording, false) || !arrangement || arrangement->hasRecordedFiles())
+        return;
+    for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(arrangement->getAudioMixer()->getTracks()))
+        if (track->isRecording())
+            return;
+    ZKString* message = ZKLocalizedString("Nothing was recorded, as no track was armed. Please press the record button "
+                                          "of a track in the mixer first.",
+                                          "Application");
+    ZKNotificationCenter::getDefaultCenter()->postNotification(
+        ZKSoundFile::getRecordingProblemNotificationName(), arrangement,
+        ZKDictionary::createWithObjectsAndKeys(message, "message"_zk), ZKPostWhenIdle);
+}
+
 void SXSongRecorder::finishPlaying() {
+    tellIfNothingWasArmed();
     finishRecordingFromClock();
     finishTempoTapping();
     uncheckTempoRecordingItems();

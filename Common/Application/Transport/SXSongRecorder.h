@@ -83,6 +83,7 @@ private:
     void setPunchRange(ZKAudioTimeManager* timeManager);
     void setPunchFlag(bool& flag, bool value);
     void takeRecordedFiles();
+    void tellIfNothingWasArmed();
     bool canRecordingDetermineTempo();
 
     void startTempoRecording(ZKAudioTimeManager* timeManager);
@@ -97,6 +98,7 @@ private:
     bool _isPunchOut = false;
     bool _showsRecordingLevel = false;
     bool _isCyclePaused = false; ///< while sounds are recorded
+    bool _wasRecording = false;  ///< when the transport has stopped
     bool _isSyncMaster = false;
     bool _isSyncSlave = false;
     SXTempoRecording _tempoRecording;

@@ -169,6 +169,25 @@ TEST_F(SXRecordingTest, GetsNoNotesOfADeletedOne) {
     EXPECT_THAT(getTakes(), ElementsAre("Lead.wav", "Track 2_2.wav"));
 }
 
+TEST_F(SXRecordingTest, SaysAtTheEndThatNoTrackWasArmed) {
+    track->getMixerTrack()->setIsRecording(false);
+    for (const bool armsMeanwhile : {true, false}) {
+        application->setCurrentPosition(0);
+        perform("SXToggleRecordingAction");
+        EXPECT_TRUE(application->isRecording());
+        perform("SXStartPlayingAction");
+        pass(0.5);
+        track->getMixerTrack()->setIsRecording(armsMeanwhile);
+        pass(0.5);
+        if (!armsMeanwhile)
+            answer("OK");
+        perform("SXStopPlayingAction");
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        EXPECT_EQ(takeQuestions().size(), armsMeanwhile ? 0U : 1U);
+        track->getMixerTrack()->setIsRecording(false);
+    }
+}
+
 TEST_F(SXRecordingTest, BecomesNotesBetweenTheLocators) {
     phrase->setPlayRangeUnsnapped(0.5, 1, true);
     application->setCurrentPosition(0);

@@ -52,6 +52,7 @@ TEST_F(SXSongRecorderTest, RecordsOnBeyondTheCycle) {
     phrase->setPlayRangeUnsnapped(1, 2, true);
     application->setLoopMode(true);
     application->setCurrentPosition(1);
+    phrase->getTrackAtIndex(1)->getMixerTrack()->setIsRecording(true);
     perform("SXToggleRecordingAction");
     perform("SXStartPlayingAction");
     device->render(1.51);
