@@ -84,11 +84,8 @@ void SXProgram::open(const std::vector<std::string>& files) {
     const ZKPoolScope pool;
     for (const std::string& file : files)
         _application->openDocumentWithFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(file)));
-    if (_application->getDocuments()->getCount() > 0)
-        return;
-    _application->newDocument();
-    if (auto* document = _application->getArrangementDocuments()->getLastObject<SXArrangementDocument>())
-        document->setStartupDocument(true);
+    if (_application->getDocuments()->getCount() == 0)
+        _application->beginWithEmptyDocument();
 }
 
 void SXProgram::run() {

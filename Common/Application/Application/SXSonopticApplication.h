@@ -132,6 +132,8 @@ public:
     ZKList* getDocumentFileTypes() override;
     ZKDocument* createNewDocument() override;
     void newDocument() override;
+    /// One that goes when the user opens another, unless he has begun to work in it.
+    void beginWithEmptyDocument();
     /// Help pages open in a window of their own, and scripts run.
     bool openDocumentWithFilePath(ZKFilePath* path) override;
     void chooseAndOpenDocuments() override { openDocumentsWithPanel(); }
@@ -233,7 +235,7 @@ public:
     // -- Scripts
 
     void setConfigurationParameters(ZKAction* action);
-    void scriptDidEnd() override { _scripting = {}; }
+    void scriptDidEnd() override;
     void checkIfAllSoundfilePathsAreValid(ZKAction* action);
     void checkIfAllSoundfilesAreReadyToProcess(ZKAction* action);
     void runDefinitionEditorForAllSoundfiles(ZKAction* action);

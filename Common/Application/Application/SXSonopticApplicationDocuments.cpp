@@ -93,6 +93,12 @@ void SXSonopticApplication::newDocument() {
         takeTempoFromHost(document);
 }
 
+void SXSonopticApplication::beginWithEmptyDocument() {
+    newDocument();
+    if (auto* document = getArrangementDocuments()->getLastObject<SXArrangementDocument>())
+        document->setStartupDocument(true);
+}
+
 ZKDocument* SXSonopticApplication::createNewDocument() { return ZKNew<SXArrangementDocument>().autorelease(); }
 
 // A phrase that begins at the tempo of its host has nothing to undo yet.

@@ -9,6 +9,8 @@
 #include "ZKUserInterface/Documents/ZKActionQueue.h"
 #include "ZKUserInterface/Documents/ZKDocument.h"
 #include "ZKUserInterface/Documents/ZKWindowController.h"
+#include "ZKUserInterface/Monitors/ZKProgressPanel.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 namespace {
 
@@ -46,6 +48,14 @@ constexpr char reviewTitle[] = "Edit Melody Definitions";
 
 void SXSonopticApplication::setConfigurationParameters(ZKAction* action) {
     SXScriptParameters(action).take("shouldCheckChangedDocuments", _scripting.checksChangedDocuments);
+}
+
+// It may have closed all that was open, and the program ends with its last window.
+void SXSonopticApplication::scriptDidEnd() {
+    _scripting = {};
+    ZKProgressPanel::getSharedProgressPanel()->closeAndDetach(); // it would go by itself a moment later
+    if (ZKWindow::getOpenWindows()->getCount() == 0)
+        beginWithEmptyDocument();
 }
 
 // -- The sound files of the script

@@ -42,8 +42,8 @@ public:
     /// What scripts set. The path may be null.
     void setFileSettings(ZKFilePath* path, int32_t fileFormat, int32_t sampleFormat, double sampleRate);
 
-    /// Renders without asking anything but whether tracks that clip shall be softer. False when it failed; a user who
-    /// stops it gets what is there.
+    /// Renders without asking anything; only who sees the panel is asked whether tracks that clip shall be softer.
+    /// False when it failed; a user who stops it gets what is there.
     bool exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request);
 
     // -- Settings of the present phrase, in seconds of the song

@@ -49,7 +49,8 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
         isWritten = run.run();
     }
     if (isWritten) {
-        askToLowerGains(run, request);
+        if (isWindowVisible()) // a script may have nobody beside it
+            askToLowerGains(run, request);
         ZKFilePath* folder = request.path->getDirectory();
         ZKDictionary* info =
             folder && folder->isDirectory() ? ZKDictionary::createWithObjectsAndKeys(folder, "directory"_zk) : nullptr;

@@ -60,6 +60,24 @@ TEST_F(ScriptingActionsTest, RenderSoundFilesAnew) {
     EXPECT_EQ(application->getDocuments()->getCount(), 1); // the user's own
 }
 
+TEST_F(ScriptingActionsTest, NeedNobodyBesideThem) {
+    std::vector<float> samples(44100);
+    for (size_t index = 0; index < samples.size(); ++index)
+        samples[index] = 8 * std::sin(0.05F * static_cast<float>(index));
+    ZKSoundFile* file =
+        ZKSoundFile::soundFileForWriting(pathOf("Loud.wav"), ZKSoundFileWAVE, ZKAudioMono, 44100, ZKAudioFloat32);
+    float* channels[] = {samples.data()};
+    file->appendSamples(channels, static_cast<int32_t>(samples.size()));
+    file->close();
+    document->closeWindows();
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKList::createWithList(ZKWindow::getOpenWindows())))
+        window->close(); // also the transport bar
+    run(R"({ action = ProcessSoundfile; sourceSoundfile = "@/Loud.wav"; destinationSoundfile = "@/Long.wav";
+             soundFormatsFromSource = 0; sampleFormat = PCM16Int; durationFactor = 1.5; })");
+    EXPECT_TRUE(pathOf("Long.wav")->isFile());
+    EXPECT_EQ(application->getDocuments()->getCount(), 1) << "the program would end with its last window";
+}
+
 TEST_F(ScriptingActionsTest, TellWhatIsWrong) {
     writeMelody("Voice.wav");
     const std::pair<const char*, const char*> faults[] = {
