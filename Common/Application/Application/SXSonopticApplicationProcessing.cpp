@@ -336,7 +336,7 @@ void SXSonopticApplication::newArrangementForProcessing(ZKAction* action) {
 }
 
 void SXSonopticApplication::addSoundfileForProcessing(ZKAction* action) {
-    SXArrangementDocument* document = getCurrentDocument();
+    const ZKRef<SXArrangementDocument> document = getCurrentDocument();
     if (!document || _scripting.skipsArrangement)
         return;
     const SXScriptParameters script(action);

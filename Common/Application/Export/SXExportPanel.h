@@ -6,7 +6,7 @@
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKUserInterface/Documents/ZKWindowController.h"
 
-class SXMelodyNote;
+class SXMelody;
 class ZKButton;
 class ZKControl;
 class ZKLabel;
@@ -124,6 +124,7 @@ private:
     bool mayWriteFiles(ZKFilePath* path, bool isSplit);
     SXAudioExportRequest createRequest(ZKList* mixerTracks);
     bool exportMarkers(SXAudioExportRequest request);
+    static std::vector<Range> findRangesOfNotes(SXMelody* melody);
     bool exportNotes(SXAudioExportRequest request);
     void tell(const char* message);
     bool showProgress(float done);

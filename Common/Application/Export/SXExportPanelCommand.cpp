@@ -198,24 +198,34 @@ bool SXExportPanel::exportMarkers(SXAudioExportRequest request) {
 }
 
 // A breath, or what else has no pitch, goes with the note before it.
+std::vector<SXExportPanel::Range> SXExportPanel::findRangesOfNotes(SXMelody* melody) {
+    std::vector<Range> ranges;
+    SXMelodyNote* note = melody->getFirstNote();
+    while (note && note->isNonTonal() && note->getNextNote())
+        note = note->getNextNote();
+    for (; note; note = note->getNextNote()) {
+        const double start = note->getStartTime();
+        while (note->getNextNote() && note->getNextNote()->isNonTonal())
+            note = note->getNextNote();
+        ranges.push_back({start, note->getEndTime()});
+    }
+    return ranges;
+}
+
 bool SXExportPanel::exportNotes(SXAudioExportRequest request) {
     const ZKRef<ZKFilePath> folder = request.path;
     ZKFileType* type = ZKSoundFile::getFileTypeForFormat(request.fileFormat);
     SXTrack* track = getTrack(request.mixerTracks->getObjectAtIndex<ZKAudioMixerTrack>(0));
-    SXMelodyNote* note = track->getMelody()->getFirstNote();
-    while (note && note->isNonTonal() && note->getNextNote())
-        note = note->getNextNote();
     bool areAllWritten = true;
-    for (int32_t number = 1; note; ++number) {
-        SXMelodyNote* last = note;
-        while (last->getNextNote() && last->getNextNote()->isNonTonal())
-            last = last->getNextNote();
+    int32_t number = 0;
+    for (const Range& range : findRangesOfNotes(track->getMelody())) {
         request.path = folder->getPathToFileWithNameAndFileType(
-            ZKString::createWithFormat("%@%03d", folder->getLastPathComponentWithoutExtension(), number), type);
-        request.start = note->getStartTime();
-        request.end = last->getEndTime();
+            ZKString::createWithFormat("%@%03d", folder->getLastPathComponentWithoutExtension(), ++number), type);
+        request.start = range.start;
+        request.end = range.end;
         areAllWritten = exportAudio(_arrangement, request) && areAllWritten;
-        note = _isCancelled ? nullptr : last->getNextNote();
+        if (_isCancelled)
+            break;
     }
     return areAllWritten;
 }

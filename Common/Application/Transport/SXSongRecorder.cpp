@@ -89,9 +89,10 @@ bool hasInput(ZKAudioMixer* mixer) {
 
 // Nothing is recorded without a place for it.
 void SXSongRecorder::setRecording(bool records) {
-    if (!getArrangement())
+    const ZKRef<SXArrangement> arrangement = getArrangement(); // the user may be asked for a folder
+    if (!arrangement)
         return;
-    ZKAudioMixer* mixer = getArrangement()->getAudioMixer();
+    ZKAudioMixer* mixer = arrangement->getAudioMixer();
     if (!records)
         return mixer->setRecordingMode(ZKAudioMixer::NoRecording);
     SXArrangementDocument* document = _work.getCurrentDocument();
@@ -219,7 +220,7 @@ void SXSongRecorder::finishPlaying() {
 void SXSongRecorder::takeRecordedFiles() {
     constexpr int32_t coarsestGrid = 1536;
     SXZoroView* view = _work.getCurrentZoroView();
-    SXArrangement* arrangement = getArrangement();
+    const ZKRef<SXArrangement> arrangement = getArrangement(); // its new sounds are analysed, which takes a while
     if (!view || !arrangement || !arrangement->hasRecordedFiles())
         return;
     int32_t grid = view->getEffectiveQuantizeQuanta();
