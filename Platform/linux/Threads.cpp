@@ -99,6 +99,8 @@ bool Thread::isRunning() const noexcept { return _state && !_state->hasEnded; }
 bool Thread::join(Milliseconds timeout) {
     if (!_state || _state->isJoined)
         return true;
+    if (isRunning() && _state->id == currentThreadId())
+        return false; // it is ending the program, perhaps: nobody would wake it
     const Deadline deadline(timeout);
     while (!_state->hasEnded)
         if (!sleepWhile(_state->hasEnded, 0, deadline))

@@ -30,6 +30,16 @@ void interleave(const ZKAudioChannels& channels, size_t channelCount, std::vecto
         samples[index] = std::clamp(channels[index % channelCount][index / channelCount], -1.0f, 1.0f);
 }
 
+// Loudspeakers that raise are gone, as those that say so: the thread's exceptions would end the program.
+template <class Work>
+auto tryWithLoudspeakers(Work&& work) noexcept -> std::invoke_result_t<Work> {
+    try {
+        return work();
+    } catch (...) {
+        return {};
+    }
+}
+
 // Loudspeakers of one moment: they tell whether they still play, and are looked for again each second.
 class LoudspeakerWatch {
 public:
@@ -68,8 +78,10 @@ double ZKDirectSoundDevice::getOutputLatency() { return (_blockCount - 1) * getB
 // -- Opening: the loudspeakers themselves are taken only while the device runs, so that other programs sound, too.
 
 std::unique_ptr<platform::SoundOutput> ZKDirectSoundDevice::openOutput() {
-    return platform::SoundOutput::open(
-        {_outputChannelCount, static_cast<int>(getSampleRate()), getBufferSize(), _blockCount});
+    return tryWithLoudspeakers([this] {
+        return platform::SoundOutput::open(
+            {_outputChannelCount, static_cast<int>(getSampleRate()), getBufferSize(), _blockCount});
+    });
 }
 
 void ZKDirectSoundDevice::open() {
@@ -126,7 +138,7 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
     while (!_isEnding) {
         renderBuffer();
         interleave(_deviceOutputBuffers, static_cast<size_t>(_outputChannelCount), samples);
-        if (output && output->play(samples))
+        if (output && tryWithLoudspeakers([&] { return output->play(samples); }))
             continue;
         if (std::exchange(output, nullptr))
             clock = {};

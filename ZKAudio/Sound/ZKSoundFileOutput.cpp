@@ -2,8 +2,7 @@
 
 #include "ZKAudio/Processing/ZKAudioSampleFormat.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
-#include "ZKFoundation/Files/ZKFilePath.h"
-#include "ZKFoundation/Runtime/ZKEntry.h"
+#include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
 
@@ -11,12 +10,15 @@ ZKSoundFileOutput::ZKSoundFileOutput(ZKFilePath* path, int32_t channelCount, int
     : _path(path), _channelCount(channelCount), _sampleRate(sampleRate) {}
 
 ZKSoundFileOutput::~ZKSoundFileOutput() {
-    ZKEnter([this] {
+    const ZKPoolScope pool;
+    tryTo([this] {
         if (_file)
             _file->close();
-        _file = nullptr;
     });
+    _file = nullptr;
 }
+
+ZKString* ZKSoundFileOutput::getFailureNotificationName() { return "ZKSoundFileOutputDidFailNotification"_zk; }
 
 // Nothing but the clock says when the next samples are due.
 bool ZKSoundFileOutput::play(std::span<const float> samples) {
@@ -25,7 +27,7 @@ bool ZKSoundFileOutput::play(std::span<const float> samples) {
     const bool isSilent = std::all_of(samples.begin(), samples.end(), [](float sample) { return sample == 0; });
     _silence = isSilent ? _silence + duration : 0;
     if (_silence < longestSilence)
-        ZKEnter([&] { write(samples); });
+        tryTo([&] { write(samples); });
     _clock.waitForSound(duration);
     return true;
 }
@@ -42,4 +44,26 @@ void ZKSoundFileOutput::write(std::span<const float> samples) {
         for (int32_t channel = 0; channel < _channelCount; ++channel)
             channels[channel][frame] = *sample++;
     _file->appendSamples(channels.get(), frames);
+}
+
+// The thread is a device's, which plays on: what fails here is for the user to know, and never the end of the program.
+template <class Work>
+void ZKSoundFileOutput::tryTo(Work&& work) noexcept {
+    if (_hasFailed)
+        return;
+    const ZKPoolScope pool;
+    try {
+        work();
+    } catch (ZKException* exception) {
+        giveUp(exception->getReason() ? exception->getReason() : exception->getName());
+    } catch (const std::exception& exception) {
+        giveUp(ZKString::createWithCString(exception.what()));
+    }
+}
+
+void ZKSoundFileOutput::giveUp(ZKString* reason) {
+    _hasFailed = true;
+    ZKLog("%@", reason);
+    ZKNotificationCenter::getDistributedCenter()->postNotification(
+        getFailureNotificationName(), _path, ZKDictionary::createWithObjectsAndKeys(reason, "reason"_zk));
 }

@@ -8,9 +8,12 @@
 
 class ZKFilePath;
 class ZKSoundFile;
+class ZKString;
 
 /// Loudspeakers for a machine without any: what is played goes into a sound file, at the speed of the clock. Of a
 /// longer silence, only the first second is written.
+///
+/// Where the file can't be written, time goes on in silence.
 class ZKSoundFileOutput : public platform::SoundOutput {
 public:
     /// The file is replaced with the first sound.
@@ -19,13 +22,20 @@ public:
 
     bool play(std::span<const float> samples) override;
 
+    /// Posted to all threads, by the path, when the file can't be written, with a "reason".
+    static ZKString* getFailureNotificationName();
+
 private:
+    template <class Work>
+    void tryTo(Work&& work) noexcept;
+    void giveUp(ZKString* reason);
     void write(std::span<const float> samples);
 
     const ZKRef<ZKFilePath> _path;
     const int32_t _channelCount;
     const int32_t _sampleRate;
     ZKRef<ZKSoundFile> _file; ///< null before the first sound
-    double _silence = 1;      ///< seconds since the last sound
+    bool _hasFailed = false;
+    double _silence = 1; ///< seconds since the last sound
     ZKSoundClock _clock;
 };

@@ -130,6 +130,19 @@ TEST(Threads, JoiningWaitsForAllThatRunsAtTheEnd) {
     EXPECT_EQ(order, (std::vector{2, 1}));
 }
 
+TEST(Threads, AThreadDoesNotWaitForItself) {
+    Thread thread;
+    Event isKnown;
+    std::atomic<bool> hasWaited = true;
+    thread = Thread::start([&] {
+        isKnown.wait();
+        hasWaited = thread.join();
+    });
+    isKnown.signal();
+    ASSERT_TRUE(thread.join(Milliseconds(10'000)));
+    EXPECT_FALSE(hasWaited);
+}
+
 TEST(Threads, AThreadIsKnownByItsNumberAndMayBeForgotten) {
     uint32_t id = 0;
     Event hasStarted;

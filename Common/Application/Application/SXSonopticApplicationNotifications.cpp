@@ -12,6 +12,7 @@
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
+#include "ZKAudio/Sound/ZKSoundFileOutput.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMixerController.h"
 #include "ZKAudio/UserInterface/Mixer/ZKSystemLoadPanel.h"
 #include "ZKAudio/ZKAudio.h"
@@ -33,6 +34,18 @@ void updatePlayOffsets(SXSonopticApplication& application) {
 void updateTempoOffset(SXSonopticApplication& application) {
     if (SXArrangement* arrangement = application.getCurrentArrangement())
         SXGlobalEffectsController::getSharedController()->updateTempoField(arrangement);
+}
+
+// On a machine without loudspeakers.
+void tellOfSilence(SXSonopticApplication& application, ZKNotification* notification) {
+    auto* file = ZKCast<ZKFilePath>(notification->getSender());
+    auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
+    application.runAlertPanel(
+        textOf("Audio Device"),
+        ZKString::createWithFormatString(
+            textOf("This machine has no loudspeakers, and what you play cannot be written to \"%@\", either. "
+                   "Songs play in silence.\n\n%@"),
+            file->getLastPathComponent(), userInfo->getObjectForKey<ZKString>("reason"_zk)));
 }
 
 } // namespace
@@ -77,6 +90,7 @@ const ZKNotificationTable<SXSonopticApplication>& SXSonopticApplication::getDevi
         {"ZKReWire2AudioDeviceVersionConflictNotification"_zk,
          [](Self& self) { self.runAlertPanel(textOf("Audio"), textOf("SonoptcReWireDevice version conflict")); }},
         {"ZKBridgeAudioDeviceNeedTrackNamesNotification"_zk, &Self::updateDeviceDocument},
+        {ZKSoundFileOutput::getFailureNotificationName(), tellOfSilence},
     };
     return notifications;
 }

@@ -16,6 +16,7 @@ struct Ears {
     std::atomic<int> openCount{0};
     std::atomic<int> heardCount{0};
     std::atomic<bool> isPluggedIn{true};
+    std::atomic<bool> isBroken{false}; ///< whoever uses them gets an exception
     std::vector<float> firstSamples;
     platform::SoundOutput::Format format;
 };
@@ -24,6 +25,8 @@ class Loudspeakers : public platform::SoundOutput {
 public:
     explicit Loudspeakers(Ears& ears) : _ears(ears) {}
     bool play(std::span<const float> samples) override {
+        if (_ears.isBroken)
+            throw std::bad_alloc();
         if (!_ears.isPluggedIn)
             return false;
         if (_ears.heardCount == 0)
@@ -55,6 +58,8 @@ protected:
             [this](const platform::SoundOutput::Format& format) -> std::unique_ptr<platform::SoundOutput> {
                 ears.format = format;
                 ++ears.openCount;
+                if (ears.isBroken)
+                    throw std::bad_alloc();
                 if (!ears.isPluggedIn)
                     return nullptr;
                 return std::make_unique<Loudspeakers>(ears);
@@ -122,13 +127,19 @@ TEST_F(ZKDirectSoundDeviceTest, SaysThatThereAreNoLoudspeakers) {
 TEST_F(ZKDirectSoundDeviceTest, GoesOnInSilenceWhileItsLoudspeakersAreGone) {
     device->open();
     device->run();
-    waitUntil([this] { return ears.heardCount > 0; });
-    ears.isPluggedIn = false;
-    const int renderedCount = processor->_renderedCount;
-    waitUntil([&] { return processor->_renderedCount > renderedCount + 10; });
-    ears.isPluggedIn = true;
-    const int heardCount = ears.heardCount;
-    waitUntil([&] { return ears.heardCount > heardCount; });
+    const auto losesThem = [this](std::atomic<bool>& state, bool lost) {
+        const int heardBefore = ears.heardCount;
+        waitUntil([&] { return ears.heardCount > heardBefore; });
+        state = lost;
+        const int renderedCount = processor->_renderedCount;
+        const int openCount = ears.openCount;
+        waitUntil([&] { return processor->_renderedCount > renderedCount + 10 && ears.openCount > openCount; });
+        state = !lost;
+        const int heardCount = ears.heardCount;
+        waitUntil([&] { return ears.heardCount > heardCount; });
+    };
+    losesThem(ears.isPluggedIn, false);
+    losesThem(ears.isBroken, true);
 }
 
 TEST_F(ZKDirectSoundDeviceTest, KeepsTheSpeedOfTheSongWithoutLoudspeakers) {

@@ -6,16 +6,27 @@
 
 #include <gtest/gtest.h>
 
-TEST(ZKSoundFileOutput, WritesSoundsAndTheFirstSecondOfEachSilence) {
+namespace {
+
+class ZKSoundFileOutputTest : public testing::Test {
+protected:
+    static constexpr int32_t sampleRate = 8000;
+    static constexpr size_t tenth = sampleRate / 10;
+
+    ZKFilePath* pathOf(const std::string& name) const {
+        return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name));
+    }
+
     const ZKPoolScope pool;
     const TestFolder folder;
-    ZKFilePath* path = ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Sound.wav"));
-    constexpr int32_t sampleRate = 8000;
-    constexpr size_t tenth = sampleRate / 10;
+    const std::vector<float> silence = std::vector<float>(tenth);
+    const std::vector<float> sound = std::vector<float>(tenth, 0.5F);
+};
+
+TEST_F(ZKSoundFileOutputTest, WritesSoundsAndTheFirstSecondOfEachSilence) {
+    ZKFilePath* path = pathOf("Sound.wav");
     {
         ZKSoundFileOutput output(path, 1, sampleRate);
-        const std::vector<float> silence(tenth);
-        const std::vector<float> sound(tenth, 0.5F);
         output.play(silence);
         EXPECT_FALSE(path->isFile());
         output.play(sound);
@@ -34,3 +45,34 @@ TEST(ZKSoundFileOutput, WritesSoundsAndTheFirstSecondOfEachSilence) {
     EXPECT_EQ(samples[tenth], 0);
     EXPECT_NEAR(samples.back(), 0.5, 0.001);
 }
+
+// The device's thread must not end the program, which waits for that thread.
+TEST_F(ZKSoundFileOutputTest, TellsOnceThatItsFileCannotBeWritten) {
+    class Listener : public ZKObject {
+    public:
+        void handleNotification(ZKNotification* notification) override {
+            reasons.push_back(ZKCast<ZKDictionary>(notification->getUserInfo())
+                                  ->getObjectForKey<ZKString>("reason"_zk)
+                                  ->getUTF8String());
+        }
+        std::vector<std::string> reasons;
+    };
+    static int uncaughtCount = 0;
+    ZKSetUncaughtExceptionHandler([](ZKException*) { ++uncaughtCount; });
+    const ZKRef<Listener> listener = ZKNew<Listener>();
+    ZKNotificationCenter* center = ZKNotificationCenter::getDefaultCenter();
+    center->addObserver(listener, ZKSoundFileOutput::getFailureNotificationName());
+    {
+        ZKSoundFileOutput output(pathOf("Missing folder/Sound.wav"), 1, sampleRate);
+        for (int count = 0; count < 3; ++count)
+            EXPECT_TRUE(output.play(sound));
+    }
+    center->fireQueuedNotifications();
+    center->removeObserver(listener);
+    ZKSetUncaughtExceptionHandler(nullptr);
+    ASSERT_EQ(listener->reasons.size(), 1);
+    EXPECT_NE(listener->reasons.front(), "");
+    EXPECT_EQ(uncaughtCount, 0);
+}
+
+} // namespace
