@@ -3,6 +3,9 @@
 #include "Platform/Clock.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/Runtime/ZKEntry.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,6 +47,16 @@ void ZKEventLoop::letOthersRun() {
     callDueTimers();
 }
 
+namespace {
+
+// Other threads have told of something, such as a note from a keyboard, and woken this one.
+void deliverNotifications() {
+    if (ZKNotificationCenter::getDefaultCenter()->hasQueuedNotifications())
+        ZKEnter([] { ZKRunPostEventProcessing(ZKEvent::getTimerEvent()); });
+}
+
+} // namespace
+
 bool ZKEventLoop::processInput(double longestWait) {
     const platform::Milliseconds wait = getMilliseconds(std::min(longestWait, getTimeUntilNextTimer()));
     platform::WindowSystem* windows = platform::WindowSystem::current();
@@ -57,6 +70,7 @@ bool ZKEventLoop::processInput(double longestWait) {
             ZKEnter(handler);
     if (_watcher)
         ZKEnter(_watcher);
+    deliverNotifications();
     return callDueTimers() || hasCome;
 }
 

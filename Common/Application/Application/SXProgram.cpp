@@ -3,6 +3,7 @@
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
+#include "Platform/Threads.h"
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -24,6 +25,7 @@ void wakeDesktop() noexcept {
 } // namespace
 
 SXProgram::SXProgram() : _endRequests(wakeDesktop) {
+    platform::setMainThreadWaker(wakeDesktop);
     registerFrameworkClasses();
     ZKTimerService::installService(&ZKEventLoop::getMainLoop());
     _application = ZKNew<SXSonopticApplication>();
@@ -47,6 +49,7 @@ SXProgram::~SXProgram() {
     ZKEventLoop::getMainLoop().setWatcher(nullptr);
     _application = nullptr;
     ZKTimerService::installService(nullptr);
+    platform::setMainThreadWaker(nullptr);
 }
 
 void SXProgram::setUpResources() {

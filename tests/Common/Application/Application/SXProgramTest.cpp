@@ -12,6 +12,7 @@
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
 #include "ZKUserInterface/Views/ZKMenuBar.h"
+#include "tests/ZKAudio/Midi/SampleMidiDevices.h"
 #include "tests/ZKUserInterface/Pictures.h"
 
 #include <gmock/gmock.h>
@@ -230,6 +231,21 @@ TEST_F(SXProgramTest, LetsAnotherApplicationLead) {
     EXPECT_TRUE(findViewWithTitle<ZKButton>(preferences->getWindow()->getRootView(),
                                             "Opening files takes tempo from ReWire host."));
     preferences->closeWindow();
+}
+
+TEST_F(SXProgramTest, HearsMidiFromOutsideAtOnce) {
+    SampleMidiDevices devices;
+    devices.plugInInput("Tape");
+    set("SXMidiClockMaster", "Tape"_zk);
+    launch()->setSyncSlave(true);
+    program->open({});
+    program->runOnce(0);
+    const double before = desktop.now();
+    std::thread([&] { devices.play("Tape", {0xFA}); }).join(); // "start"
+    program->runOnce(60);
+    EXPECT_TRUE(program->getApplication()->isPlaying());
+    EXPECT_EQ(desktop.now(), before);
+    program = nullptr;
 }
 
 TEST_F(SXProgramTest, SleepsWhileNobodyUsesIt) {
