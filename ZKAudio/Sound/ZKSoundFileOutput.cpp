@@ -5,6 +5,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <algorithm>
+#include <utility>
 
 ZKSoundFileOutput::ZKSoundFileOutput(ZKFilePath* path, int32_t channelCount, int32_t sampleRate)
     : _path(path), _channelCount(channelCount), _sampleRate(sampleRate) {}
@@ -25,9 +26,11 @@ bool ZKSoundFileOutput::play(std::span<const float> samples) {
     const double duration = static_cast<double>(samples.size()) / _channelCount / _sampleRate;
     constexpr double longestSilence = 1;
     const bool isSilent = std::all_of(samples.begin(), samples.end(), [](float sample) { return sample == 0; });
-    _silence = isSilent ? _silence + duration : 0;
+    const double silenceBefore = std::exchange(_silence, isSilent ? _silence + duration : 0);
     if (_silence < longestSilence)
         tryTo([&] { write(samples); });
+    else if (silenceBefore < longestSilence)
+        tryTo([this] { _file->secure(); });
     _clock.waitForSound(duration);
     return true;
 }

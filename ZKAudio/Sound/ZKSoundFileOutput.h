@@ -11,7 +11,7 @@ class ZKSoundFile;
 class ZKString;
 
 /// Loudspeakers for a machine without any: what is played goes into a sound file, at the speed of the clock. Of a
-/// longer silence, only the first second is written.
+/// longer silence, only the first second is written, and then the file can be listened to.
 ///
 /// Where the file can't be written, time goes on in silence.
 class ZKSoundFileOutput : public platform::SoundOutput {

@@ -16,6 +16,14 @@ protected:
     ZKFilePath* pathOf(const std::string& name) const {
         return ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / name));
     }
+    /// As another program would find the file.
+    static int32_t countSamples(ZKFilePath* path) {
+        const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
+        file->openForReading(path);
+        const int32_t count = file->getSampleCount();
+        file->close();
+        return count;
+    }
 
     const ZKPoolScope pool;
     const TestFolder folder;
@@ -32,6 +40,7 @@ TEST_F(ZKSoundFileOutputTest, WritesSoundsAndTheFirstSecondOfEachSilence) {
         output.play(sound);
         for (int count = 0; count < 12; ++count)
             output.play(silence);
+        EXPECT_NEAR(countSamples(path), 1.1 * sampleRate, tenth) << "can be listened to in the pause";
         output.play(sound);
     }
     const ZKRef<ZKSoundFile> file = ZKNew<ZKSoundFile>();
