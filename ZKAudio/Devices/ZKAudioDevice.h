@@ -26,6 +26,8 @@ public:
     ZKString* getStatusMessage() const { return _statusMessage; }
     void clearStatusMessage() { _statusMessage = nullptr; }
     void appendStatusMessage(ZKString* message);
+    /// Tells the user that the device cannot be used, and why.
+    void tellFailure();
 
     // -- Opening and running. A subclass's `run` starts its stream and calls `runConnectedProcessors` with itself, and
     // its `stop` the other way round: no buffer may be in progress when it calls `stopConnectedProcessors`.

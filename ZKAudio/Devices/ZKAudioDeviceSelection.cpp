@@ -113,6 +113,11 @@ ZKAudioDevice* ZKAudioDevice::openPreferredDevice() {
     return nullptr;
 }
 
+void ZKAudioDevice::tellFailure() {
+    runAlert(ZKString::createWithFormatString(ZKLocalizedString("Cannot use %s: %s", "Audio"),
+                                              getShownName(getDeviceName()), getReason(this)));
+}
+
 void ZKAudioDevice::setDefaultDevice(ZKAudioDevice* device) {
     ZKAssert(device);
     ZKAssert(device->isRunning() == 0);
@@ -133,8 +138,7 @@ void ZKAudioDevice::setDefaultDevice(ZKAudioDevice* device) {
     if (device->isOpen())
         device->savePreferences();
     else
-        runAlert(ZKString::createWithFormatString(ZKLocalizedString("Cannot use %s: %s", "Audio"),
-                                                  getShownName(device->getDeviceName()), getReason(device)));
+        device->tellFailure();
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKDefaultAudioDeviceDidChangeNotification"_zk, device,
                                                                nullptr, ZKPostNow);
 }

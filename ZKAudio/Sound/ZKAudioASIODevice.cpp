@@ -1,6 +1,5 @@
 #include "ZKAudio/Sound/ZKAudioASIODevice.h"
 
-#include "ZKAudio/Devices/ZKAudioDeviceDialogs.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/ZKFoundation.h"
 
@@ -205,10 +204,7 @@ void ZKAudioASIODevice::resetAfterRequest() {
     ZKNotificationCenter::getDefaultCenter()->postNotification("ZKAudioDeviceDidChangeConfigurationNotification"_zk,
                                                                this, nullptr, ZKPostNow);
     if (wasOpen && !isOpen())
-        ZKAudioDeviceDialogs::get()->runAlert(
-            ZKLocalizedString("Audio Device", "Audio"),
-            ZKString::createWithFormatString(ZKLocalizedString("Cannot use %s: %s", "Audio"), getDeviceName(),
-                                             getStatusMessage()));
+        tellFailure();
 }
 
 // -- Running

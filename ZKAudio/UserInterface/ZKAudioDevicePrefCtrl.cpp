@@ -191,7 +191,7 @@ void ZKAudioDevicePrefCtrl::performAction(ZKAction* action) {
         transport->stop();
     ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
     const bool wasOpen = device && device->isOpen();
-    const bool wasRunning = device && device->isRunning();
+    const bool wouldRun = device && (device->isRunning() || !wasOpen); // one that can't be opened stands still
 
     Inherited::performAction(action);
 
@@ -199,7 +199,7 @@ void ZKAudioDevicePrefCtrl::performAction(ZKAction* action) {
     if (device && wasOpen && !device->isOpen())
         device->open();
     if (device && device->isOpen()) {
-        if (wasRunning && !device->isRunning())
+        if (wouldRun && !device->isRunning())
             device->run();
         if (wasPlaying)
             transport->play(transport->getSyncMode());

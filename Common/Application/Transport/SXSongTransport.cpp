@@ -42,7 +42,11 @@ void SXSongTransport::startTransport() {
     if (!getTimeManager()->isIdle())
         return;
     resumeAudioDevice();
-    getTimeManager()->updateSyncMode();
+    ZKAudioDevice* device = ZKAudioDevice::getDefaultDevice();
+    if (device->isRunning())
+        getTimeManager()->updateSyncMode();
+    else
+        device->tellFailure();
 }
 
 void SXSongTransport::startPlayingWithMode(int32_t mode) { getTimeManager()->play(mode); }

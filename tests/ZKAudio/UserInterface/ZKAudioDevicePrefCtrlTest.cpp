@@ -17,12 +17,13 @@ namespace {
 class SampleCard : public ZKAudioDevice {
 public:
     ZKString* getDeviceName() override { return name; }
-    void open() override { isOpenCard = true; }
+    void open() override { isOpenCard = !isBroken; }
     void close() override { isOpenCard = false; }
     bool isOpen() override { return isOpenCard; }
 
     ZKRef<ZKString> name;
     bool isOpenCard = false;
+    bool isBroken = false;
 };
 
 class ZKAudioDevicePrefCtrlTest : public testing::Test, protected WindowFixture {
@@ -95,6 +96,15 @@ TEST_F(ZKAudioDevicePrefCtrlTest, ChoosesTheDeviceAndItsSettings) {
     underruns->sendAction();
     EXPECT_TRUE(ZKAudioDevice::getIgnoresBufferUnderrunsPreference());
     ZKAudioDevice::setIgnoresBufferUnderrunsPreference(false);
+}
+
+TEST_F(ZKAudioDevicePrefCtrlTest, RunsAgainAfterADeviceThatCannotBeOpened) {
+    first->run();
+    second->isBroken = true;
+    choose(1, 1);
+    EXPECT_FALSE(second->isOpen());
+    choose(1, 0);
+    EXPECT_TRUE(first->isRunning());
 }
 
 // Something else may have changed it.

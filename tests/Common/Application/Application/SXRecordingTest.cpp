@@ -227,6 +227,11 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
     perform("SXStartPlayingAction");
     pass(2.2);
     {
+    answer("OK");
+    perform("SXStartPlayingAction");
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Cannot use Studio")));
+    EXPECT_FALSE(timeManager->isPlaying());
+
         const FullDisk disk(freeLength);
         answer("OK");
         perform("SXStopPlayingAction");
