@@ -89,6 +89,8 @@ public:
     virtual Channel input(int index) const = 0;
     virtual Channel output(int index) const = 0;
     virtual std::optional<SoundCardLatencies> latencies() const = 0;
+    /// The client hears of them anew, no later than with the next buffer: some cards take their time to settle.
+    virtual void measureLatencies() = 0;
     virtual bool start() = 0;
 
     /// Opens the card's own settings. Answers an error's number.

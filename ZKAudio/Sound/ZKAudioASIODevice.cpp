@@ -15,6 +15,8 @@ namespace {
 constexpr int32_t mostDrivers = 32;
 constexpr int32_t mostChannels = 64; // of each kind
 
+ZKString* getWillStartPlayingName() { return "ZKAudioTimeManagerWillStartPlayingNotification"_zk; }
+
 // Some cards prefer nonsense.
 int32_t getUsableBufferSize(const platform::SoundCard::BufferSizes& sizes) {
     constexpr int32_t usualSize = 512;
@@ -50,6 +52,7 @@ void ZKAudioASIODevice::initObject() {
     _timeStamp = ZKNew<ZKAudioTimeStamp>();
     _inputTimeStamp = ZKNew<ZKAudioTimeStamp>();
     ZKNotificationCenter::getDefaultCenter()->addObserver(this, getResetRequestName(), this);
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, getWillStartPlayingName());
 }
 
 void ZKAudioASIODevice::releaseObjects() {
@@ -64,6 +67,8 @@ void ZKAudioASIODevice::releaseObjects() {
 void ZKAudioASIODevice::handleNotification(ZKNotification* notification) {
     if (notification->getName()->isEqual(getResetRequestName()))
         resetAfterRequest();
+    else if (notification->getName()->isEqual(getWillStartPlayingName()) && _card)
+        _card->measureLatencies(); // a recording may begin
     else
         Inherited::handleNotification(notification);
 }

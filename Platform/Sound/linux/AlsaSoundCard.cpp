@@ -121,7 +121,7 @@ int AlsaSoundCard::processBuffer(int half) {
         return error;
     if (const int error = _input.isOpen() ? _input.read(half) : 0)
         return error;
-    if (++_bufferCount == settledBufferCount)
+    if (++_bufferCount == settledBufferCount || _measuresLatencies.exchange(false))
         _client->latenciesDidChange(
             {_frameCount + (_input.isOpen() ? _input.delay() : 0), _output.isOpen() ? _output.delay() : 0});
     _client->processHalf(half, _position);

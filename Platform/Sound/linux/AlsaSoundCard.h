@@ -73,6 +73,7 @@ public:
     Channel input(int index) const override;
     Channel output(int index) const override;
     std::optional<SoundCardLatencies> latencies() const override { return std::nullopt; }
+    void measureLatencies() override { _measuresLatencies = true; }
     bool start() override;
     int showControlPanel() override;
 
@@ -88,6 +89,7 @@ private:
     SoundCardClient* _client = nullptr;
     int64_t _position = 0;
     int _bufferCount = 0; ///< since the last start
+    std::atomic<bool> _measuresLatencies{false};
     std::atomic<bool> _isEnding{false};
     Thread _thread;
 };

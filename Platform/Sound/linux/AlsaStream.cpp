@@ -29,7 +29,9 @@ int AlsaStream::open(const AlsaDevice& device, snd_pcm_stream_t direction) {
     _isInput = direction == SND_PCM_STREAM_CAPTURE;
     if (const int error = readLimits(device, direction); error < 0)
         return error;
-    const int error = openWithoutWaiting(_pcm, device.isOfDesktop ? "default" : "plug" + device.address, direction);
+    // The library converts: the desktop's own sound may take interleaved samples only.
+    const int error =
+        openWithoutWaiting(_pcm, device.isOfDesktop ? "plug:default" : "plug" + device.address, direction);
     if (error >= 0)
         return snd_pcm_nonblock(_pcm, 0);
     _pcm = nullptr;

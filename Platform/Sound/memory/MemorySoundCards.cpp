@@ -54,6 +54,10 @@ public:
     Channel input(int index) const override { return channelOf(_inputs, index); }
     Channel output(int index) const override { return channelOf(_outputs, index); }
     std::optional<SoundCardLatencies> latencies() const override { return setup().latencies; }
+    void measureLatencies() override {
+        if (setup().latencies)
+            _client->latenciesDidChange(*setup().latencies);
+    }
     bool start() override { return _isRunning = setup().starts; }
     int showControlPanel() override {
         ++_device->panelCount;

@@ -46,12 +46,17 @@ protected:
         for (size_t frame = 0; frame < bufferCount * frameCount; ++frame)
             frames.insert(frames.end(), {0.5F, static_cast<float>(frame) / 65536});
         folder.write("input", {reinterpret_cast<const char*>(frames.data()), frames.size() * sizeof(float)});
-        folder.write("alsa.conf", "pcm.!default { type asym playback.pcm " + makeStream("file", "output") +
-                                      " capture.pcm " + makeStream("file /dev/null infile", "input") + " }\n");
+        writeSettings("pcm.!default { type asym playback.pcm " + makeStream("file", "output") + " capture.pcm " +
+                      makeStream("file /dev/null infile", "input") + " }\n");
         setenv("ALSA_CONFIG_PATH", (folder / "alsa.conf").c_str(), 1);
     }
     ~AlsaSoundCardTest() override { unsetenv("ALSA_CONFIG_PATH"); }
 
+    /// With the conversions that each machine has.
+    void writeSettings(const std::string& defaultDevice) const {
+        folder.write("alsa.conf", defaultDevice + "pcm.plug { @args [ SLAVE ] @args.SLAVE { type string } "
+                                                  "type plug slave.pcm $SLAVE }\n");
+    }
     std::string makeStream(const std::string& option, const std::string& name) const {
         return "{ type plug slave { format FLOAT_LE channels 2 rate 48000 pcm { type file slave.pcm { type null } "
                "format raw " +
@@ -96,8 +101,19 @@ TEST_F(AlsaSoundCardTest, RecordsAndPlaysBufferByBuffer) {
     }
 }
 
+// Sound servers are particular: one takes no channels side by side, this one no floats.
+TEST_F(AlsaSoundCardTest, PlaysAndRecordsInTheDesktopsOwnForm) {
+    writeSettings("pcm.!default { type linear slave { format S16_LE pcm { type null } } }\n");
+    SoundCard::Error error;
+    const std::unique_ptr<SoundCard> card = SoundCards::current().open("Desktop Sound", error);
+    ASSERT_TRUE(card) << error.text;
+    card->setSampleRate(44100);
+    Cable cable(*card);
+    EXPECT_TRUE(card->createBuffers(2, 2, frameCount, cable));
+}
+
 TEST_F(AlsaSoundCardTest, SaysWhyItCannotBeOpened) {
-    folder.write("alsa.conf", "pcm.!default { type hw card 31 }\n");
+    writeSettings("pcm.!default { type hw card 31 }\n");
     SoundCard::Error error;
     EXPECT_FALSE(SoundCards::current().open("Desktop Sound", error));
     EXPECT_NE(error.number, 0);

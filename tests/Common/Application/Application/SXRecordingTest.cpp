@@ -188,6 +188,19 @@ TEST_F(SXRecordingTest, SaysAtTheEndThatNoTrackWasArmed) {
     }
 }
 
+// It says more than the truth when it has just woken up.
+TEST_F(SXRecordingTest, LiesInTimeAfterTheCardHasSettled) {
+    setup.latencies->input = 25000;
+    cards.requestReset("Studio");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    setup.latencies->input = inputLatency;
+    perform("SXToggleRecordingAction");
+    perform("SXStartPlayingAction");
+    pass(2.2);
+    perform("SXStopPlayingAction");
+    EXPECT_THAT(getNotes(1), ElementsAreArray(getNotes(0)));
+}
+
 TEST_F(SXRecordingTest, BecomesNotesBetweenTheLocators) {
     phrase->setPlayRangeUnsnapped(0.5, 1, true);
     application->setCurrentPosition(0);
@@ -214,6 +227,11 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheCardHasGone) {
     EXPECT_GT(readTake("Track 2_1.wav").size(), 44100);
     EXPECT_THAT(getNotes(1), SizeIs(3));
 
+    answer("OK");
+    perform("SXStartPlayingAction");
+    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Cannot use Studio")));
+    EXPECT_FALSE(timeManager->isPlaying());
+
     cards.plugIn("Studio").sampleType = platform::cardFloat32LittleEndian;
     const double position = application->getPlayingSongTime();
     perform("SXStartPlayingAction");
@@ -227,11 +245,6 @@ TEST_F(SXRecordingTest, KeepsWhatWasPlayedBeforeTheDiskWasFull) {
     perform("SXStartPlayingAction");
     pass(2.2);
     {
-    answer("OK");
-    perform("SXStartPlayingAction");
-    EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Cannot use Studio")));
-    EXPECT_FALSE(timeManager->isPlaying());
-
         const FullDisk disk(freeLength);
         answer("OK");
         perform("SXStopPlayingAction");
