@@ -99,6 +99,14 @@ ZKMidiEventPacket* ZKMidiEventPacket::getAllNotesOffPacket(int32_t channel) {
     return packets->getObjectAtIndex<ZKMidiEventPacket>(channel);
 }
 
+ZKRef<ZKMidiEventPacket> ZKMidiEventPacket::createAllNotesOffPacket(int32_t channel) {
+    ZKRef<ZKMidiEventPacket> packet = ZKNew<ZKMidiEventPacket>();
+    packet->setEvents(getAllNotesOffPacket(channel)->getEvents());
+    packet->getData();
+    packet->_isPermanent = true;
+    return packet;
+}
+
 void ZKMidiEventPacket::setEvents(ZKList* events) {
     _events = events;
     _data = nullptr;

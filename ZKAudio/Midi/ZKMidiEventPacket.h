@@ -17,6 +17,8 @@ public:
     static ZKMidiEventPacket* createWithEvent(ZKMidiEvent* event, double timeStamp);
     /// Switches off every note of the channel (0 to 15). Shared by all: nobody changes it.
     static ZKMidiEventPacket* getAllNotesOffPacket(int32_t channel);
+    /// The same for one sender alone, who gives it a time.
+    static ZKRef<ZKMidiEventPacket> createAllNotesOffPacket(int32_t channel);
 
     void setEvents(ZKList* events);
     void setEvents(ZKList* events, double timeStamp);
@@ -43,7 +45,7 @@ public:
     void setSource(ZKMidiComponent* source) { _source = source; }
     ZKMidiComponent* getSource() const { return _source; }
 
-    /// True for the shared packets, whose events nobody ever changes or frees.
+    /// True for packets that switch off all notes, whose events nobody ever changes or frees.
     bool isPermanent() const { return _isPermanent; }
 
 private:

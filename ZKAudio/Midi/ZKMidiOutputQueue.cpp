@@ -66,6 +66,12 @@ std::span<const uint8_t> ZKMidiOutputQueue::Message::getBytes() const {
 
 bool ZKMidiOutputQueue::Message::isDue(double now) const { return getMilliseconds(time) <= getMilliseconds(now); }
 
+// Without it a note would sound on and on, or be bent for ever, or another machine run on.
+bool ZKMidiOutputQueue::Message::endsSomething() const {
+    const std::span<const uint8_t> message = getBytes();
+    return isNoteOff(message) || isPosition(message) || message[0] == ZKMidiEvent::Stop;
+}
+
 // -- Any thread
 
 void ZKMidiOutputQueue::put(ZKMidiEventPacket* packet) noexcept {

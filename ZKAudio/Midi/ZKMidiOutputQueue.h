@@ -41,6 +41,16 @@ public:
         });
         return nextTime;
     }
+    /// For a device that is left: calls the function with what ends something, although it is not due yet, and forgets
+    /// all else.
+    template <class Send>
+    void finish(Send&& send) {
+        takeMessages();
+        for (const Message& message : _waiting)
+            if (message.endsSomething())
+                send(message.getBytes());
+        _waiting.clear();
+    }
     /// Forgets all messages.
     void clear();
 
@@ -49,6 +59,7 @@ private:
         void set(ZKMidiEvent* event, double dueTime);
         std::span<const uint8_t> getBytes() const;
         bool isDue(double now) const;
+        bool endsSomething() const;
 
         double time = 0;
         std::array<uint8_t, 3> bytes{};

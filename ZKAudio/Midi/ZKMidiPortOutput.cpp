@@ -62,7 +62,7 @@ void ZKMidiPortOutput::run() noexcept {
             nextTime = _queue.sendUntil(time, [this](std::span<const uint8_t> message) { send(message); }) - lead;
         });
     }
-    _queue.clear();
+    ZKEnter([this] { _queue.finish([this](std::span<const uint8_t> message) { send(message); }); });
 }
 
 void ZKMidiPortOutput::send(std::span<const uint8_t> message) {

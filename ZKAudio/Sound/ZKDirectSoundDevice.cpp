@@ -73,7 +73,8 @@ ZKString* ZKDirectSoundDevice::getDeviceName() { return "DirectX"_zk; }
 
 ZKList* ZKDirectSoundDevice::getAvailableBufferSizes() { return createNumberList({256, 512, 1024, 2048, 4096, 8192}); }
 
-double ZKDirectSoundDevice::getOutputLatency() { return (_blockCount - 1) * getBufferSize() / getSampleRate(); }
+// A buffer begins when all those before it have been taken: so many are still to be heard then.
+double ZKDirectSoundDevice::getOutputLatency() { return _blockCount * getBufferSize() / getSampleRate(); }
 
 // -- Opening: the loudspeakers themselves are taken only while the device runs, so that other programs sound, too.
 
@@ -151,11 +152,12 @@ void ZKDirectSoundDevice::playUntilEnd(std::unique_ptr<platform::SoundOutput> ou
 
 void ZKDirectSoundDevice::renderBuffer() {
     const double now = ZKGetTime();
-    for (ZKAudioTimeStamp* timeStamp : {_timeStamp.get(), _referenceTimeStamp.get()}) {
+    for (const auto& [timeStamp, latency] :
+         {std::pair(_timeStamp.get(), getOutputLatency()), std::pair(_referenceTimeStamp.get(), 0.0)}) {
         const int64_t sampleIndex = timeStamp->getSampleIndex() + getBufferSize();
         timeStamp->invalidate();
         timeStamp->setSampleIndex(sampleIndex);
-        timeStamp->setSystemTime(now);
+        timeStamp->setSystemTime(now + latency);
     }
     ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
     timeManager->setCurrentTimeStamp(_timeStamp);

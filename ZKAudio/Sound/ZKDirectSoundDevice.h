@@ -33,8 +33,8 @@ private:
 
     bool _isOpen = false;
     int32_t _blockCount;                ///< so many buffers wait in the hardware
-    ZKRef<ZKAudioTimeStamp> _timeStamp; ///< null before the first run, as the other one
-    ZKRef<ZKAudioTimeStamp> _referenceTimeStamp;
+    ZKRef<ZKAudioTimeStamp> _timeStamp; ///< when the buffer is heard; null before the first run, as the other one
+    ZKRef<ZKAudioTimeStamp> _referenceTimeStamp; ///< when it was rendered: recordings begin at it
     std::atomic<bool> _isEnding{false};
     platform::Thread _thread;
 };

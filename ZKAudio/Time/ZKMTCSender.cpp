@@ -65,7 +65,8 @@ void ZKMTCSender::sendPlayRangeTimeCode() {
     ZKAudioSecondsToSmpte(&fullFrame, _position, _smpteType);
     const ZKRef<ZKMidiSystemExclusiveEvent> event = ZKNew<ZKMidiSystemExclusiveEvent>();
     event->setFullFrameTime(fullFrame);
-    receivePacket(ZKMidiEventPacket::createWithEvent(event, ZKAudioTimeManager::getCurrentSystemTime()));
+    receivePacket(ZKMidiEventPacket::createWithEvent(
+        event, std::max<double>(ZKAudioTimeManager::getCurrentSystemTime(), _lastTime)));
 }
 
 void ZKMTCSender::timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) { sendPlayRangeTimeCode(); }
@@ -100,6 +101,7 @@ void ZKMTCSender::sendQuarterFrame(double time) {
     _event->setBytes(bytes[0], bytes[1], 0);
     _packet->setTimeStamp(time);
     receivePacket(_packet);
+    _lastTime = time;
     _position = _position + ZKAudioGetQuarterFrameDuration(_time.rateCode);
     _piece = (piece + 1) % pieceCount;
 }

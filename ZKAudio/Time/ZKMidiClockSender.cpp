@@ -48,6 +48,12 @@ void ZKMidiClockSender::handleNotification(ZKNotification* notification) {
 void ZKMidiClockSender::send(Message& message, double time) {
     message.packet->setTimeStamp(time);
     receivePacket(message.packet);
+    _lastTime = time;
+}
+
+// Clocks wait until their part of the song is heard: a command that overtook them would be told the wrong place.
+double ZKMidiClockSender::getTimeAfterClocks() const {
+    return std::max<double>(ZKAudioTimeManager::getCurrentSystemTime(), _lastTime);
 }
 
 // -- Where the song is
@@ -59,17 +65,17 @@ void ZKMidiClockSender::sendPosition(Commands& commands, double quarterNotes, do
 
 void ZKMidiClockSender::sendPlayRangePosition() {
     sendPosition(_commands, ZKFindBeat(ZKGetTransport()->getPlayRangeStart(), ZKGetTransport()).value_or(0),
-                 ZKAudioTimeManager::getCurrentSystemTime());
+                 getTimeAfterClocks());
 }
 
 void ZKMidiClockSender::timeManagerWillStartPlaying(ZKAudioTimeManager* timeManager) {
     sendPlayRangePosition();
-    send(_commands.start, ZKAudioTimeManager::getCurrentSystemTime());
+    send(_commands.start, getTimeAfterClocks());
 }
 
 void ZKMidiClockSender::timeManagerDidStopPlaying(ZKAudioTimeManager* timeManager) {
     _isRunning = false;
-    send(_commands.stop, ZKAudioTimeManager::getCurrentSystemTime());
+    send(_commands.stop, getTimeAfterClocks());
 }
 
 // The clocks of the last buffer may still be on their way: the jump comes when this one sounds.

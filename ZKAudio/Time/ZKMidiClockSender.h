@@ -35,9 +35,11 @@ private:
     void sendPlayRangePosition();
     void sendPosition(Commands& commands, double quarterNotes, double time);
     void send(Message& message, double time);
+    double getTimeAfterClocks() const;
 
     std::atomic<bool> _isRunning{false};
     std::atomic<double> _nextClock{0}; ///< its position in quarter notes
+    std::atomic<double> _lastTime{0};  ///< of the last message, which may still be on its way
     Message _clock{ZKMidiEvent::Clock};
     // Each thread has its own.
     Commands _commands;

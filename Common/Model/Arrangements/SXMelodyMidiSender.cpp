@@ -65,7 +65,7 @@ void SXMelodyMidiSender::handleNotification(ZKNotification* notification) {
 // -- Editing side
 
 SXMelodyMidiSender::Score::Channel SXMelodyMidiSender::makeChannel(const Settings& settings, int32_t number) {
-    Score::Channel channel{.number = number};
+    Score::Channel channel{.number = number, .allNotesOff = ZKMidiEventPacket::createAllNotesOffPacket(number)};
     for (int32_t key = 0; key < keyCount; ++key)
         channel.noteOffs.push_back(makePacket(ZKMidiEvent::NoteOff, number, key, noteOffVelocity));
     if (settings.usesPitchBend)
@@ -134,15 +134,15 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
     const double secondsPerBuffer = frames / device->getSampleRate();
     const double beatsPerBuffer = environment->getTempo() * timeManager->getReferenceTime() / 60;
     const double beat = timeStamp->getBeat();
+    const double bufferTime = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0;
     const bool hasJumped = std::abs(beat - _expectedBeat) > smallestJump || _scoreNumber != score->number;
     if (!_isPositioned.exchange(true) || hasJumped)
-        locate(*score, beat);
+        locate(*score, beat, bufferTime);
     // Nothing is played while the song stands still or is wound back.
     if (!(beatsPerBuffer > 0))
         return;
     _expectedBeat = beat + beatsPerBuffer;
 
-    const double bufferTime = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0;
     for (; _nextMessage < score->messages.size(); ++_nextMessage) {
         const Score::Message& message = score->messages[_nextMessage];
         if (message.beat > _expectedBeat)
@@ -151,8 +151,9 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
     }
 }
 
-void SXMelodyMidiSender::locate(const Score& score, double beat) noexcept {
-    silenceCountedNotes(score);
+// The notes before may still be on their way, and end when this buffer sounds.
+void SXMelodyMidiSender::locate(const Score& score, double beat, double time) noexcept {
+    silenceCountedNotes(score, time);
     _scoreNumber = score.number;
     _expectedBeat = beat;
     const auto next = std::partition_point(score.messages.begin(), score.messages.end(),
@@ -161,8 +162,7 @@ void SXMelodyMidiSender::locate(const Score& score, double beat) noexcept {
 }
 
 void SXMelodyMidiSender::send(const Score::Message& message, double time) noexcept {
-    message.packet->setTimeStamp(time);
-    sendPacket(message.packet);
+    sendAt(message.packet, time);
     _hasSentNotes = true;
     for (const ZKMidiEvent* event : ZKEach<ZKMidiEvent>(message.packet->getEvents())) {
         if (!event->isNoteOn() && !event->isNoteOff())
@@ -175,29 +175,36 @@ void SXMelodyMidiSender::send(const Score::Message& message, double time) noexce
     }
 }
 
+void SXMelodyMidiSender::sendAt(ZKMidiEventPacket* packet, double time) noexcept {
+    packet->setTimeStamp(time);
+    sendPacket(packet);
+    _lastTime = time;
+}
+
 uint8_t& SXMelodyMidiSender::getSoundingCount(int32_t channel, int32_t key) noexcept {
     return _soundingCounts[static_cast<size_t>(channel * keyCount + (key & (keyCount - 1)))];
 }
 
-void SXMelodyMidiSender::silenceCountedNotes(const Score& score) noexcept {
+void SXMelodyMidiSender::silenceCountedNotes(const Score& score, double time) noexcept {
     if (!std::exchange(_hasSentNotes, false))
         return;
     for (const Score::Channel& channel : score.channels) {
         for (int32_t key = 0; key < keyCount; ++key)
             for (uint8_t& count = getSoundingCount(channel.number, key); count > 0; --count)
-                sendPacket(channel.noteOffs[static_cast<size_t>(key)]);
+                sendAt(channel.noteOffs[static_cast<size_t>(key)], time);
         for (ZKMidiEventPacket* reset : channel.resets)
-            sendPacket(reset);
+            sendAt(reset, time);
     }
 }
 
+// With the last note that is on its way: before it, it would sound on and on.
 void SXMelodyMidiSender::stopSending(const Score& score) noexcept {
     _soundingCounts = {};
     if (!std::exchange(_hasSentNotes, false))
         return;
     for (const Score::Channel& channel : score.channels) {
-        sendPacket(ZKMidiEventPacket::getAllNotesOffPacket(channel.number));
+        sendAt(channel.allNotesOff, _lastTime);
         for (ZKMidiEventPacket* reset : channel.resets)
-            sendPacket(reset);
+            sendAt(reset, _lastTime);
     }
 }

@@ -47,7 +47,8 @@ private:
         struct Channel {
             int32_t number;
             std::vector<ZKRef<ZKMidiEventPacket>> noteOffs; ///< one a key
-            std::vector<ZKRef<ZKMidiEventPacket>> resets;   ///< of pitch bend and envelope
+            ZKRef<ZKMidiEventPacket> allNotesOff;
+            std::vector<ZKRef<ZKMidiEventPacket>> resets; ///< of pitch bend and envelope
         };
 
         int64_t number = 0; ///< each score has another one
@@ -56,10 +57,11 @@ private:
     };
     static Score::Channel makeChannel(const Settings& settings, int32_t number);
 
-    void locate(const Score& score, double beat) noexcept;
+    void locate(const Score& score, double beat, double time) noexcept;
     void send(const Score::Message& message, double time) noexcept;
     uint8_t& getSoundingCount(int32_t channel, int32_t key) noexcept;
-    void silenceCountedNotes(const Score& score) noexcept;
+    void sendAt(ZKMidiEventPacket* packet, double time) noexcept;
+    void silenceCountedNotes(const Score& score, double time) noexcept;
     void stopSending(const Score& score) noexcept;
 
     ZKPublished<Score> _score;
@@ -69,6 +71,7 @@ private:
     int64_t _scoreNumber = 0;
     size_t _nextMessage = 0;
     double _expectedBeat = 0; ///< with which the next buffer begins, unless the song jumps
+    double _lastTime = 0;     ///< for which something was sent: it may still be on its way
     bool _hasSentNotes = false;
     std::array<uint8_t, 16 * 128> _soundingCounts{}; ///< of notes switched on, for each channel and key
 };

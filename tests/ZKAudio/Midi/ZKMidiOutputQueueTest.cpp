@@ -56,6 +56,17 @@ TEST_F(ZKMidiOutputQueueTest, EndsNotesWhoseEndWasLost) {
     EXPECT_THAT(takeUntil(5), ElementsAre(Message{0x93, 60, 100}, Message{0x83, 60, 64})) << "not before it begins";
 }
 
+TEST_F(ZKMidiOutputQueueTest, EndsWhatItHasBegunWhenTheDeviceIsLeft) {
+    put(5, 0x90, 60, 100);
+    takeUntil(5);
+    for (const uint8_t status : {0x90, 0x80, 0xE0, 0xF8, 0xFC})
+        put(6, status, 60, 64);
+    std::vector<uint8_t> sent;
+    queue.finish([&](std::span<const uint8_t> bytes) { sent.push_back(bytes.front()); });
+    EXPECT_THAT(sent, ElementsAre(0x80, 0xE0, 0xFC));
+    EXPECT_THAT(takeUntil(9), ElementsAre());
+}
+
 TEST_F(ZKMidiOutputQueueTest, SkipsPositionsOfControllersWhenItIsLate) {
     put(1, 0x90, 60, 100);
     put(1, 0xB0, 1, 5);

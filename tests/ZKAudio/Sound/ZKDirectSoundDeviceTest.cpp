@@ -99,6 +99,26 @@ TEST_F(ZKDirectSoundDeviceTest, PlaysWhatItsSourceRendersWithinTheLimits) {
     EXPECT_EQ(count, processor->_renderedCount) << "after the stop";
 }
 
+// Others play to what is heard, such as machines that follow by MIDI.
+TEST_F(ZKDirectSoundDeviceTest, KnowsWhenItsBuffersAreHeard) {
+    class Clock : public ZKAudioProcessor {
+    public:
+        void renderOutput(float**, int32_t) override {
+            ZKAudioTimeManager* timeManager = ZKAudioTimeManager::getDefaultTimeManager();
+            delay =
+                timeManager->getTimeStamp()->getSystemTime() - timeManager->getStartReferenceSource()->getSystemTime();
+        }
+        std::atomic<double> delay{-1};
+    };
+    const ZKRef<Clock> clock = ZKNew<Clock>();
+    device->setSourceProcessor(clock);
+    device->open();
+    device->run();
+    waitUntil([&] { return clock->delay >= 0; });
+    const auto& [channelCount, sampleRate, frameCount, blockCount] = ears.format;
+    EXPECT_NEAR(clock->delay, static_cast<double>(blockCount * frameCount) / sampleRate, 1e-6);
+}
+
 TEST_F(ZKDirectSoundDeviceTest, PlaysOneChannel) {
     class MonoProcessor : public ZKAudioProcessor {
     public:

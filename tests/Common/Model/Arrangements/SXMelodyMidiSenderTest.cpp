@@ -7,8 +7,11 @@
 
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 // Writes down what it receives: the time in milliseconds and the bytes.
 class MidiListener : public ZKMidiComponent {
@@ -71,14 +74,14 @@ TEST_F(SXMelodyMidiSenderTest, SendsEachEventWhenItIsDue) {
 
 TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongJumps) {
     play(0, 400);
-    EXPECT_THAT(play(0.7, 100), ElementsAre("0: 8/0 60 64", "0: 14/0 0 64", "0: 14/1 0 64"));
+    EXPECT_THAT(play(0.7, 100), ElementsAre("10000: 8/0 60 64", "10000: 14/0 0 64", "10000: 14/1 0 64"));
     EXPECT_THAT(play(3, 100), IsEmpty());
     EXPECT_THAT(play(0.5, 100), ElementsAre("10000: 9/0 60 100"));
 }
 
 TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongIsWoundBack) {
     play(0, 400);
-    EXPECT_THAT(play(0.7, -100), ElementsAre("0: 8/0 60 64", "0: 14/0 0 64", "0: 14/1 0 64"));
+    EXPECT_THAT(play(0.7, -100), ElementsAre("10000: 8/0 60 64", "10000: 14/0 0 64", "10000: 14/1 0 64"));
     EXPECT_THAT(play(0.45, -100), IsEmpty());
     EXPECT_THAT(play(0.3, 200), ElementsAre("10100: 9/0 60 100")) << "and goes on from there";
 }
@@ -86,15 +89,15 @@ TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongIsWoundBack) {
 TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenItsEventsAreOthers) {
     play(0.5, 100);
     sender->takeEvents(nullptr, {.channel = 5});
-    EXPECT_THAT(play(0.7, 100), ElementsAre("0: 8/0 60 64", "0: 14/0 0 64", "0: 14/1 0 64"));
+    EXPECT_THAT(play(0.7, 100), ElementsAre("10000: 8/0 60 64", "10000: 14/0 0 64", "10000: 14/1 0 64"));
 }
 
 TEST_F(SXMelodyMidiSenderTest, SwitchesEverythingOffWhenTheTransportStops) {
-    play(0.5, 100);
+    play(0.44, 100);
     sender->timeManagerDidStopPlaying(timeManager);
     const std::vector<std::string> heard = listener->takeHeard();
     EXPECT_EQ(heard.size(), 2 * (128 + 1));
-    EXPECT_EQ(heard[60], "0: 8/0 60 0");
+    EXPECT_EQ(heard[60], "10030: 8/0 60 0") << "no note that is still on its way comes later";
     sender->timeManagerDidStopPlaying(timeManager);
     EXPECT_THAT(listener->takeHeard(), IsEmpty());
 }
