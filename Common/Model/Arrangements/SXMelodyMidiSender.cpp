@@ -29,6 +29,9 @@ constexpr double smallestJump = 0.1;
 
 ZKString* getPlayRangeChangedName() { return "ZKAudioTimePlayRangeChangedNotification"_zk; }
 
+// Melodies have one event in each packet.
+const ZKMidiEvent* getEvent(ZKMidiEventPacket* packet) { return packet->getEvents()->getFirstObject<ZKMidiEvent>(); }
+
 // Both forms of its content are made here, not by the thread that sends it.
 ZKRef<ZKMidiEventPacket> makePacket(ZKList* events) {
     const ZKRef<ZKMidiEventPacket> packet = ZKMidiEventPacket::createWithEvents(events, 0);
@@ -91,7 +94,8 @@ void SXMelodyMidiSender::takeEvents(ZKList* events, const Settings& settings) {
     const Score& last = _score.get();
     Score score{.number = last.number + 1};
     for (ZKMidiEventPacket* packet : ZKEach<ZKMidiEventPacket>(events))
-        score.messages.push_back({packet->getTimeStamp(), makePacket(packet->getEvents())});
+        if (getEvent(packet))
+            score.messages.push_back({packet->getTimeStamp(), makePacket(packet->getEvents())});
     std::stable_sort(score.messages.begin(), score.messages.end(),
                      [](const auto& first, const auto& second) { return first.beat < second.beat; });
 
@@ -136,13 +140,16 @@ void SXMelodyMidiSender::timeManagerWillProcessBuffer(ZKAudioTimeManager* timeMa
     const double beat = timeStamp->getBeat();
     const double bufferTime = timeStamp->isSystemTimeValid() ? timeStamp->getSystemTime() : 0;
     const bool hasJumped = std::abs(beat - _expectedBeat) > smallestJump || _scoreNumber != score->number;
-    if (!_isPositioned.exchange(true) || hasJumped)
+    const bool isLocated = _isPositioned.exchange(true) && !hasJumped;
+    if (!isLocated)
         locate(*score, beat, bufferTime);
     // Nothing is played while the song stands still or is wound back.
     if (!(beatsPerBuffer > 0))
         return;
     _expectedBeat = beat + beatsPerBuffer;
 
+    if (!isLocated)
+        catchUp(*score, beat, bufferTime);
     for (; _nextMessage < score->messages.size(); ++_nextMessage) {
         const Score::Message& message = score->messages[_nextMessage];
         if (message.beat > _expectedBeat)
@@ -159,6 +166,27 @@ void SXMelodyMidiSender::locate(const Score& score, double beat, double time) no
     const auto next = std::partition_point(score.messages.begin(), score.messages.end(),
                                            [=](const Score::Message& message) { return message.beat < beat; });
     _nextMessage = static_cast<size_t>(next - score.messages.begin());
+}
+
+namespace {
+
+bool switchesOff(const ZKMidiEvent* event, const ZKMidiEvent* note) {
+    return event->isNoteOff() && event->getChannel() == note->getChannel() && event->getData1() == note->getData1();
+}
+
+} // namespace
+
+// A musician plays a little before the beat. Who starts at the beat hears that note, too, if it still sounds there.
+void SXMelodyMidiSender::catchUp(const Score& score, double beat, double time) noexcept {
+    constexpr double longestLead = 0.125; // a thirty-second note
+    const auto end = score.messages.begin() + static_cast<std::ptrdiff_t>(_nextMessage);
+    const auto isEarlier = [=](const Score::Message& message) { return message.beat < beat - longestLead; };
+    for (auto message = std::partition_point(score.messages.begin(), end, isEarlier); message != end; ++message) {
+        const ZKMidiEvent* event = getEvent(message->packet);
+        const auto endsIt = [=](const Score::Message& later) { return switchesOff(getEvent(later.packet), event); };
+        if (!event->isNoteOff() && !(event->isNoteOn() && std::any_of(message, end, endsIt)))
+            send(*message, time);
+    }
 }
 
 void SXMelodyMidiSender::send(const Score::Message& message, double time) noexcept {

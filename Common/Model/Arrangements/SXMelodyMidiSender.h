@@ -58,6 +58,7 @@ private:
     static Score::Channel makeChannel(const Settings& settings, int32_t number);
 
     void locate(const Score& score, double beat, double time) noexcept;
+    void catchUp(const Score& score, double beat, double time) noexcept;
     void send(const Score::Message& message, double time) noexcept;
     uint8_t& getSoundingCount(int32_t channel, int32_t key) noexcept;
     void sendAt(ZKMidiEventPacket* packet, double time) noexcept;

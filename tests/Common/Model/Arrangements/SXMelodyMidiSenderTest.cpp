@@ -72,6 +72,16 @@ TEST_F(SXMelodyMidiSenderTest, SendsEachEventWhenItIsDue) {
     EXPECT_THAT(play(0.8, 200), ElementsAre("10100: 8/0 60 64", "10100: 9/1 64 90"));
 }
 
+TEST_F(SXMelodyMidiSenderTest, SwitchesOnWhatHasJustBegunWhereTheSongStarts) {
+    sender->takeEvents(ZKList::createWithObjects(event(3.5, 0x90, 50, 100), event(3.9, 0x90, 55, 90),
+                                                 event(3.96, 0xE0, 10, 64), event(3.97, 0x90, 60, 100),
+                                                 event(3.98, 0x80, 55, 64), event(5, 0x80, 60, 64)),
+                       {});
+    EXPECT_THAT(play(4, 100), ElementsAre("10000: 14/0 10 64", "10000: 9/0 60 100"));
+    EXPECT_THAT(play(4.2, 100), IsEmpty());
+    EXPECT_THAT(play(4.02, -100), Not(Contains(HasSubstr("9/0")))) << "is no start";
+}
+
 TEST_F(SXMelodyMidiSenderTest, SilencesItsNotesWhenTheSongJumps) {
     play(0, 400);
     EXPECT_THAT(play(0.7, 100), ElementsAre("10000: 8/0 60 64", "10000: 14/0 0 64", "10000: 14/1 0 64"));
