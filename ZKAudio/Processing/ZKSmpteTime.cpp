@@ -57,8 +57,9 @@ void ZKAudioSecondsToSmpte(ZKSmpteTime* time, double seconds, int32_t rateCode) 
     const Counting counting = getCounting(rateCode);
     if (counting.rate == 0)
         return;
-    // A moment that was computed from a frame number lies in that frame, also when rounding took it a little lower.
-    constexpr double tolerance = 0.001;
+    // A moment that was computed from a frame number lies in that frame, also when rounding took it a little lower:
+    // formatters keep it in single precision, which is so coarse in a film of four hours.
+    constexpr double tolerance = 0.02;
     int64_t frame = ZKTruncate<int64_t>(seconds * counting.rate + tolerance);
     if (counting.dropsFrames)
         frame = getNumberOfDropFrame(frame);

@@ -42,6 +42,20 @@ TEST(ZKSmpteTime, FindsEachFrameOfTheDayAgain) {
     }
 }
 
+// As formatters keep what is typed.
+TEST(ZKSmpteTime, FindsEachFrameOfALongFilmInSinglePrecision) {
+    constexpr int32_t hours = 4;
+    for (const int32_t rateCode : rates)
+        for (int32_t second = 0; second < hours * 3600; second += 7) {
+            const ZKSmpteTime time{.rateCode = rateCode,
+                                   .hours = static_cast<int16_t>(second / 3600),
+                                   .minutes = static_cast<int16_t>(second / 60 % 60),
+                                   .seconds = static_cast<int16_t>(second % 60),
+                                   .frames = static_cast<int16_t>(2 + second % 22)};
+            ASSERT_EQ(convert(static_cast<float>(ZKAudioSmpteToSeconds(time)), rateCode), time) << second;
+        }
+}
+
 TEST(ZKSmpteTime, StaysWithinADayAndWithinWhatItKnows) {
     EXPECT_EQ(convert(86400, ZKSmpte30), (ZKSmpteTime{.rateCode = ZKSmpte30}));
     EXPECT_EQ(convert(3599.999, ZKSmpte30), (ZKSmpteTime{ZKSmpte30, 0, 59, 59, 29}));
