@@ -19,8 +19,11 @@ public:
 
     /// In seconds of the song, on the thread that fills the buffers.
     double getSongTimeForSystemTime(double systemTime) noexcept;
+    /// Whether it has asked for the playback whose first buffer comes now, on that thread.
+    bool hasRequestedPlay() const noexcept { return _hasRequestedPlay; }
     /// With the first buffer of a playback that follows this receiver, on that thread.
     void startFollowing() noexcept;
+    bool isFollowing() const noexcept { return _isFollowing; }
     /// When that playback has stopped.
     void stopFollowing();
 

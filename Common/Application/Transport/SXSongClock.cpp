@@ -196,6 +196,18 @@ double SXSongClock::followHand(const Buffer& buffer) noexcept {
     return 0;
 }
 
+namespace {
+
+// Of two machines the one leads that has started the transport. Only the first buffer can tell: later the other one may
+// have asked for a start, too.
+bool isLedByTimeCode(const ZKMidiClockReceiver* clock, const ZKMTCReceiver* timeCode, bool isFirstBuffer) {
+    if (!clock || !timeCode)
+        return timeCode;
+    return isFirstBuffer ? timeCode->hasRequestedPlay() : timeCode->isFollowing();
+}
+
+} // namespace
+
 // The buffer ends where the machine will be by then.
 double SXSongClock::followMachine(const Buffer& buffer) noexcept {
     const auto setup = buffer.timeManager.readSetup();
@@ -205,11 +217,12 @@ double SXSongClock::followMachine(const Buffer& buffer) noexcept {
         return followHost(buffer);
     const double now = buffer.timeStamp.isSystemTimeValid() ? buffer.timeStamp.getSystemTime()
                                                             : ZKAudioTimeManager::getCurrentSystemTime();
-    const double end = clock
-                           ? buffer.timeTrack.getTimeForQuarterNotes(clock->getBeatForSystemTime(now + buffer.duration))
-                           : timeCode->getSongTimeForSystemTime(now + buffer.duration);
+    const bool followsTimeCode = isLedByTimeCode(clock, timeCode, !buffer.nextPosition);
+    const double end =
+        followsTimeCode ? timeCode->getSongTimeForSystemTime(now + buffer.duration)
+                        : buffer.timeTrack.getTimeForQuarterNotes(clock->getBeatForSystemTime(now + buffer.duration));
     const double position = buffer.nextPosition.value_or(end - buffer.timeManager.getReferenceTime());
-    if (!buffer.nextPosition && !clock)
+    if (!buffer.nextPosition && followsTimeCode)
         timeCode->startFollowing();
     buffer.place(position, end - position);
     buffer.timeManager._setTempo(buffer.getTempoAtTime(position) * (end - position) / buffer.duration);

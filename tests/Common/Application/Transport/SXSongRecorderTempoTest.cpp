@@ -86,6 +86,38 @@ TEST_F(SXSongRecorderTempoTest, LeadsTheMachinesThatTheUserHasChosen) {
     EXPECT_EQ(timeManager->getMidiClockSender(), nullptr);
 }
 
+// A port for MIDI clock is chosen, too, but no clock runs there.
+TEST_F(SXSongRecorderTempoTest, FollowsTheMachineThatHasStartedTheSong) {
+    SampleMidiDevices devices;
+    devices.plugInInput("Tape");
+    SXSonopticApplication::storePreference("SXMidiClockMaster"_zk, "Tape"_zk);
+    SXSonopticApplication::storePreference("SXMTCMaster"_zk, "Tape"_zk);
+    application->setSyncSlave(true);
+    ASSERT_TRUE(timeManager->getMidiClockReceiver());
+    ASSERT_TRUE(timeManager->getMTCReceiver());
+
+    constexpr double songTime = 1;
+    constexpr double quarterFrame = 0.01; // 25 frames a second
+    const double start = ZKAudioTimeManager::getCurrentSystemTime() + 1000;
+    ZKSmpteTime frame;
+    for (int32_t number = 0; number < 80; ++number) {
+        device->now = start + number * quarterFrame;
+        if (number % 8 == 0)
+            ZKAudioSecondsToSmpte(&frame, songTime + number * quarterFrame, ZKSmpte25);
+        std::vector<uint8_t> bytes(2);
+        ZKMidiMakeQuarterFrame(bytes.data(), number % 8, frame);
+        devices.setTime(device->now);
+        devices.play("Tape", bytes);
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+        if (timeManager->isPlaying())
+            device->renderNextBuffer();
+    }
+    ASSERT_TRUE(timeManager->isPlaying());
+    EXPECT_NEAR(application->getPlayingSongTime(), songTime + 79 * quarterFrame, 0.03);
+    perform("SXStopPlayingAction");
+    application->setSyncSlave(false);
+}
+
 TEST_F(SXSongRecorderTempoTest, AsksForAPortToLeadBy) {
     answer("Cancel");
     perform("SXToggleSyncMasterAction");
