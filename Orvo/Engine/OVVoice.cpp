@@ -196,7 +196,7 @@ void OVVoice::Rest::take(OVPhrasePlayer& player) noexcept {
     float* buffers[] = {left, right};
     player.renderAhead(buffers, length);
     for (int32_t i = 0; i < length; ++i) {
-        const float gain = 1 - static_cast<float>(i + 1) / length;
+        const float gain = 1 - static_cast<float>(i) / length; // what follows begins at 0
         left[i] *= gain;
         right[i] *= gain;
     }

@@ -28,6 +28,8 @@ bool SXPhaseVocoderMode::readFrame(const SXPlayPassage& passage, int64_t start, 
     const int32_t decimation = Scale(passage).decimation;
     auto& frames = passage.buffer.vocoderWork->frames;
     float* const outputs[] = {frames[0].data(), frames[1].data()};
+    if (!passage.source->require(start, start + Scale(passage).frameLength)) // with what follows the file's end
+        return false;
     if (!readAnalysisFrame({passage.source->getClient(), passage.source->getRings(),
                             ZKSoundFile::getCachePrefetchDuration(), ZKSoundFile::getCacheBufferDuration()},
                            {frameSize, decimation, window, channels}, start, outputs))

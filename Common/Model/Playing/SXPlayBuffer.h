@@ -27,6 +27,7 @@ struct SXPlayBuffer {
     bool isSlow;         ///< too slow for a mode that runs freely; so is everything backwards
     bool hasJumped;      ///< back to the beginning of a cycle
     SXPlayRange playRange;
+    SXPlayRange cycle; ///< that is repeated; of no length for none
 
     bool usesBestQuality;
     bool processesStereoChannelsSeparately;

@@ -5,8 +5,10 @@
 #include "Common/Model/Playing/SXPeriodCrispMode.h"
 #include "Common/Model/Playing/SXPeriodSmoothMode.h"
 #include "Common/Model/Playing/SXPhaseVocoderMode.h"
+#include "Common/Model/Playing/SXSegmentCurves.h"
 #include "Common/Model/Playing/SXSourceSpeedMode.h"
 #include "Common/Model/Playing/SXTimeMapMode.h"
+#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,6 +20,8 @@ enum PlayMode : int32_t { Click, DetectedPitch, SourceSpeed, TimeMap, PhaseVocod
 
 // Song times are sums of steps, which miss by that much.
 constexpr double smallPartOfFrame = 1e-4;
+// In seconds: nobody hears that a sound ends so much earlier than another one.
+constexpr double smallTime = 0.001;
 
 constexpr SXSoundRange always = {-std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(),
                                  std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()};
@@ -86,11 +90,30 @@ ZKRange SXSegmentPlayer::render(const SXPlaySegment& segment, const SXPlayBuffer
     return {start, end - start};
 }
 
+// Whether the recording has no more sound that could fade under the next round of the cycle.
+bool SXSegmentPlayer::endsWithCycle(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+    const SXPlayRange& cycle = buffer.cycle;
+    const double restOfFile =
+        (segment.soundFile->getSampleCount() - segment.fileStartSample - segment.sampleCount) / segment.sampleRate;
+    return cycle.start < cycle.end && buffer.direction > 0 && std::abs(cycle.end - segment.activeEnd) < smallTime &&
+           restOfFile < smallTime;
+}
+
+SXSoundRange SXSegmentPlayer::findSoundRange(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+    if (segment.playMode == Click)
+        return always;
+    SXSoundRange range = SXSoundRange::limitSegmentToPlayRange(segment, buffer.playRange);
+    const bool goesOn = endsWithCycle(segment, buffer) && range.soundEnd == segment.activeEnd;
+    _source->continueWithPeriod(goesOn ? SXReadSourceCurve(segment, segment.sourceCurveA, segment.timeMapCount) : 0);
+    if (goesOn) // for as long as it fades under the next round
+        range.soundEnd = range.soundFadeOutStart = segment.activeEnd + 3 * Rest::length * buffer.songTimeStep;
+    return range;
+}
+
 SXPlayPassage SXSegmentPlayer::makePassage(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
     return {.segment = segment,
             .buffer = buffer,
-            .soundRange =
-                segment.playMode == Click ? always : SXSoundRange::limitSegmentToPlayRange(segment, buffer.playRange),
+            .soundRange = findSoundRange(segment, buffer),
             .source = _source.get(),
             .left = buffer.left,
             .right = buffer.right,

@@ -23,6 +23,8 @@ private:
     static constexpr int32_t modeCount = 7;
 
     static int32_t chooseMode(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
+    static bool endsWithCycle(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
+    SXSoundRange findSoundRange(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     SXPlayPassage makePassage(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     static int32_t skipToSound(SXPlayPassage& passage) noexcept;
     void leave(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;

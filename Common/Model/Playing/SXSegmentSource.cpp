@@ -119,6 +119,43 @@ void readChannel(const ZKAudioSampleRing& ring, const Places& places, float* out
         readRing<isCubic>(ring, places, out, count);
 }
 
+// -- Beyond the end
+
+/// The last period of a file, as it is repeated.
+class LastPeriod {
+public:
+    LastPeriod(ZKSoundFile& soundFile, int32_t channel, float period) noexcept {
+        period = std::min(period, longestPeriod);
+        const float greatestMove = tolerance * period;
+        _count = static_cast<int32_t>(std::ceil(period + greatestMove)) + 1;
+        soundFile.readSamplesOfChannel(_samples.data(), channel, soundFile.getSampleCount() - _count, _count, false);
+        // The analysis is not quite exact: it begins where the sound goes on without a step.
+        _start = static_cast<float>(_count) - period;
+        const float last = read(static_cast<float>(_count - 1));
+        const float slope = last - read(static_cast<float>(_count - 2));
+        if (slope != 0)
+            _start += std::clamp((last + slope - read(_start)) / slope, -greatestMove, greatestMove);
+        _samples[static_cast<size_t>(_count)] = read(_start);
+    }
+    /// The sample that lies so far behind the end.
+    float repeat(float distance) const noexcept {
+        return read(_start + std::fmod(distance, static_cast<float>(_count) - _start));
+    }
+
+private:
+    static constexpr float longestPeriod = 4096;
+    static constexpr float tolerance = 0.01f;
+
+    float read(float place) const noexcept {
+        const auto index = static_cast<size_t>(std::min(static_cast<int32_t>(place), _count - 1));
+        return _samples[index] + (_samples[index + 1] - _samples[index]) * (place - static_cast<float>(index));
+    }
+
+    std::array<float, 4200> _samples{};
+    int32_t _count;
+    float _start;
+};
+
 } // namespace
 
 // -- Editing side
@@ -146,6 +183,24 @@ void SXSegmentSource::keep(int64_t start, int64_t end) {
 
 // -- Audio thread
 
+void SXSegmentSource::continueWithPeriod(float period) noexcept {
+    if (period == _continuedPeriod)
+        return;
+    _continuedPeriod = period;
+    for (ZKAudioSampleRing& ring : _rings)
+        ring.start = -1; // it may hold what followed before
+}
+
+void SXSegmentSource::addContinuation(ZKAudioSampleRing& ring, int32_t channel) noexcept {
+    const int64_t fileEnd = _soundFile->getSampleCount();
+    const int64_t end = ring.start + ring.capacity;
+    if (end <= fileEnd)
+        return;
+    const LastPeriod lastPeriod(*_soundFile, channel, _continuedPeriod);
+    for (int64_t sample = std::max(ring.start, fileEnd); sample < end; ++sample)
+        ring.storage[static_cast<size_t>(sample & ring.mask)] = lastPeriod.repeat(static_cast<float>(sample - fileEnd));
+}
+
 bool SXSegmentSource::require(int64_t first, int64_t end) noexcept {
     first = std::max<int64_t>(first, 0);
     end = std::max(first, end);
@@ -160,6 +215,8 @@ bool SXSegmentSource::require(int64_t first, int64_t end) noexcept {
         if (!_client->fillSampleRing(&ring, channel, start, count, ZKSoundFile::getCachePrefetchDuration(),
                                      ZKSoundFile::getCacheBufferDuration()))
             return false;
+        if (_continuedPeriod > 0)
+            addContinuation(ring, channel);
     }
     return true;
 }

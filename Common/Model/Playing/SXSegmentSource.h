@@ -40,6 +40,8 @@ public:
 
     int32_t getChannelCount() const noexcept { return static_cast<int32_t>(_rings.size()); }
 
+    /// Lets the sound go on beyond the file's end with its last period again and again; 0 for silence.
+    void continueWithPeriod(float period) noexcept;
     /// Lets the samples be read, from the first up to the end. False when they are not in memory; they will be soon.
     bool require(int64_t first, int64_t end) noexcept;
 
@@ -75,9 +77,11 @@ private:
     template <class Places>
     void readPlaces(Channel channel, Interpolation interpolation, const Places& places, SXSamples& samples,
                     int32_t count) const noexcept;
+    void addContinuation(ZKAudioSampleRing& ring, int32_t channel) noexcept;
 
     ZKRef<ZKSoundFile> _soundFile;
     ZKRef<ZKSoundFileClient> _client;
     std::vector<ZKAudioSampleRing> _rings;
     std::vector<ZKAudioSampleRing*> _ringPointers;
+    float _continuedPeriod = 0; ///< with which the sound goes on beyond the file's end
 };

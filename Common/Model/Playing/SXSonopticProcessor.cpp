@@ -25,6 +25,15 @@ constexpr double smallestJump = 0.01;
 
 constexpr double infinity = std::numeric_limits<double>::infinity();
 
+SXPlayRange findCycle(const ZKAudioTimeManager& timeManager) noexcept {
+    const auto setup = timeManager.readSetup();
+    const ZKAudioTimeStamp* start = setup->cycleStart;
+    const ZKAudioTimeStamp* end = setup->cycleEnd;
+    if (setup->cycleMode != 1 || !start || !end || !start->isSongTimeValid() || !end->isSongTimeValid())
+        return {0, 0};
+    return {start->getSongTime(), end->getSongTime()};
+}
+
 } // namespace
 
 SXSonopticProcessor::SXSonopticProcessor() { SXPlayTables::get(); }
@@ -160,6 +169,7 @@ SXPlayBuffer SXSonopticProcessor::makeBuffer(const SXPlayChain& chain, const ZKA
             .isSlow = playbackSpeed < slowestSpeed || isTimeDrivenExternally,
             .hasJumped = hasJumped,
             .playRange = _playRange,
+            .cycle = findCycle(timeManager),
             .usesBestQuality = settings.isExporting || settings.alwaysUsesBestQuality || isOffline(),
             .processesStereoChannelsSeparately = settings.processesStereoChannelsSeparately,
             .isTimeDrivenExternally = isTimeDrivenExternally,

@@ -2,6 +2,7 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "SampleInstrument.h"
+#include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/ZKAudio/SampleAllocations.h"
 
 #include <gmock/gmock.h>
@@ -176,6 +177,31 @@ TEST_F(OVVoiceTest, FadesFromTheMiddleOfASoundAtTheEndOfALoop) {
         EXPECT_LT(greatestStep, 0.02f) << firstFrame;
         EXPECT_THAT(std::vector(played.begin() + end + firstFrame + 64, played.end()), Each(0));
     }
+}
+
+TEST_F(OVVoiceTest, GoesRoundWithoutATick) {
+    // A loop that fills its file but ends within a period, and a part of a note that is held.
+    constexpr double beat = 0.5, frequency = 221.7;
+    std::vector<float> tone(static_cast<size_t>(8 * beat * SampleRecordings::sampleRate));
+    for (size_t frame = 0; frame < tone.size(); ++frame)
+        tone[frame] = static_cast<float>(0.6 * std::sin(2 * std::numbers::pi * frequency * static_cast<double>(frame) /
+                                                        SampleRecordings::sampleRate));
+    ZKFilePath* tonePath = recordings.writeSound("tone.wav", tone);
+    for (const double start : {0.0, 2.1013})
+        for (const int32_t bufferSize : {256, 512})
+            for (const double tempo : {90, 100, 110, 120, 137}) {
+                SCOPED_TRACE(Message() << start << ' ' << bufferSize << ' ' << tempo);
+                SampleInstrument instrument(2, bufferSize);
+                instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(tonePath, tempo), 60);
+                instrument.getProgram()->setGain(0.5f);
+                instrument.getKeyMapping(60)->setLoopStartTime(start);
+                instrument.setTempo(tempo);
+                instrument.noteOn(60);
+                const std::vector<float> played = instrument.playLeft(static_cast<int32_t>(600 / tempo * 2 * 44100));
+                const float ownStep = findGreatestStep(played, {1000, 44100});
+                // The old round fades under the new one, which may have the opposite phase.
+                EXPECT_LT(findGreatestStep(played, {1000, static_cast<int32_t>(played.size())}), 1.6f * ownStep);
+            }
 }
 
 TEST_F(OVVoiceTest, GoesToThePairOfOutputsThatTheKeyAsksFor) {
