@@ -92,6 +92,7 @@ public:
     ZKPolyMidiInstrumentVoice* createVoice() override;
     void noteOn(ZKMidiEvent* event, int32_t offset) override;
     void noteOff(ZKMidiEvent* event, int32_t offset) override;
+    void allNotesOff(ZKMidiEvent* event, int32_t offset) override;
     void process(float** in, float** out, int32_t frames) override;
 
     // By how much the parameters move a key's sound.
@@ -99,6 +100,8 @@ public:
     float computePanOffset(int32_t key) const noexcept;
     float computePitchFactor(int32_t key) const noexcept;
     float computeFormantFactor(int32_t key) const noexcept;
+    /// How fast phrases go in this buffer, beside their tempo, to be with the host again.
+    double getBeatFactor() const noexcept { return _beatFactor; }
 
     // For the voices.
 

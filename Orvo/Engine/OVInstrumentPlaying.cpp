@@ -49,6 +49,16 @@ void OVInstrument::noteOff(ZKMidiEvent* event, int32_t offset) {
     notifyParameterObservers(KeysDidChange, true);
 }
 
+void OVInstrument::allNotesOff(ZKMidiEvent* event, int32_t offset) {
+    Inherited::allNotesOff(event, offset);
+    if (event && event->isNoteOn()) // it takes the place of notes whose keys are still held
+        return;
+    _lastNote = noNote;
+    for (std::atomic<bool>& isDown : _keyIsDown)
+        isDown = false;
+    notifyParameterObservers(KeysDidChange, true);
+}
+
 // -- Parameters
 
 /// Calls the function with the value of each parameter that moves the target at the key.
@@ -102,6 +112,7 @@ void OVInstrument::process(float** in, float** out, int32_t frames) {
 
 /// Before the buffer sounds: it plays at that tempo already.
 void OVInstrument::followHostTempo(int32_t frames) noexcept {
+    _beatFactor = 1;
     const ZKAudioTimeEnvironment* environment = getTimeEnvironment();
     if (!environment || !environment->isTempoValid())
         return;
@@ -112,16 +123,15 @@ void OVInstrument::followHostTempo(int32_t frames) noexcept {
     if (!isNew && tempo != _hostTempo)
         return; // the user has chosen another one
     const double factor = _beatFollower.findFactor(getHostBeat(), frames / getSampleRate() * tempo / 60);
-    if (!isNew && factor == _beatFactor)
-        return;
     const auto program = readProgram();
     if (!(*program)->isAutosyncTempo())
         return;
-    _lastHostTempo = _hostTempo = tempo;
     _beatFactor = factor;
-    (*program)->retimeKeyMappings(tempo * factor);
-    if (isNew)
-        notifyParameterObservers(HostTempoDidChange, true);
+    if (!isNew)
+        return;
+    _lastHostTempo = _hostTempo = tempo;
+    (*program)->retimeKeyMappings(tempo);
+    notifyParameterObservers(HostTempoDidChange, true);
 }
 
 std::optional<double> OVInstrument::getHostBeat() noexcept {

@@ -133,7 +133,7 @@ void OVPhrasePlayer::resetProcessors() noexcept {
 }
 
 /// The seconds of the phrase in one frame.
-double OVPhrasePlayer::getStep() const noexcept { return _parameters->playTempo / _sampleRate; }
+double OVPhrasePlayer::getStep() const noexcept { return _parameters->playTempo * _speed / _sampleRate; }
 
 void OVPhrasePlayer::render(float** out, int32_t frames) noexcept {
     const double songTime = _songTime;

@@ -106,6 +106,7 @@ void OVVoice::updateParameters() noexcept {
     _parameters = phrase;
     _parameters.pitch = std::clamp(instrument.computePitchFactor(key), 0.0f, 2.0f) * phrase.pitch;
     _parameters.formant = std::clamp(instrument.computeFormantFactor(key), 0.0f, 4.0f) * phrase.formant;
+    _player->setSpeed(instrument.getBeatFactor());
 }
 
 // -- Sound

@@ -68,6 +68,30 @@ TEST_F(OVInstrumentTest, StaysOnTheBeatWhileTheTempoChanges) {
     expectBeats(sound, beats);
 }
 
+TEST_F(OVInstrumentTest, CatchesUpWithItsHostWhateverElseGoesOn) {
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 120);
+    for (const int32_t bufferSize : {512, 4096}) {
+        SCOPED_TRACE(bufferSize);
+        SampleInstrument instrument(2, bufferSize);
+        instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+        instrument->getTimeEnvironment()->setPlaying(true);
+        instrument.setTempo(120);
+        const ZKRef<ZKAudioTimeStamp> timeStamp = ZKNew<ZKAudioTimeStamp>();
+        instrument->setTimeStamp(timeStamp);
+        instrument.noteOn(60);
+        std::vector<float> sound;
+        while (sound.size() < 4 * sampleRate) {
+            const double lead = sound.size() > 0.6 * sampleRate ? 0.2 : 0; // in beats: it has changed its tempo
+            timeStamp->setBeat(static_cast<double>(sound.size()) / sampleRate * 2 + lead);
+            const std::vector<float> played = instrument.playLeft(bufferSize);
+            sound.insert(sound.end(), played.begin(), played.end());
+            instrument->updateWhileIdle();
+        }
+        sound.resize(3.8 * sampleRate);
+        expectBeats(sound, {0, 0.5, 0.9, 1.4, 1.9, 2.4, 2.9, 3.4});
+    }
+}
+
 TEST_F(OVInstrumentTest, PlaysAtThePitchThatIsAskedFor) {
     ZKFilePath* path = recordings.write("tone.wav", {57, 57, 57, 57}); // at 220 Hz
     const struct {
@@ -128,6 +152,16 @@ TEST_F(OVInstrumentTest, KnowsWhichKeysAreHeld) {
     EXPECT_FALSE(instrument->isKeyDown(60));
     EXPECT_EQ(play(0x80, 0), std::pair(OVInstrument::noNote + 0, false));
     EXPECT_EQ(play(0x80, 127), std::pair(OVInstrument::noNote + 0, false));
+
+    constexpr int32_t allNotesOff = 123;
+    play(0x90, 60);
+    EXPECT_EQ(play(0xB0, allNotesOff), std::pair(OVInstrument::noNote + 0, false));
+    // A note that takes the place of another one leaves its key where it is.
+    instrument.getProgram()->setVoiceMode(OVProgram::Solo);
+    instrument->applyVoiceMode();
+    play(0x90, 60);
+    EXPECT_EQ(play(0x90, 62), std::pair(62, true));
+    EXPECT_TRUE(instrument->isKeyDown(60));
     instrument->removeParameterObserver(changes);
 }
 
