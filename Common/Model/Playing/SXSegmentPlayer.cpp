@@ -42,7 +42,7 @@ SXSegmentPlayer::SXSegmentPlayer(const SXPlaySegment& segment) {
 }
 
 void SXSegmentPlayer::reset() noexcept {
-    _isRunning = false;
+    _isRunning = _isSounding = false;
     _rest.nextFrame = Rest::length;
 }
 
@@ -61,8 +61,17 @@ int32_t SXSegmentPlayer::chooseMode(const SXPlaySegment& segment, const SXPlayBu
 }
 
 ZKRange SXSegmentPlayer::render(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+    const ZKRange range = renderPart(segment, buffer);
+    _isSounding = _isRunning || _rest.nextFrame < Rest::length;
+    return range;
+}
+
+ZKRange SXSegmentPlayer::renderPart(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
     const int32_t playMode = chooseMode(segment, buffer);
-    if (_isRunning && (!segment.isEnabled || playMode != _playModeInEffect || buffer.hasJumped))
+    // An edit may have taken away what sounds.
+    const bool isOver = segment.number != _segmentNumber && playMode != Click &&
+                        (buffer.songTime < segment.activeStart || buffer.songTime > segment.activeEnd);
+    if (_isRunning && (!segment.isEnabled || playMode != _playModeInEffect || buffer.hasJumped || isOver))
         leave(segment, buffer);
     const int32_t restCount = addRest(buffer);
     if (!segment.isEnabled || playMode >= modeCount)
@@ -158,6 +167,8 @@ void SXSegmentPlayer::leave(const SXPlaySegment& segment, const SXPlayBuffer& bu
     passage.frameCount = Rest::length;
     passage.songTime = _nextSongTime;
     passage.songTimeStep = _songTimeStep;
+    if (!passage.soundRange.contains(_nextSongTime))
+        passage.soundRange = always;
     passage.recorder = nullptr;
     if (segment.number != _segmentNumber)
         mode.segmentDidChange(passage);

@@ -3,6 +3,8 @@
 #include "Common/Model/Playing/SXPlayMode.h"
 #include "ZKFoundation/Values/ZKGeometry.h"
 
+#include <atomic>
+
 /// Sounds one segment and remembers where it stands. It is made when the segment is first prepared to play; from then
 /// on the audio thread has it.
 class SXSegmentPlayer {
@@ -11,6 +13,8 @@ public:
 
     /// Null for a click. Its editing side stays where it was.
     SXSegmentSource* getSource() const { return _source.get(); }
+    /// After the last buffer. Any thread.
+    bool isSounding() const noexcept { return _isSounding; }
 
     // -- Audio thread
 
@@ -22,6 +26,7 @@ public:
 private:
     static constexpr int32_t modeCount = 7;
 
+    ZKRange renderPart(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     static int32_t chooseMode(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     static bool endsWithCycle(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     SXSoundRange findSoundRange(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
@@ -34,6 +39,7 @@ private:
     std::array<std::unique_ptr<SXPlayMode>, modeCount> _modes;
     int32_t _playModeInEffect = 0;
     bool _isRunning = false;
+    std::atomic<bool> _isSounding{false};
     int64_t _segmentNumber = 0; ///< of the description that was played last
 
     // Where the sound would go on, if nothing came between.

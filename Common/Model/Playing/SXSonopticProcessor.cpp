@@ -64,14 +64,23 @@ bool SXSonopticProcessor::removeSegment(SXPlaySegStruct* segment) {
     if (place == _segments.end())
         return false;
     segment->_processor = nullptr;
+    if (segment->_player && segment->_player->isSounding()) {
+        const auto silent = std::make_shared<SXPlaySegment>(*segment->_segment);
+        silent->isEnabled = false;
+        _fadingLinks.push_back({silent, segment->_player});
+    }
     _segments.erase(place);
     publish();
     return true;
 }
 
 void SXSonopticProcessor::publish() {
+    std::erase_if(_fadingLinks, [&](const SXPlayChain::Link& link) {
+        const auto isThere = [&](const SXPlaySegStruct* segment) { return segment->_player == link.player; };
+        return !link.player->isSounding() || std::ranges::any_of(_segments, isThere);
+    });
     _chain.change([&](SXPlayChain& chain) {
-        chain.links.clear();
+        chain.links = _fadingLinks;
         for (const SXPlaySegStruct* segment : _segments)
             if (segment->_player)
                 chain.links.push_back({segment->_segment, segment->_player});

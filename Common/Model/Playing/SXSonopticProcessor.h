@@ -58,6 +58,7 @@ private:
                             int32_t frames) noexcept;
 
     std::vector<ZKRef<SXPlaySegStruct>> _segments;
+    std::vector<SXPlayChain::Link> _fadingLinks; ///< of segments that were taken out while they sounded
     ZKPublished<SXPlayChain> _chain;
 
     std::atomic<bool> _needsReset{true};

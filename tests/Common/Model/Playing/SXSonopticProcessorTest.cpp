@@ -91,6 +91,32 @@ TEST_F(SXSonopticProcessorTest, LetsOneModeFadeIntoTheNext) {
         }
 }
 
+TEST_F(SXSonopticProcessorTest, LetsDeletedNotesFade) {
+    const SampleRecording recording = makeTone(150);
+    const float greatestStep = findGreatestStep(recording.channels[0], {0, 44100});
+    for (const int32_t playMode : {1, 2, 3, 4, 5, 6})
+        for (const bool isWholeSegment : {false, true}) {
+            SCOPED_TRACE(testing::Message() << playMode << ' ' << isWholeSegment);
+            SamplePhrase phrase(recording, playMode);
+            phrase.bufferSize = 64;
+            std::vector<float> sound = phrase.play(5000)[0];
+            const ZKRef<SXPlaySegStruct> segment = phrase.getSegment();
+            if (isWholeSegment)
+                phrase.getProcessor()->removeSegment(segment);
+            else // what is left of the segment is over
+                segment->change([](SXPlaySegment& next) { next.activeEnd = next.fadeOutStart = 0.05; });
+            const std::vector<float> rest = phrase.play(1000)[0];
+            sound.insert(sound.end(), rest.begin(), rest.end());
+            EXPECT_LT(findGreatestStep(sound, {4900, 6000}), 1.1f * std::max(greatestStep, 0.1f));
+            EXPECT_THAT(std::vector(rest.begin() + 200, rest.end()), Each(0));
+            if (!isWholeSegment)
+                continue;
+            phrase.getProcessor()->addSegment(segment); // the user takes it back
+            phrase.play(200);
+            EXPECT_NEAR(getLevel(phrase.play(5000)[0], {0, 5000}), getLevel(sound, {0, 5000}), 1);
+        }
+}
+
 TEST_F(SXSonopticProcessorTest, StaysInTimeOverManyCycles) {
     const SampleRecording recording = makePlucks(0.3, 10, 1.5);
     for (int32_t playMode : {2, 3, 4, 5, 6}) {
