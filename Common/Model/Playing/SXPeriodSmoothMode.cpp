@@ -1,7 +1,6 @@
 #include "Common/Model/Playing/SXPeriodSmoothMode.h"
 
 #include "Common/Model/Playing/SXBell.h"
-#include "Common/Model/Playing/SXSegmentCurves.h"
 
 #include <limits>
 
@@ -9,6 +8,11 @@ namespace {
 
 // By how much of its distance a grain comes nearer to its pulse than the one before.
 constexpr double pulseWeight = 0.1;
+
+// From which purity on formants follow a higher pitch, from which on all the way, and how much a grain counts for it.
+constexpr float leastPurity = 0.9f;
+constexpr float fullPurity = 0.97f;
+constexpr float purityWeight = 0.2f;
 
 // Half the length of a grain, in samples of the synthesis clock.
 float chooseWindow(const SXPeriods& periods) {
@@ -20,9 +24,11 @@ float chooseWindow(const SXPeriods& periods) {
 
 } // namespace
 
-void SXPeriodSmoothMode::Grain::add(const SXSamples& samples, SXSamples& sum, int32_t count) const noexcept {
+void SXPeriodSmoothMode::Grain::add(int32_t channel, const SXSamples& samples, SXSamples& sum,
+                                    int32_t count) const noexcept {
+    const float constant = constants[static_cast<size_t>(channel)];
     for (int32_t i = 0; i < count; ++i)
-        sum[i] += samples[i] * gain * SXGetBell(windowPosition + static_cast<float>(i) * windowStep);
+        sum[i] += (samples[i] - constant) * gain * SXGetBell(windowPosition + static_cast<float>(i) * windowStep);
 }
 
 void SXPeriodSmoothMode::Grain::advance(double frameCount) noexcept {
@@ -44,13 +50,14 @@ bool SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noex
 
     // The first grain lies around the nearest pulse. Its middle may have passed already.
     const SXSegmentPlace place = SXSegmentPlace::find(segment, songTime);
-    const SXPeriods periods = SXPeriods::find(segment, place.entry, _note);
+    _purity = -1;
+    const SXPeriods periods = findPeriods(passage, place);
     const float distance = passage.source->findPulse(place.sample, periods.analysis);
     _analysisMark = place.sample + distance;
     _synthesisPeriod = periods.synthesis;
     _clock = 0;
     _mark = distance * periods.synthesis / periods.analysis;
-    _next = makeGrain(periods);
+    _next = makeGrain(passage, periods);
     _launchTime = _mark - chooseWindow(periods);
     passage.startRecording(frame, _note.findPeriod(passage, place.entry), place.entry);
     return true;
@@ -97,7 +104,7 @@ void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, int32_t frame
     const double framesToMark = (_mark + _synthesisPeriod - _clock) / _ratio;
     const SXSegmentPlace place =
         SXSegmentPlace::find(passage.segment, passage.getSongTime(frame) + framesToMark * passage.songTimeStep);
-    const SXPeriods periods = SXPeriods::find(passage.segment, place.entry, _note);
+    const SXPeriods periods = findPeriods(passage, place);
     // The nearest one of the recording's own periods, counted from the last one, which may be the same.
     const double count = std::round((place.sample - _analysisMark) / periods.analysis);
     const double distance = count * periods.analysis;
@@ -108,14 +115,36 @@ void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, int32_t frame
     // Where the recording's periods are shorter or longer than the analysis says, so are these.
     _synthesisPeriod = periods.synthesis * static_cast<float>(count != 0 ? 1 + correction / distance : 1);
     _mark += _synthesisPeriod;
-    _next = makeGrain(periods);
+    _next = makeGrain(passage, periods);
     _launchTime = _mark - chooseWindow(periods);
 }
 
-SXPeriodSmoothMode::Grain SXPeriodSmoothMode::makeGrain(const SXPeriods& periods) const noexcept {
+// A pure tone has nothing that would sound at a higher pitch while its formants stay: they follow.
+SXPeriods SXPeriodSmoothMode::findPeriods(const SXPlayPassage& passage, const SXSegmentPlace& place) noexcept {
+    SXPeriods periods = SXPeriods::find(passage.segment, place.entry, _note);
+    if (periods.synthesis >= periods.formant)
+        return periods;
+    const float period = periods.analysis / static_cast<float>(passage.segment.periodMultiple);
+    const float purity = passage.source->findPurity(place.sample, period);
+    _purity = _purity < 0 ? purity : _purity + purityWeight * (purity - _purity);
+    const float part = std::clamp((_purity - leastPurity) / (fullPurity - leastPurity), 0.0f, 1.0f);
+    if (part > 0)
+        periods.formant *= std::pow(periods.synthesis / periods.formant, part);
+    return periods;
+}
+
+SXPeriodSmoothMode::Grain SXPeriodSmoothMode::makeGrain(const SXPlayPassage& passage,
+                                                        const SXPeriods& periods) const noexcept {
     const double window = chooseWindow(periods);
     const double speed = periods.analysis / periods.formant;
+    // Only a window over two periods leaves nothing of them but what sounds.
+    std::array<float, 2> constants{};
+    if (window < periods.formant && periods.synthesis < periods.formant)
+        for (int32_t channel = 0; channel < passage.getChannelCount(); ++channel)
+            constants[static_cast<size_t>(channel)] =
+                passage.findMean(channel, _analysisMark, static_cast<float>(window * speed));
     return {.line = {_analysisMark - window * speed, speed * _ratio},
+            .constants = constants,
             .gain = periods.getGain(),
             .windowPosition = 0,
             .windowStep = static_cast<float>(_ratio / (2 * window))};
@@ -141,7 +170,7 @@ bool SXPeriodSmoothMode::renderGrains(const SXPlayPassage& passage, int32_t fram
         for (int32_t channel = 0; channel < passage.getChannelCount(); ++channel) {
             SXSamples samples;
             passage.read(channel, grain.line, samples, grainCount);
-            grain.add(samples, sum[static_cast<size_t>(channel)], grainCount);
+            grain.add(channel, samples, sum[static_cast<size_t>(channel)], grainCount);
         }
         grain.advance(count);
     }

@@ -3,6 +3,7 @@
 #include "Common/Model/Playing/SXPeriods.h"
 #include "Common/Model/Playing/SXPlayMode.h"
 #include "Common/Model/Playing/SXPlayedNote.h"
+#include "Common/Model/Playing/SXSegmentCurves.h"
 
 /// Pitch, tempo and formants apart: grains of the recording, each around one of its periods, are laid down as far from
 /// each other as the pitch demands. Once it has begun a grain plays by itself, under a window that fades it in and out.
@@ -21,18 +22,20 @@ private:
     /// A stretch of the recording under a window, in which positions go from 0 to 1.
     struct Grain {
         SXSegmentSource::Line line{0, 0};
+        std::array<float, 2> constants{}; ///< that the window would leave of the channels
         float gain = 1;
         float windowPosition = 1;
         float windowStep = 0;
 
         bool isSounding() const noexcept { return windowPosition < 1; }
-        void add(const SXSamples& samples, SXSamples& sum, int32_t count) const noexcept;
+        void add(int32_t channel, const SXSamples& samples, SXSamples& sum, int32_t count) const noexcept;
         void advance(double frameCount) noexcept;
     };
 
     void launch(const SXPlayPassage& passage, int32_t frame) noexcept;
     void prepareNext(const SXPlayPassage& passage, int32_t frame) noexcept;
-    Grain makeGrain(const SXPeriods& periods) const noexcept;
+    SXPeriods findPeriods(const SXPlayPassage& passage, const SXSegmentPlace& place) noexcept;
+    Grain makeGrain(const SXPlayPassage& passage, const SXPeriods& periods) const noexcept;
     int32_t countFramesToLaunch() const noexcept;
     bool renderGrains(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept;
 
@@ -45,6 +48,7 @@ private:
     double _mark = 0;         ///< of its middle
     double _analysisMark = 0; ///< in the recording
     float _synthesisPeriod = 0;
+    float _purity = 0;
     Grain _next;
 
     std::array<Grain, 4> _grains;

@@ -67,6 +67,10 @@ struct SXPlayPassage {
     void read(int32_t channel, const Places& places, SXSamples& samples, int32_t count) const noexcept {
         source->read(getSourceChannel(channel), getInterpolation(), places, samples, count);
     }
+    /// See SXSegmentSource.
+    float findMean(int32_t channel, double position, float length) const noexcept {
+        return source->findMean(getSourceChannel(channel), position, length);
+    }
     /// Adds a sound to the output, from that frame on.
     void add(const SXSound& sound, int32_t frame, int32_t count, SXRamp level) const noexcept;
 

@@ -16,8 +16,9 @@ namespace {
 constexpr double ringDuration = 0.3;
 constexpr uint32_t smallestCapacity = 8192;
 
-// Of how many samples the place of a pulse is told, and how clear it must be: between the two it counts in part.
-constexpr int32_t pulseSampleCount = 64;
+// Of how many samples periods are measured.
+constexpr int32_t measuredSampleCount = 64;
+// How clear the place of a pulse must be: between the two it counts in part.
 constexpr float evenClarity = 0.1f;
 constexpr float clearClarity = 0.4f;
 constexpr float silence = 1e-12f;
@@ -252,34 +253,66 @@ void SXSegmentSource::readPlaces(Channel channel, Interpolation interpolation, c
             samples[i] = std::clamp(samples[i], -1.0f, 1.0f);
 }
 
-float SXSegmentSource::findPulse(double position, float period) noexcept {
+// Calls `visit(sample, weight, cosine, sine)` for some samples of two periods, under a bell around the position. The
+// last two are those of the period's own angle, which follows from half of it, which goes on by the same step.
+template <class Visit>
+bool SXSegmentSource::measurePeriods(int32_t channel, double position, float period, Visit&& visit) noexcept {
     const auto first = static_cast<int64_t>(position - period);
     const auto length = static_cast<int32_t>(2 * period);
     if (first < 0 || !require(first, first + length))
-        return 0;
-
-    // The first part of the energy's spectrum, under a bell that is two periods long. All of it follows from half the
-    // angle, which goes on by the same step.
-    const int32_t stride = length / pulseSampleCount + 1;
+        return false;
+    const int32_t stride = length / measuredSampleCount + 1;
     const float halfAngle = std::numbers::pi_v<float> / period;
     const float firstAngle = halfAngle * static_cast<float>(static_cast<double>(first) - position);
     const float stepCosine = std::cos(halfAngle * static_cast<float>(stride));
     const float stepSine = std::sin(halfAngle * static_cast<float>(stride));
     float cosine = std::cos(firstAngle);
     float sine = std::sin(firstAngle);
-    float sum = 0, real = 0, imaginary = 0;
-    const ZKAudioSampleRing& ring = _rings.front();
+    const ZKAudioSampleRing& ring = _rings[static_cast<size_t>(channel)];
     for (int32_t i = 0; i < length; i += stride) {
         const float sample = ring.storage[static_cast<size_t>((first + i) & ring.mask)];
-        const float energy = sample * sample * (1 + cosine);
-        sum += energy;
-        real += energy * (2 * cosine * cosine - 1);
-        imaginary += energy * 2 * cosine * sine;
+        visit(sample, 1 + cosine, 2 * cosine * cosine - 1, 2 * cosine * sine);
         const float nextCosine = cosine * stepCosine - sine * stepSine;
         sine = cosine * stepSine + sine * stepCosine;
         cosine = nextCosine;
     }
+    return true;
+}
+
+float SXSegmentSource::findPulse(double position, float period) noexcept {
+    // The first part of the energy's spectrum.
+    float sum = 0, real = 0, imaginary = 0;
+    if (!measurePeriods(Left, position, period, [&](float sample, float weight, float cosine, float sine) {
+            const float energy = sample * sample * weight;
+            sum += energy;
+            real += energy * cosine;
+            imaginary += energy * sine;
+        }))
+        return 0;
     const float clarity = std::sqrt(real * real + imaginary * imaginary) / std::max(sum, silence);
     const float weight = std::clamp((clarity - evenClarity) / (clearClarity - evenClarity), 0.0f, 1.0f);
-    return weight * std::atan2(imaginary, real) / (2 * halfAngle);
+    return weight * std::atan2(imaginary, real) * period / (2 * std::numbers::pi_v<float>);
+}
+
+float SXSegmentSource::findPurity(double position, float period) noexcept {
+    float weights = 0, energy = 0, real = 0, imaginary = 0;
+    position = std::max<double>(position, period); // the file has no sound before
+    measurePeriods(Left, position, period, [&](float sample, float weight, float cosine, float sine) {
+        weights += weight;
+        energy += sample * sample * weight;
+        real += sample * weight * cosine;
+        imaginary += sample * weight * sine;
+    });
+    return 2 * (real * real + imaginary * imaginary) / std::max(weights * energy, silence);
+}
+
+float SXSegmentSource::findMean(Channel channel, double position, float length) noexcept {
+    if (channel == Mixed)
+        return (findMean(Left, position, length) + findMean(Right, position, length)) / 2;
+    float weights = 0, sum = 0;
+    measurePeriods(channel, position, length, [&](float sample, float weight, float, float) {
+        weights += weight;
+        sum += sample * weight;
+    });
+    return sum / std::max(weights, silence);
 }

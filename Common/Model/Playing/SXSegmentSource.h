@@ -68,12 +68,18 @@ public:
     /// How far from a position the pulse of its period lies, up to half a period either way: where the sound has its
     /// energy. 0 for an even sound, or at the file's beginning.
     float findPulse(double position, float period) noexcept;
+    /// How much of the energy around a position its fundamental has: 1 for a pure tone.
+    float findPurity(double position, float period) noexcept;
+    /// The mean of the samples under a bell around a position, which reaches so far either way.
+    float findMean(Channel channel, double position, float length) noexcept;
 
     /// For analysis frames.
     ZKSoundFileClient* getClient() const noexcept { return _client; }
     const std::vector<ZKAudioSampleRing*>& getRings() const noexcept { return _ringPointers; }
 
 private:
+    template <class Visit>
+    bool measurePeriods(int32_t channel, double position, float period, Visit&& visit) noexcept;
     template <class Places>
     void readPlaces(Channel channel, Interpolation interpolation, const Places& places, SXSamples& samples,
                     int32_t count) const noexcept;

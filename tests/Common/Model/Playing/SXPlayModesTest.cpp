@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cmath>
 #include <gmock/gmock.h>
+#include <numbers>
+#include <numeric>
 
 namespace {
 
@@ -65,6 +67,33 @@ TEST_F(SXPlayModesTest, MovePitchAndFormantsApart) {
                 EXPECT_NEAR(findFormant(sound, middle, 120 * pitch) / (formant * ratio), 1, 0.06)
                     << "mode " << playMode << ", pitch " << pitch << ", formant " << ratio;
             }
+}
+
+TEST_F(SXPlayModesTest, KeepPureTonesAsLoudAsTheyAreWhenTheyRise) {
+    SampleRecording recording = makeTone(220);
+    for (size_t frame = 0; frame < recording.channels[0].size(); ++frame)
+        recording.channels[0][frame] =
+            static_cast<float>(0.3 * std::sin(2 * std::numbers::pi * 220 * static_cast<double>(frame) / sampleRate));
+    for (const double pitch : {threeSemitones, 2.0, 3.0, 4.0}) {
+        SCOPED_TRACE(pitch);
+        SamplePhrase phrase(recording, 5);
+        phrase.getMelodyValues()->melodyPitchRatio = static_cast<float>(pitch);
+        const std::vector<float> sound = phrase.play(middle.second)[0];
+        EXPECT_NEAR(getLevel(sound, middle), getLevel(recording.channels[0], middle), 1);
+        EXPECT_NEAR(getCents(findPitch(sound, middle, 220 * pitch), 220 * pitch), 0, 5);
+    }
+}
+
+TEST_F(SXPlayModesTest, LetNoConstantThrough) {
+    const SampleRecording recording = makeTone([](double) { return 220; }, 250);
+    for (const double pitch : {2.0, 3.0, 4.0}) {
+        SamplePhrase phrase(recording, 5);
+        phrase.getMelodyValues()->melodyPitchRatio = static_cast<float>(pitch);
+        const std::vector<float> sound = phrase.play(middle.second)[0];
+        const double mean = std::accumulate(sound.begin() + middle.first, sound.end(), 0.0) /
+                            static_cast<double>(middle.second - middle.first);
+        EXPECT_NEAR(mean, 0, 0.001) << pitch;
+    }
 }
 
 TEST_F(SXPlayModesTest, GiveBackTheRecordingWhenNothingIsAskedFor) {
