@@ -32,11 +32,25 @@ MelodySynthesizer::MelodySynthesizer() : _settings(new_fluid_settings()) {
 }
 
 void MelodySynthesizer::chooseInstrument(int32_t instrument) {
-    fluid_synth_system_reset(_synthesizer.get());
+    awaitSilence();
     const bool isDrums = instrument == Melody::drums;
     fluid_synth_set_channel_type(_synthesizer.get(), channel, isDrums ? CHANNEL_TYPE_DRUM : CHANNEL_TYPE_MELODIC);
     fluid_synth_bank_select(_synthesizer.get(), channel, isDrums ? drumBank : 0);
     fluid_synth_program_change(_synthesizer.get(), channel, isDrums ? 0 : instrument);
+}
+
+/// Notes that are reset fade, and would be heard in the next sound. That begins with a block of the synthesizer, and so
+/// at once.
+void MelodySynthesizer::awaitSilence() {
+    constexpr float silence = 1e-5f;
+    constexpr int32_t blockCount = 64;
+    const int32_t blockLength = fluid_synth_get_internal_bufsize(_synthesizer.get());
+    fluid_synth_system_reset(_synthesizer.get());
+    StereoSound rest;
+    do {
+        rest = {};
+        renderUpTo(blockCount * blockLength - _frameCount % blockLength, rest);
+    } while (rest.findPeak() > silence);
 }
 
 StereoSound MelodySynthesizer::playLoop(const Melody& melody, double tempo) {
@@ -82,5 +96,6 @@ void MelodySynthesizer::renderUpTo(double frame, StereoSound& sound) {
     const auto end = static_cast<int>(std::lround(frame));
     sound.left.resize(static_cast<size_t>(end));
     sound.right.resize(static_cast<size_t>(end));
+    _frameCount += end - start;
     fluid_synth_write_float(_synthesizer.get(), end - start, sound.left.data(), start, 1, sound.right.data(), start, 1);
 }

@@ -41,9 +41,11 @@ private:
     };
 
     void chooseInstrument(int32_t instrument);
+    void awaitSilence();
     void play(const Melody& melody, double framesPerStep, StereoSound& sound);
     void renderUpTo(double frame, StereoSound& sound);
 
     std::unique_ptr<fluid_settings_t, Deleter<delete_fluid_settings>> _settings;
     std::unique_ptr<fluid_synth_t, Deleter<delete_fluid_synth>> _synthesizer;
+    int64_t _frameCount = 0; ///< all that it has played
 };

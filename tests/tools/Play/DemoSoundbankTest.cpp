@@ -9,6 +9,7 @@
 #include "Orvo/Engine/OrvoEngine.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "tests/Platform/TestFolder.h"
+#include "tools/Play/MelodySynthesizer.h"
 #include "tools/Play/Progress.h"
 
 #include <gtest/gtest.h>
@@ -22,6 +23,17 @@ double findFirstPitch(SXSourceWave* wave) {
             if (!note->isSilence())
                 return note->getPitch() / 100;
     return 0;
+}
+
+TEST(DemoSoundbank, RecordsEachNoteByItself) {
+    constexpr int32_t organ = 16, flute = 73, key = 60;
+    const StereoSound alone = MelodySynthesizer().playNote(flute, key, 0.5);
+    MelodySynthesizer synthesizer;
+    synthesizer.playNote(organ, key, 1);
+    const StereoSound next = synthesizer.playNote(flute, key, 0.5);
+    ASSERT_EQ(next.getFrameCount(), alone.getFrameCount());
+    for (size_t frame = 0; frame < next.getFrameCount(); ++frame)
+        ASSERT_NEAR(next.left[frame], alone.left[frame], 0.01) << frame;
 }
 
 TEST(DemoSoundbank, HoldsEachPhraseInItsTempoAndKey) {
