@@ -159,9 +159,11 @@ ZKFilePath* PhraseProgram::findInstrument(ZKFilePath* instruments, const SongPar
 
 /// Each sound of the folder has the name of its key, and plays also those keys to which it is the nearest.
 void PhraseProgram::putInstrument(ZKFilePath* folder, const std::set<int32_t>& keys) {
+    if (!folder)
+        return; // the soundbank has no such instrument, which is silent then
     const Files sounds = findSounds(folder);
     if (sounds.empty())
-        return; // the soundbank has no such instrument, which is silent then
+        throw std::runtime_error("The soundbank is damaged: it lacks the sounds of \"" + getName(folder) + "\".");
     _instrument->getProgram()->setAutosyncTempo(false);
     for (const int32_t key : keys) {
         const auto getDistance = [&](const ZKRef<ZKFilePath>& sound) {

@@ -220,6 +220,18 @@ TEST_F(PlayTest, LeavesNothingBehindWhenItIsStopped) {
     EXPECT_THAT(files, ElementsAre("temporary"));
 }
 
+TEST_F(PlayTest, RefusesASoundbankThatWasCopiedInPart) {
+    Progress progress(false);
+    const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
+    DemoSoundbank::write(folder / "whole.vaspen", piano, progress);
+    const std::string whole = folder.read("whole.vaspen");
+    const std::string part = folder.write("part.vaspen", whole.substr(0, whole.size() / 2));
+    const std::string song = folder.write("song.mid", WrittenSong{"Song", {}, {{"", 100, 64, "A3"}}}.makeMidiFile());
+    const Answer answer = play({song, "--soundbank", part, "--output", folder / "song.wav"});
+    EXPECT_EQ(answer.errors, "The soundbank is damaged: it lacks the sounds of \"001 Piano\".\n");
+    EXPECT_EQ(answer.exitCode, 1);
+}
+
 TEST_F(PlayTest, LeavesInstrumentsSilentThatTheSoundbankLacks) {
     Progress progress(false);
     const DemoPhrase bass[] = {makeBeats("Instruments/033 Bass/45", 45)};
