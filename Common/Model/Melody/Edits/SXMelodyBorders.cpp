@@ -44,7 +44,7 @@ ZKList* SXMelody::moveNoteSeparation(SXMelodyNote* note, double playTimeDelta, i
     if (!canMoveNoteSeparation(note, playTimeDelta))
         return nullptr;
     SXMelodyNote* previous = note->getPreviousNoteInSegment();
-    NotesAtBorder notesAtBorder({previous, note, note->getNextNote()});
+    NotesAtBorder notesAtBorder({previous, note, note->getNextNoteInSegment()});
     note->moveStartByPlayTime(playTimeDelta);
     previous->updateNoteType();
     note->updateNoteType();

@@ -7,7 +7,8 @@
 
 #include <algorithm>
 
-SXNoteCutter::SXNoteCutter(SXMelodyNote* note) : _nextNote(note->getNextNote()), _end(note->getEndInSourceWave()) {
+SXNoteCutter::SXNoteCutter(SXMelodyNote* note)
+    : _nextNote(note->getNextNoteInSegment()), _end(note->getEndInSourceWave()) {
     _pieces->addObject(note);
 }
 

@@ -89,6 +89,26 @@ TEST(SXMelodyBorders, LeaveNotesInTuneWhoseSoundIsMadeShorter) {
     }
 }
 
+TEST(SXMelodyBorders, LeaveTheSoundBehindAsItIs) {
+    const std::function<bool(SampleMelody&)> edits[] = {
+        [](SampleMelody& sample) { return sample.melody->moveNoteSeparation(sample.getNote(4), 0.05, 768) != nullptr; },
+        [](SampleMelody& sample) { return sample.melody->splitNote(sample.getNote(4), 3.2, 0, 768, true) != nullptr; },
+    };
+    for (const auto& edit : edits) {
+        SampleMelody sample(2, 5);
+        SXMelodyNote* neighbour = sample.getNote(5);
+        neighbour->_setWantedTempoCompensation(1.3);
+        neighbour->updateTempoCompensation();
+        const auto getSoundOfNeighbour = [&] {
+            neighbour->getWaveSegment()->invalidateTablesForChange(SXWholeMelodyChange, nullptr);
+            return getSound(sample.melody).at(1);
+        };
+        const SXPlaySegment sound = getSoundOfNeighbour();
+        ASSERT_TRUE(edit(sample));
+        expectSameSound(getSoundOfNeighbour(), sound);
+    }
+}
+
 TEST(SXMelodyBorders, StayWithinTheWaveSegmentsBeside) {
     SampleMelody sample(1, 5);
     ASSERT_TRUE(sample.melody->moveSegmentEnd(sample.getNote(4), -0.3));
