@@ -39,6 +39,16 @@ void SXArrangementMelodyRep::resizeTrackBy(float distance) {
     _heightFactor = std::max(usualHeight * _heightFactor + distance, smallestHeight) / usualHeight;
 }
 
+void SXArrangementMelodyRep::followPitchRange() {
+    SXMelody* melody = getMelody();
+    if (!melody)
+        return;
+    melody->updatePitchSummary();
+    const PitchRange range = {melody->getLowestPitch(), melody->getHighestPitch(), melody->areAllSourceWavesDetected()};
+    if (std::exchange(_pitchRange, range) != range)
+        invalidateRepresentationsOfType(Geometry | Shape, SXArrangementNoteRepType);
+}
+
 // -- What it shows
 
 ZKList* SXArrangementMelodyRep::getItemsForRepType(ZTRepresentationType type) {

@@ -26,6 +26,9 @@ public:
     /// Of the view's usual height.
     float getHeightFactor() const { return _heightFactor; }
 
+    /// The highest and the lowest note fill the lane: when they change, all others get new places.
+    void followPitchRange();
+
     void setShowsScoreNotes(bool shows) { _showsScoreNotes = shows; }
     bool showsScoreNotes() const { return _showsScoreNotes; }
 
@@ -35,6 +38,14 @@ public:
     bool updatesNeighbourRepresentations() override { return true; }
 
 private:
+    struct PitchRange {
+        int32_t lowest = 0;
+        int32_t highest = 0;
+        bool isKnown = false;
+        bool operator==(const PitchRange&) const = default;
+    };
+
+    PitchRange _pitchRange;
     float _heightFactor = 1;
     bool _showsScoreNotes = false;
 };

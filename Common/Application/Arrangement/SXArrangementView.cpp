@@ -196,4 +196,10 @@ void SXArrangementView::toolDidChange(SXNoteTool newTool, SXNoteTool) {
         _arrangement->setPlayRangeIsMusical(newTool != SXDefineScoreTimeTool);
 }
 
+void SXArrangementView::invalidateChangedRepresentations() {
+    for (SXArrangementMelodyRep* track : _trackReps)
+        track->followPitchRange();
+    Inherited::invalidateChangedRepresentations();
+}
+
 void SXArrangementView::updateEnergyScale() { fitEnergyScale(_energyScale, 1); }

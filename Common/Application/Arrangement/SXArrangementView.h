@@ -109,6 +109,7 @@ public:
     // -- Drawing
 
     void prepareForDrawing() override;
+    void invalidateChangedRepresentations() override;
     void drawBackground(ZKRect rect) override;
     void drawRect(ZKRect rect) override;
 

@@ -51,10 +51,8 @@ void ZTToneScaleController::setToneScale(ZTToneScale* toneScale) {
 
 const ZKNotificationTable<ZTToneScaleController>& ZTToneScaleController::getNotifications() {
     static const ZKNotificationTable<ZTToneScaleController> notifications = {
-        {"ZKUndoManagerDidPerformNotification"_zk, &ZTToneScaleController::undoDidPerform},
-        {"ToneScaleKeyStepsDidChangeNotification"_zk, &ZTToneScaleController::keyStepsDidChange},
-        {"ToneScaleTuningDidChangeNotification"_zk, &ZTToneScaleController::toneScaleDidChange},
-        {"ToneScaleNameDidChangeNotification"_zk, &ZTToneScaleController::toneScaleDidChange},
+        {"ZKUndoManagerDidPerformNotification"_zk, &ZTToneScaleController::updateDisplay},
+        {"ToneScaleKeyStepsDidChangeNotification"_zk, &ZTToneScaleController::updateTemplateIndex},
     };
     return notifications;
 }
@@ -62,19 +60,6 @@ const ZKNotificationTable<ZTToneScaleController>& ZTToneScaleController::getNoti
 void ZTToneScaleController::handleNotification(ZKNotification* notification) {
     if (!getNotifications().answer(this, notification))
         Inherited::handleNotification(notification);
-}
-
-// A change is told when the program is idle, after the panel has shown it. What undo brings back is shown only here.
-void ZTToneScaleController::undoDidPerform() {
-    if (_isDisplayCurrent)
-        return;
-    updateTemplateIndex();
-    updateDisplay();
-}
-
-void ZTToneScaleController::keyStepsDidChange() {
-    updateTemplateIndex();
-    toneScaleDidChange();
 }
 
 void ZTToneScaleController::finishEdit() {

@@ -56,9 +56,6 @@ private:
     static const ZKNotificationTable<ZTToneScaleController>& getNotifications();
 
     ZTToneScaleCatalogue* getCatalogue() const { return ZTToneScaleCatalogue::getSharedCatalogue(); }
-    void undoDidPerform();
-    void keyStepsDidChange();
-    void toneScaleDidChange() { _isDisplayCurrent = false; }
     void finishEdit();
     void applyTuning(ZTToneScale* tuning, bool appliesAll);
     void setStepCents(int32_t step, float cents);
@@ -90,7 +87,6 @@ private:
 
     ZKRef<ZTToneScale> _toneScale;
     bool _isEditing = false;
-    bool _isDisplayCurrent = false; ///< false once the tone scale has changed since
     std::array<float, noteCount> _noteRelationCents{};
     int32_t _referenceNote = 0;
     int32_t _templateIndex = -1;

@@ -174,7 +174,6 @@ void ZTToneScaleController::updateDisplay() {
         selectTuning();
         showEditedSteps();
     }
-    _isDisplayCurrent = true;
 }
 
 void ZTToneScaleController::showEditedSteps() {

@@ -89,6 +89,23 @@ TEST_F(SXArrangementViewTest, KeepsNotesInTheirLanesAtAnyHeight) {
     EXPECT_LT(getY(2), getY(0)) << "higher notes lie higher";
 }
 
+TEST_F(SXArrangementViewTest, PlacesAllNotesOfALaneAnewWhenItsRangeChanges) {
+    const auto getPicture = [&] {
+        tracks.draw();
+        std::vector<platform::Color> pixels;
+        for (int y = 0; y < 430; ++y)
+            for (int x = 0; x < 700; ++x)
+                pixels.push_back(tracks.window->getRootView()->getPlatformWindow()->picture().pixel(x, y));
+        return pixels;
+    };
+    const std::vector<platform::Color> before = getPicture();
+    tracks.getMelody(0)->moveNotesPitch(ZKList::createWithObjects(tracks.getNote(0, 3)), 2400, 0, false, nullptr, 0);
+    const std::vector<platform::Color> after = getPicture();
+    EXPECT_NE(after, before);
+    view->invalidateAllRepresentations();
+    EXPECT_TRUE(getPicture() == after) << "a full drawing shows something else";
+}
+
 TEST_F(SXArrangementViewTest, ZoomsWithinLimits) {
     const struct {
         float horizontal;

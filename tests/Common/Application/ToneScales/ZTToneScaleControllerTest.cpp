@@ -75,7 +75,11 @@ protected:
         for (ZKView* view : ZKEach<ZKView>(root()->getSubviews()))
             if (auto* keyView = ZKCast<ZTToneScaleKeyView>(view))
                 columns.push_back(keyView);
-        columns.at(column)->mouseDown({10, 312 - 26.0F * static_cast<float>(row) - 16}, flags, 1);
+        const ZKPoint place =
+            columns.at(column)->convertPointToScreen({10, 312 - 26.0F * static_cast<float>(row) - 16});
+        desktop.holdModifiers(flags & ZKEvent::ShiftKey ? platform::ShiftModifier : 0);
+        desktop.click({static_cast<int>(place.x), static_cast<int>(place.y)});
+        desktop.holdModifiers(0);
     }
     void press(const char* title) { findViewWithTitle<ZKButton>(root(), title)->sendAction(); }
     void keep(const std::string& name) {
@@ -112,6 +116,17 @@ TEST_F(ZTToneScaleControllerTest, ChoosesKeyAndScaleOfThePhrase) {
 
     undo();
     EXPECT_EQ(usedNotes(), "101011010101"); // C major
+    EXPECT_EQ(nameOfScale(), "Major");
+}
+
+TEST_F(ZTToneScaleControllerTest, ShowsWhatUndoBringsBackAlsoAfterAnotherSongWasInFront) {
+    choose("SXTakeScaleStepTemplateTypeAction", 14);
+    EXPECT_EQ(nameOfScale(), "Blues");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    const ZKRef<ZTToneScale> own = toneScale();
+    panel->setToneScale(nullptr);
+    panel->setToneScale(own);
+    undo();
     EXPECT_EQ(nameOfScale(), "Major");
 }
 
