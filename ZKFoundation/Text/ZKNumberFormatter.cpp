@@ -249,9 +249,7 @@ ZKString* ZKNumberFormatter::getStringForObjectValue(ZKObject* value) {
 
 // -- Reading
 
-int32_t ZKNumberFormatter::getIntValueForString(ZKString* string) {
-    return ZKTruncate(getFloatValueForString(string));
-}
+int32_t ZKNumberFormatter::getIntValueForString(ZKString* string) { return ZKTruncate(getFloatValueForString(string)); }
 
 float ZKNumberFormatter::getFloatValueForString(ZKString* string) {
     ZKAssertNamed(string, "s != 0");
@@ -284,9 +282,8 @@ ZKObject* ZKNumberFormatter::getObjectValueForString(ZKString* string) {
 // -- Editing
 
 ZKString* ZKNumberFormatter::getNormalizedString(ZKString* string) {
-    const std::string text = getPlainText(string);
-    const bool hasValue = getValueForDefaultString(string) || !splitText(text).number.empty() ||
-                          (!isBlank(text) && isPartialStringValid(string));
+    const bool hasValue =
+        getValueForDefaultString(string) || (!isBlank(getPlainText(string)) && isPartialStringValid(string));
     return hasValue ? getStringForFloatValue(getFloatValueForString(string)) : nullptr;
 }
 

@@ -5,6 +5,7 @@
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Controls/ZKTextFieldArrows.h"
+#include "ZKUserInterface/Controls/ZKTextFieldOrder.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Text/ZKTextAutoCompleter.h"
@@ -47,9 +48,11 @@ void ZKTextField::breakResponderChain() {
 
 // -- Values
 
-// Without a formatter of its own a field reads and writes plain numbers.
+// Without a formatter of its own a field reads and writes plain numbers. The strings' own formatter would change how
+// everybody reads them, from then on.
 ZKFormatter* ZKTextField::getValueFormatter() {
-    return _formatter ? _formatter.get() : ZKString::getSharedNumberFormatter();
+    static ZKNumberFormatter* const plainNumbers = ZKNew<ZKNumberFormatter>().detach();
+    return _formatter ? _formatter.get() : plainNumbers;
 }
 
 void ZKTextField::setIntValue(int32_t value) { setTitle(getValueFormatter()->getStringForIntValue(value)); }
@@ -198,20 +201,34 @@ void ZKTextField::makeKeyView() {
     display();
 }
 
+// A field that lies over another view for a while lets that one choose. Where nobody follows, the typing ends.
+
 void ZKTextField::selectNextKeyView() {
+    const ZKRef<ZKTextField> self = this;
     const ZKRef<ZKView> superview = getSuperview();
-    if (getResignsFirstResponderASAP() && !getNextKeyboardNavigationTarget() && superview)
+    const bool isGuest = getResignsFirstResponderASAP() && !getNextKeyboardNavigationTarget() && superview;
+    const ZKRef<ZKView> chained = isGuest ? nullptr : getNextValidKeyView();
+    const ZKRef<ZKView> next = isGuest || chained ? chained : ZKFindFieldInReadingOrder(this, 1);
+    if (isGuest)
         superview->selectNextKeyView();
-    else if (const ZKRef<ZKView> next = getNextValidKeyView())
+    if (next)
         next->makeKeyView();
+    else
+        finishTyping();
 }
 
 void ZKTextField::selectPreviousKeyView() {
+    const ZKRef<ZKTextField> self = this;
     const ZKRef<ZKView> superview = getSuperview();
-    if (getResignsFirstResponderASAP() && !getPreviousKeyboardNavigationTarget() && superview)
+    const bool isGuest = getResignsFirstResponderASAP() && !getPreviousKeyboardNavigationTarget() && superview;
+    const ZKRef<ZKView> chained = isGuest ? nullptr : getPreviousValidKeyView();
+    const ZKRef<ZKView> previous = isGuest || chained ? chained : ZKFindFieldInReadingOrder(this, -1);
+    if (isGuest)
         superview->selectPreviousKeyView();
-    else if (const ZKRef<ZKView> previous = getPreviousValidKeyView())
+    if (previous)
         previous->makeKeyView();
+    else
+        finishTyping();
 }
 
 void ZKTextField::viewWillLeaveRootView() {

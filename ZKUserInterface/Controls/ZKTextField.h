@@ -24,6 +24,8 @@ public:
     virtual void beginEditingWithEvent(ZKEvent* event);
     /// Takes the typed text over, or drops it when it is not valid or Escape was pressed.
     virtual void endEditing(bool sendsAction);
+    /// As with the Enter key. What the formatter refuses is marked, and stays to be corrected.
+    void finishTyping();
     void finishEditing();
     /// Whether the user is typing here.
     bool isEditing() override { return _fieldEditor; }

@@ -4,6 +4,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
@@ -89,6 +90,16 @@ void ZKTextField::finishEditing() {
     endEditing(false);
 }
 
+void ZKTextField::finishTyping() {
+    if (!_fieldEditor)
+        return;
+    ZKDictionary* errorInfo = nullptr;
+    const bool canEnd = textShouldEndEditing(_fieldEditor, &errorInfo);
+    setMarked(!canEnd, canEnd ? nullptr : errorInfo);
+    if (canEnd)
+        endEditing(false);
+}
+
 void ZKTextField::endEditing(bool sendsAction) {
     if (_isEndingEditing || !_fieldEditor)
         return;
@@ -115,6 +126,7 @@ void ZKTextField::endEditing(bool sendsAction) {
         takeOver(text, sendsAction);
     else if (sendsAction)
         sendAction();
+    ZKEndCommand(); // the click that ended the typing begins another action
     setNeedsDisplay();
 }
 

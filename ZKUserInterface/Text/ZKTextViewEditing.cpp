@@ -117,8 +117,11 @@ bool ZKTextView::handleKeySequence(ZKString* keySequence, int32_t keyFlags) {
         return false;
     if (const char16_t key = keySequence->getCharacterAtIndex(0); keySequence->getLength() == 1 && key <= escape) {
         if (_isFieldEditor && (key == '\n' || key == '\r' || key == '\t' || key == escape)) {
-            if (const ZKRef<ZKTextField> field = getHostingTextField())
+            const ZKRef<ZKTextField> field = getHostingTextField();
+            if (field && key == escape)
                 field->endEditing(false);
+            else if (field)
+                field->finishTyping();
             return true;
         }
         if (key == '\t' && _interpretTabAsKeyboardNavigation && !(keyFlags & ZKEvent::AltKey)) {

@@ -38,7 +38,27 @@ bool isNamedInGerman() {
 /// Reads a name from left to right.
 class NoteNameReader {
 public:
-    void read(char character) {
+    void read(char16_t character) {
+        constexpr char16_t flat = u'\u266D';
+        constexpr char16_t sharp = u'\u266F';
+        if (character == flat || character == sharp)
+            return readPlain(character == flat ? 'b' : '#');
+        if (_hasLetter && character == 's')
+            readEnding();
+        else
+            readPlain(character < 128 ? static_cast<char>(character) : ' ');
+    }
+
+    bool hasOctave() const { return _hasOctave; }
+    int32_t getNote() const {
+        if (!_hasLetter)
+            return -1;
+        return _hasOctave ? _pitch + ((_isNegative ? -_octave : _octave) + namedOctaveOffset) * semitones : _pitch;
+    }
+
+private:
+    void readPlain(char character) {
+        _previous = character;
         if (character >= '0' && character <= '9') {
             readDigit(character - '0');
             return;
@@ -54,14 +74,16 @@ public:
             _isNegative = !_isNegative;
     }
 
-    bool hasOctave() const { return _hasOctave; }
-    int32_t getNote() const {
-        if (!_hasLetter)
-            return -1;
-        return _hasOctave ? _pitch + ((_isNegative ? -_octave : _octave) + namedOctaveOffset) * semitones : _pitch;
+    /// As in "Fis", "Des" and "As".
+    void readEnding() {
+        const char previous = ZKUppercaseCharacter(_previous);
+        if (previous == 'I')
+            ++_pitch;
+        else if (previous == 'E' || previous == 'A')
+            --_pitch;
+        _previous = 's';
     }
 
-private:
     void readDigit(int32_t digit) {
         if (!_takesDigits)
             return;
@@ -89,6 +111,7 @@ private:
     bool _isNegative = false;
     int32_t _pitch = 0;
     int32_t _octave = 0;
+    char _previous = ' ';
 };
 
 } // namespace
@@ -120,7 +143,7 @@ ZKString* ZTToneScale::getNoteNameWithOctave(ZTToneScale* toneScale, int32_t not
 int32_t ZTToneScale::getNoteNumberForName(ZKString* name, bool* hasOctave) {
     NoteNameReader reader;
     if (name)
-        for (const char character : name->getCStringView())
+        for (const char16_t character : name->getUniCharsView())
             reader.read(character);
     if (hasOctave)
         *hasOctave = reader.hasOctave();

@@ -96,7 +96,7 @@ TEST(ZKNumberFormatter, ReadsNumbersHoweverTheyAreWritten) {
          })
         EXPECT_EQ(formatter->getFloatValueForString(stringOf(text)), expected) << text;
     EXPECT_EQ(formatter->getIntValueForString("-2.9"_zk), -2);
-    EXPECT_EQ(textOf(formatter->getNormalizedString("1,50 x"_zk)), "1.50");
+    EXPECT_EQ(textOf(formatter->getNormalizedString("1,5"_zk)), "1.50");
     EXPECT_THROW(formatter->getFloatValueForString(nullptr), ZKException*);
 }
 
@@ -161,7 +161,8 @@ TEST(ZKNumberFormatter, JudgesWhatIsTyped) {
         EXPECT_TRUE(formatter->isValidString(stringOf(text))) << text;
     for (const char* text : {"1 kHz", "a", "1 2", "Automat", "information", "7 7 Hz"})
         EXPECT_FALSE(formatter->isValidString(stringOf(text))) << text;
-    EXPECT_EQ(formatter->getNormalizedString("abc"_zk), nullptr);
+    for (const char* text : {"abc", "1:20", "12O", "1 234,5"})
+        EXPECT_EQ(formatter->getNormalizedString(stringOf(text)), nullptr) << text;
     EXPECT_EQ(formatter->getNormalizedString(""_zk), nullptr);
     EXPECT_EQ(textOf(formatter->getNormalizedString("automatic"_zk)), "Automatic");
 }

@@ -21,6 +21,17 @@ class SampleReader : public ZKResponder {
 public:
     void read(ZKAction* action) { texts.push_back(action->getTitle()->getUTF8String()); }
 
+    void readWithUndo(ZKAction* action) {
+        read(action);
+        edit();
+    }
+    /// As one step of undo.
+    void edit() {
+        ZKUndoManager* undoManager = ZKUndoManager::getCurrentUndoManager();
+        undoManager->registerUndoOn<&SampleReader::edit>(this);
+        undoManager->disableUndoRegistration();
+    }
+
     void readAndRemove(ZKAction* action) {
         read(action);
         action->getControl()->removeFromSuperview();
@@ -29,7 +40,11 @@ public:
     std::vector<std::string> texts;
 };
 
-ZK_DESCRIBE(SampleReader).method<&SampleReader::read>("read").method<&SampleReader::readAndRemove>("readAndRemove");
+ZK_DESCRIBE(SampleReader)
+    .method<&SampleReader::read>("read")
+    .method<&SampleReader::edit>("edit")
+    .method<&SampleReader::readWithUndo>("readWithUndo")
+    .method<&SampleReader::readAndRemove>("readAndRemove");
 
 class ZKTextFieldTest : public testing::Test, protected WindowFixture {
 protected:
@@ -102,6 +117,38 @@ TEST_F(ZKTextFieldTest, OneFieldIsEditedAtATime) {
     EXPECT_TRUE(second->isEditing());
 }
 
+TEST_F(ZKTextFieldTest, IsAStepOfUndoBeforeTheClickThatEndsTheTyping) {
+    const auto undoManager = ZKNew<ZKUndoManager>();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    const ZKScopeExit end([] { ZKUndoManager::setCurrentUndoManager(nullptr); });
+    const auto field = add(10);
+    field->setActionName("readWithUndo"_zk);
+    const ZKRef<SampleView> notes = SampleView::make({10, 40, 100, 20});
+    notes->onClick = [&] { reader->edit(); };
+    window->addSubview(notes);
+    click(field);
+    desktop.type(u"30");
+    click(notes);
+    EXPECT_THAT(reader->texts, ElementsAre("30"));
+    EXPECT_EQ(undoManager->getUndoMenuItemTitles()->getCount(), 2);
+}
+
+TEST_F(ZKTextFieldTest, IsLeftWithTheTabKeyInReadingOrder) {
+    const auto below = add(41);
+    const auto second = add(12);
+    second->setFrame({150, 12, 100, 20});
+    const auto first = add(10);
+    click(first);
+    for (const char16_t* text : {u"3", u"8", u"90"}) {
+        desktop.type(text);
+        desktop.pressKey(Key::Tab, u"\t");
+    }
+    EXPECT_THAT(reader->texts, ElementsAre("3", "8", "90"));
+    EXPECT_EQ(textOf(second), "8");
+    EXPECT_EQ(textOf(below), "90");
+    EXPECT_FALSE(below->isEditing()) << "nothing follows";
+}
+
 // As a name that is typed over a list, which is made anew with it.
 TEST_F(ZKTextFieldTest, MayGoWithTheTextThatADocumentTakesWhenItIsSaved) {
     ZKRef<ZKTextField> field = add(10);
@@ -127,20 +174,20 @@ TEST_F(ZKTextFieldTest, KeepsWhatItsFormatterRefuses) {
     click(other);
     EXPECT_TRUE(field->isEditing());
     EXPECT_FALSE(other->isEditing());
+    desktop.pressKey(Key::Tab, u"\t");
+    EXPECT_TRUE(field->isEditing());
     pressEnter();
-    EXPECT_EQ(textOf(field), "8");
-    EXPECT_FALSE(field->isMarked());
-    click(field);
-    desktop.type(u"x");
+    EXPECT_TRUE(field->isEditing());
+    EXPECT_TRUE(field->isMarked());
     desktop.pressKey(Key::Escape, u"\x1B");
-    EXPECT_EQ(textOf(field), "8");
+    EXPECT_EQ(textOf(field), "80");
     EXPECT_FALSE(field->isMarked());
 
     field->setAcceptingInvalidValuesWhenFinishingEditing(false);
     click(field);
     desktop.type(u"x");
-    pressEnter();
-    EXPECT_EQ(textOf(field), "8");
+    field->finishEditing(); // as when the song is saved
+    EXPECT_EQ(textOf(field), "80");
     EXPECT_TRUE(field->isMarked());
     field->setIntValue(80);
     EXPECT_FALSE(field->isMarked());

@@ -198,12 +198,14 @@ TEST_F(ZTToneScaleNames, AreRead) {
         const char* name;
         int32_t note;
         bool hasOctave;
-    } cases[] = {{"C3", 60, true},   {"c#3", 61, true}, {"Eb", 3, false}, {"C-1", 12, true},
-                 {"C -1", 12, true}, {"Bb2", 58, true}, {"X4", -1, true}, {"C12a3", 168, true},
-                 {"Cb", -1, false},  {"", -1, false},   {"B3", 71, true}, {"C99999999999", 12000024, true}};
+    } cases[] = {{"C3", 60, true},   {"c#3", 61, true}, {"Eb", 3, false},  {"C-1", 12, true},
+                 {"C -1", 12, true}, {"Bb2", 58, true}, {"X4", -1, true},  {"C12a3", 168, true},
+                 {"Cb", -1, false},  {"", -1, false},   {"B3", 71, true},  {"C99999999999", 12000024, true},
+                 {"C♯3", 61, true},  {"D♭3", 61, true}, {"Es4", 75, true}, {"fis3", 66, true},
+                 {"As", 8, false}};
     for (const auto& [name, note, expectedOctave] : cases) {
         bool hasOctave = !expectedOctave;
-        EXPECT_EQ(ZTToneScale::getNoteNumberForName(ZKString::createWithCString(name), &hasOctave), note) << name;
+        EXPECT_EQ(ZTToneScale::getNoteNumberForName(ZKString::createWithUTF8String(name), &hasOctave), note) << name;
         EXPECT_EQ(hasOctave, expectedOctave) << name;
     }
     useTitles("H", "German");

@@ -62,6 +62,7 @@ TEST(SXSecondsFormatter, CountsMilliseconds) {
     expectBothWays(formatter, {{3725.5, "01:02:05.500"}, {59.9996, "00:01:00.000"}, {-90, "-00:01:30.000"}});
     EXPECT_EQ(formatter->getFloatValueForString("-1:30"_zk), -90);
     EXPECT_EQ(formatter->getFloatValueForString("2:03:04.5"_zk), 7384.5F);
+    EXPECT_EQ(formatter->getFloatValueForString("0:01,5"_zk), 1.5F);
     const ZKRef<SXTimeTrack> timeTrack = ZKNew<SXTimeTrack>();
     timeTrack->setStartTime(10);
     formatter->setTimeTrack(timeTrack);
