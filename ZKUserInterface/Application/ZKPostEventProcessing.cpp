@@ -77,7 +77,8 @@ bool endsAction(ZKEvent* event, bool isFollowingPointer) {
     case ZKEvent::KeyDown:
     case ZKEvent::KeyRepeat:
     case ZKEvent::KeyUp:
-    case ZKEvent::FlagsChanged: return !isFollowingPointer;
+    case ZKEvent::FlagsChanged:
+    case ZKEvent::ScrollWheel: return !isFollowingPointer;
     default: return true;
     }
 }

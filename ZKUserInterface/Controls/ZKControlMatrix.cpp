@@ -224,10 +224,13 @@ void ZKControlMatrix::performAction(ZKAction* action) {
             ZKRef<ZKResponder>(getTargetResponder())->performAction(action);
         }
         break;
-    case Radio:
-        setIntValue(tag);
-        sendAction();
+    case Radio: {
+        const bool isChange = tag != getIntValue();
+        setIntValue(tag); // also where the cell has let go of it
+        if (isChange)
+            sendAction();
         break;
+    }
     case BitMask:
         setIntValue(action->getIntValue() != 0 ? getIntValue() | tag : getIntValue() & ~tag);
         sendAction();

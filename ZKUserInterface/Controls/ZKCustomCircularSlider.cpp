@@ -35,6 +35,7 @@ void ZKCustomCircularSlider::handleEvent(ZKEvent* event) {
 
 void ZKCustomCircularSlider::turn(ZKEvent* event) {
     setIsPressed(true);
+    bool hasTurned = false;
     ZKPoint lastPoint = convertPointFromScreen(event->getMouseLocation());
     showValueToolTip();
     ZKActionPhase phase = ZKActionPhase::Began;
@@ -50,13 +51,15 @@ void ZKCustomCircularSlider::turn(ZKEvent* event) {
         else if (isMove)
             turnBy((point.x - lastPoint.x) - (point.y - lastPoint.y), next->getKeyFlags() == getFineDragModifierMask());
         lastPoint = point;
+        hasTurned = hasTurned || resets || isMove;
         if ((resets || isMove) && getIsContinuous())
             sendActionWithPhase(std::exchange(phase, ZKActionPhase::Continues));
         showValueToolTip();
     }
     hideToolTip();
     setIsPressed(false);
-    sendActionWithPhase(phase == ZKActionPhase::Continues ? ZKActionPhase::Ended : ZKActionPhase::None);
+    if (hasTurned) // else there is nothing to undo
+        sendActionWithPhase(phase == ZKActionPhase::Continues ? ZKActionPhase::Ended : ZKActionPhase::None);
 }
 
 void ZKCustomCircularSlider::turnBy(float distance, bool isFine) {

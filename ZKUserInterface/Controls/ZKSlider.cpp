@@ -162,6 +162,8 @@ void ZKSlider::trackKnob(ZKEvent* event) {
         return sendAction();
     }
     setIsPressed(true);
+    const float oldValue = getNormalizedValue();
+    bool hasMoved = false;
     ZKPoint lastPoint = convertPointFromScreen(event->getMouseLocation());
     const ZKRect knob = getKnobRect();
     const ZKRect track = getTrackRect();
@@ -186,6 +188,7 @@ void ZKSlider::trackKnob(ZKEvent* event) {
         const bool isFineNow = next->getKeyFlags() & fineDragModifierMask;
         isFine = isFine || isFineNow; // from then on by distances: the knob does not jump when the key is let go
         if (next->getType() == ZKEvent::MouseMoved) {
+            hasMoved = true;
             const ZKPoint point = convertPointFromScreen(next->getMouseLocation());
             if (isFine) {
                 const float moved = divide(getAlong(point) - getAlong(lastPoint), getRoom()) * (isReversed() ? -1 : 1);
@@ -201,7 +204,8 @@ void ZKSlider::trackKnob(ZKEvent* event) {
     }
     hideToolTip();
     setIsPressed(false);
-    sendActionWithPhase(phase == ZKActionPhase::Continues ? ZKActionPhase::Ended : ZKActionPhase::None);
+    if (hasMoved || getNormalizedValue() != oldValue) // else there is nothing to undo
+        sendActionWithPhase(phase == ZKActionPhase::Continues ? ZKActionPhase::Ended : ZKActionPhase::None);
 }
 
 // -- Archives

@@ -144,8 +144,8 @@ TEST_F(ZKTimerTest, ACommandWithoutAnEventEndsTheActionUnlessTheUserDrags) {
     } steps[] = {
         {ZKEvent::MouseMoved, false, "updates "}, {ZKEvent::MouseDown, false, ""},
         {ZKEvent::MouseMoved, true, ""},          {ZKEvent::KeyDown, true, ""},
-        {ZKEvent::TimerTick, false, ""},          {ZKEvent::MouseUp, false, "updates "},
-        {ZKEvent::TimerTick, false, "updates "},
+        {ZKEvent::ScrollWheel, true, ""},         {ZKEvent::TimerTick, false, ""},
+        {ZKEvent::MouseUp, false, "updates "},    {ZKEvent::TimerTick, false, "updates "},
     };
     for (const auto& [type, isFollowingPointer, updates] : steps) {
         ZKRunPostEventProcessing(ZKEvent::createMouseEvent(type, {}, 1, 1, 0), isFollowingPointer);

@@ -32,8 +32,8 @@ TEST_F(ZKCustomCircularSliderTest, TurnsWithTheSumOfBothDirections) {
     EXPECT_EQ(target->takeLog(), "65:1 65:3 ");
     drag({500, 0});
     EXPECT_EQ(target->takeLog(), "100:1 100:3 ");
-    drag({0, 0});
-    EXPECT_EQ(target->takeLog(), "100:0 ");
+    desktop.click({320, 220});
+    EXPECT_EQ(target->takeLog(), "") << "nothing has changed";
     desktop.turnWheel({320, 220}, -1);
     EXPECT_EQ(target->takeLog(), "95:0 ");
 }

@@ -118,7 +118,6 @@ void ZKAudioMixerMasterIOController::selectOutput() {
 void ZKAudioMixerMasterIOController::editPlayingThrough() {
     const bool isOn = _playThoughButton->getIntValue();
     getMixer()->setIsPlayingThrough(isOn);
-    nameEdit("Toggle Rec Monitor");
     store(ZKNumber::createWithBool(isOn), "ZKAudioMixerIsPlayingThrough"_zk);
 }
 

@@ -154,6 +154,8 @@ TEST_F(ZKAudioMixerStripsTest, HaveTheMainOutputBesideThem) {
 
     click(findViewWithTitle<ZKControl>(master, "Rec Monitor"));
     EXPECT_FALSE(mixer->isPlayingThrough());
+    drag(find(master, "Right Level"), 0, 500);
+    EXPECT_EQ(getEditName(), "Edit Master Level") << "the monitor can't be undone, and names no other step";
     EXPECT_TRUE(ZKPreferences::getDefaultPreferences()->getObjectForKey("ZKAudioMixerIsPlayingThrough"_zk));
 }
 
