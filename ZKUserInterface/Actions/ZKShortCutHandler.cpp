@@ -15,6 +15,7 @@ ZK_DESCRIBE(ZKShortCutHandler);
 namespace {
 
 ZKString* preferencesKey() { return "ZKShortCuts"_zk; }
+ZKString* withoutKeyPreferencesKey() { return "ZKActionsWithoutShortCut"_zk; }
 
 // What is read may be anybody's file.
 bool isShortCutTable(ZKDictionary* dictionary) {
@@ -41,11 +42,24 @@ void ZKShortCutHandler::initObject() {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     auto* kept = preferences ? ZKCast<ZKDictionary>(preferences->getObjectForKey(preferencesKey())) : nullptr;
     _shortCuts = isShortCutTable(kept) ? ZKDictionary::createWithDictionary(kept) : ZKNew<ZKDictionary>().autorelease();
+    auto* withoutKey = preferences ? ZKCast<ZKList>(preferences->getObjectForKey(withoutKeyPreferencesKey())) : nullptr;
+    _actionsWithoutKey = withoutKey ? withoutKey : ZKSharedList();
 }
 
 void ZKShortCutHandler::store() {
-    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences())
+    const ZKRef<ZKList> withoutKey = ZKNew<ZKList>();
+    for (ZKString* actionName : ZKEach<ZKString>(_defaults->getObjects()))
+        if (!hasAction(actionName))
+            withoutKey->addObject(actionName);
+    _actionsWithoutKey = withoutKey;
+    if (ZKPreferences* preferences = ZKPreferences::getDefaultPreferences()) {
         preferences->setObjectForKey(ZKDictionary::createWithDictionary(_shortCuts), preferencesKey());
+        preferences->setObjectForKey(withoutKey, withoutKeyPreferencesKey());
+    }
+}
+
+bool ZKShortCutHandler::hasDefault(ZKString* actionName) const {
+    return _defaults->getObjects()->containsObject(actionName);
 }
 
 // -- Keys and actions
@@ -53,9 +67,8 @@ void ZKShortCutHandler::store() {
 void ZKShortCutHandler::setKeyForAction(ZKEvent* key, ZKString* actionName) {
     while (ZKEvent* formerKey = getKeyForAction(actionName))
         _shortCuts->removeObjectForKey(formerKey);
-    if (!key)
-        return;
-    _shortCuts->setObjectForKey(actionName, key);
+    if (key)
+        _shortCuts->setObjectForKey(actionName, key);
     store();
 }
 
@@ -69,7 +82,7 @@ ZKEvent* ZKShortCutHandler::getKeyForAction(ZKString* actionName) {
 ZKString* ZKShortCutHandler::getActionForKey(ZKEvent* key) { return _shortCuts->getObjectForKey<ZKString>(key); }
 
 void ZKShortCutHandler::addDefaultShortCut(ZKEvent* key, ZKString* actionName) {
-    if (!_shortCuts->containsKey(key) && !hasAction(actionName))
+    if (!_shortCuts->containsKey(key) && !hasAction(actionName) && !_actionsWithoutKey->containsObject(actionName))
         _shortCuts->setObjectForKey(actionName, key);
     _defaults->setObjectForKey(actionName, key);
 }
@@ -92,10 +105,13 @@ void ZKShortCutHandler::loadMenuShortCuts(ZKMenu* menu) {
 
 void ZKShortCutHandler::updateMenuKeyEquivalents(ZKMenu* menu) {
     for (ZKMenuItem* item : ZKEach<ZKMenuItem>(menu->getItems())) {
+        ZKString* actionName = item->getActionName();
         if (item->hasSubmenu())
             updateMenuKeyEquivalents(item->getSubmenu());
-        else if (ZKEvent* key = item->getActionName() ? getKeyForAction(item->getActionName()) : nullptr)
+        else if (ZKEvent* key = actionName ? getKeyForAction(actionName) : nullptr)
             item->setKeyEquivalent(key->getStoredKeyDescription());
+        else if (actionName && hasDefault(actionName))
+            item->setKeyEquivalent(nullptr);
     }
 }
 

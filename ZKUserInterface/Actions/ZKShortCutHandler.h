@@ -25,7 +25,7 @@ public:
     void loadActionPoolShortCuts(ZKActionPool* pool);
     /// Those of the menu's items.
     void loadMenuShortCuts(ZKMenu* menu);
-    /// Shows the user's keys in the menu.
+    /// Shows the user's keys in the menu. An item that has lost its key answers to none.
     void updateMenuKeyEquivalents(ZKMenu* menu);
 
     // -- All of them
@@ -46,8 +46,10 @@ public:
 
 private:
     bool hasAction(ZKString* actionName) { return getKeyForAction(actionName); }
+    bool hasDefault(ZKString* actionName) const;
     void store();
 
     ZKRef<ZKDictionary> _shortCuts; ///< from keys to the names of actions
     ZKRef<ZKDictionary> _defaults;
+    ZKRef<ZKList> _actionsWithoutKey; ///< as the user wants it; they get no default either
 };

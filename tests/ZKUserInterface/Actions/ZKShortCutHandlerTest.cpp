@@ -40,6 +40,7 @@ protected:
         setenv("ORVO_SETTINGS_FOLDER", product.folder.path().c_str(), 1);
         ZKPreferences::setRegistryPath("HKEY_CURRENT_USER\\Software\\ShortCuts"_zk);
         ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, "ZKShortCuts"_zk);
+        ZKPreferences::getDefaultPreferences()->setObjectForKey(nullptr, "ZKActionsWithoutShortCut"_zk);
         restart();
     }
     ~ZKShortCutHandlerTest() override {
@@ -126,6 +127,18 @@ TEST_F(ZKShortCutHandlerTest, SharesItsKeysWithMenus) {
     EXPECT_EQ(press("Command-s") + press("Command-x") + press("Command-k"), "save ZKCut ");
     handler->updateMenuKeyEquivalents(menu);
     EXPECT_EQ(cut->getKeyEquivalent()->getUTF8String(), "Command-X");
+    handler->setKeyForAction(key("Command-x"), "save"_zk);
+    handler->updateMenuKeyEquivalents(menu);
+    EXPECT_EQ(cut->getKeyEquivalent(), nullptr);
+}
+
+TEST_F(ZKShortCutHandlerTest, LeavesActionsWithoutTheKeysThatTheUserHasTakenAway) {
+    handler->setKeyForAction(nullptr, "ZKCut"_zk);
+    restart();
+    EXPECT_EQ(press("Command-x") + press("Command-c"), "ZKCopy ");
+    handler->resetToFactoryDefaults();
+    restart();
+    EXPECT_EQ(press("Command-x"), "ZKCut ");
 }
 
 } // namespace
