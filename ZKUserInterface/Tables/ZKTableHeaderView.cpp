@@ -13,6 +13,7 @@
 #include "ZKUserInterface/Tables/ZKTableView.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "ZKUserInterface/Views/ZKScrollView.h"
 
 #include <algorithm>
 #include <array>
@@ -207,7 +208,8 @@ void ZKTableHeaderView::resizeColumn(float dx) {
     ZKTableView* table = getTableView();
     const int32_t index = _drag.resizedColumn;
     ZKTableColumn* column = table->getColumnAtIndex(index);
-    column->setWidth(std::min(std::max(column->getWidth() + dx, column->getMinWidth()), column->getMaxWidth()));
+    const float width = std::min(std::max(column->getWidth() + dx, column->getMinWidth()), column->getMaxWidth());
+    column->setWidth(makeRoomInClipView(index, width));
     if (index < table->getNumberOfColumns() - 1)
         fillClipView(index + 1);
     table->setFrameSize({getRightEdgeOfColumn(table->getNumberOfColumns() - 1), table->getBounds().height});
@@ -215,6 +217,31 @@ void ZKTableHeaderView::resizeColumn(float dx) {
         clipView->getSuperview()->setNeedsDisplay();
     else if (getRootView())
         getRootView()->setNeedsDisplay();
+}
+
+// Where nobody can scroll sideways, the columns at the right stay in sight: they give way as far as they can, pixel by
+// pixel. Answers which width there is room for.
+float ZKTableHeaderView::makeRoomInClipView(int32_t columnIndex, float width) {
+    ZKTableView* table = getTableView();
+    ZKClipView* clipView = table->getEnclosingClipView();
+    const auto* scrollView = clipView ? ZKCast<ZKScrollView>(clipView->getSuperview()) : nullptr;
+    if (!scrollView || scrollView->hasHorizontalScroller())
+        return width;
+    const float otherColumns = table->getTotalColumnWidth() - table->getColumnAtIndex(columnIndex)->getWidth();
+    float excess = otherColumns + width - clipView->getBounds().width;
+    for (bool hasShrunk = true; hasShrunk && excess > 0;) {
+        hasShrunk = false;
+        for (int32_t index = columnIndex + 1; index < table->getNumberOfColumns() && excess > 0; ++index) {
+            ZKTableColumn* column = table->getColumnAtIndex(index);
+            const float step = std::min({column->getWidth() - table->getMinWidthOfColumn(index), excess, 1.0F});
+            if (step <= 0)
+                continue;
+            column->setWidth(column->getWidth() - step);
+            excess -= step;
+            hasShrunk = true;
+        }
+    }
+    return std::max(width - std::max(excess, 0.0F), table->getColumnAtIndex(columnIndex)->getMinWidth());
 }
 
 // The columns at the right take what the resized one has left, pixel by pixel.

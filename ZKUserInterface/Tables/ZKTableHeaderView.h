@@ -42,6 +42,7 @@ private:
     void beginMove(int32_t columnIndex);
     void resizeColumn(float dx);
     void fillClipView(int32_t firstColumnIndex);
+    float makeRoomInClipView(int32_t columnIndex, float width);
     void moveColumn(float dx, float x);
     void sortMenuColumn(int32_t direction);
     void showHiddenColumn(int32_t hiddenIndex);

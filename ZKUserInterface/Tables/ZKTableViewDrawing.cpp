@@ -2,10 +2,12 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
+#include "ZKUserInterface/Tables/ZKTableBoolDataField.h"
 #include "ZKUserInterface/Tables/ZKTableView.h"
 
 #include <algorithm>
@@ -187,16 +189,22 @@ void ZKTableView::drawCell(ZKControl* cell, ZKRect rect, int32_t columnIndex, in
     drawCellContent(cell, rect, columnIndex, row);
 }
 
+// On the band of a selected row one colour can be read, whatever a text has elsewhere.
 void ZKTableView::drawCellContent(ZKControl* cell, ZKRect rect, int32_t columnIndex, int32_t row) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    const bool isOnBand = isRowSelected(row) && !_editingField && _currentCellRow == -1 &&
+                          ZKCast<ZKFlatAppearance>(getAppearance()) && !ZKCast<ZKTableBoolDataField>(cell);
     cell->setFrame(rect);
     context->saveGraphicsState();
-    if (ZKColor* color = getTextColorOfCell(row, columnIndex))
+    if (ZKColor* color = isOnBand ? nullptr : getTextColorOfCell(row, columnIndex))
         context->setColor(color);
     context->clipToRect(rect);
     context->translate(rect.x, rect.y);
     if (ZKTableViewDelegate* delegate = getDelegate())
         delegate->willDisplayCell(this, row, _columns[columnIndex], cell);
+    const bool isEnabled = cell->getIsEnabled();
+    cell->setIsEnabled(isEnabled || isOnBand);
+    const ZKScopeExit end([&] { cell->setIsEnabled(isEnabled); });
     const ZKRect bounds{0, 0, rect.width, rect.height};
     cell->drawRect(bounds);
     cell->drawSubviewsInRect(bounds);

@@ -169,7 +169,7 @@ private:
         const float dx = std::abs(_point.x - _start.x);
         const float dy = std::abs(_point.y - _start.y);
         const bool isDragging = _table->_dragEnabled || _table->_rowReorderingAllowed;
-        if (isDragging && _table->getRowAtY(_point.y) != -1 && (dx > dy || !_table->_multipleSelectionAllowed))
+        if (isDragging && _table->getRowAtY(_start.y) != -1 && (dx > dy || !_table->_multipleSelectionAllowed))
             _hasStartedDrag = _table->dragSelectedRows({_point.x - _start.x, _point.y - _start.y});
         return _hasStartedDrag;
     }

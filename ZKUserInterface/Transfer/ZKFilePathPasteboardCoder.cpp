@@ -6,13 +6,19 @@
 
 ZK_DESCRIBE(ZKFilePathPasteboardCoder);
 
-void ZKFilePathPasteboardCoder::writeObjectsToPasteboard(ZKList* objects, ZKPasteboard* pasteboard, ZKString*) {
+// Other programs would not find what lies in an archive.
+void ZKFilePathPasteboardCoder::writeObjectsToPasteboard(ZKList* objects, ZKPasteboard* pasteboard, ZKString* type) {
     std::vector<std::string> paths;
-    for (ZKFilePath* path : ZKEach<ZKWindowsFilePath>(objects)) // others would not find what lies in an archive
-        if (path->getPosixPath())
+    bool staysInProcess = false;
+    for (ZKFilePath* path : ZKEach<ZKFilePath>(objects))
+        if (!ZKCast<ZKWindowsFilePath>(path))
+            staysInProcess = true;
+        else if (path->getPosixPath())
             paths.push_back(path->getPosixPath()->getUTF8String());
     if (platform::TransferData* transfer = pasteboard->getWrittenData(); transfer && !paths.empty())
         transfer->setFiles(paths);
+    if (staysInProcess)
+        pasteboard->setObjectsForType(objects, type, true);
 }
 
 ZKList* ZKFilePathPasteboardCoder::readObjectsFromPasteboard(ZKPasteboard* pasteboard, ZKString*) {

@@ -70,6 +70,10 @@ TEST_F(ZKTableHeaderViewTest, AnEdgeIsDraggedWithinTheLimits) {
     desktop.dragPointer(inHeader(edge + 30), inHeader(0));
     EXPECT_EQ(getColumn(0)->getWidth(), getColumn(0)->getMinWidth());
     EXPECT_EQ(table->getTotalColumnWidth(), table->getEnclosingClipView()->getBounds().width); // the others have grown
+    desktop.dragPointer(inHeader(getHeader()->getRightEdgeOfColumn(0) + 2), inHeader(700));
+    EXPECT_LE(table->getTotalColumnWidth(), table->getEnclosingClipView()->getBounds().width) << "all stay in sight";
+    EXPECT_EQ(getColumn(1)->getWidth(), getColumn(1)->getMinWidth());
+    getColumn(0)->setWidth(getColumn(0)->getMinWidth());
     table->setColumnResizingAllowed(false);
     desktop.dragPointer(inHeader(20), inHeader(80));
     EXPECT_EQ(getColumn(0)->getWidth(), getColumn(0)->getMinWidth());

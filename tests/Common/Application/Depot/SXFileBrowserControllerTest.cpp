@@ -237,6 +237,11 @@ TEST_F(SXFileBrowserControllerTest, OpensASoundLibraryLikeAFolder) {
     EXPECT_FALSE(isEnabled("SXFileBrowserEditSelectedFileDefinitionAction"));
     perform("SXFileBrowserRescanSelectedFolderAction");
     EXPECT_EQ(getSelectedName(), "Snare.wav");
+    desktop.dragPointer(getPlace("Snare.wav", 100, 9), getPlace("Snare.wav", 130, 200));
+    passTime(0);
+    auto* dragged = ZKCast<ZKFilePath>(ZKPasteboard::getDragPasteboard()->getObjectForType("ZKPosixPathPboardType"_zk));
+    ASSERT_TRUE(dragged) << "within the program, as others would not find it";
+    EXPECT_EQ(dragged->getLastPathComponent()->getUTF8String(), "Snare.wav");
     click("Snare.wav", 12);
     EXPECT_TRUE(depot->getPreview().getPreviewPlayer()->isPlaying());
     keepPicture("depot-library");
