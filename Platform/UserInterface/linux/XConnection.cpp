@@ -15,6 +15,19 @@ XConnection::XConnection() : _connection(xcb_connect(nullptr, &_screenNumber)) {
 
 XConnection::~XConnection() { xcb_disconnect(_connection); }
 
+bool XConnection::hasExtension(xcb_extension_t& extension) const {
+    const xcb_query_extension_reply_t* reply = isOpen() ? xcb_get_extension_data(_connection, &extension) : nullptr;
+    return reply && reply->present;
+}
+
+const xcb_visualtype_t* XConnection::colors() const {
+    for (auto depth = xcb_screen_allowed_depths_iterator(_screen); depth.rem; xcb_depth_next(&depth))
+        for (auto visual = xcb_depth_visuals_iterator(depth.data); visual.rem; xcb_visualtype_next(&visual))
+            if (visual.data->visual_id == _screen->root_visual)
+                return visual.data->_class == XCB_VISUAL_CLASS_TRUE_COLOR ? visual.data : nullptr;
+    return nullptr;
+}
+
 xcb_atom_t XConnection::atom(std::string_view name) {
     const auto [place, isNew] = _atoms.try_emplace(std::string(name), noAtom);
     if (isNew) {

@@ -37,7 +37,11 @@ public:
 
     bool isOpen() const { return _screen != nullptr && xcb_connection_has_error(_connection) == 0; }
     operator xcb_connection_t*() const { return _connection; }
+    /// Remote desktops lack some. Asking for what isn't there ends the connection.
+    bool hasExtension(xcb_extension_t& extension) const;
     const xcb_screen_t& screen() const { return *_screen; }
+    /// How the root window's pixels hold their colours; null where they are numbers of a palette.
+    const xcb_visualtype_t* colors() const;
     xcb_window_t root() const { return _screen->root; }
 
     xcb_atom_t atom(std::string_view name);

@@ -10,6 +10,7 @@
 #include <array>
 #include <glib.h>
 #include <locale.h>
+#include <string_view>
 
 namespace platform {
 
@@ -128,6 +129,36 @@ std::u16string textOf(xkb_compose_state* composed) {
     return result;
 }
 
+/// The letter from A to Z that the first layout with one has on that key.
+Key findLatinLetter(xkb_keymap* layouts, xkb_keycode_t code) {
+    for (xkb_layout_index_t layout = 0; layout < xkb_keymap_num_layouts_for_key(layouts, code); ++layout) {
+        const xkb_keysym_t* symbols = nullptr;
+        if (xkb_keymap_key_get_syms_by_level(layouts, code, layout, 0, &symbols) > 0 && symbols[0] >= XKB_KEY_a &&
+            symbols[0] <= XKB_KEY_z)
+            return offset(Key::A, symbols[0] - XKB_KEY_a);
+    }
+    return Key::None;
+}
+
+/// Short cuts are named after Latin letters, also where others are written. Without any such layout a letter's place
+/// counts.
+Key keyOfLatinLetter(xkb_keymap* layouts, xkb_keycode_t code) {
+    constexpr std::pair<xkb_keycode_t, std::string_view> rows[] = {
+        {24, "qwertyuiop"}, {38, "asdfghjkl"}, {52, "zxcvbnm"}};
+    if (const Key key = findLatinLetter(layouts, code); key != Key::None)
+        return key;
+    Key key = Key::None;
+    for (const auto& [first, letters] : rows)
+        for (size_t place = 0; place < letters.size(); ++place) {
+            const auto other = static_cast<xkb_keycode_t>(first + place);
+            if (findLatinLetter(layouts, other) != Key::None)
+                return Key::None;
+            if (other == code)
+                key = offset(Key::A, static_cast<uint32_t>(letters[place] - 'a'));
+        }
+    return key;
+}
+
 } // namespace
 
 XKeyboard::XKeyboard(XConnection& connection)
@@ -205,7 +236,7 @@ Key XKeyboard::keyOf(xcb_keycode_t code, bool& isKeypad) const {
     if (xkb_keymap_key_get_syms_by_level(_layout, code, group, 0, &symbols) > 0)
         if (const Key plainKey = keyOfSymbol(symbols[0], isKeypad); plainKey != Key::None)
             return plainKey;
-    return key;
+    return key == Key::None ? keyOfLatinLetter(_layout, code) : key;
 }
 
 void XKeyboard::translate(const xcb_key_press_event_t& event, InputEvent& input) {

@@ -70,6 +70,8 @@ xcb_cursor_t XPointers::load(PointerShape shape) {
 }
 
 xcb_cursor_t XPointers::make(const Surface& image, PixelPoint hotSpot) {
+    if (!_connection.hasExtension(xcb_render_id))
+        return find(PointerShape::Arrow);
     const XReply<xcb_render_query_pict_formats_reply_t> formats(
         xcb_render_query_pict_formats_reply(_connection, xcb_render_query_pict_formats(_connection), nullptr));
     xcb_render_pictformat_t format = 0;

@@ -2,6 +2,8 @@
 
 #include "Platform/UserInterface/linux/XWindowSystem.h"
 
+#include <cerrno>
+#include <cstring>
 #include <xcb/xcb_icccm.h>
 #include <xcb/xfixes.h>
 
@@ -74,6 +76,7 @@ XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHand
         }
         if (isFramed)
             setGroup();
+        setProgramName();
         writeSizeHints();
     }
     _system.add(*this);
@@ -102,6 +105,15 @@ void XWindow::setGroup() const {
         _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, root);
 }
 
+// By which task bars know whose window it is.
+void XWindow::setProgramName() const {
+    std::string names(program_invocation_short_name);
+    names += '\0';
+    names += program_invocation_short_name;
+    names += '\0';
+    _connection.setProperty(_id, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, names);
+}
+
 // -- Picture
 
 void XWindow::makePicture() { _picture = Surface::create(sizeOf(_frame.width), sizeOf(_frame.height), false); }
@@ -117,16 +129,36 @@ void XWindow::present(std::span<const PixelRect> rects) {
             const int rows = std::min(rowsAtOnce, rect.height - y);
             _pixels.clear();
             for (int row = 0; row < rows; ++row) {
-                const auto pixels = std::as_const(*_picture).row(rect.y + y + row).subspan(rect.x, rect.width);
-                _pixels.insert(_pixels.end(), pixels.begin(), pixels.end());
+                addPixels(std::as_const(*_picture).row(rect.y + y + row).subspan(rect.x, rect.width));
             }
             xcb_put_image(_connection, XCB_IMAGE_FORMAT_Z_PIXMAP, _id, _pen, static_cast<uint16_t>(rect.width),
                           static_cast<uint16_t>(rows), static_cast<int16_t>(rect.x), static_cast<int16_t>(rect.y + y),
-                          0, _connection.screen().root_depth, static_cast<uint32_t>(_pixels.size() * 4),
-                          reinterpret_cast<const uint8_t*>(_pixels.data()));
+                          0, _connection.screen().root_depth, static_cast<uint32_t>(_pixels.size()), _pixels.data());
         }
     }
     xcb_flush(_connection);
+}
+
+// Displays with fewer colours have two bytes a pixel, and each row begins at a multiple of four.
+void XWindow::addPixels(std::span<const uint32_t> row) {
+    constexpr int leastBitsOfWholePixels = 24;
+    if (_connection.screen().root_depth >= leastBitsOfWholePixels) {
+        const auto* bytes = reinterpret_cast<const uint8_t*>(row.data());
+        _pixels.insert(_pixels.end(), bytes, bytes + row.size_bytes());
+        return;
+    }
+    const xcb_visualtype_t* colors = _connection.colors();
+    const auto fit = [](uint32_t part, uint32_t mask) {
+        return static_cast<uint32_t>(uint64_t{part & 0xFF} * mask / 0xFF) & mask;
+    };
+    for (const uint32_t pixel : row) {
+        const uint32_t value =
+            fit(pixel >> 16, colors->red_mask) | fit(pixel >> 8, colors->green_mask) | fit(pixel, colors->blue_mask);
+        _pixels.push_back(static_cast<uint8_t>(value));
+        _pixels.push_back(static_cast<uint8_t>(value >> 8));
+    }
+    while (_pixels.size() % 4 != 0)
+        _pixels.push_back(0);
 }
 
 // -- Place and size
@@ -279,7 +311,21 @@ void XWindow::hide() {
     letPointerGo();
     letKeyboardGo();
     xcb_unmap_window(_connection, _id);
+    if (_isManaged)
+        tellThatItIsWithdrawn();
     xcb_flush(_connection);
+}
+
+// A window manager that has not shown the window yet hears of it in no other way.
+void XWindow::tellThatItIsWithdrawn() const {
+    xcb_unmap_notify_event_t event{};
+    event.response_type = XCB_UNMAP_NOTIFY;
+    event.event = _connection.root();
+    event.window = _id;
+    char message[32] = {};
+    std::memcpy(message, &event, sizeof event);
+    xcb_send_event(_connection, false, _connection.root(),
+                   XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY, message);
 }
 
 void XWindow::bringToFront() {
@@ -383,6 +429,8 @@ void XWindow::letPointerGo() {
 bool XWindow::holdsPointer() const { return _system.pointerHolder() == _id; }
 
 void XWindow::becomeUntouchable() {
+    if (!_connection.hasExtension(xcb_xfixes_id))
+        return;
     const xcb_xfixes_region_t nothing = xcb_generate_id(_connection);
     xcb_xfixes_create_region(_connection, nothing, 0, nullptr);
     constexpr uint8_t inputShape = 2;
@@ -403,8 +451,9 @@ void XWindow::takeKeyboard() {
     xcb_flush(_connection);
 }
 
+// A window manager gives it to the next window by itself, and would be disturbed.
 void XWindow::letKeyboardGo() {
-    if (!_hasKeyboard)
+    if (!_hasKeyboard || _isManaged)
         return;
     const xcb_window_t owner = _formerKeyboardOwner == _id || _formerKeyboardOwner == noWindow
                                    ? static_cast<xcb_window_t>(XCB_INPUT_FOCUS_POINTER_ROOT)

@@ -71,10 +71,13 @@ public:
 
 private:
     void setGroup() const;
+    void setProgramName() const;
     void makePicture();
+    void addPixels(std::span<const uint32_t> row);
     void changeFrame(const PixelRect& frame);
     void writeSizeHints() const;
     void activate() const;
+    void tellThatItIsWithdrawn() const;
     void askForState(bool isSet, std::string_view first, std::string_view second) const;
     void usePointer(xcb_cursor_t pointer);
 
@@ -91,7 +94,7 @@ private:
     PixelPoint _smallest;
     PixelPoint _largest;
     std::unique_ptr<Surface> _picture;
-    std::vector<uint32_t> _pixels; ///< on their way to the server
+    std::vector<uint8_t> _pixels; ///< on their way to the server
     xcb_window_t _formerKeyboardOwner = noWindow;
     PointerShape _shape = PointerShape::Arrow;
     int _outline = 0;        ///< its width

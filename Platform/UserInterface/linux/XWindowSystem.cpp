@@ -9,6 +9,7 @@
 #include <xcb/randr.h>
 #include <xcb/xfixes.h>
 
+#include <cstdio>
 #include <cstdlib>
 
 namespace platform {
@@ -24,7 +25,10 @@ constexpr Milliseconds shortestWait{20}; // for sizes that are not settled yet
 XWindowSystem::XWindowSystem()
     : _keyboard(_connection), _pointers(_connection), _transfers(_connection), _dragTarget(*this, _transfers),
       _wakeLine(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
-    xcb_discard_reply(_connection, xcb_xfixes_query_version(_connection, 5, 0).sequence);
+    if (_connection.hasExtension(xcb_xfixes_id))
+        xcb_discard_reply(_connection, xcb_xfixes_query_version(_connection, 5, 0).sequence);
+    if (_connection.isOpen() && !_connection.colors())
+        std::fputs("The windows need a display with at least 32,768 colours.\n", stderr);
     if (!isOpen())
         return;
     _windowGroup = xcb_generate_id(_connection);
@@ -285,8 +289,10 @@ void XWindowSystem::handleMessage(const xcb_client_message_event_t& message) {
 
 std::vector<PixelRect> XWindowSystem::screens() const {
     std::vector<PixelRect> screens;
-    const XReply<xcb_randr_get_monitors_reply_t> reply(xcb_randr_get_monitors_reply(
-        _connection, xcb_randr_get_monitors(_connection, _connection.root(), true), nullptr));
+    XReply<xcb_randr_get_monitors_reply_t> reply;
+    if (_connection.hasExtension(xcb_randr_id))
+        reply.reset(xcb_randr_get_monitors_reply(
+            _connection, xcb_randr_get_monitors(_connection, _connection.root(), true), nullptr));
     if (reply)
         for (auto i = xcb_randr_get_monitors_monitors_iterator(reply.get()); i.rem; xcb_randr_monitor_info_next(&i))
             screens.push_back({i.data->x, i.data->y, i.data->width, i.data->height});

@@ -21,7 +21,7 @@ public:
     XWindowSystem();
     ~XWindowSystem() override;
 
-    bool isOpen() const override { return _connection.isOpen(); }
+    bool isOpen() const override { return _connection.isOpen() && _connection.colors(); }
     std::unique_ptr<Window> createWindow(const WindowOptions& options, WindowHandler& handler) override;
     PixelPoint sizeOfWindow(uintptr_t handle) const override;
     bool processInput(Milliseconds timeout) override;

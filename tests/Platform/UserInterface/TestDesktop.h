@@ -8,12 +8,10 @@
 /// An X server of the test's own, without a screen, and a hand on its pointer and keyboard.
 class TestDesktop {
 public:
-    TestDesktop() {
+    explicit TestDesktop(const std::string& screen = "1280x800x24", std::vector<std::string> options = {}) {
         platform::Pipe output;
-        _server = platform::Process::start(
-            {.program = "Xvfb",
-             .arguments = {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-terminate"},
-             .output = &output});
+        options.insert(options.end(), {"-displayfd", "1", "-screen", "0", screen, "-nolisten", "tcp", "-terminate"});
+        _server = platform::Process::start({.program = "Xvfb", .arguments = std::move(options), .output = &output});
         std::string number;
         for (char digit; output.read(&digit, 1) == 1 && digit != '\n';)
             number += digit;

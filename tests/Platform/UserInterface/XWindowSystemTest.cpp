@@ -307,4 +307,59 @@ TEST_F(XWindowSystemTest, KeepsTheSizeThatASlowDesktopIsStillToGiveIt) {
     EXPECT_TRUE(frameBecomes(300, 250));
 }
 
+TEST_F(XWindowSystemTest, KnowsShortCutsOnKeyboardsWithOtherLetters) {
+    const auto window = open({0, 0, 100, 100}, handler);
+    window->takeKeyboard();
+    desktop.settle();
+    constexpr const char* keyOfZ = "52";
+    for (const char* layouts : {"us,ru", "ru,us", "ru", "gr"}) {
+        desktop.run("setxkbmap", {layouts});
+        hand({"key", "ctrl+" + std::string(keyOfZ)});
+        const InputEvent* event = handler.last(InputEvent::Kind::KeyDown);
+        ASSERT_TRUE(event) << layouts;
+        EXPECT_EQ(event->key, Key::Z) << layouts;
+    }
+}
+
+TEST_F(XWindowSystemTest, LeavesTheKeyboardToTheWindowManager) {
+    SlowWindowManager manager;
+    const auto window = open({0, 0, 200, 100}, handler);
+    manager.work();
+    window->takeKeyboard();
+    desktop.settle();
+    ASSERT_TRUE(window->hasKeyboard());
+    window->letKeyboardGo();
+    desktop.settle();
+    EXPECT_TRUE(window->hasKeyboard());
+}
+
+TEST(XWindowSystem, ShowsItsWindowsOnPoorDisplays) {
+    const std::pair<const char*, std::vector<std::string>> displays[] = {
+        {"640x480x16", {}},
+        {"640x480x24", {"-extension", "RANDR", "-extension", "XFIXES", "-extension", "RENDER"}},
+    };
+    for (const auto& [screen, options] : displays) {
+        TestDesktop desktop(screen, options);
+        ASSERT_TRUE(desktop.isOpen()) << screen;
+        Recorder handler;
+        const auto window = desktop.system->createWindow(
+            {.kind = WindowKind::Document, .frame = {0, 0, 9, 9}, .title = "Song"}, handler);
+        Painter(window->picture()).fill({0, 0, 9, 9}, 0xFFFF0000);
+        window->show();
+        desktop.settle();
+        const PixelRect all{0, 0, 9, 9};
+        window->present({&all, 1});
+        const XReply<xcb_get_image_reply_t> image(
+            xcb_get_image_reply(desktop.system->connection(),
+                                xcb_get_image(desktop.system->connection(), XCB_IMAGE_FORMAT_Z_PIXMAP,
+                                              static_cast<xcb_drawable_t>(window->handle()), 4, 4, 1, 1, ~0U),
+                                nullptr));
+        ASSERT_TRUE(image) << screen;
+        uint32_t pixel = 0;
+        std::memcpy(&pixel, xcb_get_image_data(image.get()), image->depth > 16 ? 3 : 2);
+        EXPECT_EQ(pixel, image->depth > 16 ? 0xFF0000U : 0xF800U) << screen;
+        EXPECT_FALSE(desktop.system->screens().empty());
+    }
+}
+
 } // namespace
