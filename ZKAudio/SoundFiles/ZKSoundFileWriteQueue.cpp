@@ -3,9 +3,15 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+
+constexpr int32_t framesWrittenAtOnce = 1 << 16;
+
+} // namespace
+
 ZKSoundFileWriteQueue::ZKSoundFileWriteQueue(int32_t channelFormat, int32_t framesPerBuffer, int32_t frameCount)
-    : _channelCount(ZKAudioGetChannelCount(channelFormat)), _framesPerBuffer(framesPerBuffer),
-      _silence(ZKAudioMakeChannels(framesPerBuffer, channelFormat)),
+    : _channelFormat(channelFormat), _channelCount(ZKAudioGetChannelCount(channelFormat)),
+      _framesPerBuffer(framesPerBuffer), _silence(ZKAudioMakeChannels(framesPerBuffer, channelFormat)),
       _freeBufferCount(frameCount / framesPerBuffer + 1) {
     for (int32_t i = 0; i < _freeBufferCount; ++i)
         _buffers.send({ZKAudioMakeChannels(framesPerBuffer, channelFormat)});
@@ -39,14 +45,30 @@ void ZKSoundFileWriteQueue::record(const float* const* channelBuffers, int32_t f
     _lostFrameCount.fetch_add(frameCount, std::memory_order_relaxed);
 }
 
+// Many small writes would take a slow disk many times as long.
 void ZKSoundFileWriteQueue::writeAll(const std::function<void(float* const*, int32_t)>& write) {
+    const int32_t room = std::max(framesWrittenAtOnce, _framesPerBuffer);
+    const ZKAudioChannels gathered = ZKAudioMakeChannels(room, _channelFormat);
+    int32_t gatheredCount = 0;
+    const auto writeGathered = [&] {
+        if (gatheredCount > 0)
+            write(gathered.get(), std::exchange(gatheredCount, 0));
+    };
+    const auto gather = [&](const ZKAudioChannels& channels, int32_t frameCount) {
+        if (gatheredCount + frameCount > room)
+            writeGathered();
+        for (int32_t channel = 0; channel < _channelCount; ++channel)
+            std::copy_n(channels[channel], frameCount, gathered[channel] + gatheredCount);
+        gatheredCount += frameCount;
+    };
     int32_t writtenBuffers = 0;
     _buffers.collect([&](Buffer& buffer) {
         for (int64_t left = buffer.silentFrameCount; left > 0; left -= _framesPerBuffer)
-            write(_silence.get(), static_cast<int32_t>(std::min<int64_t>(left, _framesPerBuffer)));
-        write(buffer.channels.get(), buffer.frameCount);
+            gather(_silence, static_cast<int32_t>(std::min<int64_t>(left, _framesPerBuffer)));
+        gather(buffer.channels, buffer.frameCount);
         ++writtenBuffers;
         return true;
     });
+    writeGathered();
     _freeBufferCount.fetch_add(writtenBuffers, std::memory_order_release);
 }

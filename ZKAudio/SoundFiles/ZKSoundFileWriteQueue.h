@@ -33,6 +33,7 @@ private:
         int64_t silentFrameCount = 0; ///< before these frames
     };
 
+    const int32_t _channelFormat;
     const int32_t _channelCount;
     const int32_t _framesPerBuffer;
     std::atomic<int32_t> _dropoutCount{0};

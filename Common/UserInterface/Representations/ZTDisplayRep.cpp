@@ -174,7 +174,7 @@ void ZTDisplayRep::collectChangedAreas(std::vector<ZKRect>& areas, ZKRect visibl
             continue;
         }
         add(representation->getDrawnBounds());
-        if (!representation->mayTouchRect(visibleRect))
+        if (representation->isOutOfSightDuringDrag(visibleRect))
             continue;
         const ZKRect bounds = representation->getExtendedBounds();
         if (representation->_hasNewBounds)
@@ -184,9 +184,16 @@ void ZTDisplayRep::collectChangedAreas(std::vector<ZKRect>& areas, ZKRect visibl
     _vacatedRects.clear();
 }
 
+bool ZTDisplayRep::isOutOfSightDuringDrag(ZKRect rect) {
+    if (!(_invalidFlags & (Geometry | Shape)))
+        return false;
+    const ZTRepresentationView* view = getRepresentationView();
+    return view && view->isDragging() && !mayTouchRect(rect);
+}
+
 bool ZTDisplayRep::touchesRect(ZKRect rect) {
     const ZKRect drawnBounds = getDrawnBounds();
-    if (!mayTouchRect(rect) && !ZKRectsIntersect(drawnBounds, rect))
+    if (isOutOfSightDuringDrag(rect) && !ZKRectsIntersect(drawnBounds, rect))
         return false;
     const ZKRect bounds = getExtendedBounds();
     return ZKRectsIntersect(bounds, rect) || (drawnBounds != bounds && ZKRectsIntersect(drawnBounds, rect));

@@ -64,7 +64,8 @@ public:
 
     // -- Places
 
-    /// False when its item surely lies elsewhere. That is known sooner than its place, which an edit may have changed.
+    /// False when its item surely lies elsewhere. That is known sooner than its place, which an edit may have changed,
+    /// and so it is asked for where a drag has left it unknown.
     virtual bool mayTouchRect(ZKRect rect) { return true; }
     ZKRect getBounds();
     /// What the pointer hits.
@@ -143,6 +144,7 @@ private:
     bool isDrawnByParts() const;
     /// Where it is, or where it was drawn last.
     bool touchesRect(ZKRect rect);
+    bool isOutOfSightDuringDrag(ZKRect rect);
     void removeSubRepresentation(ZTDisplayRep* representation);
     void moveRepType(ZTRepresentationType type, bool toFront);
 

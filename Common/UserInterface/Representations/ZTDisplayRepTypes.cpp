@@ -22,6 +22,9 @@ void ZTDisplayRep::setRepTypes(const ZTRepresentationTypes& types) {
     for (ZTRepresentationType type : types)
         if (!contains(_repTypes, type))
             addRepType(type);
+    if (_repTypes != types) // one that has come back lies in front of those that stayed
+        for (ZTRepresentationType type : types)
+            bringRepTypeToFront(type);
 }
 
 void ZTDisplayRep::addRepType(ZTRepresentationType type) {

@@ -1,5 +1,6 @@
 #include "SampleSounds.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileRecorder.h"
+#include "ZKAudio/SoundFiles/ZKSoundFileWriteQueue.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/System/ZKNotification.h"
@@ -201,6 +202,20 @@ TEST_F(ZKSoundFileQueue, ARecorderLetsTheSoundThrough) {
     EXPECT_EQ(out[0][3], left[3]);
     EXPECT_EQ(out[1][3], right[3]);
     EXPECT_EQ(readFile(), countTo(4));
+}
+
+TEST(ZKSoundFileWriteQueue, WritesWhatHasGatheredAtOnce) {
+    ZKSoundFileWriteQueue queue(ZKAudioMono, 4, 100);
+    for (const float value : {1.0F, 2.0F, 3.0F}) {
+        const std::array samples = {value, value, value, value};
+        const float* const channels[] = {samples.data()};
+        EXPECT_TRUE(queue.queue(channels, 3));
+    }
+    std::vector<std::vector<float>> writes;
+    queue.writeAll(
+        [&](float* const* channels, int32_t count) { writes.emplace_back(channels[0], channels[0] + count); });
+    ASSERT_EQ(writes.size(), 1U);
+    EXPECT_EQ(writes[0], (std::vector<float>{1, 1, 1, 2, 2, 2, 3, 3, 3}));
 }
 
 } // namespace

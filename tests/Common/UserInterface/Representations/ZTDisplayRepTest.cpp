@@ -87,6 +87,13 @@ TEST_F(ZTDisplayRepTest, SelectsAnItemsOtherRepresentationsOnlyWhereItemsAreSele
     EXPECT_EQ(getSelection(), "");
 }
 
+TEST_F(ZTDisplayRepTest, PutsAKindThatComesBackWhereItWas) {
+    whole->setRepTypes({handle});
+    whole->setRepTypes({body, handle});
+    EXPECT_EQ(whole->getSubRepresentations().front()->getRepType(), body);
+    EXPECT_EQ(whole->getSubRepresentations().back()->getRepType(), handle);
+}
+
 TEST_F(ZTDisplayRepTest, SelectsWhatIsInARectangle) {
     const ZKRect bodiesOfBAndC{15, 0, 40, 5};
     const ZKRect handlesOfCAndD{35, 20, 40, 5};
