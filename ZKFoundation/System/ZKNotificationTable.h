@@ -2,20 +2,23 @@
 
 #include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
+#include "ZKFoundation/System/ZKSetting.h"
 #include "ZKFoundation/Text/ZKString.h"
 
+#include <algorithm>
 #include <functional>
 #include <initializer_list>
 #include <type_traits>
 #include <vector>
 
 /// What an object does when others tell of something. Each row has the name of a notification and the function that
-/// answers it, and between them a sender where no other is to be heard.
+/// answers it, and between them a sender where no other is to be heard. A setting stands for its change by the user.
 ///
 ///     const ZKNotificationTable<SXPanel>& SXPanel::getNotifications() {
 ///         static const ZKNotificationTable<SXPanel> notifications = {
 ///             {"ZKAppearanceChangedNotification"_zk, &SXPanel::redraw},
 ///             {"ZKSplitViewDidResizeNotification"_zk, &SXPanel::_splitView, &SXPanel::panesDidResize},
+///             {SXSettings::showsToolTips, &SXPanel::updateToolTips},
 ///         };
 ///         return notifications;
 ///     }
@@ -34,6 +37,10 @@ public:
         Row(ZKString* name, Sender sender, Answer answer) : Row(name, answer) {
             _getSender = sender;
         }
+        template <class Value, class Answer>
+        Row(const ZKSetting<Value>& setting, Answer answer) : Row(ZKGetSettingDidChangeName(), answer) {
+            _settingKey = setting.key;
+        }
 
     private:
         friend ZKNotificationTable;
@@ -47,10 +54,12 @@ public:
         }
         bool isFor(Object& object, ZKNotification* notification) const {
             return notification->getName()->isEqual(_name) &&
+                   (!_settingKey || ZKIsChangeOfSetting(notification, _settingKey)) &&
                    (!_getSender || _getSender(object) == notification->getSender());
         }
 
         ZKString* _name; ///< a text of the program
+        const char* _settingKey = nullptr;
         std::function<ZKObject*(Object&)> _getSender;
         std::function<void(Object&, ZKNotification*)> _answer;
     };
@@ -61,7 +70,7 @@ public:
     void observe(Object* object) const {
         for (const Row& row : _rows) {
             ZKObject* sender = row._getSender ? row._getSender(*object) : nullptr;
-            if (sender || !row._getSender)
+            if (sender || (!row._getSender && isFirstForAllSenders(row)))
                 ZKNotificationCenter::getDefaultCenter()->addObserver(object, row._name, sender);
         }
     }
@@ -83,5 +92,12 @@ public:
     }
 
 private:
+    /// The changes of all settings are told by one name, and each is to be heard once.
+    bool isFirstForAllSenders(const Row& row) const {
+        return &row == &*std::ranges::find_if(_rows, [&](const Row& other) {
+            return !other._getSender && other._name->isEqual(row._name);
+        });
+    }
+
     const std::vector<Row>& _rows; ///< live for ever: the last notifications come when the program ends
 };

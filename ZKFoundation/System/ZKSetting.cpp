@@ -1,5 +1,7 @@
 #include "ZKFoundation/System/ZKSetting.h"
 
+#include "ZKFoundation/Collections/ZKDictionary.h"
+#include "ZKFoundation/System/ZKNotification.h"
 #include "ZKFoundation/System/ZKPreferences.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
@@ -17,6 +19,14 @@ ZKNumber* createNumber(float value) { return ZKNumber::createWithFloat(value); }
 ZKNumber* createNumber(double value) { return ZKNumber::createWithDouble(value); }
 
 } // namespace
+
+ZKString* ZKGetSettingDidChangeName() { return ZKPreferences::getDidChangeNotificationName(); }
+
+bool ZKIsChangeOfSetting(ZKNotification* notification, const char* key) {
+    auto* info = ZKCast<ZKDictionary>(notification->getUserInfo());
+    auto* changedKey = info ? ZKCast<ZKString>(info->getObjectForKey("key"_zk)) : nullptr;
+    return changedKey && changedKey->isEqualToCString(key);
+}
 
 ZKObject* ZKFindNumberSetting(ZKString* key) {
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();

@@ -9,7 +9,8 @@
 ///     constexpr ZKSetting<bool> showsToolTips{"SXEnableToolTips", true};
 ///     if (showsToolTips.get())
 ///
-/// Values are bool, int32_t, float or double. One of another kind, which somebody else may have left there, counts as not set.
+/// Values are bool, int32_t, float or double. One of another kind, which somebody else may have left there, counts as
+/// not set.
 template <class Value>
 struct ZKSetting {
     const char* key;
@@ -22,6 +23,10 @@ struct ZKSetting {
     void storeFirstValue() const;
     ZKString* getKey() const;
 };
+
+/// What is told when a setting has changed, and whether it is that one.
+ZKString* ZKGetSettingDidChangeName();
+bool ZKIsChangeOfSetting(ZKNotification* notification, const char* key);
 
 /// Null where the preferences have no number for the key. Some forms of the file hold numbers as texts.
 ZKObject* ZKFindNumberSetting(ZKString* key);

@@ -14,6 +14,7 @@
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Preferences/ZKPopUpPrefCtrl.h"
 #include "ZKUserInterface/Preferences/ZKPreferencesPanel.h"
+#include "ZKUserInterface/Views/ZKRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 ZK_DESCRIBE(SXApplicationPreferences);
@@ -70,6 +71,8 @@ void SXApplicationPreferences::applyOctaveNames() {
     auto* name = ZKCast<ZKString>(getPreferences()->getObjectForKey("SXMidiOctaveToNamedOctaveDifference"_zk));
     const auto isChosen = [&](const char* text) { return name && name->isEqual(textOf(text)); };
     ZTToneScale::setNamedOctaveOffset(isChosen("C3") ? 2 : isChosen("C4") ? 1 : 0);
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows()))
+        window->getRootView()->setNeedsDisplay(); // the names of keys stand in many places
 }
 
 void SXApplicationPreferences::applyUndoLevels() {
@@ -161,9 +164,6 @@ const SXApplicationPreferences::Reaction SXApplicationPreferences::reactionsToUs
 
 const SXApplicationPreferences::Reaction SXApplicationPreferences::reactions[] = {
     {"ZKAudioMixerDefaultSoundFileFormat", &SXApplicationPreferences::updateSampleFormatChoices},
-    {"SXAlwaysUseBestQuality", &SXApplicationPreferences::loadFlags},
-    {"SXProcessStereoChannelsSeparately", &SXApplicationPreferences::loadFlags},
-    {"SXConsiderOriginalScaleNotesOnScaleSnap", &SXApplicationPreferences::loadFlags},
     {"SXDefaultRecordingDirectory", &SXApplicationPreferences::createRecordingDirectory},
     {"SXDefaultMidiOut", &SXApplicationPreferences::applyDefaultMidiOutput},
     {"SXDefaultMidiIn", &SXApplicationPreferences::applyDefaultMidiInput},
@@ -175,21 +175,24 @@ const SXApplicationPreferences::Reaction SXApplicationPreferences::reactions[] =
     {"ZKDirectSoundBufferCount", &SXApplicationPreferences::tellToRestart},
     {"ZKDirectSoundUseNoficiations", &SXApplicationPreferences::tellToRestart},
     {"SXAudioCacheDuration", &SXApplicationPreferences::applyAudioCacheDuration},
-    {"SXEnableToStartPlaybackInRenderThread", &SXApplicationPreferences::updatePlaybackStartMode},
     {"SXAppearanceStyle", &SXApplicationPreferences::applyAppearanceStyle},
     {"SXAudioDeviceSampleRate", &SXApplicationPreferences::applySampleRate},
     {"SXAudioDeviceBufferSize", &SXApplicationPreferences::applyBufferSize},
-    {"SXEnableToolTips", &SXApplicationPreferences::applyToolTips},
-    {"SXEnableRealtimeToolTips", &SXApplicationPreferences::applyToolTips},
-    {"SXFollowModeNumber", &SXApplicationPreferences::applyFollowMode},
     {"SXMidiOctaveToNamedOctaveDifference", &SXApplicationPreferences::applyOctaveNames},
-    {"SXAutoswitchHardwareDeviceEnabled", &SXApplicationPreferences::applyLocalPlayback},
-    {"SXHostLatencyOption", &SXApplicationPreferences::applyHostLatency},
 };
 
 const ZKNotificationTable<SXApplicationPreferences>& SXApplicationPreferences::getNotifications() {
     using Self = SXApplicationPreferences;
     static const ZKNotificationTable<Self> notifications = {
+        {SXSettings::alwaysUsesBestQuality, &Self::loadFlags},
+        {SXSettings::processesChannelsSeparately, &Self::loadFlags},
+        {SXSettings::keepsChromaticNotes, &Self::loadFlags},
+        {SXSettings::startsFast, &Self::updatePlaybackStartMode},
+        {SXSettings::showsToolTips, &Self::applyToolTips},
+        {SXSettings::showsValueToolTips, &Self::applyToolTips},
+        {SXSettings::followMode, &Self::applyFollowMode},
+        {SXSettings::playsThroughOwnHardware, &Self::applyLocalPlayback},
+        {SXSettings::hostLatency, &Self::applyHostLatency},
         {ZKPreferences::getDidChangeNotificationName(),
          [](Self& self, ZKNotification* notification) { self.react(reactions, notification); }},
         {"ZKPreferencesPanelDidChangeNotification"_zk,

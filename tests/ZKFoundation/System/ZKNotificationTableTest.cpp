@@ -8,6 +8,9 @@ using namespace testing;
 
 namespace {
 
+constexpr ZKSetting<bool> isTired{"DogIsTired"};
+constexpr ZKSetting<bool> barksLoudly{"DogBarksLoudly"};
+
 // Hears of doors, and of the bell of one house.
 class Dog : public ZKObject {
     ZK_OBJECT(Dog, ZKObject)
@@ -22,6 +25,8 @@ public:
             {"DoorOpened"_zk, &Dog::bark},
             {"DoorClosed"_zk, [](Dog& dog) { dog.heard.emplace_back("silence"); }},
             {"BellRang"_zk, &Dog::_house, &Dog::greet},
+            {isTired, [](Dog& dog) { dog.heard.emplace_back("sleep"); }},
+            {barksLoudly, &Dog::bark},
         };
         return notifications;
     }
@@ -72,6 +77,19 @@ TEST_F(ZKNotificationTableTest, AsksForWhatItListsAndAnswersIt) {
     Dog::getNotifications().ignore(dog);
     postAll(house);
     EXPECT_THAT(dog->heard, IsEmpty());
+}
+
+TEST_F(ZKNotificationTableTest, TellsSettingsApart) {
+    Dog::getNotifications().observe(dog);
+    const auto change = [](const char* key) {
+        ZKNotificationCenter::getDefaultCenter()->postNotification(
+            ZKGetSettingDidChangeName(), nullptr,
+            ZKDictionary::createWithObjectsAndKeys(ZKString::createWithCString(key), "key"_zk, nullptr), ZKPostNow);
+    };
+    change(isTired.key);
+    change("CatIsTired");
+    change(barksLoudly.key);
+    EXPECT_THAT(dog->heard, ElementsAre("sleep", "something else", "bark"));
 }
 
 TEST_F(ZKNotificationTableTest, ASenderThatIsNotThereDoesNotStandForAll) {

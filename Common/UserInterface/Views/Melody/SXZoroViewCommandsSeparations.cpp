@@ -5,6 +5,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
@@ -141,7 +142,7 @@ void SXZoroView::finishSeparation(SXMelody* melody, ZKList* pieces, int32_t note
     if (pieces && pieces->getCount() > 1) {
         for (SXMelodyNote* piece : ZKEach<SXMelodyNote>(pieces))
             piece->_setNoteType(noteType);
-        if (_groupsTrillOrSlideSeparation)
+        if (SXSettings::groupsSeparatedTrills.get())
             melody->makeNoteGroup(pieces);
     }
     finishUndoStep("Changing Note Separation");
