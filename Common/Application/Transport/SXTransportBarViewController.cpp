@@ -4,6 +4,7 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Model/CommonModel.h"
+#include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Formatters/SXBeatPosFormatter.h"
 #include "Common/UserInterface/Formatters/SXSecondsFormatter.h"
 #include "Common/UserInterface/Formatters/SXSmpteFormatter.h"
@@ -140,6 +141,12 @@ const ZKNotificationTable<SXTransportBarViewController>& SXTransportBarViewContr
         {"ArrangementClickStateDidChangeNotification"_zk,
          [](Self& self) { show(self._clickButton, self.isClickActive()); }},
         {"ZKUndoManagerDidPerformNotification"_zk, [](Self& self) { self.update(); }},
+        {"ZKUndoManagerStackFrameDidChangeNotification"_zk, [](Self& self) { self.update(); }},
+        {SXSettings::tempoPrecision,
+         [](Self& self) {
+             self._tempoFormatter->setPrecision(SXSettings::tempoPrecision.get());
+             self.update();
+         }},
         {"ZKReWire2AudioDeviceLoadedNotification"_zk, &Self::updateHostTransportItem},
     };
     return notifications;

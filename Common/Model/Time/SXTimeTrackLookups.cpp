@@ -176,9 +176,10 @@ SXDisplayPosition SXTimeTrack::getBarBeatSubBeatTickForTime(double time) const {
 }
 
 // The first bar line lies on the attack of the first note, which has begun to rise before: a song that stands there
-// stands at its start.
+// stands at its start. Soft attacks take up to a 32nd.
 SXDisplayPosition SXTimeTrack::getBarBeatSubBeatTickForTime(SXBarTimeDefinition* barPosition, double time) {
-    constexpr double longestRise = 0.03;
+    constexpr double thirtySecond = SXQuantaPerQuarterNote / 8.0;
+    const double longestRise = std::max(0.03, thirtySecond / barPosition->getQuantaPerSecond());
     const double distance = time - barPosition->getExternalTime();
     const double seconds = distance < 0 && distance > -longestRise ? 0 : distance;
     int32_t quanta = seconds > 0 ? barPosition->getQuantaForTime(time) - barPosition->getStartQuanta()

@@ -109,6 +109,7 @@ void SXPlayPositionLine::moveTo(float x) {
     if (const std::optional<ZKPoint> position = getScrollPosition(x)) {
         focus.reset();
         drawWithoutLine([&] { _view->getEnclosingClipView()->scrollToPointAndUpdateScrollers(*position); });
+        _x = x; // forgotten where the whole page was drawn anew
         focus.emplace(_view);
     }
     saveBackground();

@@ -3,6 +3,8 @@
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Transport/SXTransportBarController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Preferences/SXSettings.h"
+#include "Common/Model/Time/SXTimeTrack.h"
 #include "Platform/Sound/memory/MemorySoundCards.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
@@ -412,6 +414,21 @@ TEST_F(SXProgramTest, ShowsItsMenuAlsoWithoutASong) {
     passTime(1);
     EXPECT_EQ(ZKMenuBar::getMenuWidth(transportBar), 0);
     EXPECT_EQ(transportBar->getContentSize().height, height);
+}
+
+TEST_F(SXProgramTest, ShowsTheTempoInItsTransportBar) {
+    launch();
+    program->open({});
+    passTime(1);
+    ZKRootView* transportBar = SXTransportBarController::getSharedController()->getWindow()->getRootView();
+    auto* song = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+    SXTimeTrack* timeTrack = song->getArrangement()->getTimeTrack();
+    timeTrack->setTempoOfBarPosition(timeTrack->getFirstBarPosition(), 90, true);
+    song->getUndoManager()->closeCurrentFrame();
+    EXPECT_TRUE(findViewWithTitle<ZKTextField>(transportBar, "90.0"));
+    SXSettings::tempoPrecision.set(2);
+    passTime(0.1);
+    EXPECT_TRUE(findViewWithTitle<ZKTextField>(transportBar, "90.00"));
 }
 
 TEST_F(SXProgramTest, OpensSongsBesideEachOther) {

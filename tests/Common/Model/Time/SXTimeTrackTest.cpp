@@ -43,7 +43,8 @@ TEST_F(SXTimeTrackLookups, TellPositionsAsDisplaysShowThem) {
         EXPECT_NEAR(timeTrack->getTimeForBarBeatSubBeatTick(position), time, 0.006);
     }
     EXPECT_EQ(timeTrack->getBarIndexForTime(-0.1), -1);
-    EXPECT_EQ(timeTrack->getBarBeatSubBeatTickForTime(-0.02).bar, 1) << "where the first note begins to rise";
+    for (const double time : {-0.02, -0.06})
+        EXPECT_EQ(timeTrack->getBarBeatSubBeatTickForTime(time).bar, 1) << "where the first note begins to rise";
 }
 
 TEST_F(SXTimeTrackLookups, AnswerForSignaturesWithVeryShortBeats) {

@@ -98,6 +98,10 @@ TEST_F(SXZoroViewPlayLine, TurnsPages) {
     EXPECT_THAT(findLines(), ElementsAre(100));
     playAt(401);
     EXPECT_THAT(findLines(), ElementsAre(101));
+    for (const float x : {1000.0F, 1001.0F}) { // a page that shows nothing of the former one
+        playAt(x);
+        EXPECT_THAT(findLines(), ElementsAre(static_cast<int>(x) - 900));
+    }
     playAt(20);
     EXPECT_THAT(findLines(), ElementsAre(0));
 }
