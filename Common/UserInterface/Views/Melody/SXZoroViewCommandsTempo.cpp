@@ -20,6 +20,15 @@ ZKList* changeAll(SXTimeTrack& timeTrack, SXBarTimeDefinition*) {
     return nullptr;
 }
 
+/// Where the notes go along, each bar keeps its number, and the first one its place.
+template <double factor>
+ZKList* scaleTempo(SXTimeTrack& timeTrack, SXBarTimeDefinition*) {
+    const double start = timeTrack.getFirstBarPosition()->getExternalTime();
+    timeTrack.scaleTempo(factor, 0, 0);
+    timeTrack.setStartTime(start);
+    return nullptr;
+}
+
 /// A map of one tempo has nothing to change, and the notes stay where they are.
 ZKList* makeTempoConstant(SXTimeTrack& timeTrack, SXBarTimeDefinition*) {
     return timeTrack.makeTempoConstant() ? nullptr : ZKList::createWithObjects();
@@ -152,9 +161,9 @@ const SXZoroView::ValueActions& SXZoroView::getTempoCommands() {
     constexpr auto scalingTitle = "Changing Notes Time";
     static const ValueActions commands = {
         {"SXArrTakeDoubleTempoAction", change(changeAll<&Track::doubleTempo>), hasArrangement},
-        {"SXArrTakeDoubleTempoAndStretchAction", stretch(changeAll<&Track::doubleTempo>), canStretch<hasArrangement>},
+        {"SXArrTakeDoubleTempoAndStretchAction", stretch(scaleTempo<2.0>), canStretch<hasArrangement>},
         {"SXArrTakeHalfTempoAction", change(changeAll<&Track::halveTempo>), hasArrangement},
-        {"SXArrTakeHalfTempoAndStretchAction", stretch(changeAll<&Track::halveTempo>), canStretch<hasArrangement>},
+        {"SXArrTakeHalfTempoAndStretchAction", stretch(scaleTempo<0.5>), canStretch<hasArrangement>},
         {"SXArrTakeEqualTempoAction", change(makeTempoConstant), hasBars},
         {"SXArrTakeEqualTempoAndStretchAction", stretch(makeTempoConstant), hasBarsAndNotes},
         {"SXSetFollowingBarsToSameTempoAction", change(changeFrom<&Track::setFollowingBarsToSameTempo>), hasBars},

@@ -52,6 +52,25 @@ TEST_F(SXZoroViewCommands, ChangeTheTempoWithOrWithoutTheNotes) {
     }
 }
 
+TEST_F(SXZoroViewCommands, LeaveNotesInTheirBarsWhenTheyFollowTheTempo) {
+    ASSERT_TRUE(getTimeTrack()->toggleBarPositionAtTime(false, 2));
+    view->setSignatureNumerator(getTimeTrack()->getLastBarPosition(), 3);
+    takeStepName();
+    const auto getPlaces = [&] {
+        std::vector<double> quarterNotes = {getTimeTrack()->getLastBarPosition()->getStartQuarterNotes()};
+        for (SXMelodyNote* note : ZKEach<SXMelodyNote>(view->getCurrentMelody()->getMelodyNotes()))
+            quarterNotes.push_back(getTimeTrack()->getQuarterNotesForTime(note->getStartTime()));
+        return quarterNotes;
+    };
+    const std::vector<double> places = getPlaces();
+    for (const char* action : {"SXArrTakeDoubleTempoAndStretchAction", "SXArrTakeHalfTempoAndStretchAction"}) {
+        SCOPED_TRACE(action);
+        send(action);
+        EXPECT_THAT(getPlaces(), Pointwise(DoubleNear(0.01), places));
+        sample.phrase->getUndoManager()->undo();
+    }
+}
+
 TEST_F(SXZoroViewCommands, ChangeTheBarsFromThePlayPositionOn) {
     ASSERT_TRUE(getTimeTrack()->toggleBarPositionAtTime(false, 2));
     view->changeTempo(100, getTimeTrack()->getLastBarPosition(), false, false);
