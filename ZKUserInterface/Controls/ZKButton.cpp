@@ -171,7 +171,8 @@ void ZKButton::trackPointer(ZKEvent* event) {
 ZKImage* ZKButton::getShownImage() {
     if (!getIsEnabled() && _disabledImage)
         return _disabledImage;
-    const bool isAlternate = _type == Toggle ? getIntValue() != 0 : getIsPressed();
+    // A switch is on once it is let go: until then its body is that of a pressed one.
+    const bool isAlternate = _type == Toggle ? getIntValue() != 0 && !getIsPressed() : getIsPressed();
     return isAlternate && _alternateImage ? _alternateImage : _image;
 }
 

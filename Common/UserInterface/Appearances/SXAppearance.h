@@ -103,6 +103,21 @@ public:
     virtual ZKColor* getHighlightColor();
     virtual ZKColor* getPlayPositionColor();
 
+    /// Marks over the notes and in rulers.
+    enum Mark : int32_t {
+        SeparationMark, ///< between notes whose detection is corrected; the next two are around such notes
+        SilenceMark,
+        NoiseMark,
+        BarMark,  ///< where a tempo begins, while the user works on tempos
+        BeatMark, ///< the same for one that he has placed
+        BoxMark,  ///< around notes, to be dragged
+        TitleMark
+    };
+    /// Null in the classic looks, which draw each in its own way.
+    virtual ZKColor* getMarkColor(Mark mark) { return nullptr; }
+    /// All others are classic.
+    virtual bool isFlat() { return false; }
+
     // -- A melody in small, in a scroller
 
     virtual ZKColor* getOverviewColor(bool isSeen);

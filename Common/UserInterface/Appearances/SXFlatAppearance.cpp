@@ -80,6 +80,16 @@ ZKColor* SXFlatAppearance::getSeparationColor(float lightness) {
 
 ZKColor* SXFlatAppearance::getPlayPositionColor() { return ZKColor::colorWithRGB(1, 1, 1); }
 
+ZKColor* SXFlatAppearance::getMarkColor(Mark mark) {
+    switch (mark) {
+    case BarMark: return _accent;
+    case SeparationMark: return _ink3;
+    case NoiseMark:
+    case TitleMark: return _ink2;
+    default: return _edge;
+    }
+}
+
 // -- Behind the notes
 
 void SXFlatAppearance::dimLane(ZKRect rect) {

@@ -40,6 +40,8 @@ public:
     ZKColor* getSeparationColor(float lightness) override;
     ZKColor* getHighlightColor() override { return _accent; }
     ZKColor* getPlayPositionColor() override;
+    ZKColor* getMarkColor(Mark mark) override;
+    bool isFlat() override { return true; }
 
     ZKColor* getOverviewColor(bool isSeen) override { return isSeen ? _wave : _track; }
     void fillOverviewFrame(ZKRect frame) override;

@@ -19,8 +19,13 @@ ZKColor* getLineColor() {
                                                          : ZKColor::colorWithRGB(0, 0, 1);
 }
 
-/// Dark at the edges and light in the middle.
+/// Dark at the edges and light in the middle; flat skins draw the edges alone.
 void drawTube(ZKGraphicsContext* context, ZKSize size, int32_t bandCount) {
+    context->setLineWidth(1);
+    if (ZKColor* color = SXAppearance::getSharedAppearance()->getMarkColor(SXAppearance::BoxMark)) {
+        context->setColor(color);
+        return context->strokeRect({0, 1, size.width, size.height - 1});
+    }
     const bool isGray = SXAppearance::getSharedAppearance()->isGray();
     for (int32_t band = 0; band < bandCount; ++band) {
         const float part = 1 - static_cast<float>(band) / static_cast<float>(bandCount);
@@ -31,7 +36,6 @@ void drawTube(ZKGraphicsContext* context, ZKSize size, int32_t bandCount) {
         context->fillRect({0, 1 + (size.height - height) / 2, size.width, height});
     }
     context->setColor(getLineColor());
-    context->setLineWidth(1);
     context->strokeRect({0, 1, size.width, size.height - 1});
 }
 

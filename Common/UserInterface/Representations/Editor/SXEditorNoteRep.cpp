@@ -62,7 +62,7 @@ SXEditorNoteRep::Body SXEditorNoteRep::getBody() {
     const SXNoteTool tool = getEditorView()->getTool();
     if (tool == SXEditPitchAssignmentTool)
         return getAssignmentBody();
-    if (tool == SXCorrectDefinitionTool)
+    if (tool == SXCorrectDefinitionTool && !SXAppearance::getSharedAppearance()->isFlat())
         return {isSelected() ? SXAppearance::PlainNote : SXAppearance::NoteOfOtherMelody};
     return SXNoteTools::has(tool, SXNoteTools::ShowsPlainNotes) ? plainBody : getUsualBody();
 }
@@ -115,7 +115,10 @@ void SXEditorNoteRep::markNoteType(ZKGraphicsContext* context) {
     SXMelodyNote* note = getNote();
     if (!note || !note->isNonTonal())
         return;
-    context->setColor(note->isSilence() ? ZKColor::colorWithRGB(1, 0, 0) : ZKColor::colorWithRGB(0, 0, 1));
+    const SXAppearance::Mark mark = note->isSilence() ? SXAppearance::SilenceMark : SXAppearance::NoiseMark;
+    ZKColor* color = SXAppearance::getSharedAppearance()->getMarkColor(mark);
+    ZKColor* classicColor = note->isSilence() ? ZKColor::colorWithRGB(1, 0, 0) : ZKColor::colorWithRGB(0, 0, 1);
+    context->setColor(color ? color : classicColor);
     context->setLineWidth(1);
     context->strokeRect(_bounds);
 }

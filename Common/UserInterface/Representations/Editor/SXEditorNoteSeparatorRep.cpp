@@ -28,8 +28,10 @@ void SXEditorNoteSeparatorRep::placeItem() {
 
 ZKColor* SXEditorNoteSeparatorRep::getColor() {
     SXAppearance* appearance = SXAppearance::getSharedAppearance();
-    if (getEditorView()->showsDefinitionMarks())
-        return appearance->getPencilColor(0);
+    if (getEditorView()->showsDefinitionMarks()) {
+        ZKColor* color = appearance->getMarkColor(SXAppearance::SeparationMark);
+        return color ? color : appearance->getPencilColor(0);
+    }
     if (!isSeparationToolActive())
         return appearance->getSeparationColor(0.6F);
     return isSelected() ? appearance->getHighlightColor() : appearance->getPencilColor(0.3F);

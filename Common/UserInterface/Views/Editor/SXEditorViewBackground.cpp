@@ -42,15 +42,15 @@ ZKRef<ZKImage> drawLane(ZKSize size, SXAppearance::Shade shade, bool isSubdued, 
     });
 }
 
-/// An octave in one column.
-void drawOctave(ZKImage* tile, ZKRect octave, ZKRect rect) {
+/// An octave in one column. The tile's first pixels are the line of its beat.
+void drawOctave(ZKImage* tile, ZKRect octave, ZKRect rect, bool showsBeatLine) {
     const ZKRect part = ZKIntersectionRect(octave, rect);
     if (part.height <= 0)
         return;
     const float tileWidth = tile->getSize().width;
     const float plainWidth = std::ceil(tileWidth / 2);
     for (float x = part.x; x < part.x + part.width;) {
-        float sourceX = x - octave.x;
+        float sourceX = x - octave.x + (showsBeatLine ? 0 : 1);
         if (sourceX >= tileWidth)
             sourceX = tileWidth - plainWidth + std::fmod(sourceX - tileWidth, plainWidth);
         const float width = std::min(tileWidth - sourceX, part.x + part.width - x);
@@ -98,7 +98,8 @@ void SXEditorView::drawBackground(ZKRect rect) { drawTimeColumns(rect); }
 void SXEditorView::drawColumn(const TimeColumn& column, ZKRect rect) {
     ZKImage* tile = _backgroundImages[column.beatInBar == 0 ? 0 : 1];
     for (float top = getTileTop(rect.y); top < rect.y + rect.height; top += _backgroundTileSize.height)
-        drawOctave(tile, {column.x, top, column.endX - column.x, _backgroundTileSize.height}, rect);
+        drawOctave(tile, {column.x, top, column.endX - column.x, _backgroundTileSize.height}, rect,
+                   showsBeatLine(column));
 }
 
 // -- Images

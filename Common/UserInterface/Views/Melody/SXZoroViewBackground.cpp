@@ -101,15 +101,23 @@ float SXZoroView::getTileTop(float y) const {
     return top + std::floor((y - top) / height) * height;
 }
 
+/// Where beats are narrow, bars alone tell more.
+bool SXZoroView::showsBeatLine(const TimeColumn& column) const {
+    return column.beatInBar == 0 || _timeGridInSeconds || column.endX - column.x >= smallestGridSpacing ||
+           !SXAppearance::getSharedAppearance()->isFlat();
+}
+
 void SXZoroView::drawColumn(const TimeColumn& column, ZKRect rect) {
     if (_backgroundImages.getCount() < 2 || _backgroundTileSize.height < 1)
         return;
     ZKImage* tile = _backgroundImages[column.beatInBar == 0 ? 0 : 1];
     const float width = std::min(column.endX - column.x, _backgroundTileSize.width);
+    const float line = showsBeatLine(column) ? 0 : 1; // the tile's first pixels
     for (float y = getTileTop(rect.y); y < ZKGetEndY(rect); y += _backgroundTileSize.height) {
         const ZKRect part = ZKIntersectionRect({column.x, y, width, _backgroundTileSize.height}, rect);
         if (part.width > 0 && part.height > 0)
-            tile->compositeRectToPoint({part.x - column.x, part.y - y, part.width, part.height}, {part.x, part.y});
+            tile->compositeRectToPoint({part.x - column.x + line, part.y - y, part.width, part.height},
+                                       {part.x, part.y});
     }
 }
 
@@ -141,9 +149,12 @@ void SXZoroView::drawSubdivisions(SXTimeTrackClient* client, const TimeColumn& c
         count = 1 + (start + column.quanta - 1 - first) / gridQuanta;
         firstX += width * static_cast<float>(first - start) / static_cast<float>(column.quanta);
     }
+    SXAppearance* appearance = SXAppearance::getSharedAppearance();
     for (int32_t index = 0; index < count; ++index) {
         const float x = std::floor(firstX + static_cast<float>(index) * spacing + 0.5F);
-        SXAppearance::getSharedAppearance()->drawEtchedLine(x, rect.y, x, ZKGetEndY(rect));
+        const bool isBarLine = x == column.x && column.beatInBar == 0;
+        if (!isBarLine || !appearance->isFlat()) // there its own line stands out
+            appearance->drawEtchedLine(x, rect.y, x, ZKGetEndY(rect));
     }
 }
 
@@ -156,11 +167,15 @@ void SXZoroView::drawTimeTrackMarks(SXTimeTrackClient* client, ZKRect rect) {
     constexpr float markWidth = 3;
     ZKGraphicsContext* context = getGraphicsContext();
     const SXTimeTrack* timeTrack = client->getTimeTrack();
+    SXAppearance* appearance = SXAppearance::getSharedAppearance();
     for (float x = std::trunc(rect.x); x < ZKGetEndX(rect);) {
         const TimeColumn column = getTimeColumnAtX(client, x);
         client->setTime(column.time);
         if (client->getBarDefinition()->hasIndividualBeats()) {
-            setGridColor(context, 0.5F);
+            if (ZKColor* color = appearance->getMarkColor(SXAppearance::BeatMark))
+                context->setColor(color);
+            else
+                setGridColor(context, 0.5F);
             drawVerticalLine(context, column.x, rect);
         }
         x = column.endX;
@@ -169,6 +184,11 @@ void SXZoroView::drawTimeTrackMarks(SXTimeTrackClient* client, ZKRect rect) {
         const float x = std::floor(getXForTime(barPosition->getExternalTime()) + 0.5F);
         if (x < rect.x - markWidth || x >= ZKGetEndX(rect) + markWidth)
             continue;
+        if (ZKColor* color = appearance->getMarkColor(SXAppearance::BarMark)) {
+            context->setColor(color);
+            drawVerticalLine(context, x, rect);
+            continue;
+        }
         for (int32_t line = 0; line < 3; ++line) {
             setGridColor(context, 0.2F * static_cast<float>(line));
             drawVerticalLine(context, x + static_cast<float>(line), rect);
