@@ -167,6 +167,7 @@ void SXDefEditorView::showNotesOnBeats() {
     timeTrack->takeBarPositionsFrom(_savedTimeTrack); // copies: undo knows those of the recording
     timeTrack->makeTempoConstant();
     _melody->updateNoteTimesFromTimeTrack(nullptr);
+    invalidateAllRepresentations(); // those of the recorded places, too
     redrawAllLater();
 }
 
@@ -182,6 +183,7 @@ void SXDefEditorView::showNotesAsRecorded() {
     timeTrack->_setDetectionState(_savedTimeTrack->getDetectionState());
     timeTrack->rebuildClickTable();
     _melody->resetNoteTimesToSourceTimes();
+    invalidateAllRepresentations();
     redrawAllLater();
 }
 

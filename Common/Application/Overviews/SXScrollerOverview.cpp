@@ -241,10 +241,12 @@ void SXScrollerOverview::dragEnd(KnobEnd end, ZKEvent* event) {
     const float offset = drag.getStart() - getPlace(event);
     while (const ZKRef<ZKEvent> next = getRootView() ? waitForNextEvent() : nullptr) {
         if (next->getType() == ZKEvent::MouseUp || !getZoroView())
-            return;
+            break;
         if (next->getType() == ZKEvent::MouseMoved)
             showPartOfMelody(drag.getPartAt(getPlace(next) + offset), end);
     }
+    if (getZoroView())
+        getZoroView()->updateFrameToContent();
 }
 
 /// The other end of what is seen stays where it is.

@@ -17,6 +17,7 @@ public:
     void setEditable(bool isEditable);
 
     void drawRect(ZKRect rect) override;
+    bool tracksMouse() override { return true; }
     void mouseDown(ZKPoint point, int32_t flags, int32_t clickCount) override;
 
 private:

@@ -14,7 +14,7 @@ struct DisplayChange {
     int32_t flags = ZTItemRepresentation::Everything;
     Refresh refresh = NoRefresh;
     bool updatesMelody = false;
-    bool includesPreviousNote = false;
+    bool includesNeighbours = false; ///< what lies between two notes belongs to one of them
 };
 
 DisplayChange getDisplayChange(int32_t change) {
@@ -23,12 +23,11 @@ DisplayChange getDisplayChange(int32_t change) {
     case SXNoteSeparationChange: return {.refresh = DisplayChange::PitchCurves};
     case SXNoteListChange: return {.refresh = DisplayChange::PitchCurves, .updatesMelody = true};
     case SXRhythmSeparationChange: return {.updatesMelody = true};
-    case SXPitchChange: return {.refresh = DisplayChange::PitchCurves, .includesPreviousNote = true};
+    case SXPitchChange: return {.refresh = DisplayChange::PitchCurves, .includesNeighbours = true};
     case SXAmplitudeChange:
-    case SXMuteChange:
-        return {.refresh = DisplayChange::WholeNotes, .updatesMelody = true, .includesPreviousNote = true};
+    case SXMuteChange: return {.refresh = DisplayChange::WholeNotes, .updatesMelody = true, .includesNeighbours = true};
     case SXFormantChange:
-        return {.flags = ZTItemRepresentation::Geometry, .updatesMelody = true, .includesPreviousNote = true};
+        return {.flags = ZTItemRepresentation::Geometry, .updatesMelody = true, .includesNeighbours = true};
     case SXPitchTransitionChange:
         return {.flags = ZTItemRepresentation::Geometry, .refresh = DisplayChange::PitchCurves, .updatesMelody = true};
     case SXPitchCurveChange: return {.flags = ZTItemRepresentation::Geometry, .refresh = DisplayChange::PitchCurves};
@@ -46,6 +45,21 @@ void insertPreviousNoteInSegment(ZKList* notes) {
     if (auto* first = notes->getFirstObject<SXMelodyNote>())
         if (SXMelodyNote* previous = first->getPreviousNoteInSegment())
             notes->insertObjectAtIndex(previous, 0);
+}
+
+/// Of those that are not in the list themselves.
+void invalidateNeighbours(ZKList* notes, int32_t flags) {
+    const auto getNote = [&](int32_t index) {
+        return index >= 0 && index < notes->getCount() ? notes->getObjectAtIndex<SXMelodyNote>(index) : nullptr;
+    };
+    for (int32_t index = 0; index < notes->getCount(); ++index) {
+        SXMelodyNote* previous = getNote(index)->getPreviousNoteInSegment();
+        if (previous && previous != getNote(index - 1))
+            previous->invalidateRepresentations(flags);
+        SXMelodyNote* next = getNote(index)->getNextNoteInSegment();
+        if (next && next != getNote(index + 1))
+            next->invalidateRepresentations(flags);
+    }
 }
 
 template <class Function>
@@ -91,10 +105,10 @@ void SXMelody::updateDisplayForChange(ZKList* changedNotes, ZKList* concernedNot
     if (movesNotes)
         invalidateOwnRepresentations();
     const DisplayChange display = getDisplayChange(change);
-    if (display.includesPreviousNote)
-        insertPreviousNoteInSegment(changedNotes);
     for (SXMelodyNote* note : SXGetNotesBackwards(movesNotes ? concernedNotes : changedNotes))
         note->invalidateRepresentations(display.flags);
+    if (display.includesNeighbours)
+        invalidateNeighbours(changedNotes, display.flags);
     if (display.refresh == DisplayChange::PitchCurves)
         refreshNotePitchCurves(concernedNotes);
     if (display.refresh == DisplayChange::WholeNotes)

@@ -197,9 +197,14 @@ void SXZoroHorizRulerView::drawMarkers(SXTimeTrack* timeTrack) {
         context->setFont(getMarkerFont());
         if (next != places.end())
             context->clipToRect({origin.x, 0, room + 1, getBounds().height});
-        context->setColor(getAppearance()->getWhiteColor()); // an edge at the right
-        context->drawString(title, origin.x + 1, origin.y);
-        context->setColor(getTextColor());
+        ZKColor* color = SXAppearance::getSharedAppearance()->getMarkColor(SXAppearance::TitleMark);
+        context->setColor(getAppearance()->getWhiteColor());
+        if (color) // the cycle's band lies below
+            context->fillRect({origin.x - 1, getMarkerTitleRect(marker).y,
+                               getMarkerFont()->getStringWidth(title).width + 2, getMarkerTitleRect(marker).height});
+        else // an edge at the right
+            context->drawString(title, origin.x + 1, origin.y);
+        context->setColor(color ? color : getTextColor());
         context->drawString(title, origin.x, origin.y);
         context->restoreGraphicsState();
     }

@@ -252,7 +252,7 @@ void SXZoroHorizRulerView::takeMarkerTitle(ZKAction*) {
     if (typed.marker && typed.field->getTitle() && typed.field->getTitle()->getLength() > 0) {
         ZKUndoManager* undoManager = typed.marker->getUndoManager();
         const int32_t steps = undoManager ? undoManager->getCurrentFrameInvocationCount() : 0;
-        typed.marker->_setTitle(typed.field->getTitle());
+        typed.marker->setUniqueTitle(typed.field->getTitle());
         if (undoManager)
             undoManager->truncateCurrentFrame(steps);
     }

@@ -217,9 +217,10 @@ void SXEditorView::setAudibleTracksMode(int32_t mode) {
     updateAudibleTracks();
 }
 
+/// Only the view at which the user works decides what is heard.
 void SXEditorView::updateAudibleTracks() {
     SXArrangement* arrangement = getArrangement();
-    if (!arrangement || (_audibleTracksMode == CurrentTrack && !_currentRepresentation))
+    if (!isActive() || !arrangement || (_audibleTracksMode == CurrentTrack && !_currentRepresentation))
         return;
     if (_audibleTracksMode == AllTracks) {
         arrangement->setAudibleTracks(nullptr);

@@ -174,8 +174,11 @@ void SXEditorView::updateFrameToContent() {
     const ZKPoint oldOrigin{_originX, _originY};
     const ZKRect visibleRect = getVisibleRect();
     updateFrameForContent({});
-    if (_originX != oldOrigin.x || _originY != oldOrigin.y)
-        scrollToNewContent({visibleRect.x + _originX - oldOrigin.x, visibleRect.y + _originY - oldOrigin.y});
+    const ZKPoint moved{_originX - oldOrigin.x, _originY - oldOrigin.y};
+    if (moved == ZKPoint{})
+        return;
+    _mouseDownLocation = {_mouseDownLocation.x + moved.x, _mouseDownLocation.y + moved.y};
+    scrollToNewContent({visibleRect.x + moved.x, visibleRect.y + moved.y});
 }
 
 bool SXEditorView::updateFrameForContent(ZKRect extra) {

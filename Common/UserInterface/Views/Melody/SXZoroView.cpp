@@ -36,7 +36,6 @@ ZKNotificationCenter* getCenter() { return ZKNotificationCenter::getDefaultCente
 void SXZoroView::initObject() {
     Inherited::initObject();
     _toolActionName = _previousToolActionName = "SXSetSelectToolAction"_zk;
-    _groupsTrillOrSlideSeparation = SXSettings::groupsSeparatedTrills.get();
     _timeDisplayMode = SXSettings::timeBackground.get();
     _beatSnapActive = SXSettings::snapsToBeats.get();
     _pitchSnapMode = SXSettings::snapsToPitches.get() ? SXPitchModeRelativeNotes : SXPitchModeFree;
@@ -129,10 +128,12 @@ const ZKNotificationTable<SXZoroView>& SXZoroView::getNotifications() {
         {"SXSyncSlaveChangedNotification"_zk, [](SXZoroView& view) { view.selectionDidChange(true); }},
         {"SXWantsNoteGroupSelectionChangedNotification"_zk, &SXZoroView::updateNoteGroupDisplay},
         {"ZKUndoManagerDidPerformNotification"_zk, &SXZoroView::redrawSecondaryView},
-        {"SXMelodyTimeRangeDidChangeNotification"_zk, &SXZoroView::updateFrameToContent},
+        {"SXMelodyTimeRangeDidChangeNotification"_zk,
+         [](SXZoroView& view) {
+             view.updateFrameToContent();
+             view.redrawHorizontalRuler();
+         }},
         {"SXRecordingExternalTempoEnabledChangedNotification"_zk, &SXZoroView::redrawHorizontalRuler},
-        {ZKPreferences::getDidChangeNotificationName(),
-         [](SXZoroView& view) { view._groupsTrillOrSlideSeparation = SXSettings::groupsSeparatedTrills.get(); }},
     };
     return notifications;
 }

@@ -67,6 +67,7 @@ public:
     /// While it is on the screen it follows the transport, and a MIDI keyboard plays its notes.
     virtual void activate();
     virtual void deactivate();
+    bool isActive() const { return _isActive; }
     virtual void handleMidiEvent(ZKMidiEvent* event, double systemTime);
 
     // -- Tone scale
@@ -445,7 +446,6 @@ protected:
     bool _isDefinitionView = false;
     bool _beatSnapActive = true;
     bool _editsTimeTrack = false;
-    bool _groupsTrillOrSlideSeparation = false;
 
     // Behind the notes: columns of a beat each, or of a second. The images are for one that begins a bar, and for any
     // other; they repeat from above to below.
@@ -459,6 +459,7 @@ protected:
     /// From left to right, with their subdivisions and what the tempo map's editor marks.
     void drawTimeColumns(ZKRect rect);
     virtual void drawColumn(const TimeColumn& column, ZKRect rect);
+    bool showsBeatLine(const TimeColumn& column) const;
     /// Where the images begin at or above that place.
     float getTileTop(float y) const;
     ZKSize _backgroundTileSize;

@@ -77,7 +77,7 @@ void SXZoroView::scrollToTime(int32_t place, double seconds) {
         position.x = x - marginBesideTime;
     else if (place == AtMiddle)
         position.x = x - width * 0.5F;
-    clipView->scrollToPoint(position);
+    clipView->scrollToPointAndUpdateScrollers(position);
 }
 
 void SXZoroView::scrollToMarker(SXTimeMarker* marker) {

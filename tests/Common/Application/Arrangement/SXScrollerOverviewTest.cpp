@@ -135,6 +135,9 @@ TEST_F(SXScrollerOverviewTest, ZoomsByTheEndsOfTheKnob) {
     drag(knob.x + knob.width - 2, 40);
     EXPECT_LT(editor->getPixelsPerSecond(), scale);
     EXPECT_NEAR(getVisibleTimes().first, before.first, 0.05) << "the other end stays";
+    const ZKRect frame = editor->getFrame();
+    editor->updateFrameToContent();
+    EXPECT_EQ(editor->getFrame(), frame) << "nothing moves under the next press";
 
     const auto between = getVisibleTimes();
     const ZKRect newKnob = scroller->getKnobRect();

@@ -224,6 +224,15 @@ TEST_F(SXDefEditorViewTest, ShowsNotesOnTheirBeatsWhileThoseAreAssigned) {
             EXPECT_NEAR(note->getTimeAnchorPlayTime(),
                         song.phrase->getTimeTrack()->getTimeForQuanta(note->getScorePositionQuanta(false)), 0.001);
         }
+    const auto getPlaces = [&] {
+        std::vector<float> places;
+        for (ZTDisplayRep* representation : view->getCurrentRepresentation()->getSubRepresentations())
+            places.push_back(representation->getBounds().x);
+        return places;
+    };
+    const std::vector<float> places = getPlaces();
+    view->invalidateAllRepresentations();
+    EXPECT_EQ(getPlaces(), places) << "notes and their frames belong together from the start";
     choose(SXMoveNoteAnchorTool);
     EXPECT_NE(getTimes(), recorded);
     choose(SXEditPitchAssignmentTool);

@@ -248,6 +248,19 @@ TEST_F(SXEditorControllerTest, ChoosesWhichTracksAreHeard) {
     }
 }
 
+TEST_F(SXEditorControllerTest, SilencesNoTrackBehindTheWindowOfItsSong) {
+    ZKRef<ZKList> melodies = document->getArrangement()->getMelodies();
+    document->createEditorController(melodies);
+    idle();
+    SXArrangementController* song = document->getArrangementController();
+    song->orderWindowFront();
+    idle();
+    song->getArrangementView()->selectTrackAtIndex(0);
+    perform(document, "SXRemoveTrackAction");
+    idle();
+    EXPECT_FALSE(document->getArrangement()->getTrackAtIndex(0)->getMixerTrack()->isApplicationMuted());
+}
+
 TEST_F(SXEditorControllerTest, TakesItsGridFromTheCornerOfTheWindow) {
     SXEditorController* controller = openEditor();
     SXEditorView* view = controller->getEditorView();

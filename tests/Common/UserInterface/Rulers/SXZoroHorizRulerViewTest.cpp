@@ -274,6 +274,10 @@ TEST_F(SXZoroHorizRulerViewTest, RenamesMarkersAndStepsThroughThem) {
     EXPECT_EQ(ruler->getNextMarker(), chorus);
     ruler->selectMarker(chorus);
     EXPECT_EQ(ruler->getNextMarker(), nullptr);
+    desktop.click(atTime(2.1, 28), platform::PointerButton::Left, 2);
+    desktop.type(u"Chorus");
+    desktop.pressKey(platform::Key::Tab, u"\t");
+    EXPECT_EQ(verse->getTitle()->getUTF8String(), "Chorus 1") << "menus tell markers apart by their names";
 }
 
 TEST_F(SXZoroHorizRulerViewTest, IsDrawnAnewWhenATrackRecords) {

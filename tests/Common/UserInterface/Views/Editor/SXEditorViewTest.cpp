@@ -158,6 +158,35 @@ TEST_F(SXEditorViewTest, KeepsTheFirstBarInPlaceWhenBarsBecomeLonger) {
     EXPECT_EQ(getPlaceOnScreen(), place);
 }
 
+TEST_F(SXEditorViewTest, ShowsAfterAnEditWhatAFullDrawingWouldShow) {
+    view->shownTypes = {SXEditorNoteRepType, SXEditorNoteSeparatorRepType, SXEditorNoteFormTransRepType};
+    view->updateRepresentationTypes();
+    const auto getPixels = [&] {
+        draw();
+        std::vector<platform::Color> pixels;
+        for (int y = 0; y < static_cast<int>(windowHeight); ++y)
+            for (int x = 0; x < static_cast<int>(windowWidth); ++x)
+                pixels.push_back(window->getRootView()->getPlatformWindow()->picture().pixel(x, y));
+        return pixels;
+    };
+    const ZKRef<ZKList> notes = ZKList::createWithObjects(sample.getNote(1), sample.getNote(4));
+    const std::function<void()> edits[] = {
+        [&] { sample.melody->moveNotesPitch(notes, -300, 0, false, nullptr, 0); },
+        [&] {
+            for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+                note->_setFormant(400);
+            sample.melody->notesDidChange(ZKList::createWithList(notes), SXFormantChange);
+        },
+    };
+    for (const auto& edit : edits) {
+        getPixels();
+        edit();
+        const std::vector<platform::Color> pixels = getPixels();
+        view->invalidateAllRepresentations();
+        EXPECT_TRUE(getPixels() == pixels);
+    }
+}
+
 TEST_F(SXEditorViewTest, ShowsTheMelodiesOfAllTracksWithNotes) {
     const ZKRect visibleRect = view->getVisibleRect();
     view->setArrangement(sample.phrase);
