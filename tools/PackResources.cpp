@@ -119,5 +119,7 @@ int main(int argc, char** argv) {
     removeDrawings(draft);
     for (int i = 3; i < argc; ++i)
         fs::copy(argv[i], draft);
-    return ZKEnter([&] { return writeInterfaces(source, draft) && drawImages(source, draft) && pack(draft, pathOf(packet)); }) ? 0 : 1;
+    const bool isPacked = ZKEnter(
+        [&] { return writeInterfaces(source, draft) && drawImages(source, draft) && pack(draft, pathOf(packet)); });
+    return isPacked ? 0 : 1;
 }

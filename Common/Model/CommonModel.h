@@ -16,6 +16,8 @@
 #include "Common/Model/Melody/Notes/SXBezierTimeModifier.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Notes/SXRhythmNote.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Melody/Segments/SXWaveSegment.h"
 
 #include "Common/Model/Playing/SXPitchRecorder.h"
 #include "Common/Model/Playing/SXPlayParameters.h"

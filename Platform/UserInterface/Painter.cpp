@@ -53,7 +53,6 @@ void Painter::setTransform(const Transform& transform) {
 }
 
 void Painter::setAntialiasing(bool isOn) {
-    _isAntialiasing = isOn;
     cairo_set_antialias(_context, isOn ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
 }
 

@@ -59,7 +59,6 @@ private:
 
     Surface& _surface;
     _cairo* _context;
-    bool _isAntialiasing = true;
 };
 
 } // namespace platform

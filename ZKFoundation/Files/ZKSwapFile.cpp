@@ -142,7 +142,6 @@ void ZKSwapFile::swapInData(ZKData* data) {
 void ZKSwapFile::swapInDataAndLog(ZKData* data) {
     swapInData(data);
     ZKLog("SwapIn:  Read:       %i (%i bytes).", 1, data->getLength());
-    _bytesSwappedOut -= data->getLength();
 }
 
 void ZKSwapFile::runSwapOutPass() {
@@ -156,7 +155,6 @@ void ZKSwapFile::runSwapOutPass() {
     swapOutData(record.data);
     if (record.offset < 0)
         return;
-    _bytesSwappedOut += record.data->getLength();
     // A pass looks at one record, so that it never takes long.
     ZKLog("SwapOut: Registered: %i.", static_cast<int32_t>(_records.size()));
     ZKLog("         Swapped:    %i.", 0);

@@ -35,5 +35,4 @@ private:
 
     std::vector<Record> _records;
     size_t _nextRecord = 0;
-    int64_t _bytesSwappedOut = 0;
 };

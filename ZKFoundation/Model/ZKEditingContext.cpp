@@ -211,8 +211,6 @@ ZKObject* ZKEditingContext::getRegisteredObjectForGlobalID(ZKObject* globalID) {
     return getObjectForGlobalID(globalID);
 }
 
-void ZKEditingContext::refetchObjects() { ZKNotImplemented(); }
-
 void ZKEditingContext::addExtraObject(ZKObject* object) {
     if (object)
         _extraObjects->addObjectIfAbsent(object);
@@ -314,8 +312,6 @@ void ZKEditingContext::removeAllChanges() {
         _undoManager->removeAllActions();
 }
 
-void ZKEditingContext::saveChanges() { ZKNotImplemented(); }
-
 // -- Telling of changes
 
 void ZKEditingContext::processChanges() {
@@ -344,12 +340,4 @@ void ZKEditingContext::runLoopObserverDidFire(ZKRunLoopObserver* observer, int32
 void ZKEditingContext::validateValue(ZKProperty* value) {
     ZKAssert(value);
     isValidValue(value->getKey());
-}
-
-void ZKEditingContext::logChangesSharedWith(ZKEditingContext* context) {
-    for (ZKObject* object : *context->getChangedObjects()) {
-        ZKObject* globalID = object->getGlobalID();
-        if (globalID && getObjectForGlobalID(globalID))
-            ZKLog("Hallo");
-    }
 }

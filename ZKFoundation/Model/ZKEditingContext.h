@@ -48,16 +48,12 @@ public:
     virtual void deleteOwnedObjectsOf(ZKObject* object);
     virtual ZKList* getOwnedObjectsOf(ZKObject* object);
     virtual ZKObject* getRegisteredObjectForGlobalID(ZKObject* globalID);
-    virtual void refetchObjects();
 
     virtual void setUndoManager(ZKUndoManager* undoManager) { _undoManager = undoManager; }
     virtual ZKUndoManager* getUndoManager() { return _undoManager; }
 
     virtual bool canSetValueForKey(ZKObject* object, ZKString* key) { return true; }
-    virtual bool canChangeRelationshipForKey(ZKObject* object, ZKString* key) { return true; }
     virtual bool canPerformSelector(ZKObject* object, ZKString* methodName) { return true; }
-    virtual bool canInsertObject(ZKObject* object) { return true; }
-    virtual bool canDeleteObject(ZKObject* object) { return true; }
 
     // -- Recording changes, before they are made
 
@@ -80,7 +76,6 @@ public:
     virtual void processChanges();
     virtual ZKList* getChangedObjects() { return _changedObjects; }
     virtual void unregisterAllObjects();
-    virtual void willProcessChanges(ZKObject* sender) {}
 
     /// Objects that the context only keeps alive.
     virtual void addExtraObject(ZKObject* object);
@@ -88,10 +83,7 @@ public:
 
     virtual bool isValidValue(ZKObject* key) { return true; }
     virtual void validateValue(ZKProperty* value);
-    /// For developers: writes a line for each object that the other context has changed and this one knows.
-    virtual void logChangesSharedWith(ZKEditingContext* context);
     virtual ZKObject* getFaultObject() { return _faultObject; }
-    virtual void saveChanges();
 
     /// A document calls this when it closes.
     void stopObserving();

@@ -2,8 +2,8 @@
 
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
-#include "ZKFoundation/Values/ZKNumber.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/Values/ZKNumber.h"
 #include "ZKFoundation/Values/ZKValue.h"
 
 #include <cstring>

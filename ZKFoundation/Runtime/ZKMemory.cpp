@@ -97,9 +97,7 @@ std::atomic<int32_t> madeHandleCount{0};
 
 } // namespace
 
-void ZKLogMemoryHandles() {
-    ZKLog("%i handles checked. (%i total)", liveHandleCount.load(), madeHandleCount.load());
-}
+void ZKLogMemoryHandles() { ZKLog("%i handles checked. (%i total)", liveHandleCount.load(), madeHandleCount.load()); }
 
 ZKMemoryHandle* ZKAllocateMemoryWithSize(int32_t size) {
     if (size <= 0) {

@@ -4,8 +4,8 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKEntry.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
-#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
 
 #include <mutex>
 

@@ -2,11 +2,11 @@
 
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKEntry.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Runtime/ZKThread.h"
 #include "ZKFoundation/System/ZKSharedExchange.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKData.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <atomic>
 #include <mutex>

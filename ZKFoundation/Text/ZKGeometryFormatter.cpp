@@ -3,8 +3,8 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
-#include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKValue.h"
 
 ZK_DESCRIBE(ZKGeometryFormatter)

@@ -1,8 +1,8 @@
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
-#include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/Text/ZKString.h"
 
 #include <algorithm>
 #include <bit>

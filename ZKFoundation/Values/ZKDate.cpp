@@ -5,9 +5,9 @@
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
+#include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/Text/ZKLocale.h"
 #include "ZKFoundation/Text/ZKString.h"
-#include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <array>
 #include <cmath>

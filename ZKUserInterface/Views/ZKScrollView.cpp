@@ -295,11 +295,10 @@ void ZKScrollView::setKeepsSpaceForWindowResizeButton(bool keepsSpace) {
     tile();
 }
 
-void ZKScrollView::setMarksInvalidValue(bool marks, ZKObject* info) {
+void ZKScrollView::setMarksInvalidValue(bool marks) {
     if (marks == _marksInvalidValue)
         return;
     _marksInvalidValue = marks;
-    _invalidValueInfo = info;
     setNeedsDisplayInRect(ZKGrowRect(getBounds(), 4));
 }
 

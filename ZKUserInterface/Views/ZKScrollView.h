@@ -59,7 +59,7 @@ public:
     /// Leaves the lower right corner free.
     void setKeepsSpaceForWindowResizeButton(bool keepsSpace);
     /// Marks a document whose value is wrong.
-    void setMarksInvalidValue(bool marks, ZKObject* info);
+    void setMarksInvalidValue(bool marks);
 
     /// Lays everything out.
     virtual void tile();
@@ -109,5 +109,4 @@ private:
     bool _keepsSpaceForWindowResizeButton = false;
     bool _spareFlag = false; ///< archives have it
     bool _marksInvalidValue = false;
-    ZKRef<ZKObject> _invalidValueInfo;
 };

@@ -11,8 +11,8 @@ struct SXCommandInMenu {
 };
 
 /// Something that the user can do by menus, keys and controllers. A new one needs a row in SXCommand.cpp, one in the
-/// table of whoever performs it (for edits of notes, in SXZoroViewCommandsNotes.cpp), and, to stand in the menu bar, its
-/// name in SXMainMenu.cpp.
+/// table of whoever performs it (for edits of notes, in SXZoroViewCommandsNotes.cpp), and, to stand in the menu bar,
+/// its name in SXMainMenu.cpp.
 struct SXCommand {
     /// What a controller sends along, and who hears when a key is let go.
     enum Trait : int32_t { Value = 1, Channel = 2, Index = 4, HearsRelease = 8 };

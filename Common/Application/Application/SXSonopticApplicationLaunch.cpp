@@ -1,11 +1,11 @@
 // What happens from the start of the program until the user can work.
 
+#include "Common/Application/Actions/SXActions.h"
 #include "Common/Application/Application/SXApplicationPanels.h"
 #include "Common/Application/Application/SXApplicationServices.h"
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
 #include "Common/Application/Help/SXOnlineHelp.h"
-#include "Common/Application/Actions/SXActions.h"
 #include "Common/Application/Preferences/SXApplicationPreferences.h"
 #include "Common/Application/Preferences/SXRecordingDirectory.h"
 #include "Common/Application/Preferences/SXSetupAssistant.h"

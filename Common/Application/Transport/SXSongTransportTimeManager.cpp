@@ -1,4 +1,5 @@
-// What the time manager asks and tells: how the current arrangement is played, and what follows from a start and a stop.
+// What the time manager asks and tells: how the current arrangement is played, and what follows from a start and a
+// stop.
 
 #include "Common/Application/Transport/SXSongTransport.h"
 #include "Common/Model/Arrangements/SXArrangement.h"

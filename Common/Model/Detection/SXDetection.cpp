@@ -195,9 +195,7 @@ void SXDetection::trackPeriods() {
         selectStrongSeparations(_result.separations, std::max(getRegionStrength(), 1.0f), 0, _duration, _duration);
     smoothPeriodsBetweenSeparations(_result.periods, 0, _frameCount, strong, frameRate);
     computePitches(_result.periods, _result.pitches, _sound.sampleRate);
-    SXPeakEnvelope envelope = computePeakEnvelope(_sound, _result.periods, strong, frameRate);
-    _result.peakEnvelope = std::move(envelope.levels);
-    _result.peakLevel = envelope.peakLevel;
+    _result.peakEnvelope = computePeakEnvelope(_sound, _result.periods, strong, frameRate);
     _regions.noisy = findRiseRegions(_bandBalance, _result.pitchWeights, voicing, _frameFlags, frameRate);
 }
 

@@ -24,8 +24,7 @@ struct SXDetectionResult {
     SXSeparations onsets;      ///< the same before any region had a say
     float separationStrength = 1;
 
-    float mainPitch = 0; ///< Hz
-    float peakLevel = 0;
+    float mainPitch = 0;       ///< Hz
     float energyReference = 0; ///< the mean height of the peaks of the level
     float phaseMeasure = 0.1f;
     std::array<float, 8> materialMeasures{};

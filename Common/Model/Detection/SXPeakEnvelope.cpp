@@ -97,8 +97,8 @@ void smoothPeriodsBetweenSeparations(std::span<float> periods, int32_t first, in
     smooth(start, end);
 }
 
-SXPeakEnvelope computePeakEnvelope(const SXMonoSound& sound, std::span<const float> periods,
-                                   const SXSeparations& separations, double frameRate) {
+std::vector<float> computePeakEnvelope(const SXMonoSound& sound, std::span<const float> periods,
+                                       const SXSeparations& separations, double frameRate) {
     const double hop = sound.sampleRate / frameRate;
     const int64_t sampleCount = sound.getSampleCount();
     auto separation = separations.begin();
@@ -107,7 +107,7 @@ SXPeakEnvelope computePeakEnvelope(const SXMonoSound& sound, std::span<const flo
                                                : ZKTruncate<int64_t>((*separation)->getTime() * sound.sampleRate);
     };
 
-    SXPeakEnvelope envelope = {std::vector<float>(periods.size()), smallestLevel};
+    std::vector<float> levels(periods.size());
     int64_t previousBoundary = 0;
     int64_t nextBoundary = getNextBoundary();
     float previousLevel = smallestLevel;
@@ -128,7 +128,6 @@ SXPeakEnvelope computePeakEnvelope(const SXMonoSound& sound, std::span<const flo
             left.level = std::max(left.level, previousLevel);
         if (to < centre + window)
             right.level = std::max(right.level, previousLevel);
-        envelope.peakLevel = std::max({envelope.peakLevel, left.level, right.level});
 
         previousLevel = std::max(left.level, right.level);
         if (right.position > left.position) {
@@ -136,10 +135,10 @@ SXPeakEnvelope computePeakEnvelope(const SXMonoSound& sound, std::span<const flo
                 static_cast<float>(centre - left.position) / static_cast<float>(right.position - left.position);
             previousLevel = left.level + (right.level - left.level) * way;
         }
-        envelope.levels[frame] = previousLevel;
+        levels[frame] = previousLevel;
     }
-    smoothNotes(envelope.levels, periods, separations, hop, frameRate);
-    for (float& level : envelope.levels)
+    smoothNotes(levels, periods, separations, hop, frameRate);
+    for (float& level : levels)
         level = std::max(level, smallestLevel);
-    return envelope;
+    return levels;
 }

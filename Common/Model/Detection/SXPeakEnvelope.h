@@ -8,9 +8,5 @@ void smoothPeriodsBetweenSeparations(std::span<float> periods, int32_t first, in
                                      const SXSeparations& separations, double frameRate);
 
 /// The greatest sample within about a period of each frame. Nothing sounds across a separation.
-struct SXPeakEnvelope {
-    std::vector<float> levels;
-    float peakLevel;
-};
-SXPeakEnvelope computePeakEnvelope(const SXMonoSound& sound, std::span<const float> periods,
-                                   const SXSeparations& separations, double frameRate);
+std::vector<float> computePeakEnvelope(const SXMonoSound& sound, std::span<const float> periods,
+                                       const SXSeparations& separations, double frameRate);

@@ -375,7 +375,6 @@ private:
     Table _pitchTable;
     Table _pitchWeightTable;
     Table _periodCheckTable;
-    float _periodCheckValue = 1;
     Table _energyTable;
     bool _hasEnergyTable = false;
     Table _derivedFrameTable; ///< vibrato

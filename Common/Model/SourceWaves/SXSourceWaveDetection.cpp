@@ -168,7 +168,6 @@ void SXSourceWave::runDetectionCore() {
     _pitchTable = makeTable(std::move(result.pitches), _frameCount);
     _pitchWeightTable = makeTable(std::move(result.pitchWeights), _frameCount);
     _periodCheckTable = makeTable(std::move(result.peakEnvelope), _frameCount);
-    _periodCheckValue = result.peakLevel;
     _energyTable = makeTable(std::move(result.levels), _frameCount);
     _hasEnergyTable = true;
     _noteSeparations = makeListOfSeparations(result.separations);

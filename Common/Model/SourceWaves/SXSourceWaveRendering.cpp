@@ -97,8 +97,7 @@ void SXSourceWave::measurePeakEnvelope() {
     const SXSeparations strong = selectStrongSeparations(
         getSeparationsOfList(_onsets), std::max(_separationStrength * 0.3f, 0.7f), 0, _duration, _duration);
     const std::vector<float> samples = readSamples(0, 0, _sampleCount);
-    SXPeakEnvelope envelope = computePeakEnvelope({samples, _sampleRate}, *_periodTable, strong, _frameRate);
-    _periodCheckTable = std::make_shared<std::vector<float>>(std::move(envelope.levels));
-    _periodCheckValue = envelope.peakLevel;
+    _periodCheckTable = std::make_shared<std::vector<float>>(
+        computePeakEnvelope({samples, _sampleRate}, *_periodTable, strong, _frameRate));
     _hasEnergyTable = false;
 }

@@ -103,5 +103,4 @@ private:
 
     int32_t _playMode = OneShot;
     int32_t _displayMode = Notes;
-    ZKRef<ZKFilePath> _auditionPath;
 };

@@ -230,14 +230,12 @@ void OVBrowser::play(ZKFilePath* path) {
     voice->setLoopsPhrase(_playMode == Folder);
     ZKFilePath* next = _playMode == Folder ? getNextItem(path) : nullptr;
     voice->playPhrases(phrase, next ? loadPhrase(next) : nullptr);
-    _auditionPath = path;
     redrawPhrases();
 }
 
 void OVBrowser::playButtonWasReleased() {
     if (OVAuxVoice* voice = getAuditionVoice(); voice && _playMode == OneShot)
         voice->stopAudition();
-    _auditionPath = nullptr;
     redrawPhrases();
 }
 

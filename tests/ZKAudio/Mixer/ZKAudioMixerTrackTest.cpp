@@ -43,7 +43,9 @@ TEST_F(ZKAudioMixerTrackTest, CanBeEditedBackAndForth) {
         {[](auto* t) { t->setOutChannelStringValue("Group"_zk); },
          [](auto* t) { return std::string(t->getOutChannelStringValue()->getCString()); }},
         {[](auto* t) { t->setOutChannelStringValue("4"_zk); },
-         [](auto* t) { return std::to_string(t->getOutFirstChannel()) + '+' + std::to_string(t->getOutChannelCount()); }},
+         [](auto* t) {
+             return std::to_string(t->getOutFirstChannel()) + '+' + std::to_string(t->getOutChannelCount());
+         }},
         {[](auto* t) { t->setAuxGainFloatValueAtIndex(2, 0); },
          [](auto* t) { return std::to_string(t->getAuxGainFloatValueAtIndex(0)); }},
         {[](auto* t) { t->addInsertSlot(); }, [](auto* t) { return std::to_string(t->getNumberOfInserts()); }},

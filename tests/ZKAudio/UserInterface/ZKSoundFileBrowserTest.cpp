@@ -24,7 +24,9 @@ public:
     ZKString* browserTitleOfItem(ZKBrowser*, ZKObject* item) override {
         return ZKCast<ZKFilePath>(item)->getLastPathComponent();
     }
-    bool browserIsItemExpandable(ZKBrowser*, ZKObject* item) override { return ZKCast<ZKFilePath>(item)->isDirectory(); }
+    bool browserIsItemExpandable(ZKBrowser*, ZKObject* item) override {
+        return ZKCast<ZKFilePath>(item)->isDirectory();
+    }
     void handleNotification(ZKNotification* notification) override {
         auto* info = ZKCast<ZKDictionary>(notification->getUserInfo());
         auto* path = info ? info->getObjectForKey<ZKFilePath>("path"_zk) : nullptr;

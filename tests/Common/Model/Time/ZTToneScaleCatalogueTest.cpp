@@ -23,7 +23,9 @@ protected:
             cents.push_back(toneScale->getKeyNoteCentAtIndex(step));
         return cents;
     }
-    ZTToneScale* getTuning(int32_t index) const { return catalogue->getTunings()->getObjectAtIndex<ZTToneScale>(index); }
+    ZTToneScale* getTuning(int32_t index) const {
+        return catalogue->getTunings()->getObjectAtIndex<ZTToneScale>(index);
+    }
     static ZKRef<ZTToneScale> makeToneScale(int32_t notesPerOctave = 12) {
         return ZKNew<ZTToneScale>()->setNotesPerOctave(notesPerOctave);
     }
@@ -71,7 +73,7 @@ TEST_F(ZTToneScaleCatalogueTest, FindsTheFirstScaleWithTheSameSteps) {
         int32_t chosenIndex;
         int32_t index;
     } cases[] = {
-        {"101011010101", "Major", -1, 0},       {"101011010101", "Major", 4, 4}, // "Ionian (Major)" stays
+        {"101011010101", "Major", -1, 0},          {"101011010101", "Major", 4, 4}, // "Ionian (Major)" stays
         {"101101011010", "Minor (natural)", 0, 1}, {"110001011000", "Japanese", 99, 27},
         {"111111111111", "(none)", 3, -1},
     };
@@ -127,8 +129,8 @@ TEST_F(ZTToneScaleCatalogueTest, KeepsStepsApart) {
         int32_t step;
         float cents;
         bool isTaken;
-    } cases[] = {{0, -95, false}, {0, -90, true},  {11, 1101, false}, {11, 1100, true},
-                 {5, 411, true},  {5, 590, true},  {5, 591, false},   {5, NAN, false}};
+    } cases[] = {{0, -95, false}, {0, -90, true}, {11, 1101, false}, {11, 1100, true},
+                 {5, 411, true},  {5, 590, true}, {5, 591, false},   {5, NAN, false}};
     for (const auto& [step, cents, isTaken] : cases) {
         catalogue->setScaleStepCents(toneScale, step, cents);
         EXPECT_EQ(toneScale->getScaleNoteCentAtIndex(step) == cents, isTaken) << step << " " << cents;
