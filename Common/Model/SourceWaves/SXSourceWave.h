@@ -294,10 +294,9 @@ private:
 
     /// What a new analysis replaces, beside the objects that it fills.
     auto getAnalysisValues() {
-        return std::tie(_pitchTable, _periodTable, _pitchWeightTable, _periodCheckTable, _periodCheckValue,
-                        _energyTable, _hasEnergyTable, _isPercussive, _isPolyphonic, _mainPitch, _materialMeasures,
-                        _phaseMeasure, _separationStrength, _energyReference, _playAlgorithmParams, _frameRate,
-                        _frameCount, _analysisVersion);
+        return std::tie(_pitchTable, _periodTable, _pitchWeightTable, _periodCheckTable, _energyTable, _hasEnergyTable,
+                        _isPercussive, _isPolyphonic, _mainPitch, _materialMeasures, _phaseMeasure, _separationStrength,
+                        _energyReference, _playAlgorithmParams, _frameRate, _frameCount, _analysisVersion);
     }
     void putBackAnalysis(const SXKeptAnalysis& analysis);
     void letSegmentsFollowPitch();
