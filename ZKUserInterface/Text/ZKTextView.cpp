@@ -196,7 +196,7 @@ void ZKTextView::setEditable(bool isEditable) {
 
 void ZKTextView::setMarked(bool isMarked, ZKDictionary* info) {
     if (auto* scrollView = isEmbedded() ? ZKCast<ZKScrollView>(getSuperview()->getSuperview()) : nullptr)
-        return scrollView->setMarksInvalidValue(isMarked, info);
+        return scrollView->setMarksInvalidValue(isMarked);
     if (isMarked == _isMarked)
         return;
     _isMarked = isMarked;
