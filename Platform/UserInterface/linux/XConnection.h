@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <memory>
 #include <span>
 #include <string>
@@ -62,6 +63,15 @@ public:
 
     void sendMessage(xcb_window_t destination, xcb_window_t about, xcb_atom_t type, const uint32_t (&values)[5],
                      uint32_t eventMask = 0) const;
+    /// An event that it takes as if the server had sent it.
+    template <class Event>
+    void sendToWindowManager(const Event& event) const {
+        char message[32] = {};
+        static_assert(sizeof event <= sizeof message);
+        std::memcpy(message, &event, sizeof event);
+        xcb_send_event(_connection, false, root(),
+                       XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY, message);
+    }
 
 private:
     xcb_connection_t* _connection;

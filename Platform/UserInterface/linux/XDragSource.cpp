@@ -8,13 +8,16 @@ namespace platform {
 namespace {
 
 constexpr double patience = 3; // seconds that the other program has to take what was dropped
+constexpr size_t typesInMessage = 3;
 
 } // namespace
 
-XDragSource::XDragSource(XWindowSystem& system, XWindow& window, uint8_t allowedOperations, const Surface* image,
-                         PixelPoint hotSpot)
+XDragSource::XDragSource(XWindowSystem& system, XWindow& window, std::vector<xcb_atom_t> types,
+                         uint8_t allowedOperations, const Surface* image, PixelPoint hotSpot)
     : _system(system), _connection(system.connection()), _window(&window), _source(window.id()), _hotSpot(hotSpot),
-      _allowedOperations(allowedOperations) {
+      _types(std::move(types)), _allowedOperations(allowedOperations) {
+    _connection.setProperty(_source, _connection.atom("XdndTypeList"), XCB_ATOM_ATOM, _types);
+    _types.resize(std::max(_types.size(), typesInMessage));
     window.holdPointer();
     if (!image)
         return;
@@ -72,6 +75,12 @@ xcb_window_t XDragSource::findTarget(PixelPoint position) const {
     }
 }
 
+// Other programs answer by the types alone. Where there are more than the message holds, they read the list.
+void XDragSource::enter() {
+    constexpr uint32_t version = 5;
+    tell("XdndEnter", version << 24 | (_types.size() > typesInMessage), _types[0], _types[1], _types[2]);
+}
+
 void XDragSource::sendPosition(xcb_timestamp_t time) {
     if (_isAnswerAwaited) {
         _hasMovedSince = true;
@@ -93,7 +102,7 @@ void XDragSource::move(PixelPoint position, xcb_timestamp_t time) {
         tell("XdndLeave");
         _target = target;
         _isAnswerAwaited = _isAccepted = false;
-        tell("XdndEnter", 5u << 24);
+        enter();
     }
     sendPosition(time);
 }

@@ -8,8 +8,8 @@ namespace platform {
 /// One drag that begins in a window of ours and may end anywhere.
 class XDragSource {
 public:
-    XDragSource(XWindowSystem& system, XWindow& window, uint8_t allowedOperations, const Surface* image,
-                PixelPoint hotSpot);
+    XDragSource(XWindowSystem& system, XWindow& window, std::vector<xcb_atom_t> types, uint8_t allowedOperations,
+                const Surface* image, PixelPoint hotSpot);
     ~XDragSource();
 
     bool isOver() const { return _isOver; }
@@ -33,6 +33,7 @@ private:
     void letWindowGo();
     void move(PixelPoint position, xcb_timestamp_t time);
     void release(xcb_timestamp_t time);
+    void enter();
     void sendPosition(xcb_timestamp_t time);
     xcb_window_t findTarget(PixelPoint position) const;
     void tell(std::string_view message, uint32_t second = 0, uint32_t third = 0, uint32_t fourth = 0,
@@ -47,6 +48,7 @@ private:
     std::unique_ptr<XWindow> _image;
     PixelPoint _hotSpot;
     PixelPoint _position;
+    std::vector<xcb_atom_t> _types; ///< of the data; at least three, of which some may be none
     uint8_t _allowedOperations;
     xcb_window_t _target = noWindow;
     bool _isAnswerAwaited = false;

@@ -29,7 +29,7 @@ void XDragTarget::enter(const xcb_client_message_event_t& message) {
 }
 
 void XDragTarget::move(const xcb_client_message_event_t& message) {
-    XWindow* window = _system.find(message.window);
+    XWindow* window = _system.findDropTarget(message.window);
     if (!window || message.data.data32[0] != _source)
         return;
     if (!_drag.data)
@@ -38,7 +38,13 @@ void XDragTarget::move(const xcb_client_message_event_t& message) {
     const uint32_t place = message.data.data32[2];
     _drag.position = {static_cast<int>(place >> 16) - corner.x, static_cast<int>(place & 0xFFFF) - corner.y};
     _drag.allowedOperations = _system.operationsOffered(_source, message.data.data32[4]);
-    _answer = window->handler().dragDidMove(_drag) & _drag.allowedOperations;
+    // A host's window is larger than ours in it.
+    if (window->picture().bounds().contains(_drag.position)) {
+        _answer = window->handler().dragDidMove(_drag) & _drag.allowedOperations;
+    } else {
+        _answer = NoDragOperation;
+        window->handler().dragDidLeave();
+    }
     // No rectangle: we want to hear of every move.
     _connection.sendMessage(_source, _source, _connection.atom("XdndStatus"),
                             {message.window, _answer ? 3u : 2u, 0, 0, _system.dragActionOf(_answer)});
@@ -46,7 +52,7 @@ void XDragTarget::move(const xcb_client_message_event_t& message) {
 }
 
 void XDragTarget::leave() {
-    XWindow* window = _system.find(std::exchange(_target, noWindow));
+    XWindow* window = _system.findDropTarget(std::exchange(_target, noWindow));
     const bool wasOver = _drag.data != nullptr;
     _drag = {};
     _answer = NoDragOperation;
@@ -58,7 +64,7 @@ void XDragTarget::leave() {
 void XDragTarget::drop(const xcb_client_message_event_t& message) {
     const xcb_window_t source = _source;
     const xcb_window_t target = _target;
-    XWindow* window = _system.find(target);
+    XWindow* window = _system.findDropTarget(target);
     uint8_t operation = NoDragOperation;
     if (window && _drag.data && _answer) {
         operation = window->handler().drop(_drag);

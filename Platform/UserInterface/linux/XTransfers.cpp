@@ -39,6 +39,13 @@ std::vector<xcb_atom_t> XTransfers::typesOf(std::string_view format) {
     return types;
 }
 
+std::vector<xcb_atom_t> XTransfers::typesOf(const TransferData& data) {
+    std::vector<xcb_atom_t> types;
+    for (const std::string& format : data.formats())
+        std::ranges::copy(typesOf(format), std::back_inserter(types));
+    return types;
+}
+
 std::string XTransfers::formatOf(xcb_atom_t type) {
     const std::string name = _connection.nameOf(type);
     return isText(name) ? std::string(TransferData::textFormat) : name;
@@ -96,9 +103,8 @@ bool XTransfers::giveData(const xcb_selection_request_event_t& request, xcb_atom
         return false;
     const TransferData& data = *offer->second;
     if (request.target == _connection.atom("TARGETS")) {
-        std::vector<xcb_atom_t> types = {request.target};
-        for (const std::string& format : data.formats())
-            std::ranges::copy(typesOf(format), std::back_inserter(types));
+        std::vector<xcb_atom_t> types = typesOf(data);
+        types.insert(types.begin(), request.target);
         _connection.setProperty(request.requestor, property, XCB_ATOM_ATOM, types);
         return true;
     }

@@ -19,6 +19,9 @@ public:
     /// What is offered there, by us or by others. Waits for others for a moment. Never null.
     std::shared_ptr<const TransferData> fetch(xcb_atom_t selection, xcb_timestamp_t time);
 
+    /// By which other programs ask for the data.
+    std::vector<xcb_atom_t> typesOf(const TransferData& data);
+
     /// True when the event was about selections.
     bool handleEvent(const xcb_generic_event_t& event);
 

@@ -3,7 +3,6 @@
 #include "Platform/UserInterface/linux/XWindowSystem.h"
 
 #include <cerrno>
-#include <cstring>
 #include <xcb/xcb_icccm.h>
 #include <xcb/xfixes.h>
 
@@ -22,7 +21,7 @@ constexpr uint32_t pointerEvents =
 constexpr uint32_t groundColor = 0x1C2220;
 constexpr uint32_t outlineColor = 0x4C5952;
 
-// In seconds: so long may a desktop take to resize a window as it was asked to.
+// In seconds: so long may a desktop take to do as it was asked.
 constexpr double longestAnswer = 0.3;
 
 uint16_t sizeOf(int side) { return static_cast<uint16_t>(std::clamp(side, 1, 32767)); }
@@ -76,6 +75,7 @@ XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHand
         }
         if (isFramed)
             setGroup();
+        updateOwner();
         setProgramName();
         writeSizeHints();
     }
@@ -84,13 +84,13 @@ XWindow::XWindow(XWindowSystem& system, const WindowOptions& options, WindowHand
 
 XWindow::~XWindow() {
     _system.remove(*this);
+    if (_hostWithoutDrops)
+        xcb_delete_property(_connection, _hostWithoutDrops, _connection.atom("XdndProxy"));
     xcb_free_gc(_connection, _pen);
     xcb_destroy_window(_connection, _id);
     xcb_flush(_connection);
 }
 
-// A floating window without an owner stays in front of all documents: it belongs to the root, which stands for the
-// group.
 void XWindow::setGroup() const {
     if (_options.isPanel && _options.kind == WindowKind::Document)
         return;
@@ -100,9 +100,34 @@ void XWindow::setGroup() const {
     xcb_icccm_set_wm_hints(_connection, _id, &hints);
     const uint32_t leader[] = {_system.windowGroup()};
     _connection.setProperty(_id, _connection.atom("WM_CLIENT_LEADER"), XCB_ATOM_WINDOW, leader);
-    const uint32_t root[] = {_connection.root()};
-    if (_options.kind == WindowKind::Floating && !_options.parent)
-        _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, root);
+}
+
+// Window managers put it aside together with its former owner, and some leave it behind the new one.
+void XWindow::updateOwner() {
+    if (!isSharedByDocuments())
+        return;
+    const uint32_t owner[] = {_system.floatingWindowsOwner()};
+    _connection.setProperty(_id, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, owner);
+    if (_isMinimized && !_system.showsEmptyDesktop()) {
+        setMinimized(false);
+        _returnTime = _system.now();
+    }
+    if (_isOnScreen && owner[0] != _connection.root())
+        askForPlaceAbove(owner[0]);
+    xcb_flush(_connection);
+}
+
+// Asked to put it above all, some window managers would give it the keyboard as well. The server itself knows no order
+// between windows in frames, so that the manager is asked by a message.
+void XWindow::askForPlaceAbove(xcb_window_t other) const {
+    xcb_configure_request_event_t event{};
+    event.response_type = XCB_CONFIGURE_REQUEST;
+    event.stack_mode = XCB_STACK_MODE_ABOVE;
+    event.parent = _connection.root();
+    event.window = _id;
+    event.sibling = other;
+    event.value_mask = XCB_CONFIG_WINDOW_SIBLING | XCB_CONFIG_WINDOW_STACK_MODE;
+    _connection.sendToWindowManager(event);
 }
 
 // By which task bars know whose window it is.
@@ -313,6 +338,7 @@ void XWindow::hide() {
     xcb_unmap_window(_connection, _id);
     if (_isManaged)
         tellThatItIsWithdrawn();
+    _system.passFloatingWindowsOn();
     xcb_flush(_connection);
 }
 
@@ -322,10 +348,7 @@ void XWindow::tellThatItIsWithdrawn() const {
     event.response_type = XCB_UNMAP_NOTIFY;
     event.event = _connection.root();
     event.window = _id;
-    char message[32] = {};
-    std::memcpy(message, &event, sizeof event);
-    xcb_send_event(_connection, false, _connection.root(),
-                   XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY, message);
+    _connection.sendToWindowManager(event);
 }
 
 void XWindow::bringToFront() {
@@ -379,8 +402,11 @@ void XWindow::didChangeState() {
     };
     _isMaximized = has("_NET_WM_STATE_MAXIMIZED_VERT") && has("_NET_WM_STATE_MAXIMIZED_HORZ");
     const bool isMinimized = has("_NET_WM_STATE_HIDDEN");
-    if (std::exchange(_isMinimized, isMinimized) != isMinimized)
-        _handler.windowDidMinimize(isMinimized);
+    if (std::exchange(_isMinimized, isMinimized) == isMinimized)
+        return;
+    _system.passFloatingWindowsOn();
+    updateOwner();
+    _handler.windowDidMinimize(isMinimized);
 }
 
 // -- Pointer
@@ -463,6 +489,12 @@ void XWindow::letKeyboardGo() {
 }
 
 void XWindow::didChangeKeyboard(bool hasKeyboard) {
+    if (hasKeyboard && _options.kind == WindowKind::Document && !_options.isPanel)
+        _system.documentWasUsed(*this);
+    const bool hasJustReturned = _system.now() < _returnTime + longestAnswer;
+    XWindow* owner = hasKeyboard && hasJustReturned ? _system.find(_system.floatingWindowsOwner()) : nullptr;
+    if (owner)
+        owner->activate(); // nobody has asked for this one
     if (std::exchange(_hasKeyboard, hasKeyboard) != hasKeyboard)
         _handler.keyboardDidChange(hasKeyboard);
 }
@@ -488,6 +520,21 @@ void XWindow::acceptDrops(bool areAccepted) {
         _connection.setProperty(_id, _connection.atom("XdndAware"), XCB_ATOM_ATOM, version);
     else
         xcb_delete_property(_connection, _id, _connection.atom("XdndAware"));
+    if (areAccepted && _options.kind == WindowKind::Embedded && !_hostWithoutDrops)
+        takeDropsFromHost();
+}
+
+// Many programs ask only the outermost window whether it takes drops. One that says nothing leaves them to ours.
+void XWindow::takeDropsFromHost() {
+    const xcb_window_t host = findOutermostWindow(_connection, static_cast<xcb_window_t>(_options.parent));
+    const xcb_atom_t proxy = _connection.atom("XdndProxy");
+    for (const xcb_atom_t answer : {_connection.atom("XdndAware"), proxy})
+        if (_connection.property(host, answer).type != noAtom)
+            return;
+    _hostWithoutDrops = host;
+    const uint32_t self[] = {_id};
+    for (const xcb_window_t window : {host, _id})
+        _connection.setProperty(window, proxy, XCB_ATOM_WINDOW, self);
 }
 
 } // namespace platform

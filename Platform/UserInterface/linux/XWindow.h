@@ -49,10 +49,14 @@ public:
     xcb_window_t id() const { return _id; }
     WindowHandler& handler() const { return _handler; }
     WindowKind kind() const { return _options.kind; }
+    /// The host's window whose drags come here.
+    xcb_window_t hostWithoutDrops() const { return _hostWithoutDrops; }
     /// Where the content's upper left corner stands on the screen.
     PixelPoint origin() const;
     /// Whether the desktop has drawn a frame around it.
     bool hasDesktopFrame() const { return _isManaged && _isOnScreen; }
+    /// For floating windows that belong to whatever document is in front.
+    void updateOwner();
     /// Brings a window that was shown to the screen.
     void appear();
     /// Lets the pointer reach what lies below, as under an image that is being dragged.
@@ -70,7 +74,10 @@ public:
     void passKeyOn(const xcb_key_press_event_t& event) const;
 
 private:
+    bool isSharedByDocuments() const { return _options.kind == WindowKind::Floating && !_options.parent; }
     void setGroup() const;
+    void askForPlaceAbove(xcb_window_t other) const;
+    void takeDropsFromHost();
     void setProgramName() const;
     void makePicture();
     void addPixels(std::span<const uint32_t> row);
@@ -91,12 +98,14 @@ private:
     std::optional<PixelRect> _toldFrame;
     uint32_t _lastResizing = 0; ///< the number of the request
     double _lastResizingTime = 0;
+    double _returnTime = -1; ///< when it was brought back after its owner was minimised
     PixelPoint _smallest;
     PixelPoint _largest;
     std::unique_ptr<Surface> _picture;
     std::vector<uint8_t> _pixels; ///< on their way to the server
     xcb_window_t _formerKeyboardOwner = noWindow;
     PointerShape _shape = PointerShape::Arrow;
+    xcb_window_t _hostWithoutDrops = noWindow;
     int _outline = 0;        ///< its width
     bool _isManaged = false; ///< by a window manager, which has the last word on its place and size
     bool _isOnScreen = false;

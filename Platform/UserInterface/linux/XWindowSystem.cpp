@@ -31,6 +31,7 @@ XWindowSystem::XWindowSystem()
         std::fputs("The windows need a display with at least 32,768 colours.\n", stderr);
     if (!isOpen())
         return;
+    _floatingWindowsOwner = _connection.root();
     _windowGroup = xcb_generate_id(_connection);
     xcb_create_window(_connection, XCB_COPY_FROM_PARENT, _windowGroup, _connection.root(), 0, 0, 1, 1, 0,
                       XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
@@ -56,6 +57,8 @@ void XWindowSystem::add(XWindow& window) { _windows[window.id()] = &window; }
 
 void XWindowSystem::remove(XWindow& window) {
     _windows.erase(window.id());
+    std::erase(_documents, window.id());
+    passFloatingWindowsOn();
     if (_pointerHolder == window.id())
         _pointerHolder = noWindow;
     if (_dragSource)
@@ -76,6 +79,36 @@ xcb_window_t XWindowSystem::findManagedWindow() const {
         if (window->hasDesktopFrame())
             return id;
     return _connection.root();
+}
+
+XWindow* XWindowSystem::findDropTarget(xcb_window_t id) const {
+    for (const auto& [ownId, window] : _windows)
+        if (id != noWindow && window->hostWithoutDrops() == id)
+            return window;
+    return find(id);
+}
+
+void XWindowSystem::documentWasUsed(const XWindow& document) {
+    std::erase(_documents, document.id());
+    _documents.insert(_documents.begin(), document.id());
+    passFloatingWindowsOn();
+}
+
+void XWindowSystem::passFloatingWindowsOn() {
+    const auto document = std::ranges::find_if(_documents, [this](xcb_window_t id) {
+        const XWindow* window = find(id);
+        return window && window->hasDesktopFrame() && !window->isMinimized();
+    });
+    const xcb_window_t owner = document == _documents.end() ? _connection.root() : *document;
+    if (std::exchange(_floatingWindowsOwner, owner) != owner)
+        for (const auto& [id, window] : _windows)
+            window->updateOwner();
+}
+
+bool XWindowSystem::showsEmptyDesktop() {
+    const XConnection::Property shows =
+        _connection.property(_connection.root(), _connection.atom("_NET_SHOWING_DESKTOP"));
+    return !shows.numbers().empty() && shows.numbers().front() != 0;
 }
 
 void XWindowSystem::showNewWindows() {
@@ -166,6 +199,11 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
         break;
     }
     case XCB_CONFIGURE_NOTIFY: handleFrame(event); break;
+    case XCB_UNMAP_NOTIFY: // may come after the news that the window is minimised, and undo what was asked then
+        if (XWindow* window = find(reinterpret_cast<const xcb_unmap_notify_event_t&>(event).window);
+            window && window->isMinimized())
+            window->updateOwner();
+        break;
     case XCB_PROPERTY_NOTIFY: {
         const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
         if (XWindow* window = find(change.window); window && change.atom == _connection.atom("_NET_WM_STATE"))
@@ -369,8 +407,9 @@ DragOperation XWindowSystem::drag(Window& source, std::shared_ptr<const Transfer
                                   const Surface* image, PixelPoint hotSpot,
                                   const std::function<void()>& whileDragging) {
     const xcb_atom_t selection = _connection.atom("XdndSelection");
+    std::vector<xcb_atom_t> types = _transfers.typesOf(*data);
     _transfers.offer(selection, std::move(data), _lastEventTime);
-    XDragSource running(*this, static_cast<XWindow&>(source), allowedOperations, image, hotSpot);
+    XDragSource running(*this, static_cast<XWindow&>(source), std::move(types), allowedOperations, image, hotSpot);
     struct End {
         XWindowSystem& system;
         xcb_atom_t selection;

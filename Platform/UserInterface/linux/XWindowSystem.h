@@ -52,6 +52,15 @@ public:
     xcb_window_t findManagedWindow() const;
     /// Stands for all our windows together.
     xcb_window_t windowGroup() const { return _windowGroup; }
+    /// The one that hears of drags over that window.
+    XWindow* findDropTarget(xcb_window_t id) const;
+    /// Floating windows without an owner belong to the document that was used last, as on some desktops they would lie
+    /// behind it; to the root, which stands for the group, while no document is seen.
+    xcb_window_t floatingWindowsOwner() const { return _floatingWindowsOwner; }
+    void documentWasUsed(const XWindow& document);
+    void passFloatingWindowsOn();
+    /// Whether the user has put all windows aside for a moment.
+    bool showsEmptyDesktop();
     /// When the program next waits for input.
     void showLater(xcb_window_t window) { _newWindows.push_back(window); }
     xcb_timestamp_t lastEventTime() const { return _lastEventTime; }
@@ -91,6 +100,8 @@ private:
     XDragSource* _dragSource = nullptr;
     std::map<xcb_window_t, XWindow*> _windows;
     xcb_window_t _windowGroup = noWindow;
+    xcb_window_t _floatingWindowsOwner = noWindow;
+    std::vector<xcb_window_t> _documents; ///< the one that was used last first
     std::vector<xcb_window_t> _newWindows;
     std::vector<xcb_window_t> _windowsWithToldFrame;
     XReply<xcb_generic_event_t> _eventAhead;

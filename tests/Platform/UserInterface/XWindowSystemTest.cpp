@@ -92,6 +92,51 @@ private:
     XConnection _connection;
 };
 
+/// A window of another program, and what it is told.
+class Stranger {
+public:
+    explicit Stranger(const PixelRect& frame) : id(xcb_generate_id(connection)) {
+        xcb_create_window(connection, XCB_COPY_FROM_PARENT, id, connection.root(), static_cast<int16_t>(frame.x),
+                          static_cast<int16_t>(frame.y), static_cast<uint16_t>(frame.width),
+                          static_cast<uint16_t>(frame.height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT,
+                          0, nullptr);
+        xcb_map_window(connection, id);
+        finish();
+    }
+    void finish() {
+        const XReply<xcb_get_input_focus_reply_t> reply(
+            xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    }
+    void takeDrops() {
+        const uint32_t version[] = {5};
+        connection.setProperty(id, connection.atom("XdndAware"), XCB_ATOM_ATOM, version);
+        finish();
+    }
+    void tell(xcb_window_t receiver, std::string_view message, const uint32_t (&values)[5]) {
+        connection.sendMessage(receiver, id, connection.atom(message), values);
+        finish();
+    }
+    /// The last message with that name.
+    std::vector<uint32_t> heard(std::string_view name) {
+        finish();
+        std::vector<uint32_t> values;
+        while (const XReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)}) {
+            const auto& message = reinterpret_cast<const xcb_client_message_event_t&>(*event);
+            if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE && message.type == connection.atom(name))
+                values.assign(message.data.data32, message.data.data32 + 5);
+        }
+        return values;
+    }
+    std::vector<uint32_t> property(uintptr_t window, std::string_view name) {
+        const XConnection::Property found =
+            connection.property(static_cast<xcb_window_t>(window), connection.atom(name));
+        return {found.numbers().begin(), found.numbers().end()};
+    }
+
+    XConnection connection;
+    const xcb_window_t id;
+};
+
 class XWindowSystemTest : public testing::Test {
 protected:
     void SetUp() override { ASSERT_TRUE(desktop.isOpen()); }
@@ -269,6 +314,79 @@ TEST_F(XWindowSystemTest, FillsAWindowWithTheOneThatSomebodyHasOpenedInIt) {
     dynamic_cast<WindowAroundOthers&>(*window).fillWithInnerWindow();
     desktop.settle();
     EXPECT_EQ(others->frame(), (PixelRect{0, 0, 300, 200}));
+}
+
+TEST_F(XWindowSystemTest, TellsOtherProgramsWhatIsDragged) {
+    const auto source = open({0, 0, 100, 100}, handler);
+    Stranger fileManager({200, 0, 100, 100});
+    fileManager.takeDrops();
+    handler.onInput = [&](const InputEvent& event) {
+        if (event.kind != InputEvent::Kind::ButtonDown)
+            return;
+        auto data = std::make_shared<TransferData>();
+        data->setFiles({"/tmp/Bass.wav"});
+        data->setText("Bass");
+        desktop.system->drag(*source, data, CopyDragOperation, nullptr, {}, nullptr);
+    };
+    desktop.run("sh", {"-c", "xdotool mousemove 50 50 mousedown 1 sleep 0.1 mousemove 250 50 sleep 0.1 mouseup 1"});
+    const std::vector<uint32_t> message = fileManager.heard("XdndEnter");
+    ASSERT_EQ(message.size(), 5U);
+    EXPECT_EQ(message[1], 5U << 24 | 1) << "there are more types than these";
+    EXPECT_EQ(message[2], fileManager.connection.atom("text/uri-list"));
+    EXPECT_EQ(fileManager.property(source->handle(), "XdndTypeList").size(), 5U);
+}
+
+TEST_F(XWindowSystemTest, TakesDropsThatOnlyItsHostIsAskedFor) {
+    Stranger host({100, 100, 300, 300}), fileManager({0, 0, 10, 10});
+    auto editor = open({50, 50, 100, 100}, handler, host.id);
+    const auto self = static_cast<uint32_t>(editor->handle());
+    editor->acceptDrops(true);
+    desktop.settle();
+    EXPECT_EQ(host.property(host.id, "XdndProxy"), std::vector{self});
+    EXPECT_EQ(host.property(self, "XdndProxy"), std::vector{self});
+
+    const uint32_t copy = host.connection.atom("XdndActionCopy");
+    const uint32_t source = fileManager.id;
+    const auto isTakenAt = [&](uint32_t x, uint32_t y) {
+        host.tell(self, "XdndPosition", {source, 0, x << 16 | y, 0, copy}); // names the host's window
+        desktop.settle();
+        const std::vector<uint32_t> answer = fileManager.heard("XdndStatus");
+        EXPECT_EQ(answer.empty() ? 0 : answer[0], host.id);
+        return !answer.empty() && answer[1] & 1;
+    };
+    host.tell(self, "XdndEnter", {source, 5U << 24, 0, 0, 0});
+    EXPECT_TRUE(isTakenAt(200, 200));
+    EXPECT_FALSE(isTakenAt(120, 120)) << "beside the editor";
+
+    editor.reset();
+    desktop.settle();
+    EXPECT_TRUE(host.property(host.id, "XdndProxy").empty());
+    host.takeDrops();
+    editor = open({50, 50, 100, 100}, handler, host.id);
+    editor->acceptDrops(true);
+    desktop.settle();
+    EXPECT_TRUE(host.property(host.id, "XdndProxy").empty());
+}
+
+TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
+    SlowWindowManager manager;
+    Stranger others({0, 0, 1, 1});
+    const auto first = open({0, 0, 100, 100}, handler);
+    const auto second = open({100, 0, 100, 100}, handler);
+    const auto bar = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 100, 90, 9}}, handler);
+    manager.work();
+    const auto owner = [&] { return others.property(bar->handle(), "WM_TRANSIENT_FOR").at(0); };
+    for (const auto& song : {first.get(), second.get()}) {
+        song->takeKeyboard();
+        desktop.settle();
+        EXPECT_EQ(owner(), song->handle());
+    }
+    second->hide();
+    desktop.settle();
+    EXPECT_EQ(owner(), first->handle());
+    first->hide();
+    desktop.settle();
+    EXPECT_EQ(owner(), others.connection.root());
 }
 
 TEST_F(XWindowSystemTest, DrawsOnlyTheLastOfSeveralSizes) {
