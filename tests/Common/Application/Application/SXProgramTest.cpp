@@ -236,7 +236,7 @@ TEST_F(SXProgramTest, LetsAnotherApplicationLead) {
 }
 
 TEST_F(SXProgramTest, HearsMidiFromOutsideAtOnce) {
-    SampleMidiDevices devices;
+    static SampleMidiDevices& devices = *new SampleMidiDevices; // the program's ports leave it when they are told to
     devices.plugInInput("Tape");
     set("SXMidiClockMaster", "Tape"_zk);
     launch()->setSyncSlave(true);
@@ -247,7 +247,7 @@ TEST_F(SXProgramTest, HearsMidiFromOutsideAtOnce) {
     program->runOnce(60);
     EXPECT_TRUE(program->getApplication()->isPlaying());
     EXPECT_EQ(desktop.now(), before);
-    program = nullptr;
+    SampleMidiDevices::install(nullptr);
 }
 
 TEST_F(SXProgramTest, SleepsWhileNobodyUsesIt) {
