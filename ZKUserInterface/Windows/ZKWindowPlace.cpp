@@ -8,6 +8,7 @@
 #include "ZKUserInterface/Windows/ZKWindow.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -18,6 +19,30 @@ ZKRect toRect(const platform::PixelRect& rect) {
 
 platform::PixelPoint getCenter(const platform::PixelRect& rect) {
     return {rect.x + rect.width / 2, rect.y + rect.height / 2};
+}
+
+/// How far one has to go from the rectangle to get into the area, along both axes together.
+int getDistance(const platform::PixelRect& rect, const platform::PixelRect& area) {
+    const platform::PixelPoint center = getCenter(rect);
+    return std::abs(center.x - std::clamp(center.x, area.x, area.x + area.width)) +
+           std::abs(center.y - std::clamp(center.y, area.y, area.y + area.height));
+}
+
+/// Monitors need not fill the rectangle around them, and may be gone since the place was chosen.
+platform::PixelRect moveTitleOntoMonitor(const platform::WindowSystem& desktop, platform::PixelRect outer,
+                                         int titleHeight) {
+    const platform::PixelRect title{outer.x, outer.y, outer.width, std::max(titleHeight, 1)};
+    std::vector<platform::PixelRect> areas;
+    for (const platform::PixelRect& screen : desktop.screens())
+        areas.push_back(desktop.workArea(getCenter(screen)));
+    const auto isSeen = [&](const platform::PixelRect& area) { return !area.intersectedWith(title).isEmpty(); };
+    if (areas.empty() || std::ranges::any_of(areas, isSeen))
+        return outer;
+    const platform::PixelRect nearest =
+        *std::ranges::min_element(areas, {}, [&](const platform::PixelRect& area) { return getDistance(title, area); });
+    outer.x = std::max(nearest.x, std::min(outer.x, nearest.x + nearest.width - outer.width));
+    outer.y = std::max(nearest.y, std::min(outer.y, nearest.y + nearest.height - outer.height));
+    return outer;
 }
 
 } // namespace
@@ -72,7 +97,10 @@ void ZKWindow::setFrameOrigin(ZKPoint origin) {
     const ZKRect screens = getScreenArea();
     const int left = std::max(ZKTruncate(origin.x), ZKTruncate(screens.x) + frame.x - outer.x);
     const int top = std::max(ZKTruncate(origin.y), ZKTruncate(screens.y) + frame.y - outer.y);
-    window->setFrame({left, top, frame.width, frame.height});
+    platform::PixelRect place{left + outer.x - frame.x, top + outer.y - frame.y, outer.width, outer.height};
+    if (!(_styleMask & (PopUp | Menu)))
+        place = moveTitleOntoMonitor(*platform::WindowSystem::current(), place, frame.y - outer.y);
+    window->setFrame({place.x + frame.x - outer.x, place.y + frame.y - outer.y, frame.width, frame.height});
 }
 
 void ZKWindow::setContentRect(ZKRect rect) {
@@ -81,16 +109,25 @@ void ZKWindow::setContentRect(ZKRect rect) {
     setFrameOrigin({rect.x, rect.y});
 }
 
+// New panels come up where the user looks: on the monitor of the document.
 void ZKWindow::center() {
-    const ZKRect area = getMonitorWorkArea();
+    const ZKApplication* application = ZKApplication::getApplication();
+    const ZKWindow* document = application ? application->getMainWindow() : nullptr;
+    const ZKRect area = (document && document->isVisible() ? document : this)->getMonitorWorkArea();
     setFrameOrigin(
         {area.x + (area.width - _contentSize.width) * 0.5f, area.y + (area.height - _contentSize.height) * 0.5f});
 }
 
 void ZKWindow::fitIntoArea(ZKRect area) {
-    if (area == ZKRect{})
+    const platform::Window* window = _rootView ? _rootView->getPlatformWindow() : nullptr;
+    if (area == ZKRect{} || !window)
         return;
     const ZKRect frame = getFrame();
+    const ZKRect outer = toRect(window->outerFrame());
+    area.x += frame.x - outer.x;
+    area.y += frame.y - outer.y;
+    area.width -= outer.width - frame.width;
+    area.height -= outer.height - frame.height;
     ZKRect fitting = frame;
     if (frame.x + frame.width > area.x + area.width)
         fitting.x = area.x + area.width - 1 - frame.width;
@@ -110,6 +147,8 @@ void ZKWindow::fitIntoArea(ZKRect area) {
 
 namespace {
 
+constexpr float cascadeStep = 22;
+
 /// Of two windows that begin at the same place, the larger one hides the other's title as well.
 bool hasOtherWindowAt(ZKPoint origin, const ZKWindow* window) {
     return std::ranges::any_of(ZKEach<ZKWindow>(ZKWindow::getOpenWindows()), [&](const ZKWindow* other) {
@@ -117,23 +156,39 @@ bool hasOtherWindowAt(ZKPoint origin, const ZKWindow* window) {
     });
 }
 
+/// Documents share one place in the preferences. One that still stands where it was put off the others leaves that
+/// place alone, or all would wander with each start.
+void keepSharedPlace(ZKDictionary* geometry, ZKDictionary* formerGeometry, ZKString* key) {
+    ZKObject* value = geometry->getObjectForKey(key);
+    ZKObject* formerValue = formerGeometry ? formerGeometry->getObjectForKey(key) : nullptr;
+    if (!value || !formerValue)
+        return;
+    ZKRect frame = ZKRectFromObject(value);
+    const ZKRect former = ZKRectFromObject(formerValue);
+    const float shift = frame.x - former.x;
+    if (shift <= 0 || frame.y - former.y != shift || std::fmod(shift, cascadeStep) != 0)
+        return;
+    frame.x = former.x;
+    frame.y = former.y;
+    geometry->setObjectForKey(ZKValue::createWithRect(frame), key);
+}
+
 } // namespace
 
 void ZKWindow::cascadeFromFrame(ZKRect frame) {
-    constexpr float step = 22;
     constexpr float firstRow = 44;
     const ZKRect area = getScreenArea();
     float column = 0;
     while (_cascadeWindows && hasOtherWindowAt({frame.x, frame.y}, this)) {
-        frame.x += step;
-        frame.y += step;
+        frame.x += cascadeStep;
+        frame.y += cascadeStep;
         if (ZKRectContainsRect(area, frame))
             continue;
         if (column > area.width)
             break;
         frame.x = column;
         frame.y = firstRow;
-        column += step;
+        column += cascadeStep;
     }
     setContentRect(frame);
 }
@@ -143,6 +198,7 @@ void ZKWindow::show() {
         ZKMenuBar::installInWindow(this);
     restoreGeometry();
     cascadeFromFrame(getFrame());
+    fitIntoArea(getScreenArea()); // also when it is seen already, and has only got its place and size now
     makeKeyAndOrderFront();
 }
 
@@ -178,6 +234,8 @@ void ZKWindow::saveGeometry() {
     try {
         ZKRef<ZKDictionary> geometry = ZKNew<ZKDictionary>();
         _rootView->saveGeometry(geometry);
+        if (_cascadeWindows)
+            keepSharedPlace(geometry, ZKCast<ZKDictionary>(preferences->getObjectForKey(key)), key);
         if (geometry->getCount() > 0)
             preferences->setObjectForKey(geometry, key);
     } catch (ZKException* exception) {

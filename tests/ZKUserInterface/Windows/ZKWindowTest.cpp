@@ -3,6 +3,7 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
+#include "tests/Platform/TestFolder.h"
 #include "tests/ZKUserInterface/Views/SampleViews.h"
 
 #include <gmock/gmock.h>
@@ -40,9 +41,52 @@ public:
     ZKPoint place;
 };
 
+/// A small monitor, and a larger one to the right of it that stands lower.
+class TwoMonitors : public platform::MemoryWindowSystem {
+public:
+    explicit TwoMonitors(WindowFixture& fixture) : _fixture(fixture) { install(this); }
+    ~TwoMonitors() override {
+        ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // they keep windows
+        _fixture.pool->drain();
+        install(&_fixture.desktop);
+    }
+
+    std::vector<platform::PixelRect> screens() const override { return monitors; }
+    platform::PixelRect workArea(platform::PixelPoint point) const override {
+        const auto monitor = std::ranges::find_if(monitors, [&](const auto& each) { return each.contains(point); });
+        return monitor == monitors.end() ? monitors.front() : *monitor;
+    }
+
+    std::vector<platform::PixelRect> monitors{{0, 0, 1280, 720}, {1280, 400, 1920, 1080}};
+
+private:
+    WindowFixture& _fixture;
+};
+
 class ZKWindowTest : public Test, protected WindowFixture {
 protected:
     ZKRef<ZKApplication> application = ZKNew<ZKApplication>();
+};
+
+/// Songs share the place that the preferences keep.
+class SongWindowTest : public ZKWindowTest {
+protected:
+    SongWindowTest() {
+        ZKPreferences::setPreferencesFilePath(
+            ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "settings.xml")));
+    }
+
+    static ZKRef<ZKWindow> openSong() {
+        ZKRef<ZKWindow> song = ZKNew<ZKWindow>();
+        song->initWithStyleMask(ZKWindow::DocumentStyle);
+        song->setGeometryName("Song"_zk);
+        song->setContentSize({400, 300});
+        song->setCascadeWindows(true);
+        song->show();
+        return song;
+    }
+
+    TestFolder folder;
 };
 
 TEST_F(ZKWindowTest, KeepsItsContentWithinTheLimits) {
@@ -75,6 +119,56 @@ TEST_F(ZKWindowTest, StandsWhereItFits) {
     EXPECT_EQ(window->getFrame(), (ZKRect{760, 450, 400, 300}));
     window->setFrameOrigin({-50, -50}); // the title bar stays on the screen
     EXPECT_EQ(window->getFrame(), (ZKRect{0, 24, 400, 300}));
+}
+
+TEST_F(SongWindowTest, HasItsTitleOnAMonitor) {
+    TwoMonitors monitors(*this);
+    const auto song = openSong();
+    const std::pair<ZKPoint, ZKPoint> cases[] = {
+        {{200, 100}, {200, 100}},
+        {{2000, 100}, {2000, 424}}, // above the right monitor
+        {{100, 1000}, {100, 420}},  // below the left one
+    };
+    for (const auto& [place, expected] : cases) {
+        song->setFrameOrigin(place);
+        EXPECT_EQ(song->getFrameOrigin(), expected) << place.x;
+    }
+    song->setFrameOrigin({2000, 700});
+    const auto panel = ZKNew<ZKWindow>();
+    panel->initWithStyleMask(ZKWindow::Panel);
+    panel->center();
+    EXPECT_EQ(panel->getFrameOrigin(), (ZKPoint{2140, 890})) << "where the song is";
+    song->close();
+}
+
+TEST_F(SongWindowTest, ComesBackToTheScreenWhenItsMonitorIsGone) {
+    TwoMonitors monitors(*this);
+    auto song = openSong();
+    song->setFrameOrigin({2000, 700});
+    song->close();
+    monitors.monitors.pop_back();
+    song = openSong();
+    song->show(); // a document shows its windows once more
+    EXPECT_EQ(ZKIntersectionRect(song->getFrame(), {0, 0, 1280, 720}), song->getFrame());
+    song->close();
+}
+
+TEST_F(SongWindowTest, DoNotWanderFromStartToStart) {
+    for (int start = 0; start < 3; ++start) {
+        const auto first = openSong();
+        if (start == 0)
+            first->setFrameOrigin({400, 300});
+        first->saveGeometry();
+        const auto second = openSong();
+        EXPECT_EQ(first->getFrameOrigin(), (ZKPoint{400, 300})) << start;
+        EXPECT_EQ(second->getFrameOrigin(), (ZKPoint{422, 322})) << start;
+        first->close();
+        second->close();
+    }
+    const auto song = openSong();
+    song->setFrameOrigin({450, 300}); // by the user
+    song->close();
+    EXPECT_EQ(openSong()->getFrameOrigin(), (ZKPoint{450, 300}));
 }
 
 TEST_F(ZKWindowTest, IsNotMovedWhileItFillsTheScreen) {
