@@ -79,8 +79,10 @@ void SXOnlineHelp::showWindowWithRect(ZKRect rect) {
     if (!getWindow())
         openWindow();
     rect.width = std::max(rect.width, ZKMenuBar::getMenuWidth(getWindow()));
-    if (!isSeen)
+    if (!isSeen) {
         getWindow()->setContentRect(rect);
+        getWindow()->fitIntoArea(getWindow()->getScreenArea());
+    }
     showWindow();
 }
 

@@ -30,6 +30,7 @@ void SXTransportBarController::openWindow() {
         getWindow()->setFrameOrigin({10, 686}); // below the documents, until the user moves it
     const ZKRect frame = _viewController->getView()->getFrame();
     getWindow()->setContentSize({frame.width, frame.height});
+    getWindow()->fitIntoArea(getWindow()->getScreenArea());
     ZKView* rootView = getWindow()->getRootView();
     _viewController->installViewInView(rootView, rootView->getBounds());
     getWindow()->setTitle(ZKLocalizedString("Transport Bar", "TransportBar"));
