@@ -1,7 +1,10 @@
 #include "ZKAudio/SoundFiles/ZKSoundFileWriteQueue.h"
 
+#include "ZKFoundation/Runtime/ZKException.h"
+
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -45,14 +48,30 @@ void ZKSoundFileWriteQueue::record(const float* const* channelBuffers, int32_t f
     _lostFrameCount.fetch_add(frameCount, std::memory_order_relaxed);
 }
 
+// Until the disk is full.
+void ZKSoundFileWriteQueue::writeWhatFits(const ZKAudioChannels& channels, int32_t frameCount, const Write& write) {
+    std::vector<float*> place(channels.get(), channels.get() + _channelCount);
+    for (int32_t left = frameCount; left > 0; left -= _framesPerBuffer) {
+        write(place.data(), std::min(left, _framesPerBuffer));
+        for (float*& channel : place)
+            channel += _framesPerBuffer;
+    }
+}
+
 // Many small writes would take a slow disk many times as long.
-void ZKSoundFileWriteQueue::writeAll(const std::function<void(float* const*, int32_t)>& write) {
+void ZKSoundFileWriteQueue::writeAll(const Write& write) {
     const int32_t room = std::max(framesWrittenAtOnce, _framesPerBuffer);
     const ZKAudioChannels gathered = ZKAudioMakeChannels(room, _channelFormat);
     int32_t gatheredCount = 0;
     const auto writeGathered = [&] {
-        if (gatheredCount > 0)
-            write(gathered.get(), std::exchange(gatheredCount, 0));
+        const int32_t count = std::exchange(gatheredCount, 0);
+        if (count == 0)
+            return;
+        try {
+            write(gathered.get(), count);
+        } catch (ZKException*) {
+            writeWhatFits(gathered, count, write);
+        }
     };
     const auto gather = [&](const ZKAudioChannels& channels, int32_t frameCount) {
         if (gatheredCount + frameCount > room)

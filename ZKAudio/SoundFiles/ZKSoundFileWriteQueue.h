@@ -10,6 +10,8 @@
 /// full.
 class ZKSoundFileWriteQueue {
 public:
+    using Write = std::function<void(float* const* channelBuffers, int32_t frameCount)>;
+
     /// With room for at least so many frames.
     ZKSoundFileWriteQueue(int32_t channelFormat, int32_t framesPerBuffer, int32_t frameCount);
 
@@ -24,9 +26,11 @@ public:
     void record(const float* const* channelBuffers, int32_t frameCount) noexcept;
 
     /// Editing side: hands over what waits, in its order.
-    void writeAll(const std::function<void(float* const* channelBuffers, int32_t frameCount)>& write);
+    void writeAll(const Write& write);
 
 private:
+    void writeWhatFits(const ZKAudioChannels& channels, int32_t frameCount, const Write& write);
+
     struct Buffer {
         ZKAudioChannels channels;
         int32_t frameCount = 0;

@@ -211,10 +211,10 @@ void ZKTextField::selectNextKeyView() {
     const ZKRef<ZKView> next = isGuest || chained ? chained : ZKFindFieldInReadingOrder(this, 1);
     if (isGuest)
         superview->selectNextKeyView();
-    if (next)
-        next->makeKeyView();
-    else
+    if (!next)
         finishTyping();
+    else if (checkTypedText())
+        next->makeKeyView();
 }
 
 void ZKTextField::selectPreviousKeyView() {
@@ -225,10 +225,10 @@ void ZKTextField::selectPreviousKeyView() {
     const ZKRef<ZKView> previous = isGuest || chained ? chained : ZKFindFieldInReadingOrder(this, -1);
     if (isGuest)
         superview->selectPreviousKeyView();
-    if (previous)
-        previous->makeKeyView();
-    else
+    if (!previous)
         finishTyping();
+    else if (checkTypedText())
+        previous->makeKeyView();
 }
 
 void ZKTextField::viewWillLeaveRootView() {

@@ -113,6 +113,8 @@ private:
     ZKColor* getEditingColor();
     bool validateText(ZKString* text);
     bool isRelative(ZKString* text);
+    /// Whether it may be left. What the formatter refuses is marked.
+    bool checkTypedText();
     void removeFieldEditor();
     bool isAcceptable(ZKString* text);
     ZKString* getFormattedText(ZKString* text);

@@ -91,13 +91,15 @@ void ZKTextField::finishEditing() {
 }
 
 void ZKTextField::finishTyping() {
-    if (!_fieldEditor)
-        return;
-    ZKDictionary* errorInfo = nullptr;
-    const bool canEnd = textShouldEndEditing(_fieldEditor, &errorInfo);
-    setMarked(!canEnd, canEnd ? nullptr : errorInfo);
-    if (canEnd)
+    if (checkTypedText())
         endEditing(false);
+}
+
+bool ZKTextField::checkTypedText() {
+    ZKDictionary* errorInfo = nullptr;
+    const bool canEnd = !_fieldEditor || textShouldEndEditing(_fieldEditor, &errorInfo);
+    setMarked(!canEnd, canEnd ? nullptr : errorInfo);
+    return canEnd;
 }
 
 void ZKTextField::endEditing(bool sendsAction) {

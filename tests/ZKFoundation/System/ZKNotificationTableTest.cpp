@@ -81,9 +81,9 @@ TEST_F(ZKNotificationTableTest, AsksForWhatItListsAndAnswersIt) {
 
 TEST_F(ZKNotificationTableTest, TellsSettingsApart) {
     Dog::getNotifications().observe(dog);
-    const auto change = [](const char* key) {
+    const auto change = [this](const char* key) {
         ZKNotificationCenter::getDefaultCenter()->postNotification(
-            ZKGetSettingDidChangeName(), nullptr,
+            ZKGetSettingDidChangeName(), neighbours,
             ZKDictionary::createWithObjectsAndKeys(ZKString::createWithCString(key), "key"_zk, nullptr), ZKPostNow);
     };
     change(isTired.key);

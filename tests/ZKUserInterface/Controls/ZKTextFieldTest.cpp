@@ -211,6 +211,7 @@ TEST_F(ZKTextFieldTest, CanBeLeftWhateverItShows) {
         click(gain);
         desktop.type(nonsense);
         pressEnter();
+        desktop.pressKey(Key::Escape, u"\x1B");
         EXPECT_EQ(textOf(gain), "OFF");
         EXPECT_FALSE(gain->isMarked());
     }

@@ -159,8 +159,8 @@ TEST_F(ZKTabViewKeyboardTest, TheKeyboardGoesThroughThePage) {
     EXPECT_EQ(walk(after, false), "last first before ");
     first->setIsEnabled(false);
     last->setIsEnabled(false);
-    EXPECT_EQ(walk(before, true), "after after after ");
-    EXPECT_EQ(walk(after, false), "before before before ");
+    EXPECT_EQ(walk(before, true), "after ");
+    EXPECT_EQ(walk(after, false), "before ");
 }
 
 TEST_F(ZKTabViewKeyboardTest, TheKeyboardLeavesAModuleAtItsEnds) {

@@ -236,6 +236,7 @@ private:
     void encodeSourceWaveReference(ZKCoder* coder);
     /// For one from an archive.
     static double checkMargin(double margin);
+    bool isSourceWaveEditedElsewhere();
     bool isDetected() const;
     /// All notes from there on.
     ZKList* getNotesFrom(SXMelodyNote* firstNote);

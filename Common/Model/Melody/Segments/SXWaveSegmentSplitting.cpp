@@ -179,7 +179,7 @@ ZKList* SXWaveSegment::getNotesInSourceRange(double start, double end) {
 void SXWaveSegment::reanalyseNotesInSourceRange(double start, double end) {
     if (!_melody || _melody->isDefinitionMelody())
         return;
-    if (getUndoManager() != _sourceWave->getUndoManager()) // the pitch was edited elsewhere
+    if (isSourceWaveEditedElsewhere())
         return followPitchOfSourceWave(start, end);
     ZKList* notes = getNotesInSourceRange(start, end);
     // Undo and redo bring the notes back as they were, with what the user had corrected by hand.
@@ -187,6 +187,11 @@ void SXWaveSegment::reanalyseNotesInSourceRange(double start, double end) {
         for (SXMelodyNote* note : SXGetNotesBackwards(notes))
             note->updateAnalysis();
     _melody->notesDidChange(notes, SXWholeMelodyChange);
+}
+
+bool SXWaveSegment::isSourceWaveEditedElsewhere() {
+    ZKUndoManager* undoManager = _sourceWave->getUndoManager();
+    return undoManager && undoManager != getUndoManager();
 }
 
 void SXWaveSegment::followPitchOfSourceWave(double start, double end) {
@@ -200,11 +205,10 @@ void SXWaveSegment::followPitchOfSourceWave(double start, double end) {
         _melody->notesDidChange(notes, SXWholeMelodyChange);
     };
     // Who undoes something in another song does not bring back the recording's former pitch.
-    ZKUndoManager* undoManager = getUndoManager();
-    if (undoManager == _sourceWave->getUndoManager())
-        follow();
+    if (isSourceWaveEditedElsewhere())
+        ZKWorkWithoutUndo(getUndoManager(), follow);
     else
-        ZKWorkWithoutUndo(undoManager, follow);
+        follow();
 }
 
 ZKList* SXWaveSegment::getNotesOfList(ZKList* notes) {

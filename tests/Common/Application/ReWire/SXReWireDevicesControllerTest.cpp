@@ -18,6 +18,7 @@ class SXReWireDevicesControllerTest : public Test, protected SampleStudio {
 protected:
     SXReWireDevicesControllerTest() {
         SampleReWire::synthesizer = {};
+        ZKReWireAudioProcessor::closeAllDevices(); // the inspectors have asked before it was there
         ZKReWireLibrary::install(&SampleReWire::library);
         SampleApplication::perform(application, "SXShowReWireDevicesAction");
         controller = SXReWireDevicesController::getSharedController();

@@ -114,9 +114,13 @@ TEST_F(ZTToneScaleControllerTest, ChoosesKeyAndScaleOfThePhrase) {
     choose("SXTakeScaleStepTemplateTypeAction", 0);
     EXPECT_EQ(nameOfScale(), "Blues");
 
-    undo();
-    EXPECT_EQ(usedNotes(), "101011010101"); // C major
-    EXPECT_EQ(nameOfScale(), "Major");
+    for (const auto& [notes, scale] : {std::pair("101011010101", "Minor (natural)"), // A minor
+                                       {"011010110101", "Major"},                    // D major
+                                       {"101011010101", "Major"}}) {
+        undo();
+        EXPECT_EQ(usedNotes(), notes);
+        EXPECT_EQ(nameOfScale(), scale);
+    }
 }
 
 TEST_F(ZTToneScaleControllerTest, ShowsWhatUndoBringsBackAlsoAfterAnotherSongWasInFront) {

@@ -169,6 +169,14 @@ TEST_F(SXEditorViewTest, ShowsAfterAnEditWhatAFullDrawingWouldShow) {
                 pixels.push_back(window->getRootView()->getPlatformWindow()->picture().pixel(x, y));
         return pixels;
     };
+    // An edge that is drawn over itself may become darker by a shade.
+    const auto isAlike = [](platform::Color color, platform::Color other) {
+        constexpr int shade = 64;
+        for (const int channel : {0, 8, 16})
+            if (std::abs(static_cast<int>(color >> channel & 255) - static_cast<int>(other >> channel & 255)) > shade)
+                return false;
+        return true;
+    };
     const ZKRef<ZKList> notes = ZKList::createWithObjects(sample.getNote(1), sample.getNote(4));
     const std::function<void()> edits[] = {
         [&] { sample.melody->moveNotesPitch(notes, -300, 0, false, nullptr, 0); },
@@ -183,7 +191,7 @@ TEST_F(SXEditorViewTest, ShowsAfterAnEditWhatAFullDrawingWouldShow) {
         edit();
         const std::vector<platform::Color> pixels = getPixels();
         view->invalidateAllRepresentations();
-        EXPECT_TRUE(getPixels() == pixels);
+        EXPECT_TRUE(std::ranges::equal(getPixels(), pixels, isAlike));
     }
 }
 
