@@ -282,10 +282,30 @@ void ZKTextView::cut() {
         replaceRangeAndSelectEnd(""_zk, _selectedRange.location, _selectedRange.length);
 }
 
+namespace {
+
+/// For a field that has no more than one line, and into which nobody could type another.
+ZKString* joinLines(ZKString* text) {
+    std::u16string line;
+    bool isNextApart = false;
+    for (const char16_t character : text->getUniCharsView()) {
+        const bool isBreak = character < ' ' || character == u'\u2028' || character == u'\u2029';
+        if (!isBreak && isNextApart && !line.empty())
+            line += ' ';
+        if (!isBreak)
+            line += character;
+        isNextApart = isBreak;
+    }
+    return ZKString::createWithCharacters(line.data(), static_cast<int32_t>(line.size()));
+}
+
+} // namespace
+
 void ZKTextView::paste() {
     auto* string = ZKCast<ZKString>(ZKPasteboard::getGeneralPasteboard()->getObjectForType("ZKStringPboardType"_zk));
     if (_editable && string)
-        replaceRangeAndSelectEnd(string, _selectedRange.location, _selectedRange.length);
+        replaceRangeAndSelectEnd(_isFieldEditor ? joinLines(string) : string, _selectedRange.location,
+                                 _selectedRange.length);
 }
 
 void ZKTextView::selectAll() {

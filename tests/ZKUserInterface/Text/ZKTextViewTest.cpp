@@ -208,6 +208,16 @@ TEST_F(ZKTextViewTest, CopiesAndPastes) {
     EXPECT_EQ(get(), u"b\xD83C\xDFB8|");
 }
 
+TEST_F(ZKTextViewTest, PastesOneLineIntoAField) {
+    const auto data = std::make_shared<platform::TransferData>();
+    data->setText("Bass\r\nand drums\n");
+    desktop.setClipboard(data);
+    set(u"|");
+    view->setIsFieldEditor(true);
+    view->paste();
+    EXPECT_EQ(get(), u"Bass and drums|");
+}
+
 TEST_F(ZKTextViewTest, WhatWasTypedCanBeTakenBack) {
     set(u"one [two] three");
     desktop.type(u"2");
