@@ -56,6 +56,8 @@ public:
         while (const XReply<xcb_generic_event_t> event{xcb_poll_for_event(_connection)}) {
             if ((event->response_type & 0x7F) == XCB_MAP_REQUEST)
                 xcb_map_window(_connection, reinterpret_cast<const xcb_map_request_event_t&>(*event).window);
+            if ((event->response_type & 0x7F) == XCB_UNMAP_NOTIFY)
+                _withdrawnWindow = reinterpret_cast<const xcb_unmap_notify_event_t&>(*event).window;
             if ((event->response_type & 0x7F) != XCB_CONFIGURE_REQUEST)
                 continue;
             const auto& request = reinterpret_cast<const xcb_configure_request_event_t&>(*event);
@@ -64,6 +66,7 @@ public:
         }
         finish();
     }
+    uintptr_t withdrawnWindow() const { return _withdrawnWindow; }
     void resize(uintptr_t window, uint32_t width, uint32_t height) {
         const uint32_t size[] = {width, height};
         xcb_configure_window(_connection, static_cast<xcb_window_t>(window),
@@ -90,6 +93,7 @@ private:
     }
 
     XConnection _connection;
+    uintptr_t _withdrawnWindow = 0;
 };
 
 /// A window of another program, and what it is told.
@@ -437,6 +441,16 @@ TEST_F(XWindowSystemTest, KnowsShortCutsOnKeyboardsWithOtherLetters) {
         ASSERT_TRUE(event) << layouts;
         EXPECT_EQ(event->key, Key::Z) << layouts;
     }
+}
+
+TEST_F(XWindowSystemTest, TellsTheWindowManagerThatAWindowIsHiddenBeforeItWasShown) {
+    SlowWindowManager manager;
+    const auto window = desktop.system->createWindow({.frame = {0, 0, 9, 9}}, handler);
+    window->showAtOnce();
+    window->hide();
+    desktop.settle();
+    manager.work();
+    EXPECT_EQ(manager.withdrawnWindow(), window->handle());
 }
 
 TEST_F(XWindowSystemTest, LeavesTheKeyboardToTheWindowManager) {
