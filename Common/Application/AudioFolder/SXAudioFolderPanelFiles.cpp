@@ -51,12 +51,11 @@ bool deleteFiles(ZKList* paths) {
 namespace {
 
 /// What could bring notes of the sounds back would bring them back without their files.
-void forgetFormerNotes(SXArrangement* arrangement) {
+void forgetFormerNotes(SXArrangementDocument* document) {
     const ZKPoolScope pool;
     ZKPasteboard::getGeneralPasteboard()->clearContents();
     SXSourceWavePool::getSharedPool()->setKeptSourceWaves(nullptr);
-    if (ZKUndoManager* undoManager = arrangement->getUndoManager())
-        undoManager->removeAllActions();
+    document->forgetSteps();
     ZKApplication::getApplication()->updateUndoMenuItems();
     ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
 }
@@ -76,14 +75,14 @@ bool deleteSound(ZKFilePath* path) {
 } // namespace
 
 void SXAudioFolderPanel::deleteUnusedFiles() {
-    const ZKRef<SXArrangement> arrangement = SXCurrentWork::get()->getCurrentArrangement();
+    const ZKRef<SXArrangementDocument> document = SXCurrentWork::get()->getCurrentDocument();
     const ZKRef<ZKList> files = getSelectedUnusedFiles();
-    if (files->getCount() == 0 || !arrangement ||
+    if (files->getCount() == 0 || !document ||
         !confirm(textOf("Do you really want to delete the unused soundfiles from the arangement's audio folder? This "
                         "cannot be undone."),
                  "OK"))
         return;
-    forgetFormerNotes(arrangement);
+    forgetFormerNotes(document);
     bool areDeleted = true;
     for (ZKFilePath* path : ZKEach<ZKFilePath>(files))
         areDeleted = deleteSound(path) && areDeleted;
@@ -157,11 +156,13 @@ void SXAudioFolderPanel::copyExternalFiles(bool moves) {
                                 "This cannot be undone and will request to save the arrangement."),
                  "OK"))
         return;
-    document->getUndoManager()->removeAllActions();
+    document->forgetSteps();
     const ZKRef<ZKFilePath> folder = SXSongRecorder::get()->getRecordingFolderForDocument(document->getFilePath());
     if (!SXMakeAudioFolder(folder, nullptr, "AudioFolder"))
         return;
     const CopiedFiles copied = copyFiles(files, folder);
+    if (copied.paths->getCount() > 0)
+        document->setDiffersFromFile(true); // that refers to the old places
     if (copied.isCancelled)
         return;
     const bool isSaved = copied.paths->getCount() > 0 &&

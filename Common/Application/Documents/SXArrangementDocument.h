@@ -38,6 +38,9 @@ public:
     virtual void recordToFile(ZKFilePath* path);
     bool save() override;
     bool saveAs() override;
+    /// For changes to files, which can't be undone. What was to be saved still is.
+    void forgetSteps();
+    using ZKDocument::setDiffersFromFile;
     /// Asks for each analysis that has changed.
     virtual void saveSourceWaveAnalyses(ZKList* sourceWaves);
     /// What lies in the folder for recordings is copied beside the file. False keeps it from being written.

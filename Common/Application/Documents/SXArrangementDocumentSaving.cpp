@@ -32,6 +32,12 @@ bool SXArrangementDocument::writeToFile(ZKFilePath* path) {
     return copySoundFilesForArrangement(sourceWaves, path) && writePhrase(path);
 }
 
+void SXArrangementDocument::forgetSteps() {
+    const bool isEdited = isDocumentEdited();
+    clearUndoHistory();
+    setDiffersFromFile(isEdited);
+}
+
 bool SXArrangementDocument::writePhrase(ZKFilePath* path) {
     const ZKScopeExit endOfWriting([] { SXArrangement::setCurrentArchivePath(nullptr); });
     const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();

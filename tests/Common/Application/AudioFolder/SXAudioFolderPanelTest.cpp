@@ -122,6 +122,7 @@ TEST_F(SXAudioFolderPanelTest, DeletesWhatNobodyUses) {
     EXPECT_FALSE(exists("Song.sar Audio/Take 1.wav"));
     EXPECT_FALSE(exists("Song.sar Audio/Take 1.wav.sxd"));
     EXPECT_THAT(names(inFolder()->getDisplayedObjects()), ElementsAre("Bass.wav", "Other.wav", "Take 2.wav"));
+    EXPECT_TRUE(document->isDocumentEdited()) << "the bass is still to be saved";
 }
 
 TEST_F(SXAudioFolderPanelTest, KnowsFilesByWhateverPathTheSongWasOpened) {
@@ -155,6 +156,7 @@ TEST_F(SXAudioFolderPanelTest, BothHalvesOfAStereoSoundStayTogether) {
     select(inFolder(), {0});
     press("Delete Unused Files", {"OK"});
     EXPECT_TRUE(std::filesystem::is_empty(folder / "Song.sar Audio"));
+    EXPECT_FALSE(document->isDocumentEdited());
 }
 
 TEST_F(SXAudioFolderPanelTest, ShowsFilesAsLongAsTheyAreThereWhateverKeysArePressed) {
@@ -189,6 +191,7 @@ TEST_F(SXAudioFolderPanelTest, MovesFilesOnlyWhenTheArrangementIsSavedWithThem) 
                         ElementsAre(HasSubstr("want to move"), HasSubstr("save the arrangement now"),
                                     HasSubstr("So they were copied instead.")));
         EXPECT_EQ(exists(name), !isSaved);
+        EXPECT_EQ(document->isDocumentEdited(), !isSaved);
         EXPECT_TRUE(exists("Song.sar Audio/" + name));
         EXPECT_THAT(names(elsewhere()->getDisplayedObjects()), IsEmpty());
     }
