@@ -79,9 +79,12 @@ TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
     ASSERT_TRUE(song->writeToFile(path));
     song->closeWindows();
 
-    const auto countAfterOpening = [&](auto&& prepare) {
+    const auto closeAll = [&] {
         for (SXArrangementDocument* open : ZKEach<SXArrangementDocument>(application->getArrangementDocuments()))
             open->closeWindows();
+    };
+    const auto countAfterOpening = [&](auto&& prepare) {
+        closeAll();
         SXArrangementDocument* first = openNewDocument();
         first->setStartupDocument(true);
         EXPECT_TRUE(application->isOnlyStartupDocumentOpen());
@@ -96,6 +99,7 @@ TEST_F(SXSonopticApplicationTest, ReplacesTheEmptyDocumentOfItsStart) {
               }),
               2);
     EXPECT_EQ(countAfterOpening([&](SXArrangementDocument*) { openNewDocument(); }), 3);
+    closeAll();
 }
 
 // The other document stays in front while the sound is analysed, or its analysis is read.
