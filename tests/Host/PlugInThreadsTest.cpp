@@ -1,6 +1,7 @@
 #include "BusyTrack.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/Edits/SXPitchRange.h"
 #include "Common/Model/Melody/SXMelody.h"
 
 #include <gtest/gtest.h>
@@ -82,7 +83,7 @@ protected:
         case 1: melody->setNotesToKeyNote(notes, pick(12)); break;
         case 2: melody->applyQuantizeRatio(notes, nullptr, pickBetween(0, 1)); break;
         case 3: melody->takeReleaseRampTime(notes, static_cast<float>(pickBetween(0, 0.1))); break;
-        case 4: melody->invertNotesPitchRange(notes); break;
+        case 4: SXInvertPitchRange(*melody, notes); break;
         case 5: melody->resetNotesPitch(notes, 1); break;
         }
     }

@@ -392,7 +392,6 @@ public:
     void setAllNotesToAveragePosition();
 
     void expandNotesPitchRange(ZKList* notes, float cents, int32_t pitchMode);
-    void invertNotesPitchRange(ZKList* notes);
     void zeroNotesPitchRange(ZKList* notes, int32_t pitchMode);
     void randomizeNotesPitch(ZKList* notes, float cents, int32_t pitchMode);
     /// Moves notes up and down in turn. A sign of 0 stands for the other one than last time.

@@ -1,3 +1,5 @@
+#include "Common/Model/Melody/Edits/SXPitchRange.h"
+
 #include "Common/Model/Melody/Edits/SXNoteEdits.h"
 #include "Common/Model/Melody/Edits/SXRandom.h"
 
@@ -35,8 +37,8 @@ void SXMelody::expandNotesPitchRange(ZKList* notes, float cents, int32_t pitchMo
     });
 }
 
-void SXMelody::invertNotesPitchRange(ZKList* notes) {
-    movePitchesAroundMiddle(this, notes, SXPitchModeFree, [](float distance, float) { return -2 * distance; });
+void SXInvertPitchRange(SXMelody& melody, ZKList* notes) {
+    movePitchesAroundMiddle(&melody, notes, SXPitchModeFree, [](float distance, float) { return -2 * distance; });
 }
 
 void SXMelody::zeroNotesPitchRange(ZKList* notes, int32_t pitchMode) {

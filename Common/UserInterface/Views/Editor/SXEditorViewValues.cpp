@@ -22,11 +22,6 @@ namespace {
 
 constexpr float semitone = 100;
 
-/// Commands of the other note views that change the selected notes.
-bool isCommandForNotes(std::string_view name) {
-    return name.starts_with("SXResetNotes") || name.starts_with("SXRandomizeNotes");
-}
-
 } // namespace
 
 bool SXEditorView::isControlHeld() {
@@ -75,7 +70,7 @@ void SXEditorView::performActionWithValue(ZKAction* action, float value, ZKObjec
     const std::string name = action->getName() ? action->getName()->getUTF8String() : std::string();
     const auto* own = getValueActions().find(action->getName());
     const SXNoteValue* noteValue = SXNoteValue::findForAction(name, _tool);
-    const bool isForNotes = own ? own->isEnabled != nullptr : noteValue || isCommandForNotes(name);
+    const bool isForNotes = own ? own->isEnabled != nullptr : noteValue || getNoteCommands().find(action->getName());
     const ZKRef<SXMelody> melody = getCurrentMelody();
     const ZKRef<ZKList> notes = getSelectedNotes();
     const bool isLast = !isControlHeld();

@@ -480,6 +480,9 @@ protected:
 
     void forgetChangedBarPositions() { _changedBarPositions.removeAll(); }
 
+    /// Those of the commands that edit the selected notes.
+    static const ValueActions& getNoteCommands();
+
 private:
     // -- Actions by their names, a table for each subject
 
@@ -494,7 +497,6 @@ private:
     static const Actions& getPlayActions();
     static const Actions& getClipboardActions();
     static const Actions& getGroupActions();
-    static const Actions& getPitchRangeActions();
     bool isForNextResponder(ZKString* actionName);
     void scrollToNumberedMarker(ZKAction* action);
     void setPlayRangeStartToCurrentPosition();
@@ -508,7 +510,6 @@ private:
     // -- Commands, and the settings that controls send
 
     static const ValueActions& getValueActions();
-    static const ValueActions& getNoteCommands();
     void resetNotesTime(bool keepsLength);
 
     static const ValueActions& getSeparationCommands();

@@ -8,7 +8,7 @@
 const ZKActionTable<SXZoroView>& SXZoroView::getActions() {
     static const Actions actions = {&getToolActions(),      &getSoundActions(),     &getMarkerActions(),
                                     &getPlaceActions(),     &getSelectionActions(), &getPlayActions(),
-                                    &getClipboardActions(), &getGroupActions(),     &getPitchRangeActions()};
+                                    &getClipboardActions(), &getGroupActions()};
     return actions;
 }
 
@@ -20,7 +20,9 @@ void SXZoroView::performAction(ZKAction* action) {
         return Inherited::performAction(action);
     if (getActions().perform(this, action))
         return;
-    if (name && name->hasPrefix("SXScrollToMarker"_zk))
+    if (getCommands().find(name))
+        performActionWithValue(action, 0, nullptr);
+    else if (name && name->hasPrefix("SXScrollToMarker"_zk))
         scrollToNumberedMarker(action);
     else
         Inherited::performAction(action);
@@ -34,7 +36,9 @@ bool SXZoroView::isForNextResponder(ZKString* actionName) {
 }
 
 bool SXZoroView::validateAction(ZKString* actionName) {
-    const std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    std::optional<bool> isEnabled = getActions().isEnabled(this, actionName);
+    if (!isEnabled)
+        isEnabled = getCommands().isEnabled(this, actionName);
     return isEnabled ? *isEnabled : Inherited::validateAction(actionName);
 }
 

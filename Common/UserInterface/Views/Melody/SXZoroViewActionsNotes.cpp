@@ -138,31 +138,3 @@ const ZKActionTable<SXZoroView>& SXZoroView::getGroupActions() {
     };
     return actions;
 }
-
-// -- Pitch ranges
-
-namespace {
-
-constexpr float semitone = 100;
-
-template <int32_t semitones>
-void expandPitchRange(SXMelody& melody, ZKList* notes, SXZoroView& view) {
-    melody.expandNotesPitchRange(notes, semitones * semitone, view.getActivePitchSnapMode());
-}
-
-void zeroPitchRange(SXMelody& melody, ZKList* notes) {
-    melody.zeroNotesPitchRange(notes, melody.notesHaveTonalMeaning() ? SXPitchModeNotes : SXPitchModeFree);
-}
-
-} // namespace
-
-const ZKActionTable<SXZoroView>& SXZoroView::getPitchRangeActions() {
-    constexpr const char* undoTitle = "Changing Pitch Positions";
-    static const Actions actions = {
-        {"SXExpandNotesPitchRangeAction", SXNoteEdit(expandPitchRange<1>), nullptr, undoTitle},
-        {"SXCompressNotesPitchRangeAction", SXNoteEdit(expandPitchRange<-1>), nullptr, undoTitle},
-        {"SXZeroNotesPitchRangeAction", SXNoteEdit(zeroPitchRange), nullptr, undoTitle},
-        {"SXInvertNotesPitchRangeAction", SXNoteEdit(&SXMelody::invertNotesPitchRange), nullptr, undoTitle},
-    };
-    return actions;
-}

@@ -1,5 +1,6 @@
 // Commands that bring notes back to how they were recorded, silence them, or let chance vary them.
 
+#include "Common/Model/Melody/Edits/SXPitchRange.h"
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/UserInterface/Views/Melody/SXZoroViewActions.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -12,6 +13,18 @@ using M = SXMelody;
 template <bool (SXMelody::*... tests)()>
 bool hasChanges(SXZoroView& view) {
     return view.hasSelectedNotesToEdit() && ((view.getCurrentMelody()->*tests)() || ...);
+}
+
+// -- Pitch ranges
+
+template <int32_t semitones>
+void expandPitchRange(SXMelody& melody, ZKList* notes, SXZoroView& view) {
+    constexpr float semitone = 100;
+    melody.expandNotesPitchRange(notes, semitones * semitone, view.getActivePitchSnapMode());
+}
+
+void zeroPitchRange(SXMelody& melody, ZKList* notes) {
+    melody.zeroNotesPitchRange(notes, melody.notesHaveTonalMeaning() ? SXPitchModeNotes : SXPitchModeFree);
 }
 
 // -- Chance
@@ -38,6 +51,7 @@ void varyTimeCourse(SXMelody& melody, ZKList* notes, SXZoroView& view) {
 
 const SXZoroView::ValueActions& SXZoroView::getNoteCommands() {
     constexpr auto canEdit = &SXZoroView::hasSelectedNotesToEdit;
+    constexpr const char* pitchRangeTitle = "Changing Pitch Positions";
     static const ValueActions commands = {
         {"SXResetNotesPitchRelatedChangesAction",
          SXNoteEdit([](M& melody) { melody.resetNotesPitchRelatedChanges(melody.getSelectedNotes(true), 0); }),
@@ -73,6 +87,11 @@ const SXZoroView::ValueActions& SXZoroView::getNoteCommands() {
 
         {"SXResetNotesTimeCurveKeepingLengthAction", [](SXZoroView& view) { view.resetNotesTime(true); }, canEdit},
         {"SXResetNotesTimeCurveToOriginalAction", [](SXZoroView& view) { view.resetNotesTime(false); }, canEdit},
+
+        {"SXExpandNotesPitchRangeAction", SXNoteEdit(expandPitchRange<1>), canEdit, pitchRangeTitle},
+        {"SXCompressNotesPitchRangeAction", SXNoteEdit(expandPitchRange<-1>), canEdit, pitchRangeTitle},
+        {"SXZeroNotesPitchRangeAction", SXNoteEdit(zeroPitchRange), canEdit, pitchRangeTitle},
+        {"SXInvertNotesPitchRangeAction", SXNoteEdit(SXInvertPitchRange), canEdit, pitchRangeTitle},
 
         {"SXRandomizeNotesMelodyPositionsAction", SXNoteEdit(chooseOtherNotes), canEdit, "Randomizing Pitch Positions"},
         {"SXRandomizeNotesPitchPositionsAction", SXNoteEdit(detune<5>), canEdit, "Randomizing Pitch Positions"},

@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/Edits/SXPitchRange.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "tests/Common/Model/Melody/SampleMelody.h"
 
@@ -154,7 +155,7 @@ TEST_F(SXMelodyPitches, SpreadAroundTheirMiddle) {
     melody->expandNotesPitchRange(notes, 100, SXPitchModeFree);
     expectPitches({5900, 6050, 6500});
     melody->expandNotesPitchRange(notes, -100, SXPitchModeFree);
-    melody->invertNotesPitchRange(notes);
+    SXInvertPitchRange(*melody, notes);
     EXPECT_NEAR(sample->getNote(0)->getPitch(), 6400, pitchTolerance);
     EXPECT_NEAR(sample->getNote(2)->getPitch(), 6000, pitchTolerance);
     melody->zeroNotesPitchRange(notes, SXPitchModeFree);

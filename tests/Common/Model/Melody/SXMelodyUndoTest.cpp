@@ -1,3 +1,4 @@
+#include "Common/Model/Melody/Edits/SXPitchRange.h"
 #include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/Notes/SXNoteLists.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
@@ -123,7 +124,7 @@ const SampleEdit scaleEdits[] = {
     {"setAllNotesToAveragePosition", [](SXMelody* m, SampleChoice& c) { m->setAllNotesToAveragePosition(); }},
     {"expandNotesPitchRange",
      [](SXMelody* m, SampleChoice& c) { m->expandNotesPitchRange(c.notes(m), c.cents(), c.pitchMode()); }},
-    {"invertNotesPitchRange", [](SXMelody* m, SampleChoice& c) { m->invertNotesPitchRange(c.notes(m)); }},
+    {"invertNotesPitchRange", [](SXMelody* m, SampleChoice& c) { SXInvertPitchRange(*m, c.notes(m)); }},
     {"zeroNotesPitchRange", [](SXMelody* m, SampleChoice& c) { m->zeroNotesPitchRange(c.notes(m), c.pitchMode()); }},
     {"randomizeNotesPitch",
      [](SXMelody* m, SampleChoice& c) { m->randomizeNotesPitch(c.notes(m), c.cents(), c.pitchMode()); }},
