@@ -160,7 +160,9 @@ int32_t SXNoteBuilder::separateSilence(int32_t index) {
     const auto [start, end] = getFrames(note);
     const int32_t length = end - start;
     const int32_t margin = std::min(length / 10, static_cast<int32_t>(0.05 * frameRate));
-    const Frames inner = {start + margin, end - margin};
+    const int32_t attack = static_cast<int32_t>(0.02 * frameRate); // a closed hi-hat is hardly longer
+    const Frames inner = {start + (_mode == SXNoteSeparationMode::Percussive ? std::min(margin, attack) : margin),
+                          end - margin};
     if (!hasSound(inner)) {
         if (index == 0 || length >= static_cast<int32_t>(0.2 * frameRate))
             note->_setNoteType(SXMelodyNote::Silence);
@@ -201,7 +203,9 @@ void SXNoteBuilder::removeShortNotesBeforeSilences() {
     for (int32_t i = 1; i + 1 < _notes->getCount();) {
         const bool isShort = getNote(i)->getDurationInSourceWave() < shortestNote;
         const bool isAfterSilence = getNote(i - 1)->isSilence();
-        if (!isShort || !getNote(i + 1)->isSilence() || (!isAfterSilence && _mode != SXNoteSeparationMode::Melodic)) {
+        const bool isHit = _mode == SXNoteSeparationMode::Percussive && _starts.contains(getNote(i));
+        if (isHit || !isShort || !getNote(i + 1)->isSilence() ||
+            (!isAfterSilence && _mode != SXNoteSeparationMode::Melodic)) {
             ++i;
             continue;
         }

@@ -5,18 +5,42 @@
 #include "ZKFoundation/Collections/ZKList.h"
 
 #include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// How far onsets lie from the sixteenths of a tempo on average, in sixteenths. Strong ones count more.
+double getDistanceFromGrid(const SXSeparations& onsets, double quarterNotesPerMinute, double firstBeat) {
+    const double sixteenthsPerSecond = quarterNotesPerMinute / 60 * 4;
+    double distance = 0;
+    double weight = 0;
+    for (const ZKRef<SXRawNoteSeparation>& onset : onsets) {
+        const double place = (onset->getTime() - firstBeat) * sixteenthsPerSecond;
+        distance += std::abs(place - std::round(place)) * onset->getStrength();
+        weight += onset->getStrength();
+    }
+    return weight > 0 ? distance / weight : 0.5;
+}
+
+} // namespace
 
 void SXSourceWave::detectTempoFromOnsets() {
-    std::optional<SXDetectedTempo> detected =
-        detectTempo(getSeparationsOfList(_onsets), _duration, _frameCount, _frameRate);
+    const SXSeparations onsets = getSeparationsOfList(_onsets);
+    std::optional<SXDetectedTempo> detected = detectTempo(onsets, _duration, _frameCount, _frameRate);
     if (!detected)
         return;
 
-    // A short sound whose length nearly is a whole number of beats was cut as a loop.
+    // A short sound whose length nearly is a whole number of beats was cut as a loop. So was one whose onsets lie
+    // better on the beats of its length.
     constexpr double longestLoop = 30; // seconds
     const float loopTempo = getTempoFromLength();
     const float ratio = loopTempo / detected->quarterNotesPerMinute;
-    if (_duration <= longestLoop && std::max(ratio, 1 / ratio) < 1.02f)
+    const auto isAbout = [&](float other) { return std::max(ratio / other, other / ratio) < 1.02f; };
+    const bool isCutOnBeats =
+        isAbout(1) || (!isAbout(0.5f) && !isAbout(2) &&
+                       getDistanceFromGrid(onsets, loopTempo, 0) <
+                           getDistanceFromGrid(onsets, detected->quarterNotesPerMinute, detected->firstBeat));
+    if (_duration <= longestLoop && isCutOnBeats)
         detected = {std::trunc(loopTempo * 10 + 0.5f) / 10, 0};
 
     const ZKRef<SXBarTimeDefinition> definition = ZKNew<SXBarTimeDefinition>();

@@ -138,6 +138,44 @@ TEST_F(SXSourceWaveDetection, TellsNotesFromMovementsWithinThem) {
     EXPECT_THAT(getPitches(), ElementsAre(near(61)));
 }
 
+TEST_F(SXSourceWaveDetection, HearsEachOfSeveralShortHits) {
+    constexpr int32_t hitCount = 8;
+    std::vector<float> hit(600); // 14 ms
+    for (size_t i = 0; i < hit.size(); ++i)
+        hit[i] = static_cast<float>(0.8 * std::sin(1.1 * static_cast<double>(i * i)) *
+                                    std::exp(-0.01 * static_cast<double>(i)));
+    std::vector<float> sound(hitCount * 22050);
+    for (int32_t index = 0; index < hitCount; ++index)
+        addSound(sound, hit, index * 0.5);
+    detect(sound);
+    int32_t count = 0;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(wave->getNotes()))
+        count += !note->isSilence();
+    EXPECT_EQ(count, hitCount);
+}
+
+TEST_F(SXSourceWaveDetection, FindsTheTempoAtWhichALoopWasCut) {
+    const std::vector<float> kick = readDrum("bd_haus");
+    const std::vector<float> snare = readDrum("drum_snare_hard");
+    const std::vector<float> hat = readDrum("drum_cymbal_closed");
+    for (const double tempo : {92.0, 100.0, 140.0}) {
+        const double sixteenth = 15 / tempo;
+        std::vector<float> sound(static_cast<size_t>(64 * sixteenth * 44100));
+        for (int32_t step = 0; step < 64; ++step) {
+            if (step % 16 == 0 || step % 16 == 7 || step % 16 == 10)
+                addSound(sound, kick, step * sixteenth);
+            if (step % 8 == 4)
+                addSound(sound, snare, step * sixteenth);
+            if (step % 4 == 2)
+                addSound(sound, hat, step * sixteenth);
+        }
+        detect(sound);
+        const double found = wave->getTimeTrack()->getFirstBarPosition()->getTempo();
+        EXPECT_NEAR(found, tempo, 1) << tempo;
+        TearDown();
+    }
+}
+
 TEST_F(SXSourceWaveDetection, DoesAsTheParametersSay) {
     const ZKRef<SXDetectSoundfileParameters> parameters = ZKNew<SXDetectSoundfileParameters>();
     parameters->setPercussivePreset();
