@@ -19,7 +19,9 @@
 #include "tests/ZKUserInterface/FindView.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
+#include <map>
 
 using namespace std::string_view_literals;
 
@@ -73,6 +75,22 @@ public:
                 fault += _undoWatch.findLostStep(document->getArrangement());
         return fault;
     }
+    /// A song that counts as unchanged is what its file holds: as it was when that was written.
+    std::string findUnnoticedChange() {
+        std::string fault;
+        for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments())) {
+            ZKFilePath* path = document->getFilePath();
+            if (ZKCast<SXDefArrangementDocument>(document) || !path || !path->isFile() || document->isDocumentEdited())
+                continue;
+            const auto time = std::filesystem::last_write_time(path->getPosixPath()->getUTF8String());
+            const std::string text = UndoWatch::describe(document->getArrangement());
+            SavedSong& saved = _savedSongs[document->getArrangement()];
+            if (saved.time == time)
+                fault += UndoWatch::compare("Counts as unchanged", saved.text, text);
+            saved = {time, text};
+        }
+        return fault;
+    }
     std::string findLostWork() {
         std::string fault;
         for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments())) {
@@ -112,6 +130,11 @@ public:
     }
 
 private:
+    struct SavedSong {
+        std::filesystem::file_time_type time;
+        std::string text;
+    };
+
     void openSong() {
         recordings.write("Voice.wav", {57, 60, 62, 64});
         recordings.write("Loop.wav", {40, 40, 52, 40});
@@ -297,6 +320,7 @@ private:
     UndoWatch _undoWatch{[this](const auto& undoOrRedo) { doAndFinish(undoOrRedo); }};
     ZKRef<SXArrangementDocument> _song;
     std::string _songText;
+    std::map<SXArrangement*, SavedSong> _savedSongs;
 };
 
 /// Answers the first fault.
@@ -304,7 +328,7 @@ std::string useProgram(uint32_t seed) {
     RestlessUser user(seed);
     for (int step = 0; step < 150; ++step) {
         user.doSomething();
-        for (const std::string& fault : {lastException, user.findLostStep()})
+        for (const std::string& fault : {lastException, user.findLostStep(), user.findUnnoticedChange()})
             if (!fault.empty())
                 return "Step " + std::to_string(step) + ": " + fault;
     }
