@@ -321,7 +321,7 @@ private:
 
     ZKRef<ZKWindow> _keyWindow;
     ZKRef<ZKWindow> _mainWindow;
-    std::vector<ModalLoop*> _modalLoops; ///< the innermost last
+    std::vector<ModalLoop*> _modalLoops;           ///< the innermost last
     std::vector<ZKRef<ZKWindow>> _modalActivities; ///< the innermost last
     int32_t _alertDepth = 0;
     bool _hasKeyEventArrived = false;
