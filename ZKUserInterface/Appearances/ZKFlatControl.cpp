@@ -55,11 +55,12 @@ void ZKFlatControl::drawPopUpArrows() const {
 }
 
 void ZKFlatControl::drawPullDownArrow() const {
-    constexpr float narrow = 20; // what it says stands above the arrow, and not beside it
+    constexpr float narrow = 20;                               // no room for a title beside the arrow
+    const bool hasRoomAbove = rect.height > 1.5f * rect.width; // what it says stands there
     context->setColor(getArrowColor());
     ZKFillChevron(context,
-                  rect.width < narrow ? ZKPoint{getMiddle().x, rect.y + rect.height - 6}
-                                      : ZKPoint{rect.x + rect.width - 7, getMiddle().y - 1},
+                  {rect.width < narrow ? getMiddle().x : rect.x + rect.width - 7,
+                   hasRoomAbove ? rect.y + rect.height - 6 : getMiddle().y - 1},
                   true);
 }
 

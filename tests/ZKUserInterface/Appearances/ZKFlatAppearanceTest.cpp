@@ -70,6 +70,25 @@ TEST_F(ZKFlatAppearanceTest, TellsStatesApartByTheBodyAndItsOutline) {
     image->unlockFocus();
 }
 
+TEST_F(ZKFlatAppearanceTest, PutsTheArrowOfANarrowPullDownWhereNothingElseStands) {
+    constexpr struct {
+        ZKRect button;
+        int arrow;
+    } cases[] = {{{5, 5, 18, 20}, 15}, {{30, 5, 16, 32}, 32}};
+    const auto image = ZKNew<ZKImage>();
+    image->initOpaqueWithSize(60, 40);
+    image->lockFocus();
+    for (const auto& [button, arrow] : cases) {
+        look->drawControl(image->getGraphicsContext(), Look::PullDownButton, button, 4, Look::Off, true, 0, false);
+        const int middle = static_cast<int>(button.x + button.width / 2);
+        int y = 6;
+        while (y < 39 && image->getSurface()->pixel(middle, y) == image->getSurface()->pixel(middle, 6))
+            ++y;
+        EXPECT_NEAR(y, arrow, 2) << button.width;
+    }
+    image->unlockFocus();
+}
+
 TEST_F(ZKFlatAppearanceTest, EndsTitlesWithDotsWhereTheyHaveNoRoom) {
     const auto draw = [&](ZKString* title, int32_t alignment) {
         ZKRef<ZKImage> image = ZKNew<ZKImage>();
