@@ -187,4 +187,8 @@ void ZKToolBox::drawSubtools(int32_t toolIndex) {
     const ZKToolBoxTool* tool = getToolAtIndex(toolIndex);
     for (int32_t index = 0; index < tool->getSubtoolCount(); ++index)
         drawTool(tool->getSubtoolAtIndex(index), getSubtoolRect(index), index == _selectedSubtoolIndex);
+    // Flat buttons have no edge that would part the list from what lies below it.
+    if (ZKAppearance* appearance = ZKAppearance::getCurrentAppearance(); ZKCast<ZKFlatAppearance>(appearance))
+        appearance->drawBorder(ZKGraphicsContext::getCurrentContext(), ZKAppearance::BlackBorder,
+                               {0, 0, _cellSize.width, _cellSize.height * static_cast<float>(tool->getSubtoolCount())});
 }

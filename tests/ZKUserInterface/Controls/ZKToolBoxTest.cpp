@@ -91,6 +91,20 @@ TEST_F(ZKToolBoxTest, ShowsPointersWithoutTheirOutlines) {
     EXPECT_EQ(colorAt(view, {57, 17}), skin::raised);
 }
 
+TEST_F(ZKToolBoxTest, PartsTheSubtoolsFromWhatLiesBelowThem) {
+    const ProductLook look;
+    desktop.later([&] { desktop.passTime(0.2); });
+    desktop.later([&] { desktop.movePointer({325, 210}); });
+    desktop.later([&] {
+        const platform::Surface& column = desktop.visibleWindows().back()->picture();
+        keepPicture(column, "subtools");
+        for (const auto& [x, y] : {std::pair(0, 20), {19, 20}, {10, 39}})
+            EXPECT_EQ(column.pixel(x, y) & 0xFFFFFF, skin::edge) << x << " " << y;
+        desktop.release({325, 210});
+    });
+    desktop.press({305, 210});
+}
+
 TEST_F(ZKToolBoxTest, ChoosesNothingAfterEscape) {
     toolBox->selectToolWithActionName("cut"_zk);
     const int32_t tool = toolBox->getSelectedToolIndex();
