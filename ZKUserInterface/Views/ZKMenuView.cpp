@@ -2,6 +2,7 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
+#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
@@ -38,7 +39,11 @@ void ZKMenuView::setMenu(ZKMenu* menu, ZKFont* font, int32_t textAlignment, bool
 // -- Places
 
 ZKSize ZKMenuView::getItemSize(ZKMenuItem* item) const {
-    return ZKAppearance::getCurrentAppearance()->getMenuItemSize(item->getTitle(), _font, _hasCheckMarkColumn);
+    constexpr float distanceFromArrow = 4; // the other looks keep it free beside every title
+    ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
+    const ZKSize size = appearance->getMenuItemSize(item->getTitle(), _font, _hasCheckMarkColumn);
+    const bool isTight = item->hasSubmenu() && ZKCast<ZKFlatAppearance>(appearance);
+    return {isTight ? size.width + distanceFromArrow : size.width, size.height};
 }
 
 ZKSize ZKMenuView::getContentSize() {

@@ -57,6 +57,33 @@ TEST_F(ZKMenuBarTest, StandsAboveTheContent) {
     EXPECT_EQ(content->getFrame(), (ZKRect{0, height, 300, 150 - height}));
 }
 
+TEST_F(ZKMenuBarTest, KeepsLongTitlesAwayFromTheArrowsOfSubmenus) {
+    const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
+    menu->addItemWithTitle("Definition of all notes"_zk, nullptr)->setSubmenu(ZKNew<ZKMenu>());
+    desktop.later([&] {
+        const platform::Surface& picture = desktop.visibleWindows().back()->picture();
+        keepPicture(picture, "menu-with-submenu");
+        const auto isEmpty = [&](int x) {
+            for (int y = 2; y < picture.height() - 2; ++y)
+                if (picture.pixel(x, y) != picture.pixel(2, 2))
+                    return false;
+            return true;
+        };
+        int x = picture.width() - 3;
+        while (x > 0 && isEmpty(x))
+            --x;
+        while (x > 0 && !isEmpty(x)) // the arrow
+            --x;
+        const int end = x;
+        while (x > 0 && isEmpty(x))
+            --x;
+        EXPECT_GT(x, 0);
+        EXPECT_GE(end - x, 5);
+        desktop.pressKey(platform::Key::Escape, u"\x1b");
+    });
+    menu->popUp({700, 500});
+}
+
 TEST_F(ZKMenuBarTest, GoesFromMenuToMenu) {
     desktop.later([&] { desktop.release(at(10, 5)); });
     desktop.later([&] {
