@@ -78,7 +78,7 @@ ZKCharacterFormat* ZKHtmlPageView::createFormat(const ZKHtmlText::Span& span) {
     ZKRef<ZKCharacterFormat> format = ZKNew<ZKCharacterFormat>();
     format->setFont(ZKFont::fontWithNameStyleHeight(font->getName(), style, height));
     format->setTextColor(span.link.empty() ? appearance->getBlackColor()
-                                           : appearance->getSelectedTextBackgroundColor(ZKAppearance::TextField, true));
+                                           : appearance->getMenuSelectedTextBackgroundColor());
     return format.autorelease();
 }
 
