@@ -78,7 +78,11 @@ ZKColor* SXFlatAppearance::getSeparationColor(float lightness) {
     return lightness < faint ? _track : _line;
 }
 
-ZKColor* SXFlatAppearance::getPlayPositionColor() { return ZKColor::colorWithRGB(1, 1, 1); }
+// The classic skins have a light canvas.
+ZKColor* SXFlatAppearance::getPlayPositionColor() {
+    constexpr float middle = 0.5F;
+    return _panel->getGreen() > middle ? _ink.get() : ZKColor::colorWithRGB(1, 1, 1);
+}
 
 ZKColor* SXFlatAppearance::getMarkColor(Mark mark) {
     switch (mark) {

@@ -94,6 +94,13 @@ TEST_F(SXAppearanceTest, TellsOfAnotherStyleAndOfWhatChangesIt) {
     }
 }
 
+TEST_F(SXAppearanceTest, ShowsThePlayPositionOnAnyCanvas) {
+    for (const char* style : {"Gray", "Flat"}) {
+        SXAppearance* appearance = select(ZKString::createWithCString(style));
+        EXPECT_FALSE(appearance->getPlayPositionColor()->isEqual(appearance->getCanvasColor())) << style;
+    }
+}
+
 TEST_F(SXAppearanceTest, ColorsNotesFromTheirEdgeToTheirMiddle) {
     // A note 40 pixels high, all of it as loud: the layers lie around its middle.
     const std::vector<float> envelope(30, 20);
