@@ -61,7 +61,8 @@ ZKRect SXArrangementScoreNoteRep::getStaff(const SXArrangementView* view) const 
 
 void SXArrangementScoreNoteRep::drawItem(ZKGraphicsContext* context, ZKRect rect) {
     SXAppearance* appearance = SXAppearance::getSharedAppearance();
-    context->setColor(appearance->getPencilColor(getRootRepresentation()->isSelected() ? 0.3F : 0.6F));
+    context->setColor(getRootRepresentation()->isSelected() ? appearance->getPencilColor(0.3F)
+                                                            : appearance->getSeparationColor(0.6F));
     for (float y = 0; y < _staff.height; y += lineDistance)
         context->fillRect({_staff.x, _staff.y + y, _staff.width, 1});
     Inherited::drawItem(context, rect);

@@ -25,7 +25,7 @@ namespace {
 
 constexpr float lineDistance = SXScoreNoteImages::largeStaffSize;
 
-ZKColor* getPencilColor(float lightness) { return SXAppearance::getSharedAppearance()->getPencilColor(lightness); }
+ZKColor* getLineColor() { return SXAppearance::getSharedAppearance()->getSeparationColor(0.6F); }
 
 } // namespace
 
@@ -92,7 +92,7 @@ void SXScoreNoteView::drawStaff(ZKRect rect, float height, bool hasFiveLines) {
     SXAppearance::getSharedAppearance()->drawRulerEdge(rect.x, height - 1, rect.x + rect.width, height - 1);
     const int32_t linesAbove = hasFiveLines ? 2 : 0;
     for (int32_t line = -linesAbove; line <= linesAbove; ++line)
-        drawLine(std::trunc(height / 2) + static_cast<float>(line) * lineDistance, getPencilColor(0.6F));
+        drawLine(std::trunc(height / 2) + static_cast<float>(line) * lineDistance, getLineColor());
 }
 
 void SXScoreNoteView::drawBarLines(ZKRect rect) {
@@ -100,7 +100,7 @@ void SXScoreNoteView::drawBarLines(ZKRect rect) {
     const SXEditorView* editor = getEditorView();
     const double end = editor->getTimeAtX(rect.x + rect.width + margin);
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setColor(getPencilColor(0.6F));
+    context->setColor(getLineColor());
     const ZKRef<SXTimeTrack> timeTrack = getEditorView()->getArrangement()->getTimeTrack();
     const ZKRef<SXTimeTrackClient> client = timeTrack->createTimeTrackClient();
     const ZKScopeExit cleanUp([&] { timeTrack->removeTimeTrackClient(client); });
