@@ -10,6 +10,7 @@
 #include "ZKAudio/UserInterface/Mixer/Strips/ZKAudioFaderFormatter.h"
 #include "ZKAudio/UserInterface/Mixer/ZKAudioMeterView.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
@@ -38,6 +39,17 @@ ZKRef<ZKNumberFormatter> newTempoFormatter() {
 ZKFont* newClockFont(ZKFont* font, float height) {
     return ZKFont::fontWithNameStyleHeight(ZKString::createWithFormat("%@ Tabular", font->getName()), ZKFont::Bold,
                                            height);
+}
+
+/// The classic skins have wide letters: they shrink until the whole text is seen.
+void fitLetters(ZKControl* control, ZKString* text) {
+    constexpr float smallest = 7;
+    const float room = control->getAppearance()->getContentRect(control->getControlType(), control->getBounds()).width;
+    ZKFont* font = control->getDrawingFont();
+    while (font->getSize() > smallest && font->getStringWidth(text).width > room)
+        font = font->fontWithHeight(font->getSize() - 1);
+    if (font != control->getDrawingFont())
+        control->setFont(font);
 }
 
 /// While the button can't be pressed its sign is pale, as its title would be.
@@ -72,6 +84,11 @@ void SXTransportBarViewController::loadView() {
     setUpSynchronisation();
     setUpTempo();
     setUpLevels();
+    for (ZKControl* control : ZKEach<ZKControl>(getView()->getSubviews()))
+        if (control->getTitle())
+            fitLetters(control, control->getTitle());
+    if (_punchInButton && _punchOutButton) // they stand together
+        fitLetters(_punchInButton, _punchOutButton->getTitle());
     applyTimeDisplayMode();
 }
 
@@ -99,8 +116,10 @@ void SXTransportBarViewController::setUpTimeFields() {
     setUp(_playEndField, "SXTakeSetPlayRangeEndAction", true);
     setUp(_playPositionField, "SXTakeSetPlayStartPosAction", true);
     for (ZKTextField* field : {_playStartField.get(), _playEndField.get(), _playPositionField.get()})
-        if (field)
+        if (field) {
             field->setTextAlignment(isCentred);
+            fitLetters(field, "0000.00.00.000"_zk);
+        }
 }
 
 void SXTransportBarViewController::setUpTransportButton(ZKButton* button, int32_t imageNumber, int32_t type,
