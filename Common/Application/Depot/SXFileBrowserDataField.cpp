@@ -45,6 +45,7 @@ void post(ZKString* name, ZKObject* sender, ZKObject* userInfo = nullptr) {
 void SXFileBrowserDataField::initObject() {
     Inherited::initObject();
     setAutoresizesSubviews(true);
+    setTextCropping(CropsEnd);
 }
 
 void SXFileBrowserDataField::encodeWithCoder(ZKCoder* coder) {

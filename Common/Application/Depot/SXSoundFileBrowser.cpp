@@ -113,7 +113,9 @@ void SXSoundFileBrowser::tile() {
     Inherited::tile();
 }
 
+// A column whose rows all fit needs none, and they reach its edge.
 void SXSoundFileBrowser::giveScroller(ZKBrowserColumn* column, bool isLast) {
+    column->getTableView()->setFillsScrollView(true);
     ZKScrollView* scrollView = column->getScrollView();
     ZKScroller* shared = _controller->getScroller();
     const bool hasShared = scrollView->getVerticalScroller() == shared;
