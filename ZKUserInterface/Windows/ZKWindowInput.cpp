@@ -87,6 +87,7 @@ ZKEvent* createKeyEvent(const InputEvent& typedInput) {
     return ZKEvent::createKeyEvent(type, keys, modifiers | kind, getKeyTitle(input));
 }
 
+constexpr int32_t wheelDeltaPerStep = 5;
 constexpr int32_t buttons[] = {0, ZKEvent::LeftButton, ZKEvent::RightButton, ZKEvent::MiddleButton};
 
 } // namespace
@@ -110,7 +111,7 @@ ZKEvent* ZKCreateEventFromInput(const InputEvent& input) {
         ZKEvent::setLastMouseLocation(location);
         return ZKEvent::createMouseEvent(ZKEvent::MouseUp, location, 0, button, flags);
     case InputEvent::Kind::Wheel:
-        return ZKEvent::createScrollWheelEvent(location, input.wheelSteps > 0 ? 5 : -5, input.isSideways, flags);
+        return ZKEvent::createScrollWheelEvent(location, input.wheelSteps * wheelDeltaPerStep, input.isSideways, flags);
     case InputEvent::Kind::KeyDown:
     case InputEvent::Kind::KeyUp: return createKeyEvent(input);
     }

@@ -250,6 +250,27 @@ int XWindowSystem::countClick(const xcb_button_press_event_t& event) {
     return _lastPress.count;
 }
 
+// Drawing a step may take longer than the next one needs to come, so that several in a row count at once. Between them
+// the keyboard tells which buttons are down.
+int XWindowSystem::takeWheelSteps(const xcb_button_press_event_t& first) {
+    int count = 1;
+    while (!_eventAhead && (_eventAhead = nextEvent())) {
+        const int type = _eventAhead->response_type & 0x7F;
+        if (type == XCB_BUTTON_PRESS || type == XCB_BUTTON_RELEASE) {
+            const auto& next = reinterpret_cast<const xcb_button_press_event_t&>(*_eventAhead);
+            if (next.event != first.event || next.detail != first.detail ||
+                XKeyboard::modifiersOf(next.state) != XKeyboard::modifiersOf(first.state))
+                break;
+            count += type == XCB_BUTTON_PRESS ? 1 : 0;
+            _lastEventTime = next.time;
+        } else if (!_keyboard.handleEvent(*_eventAhead)) {
+            break;
+        }
+        _eventAhead = nullptr;
+    }
+    return count;
+}
+
 void XWindowSystem::handleButton(const xcb_button_press_event_t& event) {
     XWindow* window = find(event.event);
     _lastEventTime = event.time;
@@ -263,7 +284,7 @@ void XWindowSystem::handleButton(const xcb_button_press_event_t& event) {
         if (!isDown || event.detail > 7)
             return;
         input.kind = InputEvent::Kind::Wheel;
-        input.wheelSteps = event.detail % 2 == 0 ? 1 : -1;
+        input.wheelSteps = takeWheelSteps(event) * (event.detail % 2 == 0 ? 1 : -1);
         input.isSideways = event.detail >= 6;
         window->handler().handleInput(input);
         return;

@@ -91,6 +91,7 @@ private:
     void handleKey(const xcb_key_press_event_t& event);
     void handleMessage(const xcb_client_message_event_t& message);
     int countClick(const xcb_button_press_event_t& event);
+    int takeWheelSteps(const xcb_button_press_event_t& first);
 
     XConnection _connection;
     XKeyboard _keyboard;

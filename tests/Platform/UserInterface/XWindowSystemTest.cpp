@@ -393,6 +393,22 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
     EXPECT_EQ(owner(), others.connection.root());
 }
 
+TEST_F(XWindowSystemTest, TellsAtOnceHowFarTheWheelWasTurnedMeanwhile) {
+    const auto window = open({0, 0, 200, 120}, handler);
+    hand({"mousemove", "50", "50"});
+    Process person =
+        Process::start({.program = "xdotool",
+                        .arguments = {"click", "--repeat", "20", "--delay", "1", "5", "click", "4", "click", "1"}});
+    while (person.isRunning())
+        sleepFor(Milliseconds(1));
+    handler.events.clear();
+    desktop.settle();
+    ASSERT_EQ(handler.events.size(), 4);
+    EXPECT_EQ(handler.events[0].wheelSteps, -20);
+    EXPECT_EQ(handler.events[1].wheelSteps, 1);
+    EXPECT_EQ(handler.events[2].kind, InputEvent::Kind::ButtonDown);
+}
+
 TEST_F(XWindowSystemTest, DrawsOnlyTheLastOfSeveralSizes) {
     const auto window = open({0, 0, 100, 100}, handler);
     SlowWindowManager others;

@@ -46,6 +46,8 @@ TEST_F(ZKScrollViewTest, ScrollsWithScrollersAndWheel) {
     scrollView->setHasVerticalScroller(true);
     desktop.turnWheel({400, 300}, -1);
     EXPECT_EQ(scrollView->getClipView()->getScrollPosition(), (ZKPoint{0, 50}));
+    desktop.turnWheel({400, 300}, -2); // as they come when drawing is slow
+    EXPECT_EQ(scrollView->getClipView()->getScrollPosition(), (ZKPoint{0, 150}));
     desktop.later([&] { desktop.release({895, 200 + 426 - 8}); });
     desktop.press({895, 200 + 426 - 8}); // the lower button
     EXPECT_GT(scrollView->getClipView()->getScrollPosition().y, 50);

@@ -46,9 +46,13 @@ void SXZoroView::zoomOutVertically() { zoomBy(1, zoomOutFactor, ZoomsVertically)
 void SXZoroView::zoomInHorizontally() { zoomBy(zoomInFactor, 1, ZoomsHorizontally); }
 void SXZoroView::zoomOutHorizontally() { zoomBy(zoomOutFactor, 1, ZoomsHorizontally); }
 
+// Several steps that come at once zoom as they would one after the other.
 void SXZoroView::zoomWithWheel(ZKPoint, int32_t wheelDelta) {
-    constexpr float factorPerStep = 0.033F;
-    const float factor = static_cast<float>(wheelDelta) * factorPerStep + 1;
+    constexpr float factorPerDelta = 0.033F;
+    constexpr int32_t deltaPerStep = 5;
+    const auto step = static_cast<float>(std::clamp(wheelDelta, -deltaPerStep, deltaPerStep));
+    const float stepCount = std::max(1.0F, std::abs(static_cast<float>(wheelDelta)) / deltaPerStep);
+    const float factor = std::pow(step * factorPerDelta + 1, stepCount);
     zoomBy(factor, factor, ZoomsVertically | ZoomsHorizontally);
 }
 

@@ -65,6 +65,8 @@ TEST_F(SXZoroViewPointer, ZoomsAndScrollsWithTheWheel) {
     desktop.holdModifiers(platform::ControlModifier | platform::AltModifier);
     desktop.turnWheel(at(5, 120), 1);
     EXPECT_NEAR(view->getPixelsPerSecond(), 66 * 1.165, 0.001);
+    desktop.turnWheel(at(5, 120), -2);
+    EXPECT_NEAR(view->getPixelsPerSecond(), 66 * 1.165 * 0.835 * 0.835, 0.001);
     EXPECT_EQ(clipView->getScrollPosition().y, 100);
 }
 
