@@ -85,7 +85,7 @@ SXWaveSegment* SXWaveSegment::initFromDetectedSourceWave(SXSourceWave* sourceWav
         if (range.start > 0)
             moveInPlayTime(-range.start);
     }
-    updateTables();
+    awaitTableUpdate(); // most segments go to their place in a melody first, which changes their times
     return this;
 }
 
