@@ -9,6 +9,7 @@
 #include "Common/Model/Time/SXMusicalTime.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Appearances/SXAppearance.h"
+#include "Common/UserInterface/Appearances/SXSkinColor.h"
 #include "Common/UserInterface/Views/Melody/SXDroppedSound.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
 #include "Common/UserInterface/Views/SXViewPasteboard.h"
@@ -299,7 +300,7 @@ ZKRect SXSoundFileDrop::makeImage(SXDroppedSound& sound, const char* table, ZKSt
         return {};
     drawImage({sound.rect.width, sound.rect.height}, [&](ZKGraphicsContext* context) {
         ZKAppearance* appearance = _view->getAppearance();
-        context->setColor(appearance->getDarkGrayColor());
+        context->setColor(SXGetSkinColor("wave"_zk, appearance->getDarkGrayColor()));
         sound.drawWaveform(context);
 
         // What does not fit into a short sound would only hide its notes.
@@ -308,8 +309,9 @@ ZKRect SXSoundFileDrop::makeImage(SXDroppedSound& sound, const char* table, ZKSt
             ZKString* text = adaptedText ? adaptedText : ZKLocalizedString(originalText, table);
             if (appearance->getSystemFont()->getStringWidth(text).width + 2 * margin > sound.rect.width)
                 return;
-            context->setColor(adaptedText ? SXAppearance::getSharedAppearance()->getHighlightColor()
-                                          : appearance->getBlackColor());
+            context->setColor(SXGetSkinColor("ink"_zk, adaptedText
+                                                           ? SXAppearance::getSharedAppearance()->getHighlightColor()
+                                                           : appearance->getBlackColor()));
             context->drawString(text, margin, y);
         };
         const bool adaptsTempo = _hasNotes && _view->adaptsNotesToTempo();
