@@ -12,6 +12,7 @@
 ZK_DESCRIBE(SXSetupAssistant)
     .toOne<&SXSetupAssistant::_devicePopUp>("_devicePopUp", "ZKPopUpButton")
     .toOne<&SXSetupAssistant::_askSwitch>("_askSwitch", "ZKSwitchButton")
+    .toOne<&SXSetupAssistant::_questionTextView>("_questionTextView", "ZKTextView")
     .toOne<&SXSetupAssistant::_infoTextView>("_infoTextView", "ZKTextView");
 
 namespace {
@@ -57,12 +58,19 @@ void SXSetupAssistant::run() {
 void SXSetupAssistant::openWindow() {
     openWindowFromUserInterface("SXSetupAssistant"_zk);
     ZKAssert(_devicePopUp);
+    ZKAssert(_questionTextView);
     ZKAssert(_infoTextView);
     ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
-    _infoTextView->setEditable(false);
-    _infoTextView->setFont(appearance->getUserFont());
-    _infoTextView->setForegroundColor(appearance->getBlackColor());
-    _infoTextView->setString(ZKLocalizedString("Use ASIO drivers if applicable.", "SetupAssistant"));
+    const auto show = [&](ZKTextView* view, ZKString* text, ZKColor* color) {
+        view->setEditable(false);
+        view->setFont(appearance->getUserFont());
+        view->setForegroundColor(color);
+        view->setString(text);
+    };
+    show(_questionTextView, ZKLocalizedString("Which audio device do you want to work with?", "SetupAssistant"),
+         appearance->getBlackColor());
+    show(_infoTextView, ZKLocalizedString("Use ASIO drivers if applicable.", "SetupAssistant"),
+         appearance->getTextColor(ZKAppearance::Label, true, false));
 }
 
 void SXSetupAssistant::windowWillClose() {

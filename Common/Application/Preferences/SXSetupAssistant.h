@@ -19,5 +19,6 @@ private:
 
     ZKRef<ZKPopUpButton> _devicePopUp;
     ZKRef<ZKSwitchButton> _askSwitch;
+    ZKRef<ZKTextView> _questionTextView;
     ZKRef<ZKTextView> _infoTextView;
 };
