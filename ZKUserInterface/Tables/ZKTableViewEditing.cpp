@@ -270,6 +270,8 @@ void ZKTableView::removeTrackingCell() {
     if (!cell)
         return;
     setNeedsDisplayInRect(cell->getFrame());
+    if (isCell(_trackedRow, _trackedColumn)) // whose column may have another width by now
+        setNeedsDisplayInRect(getRectOfCell(_trackedRow, _trackedColumn));
     cell->breakResponderChain();
     if (cell->getSuperview())
         cell->removeFromSuperview();

@@ -189,6 +189,8 @@ void OVProcessorController::hostTempoDidChange() {
         _tempoField->setFloatValue(static_cast<float>(getInstrument()->getHostTempo()));
     if (_browser)
         _browser->refreshAudition();
+    if (_zoroView)
+        _zoroView->setNeedsDisplay(); // notes look a little different in another tempo
 }
 
 // -- Keys that are played
