@@ -254,7 +254,6 @@ ZTDisplayRep* ZTDisplayRep::hitTest(ZKPoint point) {
     if (_hitRect.width <= 0 || _hitRect.height <= 0 || !ZKPointInRect(point, _hitRect))
         return nullptr;
     if (recordsHitPosition()) {
-        _hitPoint = point;
         _hitFraction = {(point.x - _hitRect.x) / _hitRect.width, (point.y - _hitRect.y) / _hitRect.height};
     }
     return this;

@@ -90,7 +90,6 @@ public:
     ZTDisplayRep* hitTestForTypes(const ZTRepresentationTypes& types, ZKPoint point);
     virtual bool hitTestsSubRepresentations() { return true; }
     virtual bool recordsHitPosition() { return false; }
-    ZKPoint getHitPoint() const { return _hitPoint; }
     /// From 0 to 1 within the hit rectangle.
     ZKPoint getHitFraction() const { return _hitFraction; }
 
@@ -163,7 +162,6 @@ private:
     std::vector<ZTDisplayRep*> _selectedSubReps;
     std::vector<ZKRect> _vacatedRects; ///< where some were that have gone
     ZKRect _drawnBounds;
-    ZKPoint _hitPoint;
     ZKPoint _hitFraction;
     bool _isSelected = false;
     bool _hasChanged = false; ///< since it was drawn
