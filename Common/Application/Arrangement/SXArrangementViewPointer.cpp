@@ -232,7 +232,7 @@ void SXArrangementView::dragMelody(float distance) {
         }
         return showDragOutline(static_cast<float>(_timeDragRemainder) * _pixelsPerSecond, 0);
     }
-    const Edit edit(this, getCurrentMelody());
+    const Edit edit(this);
     getCurrentMelody()->moveInTime(seconds, getEffectiveQuantizeQuanta());
     setUndoActionName(getText("Moving Melody"), false);
 }
@@ -240,7 +240,7 @@ void SXArrangementView::dragMelody(float distance) {
 /// Bars may differ in their length: they are gone through one by one.
 void SXArrangementView::moveMelodyBySteps(int32_t steps) {
     SXMelody* melody = getCurrentMelody();
-    const Edit edit(this, melody);
+    const Edit edit(this);
     const int32_t quanta = getQuantizeQuanta();
     if (quanta > 0)
         melody->shiftScorePositions(steps * quanta);

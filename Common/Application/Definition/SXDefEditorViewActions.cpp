@@ -129,7 +129,7 @@ void SXDefEditorView::setNoteType(int32_t noteType) {
 }
 
 void SXDefEditorView::moveNoteBeat(SXMelodyNote* note, int32_t quanta) {
-    const Edit edit(this, _melody);
+    const Edit edit(this);
     _melody->shiftDefinitionNoteBeat(note, quanta, _savedTimeTrack);
     setNeedsDisplay();
 }
@@ -196,7 +196,6 @@ void SXDefEditorView::moveBarStart(int32_t direction) {
         SXTimeTrack* timeTrack = arrangement->getTimeTrack();
         const int32_t way = direction * (grid < 0 ? timeTrack->getFirstBarPosition()->getQuantaPerBar() : grid);
         timeTrack->nudgeBarPositions(way);
-        _editedMelody = _melody;
         _isEditingMelody = true;
         for (SXMelodyNote* note : SXGetNotesBackwards(_melody->getMelodyNotes()))
             note->setOrigScorePosition(timeTrack, note->getScorePositionQuanta(true) - way, false);
@@ -204,10 +203,8 @@ void SXDefEditorView::moveBarStart(int32_t direction) {
     }
     timeTrackDidChange();
     setUndoActionName(getText("Moving Bar Start"), true);
-    if (!isControlHeld()) {
-        _editedMelody = nullptr;
+    if (!isControlHeld())
         _isEditingMelody = false;
-    }
 }
 
 // -- The tone scale, and the notes that belong to it

@@ -123,7 +123,7 @@ void OVEditorView::moveNotesToToneScale(ZTToneScale* previousScale) {
     for (SXMelody* melody :
          ZKEach<SXMelody>(movesSelection ? ZKList::createWithObjects(getCurrentMelody()) : getShownMelodies())) {
         ZKList* notes = movesSelection ? selectedNotes.get() : ZKList::createWithList(melody->getMelodyNotes());
-        const Edit edit(this, melody);
+        const Edit edit(this);
         melody->applyToneScaleToNotes(toneScale, notes, SXPitchModeRelativeScale, false, 0, true, previousScale, 0);
     }
     notesDidChange();

@@ -170,7 +170,7 @@ void SXEditorView::combineNotes(ZKList* selectedNotes) {
     const double startTime = notes->getFirstObject<SXMelodyNote>()->getStartTime();
     selectOnlyNotes(notes);
     {
-        const Edit edit(this, getCurrentMelody());
+        const Edit edit(this);
         if (getCurrentMelody()->combineSelectedNotes(getEffectiveQuantizeQuanta()))
             setUndoActionName(ZKLocalizedString("Combining Notes", "EditorWindow"), true);
         _currentRepresentation->deselectAllSubRepresentations();
@@ -184,7 +184,7 @@ void SXEditorView::separateNote(SXMelodyNote* note) {
     const double startTime = note->getStartTime();
     selectOnlyNotes(ZKList::createWithObjects(note));
     {
-        const Edit edit(this, getCurrentMelody());
+        const Edit edit(this);
         if (ZKList* pieces = getCurrentMelody()->splitSelectedNote(getEffectiveQuantizeQuanta(), 0, -1)) {
             didSplitNotes(pieces);
             setUndoActionName(ZKLocalizedString("Splitting Note", "EditorWindow"), true);

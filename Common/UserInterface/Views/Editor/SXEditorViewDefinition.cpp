@@ -54,7 +54,7 @@ void SXEditorView::moveNoteBeat(SXMelodyNote* note, int32_t quanta) {
     SXMelody* melody = getCurrentMelody();
     if (!melody)
         return;
-    const Edit edit(this, melody);
+    const Edit edit(this);
     melody->shiftNoteScorePosition(note, quanta);
     setNeedsDisplay();
 }

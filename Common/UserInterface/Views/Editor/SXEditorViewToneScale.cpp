@@ -55,7 +55,7 @@ void SXEditorView::resnapNotesToToneScale(ZTToneScale* previousScale) {
     if (notes->getCount() == 0)
         return;
     {
-        const Edit edit(this, melody);
+        const Edit edit(this);
         melody->applyToneScaleToNotes(_toneScale, notes, _pitchSnapMode, false, 0, keepsChromaticNotes(), previousScale,
                                       0);
     }

@@ -95,7 +95,6 @@ void SXEditorView::nameEdit(const char* undoTitle) {
 }
 
 void SXEditorView::endValueEdit(SXMelody* melody) {
-    _editedMelody = nullptr;
     _isEditingMelody = false;
     foldPitchCorrections(melody);
 }
@@ -111,7 +110,6 @@ void SXEditorView::foldPitchCorrections(SXMelody* melody) {
 /// several notes, from the neutral one.
 float SXEditorView::exchangeEditValue(const SentValue& sent, float value, float noteValue, float neutralValue) {
     if (!_isEditingMelody) {
-        _editedMelody = sent.melody;
         _isEditingMelody = true;
         _lastEditValue = sent.notes->getCount() == 1 ? noteValue : neutralValue;
     }

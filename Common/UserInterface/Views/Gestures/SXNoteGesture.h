@@ -51,7 +51,7 @@ protected:
     /// Changes the current melody, which must be there, and answers what the change does.
     template <class Change>
     auto changeMelody(Change change) {
-        const SXEditorView::Edit edit(_view, getMelody());
+        const SXEditorView::Edit edit(_view);
         return change(getMelody());
     }
     /// The same as a part of the step of that name.

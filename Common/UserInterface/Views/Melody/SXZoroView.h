@@ -400,14 +400,8 @@ protected:
     /// Lives while the view itself changes a melody.
     class Edit {
     public:
-        Edit(SXZoroView* view, SXMelody* melody) : _view(view) {
-            view->_editedMelody = melody;
-            view->_isEditingMelody = true;
-        }
-        ~Edit() {
-            _view->_editedMelody = nullptr;
-            _view->_isEditingMelody = false;
-        }
+        explicit Edit(SXZoroView* view) : _view(view) { _view->_isEditingMelody = true; }
+        ~Edit() { _view->_isEditingMelody = false; }
         Edit(const Edit&) = delete;
         Edit& operator=(const Edit&) = delete;
 
@@ -466,7 +460,6 @@ protected:
     float _backgroundTileOffset = 0;
 
     // While the pointer works.
-    SXMelody* _editedMelody = nullptr;
     ZKRef<ZKList> _selectionAtMouseDown;
     ZKRect _selectionRect;
     ZKRect _dragFeedbackRect;

@@ -38,7 +38,7 @@ void SXZoroView::removeSelectedNotes(bool copiesFirst) {
     if (!melody)
         return;
     {
-        const Edit edit(this, melody);
+        const Edit edit(this);
         melody->deleteNotes(copiesFirst);
     }
     selectionDidChange(false);
@@ -51,7 +51,7 @@ void SXZoroView::pasteIntoCurrentMelody(bool takesReplacedPitches, const char* t
         return;
     SXMelody::PasteResult result;
     {
-        const Edit edit(this, melody);
+        const Edit edit(this);
         result = melody->pasteNotesFromPasteboard(getPasteOptions(this, takesReplacedPitches));
     }
     if (result.status == SXMelody::NotesWerePasted) {

@@ -172,7 +172,7 @@ void SXZoroView::pasteNotePitches() {
         return;
     int32_t result = SXMelody::PitchesWerePasted;
     {
-        const Edit edit(this, melody);
+        const Edit edit(this);
         result = melody->pastePitchesFromPasteboard();
     }
     if (result == SXMelody::NoPitchesToPaste)
