@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Reports/ZKReportCommands.h"
 #include "Platform/Threads.h"
 #include "Platform/UserInterface/WindowSystem.h"
@@ -89,6 +90,8 @@ void SXProgram::open(const std::vector<std::string>& files) {
         _application->openDocumentWithFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(file)));
     if (_application->getDocuments()->getCount() == 0)
         _application->beginWithEmptyDocument();
+    if (SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp(); help->isWindowVisible())
+        help->moveOtherWindowsAside(); // the songs came after it
 }
 
 void SXProgram::run() {

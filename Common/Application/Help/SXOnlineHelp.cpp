@@ -86,6 +86,28 @@ void SXOnlineHelp::showWindowWithRect(ZKRect rect) {
     showWindow();
 }
 
+namespace {
+
+bool isPlacedByUser(ZKWindow* window) {
+    ZKString* key = window->getGeometryKey();
+    ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
+    return key && preferences && preferences->getObjectForKey(key);
+}
+
+} // namespace
+
+void SXOnlineHelp::moveOtherWindowsAside() {
+    constexpr float gap = 10;
+    const ZKRect help = getWindow()->getFrame();
+    for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
+        const ZKRect frame = window->getFrame();
+        if (window == getWindow() || isPlacedByUser(window) || !ZKRectsIntersect(frame, help))
+            continue;
+        window->setFrameOrigin({ZKGetEndX(help) + gap, frame.y});
+        window->fitIntoArea(window->getScreenArea());
+    }
+}
+
 void SXOnlineHelp::performAction(ZKAction* action) {
     ZKString* name = action->getName();
     if (name && name->isEqualToCString("ZKActionGoHome"))

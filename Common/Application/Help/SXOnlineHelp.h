@@ -22,6 +22,8 @@ public:
 
     /// The rectangle is for a window that is not seen yet.
     void showWindowWithRect(ZKRect rect);
+    /// Those that would cover it, and that the user hasn't placed yet, go to its right as far as there is room.
+    void moveOtherWindowsAside();
     /// What a link asks for.
     void performLinkAction(ZKAction* action);
 

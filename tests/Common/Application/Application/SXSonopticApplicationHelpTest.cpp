@@ -143,4 +143,21 @@ TEST_F(SXSonopticApplicationHelpTest, OpensWhereItIsToldAndShowsItsMenus) {
     SXOnlineHelp::getSharedOnlineHelp()->setWindow(nullptr); // it was one of this desktop
 }
 
+TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheFirstSong) {
+    write("Tour/index.html");
+    application->showOnlineHelp();
+    application->newDocument();
+    SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp();
+    const auto countCoveringWindows = [help] {
+        return std::ranges::count_if(ZKEach<ZKWindow>(ZKWindow::getOpenWindows()), [help](const ZKWindow* window) {
+            return window != help->getWindow() && ZKRectsIntersect(window->getFrame(), help->getWindow()->getFrame());
+        });
+    };
+    EXPECT_GT(countCoveringWindows(), 0);
+    help->moveOtherWindowsAside();
+    EXPECT_EQ(countCoveringWindows(), 0);
+    help->closeWindow();
+    help->setWindow(nullptr); // it was one of this desktop
+}
+
 } // namespace
