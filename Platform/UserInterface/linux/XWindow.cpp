@@ -153,9 +153,8 @@ void XWindow::present(std::span<const PixelRect> rects) {
         for (int y = 0; y < rect.height; y += rowsAtOnce) {
             const int rows = std::min(rowsAtOnce, rect.height - y);
             _pixels.clear();
-            for (int row = 0; row < rows; ++row) {
+            for (int row = 0; row < rows; ++row)
                 addPixels(std::as_const(*_picture).row(rect.y + y + row).subspan(rect.x, rect.width));
-            }
             xcb_put_image(_connection, XCB_IMAGE_FORMAT_Z_PIXMAP, _id, _pen, static_cast<uint16_t>(rect.width),
                           static_cast<uint16_t>(rows), static_cast<int16_t>(rect.x), static_cast<int16_t>(rect.y + y),
                           0, _connection.screen().root_depth, static_cast<uint32_t>(_pixels.size()), _pixels.data());
@@ -164,10 +163,11 @@ void XWindow::present(std::span<const PixelRect> rects) {
     xcb_flush(_connection);
 }
 
-// Displays with fewer colours have two bytes a pixel, and each row begins at a multiple of four.
+// Displays with fewer or more colours than our picture have them in other bits of two or four bytes, and each row
+// begins at a multiple of four.
 void XWindow::addPixels(std::span<const uint32_t> row) {
-    constexpr int leastBitsOfWholePixels = 24;
-    if (_connection.screen().root_depth >= leastBitsOfWholePixels) {
+    const int depth = _connection.screen().root_depth;
+    if (depth == 24 || depth == 32) {
         const auto* bytes = reinterpret_cast<const uint8_t*>(row.data());
         _pixels.insert(_pixels.end(), bytes, bytes + row.size_bytes());
         return;
@@ -179,8 +179,8 @@ void XWindow::addPixels(std::span<const uint32_t> row) {
     for (const uint32_t pixel : row) {
         const uint32_t value =
             fit(pixel >> 16, colors->red_mask) | fit(pixel >> 8, colors->green_mask) | fit(pixel, colors->blue_mask);
-        _pixels.push_back(static_cast<uint8_t>(value));
-        _pixels.push_back(static_cast<uint8_t>(value >> 8));
+        const auto* bytes = reinterpret_cast<const uint8_t*>(&value);
+        _pixels.insert(_pixels.end(), bytes, bytes + (depth > 16 ? 4 : 2));
     }
     while (_pixels.size() % 4 != 0)
         _pixels.push_back(0);

@@ -481,12 +481,18 @@ TEST_F(XWindowSystemTest, LeavesTheKeyboardToTheWindowManager) {
     EXPECT_TRUE(window->hasKeyboard());
 }
 
-TEST(XWindowSystem, ShowsItsWindowsOnPoorDisplays) {
-    const std::pair<const char*, std::vector<std::string>> displays[] = {
-        {"640x480x16", {}},
-        {"640x480x24", {"-extension", "RANDR", "-extension", "XFIXES", "-extension", "RENDER"}},
+TEST(XWindowSystem, ShowsItsColorsOnAllDisplays) {
+    const struct {
+        const char* screen;
+        std::vector<std::string> options;
+        size_t bytesPerPixel;
+        uint32_t red;
+    } displays[] = {
+        {"640x480x16", {}, 2, 0xF800},
+        {"640x480x24", {"-extension", "RANDR", "-extension", "XFIXES", "-extension", "RENDER"}, 3, 0xFF0000},
+        {"640x480x30", {}, 4, 0x3FF00000},
     };
-    for (const auto& [screen, options] : displays) {
+    for (const auto& [screen, options, bytesPerPixel, red] : displays) {
         TestDesktop desktop(screen, options);
         ASSERT_TRUE(desktop.isOpen()) << screen;
         Recorder handler;
@@ -504,8 +510,8 @@ TEST(XWindowSystem, ShowsItsWindowsOnPoorDisplays) {
                                 nullptr));
         ASSERT_TRUE(image) << screen;
         uint32_t pixel = 0;
-        std::memcpy(&pixel, xcb_get_image_data(image.get()), image->depth > 16 ? 3 : 2);
-        EXPECT_EQ(pixel, image->depth > 16 ? 0xFF0000U : 0xF800U) << screen;
+        std::memcpy(&pixel, xcb_get_image_data(image.get()), bytesPerPixel);
+        EXPECT_EQ(pixel, red) << screen;
         EXPECT_FALSE(desktop.system->screens().empty());
     }
 }
