@@ -201,34 +201,43 @@ void ZKTextField::makeKeyView() {
     display();
 }
 
-// A field that lies over another view for a while lets that one choose. Where nobody follows, the typing ends.
+namespace {
+
+/// Most windows have no chain. Where nobody follows, the typing ends.
+void moveOn(ZKTextField* field, ZKView* chained, int direction) {
+    const ZKRef<ZKView> next = chained ? chained : ZKFindFieldInReadingOrder(field, direction);
+    if (next)
+        next->makeKeyView();
+    else
+        field->endEditing(false);
+}
+
+} // namespace
+
+// A field that lies over another view for a while lets that one choose.
 
 void ZKTextField::selectNextKeyView() {
     const ZKRef<ZKTextField> self = this;
-    const ZKRef<ZKView> superview = getSuperview();
-    const bool isGuest = getResignsFirstResponderASAP() && !getNextKeyboardNavigationTarget() && superview;
-    const ZKRef<ZKView> chained = isGuest ? nullptr : getNextValidKeyView();
-    const ZKRef<ZKView> next = isGuest || chained ? chained : ZKFindFieldInReadingOrder(this, 1);
-    if (isGuest)
-        superview->selectNextKeyView();
-    if (!next)
-        finishTyping();
-    else if (checkTypedText())
-        next->makeKeyView();
+    if (!checkTypedText())
+        return;
+    const bool isGuest = getResignsFirstResponderASAP() && !getNextKeyboardNavigationTarget();
+    const ZKRef<ZKView> host = isGuest ? getSuperview() : nullptr;
+    if (!host)
+        return moveOn(this, getNextValidKeyView(), 1);
+    host->selectNextKeyView();
+    endEditing(false);
 }
 
 void ZKTextField::selectPreviousKeyView() {
     const ZKRef<ZKTextField> self = this;
-    const ZKRef<ZKView> superview = getSuperview();
-    const bool isGuest = getResignsFirstResponderASAP() && !getPreviousKeyboardNavigationTarget() && superview;
-    const ZKRef<ZKView> chained = isGuest ? nullptr : getPreviousValidKeyView();
-    const ZKRef<ZKView> previous = isGuest || chained ? chained : ZKFindFieldInReadingOrder(this, -1);
-    if (isGuest)
-        superview->selectPreviousKeyView();
-    if (!previous)
-        finishTyping();
-    else if (checkTypedText())
-        previous->makeKeyView();
+    if (!checkTypedText())
+        return;
+    const bool isGuest = getResignsFirstResponderASAP() && !getPreviousKeyboardNavigationTarget();
+    const ZKRef<ZKView> host = isGuest ? getSuperview() : nullptr;
+    if (!host)
+        return moveOn(this, getPreviousValidKeyView(), -1);
+    host->selectPreviousKeyView();
+    endEditing(false);
 }
 
 void ZKTextField::viewWillLeaveRootView() {

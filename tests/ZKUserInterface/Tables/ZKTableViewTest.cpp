@@ -267,13 +267,19 @@ TEST_F(ZKTableViewTest, TextIsEditedInItsCell) {
     EXPECT_THAT(data->takeLog(), Not(HasSubstr("set 2")));
 }
 
-TEST_F(ZKTableViewTest, ACellThatIsOnlyLookedAtKeepsItsValue) {
-    const ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
-    formatter->setPrecision(1);
-    const ZKRef<ZKTableTextDataField> cell = ZKNew<ZKTableTextDataField>();
-    cell->setFormatter(formatter);
-    getColumn(0)->setDataPrototype(cell);
-    getColumn(0)->setEditable(true);
+class ZKTableViewNumbersTest : public ZKTableViewTest {
+protected:
+    ZKTableViewNumbersTest() {
+        const ZKRef<ZKNumberFormatter> formatter = ZKNew<ZKNumberFormatter>();
+        formatter->setPrecision(1);
+        const ZKRef<ZKTableTextDataField> cell = ZKNew<ZKTableTextDataField>();
+        cell->setFormatter(formatter);
+        getColumn(0)->setDataPrototype(cell);
+        getColumn(0)->setEditable(true);
+    }
+};
+
+TEST_F(ZKTableViewNumbersTest, ACellThatIsOnlyLookedAtKeepsItsValue) {
     data->rows[1]["Key"] = ZKNumber::createWithFloat(1.2345f);
     data->rows[2]["Key"] = nullptr;
     table->reloadData();
@@ -286,6 +292,17 @@ TEST_F(ZKTableViewTest, ACellThatIsOnlyLookedAtKeepsItsValue) {
         }
     desktop.click(at(5, 0));
     EXPECT_THAT(data->takeLog(), Not(HasSubstr("set")));
+}
+
+TEST_F(ZKTableViewNumbersTest, ACellIsNotLeftWithWhatCannotBeRead) {
+    for (const auto& [key, text] : {std::pair{platform::Key::Enter, u"\r"}, {platform::Key::Tab, u"\t"}}) {
+        table->editCell(1, nullptr);
+        desktop.type(u"12O");
+        desktop.pressKey(key, text);
+        EXPECT_EQ(table->getEditedRow(), 1);
+        desktop.pressKey(platform::Key::Escape, u"\x1B");
+    }
+    EXPECT_EQ(data->takeLog(), "");
 }
 
 /// Lets go of the table's data when its window is about to close, as those do that own them.
