@@ -40,14 +40,9 @@ void ZKSoundFileCache::loadBlock(int32_t block, std::byte* buffer) {
     std::vector<float*> channels;
     for (int32_t channel = 0; channel < _channelCount; ++channel)
         channels.push_back(samples + channel * framesPerBlock);
-    const auto read = [&] {
-        return _soundFile->readSamples(channels.data(), int64_t{block} * framesPerBlock, framesPerBlock);
-    };
-    if (read())
-        return;
     // What cannot be read is silence, and not the block that lay here before.
     std::fill_n(samples, _channelCount * framesPerBlock, 0.0f);
-    if (!read())
+    if (!_soundFile->readSamples(channels.data(), int64_t{block} * framesPerBlock, framesPerBlock))
         _dropoutCount.fetch_add(1, std::memory_order_relaxed);
 }
 
