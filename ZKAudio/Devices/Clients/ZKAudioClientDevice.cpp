@@ -4,7 +4,7 @@
 #include "ZKAudio/Mixer/ZKAudioMixerTrack.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Collections/ZKList.h"
-#include "ZKFoundation/Model/ZKUndoManager.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKException.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
@@ -85,23 +85,17 @@ void ZKAudioClientDevice::changeTracks(const std::function<void(ZKAudioMixer& mi
     const ZKRef<ZKAudioMixer> mixer = ZKCast<ZKAudioMixer>(getSourceProcessor());
     if (!mixer)
         return;
-    const ZKRef<ZKUndoManager> undoManager = mixer->getUndoManager();
-    const bool isRegistering = undoManager && !undoManager->isUndoRegistrationDisabled();
-    if (isRegistering)
-        undoManager->disableUndoRegistration();
-    const ZKScopeExit goOn([&] {
-        if (isRegistering)
-            undoManager->enableUndoRegistration();
+    ZKWorkWithoutUndo(mixer->getUndoManager(), [&] {
+        {
+            const ZKAudioMixer::Edit edit(mixer);
+            change(*mixer);
+        }
+        const ZKEach<ZKAudioMixerTrack> tracks(mixer->getTracks());
+        const bool isArmed = std::ranges::any_of(tracks, [](ZKAudioMixerTrack* track) { return track->isRecording(); });
+        const int32_t mode = isArmed ? ZKAudioMixer::PunchRecording : ZKAudioMixer::NoRecording;
+        if (mixer->getRecordingMode() != mode)
+            mixer->setRecordingMode(mode);
     });
-    {
-        const ZKAudioMixer::Edit edit(mixer);
-        change(*mixer);
-    }
-    const ZKEach<ZKAudioMixerTrack> tracks(mixer->getTracks());
-    const bool isArmed = std::ranges::any_of(tracks, [](ZKAudioMixerTrack* track) { return track->isRecording(); });
-    const int32_t mode = isArmed ? ZKAudioMixer::PunchRecording : ZKAudioMixer::NoRecording;
-    if (mixer->getRecordingMode() != mode)
-        mixer->setRecordingMode(mode);
 }
 
 void ZKAudioClientDevice::setArmed(ZKAudioMixerTrack* track, bool isArmed) {
