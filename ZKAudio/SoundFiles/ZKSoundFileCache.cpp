@@ -40,9 +40,15 @@ void ZKSoundFileCache::loadBlock(int32_t block, std::byte* buffer) {
     std::vector<float*> channels;
     for (int32_t channel = 0; channel < _channelCount; ++channel)
         channels.push_back(samples + channel * framesPerBlock);
-    // What cannot be read is silence, and not the block that lay here before.
+    const auto read = [&] {
+        return _soundFile->readSamples(channels.data(), int64_t{block} * framesPerBlock, framesPerBlock);
+    };
+    if (read())
+        return;
+    // What cannot be read is silence, and not the block that lay here before. Clearing all that can be read would take
+    // as long as reading it from memory.
     std::fill_n(samples, _channelCount * framesPerBlock, 0.0f);
-    if (!_soundFile->readSamples(channels.data(), int64_t{block} * framesPerBlock, framesPerBlock))
+    if (!read())
         _dropoutCount.fetch_add(1, std::memory_order_relaxed);
 }
 
