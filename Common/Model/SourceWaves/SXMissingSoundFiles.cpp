@@ -23,12 +23,18 @@ ZKFilePath* findEntryWithName(ZKList* entries, ZKString* name) {
     return nullptr;
 }
 
-/// Null unless the path begins with the prefix.
-ZKString* replacePrefix(ZKString* path, ZKString* prefix, ZKString* replacement) {
-    if (!prefix || !replacement || !path->hasPrefix(prefix))
+/// Null unless the path lies in that folder.
+ZKString* replaceFolder(ZKString* path, ZKString* folder, ZKString* newFolder) {
+    if (!folder || !newFolder)
         return nullptr;
-    return replacement->getStringByAppendingPathComponent(path->getSubstringFromIndex(prefix->getLength()));
+    // The separator belongs to the folder: "/Song" holds nothing of "/Songs".
+    ZKString* beginning = folder->getStringByAppendingPathComponent(""_zk);
+    if (!path->hasPrefix(beginning))
+        return nullptr;
+    return newFolder->getStringByAppendingPathComponent(path->getSubstringFromIndex(beginning->getLength()));
 }
+
+bool isRoot(const ZKString* folder) { return folder->getLength() <= 1; }
 
 /// The folder may have moved into that of the document, with the same folders below it. So "/Old/Takes/Vox/1.wav" is
 /// looked for as "Vox/1.wav", then as "Takes/Vox/1.wav".
@@ -75,11 +81,8 @@ bool SXSourceWavePool::hasChosenSoundFiles() const { return _chosenSoundFilePath
 ZKString* SXSourceWavePool::relocatePathForMovedDocument(ZKString* path) {
     if (!_storedDocumentPath || !_currentDocumentPath)
         return path;
-    // The separator belongs to the folder: "/Song" holds nothing of "/Songs".
-    ZKString* storedName = _storedDocumentPath->getLastPathComponent();
-    ZKString* storedFolder =
-        _storedDocumentPath->getSubstringToIndex(_storedDocumentPath->getLength() - storedName->getLength());
-    ZKString* moved = replacePrefix(path, storedFolder, _currentDocumentPath->getStringByDeletingLastPathComponent());
+    ZKString* moved = replaceFolder(path, _storedDocumentPath->getStringByDeletingLastPathComponent(),
+                                    _currentDocumentPath->getStringByDeletingLastPathComponent());
     return moved && getFileAtPath(moved) ? moved : path;
 }
 
@@ -96,25 +99,27 @@ ZKFilePath* SXSourceWavePool::searchMissingSoundFile(ZKString* path) {
             if (ZKFilePath* entry = findEntryWithName(places, name); isWanted(entry))
                 return entry;
     }
-    if (ZKString* moved = replacePrefix(path, _oldPrefix, _newPrefix)) {
+    if (ZKString* moved = replaceFolder(path, _oldPrefix, _newPrefix)) {
         if (ZKFilePath* file = getFileAtPath(moved); isWanted(file))
             return file;
     }
     return entries ? searchFolders(entries, path, isWanted) : nullptr;
 }
 
+/// What is left of both when the names that they end with alike are gone.
 void SXSourceWavePool::learnRelocationPrefixes(ZKString* chosenPath, ZKString* missingPath) {
-    int32_t chosenLength = chosenPath->getLength();
-    int32_t missingLength = missingPath->getLength();
-    while (chosenLength > 0 && missingLength > 0 &&
-           chosenPath->getCharacterAtIndex(chosenLength - 1) == missingPath->getCharacterAtIndex(missingLength - 1)) {
-        --chosenLength;
-        --missingLength;
+    ZKString* newFolder = chosenPath;
+    ZKString* oldFolder = missingPath;
+    while (newFolder->getLastPathComponent()->isEqual(oldFolder->getLastPathComponent())) {
+        newFolder = newFolder->getStringByDeletingLastPathComponent();
+        oldFolder = oldFolder->getStringByDeletingLastPathComponent();
+        if (isRoot(newFolder) || isRoot(oldFolder))
+            return;
     }
-    if (chosenLength == 0 || missingLength == 0)
-        return;
-    _oldPrefix = missingPath->getSubstringToIndex(missingLength);
-    _newPrefix = chosenPath->getSubstringToIndex(chosenLength);
+    if (oldFolder == missingPath)
+        return; // one sound with a new name tells nothing about others
+    _oldPrefix = oldFolder;
+    _newPrefix = newFolder;
     ZKLog("%s", _oldPrefix.get());
     ZKLog("%s", _newPrefix.get());
 }

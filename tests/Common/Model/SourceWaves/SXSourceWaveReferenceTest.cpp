@@ -149,6 +149,18 @@ TEST_F(SXSourceWaveReferenceTest, LearnsFromTheFileThatTheUserChooses) {
     EXPECT_EQ(services.questions, std::vector<std::string>{"Cannot locate sound file Vox.wav."});
 }
 
+TEST_F(SXSourceWaveReferenceTest, LearnsWholeNamesOfFolders) {
+    makeSound("Home/Place/Vox.wav");
+    makeSound("Home/Place/Bass.wav");
+    makeSound("Homes/Place/Bass.wav");
+    services.chosenFile = folder / "Home/Place/Vox.wav";
+    EXPECT_EQ(read("/Gone/Place/Vox.wav"), "/Home/Place/Vox.wav");
+    EXPECT_EQ(read("/Gone/Place/Bass.wav"), "/Home/Place/Bass.wav");
+    services.answers = {2};
+    EXPECT_EQ(read("/Gones/Place/Bass.wav"), "dropped") << "another folder";
+    EXPECT_EQ(services.questions.size(), 2);
+}
+
 TEST_F(SXSourceWaveReferenceTest, AsksOnceForWhatIsDropped) {
     services.answers = {2, 1};
     EXPECT_EQ(read("/Lost/Vox.wav"), "dropped");
