@@ -45,8 +45,8 @@ void ZKSoundFileCache::loadBlock(int32_t block, std::byte* buffer) {
     };
     if (read())
         return;
-    // What cannot be read is silence, and not the block that lay here before. Clearing all that can be read would take
-    // as long as reading it from memory.
+    // What cannot be read is silence, and not the block that lay here before. Disks seldom fail, and so it is cleared
+    // only then, and what can be read of it is read again.
     std::fill_n(samples, _channelCount * framesPerBlock, 0.0f);
     if (!read())
         _dropoutCount.fetch_add(1, std::memory_order_relaxed);
