@@ -18,8 +18,8 @@ struct Place {
 void collectFields(ZKView* view, std::vector<Place>& places) {
     for (ZKView* subview : ZKEach<ZKView>(view->getSubviews())) {
         if (auto* field = ZKCast<ZKTextField>(subview); field && field->isEditable() && field->canBecomeKeyView()) {
-            const ZKPoint center = field->convertPointToScreen({0, field->getBounds().height / 2});
-            places.push_back({field, center.y, center.x});
+            const ZKPoint corner = field->convertPointToScreen({0, 0});
+            places.push_back({field, corner.y, corner.x});
         } else {
             collectFields(subview, places);
         }

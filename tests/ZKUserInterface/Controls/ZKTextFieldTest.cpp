@@ -135,9 +135,11 @@ TEST_F(ZKTextFieldTest, IsAStepOfUndoBeforeTheClickThatEndsTheTyping) {
 
 TEST_F(ZKTextFieldTest, IsLeftWithTheTabKeyInReadingOrder) {
     const auto below = add(41);
+    below->setFrame({150, 41, 100, 20});
     const auto second = add(12);
     second->setFrame({150, 12, 100, 20});
     const auto first = add(10);
+    first->setFrame({10, 10, 100, 44}); // as high as the two rows beside it, like a clock
     click(first);
     for (const char16_t* text : {u"3", u"8", u"90"}) {
         desktop.type(text);
