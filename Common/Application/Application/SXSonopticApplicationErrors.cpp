@@ -27,15 +27,15 @@ void SXSonopticApplication::handleRunLoopException(ZKException* exception) {
     enum { Ignore, SaveAndQuit, Quit };
     stopTransport();
     const auto getText = [](ZKString* text) { return text ? text : ZKString::getEmptyString(); };
+    const ZKRef<ZKString> message = ZKString::createWithFormatString(
+        textOf("Runloop exception %s, reason: %s"), getText(exception->getName()), getText(exception->getReason()));
     const int32_t answer =
-        runAlertPanel(textOf("Internal Error"),
-                      ZKString::createWithFormatString(textOf("Runloop exception %s, reason: %s"),
-                                                       getText(exception->getName()), getText(exception->getReason())),
-                      textOf("Ignore"), textOf("Save & Quit"), textOf("Quit"));
+        runAlertPanel(textOf("Internal Error"), message, textOf("Ignore"), textOf("Save & Quit"), textOf("Quit"));
     if (answer == Ignore)
         return;
     if (answer == SaveAndQuit && getCurrentDocument())
         getCurrentDocument()->saveAs();
+    ZKLog("%@", keepCopiesAndTell(message)); // there may be more songs than that one
     ZKHandleFatalError();
 }
 

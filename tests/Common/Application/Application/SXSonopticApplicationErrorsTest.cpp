@@ -17,6 +17,19 @@ TEST_F(SXSonopticApplicationErrorsTest, LetTheUserGoOn) {
     EXPECT_FALSE(timeManager->isPlaying());
 }
 
+TEST_F(SXSonopticApplicationErrorsTest, KeepCopiesOfWhatTheUserDoesNotSaveWhenHeQuits) {
+    phrase->getTrackAtIndex(0)->setName("Solo"_zk);
+    phrase->getUndoManager()->closeCurrentFrame();
+    document->setFilePath(pathOf("Air.sar"));
+    Child child([&] {
+        answer("Quit");
+        application->handleRunLoopException(ZKException::createWithNameAndReason("MixerException"_zk, nullptr));
+        return true; // else the process has ended
+    });
+    EXPECT_FALSE(child.succeeds());
+    EXPECT_TRUE(pathOf("Air (unsaved changes).sar")->isFile());
+}
+
 TEST_F(SXSonopticApplicationErrorsTest, SaveWhatCanBeSavedAndTellTheNextReport) {
     phrase->getTrackAtIndex(0)->setName("Solo"_zk);
     application->nameUndoStep("Change Name");
