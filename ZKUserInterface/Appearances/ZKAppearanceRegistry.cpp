@@ -1,4 +1,5 @@
 #include "ZKFoundation/Files/ZKNewFileType.h"
+#include "ZKFoundation/System/ZKSetting.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Appearances/ZKMetalAppearance.h"
@@ -129,19 +130,15 @@ void ZKAppearance::registerAppearance(ZKAppearance* appearance) {
     ZKList* appearances = getRegistry().appearances;
     if (appearances->getCount() == 0) {
         ZKTask::getCurrentTask()->addExitHandler(releaseRegistry, nullptr);
-        ZKNotificationCenter::getDefaultCenter()->addObserver(appearance,
-                                                              ZKPreferences::getDidChangeNotificationName());
+        ZKNotificationCenter::getDefaultCenter()->addObserver(appearance, ZKGetSettingDidChangeName());
     }
     appearances->addObject(appearance);
 }
 
 // Only the first registered appearance hears of the preferences, for all of them.
 void ZKAppearance::handleNotification(ZKNotification* notification) {
-    auto* info = ZKCast<ZKDictionary>(notification->getUserInfo());
-    if (!notification->getName()->isEqual(ZKPreferences::getDidChangeNotificationName()) || !info)
-        return;
-    auto* key = info->getObjectForKey<ZKString>("key"_zk);
-    if (!key || !key->isEqualToCString(titlePreference))
+    if (!notification->getName()->isEqual(ZKGetSettingDidChangeName()) ||
+        !ZKIsChangeOfSetting(notification, titlePreference))
         return;
     if (ZKAppearance* appearance = findPreferredAppearance())
         setCurrentAppearance(appearance);

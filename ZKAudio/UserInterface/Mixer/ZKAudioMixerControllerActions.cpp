@@ -180,8 +180,7 @@ void ZKAudioMixerController::handleNotification(ZKNotification* notification) {
 }
 
 void ZKAudioMixerController::preferenceDidChange(ZKNotification* notification) {
-    auto* userInfo = ZKCast<ZKDictionary>(notification->getUserInfo());
-    if (userInfo && "ZKAudioKnownPlugIns2"_zk->isEqual(userInfo->getObjectForKey("key"_zk)))
+    if (ZKIsChangeOfSetting(notification, "ZKAudioKnownPlugIns2"))
         plugInsDidChange();
 }
 
