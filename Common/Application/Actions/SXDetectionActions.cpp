@@ -46,6 +46,25 @@ struct Subject {
 
 bool hasSourceWave(App& app) { return Subject(app).isThere(); }
 
+/// One that fails leaves all as it was, and nothing to undo.
+void detect(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters) {
+    const ZKRef<SXKeptAnalysis> former = ZKNew<SXKeptAnalysis>(sourceWave);
+    const ZKRef<SXWaveSegment> correctedSegment = sourceWave->getEditedWaveSegment();
+    const ZKRef<ZKUndoManager> undoManager = sourceWave->getUndoManager();
+    const int32_t stepCount = undoManager ? undoManager->getCurrentFrameInvocationCount() : 0;
+    try {
+        SXSourceWave::detect(sourceWave->getSoundFilePath(), sourceWave, sourceWave->getFileArchiveIdentifier(),
+                             parameters);
+    } catch (...) {
+        sourceWave->setEditedWaveSegment(correctedSegment);
+        sourceWave->_takeAnalysis(former);
+        if (undoManager)
+            undoManager->truncateCurrentFrame(stepCount);
+        throw;
+    }
+    sourceWave->registerAnalysisUndo(former);
+}
+
 /// The panel closes a little later than the work ends, so that it can be seen.
 void detectWithProgress(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters) {
     constexpr double closingDelay = 0.5;
@@ -56,15 +75,7 @@ void detectWithProgress(SXSourceWave* sourceWave, SXDetectSoundfileParameters* p
     panel->setMessage(ZKString::createWithFormatString(textOf("Redetecting %s"), getFileName(sourceWave)));
     panel->begin();
     const ZKScopeExit end([panel] { panel->endAfterDelay(closingDelay); });
-    const ZKRef<SXKeptAnalysis> former = ZKNew<SXKeptAnalysis>(sourceWave);
-    try {
-        SXSourceWave::detect(sourceWave->getSoundFilePath(), sourceWave, sourceWave->getFileArchiveIdentifier(),
-                             parameters);
-    } catch (...) {
-        sourceWave->_takeAnalysis(former);
-        throw;
-    }
-    sourceWave->registerAnalysisUndo(former);
+    detect(sourceWave, parameters);
 }
 
 /// The current melody gets the new notes, and where the analysis itself is edited, the phrase its bars.
@@ -108,7 +119,7 @@ bool confirmDetection(App& app, SXSourceWave* sourceWave, SXDetectSoundfileParam
 
 void redetect(App& app) {
     const Subject subject(app);
-    if (!subject.isThere() || SXIsDefinitionOpenElsewhere(subject.sourceWave, subject.melody))
+    if (!subject.isThere() || SXTellIfDefinitionIsOpenElsewhere(subject.sourceWave, subject.melody))
         return;
     const ZKRef<SXDetectSoundfileParameters> parameters =
         SXDetectSoundfileParameters::createForSoundFile(subject.sourceWave->getSoundFilePath());
@@ -139,7 +150,7 @@ template <Material material>
 void resetDetection(App& app) {
     constexpr int32_t firstVersionForAllMaterials = 26;
     const Subject subject(app);
-    if (!subject.isThere() || SXIsDefinitionOpenElsewhere(subject.sourceWave, subject.melody))
+    if (!subject.isThere() || SXTellIfDefinitionIsOpenElsewhere(subject.sourceWave, subject.melody))
         return;
     changeSourceWave(subject, [&] {
         if (subject.sourceWave->getAnalysisVersion() >= firstVersionForAllMaterials)

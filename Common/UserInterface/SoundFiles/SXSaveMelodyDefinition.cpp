@@ -25,7 +25,7 @@ bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localiza
     return false;
 }
 
-bool SXIsDefinitionOpenElsewhere(SXSourceWave* sourceWave, SXMelody* melody) {
+bool SXTellIfDefinitionIsOpenElsewhere(SXSourceWave* sourceWave, SXMelody* melody) {
     const SXWaveSegment* corrected = sourceWave->getEditedWaveSegment();
     if (!corrected || corrected->getMelody() == melody)
         return false;

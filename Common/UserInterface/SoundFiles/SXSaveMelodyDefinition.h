@@ -9,6 +9,6 @@ bool SXSaveMelodyDefinition(SXSourceWave* sourceWave);
 /// The same, but the user is told of every failure. The table is that of the texts.
 bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localizationTable);
 
-/// Whether the analysis is being corrected in a window of its own, which doesn't show that melody: the user is told so.
-/// Another detection would be lost there, or take his corrections away.
-bool SXIsDefinitionOpenElsewhere(SXSourceWave* sourceWave, SXMelody* melody);
+/// True when the analysis is being corrected in a window of its own, which doesn't show that melody: another detection
+/// would be lost there, or take the user's corrections away.
+bool SXTellIfDefinitionIsOpenElsewhere(SXSourceWave* sourceWave, SXMelody* melody);

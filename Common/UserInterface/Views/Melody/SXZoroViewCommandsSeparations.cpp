@@ -172,7 +172,7 @@ void SXZoroView::finishSeparationAtBeats() {
 // -- What sound files say of their notes
 
 bool SXZoroView::checkReseparationData(SXSourceWave* sourceWave) {
-    if (SXIsDefinitionOpenElsewhere(sourceWave, getCurrentMelody()))
+    if (SXTellIfDefinitionIsOpenElsewhere(sourceWave, getCurrentMelody()))
         return false;
     if (sourceWave->getNoteSeparations()->getCount() > 0)
         return true;

@@ -103,6 +103,19 @@ TEST_F(SXWaitingUserTest, GoesOnWhenASoundIsTooLongForTheMemory) {
     EXPECT_TRUE(document->importSoundFile(path));
 }
 
+TEST_F(SXWaitingUserTest, HasNothingToUndoWhenADetectionHasFailed) {
+    document->clearUndoHistory();
+    ASSERT_FALSE(document->isDocumentEdited());
+    const ZKRef<DetectionWatcher> watcher = ZKNew<DetectionWatcher>([] { throw std::bad_alloc(); });
+    answer("Yes");
+    answer("OK");
+    ZKEnter([&] { perform("SXRedetectWithCustomParametersAction"); });
+    watcher->stop();
+    phrase->getUndoManager()->closeCurrentFrame();
+    EXPECT_FALSE(phrase->getUndoManager()->canUndo());
+    EXPECT_FALSE(document->isDocumentEdited());
+}
+
 TEST_F(SXWaitingUserTest, StopsTheSoundDeviceOnceForAllSounds) {
     class CountingDevice : public SampleClockDevice {
     public:
