@@ -32,7 +32,7 @@ void SXExportPanel::releaseObjects() {
 void SXExportPanel::runPanel(int32_t kind, SXArrangement* arrangement) {
     if (ZKAudioTimeManager::getDefaultTimeManager()->isPlaying())
         ZKAudioTimeManager::getDefaultTimeManager()->stop();
-    if (arrangement != _proposedSong)
+    if (_isFirstExport || arrangement != _proposedSong)
         _settings.load();
     _showsKindChooser = kind == UserChooses;
     if (!_showsKindChooser)

@@ -343,6 +343,12 @@ TEST_F(SXExportPanelTest, KeepsTheUsersChoicesForTheNextSong) {
         EXPECT_NEAR(getDuration(name), 2.1, 0.001) << name;
         EXPECT_EQ(getSampleFormat(name), ZKAudioInt16) << name;
     }
+    // The next song may lie in the same memory.
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Second.wav")));
+    SXExportPanel::getSharedPanel()->setIsFirstExport(true);
+    desktop.later([this] { pressButton(desktop, "Stereo Mix"); });
+    exportTo("Both.wav");
+    EXPECT_EQ(getSampleFormat("Both.wav"), ZKAudioInt24);
 
     program->getApplication()->newDocument();
     document = program->getApplication()->getDocuments()->getLastObject<SXArrangementDocument>();
