@@ -91,6 +91,13 @@ SXPanelServices::Region chooseRegion(ZKFilePath* path) {
     return SXPanelServices::get()->chooseRegion(soundFile);
 }
 
+const char* explainUnreadableFile(ZKFilePath* path) {
+    return ZKSoundFileWAVEReader::isExtensible(path)
+               ? "Sound file %@ cannot be opened. Most programs write 24 bits in a form of WAVE that is not read; "
+                 "\"sox in.wav -t wavpcm out.wav\" makes one that is."
+               : "Sound file %@ cannot be opened.";
+}
+
 } // namespace
 
 bool SXArrangementDocument::importSoundFile(ZKFilePath* path) {
@@ -115,19 +122,15 @@ bool SXArrangementDocument::takeSoundFile(ZKFilePath* givenPath) {
     try {
         melody = detectMelody(path, region);
     } catch (ZKException* exception) {
-        const bool lacksMemory = exception->hasName("ZKOutOfMemoryException");
-        if (!lacksMemory && !exception->hasName("SXUserCancelException"))
+        if (exception->hasName("SXUserCancelException"))
+            return false;
+        if (!exception->hasName("ZKOutOfMemoryException"))
             throw;
-        if (lacksMemory)
-            ask("Open", exception->getReason());
+        ask("Open", exception->getReason());
         return false;
     }
-    if (!melody && ZKSoundFileWAVEReader::isExtensible(path))
-        return refuse("Sound file %@ cannot be opened. Most programs write 24 bits in a form of WAVE that is not read; "
-                      "\"sox in.wav -t wavpcm out.wav\" makes one that is.",
-                      path);
     if (!melody)
-        return refuse("Sound file %@ cannot be opened.", path);
+        return refuse(explainUnreadableFile(path), path);
     if (_arrangement->getNumberOfTracksWithNotes() < SXModelServices::get()->getMaximumTrackCount())
         addMelody(melody);
     if (isReWireClient())

@@ -2,7 +2,6 @@
 
 #include "Common/Model/CommonModel.h"
 #include "Common/Model/Melody/SXMelody.h"
-#include "Platform/Files.h"
 #include "ZKAudio/Devices/Clients/ZKAudioClientDevice.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileSpotting.h"
 #include "ZKAudio/ZKAudio.h"
@@ -309,12 +308,6 @@ float SXAudioExport::takePeaks() {
 
 namespace {
 
-// Links lead to one file by several names.
-bool isSameFile(ZKFilePath* path, ZKFilePath* other) {
-    return other && SXSourceWavePool::isOutsideFileArchive(other) &&
-           platform::isSameFile(path->getPosixPath()->getUTF8String(), other->getPosixPath()->getUTF8String());
-}
-
 // The analysis beside a file that was replaced is that of the former sound, which may have been as long.
 void removeFormerAnalysis(ZKSoundFile* file) {
     ZKFilePath* analysis = SXSourceWavePool::getSharedPool()->getSXDFilePath(file->getFilePathOfChannel(0));
@@ -329,8 +322,10 @@ bool SXAudioExport::isPlayedBySong(ZKFilePath* path) {
         ZKSoundFile* file = sourceWave->getSoundFile();
         if (!file || sourceWave->getWaveSegments()->getCount() == 0)
             continue;
-        if (isSameFile(path, file->getFilePathOfChannel(0)) || isSameFile(path, file->getFilePathOfChannel(1)))
-            return true;
+        for (const int32_t side : {0, 1})
+            if (ZKFilePath* played = file->getFilePathOfChannel(side);
+                played && SXSourceWavePool::isSameFile(path, played))
+                return true;
     }
     return false;
 }

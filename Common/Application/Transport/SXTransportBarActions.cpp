@@ -2,6 +2,7 @@
 #include "Common/Application/Transport/SXTransportBarViewController.h"
 #include "Common/Model/CommonModel.h"
 #include "ZKAudio/ZKAudio.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKActionTable.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
@@ -62,15 +63,10 @@ void SXTransportBarViewController::changeVolume() {
 void SXTransportBarViewController::changeClickGain(float position) {
     if (!_arrangement)
         return;
-    ZKUndoManager* undoManager = _arrangement->getUndoManager();
-    if (undoManager)
-        undoManager->disableUndoRegistration();
-    const ZKScopeExit enableAgain([undoManager] {
-        if (undoManager)
-            undoManager->enableUndoRegistration();
-    });
     if (_arrangement->getTimeTrack()->hasMixerTrack())
-        _arrangement->getTimeTrack()->getMixerTrack()->setGainFloatValue(ZKAudioFaderPositionToGain(position));
+        ZKWorkWithoutUndo(_arrangement->getUndoManager(), [&] {
+            _arrangement->getTimeTrack()->getMixerTrack()->setGainFloatValue(ZKAudioFaderPositionToGain(position));
+        });
     if (!_clickButton)
         _arrangement->setClickActive(position != 0);
 }

@@ -25,7 +25,8 @@ ZKRef<SXDetectSoundfileParameters> copyParameters(SXDetectSoundfileParameters* p
 } // namespace
 
 SXKeptAnalysis::SXKeptAnalysis(SXSourceWave* sourceWave)
-    : _values(copy(sourceWave->getAnalysisValues())), _saveCount(sourceWave->getSaveCount()),
+    : _values(copy(sourceWave->getAnalysisValues())), _pitches(sourceWave->getPitchTable()),
+      _saveCount(sourceWave->getSaveCount()),
       _noteSeparations(ZKList::createWithList(sourceWave->getNoteSeparations())),
       _onsets(ZKList::createWithList(sourceWave->getOnsets())), _notes(ZKList::createWithList(sourceWave->getNotes())),
       _toneScale(copyToneScale(sourceWave->getToneScale())),
@@ -45,9 +46,7 @@ void SXKeptAnalysis::putInto(SXSourceWave* sourceWave) const {
     toneScale->takeValuesFromToneScale(_toneScale);
 }
 
-bool SXKeptAnalysis::hasSamePitches(SXSourceWave* sourceWave) const {
-    return std::get<0>(_values) == sourceWave->getPitchTable();
-}
+bool SXKeptAnalysis::hasSamePitches(SXSourceWave* sourceWave) const { return _pitches == sourceWave->getPitchTable(); }
 
 bool SXKeptAnalysis::isOlderThanFile(SXSourceWave* sourceWave) const {
     return _saveCount != sourceWave->getSaveCount();

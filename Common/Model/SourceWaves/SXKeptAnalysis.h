@@ -20,6 +20,7 @@ private:
     }
 
     const decltype(copy(std::declval<SXSourceWave&>().getAnalysisValues())) _values;
+    const SXFrameTable _pitches;
     const int32_t _saveCount;
     const ZKRef<ZKList> _noteSeparations;
     const ZKRef<ZKList> _onsets;
