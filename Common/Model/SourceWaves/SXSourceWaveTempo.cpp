@@ -30,16 +30,20 @@ void SXSourceWave::detectTempoFromOnsets() {
     if (!detected)
         return;
 
-    // A short sound whose length nearly is a whole number of beats was cut as a loop. So was one whose onsets lie
-    // better on the beats of its length.
+    // A short sound whose length nearly is a whole number of beats was cut as a loop. So was one whose onsets lie on
+    // the beats of its length, and better than on those detected. Onsets that have nothing to do with a grid lie a
+    // quarter of its step away.
     constexpr double longestLoop = 30; // seconds
+    constexpr double greatestDistance = 0.15;
     const float loopTempo = getTempoFromLength();
     const float ratio = loopTempo / detected->quarterNotesPerMinute;
     const auto isAbout = [&](float other) { return std::max(ratio / other, other / ratio) < 1.02f; };
-    const bool isCutOnBeats =
-        isAbout(1) || (!isAbout(0.5f) && !isAbout(2) &&
-                       getDistanceFromGrid(onsets, loopTempo, 0) <
-                           getDistanceFromGrid(onsets, detected->quarterNotesPerMinute, detected->firstBeat));
+    const auto isOnBeatsOfLength = [&] {
+        const double distance = getDistanceFromGrid(onsets, loopTempo, 0);
+        return distance < greatestDistance &&
+               distance < getDistanceFromGrid(onsets, detected->quarterNotesPerMinute, detected->firstBeat);
+    };
+    const bool isCutOnBeats = isAbout(1) || (!isAbout(0.5f) && !isAbout(2) && isOnBeatsOfLength());
     if (_duration <= longestLoop && isCutOnBeats)
         detected = {std::trunc(loopTempo * 10 + 0.5f) / 10, 0};
 

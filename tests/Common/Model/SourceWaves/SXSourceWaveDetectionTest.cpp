@@ -154,24 +154,32 @@ TEST_F(SXSourceWaveDetection, HearsEachOfSeveralShortHits) {
     EXPECT_EQ(count, hitCount);
 }
 
-TEST_F(SXSourceWaveDetection, FindsTheTempoAtWhichALoopWasCut) {
+std::vector<float> renderBeat(double tempo, double sixteenths) {
     const std::vector<float> kick = readDrum("bd_haus");
     const std::vector<float> snare = readDrum("drum_snare_hard");
     const std::vector<float> hat = readDrum("drum_cymbal_closed");
-    for (const double tempo : {92.0, 100.0, 140.0}) {
-        const double sixteenth = 15 / tempo;
-        std::vector<float> sound(static_cast<size_t>(64 * sixteenth * 44100));
-        for (int32_t step = 0; step < 64; ++step) {
-            if (step % 16 == 0 || step % 16 == 7 || step % 16 == 10)
-                addSound(sound, kick, step * sixteenth);
-            if (step % 8 == 4)
-                addSound(sound, snare, step * sixteenth);
-            if (step % 4 == 2)
-                addSound(sound, hat, step * sixteenth);
-        }
-        detect(sound);
+    const double sixteenth = 15 / tempo;
+    std::vector<float> sound(static_cast<size_t>(sixteenths * sixteenth * 44100));
+    for (int32_t step = 0; step < sixteenths; ++step) {
+        if (step % 16 == 0 || step % 16 == 7 || step % 16 == 10)
+            addSound(sound, kick, step * sixteenth);
+        if (step % 8 == 4)
+            addSound(sound, snare, step * sixteenth);
+        if (step % 4 == 2)
+            addSound(sound, hat, step * sixteenth);
+    }
+    return sound;
+}
+
+TEST_F(SXSourceWaveDetection, FindsTheTempoOfABeatWhereverItWasCut) {
+    struct Case {
+        double tempo;
+        double sixteenths;
+    };
+    for (const auto& [tempo, sixteenths] : {Case{92, 64}, Case{100, 64}, Case{140, 64}, Case{160, 155.5}}) {
+        detect(renderBeat(tempo, sixteenths));
         const double found = wave->getTimeTrack()->getFirstBarPosition()->getTempo();
-        EXPECT_NEAR(found, tempo, 1) << tempo;
+        EXPECT_NEAR(found, tempo, 1) << sixteenths << " sixteenths";
         TearDown();
     }
 }
