@@ -85,13 +85,13 @@ ZK_COMPARE("read 50 phrases of 100 notes from their archive", 1.5) {
 
 ZK_COMPARE("read a phrase of 20,000 notes, beside ten of 2,000", 1.5) {
     ZKPoolScope pool;
-    const auto archive = [](int32_t noteCount) {
+    const auto archive = [](int32_t noteCount) -> ZKRef<ZKData> { // the melody takes its own pool with it
         constexpr int32_t notesInEachSegment = 20;
         const SampleMelody sample(noteCount / notesInEachSegment, notesInEachSegment);
         return ZKNew<ZKArchiver>()->getDataForRootObject(sample.melody);
     };
-    ZKData* longPhrase = archive(20000);
-    ZKData* shortPhrase = archive(2000);
+    const ZKRef<ZKData> longPhrase = archive(20000);
+    const ZKRef<ZKData> shortPhrase = archive(2000);
     const auto read = [](ZKData* data) {
         ZKPoolScope roundPool;
         const ZKRef<SXMelody> melody = ZKCast<SXMelody>(ZKNew<ZKUnarchiver>()->getRootObjectForData(data));
