@@ -3,6 +3,7 @@
 #include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Views/ZKAtomicRootView.h"
 #include "ZKUserInterface/Windows/ZKWindow.h"
@@ -124,14 +125,16 @@ int32_t ZKApplication::runModalForWindow(ZKWindow* window) {
     if (!window->isVisible())
         ZKLog("ZKApplication::runModalForWindow(): Window is not visible.");
     const ZKRef<ZKApplication> self = this; // a host may do anything meanwhile
+    const ZKRef<ZKEvent> ownEvent = ZKEvent::getCurrentEvent();
     hideLaunchProgress();
     ModalLoop loop{window, _modalLoops.empty() ? ZKAtomicRootView::getEmbeddedRootViews()->getLastObject()
                                                : _modalLoops.back()->hostedEditor};
     _modalLoops.push_back(&loop);
     beginModalActivity(window);
-    const ZKScopeExit end([this, &loop] {
+    const ZKScopeExit end([this, &loop, &ownEvent] {
         endModalActivity(loop.window);
         _modalLoops.pop_back();
+        ZKEvent::setCurrentEvent(ownEvent); // whose end is the end of the user's action, also for undo
     });
     for (ZKRootView* rootView : ZKEach<ZKRootView>(getRootViews()))
         rootView->endTracking(); // whoever held the button lets it go over the question

@@ -1,4 +1,5 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
@@ -288,6 +289,31 @@ TEST_F(ZKWindowTest, AModalWindowKeepsThePointerFromTheOthers) {
     EXPECT_EQ(application->runModalForWindow(dialog), 5);
     EXPECT_EQ(behind->takeLog(), "");
     EXPECT_EQ(desktop.beepCount(), 1);
+    dialog->close();
+}
+
+TEST_F(ZKWindowTest, GoesOnAfterAQuestionWithTheEventThatLedToIt) {
+    const auto view = SampleView::make({0, 0, 200, 100});
+    window->addSubview(view);
+    const auto dialog = ZKNew<ZKWindow>();
+    dialog->initWithStyleMask(ZKWindow::Closable);
+    dialog->addSubview(SampleView::make({0, 0, 200, 100}));
+    dialog->makeKeyAndOrderFront();
+    dialog->setFrameOrigin({800, 200});
+    int32_t type = ZKEvent::NoType;
+    view->onClick = [&] {
+        if (ZKEvent::getCurrentEventType() != ZKEvent::MouseUp)
+            return;
+        desktop.later([&] {
+            desktop.movePointer({810, 210});
+            application->stopModal(0);
+        });
+        application->runModalForWindow(dialog);
+        type = ZKEvent::getCurrentEventType();
+    };
+    desktop.later([&] { desktop.release({310, 210}); });
+    desktop.press({310, 210});
+    EXPECT_EQ(type, ZKEvent::MouseUp);
     dialog->close();
 }
 
