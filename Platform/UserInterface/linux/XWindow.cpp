@@ -325,8 +325,15 @@ void XWindow::appear() {
     _isOnScreen = true;
     _handler.windowWillAppear();
     xcb_map_window(_connection, _id);
-    if (std::exchange(_comesToFront, false))
+    if (_comesToFront)
         activate();
+    xcb_flush(_connection);
+}
+
+// Some window managers show floating windows behind the others at first, whatever they were asked before.
+void XWindow::didAppear() {
+    if (std::exchange(_comesToFront, false) && _options.kind == WindowKind::Floating)
+        raise();
     xcb_flush(_connection);
 }
 
@@ -351,9 +358,13 @@ void XWindow::tellThatItIsWithdrawn() const {
     _connection.sendToWindowManager(event);
 }
 
-void XWindow::bringToFront() {
+void XWindow::raise() const {
     const uint32_t above[] = {XCB_STACK_MODE_ABOVE};
     xcb_configure_window(_connection, _id, XCB_CONFIG_WINDOW_STACK_MODE, above);
+}
+
+void XWindow::bringToFront() {
+    raise();
     if (_isOnScreen)
         activate();
     else

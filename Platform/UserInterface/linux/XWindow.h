@@ -68,6 +68,7 @@ public:
     void didTellFrame(const xcb_configure_notify_event_t& event, uint32_t requestCount);
     /// False while it may still be an older one than was asked for.
     bool takeToldFrame();
+    void didAppear();
     void didExpose(const PixelRect& rect) { present({&rect, 1}); }
     void didChangeState();
     void didChangeKeyboard(bool hasKeyboard);
@@ -83,6 +84,7 @@ private:
     void addPixels(std::span<const uint32_t> row);
     void changeFrame(const PixelRect& frame);
     void writeSizeHints() const;
+    void raise() const;
     void activate() const;
     void tellThatItIsWithdrawn() const;
     void askForState(bool isSet, std::string_view first, std::string_view second) const;

@@ -199,6 +199,10 @@ void XWindowSystem::handle(const xcb_generic_event_t& event) {
         break;
     }
     case XCB_CONFIGURE_NOTIFY: handleFrame(event); break;
+    case XCB_MAP_NOTIFY:
+        if (XWindow* window = find(reinterpret_cast<const xcb_map_notify_event_t&>(event).window))
+            window->didAppear();
+        break;
     case XCB_UNMAP_NOTIFY: // may come after the news that the window is minimised, and undo what was asked then
         if (XWindow* window = find(reinterpret_cast<const xcb_unmap_notify_event_t&>(event).window);
             window && window->isMinimized())

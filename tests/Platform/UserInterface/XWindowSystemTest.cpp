@@ -40,7 +40,7 @@ public:
     bool isEverythingTaken = true;
 };
 
-/// Draws no frames, and does what it is asked only when it gets its turn.
+/// Draws no frames, shows new windows behind the others, and does what it is asked only when it gets its turn.
 class SlowWindowManager {
 public:
     SlowWindowManager() {
@@ -55,7 +55,7 @@ public:
         finish();
         while (const XReply<xcb_generic_event_t> event{xcb_poll_for_event(_connection)}) {
             if ((event->response_type & 0x7F) == XCB_MAP_REQUEST)
-                xcb_map_window(_connection, reinterpret_cast<const xcb_map_request_event_t&>(*event).window);
+                showBehindOthers(reinterpret_cast<const xcb_map_request_event_t&>(*event).window);
             if ((event->response_type & 0x7F) == XCB_UNMAP_NOTIFY)
                 _withdrawnWindow = reinterpret_cast<const xcb_unmap_notify_event_t&>(*event).window;
             if ((event->response_type & 0x7F) != XCB_CONFIGURE_REQUEST)
@@ -63,8 +63,15 @@ public:
             const auto& request = reinterpret_cast<const xcb_configure_request_event_t&>(*event);
             if (request.value_mask & XCB_CONFIG_WINDOW_WIDTH)
                 resize(request.window, request.width, request.height);
+            if (request.value_mask == XCB_CONFIG_WINDOW_STACK_MODE)
+                stack(request.window, request.stack_mode);
         }
         finish();
+    }
+    uintptr_t frontWindow() {
+        const XReply<xcb_query_tree_reply_t> tree(
+            xcb_query_tree_reply(_connection, xcb_query_tree(_connection, _connection.root()), nullptr));
+        return xcb_query_tree_children(tree.get())[tree->children_len - 1];
     }
     uintptr_t withdrawnWindow() const { return _withdrawnWindow; }
     void resize(uintptr_t window, uint32_t width, uint32_t height) {
@@ -90,6 +97,13 @@ private:
     void finish() {
         const XReply<xcb_get_input_focus_reply_t> reply(
             xcb_get_input_focus_reply(_connection, xcb_get_input_focus(_connection), nullptr));
+    }
+    void showBehindOthers(xcb_window_t window) {
+        stack(window, XCB_STACK_MODE_BELOW);
+        xcb_map_window(_connection, window);
+    }
+    void stack(xcb_window_t window, uint32_t mode) {
+        xcb_configure_window(_connection, window, XCB_CONFIG_WINDOW_STACK_MODE, &mode);
     }
 
     XConnection _connection;
@@ -391,6 +405,21 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
     first->hide();
     desktop.settle();
     EXPECT_EQ(owner(), others.connection.root());
+}
+
+TEST_F(XWindowSystemTest, AsksInFrontOfTheOtherFloatingWindows) {
+    SlowWindowManager manager;
+    std::vector<std::unique_ptr<Window>> windows;
+    for (const char* title : {"Transport Bar", "Open"}) {
+        windows.push_back(desktop.system->createWindow(
+            {.kind = WindowKind::Floating, .frame = {0, 0, 90, 90}, .title = title}, handler));
+        windows.back()->bringToFront();
+        windows.back()->showAtOnce();
+        manager.work();
+        desktop.settle();
+        manager.work();
+        EXPECT_EQ(manager.frontWindow(), windows.back()->handle()) << title;
+    }
 }
 
 TEST_F(XWindowSystemTest, TellsAtOnceHowFarTheWheelWasTurnedMeanwhile) {
