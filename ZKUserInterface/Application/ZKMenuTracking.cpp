@@ -53,7 +53,7 @@ private:
     Result handleKey(ZKEvent* event);
     bool mayReturn(ZKPoint point);
     bool endsOpeningClick(ZKEvent* release) const;
-    ZKMenuItem* findItemAtPoint(ZKPoint point) const;
+    ZKMenuItem* findItemAtPoint(ZKPoint point);
     Result passOn(ZKEvent* event) const;
     ZKMenuView* getView() const { return _levels.back().view; }
 
@@ -235,12 +235,14 @@ MenuTracker::Result MenuTracker::handleKey(ZKEvent* event) {
 }
 
 /// Also in a menu to which the pointer has jumped back, past the submenu that is still open.
-ZKMenuItem* MenuTracker::findItemAtPoint(ZKPoint point) const {
+ZKMenuItem* MenuTracker::findItemAtPoint(ZKPoint point) {
     for (size_t level = _levels.size(); level-- > 0;) {
         ZKMenuView* view = _levels[level].view;
         const int32_t index = view->getItemIndexAtPoint(view->convertPointFromScreen(point));
         if (index < 0)
             continue;
+        if (index != view->getHighlightedIndex())
+            closeDownTo(level + 1);
         view->highlightItem(index);
         return view->getHighlightedItem();
     }
@@ -261,8 +263,11 @@ ZKRef<ZKMenuItem> MenuTracker::run(ZKMenu* menu, ZKPoint place) {
         case ZKEvent::KeyDown:
         case ZKEvent::KeyRepeat: result = handleKey(event); break;
         case ZKEvent::MouseUp:
-            if (!isFirst && !endsOpeningClick(event))
-                return findItemAtPoint(event->getMouseLocation());
+            if (isFirst || endsOpeningClick(event))
+                break;
+            if (ZKMenuItem* item = findItemAtPoint(event->getMouseLocation()); !item || !item->hasSubmenu())
+                return item;
+            openSubmenu(-1); // that its title was clicked chooses nothing yet
             break;
         default: break;
         }
@@ -283,7 +288,7 @@ ZKMenuItem* ZKMenu::popUp(ZKPoint place, const ZKPopUpOptions& options) {
         const ZKScopeExit end([this] { _isOpen = false; });
         item = MenuTracker(options).run(this, place);
     }
-    if (!item || item->hasSubmenu())
+    if (!item)
         return nullptr;
     item->setControl(control);
     if (_sendsActionsAsynchronously)

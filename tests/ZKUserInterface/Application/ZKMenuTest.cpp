@@ -119,6 +119,17 @@ TEST_F(ZKMenuTest, ChoosesWhatIsClickedBesideAnOpenSubmenu) {
     EXPECT_EQ(panel->playCount, 1);
 }
 
+TEST_F(ZKMenuTest, StaysOpenWhenTheTitleOfASubmenuIsClicked) {
+    desktop.later([&] { desktop.click({320, 240}); }); // "More"
+    desktop.later([&] {
+        ASSERT_TRUE(getMenuWindow(1));
+        const platform::PixelRect frame = getMenuWindow(1)->frame();
+        desktop.click({frame.x + 20, frame.y + 5});
+    });
+    click();
+    EXPECT_EQ(panel->openCount, 1);
+}
+
 TEST_F(ZKMenuTest, EnablesWhatSomebodyCanDo) {
     more->update();
     EXPECT_FALSE(more->getItemAtIndex(1)->isEnabled());
