@@ -72,16 +72,18 @@ ZK_DESCRIBE(FileNameField);
 
 ZKString* localized(const char* text) { return ZKLocalizedString(text, "Application"); }
 
-// Where he was the last time, or at home.
+// Where he was the last time.
 ZKRef<ZKFilePath>& getLastFolder() {
     static auto& folder = *new ZKRef<ZKFilePath>;
     return folder;
 }
 
+// In a new session he goes on beside his last document.
 ZKFilePath* findFirstFolder(const std::string& wanted) {
     ZKFilePath* folder =
         wanted.empty() ? nullptr : ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(wanted));
-    for (ZKFilePath* candidate : {folder, getLastFolder().get()})
+    auto* document = ZKApplication::getApplication()->getRecentDocuments()->getFirstObject<ZKFilePath>();
+    for (ZKFilePath* candidate : {folder, getLastFolder().get(), document ? document->getDirectory() : nullptr})
         if (candidate && candidate->isDirectory())
             return candidate;
     return ZKFilePath::getHomeDirectory();
@@ -194,7 +196,7 @@ std::vector<std::string> ZKFilePanel::run(const ZKFileQuestion& question) {
     window->setContentSize({width, height});
     window->setMinContentSize({360, 240});
     window->addSubview(_view);
-    window->setDefaultFirstResponder(_view);
+    window->setDefaultFirstResponder(_table); // also after another window had the keyboard
     window->center();
     showFolder(findFirstFolder(question.folder));
     window->makeKeyAndOrderFront();

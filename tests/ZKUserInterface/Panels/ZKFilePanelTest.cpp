@@ -90,6 +90,26 @@ TEST_F(ZKFilePanelTest, FindsFilesInFolders) {
     EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFiles}), ElementsAre(folder / "A.aif", folder / "b.wav"));
 }
 
+TEST_F(ZKFilePanelTest, BeginsBesideTheLastDocument) {
+    application->noteRecentDocument(
+        ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(folder / "Loops/beat.wav")));
+    desktop.later([&] {
+        EXPECT_EQ(getRows(), "Old/ beat.wav ");
+        pressButton(desktop, "Cancel");
+    });
+    ZKFileChooser::getCurrent().chooseFiles({.kind = ZKFileQuestion::OpenFile});
+}
+
+TEST_F(ZKFilePanelTest, IsUsedWithKeysAlsoAfterAnotherWindowHadThem) {
+    desktop.later([&] {
+        window->getRootView()->getPlatformWindow()->takeKeyboard();
+        for (int row = 0; row <= 2; ++row)
+            desktop.pressKey(platform::Key::Down);
+        desktop.pressKey(platform::Key::Enter, u"\r");
+    });
+    EXPECT_THAT(ask({.kind = ZKFileQuestion::OpenFile}), ElementsAre(folder / "A.aif"));
+}
+
 TEST_F(ZKFilePanelTest, ChoosesFolders) {
     desktop.later([&] {
         EXPECT_EQ(getRows(), "Loops/ Vaults/ ");
