@@ -90,8 +90,7 @@ void SXProgram::open(const std::vector<std::string>& files) {
         _application->openDocumentWithFilePath(ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(file)));
     if (_application->getDocuments()->getCount() == 0)
         _application->beginWithEmptyDocument();
-    if (SXOnlineHelp* help = SXOnlineHelp::getSharedOnlineHelp(); help->isWindowVisible())
-        help->moveOtherWindowsAside(); // the songs came after it
+    SXOnlineHelp::getSharedOnlineHelp()->moveOtherWindowsAside(); // the songs came after it
 }
 
 void SXProgram::run() {

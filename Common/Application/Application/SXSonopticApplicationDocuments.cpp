@@ -2,6 +2,7 @@
 
 #include "Common/Application/Application/SXSonopticApplication.h"
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Help/SXOnlineHelp.h"
 #include "Common/Application/Windows/SXEditorController.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Preferences/SXSettings.h"
@@ -10,6 +11,7 @@
 #include "ZKAudio/ZKAudio.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Windows/ZKWindow.h"
 
 // -- File types
 
@@ -75,8 +77,10 @@ bool SXSonopticApplication::openDocumentWithFilePath(ZKFilePath* path) {
     ZKList* documents = getArrangementDocuments();
     const ZKRef<SXArrangementDocument> startupDocument =
         documents->getCount() == 1 ? findUntouchedStartupDocument(documents) : nullptr;
+    const ZKRef<ZKList> formerWindows = ZKList::createWithList(ZKWindow::getOpenWindows());
     if (!Inherited::openDocumentWithFilePath(path))
         return false;
+    SXOnlineHelp::getSharedOnlineHelp()->moveOtherWindowsAside(formerWindows); // who follows the tour reads on
     if (startupDocument)
         startupDocument->closeWindows();
     return true;

@@ -96,12 +96,15 @@ bool isPlacedByUser(ZKWindow* window) {
 
 } // namespace
 
-void SXOnlineHelp::moveOtherWindowsAside() {
+void SXOnlineHelp::moveOtherWindowsAside(ZKList* formerWindows) {
+    if (!isWindowVisible())
+        return;
     constexpr float gap = 10;
     const ZKRect help = getWindow()->getFrame();
     for (ZKWindow* window : ZKEach<ZKWindow>(ZKWindow::getOpenWindows())) {
         const ZKRect frame = window->getFrame();
-        if (window == getWindow() || isPlacedByUser(window) || !ZKRectsIntersect(frame, help))
+        if (window == getWindow() || (formerWindows && formerWindows->containsObjectIdenticalTo(window)) ||
+            isPlacedByUser(window) || !ZKRectsIntersect(frame, help))
             continue;
         window->setFrameOrigin({ZKGetEndX(help) + gap, frame.y});
         window->fitIntoArea(window->getScreenArea());

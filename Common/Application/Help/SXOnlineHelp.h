@@ -22,8 +22,9 @@ public:
 
     /// The rectangle is for a window that is not seen yet.
     void showWindowWithRect(ZKRect rect);
-    /// Those that would cover it, and that the user hasn't placed yet, go to its right as far as there is room.
-    void moveOtherWindowsAside();
+    /// Those that would cover it, and that the user hasn't placed yet, go to its right as far as there is room. The
+    /// former ones stay where they are.
+    void moveOtherWindowsAside(ZKList* formerWindows = nullptr);
     /// What a link asks for.
     void performLinkAction(ZKAction* action);
 

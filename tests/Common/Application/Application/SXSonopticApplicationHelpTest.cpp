@@ -153,7 +153,10 @@ TEST_F(SXSonopticApplicationHelpTest, LetsTheTourBeReadBesideTheFirstSong) {
             return window != help->getWindow() && ZKRectsIntersect(window->getFrame(), help->getWindow()->getFrame());
         });
     };
-    EXPECT_GT(countCoveringWindows(), 0);
+    const auto formerCount = countCoveringWindows();
+    EXPECT_GT(formerCount, 0);
+    ASSERT_TRUE(application->openDocumentWithFilePath(writeMelody("Song.wav")));
+    EXPECT_EQ(countCoveringWindows(), formerCount) << "beside it, and what the user has left there stays";
     help->moveOtherWindowsAside();
     EXPECT_EQ(countCoveringWindows(), 0);
     help->closeWindow();
