@@ -17,11 +17,13 @@ void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>
     if (!type)
         throw HostException("The plug-in has no stereo instrument.");
     // Whoever comes while another editor is open would overwrite what is done there.
-    const platform::SharedBlock claim = platform::SharedBlock::open("Editor of " + _sessionFile, 1);
+    platform::SharedBlock claim = platform::SharedBlock::open("Editor of " + _sessionFile, 1);
     const bool keepsSession = !claim || claim.isNew();
-    if (!keepsSession)
+    if (!keepsSession) {
+        claim = {}; // or a third one would keep nothing either when the first is closed
         std::cout << "Another editor is open, and keeps what is done there. What you do here is not kept.\n"
                   << std::flush;
+    }
     HostInstance instance(*type, options.sampleRate);
     restore(instance, firstState);
     HostWindow window(instance, "Vaspen Instrument");
