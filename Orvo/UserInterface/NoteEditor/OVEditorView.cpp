@@ -90,7 +90,6 @@ void OVEditorView::viewDidMoveToRootView() {
 }
 
 void OVEditorView::viewWillLeaveRootView() {
-    releaseHeldKey();
     deactivate();
     Inherited::viewWillLeaveRootView();
 }
@@ -106,6 +105,13 @@ const ZKNotificationTable<OVEditorView>& OVEditorView::getNotifications() {
 void OVEditorView::handleNotification(ZKNotification* notification) {
     getNotifications().answer(this, notification);
     Inherited::handleNotification(notification);
+}
+
+// What plays goes on behind the other tabs, whose controls change how it sounds.
+void OVEditorView::setController(OVProcessorController* controller) {
+    _controller = controller;
+    if (!controller)
+        releaseHeldKey();
 }
 
 // -- The phrase

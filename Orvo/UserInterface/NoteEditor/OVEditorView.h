@@ -28,8 +28,8 @@ public:
     /// Shows the key's phrase; null shows none.
     void setKeyMapping(OVKeyMapping* keyMapping);
     OVKeyMapping* getKeyMapping() const { return _keyMapping; }
-    /// The one that has loaded the view. It is not retained.
-    void setController(OVProcessorController* controller) { _controller = controller; }
+    /// The one that has loaded the view, until its panel closes. It is not retained.
+    void setController(OVProcessorController* controller);
     SXArrangement* getArrangement() override;
     void setArrangement(SXArrangement* arrangement) override;
     SXMelody* getFirstShownMelody() const;

@@ -71,10 +71,27 @@ TEST_F(OVEditorInPanelTest, EditsTheSelectedKey) {
 }
 
 TEST_F(OVEditorInPanelTest, LetsTheKeyGoWhenItIsClosedWhilePlaying) {
+    for (const int32_t tab : {1, 2}) {
+        panel.click(panel.find("Play"));
+        panel.selectTab(tab);
+        panel.close(); // before the host has asked for sound
+        panel.instrument.play(4096);
+        EXPECT_FALSE(panel.instrument->isAnyKeyDown()) << tab;
+        panel.open();
+        panel.controller->selectKey(60);
+        panel.selectTab(1);
+    }
+}
+
+TEST_F(OVEditorInPanelTest, PlaysOnBehindTheOtherTabs) {
     panel.click(panel.find("Play"));
-    panel.close(); // before the host has asked for sound
-    panel.instrument.play(4096);
-    EXPECT_FALSE(panel.instrument->isAnyKeyDown());
+    panel.selectTab(2);
+    panel.play(4096);
+    EXPECT_TRUE(panel.instrument->isKeyDown(60));
+    panel.selectTab(1);
+    panel.click(panel.find("Play"));
+    panel.play(4096);
+    EXPECT_FALSE(panel.instrument->isKeyDown(60));
 }
 
 TEST_F(OVEditorInPanelTest, LetsTheKeyGoWhenTheHostHasLoadedAnotherProgram) {
