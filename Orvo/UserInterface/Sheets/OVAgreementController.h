@@ -21,6 +21,10 @@ public:
     void accept(ZKAction* action);
     void acceptNot(ZKAction* action);
 
+protected:
+    void confirm() override {} // nobody agrees by a key that was meant for something else
+    void dismiss() override { answer(false); }
+
 private:
     void answer(bool isAccepted);
     void registerSoundbank(OVSoundbank* soundbank);

@@ -3,7 +3,6 @@
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
 #include "Orvo/UserInterface/Sheets/OVExportMidiSettings.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Bindings/ZKDisplayGroup.h"
 
 ZK_DESCRIBE(OVExportMidiSheet)
@@ -26,17 +25,6 @@ void OVExportMidiSheet::setSettings(OVExportMidiSettings* settings) {
     getView();
     if (_displayGroup)
         _displayGroup->setObject(settings);
-}
-
-// Keys that none of its fields wants: Return exports, Escape cancels.
-void OVExportMidiSheet::handleEvent(ZKEvent* event) {
-    ZKString* keys = event->getType() == ZKEvent::KeyDown ? event->getKeySequence() : nullptr;
-    if (keys && keys->isEqual("\r"_zk))
-        performExport(nullptr);
-    else if (keys && keys->isEqual("\x1b"_zk))
-        performCancel(nullptr);
-    else
-        Inherited::handleEvent(event);
 }
 
 void OVExportMidiSheet::performCancel(ZKAction*) {

@@ -19,12 +19,15 @@ public:
     void setSettings(OVExportMidiSettings* settings);
     void loadView() override;
     void breakResponderChain() override;
-    void handleEvent(ZKEvent* event) override;
 
     // -- Sent by its buttons
 
     void performCancel(ZKAction* action);
     void performExport(ZKAction* action);
+
+protected:
+    void confirm() override { performExport(nullptr); }
+    void dismiss() override { performCancel(nullptr); }
 
 private:
     ZKRef<ZKDisplayGroup> _displayGroup;

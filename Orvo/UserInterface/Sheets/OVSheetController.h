@@ -14,8 +14,12 @@ public:
 
     /// Sent by buttons. What the sheet has covered goes on.
     void closeSheet(ZKAction* action);
+    void handleEvent(ZKEvent* event) override;
 
 protected:
+    /// Return, and Escape, when nothing in the sheet wants them.
+    virtual void confirm() { closeSheet(nullptr); }
+    virtual void dismiss() { closeSheet(nullptr); }
     void endSheet();
 
 private:

@@ -333,6 +333,23 @@ TEST_F(OVSheetsTest, SaysWhichVersionItIs) {
     EXPECT_EQ(getSheet(), nullptr);
 }
 
+TEST_F(OVSheetsTest, AreLeftByReturnAndEscape) {
+    const std::string path = writeSoundbank("Bound", "Be kind.");
+    const auto isLeftBy = [&](platform::Key key, const char16_t* text) {
+        panel.desktop.pressKey(key, text);
+        panel.idle();
+        return getSheet() == nullptr;
+    };
+    showSetup();
+    EXPECT_TRUE(isLeftBy(platform::Key::Escape, u"\x1B"));
+    panel.controller->runInfoSheet();
+    EXPECT_TRUE(isLeftBy(platform::Key::Enter, u"\r"));
+    panel.controller->showAgreementForSoundbank(OVSoundbank::createSoundbankWithPath(pathOf(path)));
+    EXPECT_FALSE(isLeftBy(platform::Key::Enter, u"\r")) << "who agrees says so";
+    EXPECT_TRUE(isLeftBy(platform::Key::Escape, u"\x1B"));
+    EXPECT_EQ(getNames(), "");
+}
+
 // Sheets and the panel hold each other while they are shown.
 TEST_F(OVSheetsTest, GoWithThePanel) {
     const std::string path = writeSoundbank("Bound", "Be kind.");
