@@ -47,6 +47,7 @@ public:
     /// Once all is read: notes whose sounds are missing leave the phrase. They are stored with it all the same, until
     /// another phrase takes its place.
     void setMissingSoundsAside();
+    bool hasMissingSounds() const { return _phraseWithMissingSounds; }
     /// At first that of the phrase's last sound file.
     void setName(ZKString* name) { _name = name; }
     ZKString* getName() const { return _name; }

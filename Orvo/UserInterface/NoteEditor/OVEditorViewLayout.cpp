@@ -4,6 +4,7 @@
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/Views/Melody/SXPlayPositionLine.h"
+#include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/UserInterface/NoteEditor/OVAppearance.h"
 #include "Orvo/UserInterface/NoteEditor/OVEditorView.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -114,10 +115,10 @@ void OVEditorView::drawRect(ZKRect rect) {
 namespace {
 
 /// In the middle of an empty view.
-void drawHint(ZKGraphicsContext* context, ZKAppearance* appearance, ZKRect rect) {
+void drawHint(ZKString* hint, ZKGraphicsContext* context, ZKAppearance* appearance, ZKRect rect) {
     context->setColor(appearance->getTextColor(ZKAppearance::Label, false, false));
     context->setFont(appearance->getUserFont());
-    context->drawStringInRect("Select a key that has a phrase."_zk, rect, ZKGraphicsContext::AlignCenter);
+    context->drawStringInRect(hint, rect, ZKGraphicsContext::AlignCenter);
 }
 
 } // namespace
@@ -128,9 +129,10 @@ void OVEditorView::drawBackground(ZKRect rect) {
     context->setColor(getAppearance()->getLightGrayColor());
     context->fillRect(rect);
     if (getArrangement())
-        Inherited::drawBackground(rect);
-    else
-        drawHint(context, getAppearance(), getVisibleRect());
+        return Inherited::drawBackground(rect);
+    ZKString* hint = _keyMapping && _keyMapping->hasMissingSounds() ? "The soundbank of this phrase is missing."_zk
+                                                                    : "Select a key that has a phrase."_zk;
+    drawHint(hint, context, getAppearance(), getVisibleRect());
 }
 
 void OVEditorView::didDrawRect(ZKRect rect) {

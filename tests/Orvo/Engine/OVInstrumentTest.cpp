@@ -303,6 +303,7 @@ TEST_F(OVInstrumentTest, StoresPhrasesWhoseSoundsAreMissingUntilTheyAreReplaced)
     lacking->setParameterState(state);
     lacking.noteOn(60);
     EXPECT_THAT(lacking.playLeft(10000), Each(0));
+    EXPECT_TRUE(lacking.getKeyMapping(60)->hasMissingSounds());
     lacking.getKeyMapping(60)->setPitchOffset(0.5f);
     lacking.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.write("bass.wav", {45, 48})), 61);
     lacking->updateWhileIdle();
@@ -313,6 +314,7 @@ TEST_F(OVInstrumentTest, StoresPhrasesWhoseSoundsAreMissingUntilTheyAreReplaced)
 
     SampleInstrument whole;
     whole->setParameterState(saved);
+    EXPECT_FALSE(whole.getKeyMapping(60)->hasMissingSounds());
     EXPECT_FLOAT_EQ(whole.getKeyMapping(60)->getPitchOffset(), 0.5f);
     EXPECT_EQ(textOf(whole.getKeyMapping(61)->getPhrase()->getSoundFilePaths()->getLastObject<ZKFilePath>()),
               textOf(recordings.pathOf("bass.wav")));
