@@ -1,20 +1,39 @@
 #include "Host/HostPlayer.h"
 
+#include "Host/HostException.h"
 #include "Host/HostInstance.h"
+#include "Platform/Platform.h"
 #include "ZKAudio/Sound/ZKSoundFileOutput.h"
 #include "ZKFoundation/ZKFoundation.h"
 
 #include <vector>
+
+namespace {
+
+/// Before the first sound comes, on a thread that can tell nobody. What the file holds stays until then.
+void checkSoundFile(const std::string& path) {
+    const bool isMissing = !platform::fileInfo(path);
+    const platform::OpenMode mode{
+        .write = true, .creation = platform::Creation::ifMissing, .othersMayRead = true, .othersMayWrite = false};
+    if (!platform::File::open(path, mode))
+        throw HostException(path + ": " + platform::errorText(platform::lastError()));
+    if (isMissing)
+        platform::removeFile(path);
+}
+
+} // namespace
 
 HostPlayer::HostPlayer(HostInstance& instance, int32_t sampleRate, int32_t bufferSize, const std::string& soundFile)
     : _instance(instance), _sampleRate(sampleRate), _bufferSize(bufferSize) {
     std::shared_ptr<platform::SoundOutput> output =
         platform::SoundOutput::open({instance.getChannelCount(), sampleRate, bufferSize});
     _hasLoudspeakers = output != nullptr;
-    if (!output)
+    if (!output) {
+        checkSoundFile(soundFile);
         output = std::make_shared<ZKSoundFileOutput>(
             ZKFilePath::createWithPosixPath(ZKString::createWithUTF8String(soundFile)), instance.getChannelCount(),
             sampleRate);
+    }
     _thread = platform::Thread::start([this, output = std::move(output)] {
         platform::setCurrentThreadPriority(platform::ThreadPriority::timeCritical);
         playUntilEnd(*output);

@@ -15,7 +15,7 @@ class SoundOutput;
 /// into a sound file on a machine without any.
 class HostPlayer {
 public:
-    /// The file is replaced.
+    /// The file is replaced. Raises HostException when it can't be written.
     HostPlayer(HostInstance& instance, int32_t sampleRate, int32_t bufferSize, const std::string& soundFile);
     ~HostPlayer();
     HostPlayer(const HostPlayer&) = delete;

@@ -11,22 +11,43 @@
 #include <iostream>
 #include <iterator>
 
+namespace {
+
+/// Each a little below the one before, so that both are seen.
+void placeBesideOthers(platform::Window& window, int32_t number) {
+    constexpr int32_t distance = 40;
+    platform::PixelRect frame = window.frame();
+    frame.x += distance * (number - 1);
+    frame.y += distance * (number - 1);
+    window.setFrame(frame);
+}
+
+} // namespace
+
+// Whoever comes while another editor is open would overwrite what is done there, and its sound.
+EditorSession::EditorSession(const HostPlugIn& plugIn, std::string sessionFile)
+    : _plugIn(plugIn), _sessionFile(std::move(sessionFile)) {
+    do
+        _claim = platform::SharedBlock::open("Editor " + std::to_string(++_number) + " of " + _sessionFile, 1);
+    while (_claim && !_claim.isNew());
+}
+
+std::string EditorSession::getName() const { return _number == 1 ? "Editor" : "Editor " + std::to_string(_number); }
+
 void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>& firstState,
                         const std::string& soundFile, platform::EndRequests& endRequests) const {
     const PlugInType* type = _plugIn.findType(2);
     if (!type)
         throw HostException("The plug-in has no stereo instrument.");
-    // Whoever comes while another editor is open would overwrite what is done there.
-    platform::SharedBlock claim = platform::SharedBlock::open("Editor of " + _sessionFile, 1);
-    const bool keepsSession = !claim || claim.isNew();
-    if (!keepsSession) {
-        claim = {}; // or a third one would keep nothing either when the first is closed
+    const bool keepsSession = _number == 1;
+    if (!keepsSession)
         std::cout << "Another editor is open, and keeps what is done there. What you do here is not kept.\n"
                   << std::flush;
-    }
     HostInstance instance(*type, options.sampleRate);
     restore(instance, firstState);
     HostWindow window(instance, "Vaspen Instrument");
+    if (_number > 1)
+        placeBesideOthers(window.getWindow(), _number);
     {
         const HostPlayer player(instance, static_cast<int32_t>(options.sampleRate), options.bufferSize, soundFile);
         if (!player.hasLoudspeakers())

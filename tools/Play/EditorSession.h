@@ -2,6 +2,7 @@
 
 #include "Host/HostPlugIn.h"
 #include "Platform/EndRequests.h"
+#include "Platform/SharedObjects.h"
 
 #include <cstddef>
 #include <string>
@@ -14,11 +15,13 @@ struct PlayOptions;
 /// but for a second one that is open at the same time.
 class EditorSession {
 public:
-    EditorSession(const HostPlugIn& plugIn, std::string sessionFile)
-        : _plugIn(plugIn), _sessionFile(std::move(sessionFile)) {}
+    EditorSession(const HostPlugIn& plugIn, std::string sessionFile);
+
+    /// "Editor", and "Editor 2" while another one is open.
+    std::string getName() const;
 
     /// Until the window is closed, or the program is to end. The state is for the first time. Without loudspeakers the
-    /// sound goes into the file. Raises HostException without a desktop.
+    /// sound goes into the file. Raises HostException without a desktop, and when nothing can go into the file.
     void run(const PlayOptions& options, const std::vector<std::byte>& firstState, const std::string& soundFile,
              platform::EndRequests& endRequests) const;
 
@@ -28,4 +31,6 @@ private:
 
     const HostPlugIn& _plugIn;
     std::string _sessionFile;
+    int32_t _number = 0; ///< from 1, among those that are open
+    platform::SharedBlock _claim;
 };

@@ -134,8 +134,9 @@ void showEditor(const PlayOptions& options, const std::string& folder, platform:
     const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
     progress.finish();
     const std::vector<std::byte> state = withPool([&] { return PhraseProgram(soundbank, "Drums").makeSessionState(); });
-    const std::string output = provideOutput(options, "Editor.wav");
-    EditorSession(HostPlugIn(PLUG_IN), folder + "/Editor.session").run(options, state, output, endRequests);
+    const HostPlugIn plugIn(PLUG_IN);
+    const EditorSession session(plugIn, folder + "/Editor.session");
+    session.run(options, state, provideOutput(options, session.getName() + ".wav"), endRequests);
 }
 
 void launchAndPlay(const PlayOptions& options) {
