@@ -71,7 +71,7 @@ PhraseProgram::PhraseProgram(OVSoundbank* soundbank, const SongPart& part) : _in
     if (!part.sound.phrase.empty()) {
         ZKFilePath* phrase = findPhrase(root, part.sound.phrase);
         if (!phrase)
-            throw std::runtime_error("The soundbank has no phrase \"" + part.sound.phrase + "\".");
+            throw std::runtime_error("The soundbank has no phrase \"" + part.sound.phrase + "\", or it is damaged.");
         spreadPhrase(phrase, part.getKeys());
     } else if (ZKFilePath* instruments = findFolder(root, "Instruments")) {
         putInstrument(findInstrument(instruments, part), part.getKeys());

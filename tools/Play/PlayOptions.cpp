@@ -43,5 +43,7 @@ PlayOptions PlayOptions::parse(std::span<const char* const> arguments) {
         else
             throw WrongOption("There is no option " + argument + ".");
     }
+    if (options.showsEditor && !options.song.empty())
+        throw WrongOption("The editor plays no song, such as " + options.song + ".");
     return options;
 }

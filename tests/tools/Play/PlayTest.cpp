@@ -133,7 +133,7 @@ TEST_F(PlayTest, PlaysPhrasesInTheTempoAndTheKeysOfTheSong) {
     const std::string otherSong =
         folder.write("other.mid", WrittenSong{"Song", {}, {{"Phrase: Tones", 100, 64, "A3"}}}.makeMidiFile());
     const Answer missing = play({otherSong, "--soundbank", folder / "beats.vaspen", "--output", folder / "song.wav"});
-    EXPECT_EQ(missing.errors, "The soundbank has no phrase \"Tones\".\n") << "which is a folder";
+    EXPECT_EQ(missing.errors, "The soundbank has no phrase \"Tones\", or it is damaged.\n") << "which is a folder";
 
     const std::string before = folder.read("song.wav");
     const Answer failure =
@@ -182,6 +182,7 @@ TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
          "--sample-rate takes a number from 8000 to 192000, not \"fast\". See ./run --help."},
         {{"--buffer-size"}, 2, "--buffer-size needs a value behind it. See ./run --help."},
         {{song, text}, 2, "One song is played at a time: " + song + " or " + text + ". See ./run --help."},
+        {{"--editor", song}, 2, "The editor plays no song, such as " + song + ". See ./run --help."},
         {{folder / "missing.mid"}, 1, "There is no file " + (folder / "missing.mid") + "."},
         {{text}, 1, text + " is no MIDI file, or it is damaged."},
         {{silence}, 1, silence + " has no notes."},
