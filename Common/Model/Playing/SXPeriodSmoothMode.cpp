@@ -13,6 +13,7 @@ constexpr double pulseWeight = 0.1;
 constexpr float leastPurity = 0.9f;
 constexpr float fullPurity = 0.97f;
 constexpr float purityWeight = 0.2f;
+constexpr float unknownPurity = -1;
 
 // Half the length of a grain, in samples of the synthesis clock.
 float chooseWindow(const SXPeriods& periods) {
@@ -50,8 +51,10 @@ bool SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noex
 
     // The first grain lies around the nearest pulse. Its middle may have passed already.
     const SXSegmentPlace place = SXSegmentPlace::find(segment, songTime);
-    _purity = -1;
-    const SXPeriods periods = findPeriods(passage, place);
+    SXPeriods periods = SXPeriods::find(segment, place.entry, _note);
+    _purity = unknownPurity;
+    followPurity(passage, place, periods);
+    periods.formant = findFormant(periods);
     const float distance = passage.source->findPulse(place.sample, periods.analysis);
     _analysisMark = place.sample + distance;
     _synthesisPeriod = periods.synthesis;
@@ -104,13 +107,16 @@ void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, int32_t frame
     const double framesToMark = (_mark + _synthesisPeriod - _clock) / _ratio;
     const SXSegmentPlace place =
         SXSegmentPlace::find(passage.segment, passage.getSongTime(frame) + framesToMark * passage.songTimeStep);
-    const SXPeriods periods = findPeriods(passage, place);
+    SXPeriods periods = SXPeriods::find(passage.segment, place.entry, _note);
     // The nearest one of the recording's own periods, counted from the last one, which may be the same.
     const double count = std::round((place.sample - _analysisMark) / periods.analysis);
     const double distance = count * periods.analysis;
     double correction = 0;
-    if (count != 0)
+    if (count != 0) {
         correction = pulseWeight * passage.source->findPulse(_analysisMark + distance, periods.analysis);
+        followPurity(passage, place, periods);
+    }
+    periods.formant = findFormant(periods);
     _analysisMark += distance + correction;
     // Where the recording's periods are shorter or longer than the analysis says, so are these.
     _synthesisPeriod = periods.synthesis * static_cast<float>(count != 0 ? 1 + correction / distance : 1);
@@ -119,18 +125,21 @@ void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, int32_t frame
     _launchTime = _mark - chooseWindow(periods);
 }
 
-// A pure tone has nothing that would sound at a higher pitch while its formants stay: they follow.
-SXPeriods SXPeriodSmoothMode::findPeriods(const SXPlayPassage& passage, const SXSegmentPlace& place) noexcept {
-    SXPeriods periods = SXPeriods::find(passage.segment, place.entry, _note);
+void SXPeriodSmoothMode::followPurity(const SXPlayPassage& passage, const SXSegmentPlace& place,
+                                      const SXPeriods& periods) noexcept {
     if (periods.synthesis >= periods.formant)
-        return periods;
+        return; // nobody asks for it
     const float period = periods.analysis / static_cast<float>(passage.segment.periodMultiple);
     const float purity = passage.source->findPurity(place.sample, period);
-    _purity = _purity < 0 ? purity : _purity + purityWeight * (purity - _purity);
+    _purity = _purity == unknownPurity ? purity : _purity + purityWeight * (purity - _purity);
+}
+
+// A pure tone has nothing that would sound at a higher pitch while its formants stay: they follow.
+float SXPeriodSmoothMode::findFormant(const SXPeriods& periods) const noexcept {
     const float part = std::clamp((_purity - leastPurity) / (fullPurity - leastPurity), 0.0f, 1.0f);
-    if (part > 0)
-        periods.formant *= std::pow(periods.synthesis / periods.formant, part);
-    return periods;
+    return part > 0 && periods.synthesis < periods.formant
+               ? periods.formant * std::pow(periods.synthesis / periods.formant, part)
+               : periods.formant;
 }
 
 SXPeriodSmoothMode::Grain SXPeriodSmoothMode::makeGrain(const SXPlayPassage& passage,

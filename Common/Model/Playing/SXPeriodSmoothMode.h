@@ -34,7 +34,8 @@ private:
 
     void launch(const SXPlayPassage& passage, int32_t frame) noexcept;
     void prepareNext(const SXPlayPassage& passage, int32_t frame) noexcept;
-    SXPeriods findPeriods(const SXPlayPassage& passage, const SXSegmentPlace& place) noexcept;
+    void followPurity(const SXPlayPassage& passage, const SXSegmentPlace& place, const SXPeriods& periods) noexcept;
+    float findFormant(const SXPeriods& periods) const noexcept;
     Grain makeGrain(const SXPlayPassage& passage, const SXPeriods& periods) const noexcept;
     int32_t countFramesToLaunch() const noexcept;
     bool renderGrains(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept;

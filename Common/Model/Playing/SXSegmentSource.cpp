@@ -1,6 +1,7 @@
 #include "Common/Model/Playing/SXSegmentSource.h"
 
 #include "Common/Model/Playing/SXPlaySegment.h"
+#include "Common/Model/Signal/SXLanes.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
 
@@ -119,6 +120,20 @@ void readChannel(const ZKAudioSampleRing& ring, const Places& places, float* out
     else if (!readInStep<isCubic>(ring, places, out, count))
         readRing<isCubic>(ring, places, out, count);
 }
+
+// -- Periods
+
+/// By its cosine and its sine, for one number or for several.
+template <class Number>
+struct Angle {
+    Number cosine;
+    Number sine;
+
+    static Angle make(float angle) noexcept { return {std::cos(angle), std::sin(angle)}; }
+    Angle operator+(const Angle<float>& other) const noexcept {
+        return {cosine * other.cosine - sine * other.sine, cosine * other.sine + sine * other.cosine};
+    }
+};
 
 // -- Beyond the end
 
@@ -253,8 +268,8 @@ void SXSegmentSource::readPlaces(Channel channel, Interpolation interpolation, c
             samples[i] = std::clamp(samples[i], -1.0f, 1.0f);
 }
 
-// Calls `visit(sample, weight, cosine, sine)` for some samples of two periods, under a bell around the position. The
-// last two are those of the period's own angle, which follows from half of it, which goes on by the same step.
+// Calls `visit(samples, weights, cosines, sines)` for some samples of two periods, four at once, under a bell around
+// the position. The last two are those of the period's own angle, which follows from half of it.
 template <class Visit>
 bool SXSegmentSource::measurePeriods(int32_t channel, double position, float period, Visit&& visit) noexcept {
     const auto first = static_cast<int64_t>(position - period);
@@ -263,56 +278,64 @@ bool SXSegmentSource::measurePeriods(int32_t channel, double position, float per
         return false;
     const int32_t stride = length / measuredSampleCount + 1;
     const float halfAngle = std::numbers::pi_v<float> / period;
-    const float firstAngle = halfAngle * static_cast<float>(static_cast<double>(first) - position);
-    const float stepCosine = std::cos(halfAngle * static_cast<float>(stride));
-    const float stepSine = std::sin(halfAngle * static_cast<float>(stride));
-    float cosine = std::cos(firstAngle);
-    float sine = std::sin(firstAngle);
+    const auto step = Angle<float>::make(halfAngle * static_cast<float>(stride));
+    const Angle<float> twoSteps = step + step;
+    const Angle<float> threeSteps = twoSteps + step;
+    const Angle<float> fourSteps = twoSteps + twoSteps;
+    Angle<SXLanes> angles = {{1, step.cosine, twoSteps.cosine, threeSteps.cosine},
+                             {0, step.sine, twoSteps.sine, threeSteps.sine}};
+    angles = angles + Angle<float>::make(halfAngle * static_cast<float>(static_cast<double>(first) - position));
     const ZKAudioSampleRing& ring = _rings[static_cast<size_t>(channel)];
-    for (int32_t i = 0; i < length; i += stride) {
-        const float sample = ring.storage[static_cast<size_t>((first + i) & ring.mask)];
-        visit(sample, 1 + cosine, 2 * cosine * cosine - 1, 2 * cosine * sine);
-        const float nextCosine = cosine * stepCosine - sine * stepSine;
-        sine = cosine * stepSine + sine * stepCosine;
-        cosine = nextCosine;
+    const auto read = [&](int32_t i) { return ring.storage[static_cast<size_t>((first + i * stride) & ring.mask)]; };
+    constexpr std::array<float, 7> inside = {1, 1, 1, 1, 0, 0, 0}; // what lies beyond the periods has no weight
+    const int32_t count = (length - 1) / stride + 1;
+    for (int32_t i = 0; i < count; i += 4) {
+        const auto outsideCount = static_cast<size_t>(std::max(i + 4 - count, 0));
+        const SXLanes weights = (1 + angles.cosine) * loadLanes<SXLanes>(&inside[outsideCount]);
+        visit(SXLanes{read(i), read(i + 1), read(i + 2), read(i + 3)}, weights, 2 * angles.cosine * angles.cosine - 1,
+              2 * angles.cosine * angles.sine);
+        angles = angles + fourSteps;
     }
     return true;
 }
 
 float SXSegmentSource::findPulse(double position, float period) noexcept {
     // The first part of the energy's spectrum.
-    float sum = 0, real = 0, imaginary = 0;
-    if (!measurePeriods(Left, position, period, [&](float sample, float weight, float cosine, float sine) {
-            const float energy = sample * sample * weight;
-            sum += energy;
-            real += energy * cosine;
-            imaginary += energy * sine;
+    SXLanes sums{}, reals{}, imaginaries{};
+    if (!measurePeriods(Left, position, period, [&](SXLanes samples, SXLanes weights, SXLanes cosines, SXLanes sines) {
+            const SXLanes energies = samples * samples * weights;
+            sums += energies;
+            reals += energies * cosines;
+            imaginaries += energies * sines;
         }))
         return 0;
-    const float clarity = std::sqrt(real * real + imaginary * imaginary) / std::max(sum, silence);
+    const float real = addLanes(reals), imaginary = addLanes(imaginaries);
+    const float clarity = std::sqrt(real * real + imaginary * imaginary) / std::max(addLanes(sums), silence);
     const float weight = std::clamp((clarity - evenClarity) / (clearClarity - evenClarity), 0.0f, 1.0f);
     return weight * std::atan2(imaginary, real) * period / (2 * std::numbers::pi_v<float>);
 }
 
 float SXSegmentSource::findPurity(double position, float period) noexcept {
-    float weights = 0, energy = 0, real = 0, imaginary = 0;
+    SXLanes weightSums{}, energies{}, reals{}, imaginaries{};
     position = std::max<double>(position, period); // the file has no sound before
-    measurePeriods(Left, position, period, [&](float sample, float weight, float cosine, float sine) {
-        weights += weight;
-        energy += sample * sample * weight;
-        real += sample * weight * cosine;
-        imaginary += sample * weight * sine;
+    measurePeriods(Left, position, period, [&](SXLanes samples, SXLanes weights, SXLanes cosines, SXLanes sines) {
+        const SXLanes weighted = samples * weights;
+        weightSums += weights;
+        energies += samples * weighted;
+        reals += weighted * cosines;
+        imaginaries += weighted * sines;
     });
-    return 2 * (real * real + imaginary * imaginary) / std::max(weights * energy, silence);
+    const float real = addLanes(reals), imaginary = addLanes(imaginaries);
+    return 2 * (real * real + imaginary * imaginary) / std::max(addLanes(weightSums) * addLanes(energies), silence);
 }
 
 float SXSegmentSource::findMean(Channel channel, double position, float length) noexcept {
     if (channel == Mixed)
         return (findMean(Left, position, length) + findMean(Right, position, length)) / 2;
-    float weights = 0, sum = 0;
-    measurePeriods(channel, position, length, [&](float sample, float weight, float, float) {
-        weights += weight;
-        sum += sample * weight;
+    SXLanes weightSums{}, sums{};
+    measurePeriods(channel, position, length, [&](SXLanes samples, SXLanes weights, SXLanes, SXLanes) {
+        weightSums += weights;
+        sums += samples * weights;
     });
-    return sum / std::max(weights, silence);
+    return addLanes(sums) / std::max(addLanes(weightSums), silence);
 }

@@ -23,6 +23,8 @@ void storeLanes(float* place, Lanes lanes) {
 
 inline SXLanes reverseLanes(SXLanes lanes) { return __builtin_shufflevector(lanes, lanes, 3, 2, 1, 0); }
 
+inline float addLanes(SXLanes lanes) { return lanes[0] + lanes[1] + (lanes[2] + lanes[3]); }
+
 /// Every second number, and the others.
 struct SXLanePair {
     SXLanes even;
