@@ -8,7 +8,6 @@
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVAuxVoice.h"
-#include "Orvo/Engine/OVChangeWithoutUndo.h"
 #include "Orvo/Engine/OVInstrument.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
 #include "Orvo/Engine/OVProgram.h"
@@ -18,10 +17,9 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
 #include "ZKFoundation/Files/ZKNewFileType.h"
-#include "ZKFoundation/Model/ZKUndoManager.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Runtime/ZKMethodInvocation.h"
-#include "ZKFoundation/Runtime/ZKScopeExit.h"
 #include "ZKFoundation/Text/ZKString.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
@@ -120,7 +118,7 @@ void OVKeyMapping::setPhrase(SXArrangement* phrase) {
     _phrase = next;
     setMissingSoundsAside();
     if (_phrase) {
-        OVChangeWithoutUndo(_phrase, [this] { takePropertiesOfPhrase(); });
+        ZKWorkWithoutUndo(_phrase->getUndoManager(), [this] { takePropertiesOfPhrase(); });
         return resetPlayback();
     }
     _name = nullptr;
@@ -215,7 +213,7 @@ void OVKeyMapping::followHostTempo(double tempo) {
     _settings->hostTempo = tempo;
     if (!_phrase || (_phrase->getArrPlayTempo() == findPlayTempo() && _followedPlayTempo == findPlayTempo()))
         return;
-    OVChangeWithoutUndo(_phrase, [this] {
+    ZKWorkWithoutUndo(_phrase->getUndoManager(), [this] { // the instrument asks for it, and not the user
         updatePlayTempo();
         _phrase->updateTempoAdaptedMelodies();
     });

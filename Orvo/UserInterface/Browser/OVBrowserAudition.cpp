@@ -9,13 +9,13 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScaleCatalogue.h"
 #include "Orvo/Engine/OVAuxVoice.h"
-#include "Orvo/Engine/OVChangeWithoutUndo.h"
 #include "Orvo/Engine/OVInstrument.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVPhraseFiles.h"
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
 #include "Orvo/UserInterface/Browser/OVBrowserDataField.h"
 #include "Orvo/UserInterface/Panel/OVProcessorController.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
@@ -138,7 +138,7 @@ void OVBrowser::adaptPhrase(SXArrangement* phrase) {
     SXSourceWave* sourceWave = getLastSourceWave(melodies->getFirstObject<SXMelody>());
     if (!sourceWave)
         return;
-    OVChangeWithoutUndo(phrase, [&] {
+    ZKWorkWithoutUndo(phrase->getUndoManager(), [&] {
         takeKeyAndScale(phrase, sourceWave->getToneScale());
         takeTempo(phrase);
         if (!isOn(_scaleSyncButton))
