@@ -35,6 +35,9 @@ public:
         return fault + compare(title + " and redo", now.text, describe(phrase));
     }
 
+    /// After a change that nobody can take back.
+    void forget(SXArrangement* phrase) { _lastStates.erase(phrase); }
+
     /// All that can be undone is undone, redone and undone again.
     std::string findLostWork(SXArrangement* phrase) {
         ZKUndoManager* undoManager = phrase->getUndoManager();

@@ -6,6 +6,7 @@
 #include "Common/Application/Surfaces/SXRemoteMixerSAC.h"
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/UserInterface/Views/ZTRepresentationView.h"
 #include "ZKAudio/Effects/ZKSimpleReverb.h"
 #include "ZKAudio/UserInterface/Midi/ZKMidiMixerActions.h"
@@ -66,6 +67,22 @@ public:
         });
     }
 
+    /// Who corrects a recording's pitch in a window of its own corrects it in all songs, with no step of theirs: what
+    /// they were before says no more.
+    void followPitchesOfRecordings() {
+        for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments())) {
+            SXArrangement* phrase = document->getArrangement();
+            std::vector<SXFrameTable> pitches;
+            for (const SXSourceWave* sourceWave : ZKEach<SXSourceWave>(phrase->getSourceWaves()))
+                pitches.push_back(sourceWave->getPitchTable());
+            if (std::exchange(_pitches[phrase], pitches) == pitches)
+                continue;
+            _undoWatch.forget(phrase);
+            _savedSongs.erase(phrase);
+            if (document == _song)
+                _songText.clear();
+        }
+    }
     /// Answers what can't be taken back or made again, of the last step or of all. Where a definition is edited, the
     /// notes stand as each tool needs them.
     std::string findLostStep() {
@@ -98,7 +115,7 @@ public:
                 continue;
             SXArrangement* phrase = document->getArrangement();
             fault += _undoWatch.findLostWork(phrase);
-            if (document == _song && isWholeHistory(phrase->getUndoManager()))
+            if (document == _song && !_songText.empty() && isWholeHistory(phrase->getUndoManager()))
                 fault += UndoWatch::compare("The song", _songText, UndoWatch::describe(phrase));
         }
         return fault;
@@ -150,6 +167,7 @@ private:
         _song->clearUndoHistory();
         if (const int32_t editor = pick(3); editor > 0)
             findMenuItem(editor == 1 ? "Window/Show Editor" : "Definition/Open SXD Editor...")->performAction();
+        followPitchesOfRecordings();
         _songText = UndoWatch::describe(phrase);
         phrase->_setArrPortamentoTime(0.1F);
         _song->getUndoManager()->setActionName("Begin"_zk);
@@ -321,6 +339,7 @@ private:
     ZKRef<SXArrangementDocument> _song;
     std::string _songText;
     std::map<SXArrangement*, SavedSong> _savedSongs;
+    std::map<SXArrangement*, std::vector<SXFrameTable>> _pitches;
 };
 
 /// Answers the first fault.
@@ -328,6 +347,7 @@ std::string useProgram(uint32_t seed) {
     RestlessUser user(seed);
     for (int step = 0; step < 150; ++step) {
         user.doSomething();
+        user.followPitchesOfRecordings();
         for (const std::string& fault : {lastException, user.findLostStep(), user.findUnnoticedChange()})
             if (!fault.empty())
                 return "Step " + std::to_string(step) + ": " + fault;
