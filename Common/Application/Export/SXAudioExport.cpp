@@ -286,22 +286,30 @@ float SXAudioExport::takePeaks() {
     float mainPeak = 0;
     for (int32_t side = 0; side < _mixer->getMainOutChannelCount(); ++side)
         mainPeak = std::max(mainPeak, _mixer->takePeakLevelOfOutputChannel(_mixer->getMainOutChannel() + side));
-    _mainPeak = std::max(_mainPeak, mainPeak);
+    _peaks.mainOutput = std::max(_peaks.mainOutput, mainPeak);
     float trackPeak = 0;
     for (ZKAudioMixerTrack* track : ZKEach<ZKAudioMixerTrack>(_mixer->getTracks())) {
         const float peak = track->takePeakLevel();
         if (_request.mixerTracks->containsObject(track))
             trackPeak = std::max(trackPeak, peak);
-        if (peak <= 1)
-            continue;
-        const auto known =
-            std::ranges::find(_loudTracks, track, [](const LoudTrack& loud) { return loud.track.get(); });
-        if (known == _loudTracks.end())
-            _loudTracks.push_back({track, peak});
-        else
-            known->peak = std::max(known->peak, peak);
+        if (peak > 1)
+            _peaks.add({track, peak});
     }
     return _request.isMixdown ? mainPeak : trackPeak;
+}
+
+void SXAudioExportPeaks::add(const LoudTrack& loud) {
+    const auto known = std::ranges::find(loudTracks, loud.track, &LoudTrack::track);
+    if (known == loudTracks.end())
+        loudTracks.push_back(loud);
+    else
+        known->peak = std::max(known->peak, loud.peak);
+}
+
+void SXAudioExportPeaks::add(const SXAudioExportPeaks& others) {
+    mainOutput = std::max(mainOutput, others.mainOutput);
+    for (const LoudTrack& loud : others.loudTracks)
+        add(loud);
 }
 
 // -- Files

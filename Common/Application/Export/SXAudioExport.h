@@ -35,6 +35,20 @@ struct SXAudioExportRequest {
     bool ringsOut = false; ///< what effects still play at the end is written, too
 };
 
+/// The highest levels of what was rendered. Beyond 1 it clips.
+struct SXAudioExportPeaks {
+    struct LoudTrack {
+        ZKRef<ZKAudioMixerTrack> track;
+        float peak;
+    };
+
+    void add(const LoudTrack& loud);
+    void add(const SXAudioExportPeaks& others);
+
+    float mainOutput = 0;
+    std::vector<LoudTrack> loudTracks; ///< of the mixer, those beyond 1
+};
+
 /// Renders tracks of a phrase into sound files: the phrase plays, and its mixer records. Without instruments that need
 /// their time it plays as fast as it can.
 ///
@@ -58,16 +72,8 @@ public:
     /// A name that neither stands in the list nor in the folder: "Bass.wav", "Bass_1.wav", ...
     static ZKString* findFreeFileName(ZKString* name, ZKString* extension, ZKFilePath* folder, ZKList* takenNames);
 
-    // -- What has been heard, since the beginning
-
-    /// The highest level of the main output; beyond 1 it clips.
-    float getMainPeak() const { return _mainPeak; }
-    /// The mixer tracks that went beyond full level, and how far.
-    struct LoudTrack {
-        ZKRef<ZKAudioMixerTrack> track;
-        float peak;
-    };
-    const std::vector<LoudTrack>& getLoudTracks() const { return _loudTracks; }
+    /// Since the beginning.
+    const SXAudioExportPeaks& getPeaks() const { return _peaks; }
 
     // -- While it runs
 
@@ -107,7 +113,6 @@ private:
     double _end;
     bool _isCancelled = false;
     int16_t _spottedChannelCount = 0; ///< each in a track of its own
-    float _mainPeak = 0;
-    std::vector<LoudTrack> _loudTracks;
+    SXAudioExportPeaks _peaks;
     std::vector<Analysis> _analyses;
 };

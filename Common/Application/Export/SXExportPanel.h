@@ -42,9 +42,10 @@ public:
     /// What scripts set. The path may be null.
     void setFileSettings(ZKFilePath* path, int32_t fileFormat, int32_t sampleFormat, double sampleRate);
 
-    /// Renders without asking anything; only who sees the panel is asked whether tracks that clip shall be softer.
-    /// False when it failed; a user who stops it gets what is there.
-    bool exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request);
+    /// Renders without asking anything, and adds how loud it was to the peaks, if there are any. False when it failed;
+    /// a user who stops it gets what is there.
+    bool exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request,
+                     SXAudioExportPeaks* peaks = nullptr);
 
     // -- Settings of the present phrase, in seconds of the song
 
@@ -123,13 +124,13 @@ private:
     bool createFolder(ZKFilePath* folder);
     bool mayWriteFiles(ZKFilePath* path, bool isSplit);
     SXAudioExportRequest createRequest(ZKList* mixerTracks);
-    bool exportMarkers(SXAudioExportRequest request);
+    bool exportMarkers(SXAudioExportRequest request, SXAudioExportPeaks* peaks);
     static std::vector<Range> findRangesOfNotes(SXMelody* melody);
-    bool exportNotes(SXAudioExportRequest request);
+    bool exportNotes(SXAudioExportRequest request, SXAudioExportPeaks* peaks);
     void tell(const char* message);
     bool showProgress(float done);
     bool takeInput();
-    void askToLowerGains(const SXAudioExport& finished, const SXAudioExportRequest& request);
+    void askToLowerGains(const SXAudioExportPeaks& peaks, const SXAudioExportRequest& request);
 
     SXExportSettings _settings;
     const void* _proposedSong = nullptr; ///< whose export was proposed last; its next one begins with the same settings

@@ -159,12 +159,14 @@ void SXExportPanel::exportAudioCommand() {
         _isMixdown || mixerTracks->getFirstObject<ZKAudioMixerTrack>()->getChannelFormat() != ZKAudioMono;
     if (!isFolder && !mayWriteFiles(_savePath, isStereo && request.layout == 1))
         return;
-    const bool isWritten = _settings.getTimeRange() == FileForEachMarker ? exportMarkers(request)
-                           : _settings.getTimeRange() == FileForEachNote ? exportNotes(request)
-                                                                         : exportAudio(_arrangement, request);
+    SXAudioExportPeaks peaks;
+    const bool isWritten = _settings.getTimeRange() == FileForEachMarker ? exportMarkers(request, &peaks)
+                           : _settings.getTimeRange() == FileForEachNote ? exportNotes(request, &peaks)
+                                                                         : exportAudio(_arrangement, request, &peaks);
     if (!isWritten)
-        tell("Export failed.");
-    else if (!_isCancelled)
+        return tell("Export failed.");
+    askToLowerGains(peaks, request);
+    if (!_isCancelled)
         endPanel();
 }
 
@@ -179,7 +181,7 @@ ZKList* SXExportPanel::makeMarkerFileNames(ZKList* markers, ZKFilePath* folder, 
     return names;
 }
 
-bool SXExportPanel::exportMarkers(SXAudioExportRequest request) {
+bool SXExportPanel::exportMarkers(SXAudioExportRequest request, SXAudioExportPeaks* peaks) {
     const ZKRef<ZKFilePath> folder = request.path;
     const ZKRef<ZKList> markers = ZKList::createWithList(_arrangement->getTimeTrack()->getTimeMarkers());
     const ZKRef<ZKList> names =
@@ -189,7 +191,7 @@ bool SXExportPanel::exportMarkers(SXAudioExportRequest request) {
         request.path = folder->getPathToFileWithName(names->getObjectAtIndex<ZKString>(index));
         request.start = marker->getStartTime();
         request.end = marker->getEndTime();
-        if (!exportAudio(_arrangement, request))
+        if (!exportAudio(_arrangement, request, peaks))
             return false;
         if (_isCancelled)
             break;
@@ -212,7 +214,7 @@ std::vector<SXExportPanel::Range> SXExportPanel::findRangesOfNotes(SXMelody* mel
     return ranges;
 }
 
-bool SXExportPanel::exportNotes(SXAudioExportRequest request) {
+bool SXExportPanel::exportNotes(SXAudioExportRequest request, SXAudioExportPeaks* peaks) {
     const ZKRef<ZKFilePath> folder = request.path;
     ZKFileType* type = ZKSoundFile::getFileTypeForFormat(request.fileFormat);
     SXTrack* track = getTrack(request.mixerTracks->getObjectAtIndex<ZKAudioMixerTrack>(0));
@@ -223,7 +225,7 @@ bool SXExportPanel::exportNotes(SXAudioExportRequest request) {
             ZKString::createWithFormat("%@%03d", folder->getLastPathComponentWithoutExtension(), ++number), type);
         request.start = range.start;
         request.end = range.end;
-        areAllWritten = exportAudio(_arrangement, request) && areAllWritten;
+        areAllWritten = exportAudio(_arrangement, request, peaks) && areAllWritten;
         if (_isCancelled)
             break;
     }

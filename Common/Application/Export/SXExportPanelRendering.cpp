@@ -22,7 +22,8 @@
 
 // While sound is rendered, and what the files get beside it.
 
-bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request) {
+bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportRequest& request,
+                                SXAudioExportPeaks* peaks) {
     _isCancelled = false;
     if (!arrangement || !arrangement->getAudioMixer())
         return false;
@@ -47,10 +48,10 @@ bool SXExportPanel::exportAudio(SXArrangement* arrangement, const SXAudioExportR
                                                                        ZKPostNow);
         });
         isWritten = run.run();
+        if (peaks)
+            peaks->add(run.getPeaks());
     }
     if (isWritten) {
-        if (isWindowVisible()) // a script may have nobody beside it
-            askToLowerGains(run, request);
         ZKFilePath* folder = request.path->getDirectory();
         ZKDictionary* info =
             folder && folder->isDirectory() ? ZKDictionary::createWithObjectsAndKeys(folder, "directory"_zk) : nullptr;
@@ -110,10 +111,10 @@ bool SXExportPanel::takeInput() {
 
 // -- Too loud
 
-void SXExportPanel::askToLowerGains(const SXAudioExport& finished, const SXAudioExportRequest& request) {
+void SXExportPanel::askToLowerGains(const SXAudioExportPeaks& peaks, const SXAudioExportRequest& request) {
     constexpr float almostFull = 0.999f;
     constexpr int32_t yes = 1;
-    const bool isTooLoud = request.isMixdown ? finished.getMainPeak() > 1 : !finished.getLoudTracks().empty();
+    const bool isTooLoud = request.isMixdown ? peaks.mainOutput > 1 : !peaks.loudTracks.empty();
     if (!isTooLoud)
         return;
     const bool isFloat = request.sampleFormat == ZKAudioFloat32;
@@ -128,7 +129,7 @@ void SXExportPanel::askToLowerGains(const SXAudioExport& finished, const SXAudio
             ZKLocalizedString("The exported signal did clip at %@. Would you like Sonoptic to reset the master volume "
                               "in order to prevent from clipping if you export again?",
                               "Export"),
-            ZKNew<ZKDecibelFormatter>()->getStringForFloatValue(finished.getMainPeak()));
+            ZKNew<ZKDecibelFormatter>()->getStringForFloatValue(peaks.mainOutput));
     else if (isFloat)
         message = ZKLocalizedString("The exported signal exceeded 0 db. As it was exported to a float file, it was not "
                                     "clipped. Would you like Sonoptic to reset the volume of the respective tracks to "
@@ -145,10 +146,9 @@ void SXExportPanel::askToLowerGains(const SXAudioExport& finished, const SXAudio
                                                        ZKLocalizedString("Yes", "Export")) != yes)
         return;
     if (request.isMixdown)
-        getMixer()->setMasterGainFloatValue(getMixer()->getMasterGainFloatValue() / finished.getMainPeak() *
-                                            almostFull);
+        getMixer()->setMasterGainFloatValue(getMixer()->getMasterGainFloatValue() / peaks.mainOutput * almostFull);
     else
-        for (const SXAudioExport::LoudTrack& loud : finished.getLoudTracks())
+        for (const SXAudioExportPeaks::LoudTrack& loud : peaks.loudTracks)
             loud.track->setGainFloatValue(loud.track->getGainFloatValue() / loud.peak * almostFull);
 }
 

@@ -103,6 +103,29 @@ protected:
         desktop.later([this] { pressButton(desktop, "Save As ..."); });
         SXExportPanel::getSharedPanel()->runPanel(SXExportPanel::Audio, phrase());
     }
+    void chooseAFileForEachNote() {
+        desktop.later([] {
+            SXExportPanel* panel = SXExportPanel::getSharedPanel();
+            panel->performAction(ZKAction::actionWithName("SXSelectSingleFilesAction"_zk));
+            const ZKRef<ZKPopUpButton> range = ZKNew<ZKPopUpButton>();
+            ZKAction* action = ZKAction::actionWithName("SXSelectTimeRangeAction"_zk);
+            for (int32_t index = 0; index <= SXExportPanel::FileForEachNote; ++index)
+                range->addItemWithTitle("Range"_zk);
+            range->selectItemAtIndex(SXExportPanel::FileForEachNote);
+            action->setControl(range);
+            panel->performAction(action);
+        });
+    }
+    /// All that come from now on.
+    void answerAlerts(const char* button) {
+        desktop.later([this, button] {
+            if (program->getApplication()->isShowingAlert()) {
+                questions.push_back(findText(ZKWindow::getOpenWindows()->getFirstObject<ZKWindow>()->getRootView()));
+                pressButton(desktop, button);
+            }
+            answerAlerts(button);
+        });
+    }
     /// 1 at the last note's end; nothing while no sound is written.
     static std::optional<float> getShownProgress() {
         for (ZKView* view : ZKEach<ZKView>(SXExportPanel::getSharedPanel()->getWindow()->getRootView()->getSubviews()))
@@ -152,6 +175,7 @@ protected:
     }
 
     ZKRef<SXArrangementDocument> document;
+    std::vector<std::string> questions;
 };
 
 TEST_F(SXExportPanelTest, LaysItsFilesIntoTheTracksOfAnEditor) {
@@ -387,24 +411,20 @@ TEST_F(SXExportPanelTest, KeepsTheTimingOfMidiWhenOtherChoicesChange) {
 }
 
 TEST_F(SXExportPanelTest, WritesAFileForEachNote) {
-    chooser.answer = {folder / "Take"};
-    auto* panel = SXExportPanel::getSharedPanel();
-    desktop.later([panel] {
-        panel->performAction(ZKAction::actionWithName("SXSelectSingleFilesAction"_zk));
-        const ZKRef<ZKPopUpButton> range = ZKNew<ZKPopUpButton>();
-        ZKAction* action = ZKAction::actionWithName("SXSelectTimeRangeAction"_zk);
-        for (int32_t index = 0; index <= SXExportPanel::FileForEachNote; ++index)
-            range->addItemWithTitle("Range"_zk);
-        range->selectItemAtIndex(SXExportPanel::FileForEachNote);
-        action->setControl(range);
-        panel->performAction(action);
-    });
-    desktop.later([this] { pressButton(desktop, "Save As ..."); });
-    panel->runPanel(SXExportPanel::Audio, phrase());
+    chooseAFileForEachNote();
+    exportTo("Take");
     std::vector<std::string> names;
     for (const auto& entry : std::filesystem::directory_iterator(folder / "Take"))
         names.push_back(entry.path().filename());
     EXPECT_THAT(names, UnorderedElementsAre("Take001.wav", "Take002.wav", "Take003.wav", "Take004.wav"));
+}
+
+TEST_F(SXExportPanelTest, AsksOnceForAllFilesWhetherATrackThatClipsShallBeSofter) {
+    phrase()->getTrackAtIndex(0)->getMixerTrack()->setGainFloatValue(100);
+    chooseAFileForEachNote();
+    answerAlerts("No");
+    exportTo("Take");
+    EXPECT_THAT(questions, ElementsAre(HasSubstr("exceeded 0 db")));
 }
 
 TEST_F(SXExportPanelTest, SaysThatAFileCouldNotBeWritten) {
