@@ -44,7 +44,7 @@ constexpr SXCommand fileCommands[] = {
     {"SXExportMidiAction", "Save Audio to MIDI", "", {.title = "Save Audio to MIDI..."}},
     {"ZKCloseDocument", "Close Arrangement"},
     {"performRevert", "Revert to Saved"},
-    {"ZKTerminateApplication", "Quit", "", {"Alt-F4"}},
+    {"ZKTerminateApplication", "Quit", "", {"Command-q"}}, // desktops close the window in front with Alt-F4
 };
 
 constexpr SXCommand tuneDepotCommands[] = {

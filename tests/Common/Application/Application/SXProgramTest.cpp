@@ -88,7 +88,7 @@ TEST_F(SXProgramTest, OffersEverythingInMenus) {
         EXPECT_EQ(actionsOfKeys.emplace(key, action).first->second, action) << key;
     });
     EXPECT_EQ(actionsOfKeys["Command-Shift-D"], "SXToggleCorrectDefinitionToolAction");
-    EXPECT_EQ(actionsOfKeys["Alt-F4"], "ZKTerminateApplication");
+    EXPECT_EQ(actionsOfKeys["Command-Q"], "ZKTerminateApplication");
 }
 
 TEST_F(SXProgramTest, BeginsWithTheUsualSettings) {
