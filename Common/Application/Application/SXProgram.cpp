@@ -30,7 +30,7 @@ SXProgram::SXProgram() : _endRequests(wakeDesktop) {
     registerFrameworkClasses();
     ZKTimerService::installService(&ZKEventLoop::getMainLoop());
     _application = ZKNew<SXSonopticApplication>();
-    ZKEventLoop::getMainLoop().setDesktopLossHandler([this] { endWithoutDesktop(); });
+    ZKEventLoop::getMainLoop().setDesktopLossHandler([this] { endWithoutUser(); });
     ZKEventLoop::getMainLoop().setWatcher([this] { noteEndRequests(); });
     _application->registerClasses();
     setUpResources();
@@ -111,25 +111,30 @@ bool SXProgram::runOnce(double longestWait) {
     return ZKWindow::getOpenWindows()->getCount() > 0;
 }
 
-// Who asks may not wait until the user has answered: the end is no crash from now on.
+// Who asks may not wait until the user has answered: the end is no crash from now on. Who asks again, as with another
+// Control-C, does not wait. The same request may come in several ways at once.
 void SXProgram::noteEndRequests() {
+    constexpr double sameRequest = 0.5; // seconds
     if (!_endRequests.take())
         return;
-    _isAskedToEnd = true;
+    const double now = ZKEventLoop::getMainLoop().getTime();
+    if (_endRequestTime && now - *_endRequestTime > sameRequest)
+        endWithoutUser();
+    _endRequestTime = now;
     ZKExpectEnd(true);
 }
 
 // Whatever the user is in the middle of, such as an alert or a menu, comes to its end first.
 void SXProgram::answerEndRequests() {
-    if (!_isAskedToEnd)
+    if (!_endRequestTime)
         return;
     ZKEnter([this] { _application->terminate(); });
-    _isAskedToEnd = false; // requests that came meanwhile have his answer, too
+    _endRequestTime.reset(); // requests that came meanwhile have his answer, too
     ZKExpectEnd(false);
 }
 
 // What is being recorded comes into its song first.
-void SXProgram::endWithoutDesktop() {
+void SXProgram::endWithoutUser() {
     if (ZKAudioTimeManager* transport = ZKAudioTimeManager::getDefaultTimeManager(); transport->isPlaying())
         transport->stop();
     _application->terminateWithoutUser();

@@ -4,6 +4,7 @@
 #include "ZKAudio/UserInterface/ZKAudioEffectPanels.h"
 #include "ZKFoundation/Runtime/ZKRef.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,8 +17,8 @@ class SXSonopticApplication;
 ///     program.run();
 ///
 /// It lasts until the user quits, which ends the process, or has closed the last window. When the system asks it to
-/// end, the user is asked as if he had chosen to quit; when the desktop goes before that, unsaved documents are kept in
-/// copies.
+/// end, the user is asked as if he had chosen to quit; when it asks again before he has answered, or the desktop goes,
+/// unsaved documents are kept in copies.
 class SXProgram {
 public:
     SXProgram();
@@ -36,12 +37,12 @@ public:
 private:
     void noteEndRequests();
     void answerEndRequests();
-    void endWithoutDesktop();
+    void endWithoutUser();
     void setUpResources();
     void setUpLook();
 
     platform::EndRequests _endRequests;
-    bool _isAskedToEnd = false; ///< and the user is still to be asked
+    std::optional<double> _endRequestTime; ///< since when the user is still to answer
     ZKAudioEffectPanels _effectPanels;
     ZKRef<SXSonopticApplication> _application;
 };

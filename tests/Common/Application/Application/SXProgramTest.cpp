@@ -344,6 +344,28 @@ TEST_F(SXProgramTest, KeepsEditedSongsWhenTheDesktopGoes) {
     EXPECT_EQ(copy->getArrangement()->getTracks()->getCount(), trackCount);
 }
 
+// As with a second Control-C.
+TEST_F(SXProgramTest, EndsWhenItIsAskedAgainBeforeTheUserHasAnswered) {
+    setenv("HOME", folder.path().c_str(), 1);
+    const auto askTwice = [this] {
+        launch();
+        program->open({});
+        auto* document = program->getApplication()->getDocuments()->getFirstObject<SXArrangementDocument>();
+        document->getArrangement()->addNewTrack();
+        document->getUndoManager()->closeCurrentFrame();
+        desktop.later([] { std::raise(SIGINT); });
+        desktop.later([this] {
+            EXPECT_TRUE(program->getApplication()->isShowingAlert());
+            desktop.passTime(1);
+            std::raise(SIGINT);
+        });
+        desktop.later([this] { pressButton(desktop, "Cancel"); });
+        program->runOnce(60);
+    };
+    EXPECT_EXIT(askTwice(), ExitedWithCode(0), "");
+    EXPECT_FALSE(folder.read("Untitled (unsaved changes).sar").empty());
+}
+
 TEST_F(SXProgramTest, ShowsASongWhoseMixerHasNoTracks) {
     SXSonopticApplication* application = launch();
     program->open({});
