@@ -219,6 +219,17 @@ void OVKeyMapping::followHostTempo(double tempo) {
     });
     SXWaveSegment::flushPendingTableUpdates();
     _followedPlayTempo = findPlayTempo();
+    if (ZKUndoManager* undoManager = _phrase->getUndoManager())
+        _hasStepsOfOtherTempo |= undoManager->canUndo() || undoManager->canRedo();
+}
+
+void OVKeyMapping::followHostTempoAfterUndo() {
+    if (!_phrase || !_hasStepsOfOtherTempo)
+        return;
+    for (SXMelody* melody : ZKEach<SXMelody>(_phrase->getMelodies()))
+        melody->setNeedsTempoAdaption(true);
+    _followedPlayTempo = 0;
+    followHostTempo(getHostTempo());
 }
 
 // -- Playback

@@ -89,6 +89,8 @@ public:
     void updatePlayTempo();
     /// Times the phrase and its notes to the tempo, which nobody undoes. Does nothing when they are so already.
     void followHostTempo(double tempo);
+    /// The same once a step was undone or redone, which brings notes back as an earlier tempo had them.
+    void followHostTempoAfterUndo();
 
     // -- Playback
 
@@ -137,5 +139,6 @@ private:
     OVProgram* _program = nullptr;
     OVAuxVoice* _auditionVoice = nullptr;
     int32_t _transposeOffset = 0;
-    double _followedPlayTempo = 0; ///< for which the notes are timed
+    double _followedPlayTempo = 0;      ///< for which the notes are timed
+    bool _hasStepsOfOtherTempo = false; ///< that the user may undo or redo
 };

@@ -251,6 +251,8 @@ void OVEditorView::undo(void (ZKUndoManager::*undoOrRedo)()) {
     SXArrangement* phrase = getArrangement();
     if (const ZKRef<ZKUndoManager> undoManager = phrase ? phrase->getUndoManager() : nullptr)
         (undoManager->*undoOrRedo)();
+    if (_keyMapping)
+        _keyMapping->followHostTempoAfterUndo();
     phraseDidChange();
     toneScaleDidChange();
     updateToneScaleControls();

@@ -2,6 +2,7 @@
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "SampleNoteEditor.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
+#include "tests/Common/Model/UndoWatch.h"
 
 #include <gmock/gmock.h>
 
@@ -163,6 +164,20 @@ TEST_F(OVEditorViewTest, ChoosesTheDirectionByTheFirstClearMovement) {
     drag(onNote(4, 0.9F), {{1, 0}, {3, 3}, {4, 3}, {4, 40}});
     EXPECT_EQ(getPitches(), pitches);
     EXPECT_NEAR(getNote(4)->getEndTime(), end + 4 / view->getPixelsPerSecond(), 0.001);
+}
+
+// The host keeps its tempo, whatever the user takes back.
+TEST_F(OVEditorViewTest, BringsNotesBackAtTheTempoOfTheHost) {
+    instrument->setHostTempo(80);
+    const std::string slow = UndoWatch::describe(getPhrase());
+    instrument->setHostTempo(120);
+    choose("_snapModePopUp", 0); // semitones
+    drag(onNote(3), {{0, -3}, {0, static_cast<int>(-200 * view->getPixelsPerCent())}});
+    drag(onNote(2, 0.1F), {{-3, 0}, {static_cast<int>(-view->getPixelsPerSecond() / 4), 0}});
+    instrument->setHostTempo(80);
+    for (int step = 0; step < 2; ++step)
+        view->performAction(ZKAction::actionWithName("ZKUndo"_zk));
+    EXPECT_EQ(UndoWatch::compare("Undo", slow, UndoWatch::describe(getPhrase())), "");
 }
 
 // -- Selecting
