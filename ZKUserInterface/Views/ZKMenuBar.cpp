@@ -80,10 +80,13 @@ void ZKMenuBar::drawRect(ZKRect rect) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
     ZKAppearance* appearance = getAppearance();
     appearance->drawWindowBackground(context, getBounds(), rect);
-    for (int32_t index = 0; index < _menu->getNumberOfItems(); ++index)
-        appearance->drawMenuItem(context, getItemRect(index), _menu->getItemAtIndex(index)->getTitle(), nullptr,
-                                 ZKGraphicsContext::AlignCenter, false, true, index == _openIndex, false, false,
-                                 ZKAppearance::Right);
+    for (int32_t index = 0; index < _menu->getNumberOfItems(); ++index) {
+        ZKMenuItem* item = _menu->getItemAtIndex(index);
+        // Closed again, while what was chosen may still ask the user something.
+        const bool isOpen = index == _openIndex && item->getSubmenu()->isOpen();
+        appearance->drawMenuItem(context, getItemRect(index), item->getTitle(), nullptr, ZKGraphicsContext::AlignCenter,
+                                 false, true, isOpen, false, false, ZKAppearance::Right);
+    }
 }
 
 // -- Opening menus: once one is open, the pointer and the arrow keys go from one to the next

@@ -16,6 +16,18 @@ using namespace testing;
 
 namespace {
 
+/// Looks around while it does what was chosen.
+class Onlooker : public ZKResponder {
+    ZK_OBJECT(Onlooker, ZKResponder)
+public:
+    void look(ZKAction*) { onLook(); }
+    bool validateAction(ZKString*) override { return true; }
+
+    std::function<void()> onLook;
+};
+
+ZK_DESCRIBE(Onlooker).method<&Onlooker::look>("look");
+
 /// A document window of an application whose menu has "File" with "Open" and "Edit" with "Play".
 class ZKMenuBarTest : public Test, protected WindowFixture {
 protected:
@@ -104,6 +116,31 @@ TEST_F(ZKMenuBarTest, GoesFromMenuToMenu) {
     desktop.later([&] { desktop.pressKey(Key::Enter, u"\r"); });
     desktop.press(at(55, 5));
     EXPECT_EQ(panel->openCount, 1);
+}
+
+TEST_F(ZKMenuBarTest, ShowsNoOpenMenuWhileTheUserIsAskedSomething) {
+    const auto getTitleColor = [&] {
+        documentWindow->getRootView()->setNeedsDisplay();
+        documentWindow->displayIfNeeded();
+        return documentWindow->getRootView()->getPlatformWindow()->picture().pixel(50, 2);
+    };
+    const auto closedColor = getTitleColor();
+    const ZKRef<Onlooker> onlooker = ZKNew<Onlooker>();
+    int lookCount = 0;
+    onlooker->onLook = [&] {
+        EXPECT_EQ(getTitleColor(), closedColor);
+        ++lookCount;
+    };
+    ZKMenu* edit = application->getMainMenu()->getItemAtIndex(1)->getSubmenu();
+    edit->addItemWithResponder("Look"_zk, "look"_zk, nullptr, onlooker);
+    desktop.later([&] {
+        EXPECT_NE(getTitleColor(), closedColor);
+        for (int index = 0; index <= 1; ++index)
+            desktop.pressKey(platform::Key::Down);
+        desktop.pressKey(platform::Key::Enter, u"\r");
+    });
+    desktop.press(at(50, 5));
+    EXPECT_EQ(lookCount, 1);
 }
 
 TEST_F(ZKMenuBarTest, ShowsTwoLinesWithNothingBetweenThemAsOne) {
