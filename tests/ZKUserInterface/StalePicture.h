@@ -1,12 +1,22 @@
 #pragma once
 
 #include "ZKUserInterface/Views/ZKRootView.h"
+#include "tests/ZKUserInterface/Pictures.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string>
 
+inline bool isAlike(uint32_t color, uint32_t other, int tolerance) {
+    for (int shift = 0; shift < 32; shift += 8)
+        if (std::abs(static_cast<int>(color >> shift & 0xFF) - static_cast<int>(other >> shift & 0xFF)) > tolerance)
+            return false;
+    return true;
+}
+
 /// Where the window shows anything else than a full drawing would, as "300, 20 to 310, 400"; empty when nowhere does.
-inline std::string findStalePicture(ZKRootView* rootView) {
+/// Both pictures are kept then. Red, green and blue may differ by the tolerance.
+inline std::string findStalePicture(ZKRootView* rootView, int tolerance = 0) {
     const auto picture = [=]() -> const platform::Surface& {
         rootView->displayIfNeeded();
         return rootView->getPlatformWindow()->picture();
@@ -20,12 +30,14 @@ inline std::string findStalePicture(ZKRootView* rootView) {
     platform::PixelPoint last{-1, -1};
     for (int y = 0; y < whole.height(); ++y)
         for (int x = 0; x < whole.width(); ++x)
-            if (whole.row(y)[static_cast<size_t>(x)] != before->row(y)[static_cast<size_t>(x)]) {
+            if (!isAlike(whole.row(y)[static_cast<size_t>(x)], before->row(y)[static_cast<size_t>(x)], tolerance)) {
                 first = {std::min(first.x, x), std::min(first.y, y)};
                 last = {std::max(last.x, x), std::max(last.y, y)};
             }
     if (last.x < 0)
         return {};
+    keepPicture(*before, "stale");
+    keepPicture(whole, "stale-drawn-anew");
     return std::to_string(first.x) + ", " + std::to_string(first.y) + " to " + std::to_string(last.x) + ", " +
            std::to_string(last.y);
 }

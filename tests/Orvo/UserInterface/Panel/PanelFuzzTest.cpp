@@ -4,10 +4,12 @@
 #include "tests/Common/Model/UndoWatch.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKUserInterface/RandomPerson.h"
+#include "tests/ZKUserInterface/StalePicture.h"
 
 #include <atomic>
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <mutex>
 #include <thread>
 
 namespace {
@@ -29,31 +31,51 @@ public:
         _thread.join();
     }
 
+    void setTempo(double tempo) {
+        const std::lock_guard lock(_mutex);
+        _instrument.setTempo(tempo);
+        _instrument.play(512);
+    }
+    /// While somebody has this, the instrument is his, and silent.
+    std::unique_lock<std::mutex> pause() {
+        std::unique_lock<std::mutex> lock(_mutex);
+        _instrument.play(longestNote + 4096); // what it has pressed, it releases, and that fades
+        return lock;
+    }
+
 private:
+    static constexpr int32_t longestNote = 20000;
+
     void play(uint32_t seed) {
         std::mt19937 random(seed);
         while (!_isDone) {
-            const ZKPoolScope pool;
-            if (random() % 50 == 0) {
-                const auto key = static_cast<int32_t>(36 + random() % 37);
-                _instrument.noteOn(key);
-                _instrument.noteOff(key, static_cast<int32_t>(random() % 20000));
-            }
-            _instrument.play(512);
+            playBuffer(random);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
-        _instrument.play(20480); // what it has pressed, it releases
+        pause();
+    }
+    void playBuffer(std::mt19937& random) {
+        const ZKPoolScope pool;
+        const std::lock_guard lock(_mutex);
+        if (random() % 50 == 0) {
+            const auto key = static_cast<int32_t>(36 + random() % 37);
+            _instrument.noteOn(key);
+            _instrument.noteOff(key, static_cast<int32_t>(random() % longestNote));
+        }
+        _instrument.play(512);
     }
 
     SampleInstrument& _instrument;
     std::atomic<bool> _isDone = false;
+    std::mutex _mutex;
     std::thread _thread;
 };
 
 /// Tries whatever the panel offers. Meanwhile the host loads other programs, and closes the panel when it likes.
 class RandomMusician : public RandomPerson, public ZKFileChooser {
 public:
-    RandomMusician(SamplePanel& panel, uint32_t seed) : RandomPerson(panel.desktop, seed), _panel(panel) {
+    RandomMusician(SamplePanel& panel, RestlessHost& host, uint32_t seed)
+        : RandomPerson(panel.desktop, seed), _panel(panel), _host(host) {
         ZKFileChooser::install(this);
         _panel.product.write("Bad.vspd", "no program");
         for (const char* name : {"Beats", "Melodies"})
@@ -73,11 +95,40 @@ public:
         });
     }
 
+    /// The panel hears of what the host has done since it was idle last.
+    void followHost() {
+        _panel.instrument->updateWhileIdle();
+        if (!_panel.editor.isOpen())
+            return;
+        _panel.controller->idle();
+        if (auto* notes = _panel.find<OVEditorView>())
+            notes->showPlayPosition(); // as a timer does many times a second
+    }
+
     /// Answers what can't be taken back or made again of the phrase that is shown.
     std::string findLostWork() {
+        followHost();
         auto* notes = _panel.editor.isOpen() ? _panel.find<OVEditorView>() : nullptr;
         const ZKRef<SXArrangement> phrase = notes ? notes->getArrangement() : nullptr;
-        return phrase && phrase->getUndoManager() ? _undoWatch.findLostWork(phrase) : std::string();
+        if (!phrase || !phrase->getUndoManager())
+            return {};
+        std::string fault = _undoWatch.findLostWork(phrase);
+        notes->performAction(ZKAction::actionWithName("ZKUndo"_zk)); // nothing is left, but the editor catches up
+        return fault;
+    }
+
+    /// Answers what the next session would play otherwise.
+    std::string findLostSound() {
+        const int32_t key = _panel.controller && _panel.controller->getSelectedKeyMapping()
+                                ? _panel.controller->getSelectedKeyMapping()->getKey()
+                                : pickKey();
+        return _panel.instrument->isAnyKeyDown() ? "" : _panel.instrument.findDifferenceInReopenedSession(key);
+    }
+    /// Answers what the panel shows that isn't so.
+    std::string findStalePicture() {
+        constexpr int tolerance = 4; // an edge that is drawn in parts may be a little softer where they meet
+        const bool isStill = _panel.editor.isOpen() && !_panel.editor.getRootView()->isEditing(); // no caret blinks
+        return isStill ? ::findStalePicture(_panel.editor.getRootView(), tolerance) : std::string();
     }
 
 private:
@@ -110,7 +161,7 @@ private:
         case 1: return _programs.push_back(_panel.instrument->getParameterState());
         case 2: return _panel.instrument->setParameterState(_programs[static_cast<size_t>(pick(_programs.size()))]);
         case 3: return _panel.instrument->setParameterValue(static_cast<float>(pick(11)) / 10, pick(8));
-        case 4: return _panel.instrument->setHostTempo(60 + pick(120));
+        case 4: return _host.setTempo(60 + pick(120));
         default: return _panel.idle();
         }
     }
@@ -172,6 +223,7 @@ private:
     }
 
     SamplePanel& _panel;
+    RestlessHost& _host;
     /// Meanwhile the host keeps its tempo, and the editor its phrase whatever key is played.
     UndoWatch _undoWatch{[this](const auto& undoOrRedo) {
         undoOrRedo();
@@ -187,23 +239,31 @@ uint32_t getNumber(const char* name, uint32_t otherwise) {
 
 } // namespace
 
-// PANEL_SEEDS=1000 runs it as long as that, and PANEL_FIRST_SEED=17 begins there.
+// PANEL_SEEDS=1000 runs it as long as that, and PANEL_FIRST_SEED=17 begins there. With PANEL_QUESTIONS=1 it asks after
+// each step whether the panel shows what is there, and plays what the next session will.
 TEST(PanelFuzzTest, NothingThatAMusicianDoesBreaksIt) {
     setenv("PATH", "", 1); // the pages that the panel opens stay closed
     ZKSetUncaughtExceptionHandler(noteException);
     const uint32_t first = getNumber("PANEL_FIRST_SEED", 1);
+    const auto questionInterval = static_cast<int>(getNumber("PANEL_QUESTIONS", 50));
     for (uint32_t seed = first; seed < first + getNumber("PANEL_SEEDS", 3); ++seed) {
         SamplePanel panel;
         OVWindowServices services;
         SXModelServices::install(&services);
         {
-            RandomMusician musician(panel, seed);
-            const RestlessHost host(panel.instrument, seed);
+            RestlessHost host(panel.instrument, seed);
+            RandomMusician musician(panel, host, seed);
             for (int step = 0; step < 150; ++step) {
                 SCOPED_TRACE("seed " + std::to_string(seed) + ", step " + std::to_string(step));
                 const ZKPoolScope pool;
                 musician.doSomething();
                 ASSERT_EQ(lastException, "");
+                if (step % questionInterval == questionInterval - 1) {
+                    const auto pause = host.pause();
+                    musician.followHost();
+                    ASSERT_EQ(musician.findStalePicture(), "");
+                    ASSERT_EQ(musician.findLostSound(), "");
+                }
                 ASSERT_EQ(step % 10 == 9 ? musician.findLostWork() : "", "");
             }
             panel.close();
