@@ -4,8 +4,29 @@
 #include "Common/Model/Time/ZTToneScale.h"
 
 #include <cmath>
+#include <numbers>
 
 // Moving the notes' pitches towards those of the tone scale.
+
+namespace {
+
+/// Whether most notes lie at that distance from their steps, as on an instrument that was tuned in another way. Those
+/// of an unsteady singer lie anywhere.
+bool agreeOnTuning(ZKList* notes, float tuningOffset) {
+    constexpr double smallestAgreement = 0.5; // 1 when all notes lie at the same distance from their steps
+    constexpr double centsPerTurn = 100;
+    double agreement = 0;
+    int32_t count = 0;
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
+        if (note->isNonTonal())
+            continue;
+        agreement += std::cos(2 * std::numbers::pi * (note->getOrigPitchCenter() - tuningOffset) / centsPerTurn);
+        ++count;
+    }
+    return agreement > smallestAgreement * count;
+}
+
+} // namespace
 
 /// A recording that is out of tune as a whole has notes that seem to be nearer to the wrong step. Where nobody has
 /// changed step or pitch, the step is the nearest one in the tuning of the recording.
@@ -14,6 +35,8 @@ void SXMelody::chooseStepsInOwnTuning(ZKList* notes, ZTToneScale* toneScale) {
     if (toneScale->getTuningOffset() != 0)
         return;
     const float tuningOffset = SXSourceWave::estimateTuningOffset(_melodyNotes);
+    if (!agreeOnTuning(_melodyNotes, tuningOffset))
+        return;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes)) {
         const bool isChanged =
             note->isNoteAssignedManually() || std::abs(note->getPitch() - note->getOrigPitchCenter()) > smallestChange;

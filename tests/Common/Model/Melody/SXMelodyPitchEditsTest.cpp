@@ -76,6 +76,14 @@ TEST_F(SXMelodyPitches, AreCorrectedToTheStepsThatAFlatRecordingMeans) {
     expectPitches({5960, 6160, 6360, 6660, 6660, 6860, 7060});
 }
 
+TEST_F(SXMelodyPitches, OfAnUnsteadySingerAreCorrectedToTheNearestSteps) {
+    setPitches({6030, 6165, 6420, 6470, 6440, 6180, 6655, 6525, 6410, 5970});
+    for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
+        note->_setPitchQuality(1);
+    melody->correctPitch(ZKList::createWithList(notes), 1, 0);
+    expectPitches({6000, 6200, 6400, 6500, 6400, 6200, 6700, 6500, 6400, 6000});
+}
+
 TEST_F(SXMelodyPitches, AreHeardWhileTheyMoveSlowly) {
     setPitches({6000, 6100});
     const double pitch = getHeardPitch();
