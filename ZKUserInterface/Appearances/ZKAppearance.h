@@ -106,6 +106,8 @@ public:
     virtual ZKFont* getUserFont();
     virtual ZKFont* getFixedWidthFont();
     virtual ZKFont* getTitleFont() { return nullptr; }
+    /// The letters of an appearance that has its own everywhere, else null. Without a height they are the usual ones.
+    virtual ZKFont* getOwnFontWithHeight(float height) { return nullptr; }
 
     // -- Colours
 
@@ -160,6 +162,9 @@ public:
                                      int32_t alignment, bool hasSubmenu, bool isEnabled, bool isHighlighted,
                                      bool isChecked, bool hasCheckMarkColumn);
     virtual void drawCheckMark(ZKGraphicsContext* context, ZKRect rect, bool isEnabled, bool isOn, bool isHighlighted);
+    /// The picture on a tool's button, which may show that it stands for several tools.
+    virtual void drawToolImage(ZKGraphicsContext* context, ZKRect button, ZKImage* image, bool isEnabled,
+                               bool isSelected, bool hasVariants);
     virtual void drawGradientFrame(ZKGraphicsContext* context, ZKRect rect, ZKColor* color);
     /// The outline of a control, for clips that leave it out.
     virtual void addControlOutlineToPath(ZKGraphicsContext* context, int32_t kind, ZKRect rect);
@@ -196,6 +201,8 @@ public:
     virtual bool hasScrollerButtonsAtBothEnds() { return false; }
     virtual bool hasTableRowHeight() { return false; }
     virtual bool isStyledAppearance() { return false; }
+    /// Whether all is drawn in plain colours, and nothing has an edge that catches the light.
+    virtual bool isFlat() { return false; }
     /// Whether windows have more than a plain colour behind their views.
     virtual bool drawsWindowBackground() { return false; }
 

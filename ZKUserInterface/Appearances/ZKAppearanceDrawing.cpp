@@ -204,6 +204,11 @@ void ZKAppearance::drawCheckMark(ZKGraphicsContext* context, ZKRect rect, bool i
     drawTick(context, rect.x + 1, rect.y + 7);
 }
 
+void ZKAppearance::drawToolImage(ZKGraphicsContext*, ZKRect button, ZKImage* image, bool isEnabled, bool, bool) {
+    const ZKRect place = ZKCenterSizeInRect(button, image->getSize());
+    image->compositeToPoint({place.x, place.y}, isEnabled ? ZKImage::SourceOver : ZKImage::HalfTransparent);
+}
+
 void ZKAppearance::drawMenuItem(ZKGraphicsContext* context, ZKRect rect, ZKString* title, ZKFont* font,
                                 int32_t alignment, bool hasSubmenu, bool isEnabled, bool isHighlighted, bool isChecked,
                                 bool hasCheckMarkColumn, int32_t submenuDirection) {

@@ -49,6 +49,14 @@ bool drawSign(ZKGraphicsContext* context, ZKString* title, ZKRect rect) {
 
 } // namespace
 
+// -- Fonts
+
+ZKFont* ZKFlatAppearance::getOwnFontWithHeight(float height) {
+    if (height <= 0)
+        return getSystemFont();
+    return (height < getUserFont()->getSize() ? getSystemFont() : getUserFont())->fontWithHeight(height);
+}
+
 // -- Colours
 
 void ZKFlatAppearance::descriptionDidChange() {

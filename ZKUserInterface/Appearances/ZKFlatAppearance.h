@@ -27,6 +27,8 @@ public:
     void drawToolTipBackground(ZKGraphicsContext* context, ZKRect rect) override;
     void drawDraggingDestinationIndicator(ZKGraphicsContext* context, ZKRect rect) override;
     void drawCheckMark(ZKGraphicsContext* context, ZKRect rect, bool isEnabled, bool isOn, bool isHighlighted) override;
+    void drawToolImage(ZKGraphicsContext* context, ZKRect button, ZKImage* image, bool isEnabled, bool isSelected,
+                       bool hasVariants) override;
     void drawMenuItem(ZKGraphicsContext* context, ZKRect rect, ZKString* title, ZKFont* font, int32_t alignment,
                       bool hasSubmenu, bool isEnabled, bool isHighlighted, bool isChecked, bool hasCheckMarkColumn,
                       int32_t submenuDirection) override;
@@ -38,6 +40,8 @@ public:
     int32_t getTitleAlignment(int32_t kind) override;
     ZKSize getControlContentInset(int32_t kind) override;
     ZKImage* getAlertBadgeImage() override;
+    ZKFont* getOwnFontWithHeight(float height) override;
+    bool isFlat() override { return true; }
 
 protected:
     void descriptionDidChange() override;

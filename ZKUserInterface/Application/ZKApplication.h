@@ -72,7 +72,7 @@ public:
     bool isTerminating() const { return _isTerminating; }
     /// For an error after which the process ends, before anybody is asked: he may lose what is unsaved by his answer.
     /// The copies are named below the message.
-    ZKString* keepCopiesAndTell(ZKString* message);
+    ZKString* keepCopiesAndNameThem(ZKString* message);
     /// The fatal error of ZKError.
     virtual void reportFatalError(ZKString* message);
     /// Told of an exception that nobody caught while an event was handled or a window drawn.

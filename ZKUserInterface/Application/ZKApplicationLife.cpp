@@ -90,14 +90,14 @@ void ZKApplication::prepareToTerminate() {
 
 // -- What has gone wrong
 
-ZKString* ZKApplication::keepCopiesAndTell(ZKString* message) {
+ZKString* ZKApplication::keepCopiesAndNameThem(ZKString* message) {
     const ZKRef<ZKList> paragraphs = ZKList::createWithObjects(message);
     paragraphs->addObjectsFromList(keepCopies());
     return ZKString::createByJoiningComponents(paragraphs, "\n\n"_zk);
 }
 
 void ZKApplication::reportFatalError(ZKString* message) {
-    runAlertPanel(ZKLocalizedString("Fatal Error", "Application"), keepCopiesAndTell(message),
+    runAlertPanel(ZKLocalizedString("Fatal Error", "Application"), keepCopiesAndNameThem(message),
                   ZKLocalizedString("Quit", "Application"));
     ZKHandleFatalError();
 }

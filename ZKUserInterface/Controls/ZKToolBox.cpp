@@ -1,7 +1,7 @@
 #include "ZKUserInterface/Controls/ZKToolBox.h"
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKResponder.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
@@ -116,64 +116,15 @@ int32_t ZKToolBox::getSubtoolIndexAtPoint(ZKPoint point) const {
 
 namespace {
 
-/// The light inside of a pointer's picture, in one colour.
-struct Sign {
-    ZKRef<ZKImage> image;
-    ZKRect inside; ///< as far as there is anything to see
-};
-
-// A pointer has a dark outline, to be seen on any ground. A button has a ground of its own.
-Sign createSign(const ZKImage* pointer, const ZKColor* color) {
-    constexpr platform::Color half = 128;
-    const platform::Surface& picture = *pointer->getSurface();
-    const platform::Color paint = color->getPixelColor() & 0xFFFFFF;
-    Sign sign{ZKNew<ZKImage>(), {}};
-    sign.image->initWithSize(pointer->getSize().width, pointer->getSize().height);
-    for (int y = 0; y < picture.height(); ++y)
-        for (int x = 0; x < picture.width(); ++x) {
-            const platform::Color pixel = picture.pixel(x, y);
-            const platform::Color light = (pixel >> 24) * (pixel & 0xFF) / 255;
-            sign.image->getSurface()->setPixel(x, y, light << 24 | paint);
-            if (light >= half)
-                sign.inside = ZKUnionRect(sign.inside, {static_cast<float>(x), static_cast<float>(y), 1, 1});
-        }
-    return sign;
-}
-
-/// A small corner at the bottom right of a tool that stands for several.
-void drawCorner(ZKGraphicsContext* context, ZKRect cell) {
-    constexpr float size = 3;
-    constexpr float margin = 2;
-    for (float row = 1; row <= size; ++row)
-        context->fillRect({cell.x + cell.width - margin - row, cell.y + cell.height - margin - size + row - 1, row, 1});
-}
-
-void drawSign(const ZKToolBoxTool* tool, ZKRect cell, bool isSelected) {
-    ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    ZKColor* disabled = appearance->getColorForKey("track"_zk);
-    ZKColor* chosen = appearance->getWhiteColor();
-    const auto choose = [&](ZKColor* usual) { return !tool->isEnabled() ? disabled : isSelected ? chosen : usual; };
-    const auto [image, inside] = createSign(tool->getImage(), choose(appearance->getBlackColor()));
-    const ZKRect place = ZKCenterSizeInRect(cell, {inside.width, inside.height});
-    image->drawAtPoint({std::floor(place.x) - inside.x, std::floor(place.y) - inside.y});
-    context->setColor(choose(appearance->getDarkGrayColor()));
-    if (tool->getSubtoolCount() > 0)
-        drawCorner(context, cell);
-}
-
 void drawTool(const ZKToolBoxTool* tool, ZKRect cell, bool isSelected) {
     constexpr int32_t borderStyle = 4;
-    ZKImage* image = tool->getImage();
-    ZKAssert(image);
+    ZKAssert(tool->getImage());
     ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
-    appearance->drawControl(ZKGraphicsContext::getCurrentContext(), ZKAppearance::PushButton, cell, borderStyle,
-                            isSelected, tool->isEnabled(), false, false);
-    if (ZKCast<ZKFlatAppearance>(appearance))
-        return drawSign(tool, cell, isSelected);
-    const ZKSize size = image->getSize();
-    image->compositeToPoint({cell.x + (cell.width - size.width) * 0.5f, cell.y + (cell.height - size.height) * 0.5f},
-                            tool->isEnabled() ? ZKImage::SourceOver : ZKImage::HalfTransparent);
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    appearance->drawControl(context, ZKAppearance::PushButton, cell, borderStyle, isSelected, tool->isEnabled(), false,
+                            false);
+    appearance->drawToolImage(context, cell, tool->getImage(), tool->isEnabled(), isSelected,
+                              tool->getSubtoolCount() > 0);
 }
 
 } // namespace
@@ -188,7 +139,7 @@ void ZKToolBox::drawSubtools(int32_t toolIndex) {
     for (int32_t index = 0; index < tool->getSubtoolCount(); ++index)
         drawTool(tool->getSubtoolAtIndex(index), getSubtoolRect(index), index == _selectedSubtoolIndex);
     // Flat buttons have no edge that would part the list from what lies below it.
-    if (ZKAppearance* appearance = ZKAppearance::getCurrentAppearance(); ZKCast<ZKFlatAppearance>(appearance))
+    if (ZKAppearance* appearance = ZKAppearance::getCurrentAppearance(); appearance->isFlat())
         appearance->drawBorder(ZKGraphicsContext::getCurrentContext(), ZKAppearance::BlackBorder,
                                {0, 0, _cellSize.width, _cellSize.height * static_cast<float>(tool->getSubtoolCount())});
 }

@@ -1,7 +1,7 @@
 #include "ZKUserInterface/Graphics/ZKFont.h"
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 
 #include <cmath>
@@ -33,17 +33,6 @@ std::map<int32_t, ZKRef<ZKFont>>& getDefaultFonts() {
     return fonts;
 }
 
-// A look with letters of its own has them everywhere.
-ZKFont* findFontOfLook(float height) {
-    auto* look = dynamic_cast<ZKFlatAppearance*>(ZKAppearance::getCurrentAppearance());
-    if (!look)
-        return nullptr;
-    if (height <= 0)
-        return look->getSystemFont();
-    return (height < look->getUserFont()->getSize() ? look->getSystemFont() : look->getUserFont())
-        ->fontWithHeight(height);
-}
-
 } // namespace
 
 // -- Making fonts
@@ -67,7 +56,7 @@ ZKFont* ZKFont::fontWithNameStyleHeight(ZKString* fontNameString, int32_t style,
 }
 
 ZKFont* ZKFont::defaultFontWithHeight(float height) {
-    if (ZKFont* font = findFontOfLook(height))
+    if (ZKFont* font = ZKAppearance::getCurrentAppearance()->getOwnFontWithHeight(height))
         return font;
     ZKRef<ZKFont>& font = getDefaultFonts()[ZKTruncate(height)];
     if (!font)

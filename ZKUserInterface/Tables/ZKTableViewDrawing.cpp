@@ -2,7 +2,6 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
-#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 #include "ZKUserInterface/Controls/ZKControl.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
@@ -192,8 +191,8 @@ void ZKTableView::drawCell(ZKControl* cell, ZKRect rect, int32_t columnIndex, in
 // On the band of a selected row one colour can be read, whatever a text has elsewhere.
 void ZKTableView::drawCellContent(ZKControl* cell, ZKRect rect, int32_t columnIndex, int32_t row) {
     ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    const bool isOnBand = isRowSelected(row) && !_editingField && _currentCellRow == -1 &&
-                          ZKCast<ZKFlatAppearance>(getAppearance()) && !ZKCast<ZKTableBoolDataField>(cell);
+    const bool isOnBand = isRowSelected(row) && !_editingField && _currentCellRow == -1 && getAppearance()->isFlat() &&
+                          !ZKCast<ZKTableBoolDataField>(cell);
     cell->setFrame(rect);
     context->saveGraphicsState();
     if (ZKColor* color = isOnBand ? nullptr : getTextColorOfCell(row, columnIndex))

@@ -2,7 +2,6 @@
 
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
-#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Graphics/ZKFont.h"
@@ -42,7 +41,7 @@ ZKSize ZKMenuView::getItemSize(ZKMenuItem* item) const {
     constexpr float distanceFromArrow = 4; // the other looks keep it free beside every title
     ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
     const ZKSize size = appearance->getMenuItemSize(item->getTitle(), _font, _hasCheckMarkColumn);
-    const bool isTight = item->hasSubmenu() && ZKCast<ZKFlatAppearance>(appearance);
+    const bool isTight = item->hasSubmenu() && appearance->isFlat();
     return {isTight ? size.width + distanceFromArrow : size.width, size.height};
 }
 

@@ -35,14 +35,14 @@ void SXSonopticApplication::handleRunLoopException(ZKException* exception) {
         return;
     if (answer == SaveAndQuit && getCurrentDocument())
         getCurrentDocument()->saveAs();
-    ZKLog("%@", keepCopiesAndTell(message)); // there may be more songs than that one
+    ZKLog("%@", keepCopiesAndNameThem(message)); // there may be more songs than that one
     ZKHandleFatalError();
 }
 
 void SXSonopticApplication::handleFatalErrorMessage(ZKString* message) {
     static bool isSaving = false; // and has failed once more
     stopTransport();
-    ZKString* warning = keepCopiesAndTell(ZKString::createWithFormatString(
+    ZKString* warning = keepCopiesAndNameThem(ZKString::createWithFormatString(
         textOf("%@ detected in internal inconsistency and should be restarted to avoid data loss."), getTitle()));
     const ZKRef<SXArrangementDocument> document = getCurrentDocument();
     const bool canSave = document && !isSaving;

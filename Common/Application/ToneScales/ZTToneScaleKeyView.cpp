@@ -3,7 +3,7 @@
 #include "Common/Application/ToneScales/ZTToneScaleController.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKShapes.h"
@@ -79,7 +79,7 @@ void ZTToneScaleKeyView::drawRect(ZKRect rect) {
         return;
     constexpr int32_t borderStyle = 4;
     ZKAppearance* appearance = getAppearance();
-    const bool hasQuietSteps = (_kind == ScaleSteps || _kind == TuningRoot) && ZKCast<ZKFlatAppearance>(appearance);
+    const bool hasQuietSteps = (_kind == ScaleSteps || _kind == TuningRoot) && appearance->isFlat();
     ZKGraphicsContext* context = getGraphicsContext();
     for (int32_t index = 0; index < rowCount; ++index) {
         const ZKRect button = getButtonRect(getRowOfIndex(index));

@@ -1,7 +1,7 @@
 #include "Common/UserInterface/Appearances/SXAppearance.h"
 
 #include "ZKFoundation/ZKFoundation.h"
-#include "ZKUserInterface/Appearances/ZKFlatAppearance.h"
+#include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 
 #include <algorithm>
@@ -61,7 +61,7 @@ ZKList* SXAppearance::getAppearanceStyleNames() {
 }
 
 ZKString* SXAppearance::getDefaultStyleName() {
-    return ZKCast<ZKFlatAppearance>(ZKAppearance::getCurrentAppearance()) ? "Flat"_zk : "Gray"_zk;
+    return ZKAppearance::getCurrentAppearance()->isFlat() ? "Flat"_zk : "Gray"_zk;
 }
 
 void SXAppearance::selectAppearanceStyle(ZKString* styleName) {
