@@ -1,6 +1,7 @@
 #include "Common/Application/Application/SXCurrentWork.h"
 #include "Common/Application/Transport/SXSongRecorder.h"
 #include "Common/Application/Transport/SXTransportBarViewController.h"
+#include "Common/Application/Windows/SXLetterFitting.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Formatters/SXBeatPosFormatter.h"
 #include "Common/UserInterface/Formatters/SXSecondsFormatter.h"
@@ -41,17 +42,6 @@ ZKFont* newClockFont(ZKFont* font, float height) {
                                            height);
 }
 
-/// The classic skins have wide letters: they shrink until the whole text is seen.
-void fitLetters(ZKControl* control, ZKString* text) {
-    constexpr float smallest = 7;
-    const float room = control->getAppearance()->getContentRect(control->getControlType(), control->getBounds()).width;
-    ZKFont* font = control->getDrawingFont();
-    while (font->getSize() > smallest && font->getStringWidth(text).width > room)
-        font = font->fontWithHeight(font->getSize() - 1);
-    if (font != control->getDrawingFont())
-        control->setFont(font);
-}
-
 /// While the button can't be pressed its sign is pale, as its title would be.
 void setImage(ZKButton* button, ZKImage* image) {
     if (!button || !image)
@@ -86,9 +76,9 @@ void SXTransportBarViewController::loadView() {
     setUpLevels();
     for (ZKControl* control : ZKEach<ZKControl>(getView()->getSubviews()))
         if (control->getTitle())
-            fitLetters(control, control->getTitle());
+            SXFitLetters(control, control->getTitle());
     if (_punchInButton && _punchOutButton) // they stand together
-        fitLetters(_punchInButton, _punchOutButton->getTitle());
+        SXFitLetters(_punchInButton, _punchOutButton->getTitle());
     applyTimeDisplayMode();
 }
 
@@ -118,7 +108,7 @@ void SXTransportBarViewController::setUpTimeFields() {
     for (ZKTextField* field : {_playStartField.get(), _playEndField.get(), _playPositionField.get()})
         if (field) {
             field->setTextAlignment(isCentred);
-            fitLetters(field, "0000.00.00.000"_zk);
+            SXFitLetters(field, "0000.00.00.000"_zk);
         }
 }
 

@@ -1,6 +1,7 @@
 #include "Common/Application/Windows/SXZoroViewControllerLogic.h"
 
 #include "Common/Application/Documents/SXArrangementDocument.h"
+#include "Common/Application/Windows/SXLetterFitting.h"
 #include "Common/Application/Windows/SXZoroViewController.h"
 #include "Common/Model/Preferences/SXSettings.h"
 #include "Common/UserInterface/Views/Editor/SXEditorView.h"
@@ -115,11 +116,27 @@ void SXZoroViewControllerLogic::handleNotification(ZKNotification* notification)
 
 // -- The buttons
 
+namespace {
+
+/// Where small letters don't help, the button grows beyond the ruler above it.
+void makeRoomForSnapModes(ZKPullDownButton* button) {
+    constexpr float smallestLetters = 8;
+    float missing = 0;
+    for (const SnapMode& snapMode : snapModes)
+        missing = std::max(missing, SXFitLetters(button, ZKLocalizedString(snapMode.title, "Melody"), smallestLetters));
+    const ZKRect frame = button->getFrame();
+    button->setFrame({frame.x, frame.y, frame.width + std::ceil(missing), frame.height});
+}
+
+} // namespace
+
 void SXZoroViewControllerLogic::createScaleSnapPullDown(ZKScrollView* scrollView, ZKResponder* responder) {
     ZKAssert(_scaleSnapPullDownButton == 0 && _controller != 0);
     _scaleSnapPullDownButton = ZKNew<ZKPullDownButton>();
     _scaleSnapPullDownButton->setBorderStyle(cornerBorder);
-    _scaleSnapPullDownButton->setFrame({0, 0, getThickness(scrollView->getVerticalRulerView()), smallestSide});
+    _scaleSnapPullDownButton->setFrame({0, 0, getThickness(scrollView->getVerticalRulerView()),
+                                        scrollView->getAppearance()->getHorizontalScrollerHeight()});
+    makeRoomForSnapModes(_scaleSnapPullDownButton);
     _scaleSnapPullDownButton->setTitle(ZKLocalizedString(SXSettings::snapsToPitches.get() ? "Note" : "None", "Melody"));
     _scaleSnapPullDownButton->setResponder(_controller);
     scrollView->setHorizontalLeftAuxiliaryView(_scaleSnapPullDownButton);

@@ -18,6 +18,7 @@
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
+#include "ZKUserInterface/Graphics/ZKFont.h"
 #include "ZKUserInterface/Views/ZKClipView.h"
 #include "ZKUserInterface/Views/ZKScrollView.h"
 #include "tests/Common/Application/SampleApplication.h"
@@ -135,6 +136,22 @@ TEST_F(SXEditorControllerTest, ListsTracksInTheirNewOrderAndByTheirNumbersWithou
     controller->updateInspectors(true);
     EXPECT_EQ(popUp->getItemTitleAtIndex(1)->getUTF8String(), "2. Track 2");
     EXPECT_EQ(titleOf(controller), "Untitled Arrangement - Track 2");
+}
+
+TEST_F(SXEditorControllerTest, ShowsTheWholePitchSnapInEachSkin) {
+    for (ZKAppearance* skin :
+         {static_cast<ZKAppearance*>(look.appearance), ZKAppearance::getAppearanceWithIdentifier("MetalAppearance"_zk),
+          ZKAppearance::getAppearanceWithIdentifier("WindowsAppearance"_zk)}) {
+        ZKAppearance::setCurrentAppearance(skin);
+        SXEditorController* controller = openEditor();
+        auto* button = findViewWithTitle<ZKPullDownButton>(controller->getWindow()->getRootView(), "Note");
+        ASSERT_TRUE(button);
+        const float room = skin->getContentRect(ZKAppearance::PullDownButton, button->getBounds()).width;
+        for (ZKString* mode : {"None"_zk, "Note"_zk, "Scale"_zk})
+            EXPECT_LE(button->getDrawingFont()->getStringWidth(mode).width, room)
+                << mode->getUTF8String() << " in " << skin->getTitle()->getUTF8String();
+        controller->closeAndDetach();
+    }
 }
 
 TEST_F(SXEditorControllerTest, TellsBesideTheToolsWhatIsSelected) {
