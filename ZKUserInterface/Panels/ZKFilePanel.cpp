@@ -50,7 +50,7 @@ public:
 
 ZK_DESCRIBE(FilePanelView);
 
-/// Return in the name saves at once.
+/// Return in the name saves at once, and Escape cancels.
 class FileNameField : public ZKTextField {
     ZK_OBJECT(FileNameField, ZKTextField)
 public:
@@ -63,6 +63,8 @@ public:
         ZKString* keys = event && event->isKeyEvent() ? event->getKeySequence() : nullptr;
         if (keys && keys->isEqual("\r"_zk))
             panel->performOK(nullptr);
+        else if (keys && keys->isEqual("\x1b"_zk))
+            panel->performCancel(nullptr);
     }
 
     ZKFilePanel* panel = nullptr;
@@ -313,7 +315,10 @@ void ZKFilePanel::performOK(ZKAction*) {
         finish(std::move(answer));
 }
 
-void ZKFilePanel::performCancel(ZKAction*) { finish({}); }
+void ZKFilePanel::performCancel(ZKAction*) {
+    if (_isAsking)
+        finish({});
+}
 
 void ZKFilePanel::finishSaving() {
     _nameField->finishEditing();

@@ -122,8 +122,13 @@ TEST_F(ZKFilePanelTest, ChoosesFolders) {
         pressButton(desktop, "Choose");
     });
     EXPECT_THAT(ask({.kind = ZKFileQuestion::ChooseFolder}), ElementsAre(folder / "Loops/Old"));
-    desktop.later([&] { desktop.pressKey(platform::Key::Escape, u"\x1b"); });
-    EXPECT_THAT(ask({.kind = ZKFileQuestion::ChooseFolder}), IsEmpty());
+}
+
+TEST_F(ZKFilePanelTest, IsCancelledWithEscapeWhereverTheKeyboardIs) {
+    for (const auto kind : {ZKFileQuestion::OpenFile, ZKFileQuestion::ChooseFolder, ZKFileQuestion::SaveFile}) {
+        desktop.later([&] { desktop.pressKey(platform::Key::Escape, u"\x1b"); });
+        EXPECT_THAT(ask({.kind = kind, .fileName = "notes"}), IsEmpty());
+    }
 }
 
 TEST_F(ZKFilePanelTest, AsksBeforeItReplacesAFile) {
