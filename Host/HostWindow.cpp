@@ -41,7 +41,7 @@ bool HostWindow::handleInput(const platform::InputEvent& event) {
 }
 
 // At once: whoever waits for the user's answer in the editor runs this very loop meanwhile.
-void HostWindow::windowShouldClose() {
+void HostWindow::close() {
     _isClosed = true;
     _instance.getProcess().closeEditor();
 }

@@ -22,13 +22,15 @@ public:
     /// Waits for what the user does, for no longer than that, and lets the plug-in live. False once the window was
     /// closed.
     bool runOnce(platform::Milliseconds longestWait);
+    /// As the user does it. May be called by the plug-in's own loop, too.
+    void close();
     platform::Window& getWindow() { return *_window; }
     /// Keys that were pressed over the editor and meant nothing to it.
     std::vector<platform::Key> takeKeys() { return std::exchange(_keys, {}); }
 
 private:
     bool handleInput(const platform::InputEvent& event) override;
-    void windowShouldClose() override;
+    void windowShouldClose() override { close(); }
 
     HostInstance& _instance;
     std::unique_ptr<platform::Window> _window;

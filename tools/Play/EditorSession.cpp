@@ -52,7 +52,13 @@ void EditorSession::run(const PlayOptions& options, const std::vector<std::byte>
         const HostPlayer player(instance, static_cast<int32_t>(options.sampleRate), options.bufferSize, soundFile);
         if (!player.hasLoudspeakers())
             std::cout << "This machine has no loudspeakers. What you play goes to " << soundFile << '\n' << std::flush;
-        while (window.runOnce(platform::Milliseconds(20)) && !endRequests.take()) {
+        const auto runOnce = [&](platform::Milliseconds longestWait) {
+            if (endRequests.take())
+                window.close();
+            return window.runOnce(longestWait);
+        };
+        instance.setLoop([runOnce] { runOnce(platform::Milliseconds(0)); }); // while the editor waits for an answer
+        while (runOnce(platform::Milliseconds(20))) {
         }
     }
     if (keepsSession)

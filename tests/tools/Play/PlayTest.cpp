@@ -4,6 +4,7 @@
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/Orvo/Engine/SampleInstrument.h"
 #include "tests/Platform/TestFolder.h"
+#include "tests/Platform/UserInterface/TestDesktop.h"
 #include "tools/Play/DemoSoundbank.h"
 #include "tools/Play/Progress.h"
 #include "tools/Play/WrittenSong.h"
@@ -219,6 +220,23 @@ TEST_F(PlayTest, LeavesNothingBehindWhenItIsStopped) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder / "made"))
         files.push_back(entry.path().filename());
     EXPECT_THAT(files, ElementsAre("temporary"));
+}
+
+TEST_F(PlayTest, EndsWhileItsEditorWaitsForTheUser) {
+    TestDesktop desktop;
+    Progress progress(false);
+    const DemoPhrase piano[] = {makeBeats("Instruments/001 Piano/57", 57)};
+    DemoSoundbank::write(folder / "piano.vaspen", piano, progress);
+    const char* const stopWhileAMenuIsOpen = R"(
+        export HOME="$1" XDG_CACHE_HOME="$1/caches"; cd "$1"
+        "$0" --editor --soundbank piano.vaspen > output & editor=$!
+        until window=$(xdotool search --onlyvisible --name 'Vaspen Instrument'); do sleep 0.1; done
+        until xdotool search --onlyvisible --name Menu; do
+            xdotool mousemove --window $window 635 97 click 1; sleep 1
+        done
+        kill $editor; wait $editor; echo ended with $?)";
+    EXPECT_THAT(desktop.run("sh", {"-c", stopWhileAMenuIsOpen, PLAY, folder.path()}), HasSubstr("ended with 0"));
+    EXPECT_FALSE(folder.read("caches/orvo/Editor.session").empty()) << "what was done there is lost";
 }
 
 TEST_F(PlayTest, RefusesASoundbankThatWasCopiedInPart) {
