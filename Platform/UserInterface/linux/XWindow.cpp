@@ -413,6 +413,10 @@ void XWindow::didChangeState() {
     };
     _isMaximized = has("_NET_WM_STATE_MAXIMIZED_VERT") && has("_NET_WM_STATE_MAXIMIZED_HORZ");
     const bool isMinimized = has("_NET_WM_STATE_HIDDEN");
+    // Some window managers put the document aside as well when the user wants one of its floating windows gone.
+    if (isMinimized && _options.kind == WindowKind::Document && _system.isPointerOnUsedFloatingWindow() &&
+        !_system.showsEmptyDesktop())
+        return setMinimized(false);
     if (std::exchange(_isMinimized, isMinimized) == isMinimized)
         return;
     _system.passFloatingWindowsOn();

@@ -105,6 +105,14 @@ void XWindowSystem::passFloatingWindowsOn() {
             window->updateOwner();
 }
 
+bool XWindowSystem::isPointerOnUsedFloatingWindow() const {
+    return std::ranges::any_of(_windows, [this](const auto& entry) {
+        const XWindow* window = entry.second;
+        return window->kind() == WindowKind::Floating && window->hasKeyboard() &&
+               window->outerFrame().contains(pointerPosition());
+    });
+}
+
 bool XWindowSystem::showsEmptyDesktop() {
     const XConnection::Property shows =
         _connection.property(_connection.root(), _connection.atom("_NET_SHOWING_DESKTOP"));

@@ -59,6 +59,8 @@ public:
     xcb_window_t floatingWindowsOwner() const { return _floatingWindowsOwner; }
     void documentWasUsed(const XWindow& document);
     void passFloatingWindowsOn();
+    /// Where the user has the keyboard, too.
+    bool isPointerOnUsedFloatingWindow() const;
     /// Whether the user has put all windows aside for a moment.
     bool showsEmptyDesktop();
     /// When the program next waits for input.

@@ -80,6 +80,18 @@ public:
                              XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, size);
         finish();
     }
+    void minimize(uintptr_t window) {
+        const uint32_t state[] = {_connection.atom("_NET_WM_STATE_HIDDEN")};
+        _connection.setProperty(static_cast<xcb_window_t>(window), _connection.atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
+                                state);
+        xcb_unmap_window(_connection, static_cast<xcb_window_t>(window));
+        finish();
+    }
+    bool shows(uintptr_t window) {
+        const XReply<xcb_get_window_attributes_reply_t> reply(xcb_get_window_attributes_reply(
+            _connection, xcb_get_window_attributes(_connection, static_cast<xcb_window_t>(window)), nullptr));
+        return reply && reply->map_state == XCB_MAP_STATE_VIEWABLE;
+    }
     void tellFrame(uintptr_t handle, const PixelRect& frame) {
         const auto window = static_cast<xcb_window_t>(handle);
         xcb_configure_notify_event_t event{};
@@ -405,6 +417,26 @@ TEST_F(XWindowSystemTest, KeepsFloatingWindowsInFrontOfTheSongThatIsUsed) {
     first->hide();
     desktop.settle();
     EXPECT_EQ(owner(), others.connection.root());
+}
+
+TEST_F(XWindowSystemTest, KeepsTheSongWhenOnlyAFloatingWindowIsToGo) {
+    SlowWindowManager manager;
+    const auto song = open({0, 0, 100, 100}, handler);
+    const auto bar = desktop.system->createWindow({.kind = WindowKind::Floating, .frame = {0, 200, 90, 20}}, handler);
+    bar->showAtOnce();
+    manager.work();
+    bar->takeKeyboard();
+    const struct {
+        const char* pointerY;
+        bool isSongKept;
+    } rows[] = {{"210", true}, {"50", false}};
+    for (const auto& [pointerY, isSongKept] : rows) {
+        hand({"mousemove", "50", pointerY});
+        manager.minimize(song->handle()); // both belong together, it thinks
+        desktop.settle();
+        manager.work();
+        EXPECT_EQ(manager.shows(song->handle()), isSongKept);
+    }
 }
 
 TEST_F(XWindowSystemTest, AsksInFrontOfTheOtherFloatingWindows) {
