@@ -71,7 +71,7 @@ constexpr WrittenPhrase melodies[] = {
       "A4 - - G4 E4 - G4 A4 C5 - - - A4 - - - "
       "G4 - - E4 G4 - A4 - B4 - - - D5 - - ."}},
     {"Leads/Trumpet", {59, 2, "A4 - C5 D5 E5 - - . D5 - C5 A4 G4 - A4 -"}},
-    {"Leads/Kalimba", {108, 4, "A4 . C5 . E5 . D5 C5 . A4 . G4 . A4 . ."}},
+    {"Leads/Marimba", {12, 4, "A4 . C5 . E5 . D5 C5 . A4 . G4 . A4 . ."}},
     {"Leads/Whistle", {78, 2, "E5 - D5 E5 G5 - - - E5 - D5 - C5 - A4 -"}},
 };
 

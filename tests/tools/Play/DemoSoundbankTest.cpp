@@ -65,6 +65,7 @@ TEST(DemoSoundbank, HoldsEachPhraseInItsTempoAndKey) {
             EXPECT_NEAR(phrase->getPlayParameters()->baseTempo * wave->getDuration() / 60, expected.beats, 0.01);
             EXPECT_NEAR(phrase->getArrPlayRangeEndPos(), wave->getDuration(), 0.001);
         }
+        EXPECT_TRUE(wave->hasTonalNotes() || !expected.place.starts_with("Leads/")) << "its melody can be edited";
         if (const double pitch = findFirstPitch(wave); expected.key > 0 && pitch > 0) {
             EXPECT_NEAR(pitch, expected.key, 0.4);
             ++tonalCount;
