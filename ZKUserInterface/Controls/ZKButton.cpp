@@ -1,8 +1,10 @@
 #include "ZKUserInterface/Controls/ZKButton.h"
 
+#include "Platform/UserInterface/WindowSystem.h"
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKHeldRepeats.h"
 #include "ZKUserInterface/Graphics/ZKColor.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Graphics/ZKImage.h"
@@ -34,6 +36,35 @@ namespace {
 ZKString* getName(ZKImage* image) { return image ? image->getResourceName() : nullptr; }
 
 ZKImage* findImage(ZKString* name) { return name && name->getLength() > 0 ? ZKImage::imageNamed(name) : nullptr; }
+
+/// Steps on while a button is held that is to act continuously.
+class HeldButton {
+public:
+    explicit HeldButton(ZKButton* button) : _button(button) {}
+
+    ZKRef<ZKEvent> waitForNextEvent();
+    /// Letting go is nothing more then.
+    bool hasRepeated() const { return _hasRepeated; }
+
+private:
+    ZKButton* _button;
+    bool _hasRepeated = false;
+};
+
+ZKRef<ZKEvent> HeldButton::waitForNextEvent() {
+    while (const ZKRef<ZKRootView> rootView = _button->getRootView()) {
+        const bool repeats =
+            _button->getIsContinuous() && _button->getButtonType() == ZKButton::Momentary && _button->getIsPressed();
+        const double delay = _hasRepeated ? ZKHeldRepeats::next : ZKHeldRepeats::first;
+        ZKRef<ZKEvent> next = rootView->getNextEvent(repeats ? delay : -1);
+        const platform::Window* window = rootView->getPlatformWindow();
+        if (next || !repeats || !window || !window->holdsPointer())
+            return next;
+        _hasRepeated = true;
+        _button->sendAction();
+    }
+    return nullptr;
+}
 
 } // namespace
 
@@ -149,7 +180,8 @@ void ZKButton::trackPointer(ZKEvent* event) {
         sendAction();
     }
     bool wasPressed = false;
-    for (ZKRef<ZKEvent> next = event; next && getRootView(); next = getRootView()->getNextEvent(-1)) {
+    HeldButton held(this);
+    for (ZKRef<ZKEvent> next = event; next && getRootView(); next = held.waitForNextEvent()) {
         const ZKPoint point = convertPointFromScreen(next->getMouseLocation());
         const bool isPressed = _type == PressAndRelease || ZKPointInRect(point, getBounds());
         storePressed(isPressed);
@@ -161,7 +193,7 @@ void ZKButton::trackPointer(ZKEvent* event) {
         if (next->getType() == ZKEvent::MouseUp)
             break;
     }
-    if (getIsPressed())
+    if (getIsPressed() && !held.hasRepeated())
         sendAction();
     setIsPressed(false);
 }

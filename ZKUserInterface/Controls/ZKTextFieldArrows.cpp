@@ -3,6 +3,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Appearances/ZKAppearance.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
+#include "ZKUserInterface/Controls/ZKHeldRepeats.h"
 #include "ZKUserInterface/Controls/ZKTextField.h"
 #include "ZKUserInterface/Graphics/ZKGraphicsContext.h"
 #include "ZKUserInterface/Views/ZKRootView.h"
@@ -10,13 +11,6 @@
 #include <cmath>
 
 ZK_DESCRIBE(ZKTextFieldArrows);
-
-namespace {
-
-constexpr double firstRepeat = 0.5;
-constexpr double nextRepeat = 0.1;
-
-} // namespace
 
 ZKRect ZKTextFieldArrows::getArrowRect(Arrow arrow) const {
     const ZKRect bounds = getBounds();
@@ -41,7 +35,8 @@ void ZKTextFieldArrows::handleEvent(ZKEvent* event) {
     });
     setNeedsDisplay();
     step(_pressedArrow);
-    for (double delay = firstRepeat; const ZKRef<ZKRootView> rootView = getRootView(); delay = nextRepeat) {
+    for (double delay = ZKHeldRepeats::first; const ZKRef<ZKRootView> rootView = getRootView();
+         delay = ZKHeldRepeats::next) {
         const ZKRef<ZKEvent> next = rootView->getNextEvent(delay);
         const bool isHeld = rootView->getPlatformWindow() && rootView->getPlatformWindow()->holdsPointer();
         if (!isHeld || !_textField || (next && next->getType() == ZKEvent::MouseUp))

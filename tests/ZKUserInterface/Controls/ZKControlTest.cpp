@@ -56,6 +56,23 @@ TEST_F(ZKControlTest, AButtonActsWhenItIsLetGoOverIt) {
     EXPECT_EQ(target->takeLog(), "0:0 0:0 ");
 }
 
+TEST_F(ZKControlTest, AContinuousButtonActsAgainWhileItIsHeld) {
+    const auto button = add<ZKButton>({10, 10, 80, 20});
+    const auto hold = [&](std::initializer_list<double> times) {
+        for (const double seconds : times)
+            desktop.later([=, this] { desktop.passTime(seconds); });
+        desktop.later([&] { desktop.release({320, 220}); });
+        desktop.press({320, 220});
+        return target->takeLog();
+    };
+    EXPECT_EQ(hold({0.6, 0.2, 0.2}), "0:0 ");
+    button->setIsContinuous(true);
+    EXPECT_EQ(hold({0.2}), "0:0 ");
+    EXPECT_EQ(hold({0.6, 0.2, 0.2}), "0:0 0:0 0:0 ");
+    desktop.dragPointer({320, 220}, {600, 600});
+    EXPECT_EQ(target->takeLog(), "");
+}
+
 TEST_F(ZKControlTest, ItsActionMayRemoveIt) {
     auto slider = add<ZKSlider>({10, 10, 112, 12});
     auto button = add<ZKButton>({10, 40, 80, 20});
