@@ -90,8 +90,9 @@ void SXEditorView::performActionWithValue(ZKAction* action, float value, ZKObjec
         Inherited::performActionWithValue(action, value, object);
 }
 
+/// The step stays open while the control is held: others may change something meanwhile.
 void SXEditorView::nameEdit(const char* undoTitle) {
-    setUndoActionName(ZKLocalizedString(undoTitle, "EditorWindow"), true);
+    setUndoActionName(ZKLocalizedString(undoTitle, "EditorWindow"), !isControlHeld());
 }
 
 void SXEditorView::endValueEdit(SXMelody* melody) {
@@ -116,7 +117,6 @@ float SXEditorView::exchangeEditValue(const SentValue& sent, float value, float 
     return std::exchange(_lastEditValue, value);
 }
 
-/// Naming closes the step of undo, and so it must wait for the first change of the gesture: that one is undone.
 void SXEditorView::finishValueStep(const SentValue& sent, bool isChanged, const char* undoTitle) {
     if (isChanged)
         nameEdit(undoTitle);
@@ -192,6 +192,7 @@ void SXEditorView::moveNotesByGrid(const SentValue& sent, int32_t direction) {
                     : getArrangement()->getTimeTrack()->getQuantaPerBarAtTime(sent.getFirstNote()->getStartTime());
     sent.melody->moveSelectedNotesByQuanta(direction * quanta, getEffectiveQuantizeQuanta());
     nameEdit("Moving Note Time");
+    closeUndoStep(); // this may be a command without an event
 }
 
 void SXEditorView::takeQuantizeAmount(const SentValue& sent) {

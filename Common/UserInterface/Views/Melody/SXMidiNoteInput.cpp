@@ -29,6 +29,21 @@ bool mayPlayNotes() {
     return !application || !application->isRunningModally();
 }
 
+/// As a step of undo by itself: the user may be in the middle of another one.
+template <class Change>
+void changePitches(SXZoroView* view, Change change) {
+    const ZKRef<ZKUndoManager> undoManager = view->getArrangement()->getUndoManager();
+    const auto closeStep = [&] {
+        if (undoManager)
+            undoManager->closeCurrentFrame();
+    };
+    closeStep();
+    change();
+    view->setUndoActionName(ZKLocalizedString("Changing Note Pitch", "Melody"), false);
+    closeStep();
+    getTransport()->closePendingEdits();
+}
+
 } // namespace
 
 SXMidiNoteInput::~SXMidiNoteInput() {
@@ -109,11 +124,9 @@ void SXMidiNoteInput::stepToNextNote(SXMelody* melody, int32_t key, bool edits) 
     const ZKRef<ZKList> notes = ZKList::createWithObjects(note);
     for (SXMelodyNote* next = note->getNextNote(); next && next->isNonTonal(); next = next->getNextNote())
         notes->addObject(next);
-    if (edits) {
-        melody->setNotesToKeyNote(notes, key);
-        _view->setUndoActionName(ZKLocalizedString("Changing Note Pitch", "Melody"), false);
-        getTransport()->closePendingEdits();
-    } else
+    if (edits)
+        changePitches(_view, [&] { melody->setNotesToKeyNote(notes, key); });
+    else
         melody->setStepFrequencyForScaleNote(key);
     getTransport()->setPlayRange(note->getStartTime(), notes->getLastObject<SXMelodyNote>()->getEndTime());
     getTransport()->startPlaying();
@@ -146,6 +159,8 @@ void SXMidiNoteInput::playKey(SXMelody* melody, int32_t key, double systemTime, 
 }
 
 void SXMidiNoteInput::follow() {
+    if (!mayPlayNotes())
+        return;
     if (!_view->getArrangement() || !getTransport()->isPlaying()) {
         stopFollowing();
         _entries.fill({});
@@ -230,6 +245,6 @@ void SXMidiNoteInput::applyKeys(size_t count) {
     const auto last = ZKTruncate(pattern->getLastObject<ZTPosValue>()->getPosition());
     if (last <= first)
         return;
-    melody->applyPitchPattern(melody->getTonalNotesOverlappingQuanta(first, last), pattern, 0);
-    _view->setUndoActionName(ZKLocalizedString("Changing Note Pitch", "Melody"), false);
+    changePitches(_view,
+                  [&] { melody->applyPitchPattern(melody->getTonalNotesOverlappingQuanta(first, last), pattern, 0); });
 }

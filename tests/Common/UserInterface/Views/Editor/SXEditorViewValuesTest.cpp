@@ -60,6 +60,20 @@ TEST_F(SXEditorViewValues, FollowASliderAndAreUndoneAtOnce) {
     EXPECT_NEAR(getNote(1)->getAmplitude(), 1.2, 1e-4);
 }
 
+TEST_F(SXEditorViewValues, AreNoStepThatKeepsOthersFromTheirs) {
+    select({0});
+    beginEvent(ZKEvent::MouseMoved);
+    send("SXTakePitchAlignmentAction", 0.9F);
+    getNote(1)->_setPitchOffset(700); // a key that somebody plays along with the song
+    send("SXTakePitchAlignmentAction", 0.8F);
+    beginEvent(ZKEvent::MouseUp);
+    send("SXTakePitchAlignmentAction", 0.8F);
+    endUserAction();
+    sample.phrase->getUndoManager()->undo();
+    EXPECT_EQ(getNote(0)->getNoteCurveWideAlignRate(), 0);
+    EXPECT_EQ(getNote(1)->getPitchOffset(), 0);
+}
+
 TEST_F(SXEditorViewValues, ComeBackFromNothing) {
     select({1});
     drag("SXTakeAmpOffsetAction", {0.5F, 0, 0, 0.7F});

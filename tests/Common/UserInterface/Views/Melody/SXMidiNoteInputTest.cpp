@@ -60,6 +60,19 @@ TEST_F(SXMidiNoteInputTest, GoesFromNoteToNote) {
     EXPECT_EQ(transport.takeLog(), "stop; close; range 1.0 2.0; play; ") << "with the silence behind it";
 }
 
+TEST_F(SXMidiNoteInputTest, IsUndoneWhateverTheUserIsInTheMiddleOf) {
+    const float pitch = sample.getNote(1)->getPitch();
+    sample.phrase->_setArrCurrentPos(0.5);
+    sample.getNote(4)->_setAmplitude(0.5F);
+    view->setUndoActionName("Dragging"_zk, true); // and still holding the button
+    press(67);
+    ZKUndoManager* undoManager = sample.phrase->getUndoManager();
+    EXPECT_EQ(undoManager->getUndoMenuItemTitle()->getUTF8String(), "Undo Changing Note Pitch");
+    undoManager->undo();
+    EXPECT_FLOAT_EQ(sample.getNote(1)->getPitch(), pitch);
+    EXPECT_EQ(sample.getNote(4)->getAmplitude(), 0.5F);
+}
+
 TEST_F(SXMidiNoteInputTest, GivesThePlayedPitchesToTheNotesThatSound) {
     transport.plays = true;
     transport.time = 0;
@@ -72,7 +85,9 @@ TEST_F(SXMidiNoteInputTest, GivesThePlayedPitchesToTheNotesThatSound) {
     transport.time = 0.9;
     release(67, 9);
     transport.plays = false;
+    transport.takeLog();
     passTime();
+    EXPECT_EQ(transport.takeLog(), "close; ") << "what follows is another step";
     EXPECT_NEAR(sample.getNote(0)->getPitch(), 6700, 0.1);
     EXPECT_NEAR(sample.getNote(1)->getPitch(), 6700, 0.1);
     EXPECT_NEAR(sample.getNote(4)->getPitch(), 6400, 0.1) << "nobody played there";
