@@ -110,6 +110,7 @@ ZKString* ZKApplication::getVersionString() {
 // -- Events and actions
 
 void ZKApplication::sendAction(ZKAction* action) {
+    ZKEndCommand(); // what the user has just done on the screen, if the device was quicker than its event's end
     if (ZKRootView* rootView = _keyWindow ? _keyWindow->getRootView() : nullptr)
         rootView->sendActionToFirstResponder(action);
     else if (validateAction(action->getName()))

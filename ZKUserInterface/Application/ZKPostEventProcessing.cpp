@@ -164,9 +164,13 @@ void ZKNoteLackOfMemory() { lacksMemory = true; }
 
 void ZKEndCommand() {
     ZKApplication* application = ZKApplication::getApplication();
-    const ZKUndoManager* undoManager = ZKUndoManager::getCurrentUndoManager();
+    ZKUndoManager* undoManager = ZKUndoManager::getCurrentUndoManager();
     const bool hasClosedStep = undoManager && undoManager->isUndoRegistrationDisabled();
-    if (application && hasClosedStep && !isDragging && !application->isRunningModally())
+    if (!application || !hasClosedStep || application->isRunningModally())
+        return;
+    if (isDragging)
+        undoManager->enableUndoRegistration();
+    else
         application->processPendingUpdates();
 }
 

@@ -8,6 +8,7 @@
 #include "ZKFoundation/ZKFoundation.h"
 #include "ZKUserInterface/Application/ZKAction.h"
 #include "ZKUserInterface/Application/ZKApplication.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 
 #include <algorithm>
@@ -139,6 +140,7 @@ void SXRemoteMixerCtrl::handleNotification(ZKNotification* notification) {
 
 // An action may stop the device.
 void SXRemoteMixerCtrl::processQueuedEvents() {
+    ZKEndCommand(); // a fader moves beside what the user does on the screen
     const ZKRef<ZKMidiQueue> queue = _sourceQueue;
     double time = 0;
     while (queue && queue == _sourceQueue)

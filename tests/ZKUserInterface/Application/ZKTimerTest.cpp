@@ -153,6 +153,7 @@ TEST_F(ZKTimerTest, ACommandWithoutAnEventEndsTheActionUnlessTheUserDrags) {
         undoManager->disableUndoRegistration(); // as who closes his step
         ZKEndCommand();
         EXPECT_EQ(application->take(), updates) << type;
+        EXPECT_EQ(undoManager->isUndoRegistrationDisabled(), !updates.empty()) << "a drag goes on with its step";
     }
 }
 

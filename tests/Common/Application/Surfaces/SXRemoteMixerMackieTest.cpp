@@ -157,6 +157,26 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackWhatFollowsACommandByItself) {
     EXPECT_EQ(countNotes(), noteCount);
 }
 
+// The device may be quicker than the program, which still draws what the user has done on the screen.
+TEST_F(SXRemoteMixerMackieTest, TakesBackWhatComesBeforeTheEndOfAnEdit) {
+    surface->setUserAction("ZKSelectAll"_zk, 0);
+    surface->setUserAction("ZKCut"_zk, 1);
+    ZKUndoManager* undoManager = phrase->getUndoManager();
+    ZKUndoManager::setCurrentUndoManager(undoManager);
+    const auto countNotes = [this] { return phrase->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(); };
+    const int32_t noteCount = countNotes();
+    undoManager->disableUndoRegistration(); // as who closes his step
+    send({0xE0, 0, 10});
+    undoManager->closeCurrentFrame();
+    undoManager->disableUndoRegistration();
+    send({0x90, 54, 127, 54, 0, 55, 127, 55, 0});
+    ASSERT_EQ(countNotes(), 0);
+    undoManager->undo();
+    EXPECT_EQ(countNotes(), noteCount);
+    undoManager->undo();
+    EXPECT_EQ(getTrack(0)->getGainFloatValue(), 1);
+}
+
 TEST_F(SXRemoteMixerMackieTest, ShowsOtherTracksBankByBank) {
     setTrackCount(20);
     const struct {
