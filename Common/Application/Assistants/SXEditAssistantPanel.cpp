@@ -37,6 +37,8 @@ void SXEditAssistantPanel::showForView(SXZoroView* view) {
     _hasBeenShown = true;
     _zoroView = view;
     _appliedPreviewSteps = 0;
+    if (ZKUndoManager* undoManager = getUndoManager())
+        undoManager->closeCurrentFrame(); // what was done before is no part of the preview
     getView();
     openWindowWithStyleMask(ZKWindow::Panel);
     const ZKRect frame = getView()->getFrame();

@@ -557,9 +557,11 @@ TEST_F(SXExportPanelTest, CorrectsPitchesUntilTheUserGivesUp) {
         keepPictureOfFrontWindow("CorrectPitchPanel");
     });
     desktop.later([this] { pressButton(desktop, "Cancel"); });
+    note->_setAmplitude(0.5F);
     SXCorrectPitchPanel::getSharedPanel()->showForView(view);
     EXPECT_NEAR(6000, previewed, 12);
     EXPECT_FLOAT_EQ(pitch, note->getPitch());
+    EXPECT_EQ(note->getAmplitude(), 0.5F) << "that was done before";
 
     desktop.later([this] { pressButton(desktop, "OK"); });
     SXCorrectPitchPanel::getSharedPanel()->showForView(view);
