@@ -25,6 +25,7 @@ void SXTransportBarController::openWindow() {
     _viewController = ZKNew<SXTransportBarViewController>();
     ZKAssert(_viewController->getView());
     openWindowWithStyleMask(floatingStyle);
+    getWindow()->setHeightSizable(false);
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     if (!preferences || !preferences->getObjectForKey(getWindow()->getGeometryKey()))
         getWindow()->setFrameOrigin({10, 686}); // below the documents, until the user moves it

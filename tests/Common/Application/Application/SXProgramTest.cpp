@@ -453,6 +453,17 @@ TEST_F(SXProgramTest, ShowsTheTempoInItsTransportBar) {
     EXPECT_TRUE(findViewWithTitle<ZKTextField>(transportBar, "90.00"));
 }
 
+TEST_F(SXProgramTest, LeavesTheSongInSightWhenItsTransportBarIsMaximized) {
+    launch();
+    program->open({});
+    passTime(1);
+    ZKWindow* transportBar = SXTransportBarController::getSharedController()->getWindow();
+    const float height = transportBar->getContentSize().height;
+    desktop.resizeByHand(*transportBar->getRootView()->getPlatformWindow(), 1600, 1000);
+    passTime(1);
+    EXPECT_EQ(transportBar->getContentSize().height, height);
+}
+
 TEST_F(SXProgramTest, OpensSongsBesideEachOther) {
     launch();
     program->open({});
