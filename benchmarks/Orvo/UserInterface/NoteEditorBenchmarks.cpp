@@ -96,16 +96,10 @@ private:
 
 } // namespace
 
-ZK_COMPARE("drag a note of 2,000 to another pitch", 2) {
+ZK_COMPARE("drag a note of 2,000 to another pitch, beside 1/60 s", 0.05) {
     NoteEditor editor;
-    const ZKRect lowArea = editor.getMiddleNote()->getExtendedBounds();
     PitchDrag drag(editor);
-    const ZKRect highArea = editor.getMiddleNote()->getExtendedBounds();
-    compare([&] { drag.step(); },
-            [&] {
-                editor.view->displayRect(lowArea);
-                editor.view->displayRect(highArea);
-            });
+    compare([&] { drag.step(); }, spendTimeOfOnePicture);
 }
 
 ZK_COMPARE("drag 1,500 notes to another pitch, beside 1/60 s", 1) {
