@@ -113,7 +113,8 @@ void ZKClipView::drawSubviewsInRect(ZKRect rect) {
 
 // What lies outside is not seen, and need not be drawn.
 void ZKClipView::passInvalidRectUp(ZKView* child, ZKRect rect, bool isCoveredByOpaque) {
-    const ZKRect visible = ZKIntersectionRect(rect, child->getVisibleRect());
+    const ZKRect frame = child->getFrame();
+    const ZKRect visible = ZKIntersectionRect(rect, {-frame.x, -frame.y, getBounds().width, getBounds().height});
     if (visible.width > 0 && visible.height > 0)
         Inherited::passInvalidRectUp(child, visible, isCoveredByOpaque);
 }

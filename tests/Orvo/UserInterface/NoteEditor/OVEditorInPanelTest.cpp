@@ -179,6 +179,17 @@ TEST_F(OVEditorInPanelTest, ShowsNotesThatComeBack) {
     panel.keep("panel-editor-undone");
 }
 
+// The field of the key is less high than a line of text with its insertion point.
+TEST_F(OVEditorInPanelTest, LeavesNoTraceOfTheInsertionPoint) {
+    panel.click(ZKCast<ZKView>(view()->getValueForKey("toneKeyField"_zk)));
+    panel.desktop.pressKey(platform::Key::Backspace, u"\b");
+    for (const char* moment : {"empty", "blinking", "blinking again"}) {
+        EXPECT_EQ(findStalePicture(panel.editor.getRootView()), "") << moment;
+        panel.desktop.passTime(0.6);
+        panel.idle();
+    }
+}
+
 TEST_F(OVEditorInPanelTest, LeavesTheSessionAsItIs) {
     SampleInstrument unseen;
     unseen.getProgram()->setPhraseForKey(OVNewPhraseWithFilePath(getFile("/Rise.wav")), 60);
