@@ -22,7 +22,8 @@ int64_t nextNumber = 1;
 // Whether the two read the same sound in the same way.
 bool sharePlayer(const SXPlaySegment& first, const SXPlaySegment& second) {
     return first.soundFile.get() == second.soundFile.get() && first.isStereo == second.isStereo &&
-           first.sampleRate == second.sampleRate && (first.playMode == 0) == (second.playMode == 0);
+           first.sampleRate == second.sampleRate &&
+           (first.playMode == SXPlaySegment::Click) == (second.playMode == SXPlaySegment::Click);
 }
 
 } // namespace
@@ -93,7 +94,7 @@ bool SXPlaySegStruct::isNear(const ZKAudioTimeStamp* timeStamp) const {
     const double songTime = timeStamp->getSongTime();
     const bool isInReach =
         _segment->activeStart <= songTime + preStartMargin && songTime - preStartMargin <= _segment->activeEnd;
-    return _segment->playMode == 0 || isInReach || isCycleNear(songTime);
+    return _segment->playMode == SXPlaySegment::Click || isInReach || isCycleNear(songTime);
 }
 
 // Whether the segment will sound right after the cycle has begun anew.

@@ -84,8 +84,18 @@ struct SXPlaySegment {
 
     // -- How it is played
 
-    /// 0 click, 1 tone at the detected pitch, 2 and 3 resampled, 4 vocoder, 5 and 6 by periods.
-    int32_t playMode = 2;
+    /// SXSegmentPlayer has a class for each, which tells more. A number beyond them is silent.
+    enum PlayMode : int32_t {
+        Click,
+        DetectedPitch, ///< a tone in place of the recording
+        SourceSpeed,   ///< the recording as it is
+        TimeMap,       ///< resampled: the pitch goes with the speed
+        PhaseVocoder,
+        PeriodSmooth,
+        PeriodCrisp,
+        PlayModeCount
+    };
+    int32_t playMode = SourceSpeed;
     float formantCorrection = 1; ///< 0: the formants move with the pitch, 1: they stay
     int32_t periodMultiple = 1;  ///< how many periods are treated as one
     bool isEnabled = false;

@@ -82,7 +82,7 @@ void completeOnsets(SXPlaySegment& segment) {
 bool SXCheckPlaySegment(SXPlaySegment& segment, const SXPlaySegment& checked) {
     if (!segment.timeList)
         return false;
-    if (segment.playMode == 0)
+    if (segment.playMode == SXPlaySegment::Click)
         return checkClicks(segment);
 
     if (!segment.soundFile || segment.sampleCount < 1 || segment.fileStartSample < 0 || segment.timeMapCount < 1 ||

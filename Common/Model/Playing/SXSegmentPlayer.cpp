@@ -14,9 +14,9 @@
 #include <cmath>
 #include <limits>
 
-namespace {
+using enum SXPlaySegment::PlayMode;
 
-enum PlayMode : int32_t { Click, DetectedPitch, SourceSpeed, TimeMap, PhaseVocoder, PeriodSmooth, PeriodCrisp };
+namespace {
 
 // Song times are sums of steps, which miss by that much.
 constexpr double smallPartOfFrame = 1e-4;
@@ -74,7 +74,7 @@ ZKRange SXSegmentPlayer::renderPart(const SXPlaySegment& segment, const SXPlayBu
     if (_isRunning && (!segment.isEnabled || playMode != _playModeInEffect || buffer.hasJumped || isOver))
         leave(segment, buffer);
     const int32_t restCount = addRest(buffer);
-    if (!segment.isEnabled || playMode >= modeCount)
+    if (!segment.isEnabled || playMode >= PlayModeCount)
         return {0, restCount};
 
     SXPlayPassage passage = makePassage(segment, buffer);

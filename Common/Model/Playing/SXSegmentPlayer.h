@@ -24,8 +24,6 @@ public:
     ZKRange render(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
 
 private:
-    static constexpr int32_t modeCount = 7;
-
     ZKRange renderPart(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     static int32_t chooseMode(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     static bool endsWithCycle(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
@@ -36,7 +34,7 @@ private:
     int32_t addRest(const SXPlayBuffer& buffer) noexcept;
 
     std::unique_ptr<SXSegmentSource> _source;
-    std::array<std::unique_ptr<SXPlayMode>, modeCount> _modes;
+    std::array<std::unique_ptr<SXPlayMode>, SXPlaySegment::PlayModeCount> _modes;
     int32_t _playModeInEffect = 0;
     bool _isRunning = false;
     std::atomic<bool> _isSounding{false};

@@ -84,8 +84,9 @@ void SXSonopticProcessor::publish() {
         for (const SXPlaySegStruct* segment : _segments)
             if (segment->_player)
                 chain.links.push_back({segment->_segment, segment->_player});
-        if (!chain.vocoderWork && std::any_of(chain.links.begin(), chain.links.end(),
-                                              [](const auto& link) { return link.segment->playMode == 4; }))
+        if (!chain.vocoderWork && std::any_of(chain.links.begin(), chain.links.end(), [](const auto& link) {
+                return link.segment->playMode == SXPlaySegment::PhaseVocoder;
+            }))
             chain.vocoderWork = std::make_shared<SXVocoderWork>();
     });
 }

@@ -67,7 +67,7 @@ void SXTimeTrack::initObject() {
     _clickPlaySegment->change([](SXPlaySegment& segment) {
         segment.activeStart = -clickRange;
         segment.activeEnd = clickRange;
-        segment.playMode = 0;
+        segment.playMode = SXPlaySegment::Click;
     });
     _clickProcessor = ZKNew<SXSonopticProcessor>();
     _clickProcessor->addSegment(_clickPlaySegment);

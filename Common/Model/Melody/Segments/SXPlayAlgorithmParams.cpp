@@ -1,5 +1,6 @@
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 
+#include "Common/Model/Playing/SXPlaySegment.h"
 #include "ZKFoundation/Archives/ZKCoder.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
@@ -111,21 +112,16 @@ void SXPlayAlgorithmParams::leaveOutWhatDiffersFrom(const SXPlayAlgorithmParams*
 // -- Play modes
 
 int32_t SXPlayAlgorithmParams::getPlayMode() const {
-    constexpr int32_t linear = 2;
-    constexpr int32_t cubic = 3;
-    constexpr int32_t vocoder = 4;
-    constexpr int32_t firstByPeriods = 5;
-
     if (_playbackMode == 1)
-        return _plainVariation == 2 ? cubic : linear;
+        return _plainVariation == 2 ? SXPlaySegment::TimeMap : SXPlaySegment::SourceSpeed;
     if (_playbackMode != 2)
-        return linear;
+        return SXPlaySegment::SourceSpeed;
     if (_timeMode == 1)
-        return vocoder;
+        return SXPlaySegment::PhaseVocoder;
     const bool isMelodic = _timeMode == 2;
     if (_algorithmVariation < (isMelodic ? 1 : 3) || _algorithmVariation > 7)
-        return linear;
-    return firstByPeriods + _algorithmVariation - 1;
+        return SXPlaySegment::SourceSpeed;
+    return SXPlaySegment::PeriodSmooth + _algorithmVariation - 1;
 }
 
 // -- Archives

@@ -24,8 +24,7 @@ public:
     /// For an inspector that shows several sets as one.
     void leaveOutWhatDiffersFrom(const SXPlayAlgorithmParams* other);
 
-    /// The play mode that the resynthesis processor renders: 2 linear resampling, 3 cubic resampling, 4 the phase
-    /// vocoder, 5 and 6 the two that work period by period. It renders nothing for 7 to 11.
+    /// SXPlaySegment::PlayMode, or one of the numbers up to 11 that some sets name although nobody renders them.
     int32_t getPlayMode() const;
 
     static bool isUnset(int32_t value) { return value == 0; }
@@ -37,7 +36,7 @@ public:
     // All are left out in a new set.
     int32_t _playbackMode = 0;       ///< 1 plain, 2 processed
     int32_t _timeMode = 0;           ///< of processed playback: 1 percussive, 2 melodic
-    int32_t _plainVariation = 0;     ///< of plain playback: 2 cubic, else linear
+    int32_t _plainVariation = 0;     ///< of plain playback: 2 at the speed of the song, else at its own
     int32_t _algorithmVariation = 0; ///< of melodic playback: which of its modes
     int32_t _setByUser = 0;          ///< 2 when an edit chose the set
     float _formantCorrection = unsetFloat;

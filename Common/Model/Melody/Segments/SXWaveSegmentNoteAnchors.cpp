@@ -1,6 +1,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/Playing/SXPlaySegment.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -11,8 +12,7 @@
 
 namespace {
 
-constexpr int32_t vocoderPlayMode = 4;
-constexpr int32_t onsetBinCount = 1024;
+constexpr int32_t onsetBinCount = SXPlaySegment::onsetBinCount;
 
 // What the vocoder does where a note starts: byte 0 says it for the note, the others mark the bins that start anew.
 constexpr uint8_t plainRestart = 3;
@@ -58,7 +58,7 @@ void SXWaveSegment::calcNoteAnchorTables() {
            ZTToneScale::centsToHertz(last->getPitch()), _playEndTime});
     _noteAnchorTable->validate();
 
-    if (_playAlgorithm->getPlayMode() == vocoderPlayMode)
+    if (_playAlgorithm->getPlayMode() == SXPlaySegment::PhaseVocoder)
         calcOnsetBinTable(notes);
 }
 
