@@ -1,5 +1,6 @@
 #include "Common/Model/Playing/SXClickMode.h"
 
+#include "Common/Model/Playing/SXClickTable.h"
 #include "Common/Model/Playing/SXPlayTables.h"
 
 #include <algorithm>
@@ -16,30 +17,7 @@ constexpr double decayRate = 44100;
 // A click that has begun so many seconds ago is still heard whole.
 constexpr double longestLookBack = 0.04;
 
-// The click table. Whole numbers have 0.1 added.
-struct Beats {
-    explicit Beats(const SXPlaySegment& segment) : table(segment.timeList->data()) {}
-
-    double getFirstTime() const { return table[0]; }
-    double getLengthBefore() const { return table[1]; }
-    int32_t getBarLengthBefore() const { return static_cast<int32_t>(table[2]); }
-    double getTimeAfter() const { return table[3]; }
-    int32_t getCount() const { return static_cast<int32_t>(table[4]); }
-    double getLengthAfter() const { return table[5]; }
-    int32_t getBarLengthAfter() const { return static_cast<int32_t>(table[6]); }
-    double getTime(int32_t beat) const { return table[7 + 2 * beat]; }
-    int32_t getNumberInBar(int32_t beat) const { return static_cast<int32_t>(table[8 + 2 * beat]); }
-
-    bool isFirstOfBar(int32_t beat) const {
-        if (beat < 0)
-            return -beat % getBarLengthBefore() == 0;
-        if (beat >= getCount())
-            return (beat - getCount()) % getBarLengthAfter() == 0;
-        return getNumberInBar(beat) == 0;
-    }
-
-    const double* table;
-};
+SXClickTable getBeats(const SXPlaySegment& segment) noexcept { return SXClickTable(*segment.timeList); }
 
 } // namespace
 
@@ -80,11 +58,11 @@ int32_t SXClickMode::play(const SXPlayPassage& passage, int32_t firstFrame, int3
 }
 
 void SXClickMode::findNextBeat(const SXPlaySegment& segment, double songTime, double lookBack) noexcept {
-    const Beats beats(segment);
-    if (songTime < beats.getFirstTime()) {
-        const double distance = std::floor((beats.getFirstTime() - songTime) / beats.getLengthBefore());
+    const SXClickTable beats = getBeats(segment);
+    if (songTime < beats.getStart()) {
+        const double distance = std::floor((beats.getStart() - songTime) / beats.getBeatLengthBeforeStart());
         _nextBeat = -static_cast<int32_t>(distance);
-        _nextTime = beats.getFirstTime() - distance * beats.getLengthBefore();
+        _nextTime = beats.getStart() - distance * beats.getBeatLengthBeforeStart();
         return;
     }
     for (_nextBeat = 0; _nextBeat < beats.getCount(); ++_nextBeat) {
@@ -92,21 +70,21 @@ void SXClickMode::findNextBeat(const SXPlaySegment& segment, double songTime, do
         if (_nextTime >= songTime - lookBack)
             return;
     }
-    const double distance = std::max(std::ceil((songTime - beats.getTimeAfter()) / beats.getLengthAfter()), 0.0);
+    const double distance = std::max(std::ceil((songTime - beats.getEnd()) / beats.getBeatLengthAfterEnd()), 0.0);
     _nextBeat += static_cast<int32_t>(distance);
-    _nextTime = beats.getTimeAfter() + distance * beats.getLengthAfter();
+    _nextTime = beats.getEnd() + distance * beats.getBeatLengthAfterEnd();
 }
 
 void SXClickMode::beginClick(const SXPlaySegment& segment) noexcept {
-    const Beats beats(segment);
+    const SXClickTable beats = getBeats(segment);
     _phase = 0;
     _amplitude = 1;
-    _frequency = beats.isFirstOfBar(_nextBeat) ? firstBeatFrequency : beatFrequency;
+    _frequency = beats.getBeatInBar(_nextBeat) == 0 ? firstBeatFrequency : beatFrequency;
     ++_nextBeat;
     if (_nextBeat <= 0)
-        _nextTime += beats.getLengthBefore();
+        _nextTime += beats.getBeatLengthBeforeStart();
     else if (_nextBeat < beats.getCount())
         _nextTime = beats.getTime(_nextBeat);
     else
-        _nextTime = _nextBeat == beats.getCount() ? beats.getTimeAfter() : _nextTime + beats.getLengthAfter();
+        _nextTime = _nextBeat == beats.getCount() ? beats.getEnd() : _nextTime + beats.getBeatLengthAfterEnd();
 }

@@ -70,7 +70,7 @@ struct SXPlaySegment {
     // -- Notes
 
     /// For a wave segment two numbers that are its note count + 0.5, then SXPlayNote for each note, and one that closes
-    /// the list. For the click SXTimeTrack's click table.
+    /// the list. For the click SXClickTable.
     SXPlayTable<double> timeList;
     int32_t getNoteCount() const noexcept { return static_cast<int32_t>(timeList->front()); }
     SXPlayNote getNote(int32_t index) const noexcept {

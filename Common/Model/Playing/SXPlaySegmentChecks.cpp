@@ -1,5 +1,6 @@
 #include "Common/Model/Playing/SXPlaySegmentChecks.h"
 
+#include "Common/Model/Playing/SXClickTable.h"
 #include "Common/Model/Playing/SXPlaySegment.h"
 
 #include <algorithm>
@@ -18,7 +19,6 @@ constexpr double greatestTime = 1e7;
 
 constexpr size_t notesHead = 2;
 constexpr size_t numbersPerNote = 6;
-constexpr size_t clicksHead = 7;
 
 bool isTime(double value) { return std::abs(value) <= greatestTime; }
 
@@ -36,15 +36,6 @@ bool checkTable(SXPlayTable<T>& table, const SXPlayTable<T>& checked, size_t cou
         value = value > least ? std::min(value, greatest) : least; // so is what is no number
     table = std::move(mended);
     return true;
-}
-
-bool checkClicks(const SXPlaySegment& segment) {
-    const std::vector<double>& list = *segment.timeList;
-    if (list.size() < clicksHead || !std::all_of(list.begin(), list.end(), [](double n) { return std::isfinite(n); }))
-        return false;
-    // Beats without a length would never end.
-    return list[1] > 0 && list[2] >= 1 && list[4] >= 0 && list[5] > 0 && list[6] >= 1 &&
-           2 * std::floor(list[4]) + clicksHead <= static_cast<double>(list.size());
 }
 
 bool checkNotes(SXPlaySegment& segment, const SXPlaySegment& checked) {
@@ -83,7 +74,7 @@ bool SXCheckPlaySegment(SXPlaySegment& segment, const SXPlaySegment& checked) {
     if (!segment.timeList)
         return false;
     if (segment.playMode == SXPlaySegment::Click)
-        return checkClicks(segment);
+        return SXClickTable(*segment.timeList).isWhole();
 
     if (!segment.soundFile || segment.sampleCount < 1 || segment.fileStartSample < 0 || segment.timeMapCount < 1 ||
         segment.curveOffset < 0 || !(segment.sampleRate > 0) || !(segment.timeMapRate > 0) || !(segment.rate > 0) ||

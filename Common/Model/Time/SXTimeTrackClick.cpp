@@ -1,3 +1,4 @@
+#include "Common/Model/Playing/SXClickTable.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/Playing/SXSonopticProcessor.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
@@ -10,20 +11,11 @@
 
 #include <algorithm>
 
-// The metronome. Its table lists all beats up to the end of the first bar of the last bar position, with seven numbers
-// before them:
-//
-//     start of the first bar position, its beat length and numerator
-//     end of the list, number of beats
-//     beat length and numerator of the last bar position
-//     time and index in the bar of each beat
-//
-// With these numbers the player goes on before and after the list. Integers have 0.1 added, so that they come out right
-// when they are truncated.
+// The metronome.
 
 namespace {
 
-constexpr double asInteger = 0.1;
+constexpr double asInteger = SXClickTable::asInteger;
 
 /// Some days of music. A damaged map may well be longer.
 constexpr size_t highestBeatCount = 1 << 20;
@@ -44,6 +36,7 @@ void SXTimeTrack::rebuildClickTable() {
     _setClickTable(data);
 }
 
+// As SXClickTable reads it.
 std::vector<double> SXTimeTrack::makeClickTable() {
     const SXBarTimeDefinition* first = getFirstBarPosition();
     const SXBarTimeDefinition* last = getLastBarPosition();

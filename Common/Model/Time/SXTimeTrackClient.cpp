@@ -1,5 +1,6 @@
 #include "Common/Model/Time/SXTimeTrackClient.h"
 
+#include "Common/Model/Playing/SXClickTable.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 #include "Common/Model/Time/SXBarTimeDefinition.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -7,7 +8,6 @@
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 
 #include <algorithm>
-#include <cmath>
 
 ZK_DESCRIBE(SXTimeTrackClient);
 
@@ -16,49 +16,9 @@ namespace {
 /// Sums of beat lengths may fall so little short of the next bar position's start.
 constexpr double lineTolerance = 0.0001;
 
-/// The click table, see SXTimeTrackClick.cpp.
-class ClickTable {
-public:
-    explicit ClickTable(const SXTimeTrack& timeTrack) : _table(*timeTrack.getClickPlaySegment()->get().timeList) {}
-
-    int32_t getCount() const { return ZKTruncate(_table[4]); }
-
-    double getTime(int32_t index) const {
-        if (index < 0)
-            return _table[0] + index * _table[1];
-        if (index >= getCount())
-            return _table[3] + (index - getCount()) * _table[5];
-        return _table[getPlace(index)];
-    }
-
-    int32_t getBeatInBar(int32_t index) const {
-        if (index < 0)
-            return static_cast<int32_t>(-int64_t{index} % ZKTruncate(_table[2]));
-        if (index >= getCount())
-            return (index - getCount()) % ZKTruncate(_table[6]);
-        return ZKTruncate(_table[getPlace(index) + 1]);
-    }
-
-    /// The last one that is not after the time.
-    int32_t findIndex(double time) const {
-        if (time < _table[0])
-            return ZKTruncate(std::floor((time - _table[0]) / _table[1]));
-        if (time >= _table[3])
-            return ZKSaturate<int32_t>(int64_t{getCount()} + ZKTruncate((time - _table[3]) / _table[5]));
-        int32_t first = 0;
-        for (int32_t count = getCount(); count > 1;) {
-            const int32_t half = count / 2;
-            first += getTime(first + half) <= time ? half : 0;
-            count -= half;
-        }
-        return first;
-    }
-
-private:
-    static size_t getPlace(int32_t index) { return 7 + 2 * static_cast<size_t>(index); }
-
-    const std::vector<double>& _table;
-};
+SXClickTable getClickTable(const SXTimeTrack& timeTrack) {
+    return SXClickTable(*timeTrack.getClickPlaySegment()->get().timeList);
+}
 
 int32_t getQuantaPerBeatAtTime(const SXTimeTrack& timeTrack, double time) {
     const std::vector<SXTimeTrack::BeatUnitChange>& changes = timeTrack.getBeatUnitChanges();
@@ -153,7 +113,7 @@ SXBeat SXTimeTrackClient::getNextBeat() {
 }
 
 SXClick SXTimeTrackClient::getClickAtIndex(int32_t index) {
-    const ClickTable table(*_timeTrack);
+    const SXClickTable table = getClickTable(*_timeTrack);
     const double time = table.getTime(index);
     return _click = {.time = time,
                      .beatInBar = table.getBeatInBar(index),
@@ -162,7 +122,7 @@ SXClick SXTimeTrackClient::getClickAtIndex(int32_t index) {
 }
 
 SXClick SXTimeTrackClient::getFirstClickAtTime(double time) {
-    return _timeTrack ? getClickAtIndex(ClickTable(*_timeTrack).findIndex(time)) : SXClick();
+    return _timeTrack ? getClickAtIndex(getClickTable(*_timeTrack).findIndex(time)) : SXClick();
 }
 
 SXClick SXTimeTrackClient::getNextClick() {
