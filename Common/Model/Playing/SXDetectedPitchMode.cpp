@@ -18,8 +18,7 @@ SXDetectedPitchMode::SXDetectedPitchMode() : _tables(SXPlayTables::get()) {}
 bool SXDetectedPitchMode::begin(const SXPlayPassage& passage, int32_t frame) noexcept {
     const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, passage.getSongTime(frame));
     _pitchFactor.set(findPitchFactor(passage));
-    _frequency.value =
-        SXReadTable(passage.segment, passage.segment.segmentTableB, place.entry) * _pitchFactor.getValue();
+    _frequency.value = SXReadPitch(passage.segment, place.entry) * _pitchFactor.getValue();
     _level = {};
     _phase = 0;
     return true;
@@ -30,9 +29,8 @@ int32_t SXDetectedPitchMode::update(const SXPlayPassage& passage, int32_t frame)
     _pitchFactor.glideFactor(findPitchFactor(passage), controlPeriod, passage.buffer);
     const double nextTime = passage.getNextTime(frame);
     const SXSegmentPlace next = SXSegmentPlace::find(segment, nextTime);
-    _frequency.approach(SXReadTable(segment, segment.segmentTableB, next.entry) * _pitchFactor.getValue());
-    _level.approach(SXReadSourceCurve(segment, segment.sourceCurveB, next.entry) *
-                    passage.soundRange.getSegmentFadeGain(nextTime));
+    _frequency.approach(SXReadPitch(segment, next.entry) * _pitchFactor.getValue());
+    _level.approach(SXReadSourceLevel(segment, next.entry) * passage.soundRange.getSegmentFadeGain(nextTime));
     return controlPeriod;
 }
 

@@ -14,11 +14,11 @@ constexpr float longestPeriod = 4096;
 SXPeriods SXPeriods::find(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) noexcept {
     // Several periods may be treated as one.
     const auto multiple = static_cast<float>(segment.periodMultiple);
-    const float analysis = std::min(SXReadSourceCurve(segment, segment.sourceCurveA, entry) * multiple, longestPeriod);
+    const float analysis = std::min(SXReadSourcePeriod(segment, entry) * multiple, longestPeriod);
     const auto limit = [=](float period) {
         return std::clamp(period, std::max(analysis / greatestRatio, shortestPeriod), analysis * greatestRatio);
     };
-    const float pitch = SXReadTable(segment, segment.segmentTableB, entry) * note.getPitchFactor();
-    const float formant = SXReadTable(segment, segment.segmentTableC, entry) * note.getFormantFactor();
+    const float pitch = SXReadPitch(segment, entry) * note.getPitchFactor();
+    const float formant = SXReadFormantPeriod(segment, entry) * note.getFormantFactor();
     return {analysis, limit(static_cast<float>(segment.sampleRate) / pitch * multiple), limit(formant * multiple)};
 }

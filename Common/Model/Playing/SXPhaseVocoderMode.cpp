@@ -15,8 +15,8 @@ constexpr float greatestRatio = 16;
 
 // The pitch that is asked for, by that of the recording.
 float findPitchRatio(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) {
-    const float period = SXReadSourceCurve(segment, segment.sourceCurveA, entry);
-    const float pitch = SXReadTable(segment, segment.segmentTableB, entry) * note.getPitchFactor();
+    const float period = SXReadSourcePeriod(segment, entry);
+    const float pitch = SXReadPitch(segment, entry) * note.getPitchFactor();
     return std::clamp(period * pitch / static_cast<float>(segment.sampleRate), 1 / greatestRatio, greatestRatio);
 }
 

@@ -26,7 +26,7 @@ float SXSoundRange::getSegmentFadeGain(double songTime) const noexcept {
 }
 
 float SXPlayPassage::findLevel(double entry, double time) const noexcept {
-    return SXReadTable(segment, segment.segmentTableA, entry) * soundRange.getSegmentFadeGain(time);
+    return SXReadGain(segment, entry) * soundRange.getSegmentFadeGain(time);
 }
 
 bool SXPlayPassage::require(SXSegmentSource::Line line, int32_t count) const noexcept {
@@ -61,12 +61,12 @@ void SXPlayPassage::add(const SXSound& sound, int32_t frame, int32_t count, SXRa
 
 void SXPlayPassage::startRecording(int32_t frame, float period, double entry) const noexcept {
     if (recorder)
-        recorder->start(getRecordingTime(frame), period, SXReadSignedLevel(segment, entry));
+        recorder->start(getRecordingTime(frame), period, SXReadPitchWeight(segment, entry));
 }
 
 void SXPlayPassage::record(int32_t frame, float period, double entry) const noexcept {
     if (recorder)
-        recorder->follow(getRecordingTime(frame), period, SXReadSignedLevel(segment, entry));
+        recorder->follow(getRecordingTime(frame), period, SXReadPitchWeight(segment, entry));
 }
 
 // -- Play modes

@@ -66,7 +66,7 @@ SXPlayFactors SXPlayedNote::findFactors(const SXPlayPassage& passage) const noex
 }
 
 float SXPlayedNote::findPeriod(const SXPlayPassage& passage, double entry) const noexcept {
-    const float pitch = SXReadTable(passage.segment, passage.segment.segmentTableB, entry);
+    const float pitch = SXReadPitch(passage.segment, entry);
     return static_cast<float>(passage.buffer.sampleRate) / (pitch * getPitchFactor());
 }
 

@@ -32,5 +32,5 @@ int32_t SXResamplingMode::play(const SXPlayPassage& passage, int32_t frame, int3
 float SXResamplingMode::findPeriod(const SXPlaySegment& segment, double entry) const noexcept {
     // A sound that stands still has no pitch that could be told.
     const auto speed = static_cast<float>(std::max(std::abs(_line.step), 0.01));
-    return SXReadSourceCurve(segment, segment.sourceCurveA, entry) / speed;
+    return SXReadSourcePeriod(segment, entry) / speed;
 }

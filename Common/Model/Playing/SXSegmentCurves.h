@@ -27,19 +27,45 @@ struct SXSegmentPlace {
     }
 };
 
+// -- What they tell there
+
 inline float SXReadTable(const SXPlaySegment& segment, const SXPlayTable<float>& table, double entry) noexcept {
     return SXInterpolate(table->data(), segment.timeMapCount, entry);
 }
+
+inline float SXReadGain(const SXPlaySegment& segment, double entry) noexcept {
+    return SXReadTable(segment, segment.segmentTableA, entry);
+}
+
+/// In hertz, as the notes are to sound before the melody and the phrase move them.
+inline float SXReadPitch(const SXPlaySegment& segment, double entry) noexcept {
+    return SXReadTable(segment, segment.segmentTableB, entry);
+}
+
+inline float SXReadFormantPeriod(const SXPlaySegment& segment, double entry) noexcept {
+    return SXReadTable(segment, segment.segmentTableC, entry);
+}
+
+// -- And of the recording
 
 inline float SXReadSourceCurve(const SXPlaySegment& segment, const SXPlayTable<float>& curve, double entry) noexcept {
     return SXInterpolate(curve->data() + segment.curveOffset, segment.timeMapCount, entry);
 }
 
-/// The level, which is below 0 where either of its two entries is: there the sound has no pitch.
-inline float SXReadSignedLevel(const SXPlaySegment& segment, double entry) noexcept {
+/// In samples.
+inline float SXReadSourcePeriod(const SXPlaySegment& segment, double entry) noexcept {
+    return SXReadSourceCurve(segment, segment.sourceCurveA, entry);
+}
+
+inline float SXReadSourceLevel(const SXPlaySegment& segment, double entry) noexcept {
+    return SXReadSourceCurve(segment, segment.sourceCurveB, entry);
+}
+
+/// How sure the pitch is. Below 0 where either of its two entries is: there the sound has none.
+inline float SXReadPitchWeight(const SXPlaySegment& segment, double entry) noexcept {
     const int32_t index = std::clamp(static_cast<int32_t>(entry), 0, segment.timeMapCount - 1);
-    const float* levels = segment.sourceCurveC->data() + segment.curveOffset + index;
-    const float first = std::abs(levels[0]);
-    const float level = first + (std::abs(levels[1]) - first) * static_cast<float>(entry - index);
-    return levels[0] < 0 || levels[1] < 0 ? -level : level;
+    const float* weights = segment.sourceCurveC->data() + segment.curveOffset + index;
+    const float first = std::abs(weights[0]);
+    const float weight = first + (std::abs(weights[1]) - first) * static_cast<float>(entry - index);
+    return weights[0] < 0 || weights[1] < 0 ? -weight : weight;
 }

@@ -113,7 +113,7 @@ SXSoundRange SXSegmentPlayer::findSoundRange(const SXPlaySegment& segment, const
         return always;
     SXSoundRange range = SXSoundRange::limitSegmentToPlayRange(segment, buffer.playRange);
     const bool goesOn = endsWithCycle(segment, buffer) && range.soundEnd == segment.activeEnd;
-    _source->continueWithPeriod(goesOn ? SXReadSourceCurve(segment, segment.sourceCurveA, segment.timeMapCount) : 0);
+    _source->continueWithPeriod(goesOn ? SXReadSourcePeriod(segment, segment.timeMapCount) : 0);
     if (goesOn) // for as long as it fades under the next round
         range.soundEnd = range.soundFadeOutStart = segment.activeEnd + 3 * Rest::length * buffer.songTimeStep;
     return range;
