@@ -30,7 +30,7 @@ void SXSourceWave::takeRecordedPitch(const SXPitchRecorder& recorder) {
         std::copy_n(recorded.begin(), std::min(recorded.size(), table.size()), table.begin());
     };
     take(*_periodTable, recorder.getPeriods());
-    take(*_pitchWeightTable, recorder.getLevels());
+    take(*_pitchWeightTable, recorder.getPitchWeights());
 }
 
 bool SXSourceWave::takeAnalysisFromRenderedMelody(int32_t lastFrame, ZKFilePath* path, SXMelody* melody,

@@ -218,7 +218,7 @@ TEST_F(SXSonopticProcessorTest, TakesDownThePitchOfWhatItRenders) {
         phrase.play(44100);
         const double pitch = playMode > 3 ? 225 : 150;
         EXPECT_NEAR(recorder->getPeriods()[200], 44100 / pitch, 0.5) << playMode;
-        EXPECT_NEAR(recorder->getLevels()[200], 1, 0.01) << playMode;
+        EXPECT_NEAR(recorder->getPitchWeights()[200], 1, 0.01) << playMode;
     }
 }
 
