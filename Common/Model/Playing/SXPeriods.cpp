@@ -3,20 +3,13 @@
 #include "Common/Model/Playing/SXPlayedNote.h"
 #include "Common/Model/Playing/SXSegmentCurves.h"
 
-namespace {
-
-constexpr float greatestRatio = 16;
-constexpr float shortestPeriod = 2;
-constexpr float longestPeriod = 4096;
-
-} // namespace
-
 SXPeriods SXPeriods::find(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) noexcept {
     // Several periods may be treated as one.
     const auto multiple = static_cast<float>(segment.periodMultiple);
-    const float analysis = std::min(SXReadSourcePeriod(segment, entry) * multiple, longestPeriod);
+    const float analysis = std::min(SXReadSourcePeriod(segment, entry) * multiple, SXPlaySegment::longestPeriod);
     const auto limit = [=](float period) {
-        return std::clamp(period, std::max(analysis / greatestRatio, shortestPeriod), analysis * greatestRatio);
+        return std::clamp(period, std::max(analysis / greatestRatio, SXPlaySegment::shortestPeriod),
+                          analysis * greatestRatio);
     };
     const float pitch = SXReadPitch(segment, entry) * note.getPitchFactor();
     const float formant = SXReadFormantPeriod(segment, entry) * note.getFormantFactor();

@@ -8,9 +8,12 @@ class SXPlayedNote;
 
 /// The periods with which a place of the recording sounds, in samples of the file.
 struct SXPeriods {
-    float analysis;  ///< T_a: that of the recording
-    float synthesis; ///< T_s: that of the pitch which is asked for
-    float formant;   ///< T_f: that with which the recording's would be read for the formants which are asked for
+    /// Of the recording's period to the others, and back: four octaves.
+    static constexpr float greatestRatio = 16;
+
+    float analysis;  ///< that of the recording
+    float synthesis; ///< that of the pitch which is asked for
+    float formant;   ///< that with which the recording's would be read for the formants which are asked for
 
     /// Periods that lie further apart than in the recording are fewer: this brings back their loudness.
     float getGain() const noexcept { return std::sqrt(std::max(synthesis / analysis, 1.0f)); }

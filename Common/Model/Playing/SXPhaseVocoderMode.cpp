@@ -1,5 +1,6 @@
 #include "Common/Model/Playing/SXPhaseVocoderMode.h"
 
+#include "Common/Model/Playing/SXPeriods.h"
 #include "Common/Model/Playing/SXPlayTables.h"
 #include "Common/Model/Playing/SXSegmentCurves.h"
 #include "Common/Model/Signal/SXAnalysisFrames.h"
@@ -11,12 +12,12 @@ namespace {
 
 // Files of less than this rate are doubled.
 constexpr double lowestFrameRate = 44000;
-constexpr float greatestRatio = 16;
 
 // The pitch that is asked for, by that of the recording.
 float findPitchRatio(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) {
     const float period = SXReadSourcePeriod(segment, entry);
     const float pitch = SXReadPitch(segment, entry) * note.getPitchFactor();
+    constexpr float greatestRatio = SXPeriods::greatestRatio;
     return std::clamp(period * pitch / static_cast<float>(segment.sampleRate), 1 / greatestRatio, greatestRatio);
 }
 

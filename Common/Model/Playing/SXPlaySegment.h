@@ -55,6 +55,10 @@ struct SXPlaySegment {
 
     // -- Tables with timeMapCount + 1 entries each, one for each frame of the analysis
 
+    /// In samples. A sound with a longer period has no pitch.
+    static constexpr float shortestPeriod = 2;
+    static constexpr float longestPeriod = 4096;
+
     int32_t timeMapCount = 0;
     double timeMapRate = 0;           ///< entries a second of the segment
     SXPlayTable<double> timeMap;      ///< the position in the stretch, from 0 to 1, for each time of the segment
@@ -72,9 +76,11 @@ struct SXPlaySegment {
     /// For a wave segment two numbers that are its note count + 0.5, then SXPlayNote for each note, and one that closes
     /// the list. For the click SXClickTable.
     SXPlayTable<double> timeList;
+    static constexpr int32_t noteListHead = 2;
+    static constexpr int32_t numbersPerNote = 6;
     int32_t getNoteCount() const noexcept { return static_cast<int32_t>(timeList->front()); }
     SXPlayNote getNote(int32_t index) const noexcept {
-        const double* note = timeList->data() + 2 + 6 * index;
+        const double* note = timeList->data() + noteListHead + numbersPerNote * index;
         return {note[0], note[1], note[2], note[3], note[4], note[5]};
     }
     /// For the vocoder 1024 bytes a note: how it begins, and which parts of the spectrum begin with it.

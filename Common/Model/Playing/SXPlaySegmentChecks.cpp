@@ -9,16 +9,15 @@
 
 namespace {
 
-// In samples. A sound with a longer period has no pitch.
-constexpr float shortestPeriod = 2;
-constexpr float longestPeriod = 4096;
+constexpr float shortestPeriod = SXPlaySegment::shortestPeriod;
+constexpr float longestPeriod = SXPlaySegment::longestPeriod;
 constexpr float highestPitch = 100000;
 constexpr float highestGain = 1000;
 // In seconds, and for the rates beside them: what lies beyond has no place among samples.
 constexpr double greatestTime = 1e7;
 
-constexpr size_t notesHead = 2;
-constexpr size_t numbersPerNote = 6;
+constexpr size_t notesHead = SXPlaySegment::noteListHead;
+constexpr size_t numbersPerNote = SXPlaySegment::numbersPerNote;
 
 bool isTime(double value) { return std::abs(value) <= greatestTime; }
 

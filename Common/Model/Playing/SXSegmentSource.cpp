@@ -159,15 +159,16 @@ public:
     }
 
 private:
-    static constexpr float longestPeriod = 4096;
+    static constexpr float longestPeriod = SXPlaySegment::longestPeriod;
     static constexpr float tolerance = 0.01f;
+    static constexpr auto greatestCount = static_cast<size_t>(longestPeriod * (1 + tolerance)) + 2;
 
     float read(float place) const noexcept {
         const auto index = static_cast<size_t>(std::min(static_cast<int32_t>(place), _count - 1));
         return _samples[index] + (_samples[index + 1] - _samples[index]) * (place - static_cast<float>(index));
     }
 
-    std::array<float, 4200> _samples{};
+    std::array<float, greatestCount + 1> _samples{}; ///< and the one with which it begins again
     int32_t _count;
     float _start;
 };

@@ -33,13 +33,14 @@ double getTransposition(SXMelodyNote* note) {
 
 } // namespace
 
-// Two numbers with the count, then six for each note, and six that close the list.
+// As SXPlaySegment::timeList has it.
 void SXWaveSegment::calcNoteAnchorTables() {
     const std::vector<SXMelodyNote*> notes = getAnchoredNotes(_notes);
     if (notes.empty())
         return;
     const auto count = static_cast<int32_t>(notes.size());
-    _noteAnchorTable = SXData::createTable<double>(6 * count + 8);
+    _noteAnchorTable =
+        SXData::createTable<double>(SXPlaySegment::noteListHead + SXPlaySegment::numbersPerNote * (count + 1));
     const SXElements<double> table(_noteAnchorTable);
     double* place = table.data();
     const auto write = [&](std::initializer_list<double> values) {
