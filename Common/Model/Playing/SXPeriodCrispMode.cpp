@@ -13,11 +13,8 @@ constexpr float pulseWeight = 0.05f;
 SXPeriodCrispMode::Shape SXPeriodCrispMode::Shape::find(const SXPlaySegment& segment, double entry,
                                                         const SXPlayedNote& note) noexcept {
     const SXPeriods periods = SXPeriods::find(segment, entry, note);
-    float window = periods.synthesis;
-    if (periods.synthesis > periods.formant) {
-        const float exponent = std::min(periods.synthesis / periods.formant - 1, 1.0f);
-        window *= std::pow(periods.formant / periods.synthesis, exponent);
-    }
+    const bool isLower = periods.synthesis > periods.formant;
+    const float window = isLower ? periods.getWindowOfLowerPitch() : periods.synthesis;
     return {periods, std::max(window, 2.0f)};
 }
 

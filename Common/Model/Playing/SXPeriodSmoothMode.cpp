@@ -17,10 +17,8 @@ constexpr float unknownPurity = -1;
 
 // Half the length of a grain, in samples of the synthesis clock.
 float chooseWindow(const SXPeriods& periods) {
-    if (periods.synthesis <= periods.formant)
-        return std::min(periods.formant, 2 * periods.synthesis);
-    const float exponent = std::min(periods.synthesis / periods.formant - 1, 1.0f);
-    return periods.synthesis * std::pow(periods.formant / periods.synthesis, exponent);
+    const bool isLower = periods.synthesis > periods.formant;
+    return isLower ? periods.getWindowOfLowerPitch() : std::min(periods.formant, 2 * periods.synthesis);
 }
 
 } // namespace

@@ -18,5 +18,11 @@ struct SXPeriods {
     /// Periods that lie further apart than in the recording are fewer: this brings back their loudness.
     float getGain() const noexcept { return std::sqrt(std::max(synthesis / analysis, 1.0f)); }
 
+    /// Half the window of a copy of a period whose neighbours lie further apart than its formants fill.
+    float getWindowOfLowerPitch() const noexcept {
+        const float exponent = std::min(synthesis / formant - 1, 1.0f);
+        return synthesis * std::pow(formant / synthesis, exponent);
+    }
+
     static SXPeriods find(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) noexcept;
 };
