@@ -100,7 +100,7 @@ public:
     virtual void segmentDidChange(const SXPlayPassage& passage) noexcept {}
     /// Adds the passage's sound. Answers for how many frames: fewer where the segment ends, or where its sound is not
     /// in memory. It must be restarted then.
-    virtual int32_t render(const SXPlayPassage& passage) noexcept;
+    int32_t render(const SXPlayPassage& passage) noexcept;
 
 protected:
     /// The segment begins to sound at the frame. False when it is not in memory.

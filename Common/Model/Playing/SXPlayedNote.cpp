@@ -16,8 +16,7 @@ constexpr float nearlySilent = 0.1f;
 
 void SXPlayedNote::begin(const SXPlayPassage& passage, double songTime) noexcept {
     find(passage.segment, songTime);
-    const SXPlayFactors factors = SXPlayFactors::getPitchAndFormantFactors(passage.segment, passage.buffer,
-                                                                           passage.segment.getNote(_index).notePitch);
+    const SXPlayFactors factors = findFactors(passage);
     _pitchFactor.set(factors.pitch);
     _formantFactor.set(factors.formant);
     _passedCount = 0;
