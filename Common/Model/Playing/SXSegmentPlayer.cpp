@@ -112,17 +112,23 @@ SXSoundRange SXSegmentPlayer::findSoundRange(const SXPlaySegment& segment, const
     if (segment.playMode == Click)
         return always;
     SXSoundRange range = SXSoundRange::limitSegmentToPlayRange(segment, buffer.playRange);
-    const bool goesOn = endsWithCycle(segment, buffer) && range.soundEnd == segment.activeEnd;
-    _source->continueWithPeriod(goesOn ? SXReadSourcePeriod(segment, segment.timeMapCount) : 0);
-    if (goesOn) // for as long as it fades under the next round
-        range.soundEnd = range.soundFadeOutStart = segment.activeEnd + 3 * Rest::length * buffer.songTimeStep;
+    // It goes on for as long as it fades under the next round: beside the rest for the control period by which modes
+    // look ahead, and for the little by which the cycle may end later.
+    constexpr int32_t framesBeyondEnd = 3 * Rest::length;
+    if (endsWithCycle(segment, buffer) && range.soundEnd == segment.activeEnd)
+        range.soundEnd = range.soundFadeOutStart = segment.activeEnd + framesBeyondEnd * buffer.songTimeStep;
     return range;
 }
 
 SXPlayPassage SXSegmentPlayer::makePassage(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+    const SXSoundRange soundRange = findSoundRange(segment, buffer);
+    if (_source) { // what sounds beyond the end has the last period
+        const bool goesOn = soundRange.soundEnd > segment.activeEnd;
+        _source->continueWithPeriod(goesOn ? SXReadSourcePeriod(segment, segment.timeMapCount) : 0);
+    }
     return {.segment = segment,
             .buffer = buffer,
-            .soundRange = findSoundRange(segment, buffer),
+            .soundRange = soundRange,
             .source = _source.get(),
             .left = buffer.left,
             .right = buffer.right,

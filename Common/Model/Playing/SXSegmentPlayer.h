@@ -27,7 +27,7 @@ private:
     ZKRange renderPart(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     static int32_t chooseMode(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     static bool endsWithCycle(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
-    SXSoundRange findSoundRange(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
+    static SXSoundRange findSoundRange(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     SXPlayPassage makePassage(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     static int32_t skipToSound(SXPlayPassage& passage) noexcept;
     void leave(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;

@@ -141,6 +141,7 @@ void SXSonopticProcessor::process(float** in, float** out, int32_t frames) {
         setRenderedRange(start, end - start);
     else
         setRenderedRange(0, 0);
+    _lastSongTime = buffer.songTime;
     _recordedFrames += frames;
 }
 
@@ -169,7 +170,6 @@ SXPlayBuffer SXSonopticProcessor::makeBuffer(const SXPlayChain& chain, const ZKA
     const bool isTimeDrivenExternally =
         timeManager.getSyncMode() == ZKAudioTimeManager::Scrubbing || settings.drivesPosition;
     const bool hasJumped = timeManager.getCycleMode() == 1 && direction > 0 && songTime < _lastSongTime - smallestJump;
-    _lastSongTime = songTime;
     return {.frameCount = frames,
             .sampleRate = getSampleRate(),
             .songTime = songTime,
