@@ -1,17 +1,12 @@
 #pragma once
 
 #include "Common/Model/Playing/SXPlayParameters.h"
+#include "Common/Model/Playing/SXPlayRange.h"
 
 #include <cstdint>
 
 class SXPitchRecorder;
 struct SXVocoderWork;
-
-/// A stretch of the song. Infinite where nothing limits it.
-struct SXPlayRange {
-    double start;
-    double end;
-};
 
 /// One buffer, as all segments of a track see it.
 struct SXPlayBuffer {

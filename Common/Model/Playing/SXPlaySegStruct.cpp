@@ -1,5 +1,6 @@
 #include "Common/Model/Playing/SXPlaySegStruct.h"
 
+#include "Common/Model/Playing/SXPlayRange.h"
 #include "Common/Model/Playing/SXPlaySegmentChecks.h"
 #include "Common/Model/Playing/SXSegmentCurves.h"
 #include "Common/Model/Playing/SXSegmentPlayer.h"
@@ -99,29 +100,19 @@ bool SXPlaySegStruct::isNear(const ZKAudioTimeStamp* timeStamp) const {
 
 // Whether the segment will sound right after the cycle has begun anew.
 bool SXPlaySegStruct::isCycleNear(double songTime) const {
-    const auto setup = getTimeManager()->readSetup();
-    const ZKAudioTimeStamp* start = setup->cycleStart;
-    const ZKAudioTimeStamp* end = setup->cycleEnd;
-    if (setup->cycleMode != 1 || !start || !end || !start->isSongTimeValid() || !end->isSongTimeValid())
-        return false;
-    return songTime <= end->getSongTime() && songTime + preStartMargin >= end->getSongTime() &&
-           _segment->activeStart < start->getSongTime() + preStartMargin &&
-           start->getSongTime() - preStartMargin < _segment->activeEnd;
+    const std::optional<SXPlayRange> cycle = SXPlayRange::findCycle(*getTimeManager());
+    return cycle && songTime <= cycle->end && songTime + preStartMargin >= cycle->end &&
+           _segment->activeStart < cycle->start + preStartMargin && cycle->start - preStartMargin < _segment->activeEnd;
 }
 
 void SXPlaySegStruct::refreshLoopCache() {
     SXSegmentSource* source = _player ? _player->getSource() : nullptr;
     if (!source)
         return;
-    const auto setup = getTimeManager()->readSetup();
-    const auto getTime = [](const ZKAudioTimeStamp* stamp) {
-        return stamp && stamp->isSongTimeValid() ? stamp->getSongTime() : 0;
-    };
-    const double start = getTime(setup->cycleStart);
-    const double end = getTime(setup->cycleEnd);
-    if (setup->cycleMode == 1 && _segment->activeEnd > start && _segment->activeStart < end)
-        source->keep(sampleForSongTime(std::max(start, _segment->activeStart)) - cycleMargin,
-                     sampleForSongTime(std::min(end, _segment->activeEnd)) + cycleMargin);
+    const std::optional<SXPlayRange> cycle = SXPlayRange::findCycle(*getTimeManager());
+    if (cycle && _segment->activeEnd > cycle->start && _segment->activeStart < cycle->end)
+        source->keep(sampleForSongTime(std::max(cycle->start, _segment->activeStart)) - cycleMargin,
+                     sampleForSongTime(std::min(cycle->end, _segment->activeEnd)) + cycleMargin);
     else
         source->keep(0, 0);
 }

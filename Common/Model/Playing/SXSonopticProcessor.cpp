@@ -23,17 +23,6 @@ constexpr float slowestSpeed = 0.2f;
 // A song that goes back by more has come to the end of its cycle.
 constexpr double smallestJump = 0.01;
 
-constexpr double infinity = std::numeric_limits<double>::infinity();
-
-SXPlayRange findCycle(const ZKAudioTimeManager& timeManager) noexcept {
-    const auto setup = timeManager.readSetup();
-    const ZKAudioTimeStamp* start = setup->cycleStart;
-    const ZKAudioTimeStamp* end = setup->cycleEnd;
-    if (setup->cycleMode != 1 || !start || !end || !start->isSongTimeValid() || !end->isSongTimeValid())
-        return {0, 0};
-    return {start->getSongTime(), end->getSongTime()};
-}
-
 } // namespace
 
 SXSonopticProcessor::SXSonopticProcessor() { SXPlayTables::get(); }
@@ -146,19 +135,13 @@ void SXSonopticProcessor::process(float** in, float** out, int32_t frames) {
 }
 
 void SXSonopticProcessor::resetNow(const SXPlayChain& chain, const ZKAudioTimeManager& timeManager) noexcept {
-    _lastSongTime = -infinity;
+    _lastSongTime = -std::numeric_limits<double>::infinity();
     _recordedFrames = 0;
     if (chain.recorder)
         chain.recorder->reset();
     for (const SXPlayChain::Link& link : chain.links)
         link.player->reset();
-
-    const auto setup = timeManager.readSetup();
-    const ZKAudioTimeStamp* start = setup->playRangeStart;
-    const ZKAudioTimeStamp* end = setup->playRangeEnd;
-    _playRange = {-infinity, infinity};
-    if (start && start->isSongTimeValid() && end && end->isSongTimeValid())
-        _playRange = {start->getSongTime(), end->getSongTime()};
+    _playRange = SXPlayRange::findPlayRange(timeManager);
 }
 
 SXPlayBuffer SXSonopticProcessor::makeBuffer(const SXPlayChain& chain, const ZKAudioTimeManager& timeManager,
@@ -179,7 +162,7 @@ SXPlayBuffer SXSonopticProcessor::makeBuffer(const SXPlayChain& chain, const ZKA
             .isSlow = playbackSpeed < slowestSpeed || isTimeDrivenExternally,
             .hasJumped = hasJumped,
             .playRange = _playRange,
-            .cycle = findCycle(timeManager),
+            .cycle = SXPlayRange::findCycle(timeManager).value_or(SXPlayRange{0, 0}),
             .usesBestQuality = settings.isExporting || settings.alwaysUsesBestQuality || isOffline(),
             .processesStereoChannelsSeparately = settings.processesStereoChannelsSeparately,
             .isTimeDrivenExternally = isTimeDrivenExternally,
