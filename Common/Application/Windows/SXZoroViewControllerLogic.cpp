@@ -120,7 +120,7 @@ namespace {
 
 /// Where small letters don't help, the button grows beyond the ruler above it.
 void makeRoomForSnapModes(ZKPullDownButton* button) {
-    constexpr float smallestLetters = 8;
+    constexpr float smallestLetters = 10;
     float missing = 0;
     for (const SnapMode& snapMode : snapModes)
         missing = std::max(missing, SXFitLetters(button, ZKLocalizedString(snapMode.title, "Melody"), smallestLetters));
