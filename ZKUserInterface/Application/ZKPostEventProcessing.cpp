@@ -4,9 +4,11 @@
 #include "ZKUserInterface/Application/ZKApplication.h"
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 
 #include <array>
 #include <atomic>
+#include <vector>
 
 namespace {
 
@@ -162,15 +164,31 @@ void ZKInstallRunLoopObservers() { ZKSetRunLoopObserverHooks(addObserver, remove
 
 void ZKNoteLackOfMemory() { lacksMemory = true; }
 
+namespace {
+
+/// Another program may be in front, and then there is no current undo manager.
+std::vector<ZKRef<ZKUndoManager>> findClosedSteps(ZKApplication* application) {
+    std::vector<ZKRef<ZKUndoManager>> closed;
+    const auto add = [&](ZKUndoManager* undoManager) {
+        if (undoManager && undoManager->isUndoRegistrationDisabled())
+            closed.emplace_back(undoManager);
+    };
+    add(ZKUndoManager::getCurrentUndoManager());
+    for (ZKDocument* document : ZKEach<ZKDocument>(application->getDocuments()))
+        add(document->getUndoManager());
+    return closed;
+}
+
+} // namespace
+
 void ZKEndCommand() {
     ZKApplication* application = ZKApplication::getApplication();
-    ZKUndoManager* undoManager = ZKUndoManager::getCurrentUndoManager();
-    const bool hasClosedStep = undoManager && undoManager->isUndoRegistrationDisabled();
-    if (!application || !hasClosedStep || application->isRunningModally())
+    if (!application || application->isRunningModally())
         return;
-    if (isDragging)
-        undoManager->enableUndoRegistration();
-    else
+    const std::vector<ZKRef<ZKUndoManager>> closed = findClosedSteps(application);
+    for (ZKUndoManager* undoManager : closed)
+        isDragging ? undoManager->enableUndoRegistration() : undoManager->closeCurrentFrame();
+    if (!closed.empty() && !isDragging)
         application->processPendingUpdates();
 }
 

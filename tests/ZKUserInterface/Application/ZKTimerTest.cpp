@@ -4,6 +4,7 @@
 #include "ZKUserInterface/Application/ZKEvent.h"
 #include "ZKUserInterface/Application/ZKEventLoop.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+#include "ZKUserInterface/Documents/ZKDocument.h"
 #include "tests/ZKUserInterface/Application/SampleResponders.h"
 
 #include <gmock/gmock.h>
@@ -153,8 +154,24 @@ TEST_F(ZKTimerTest, ACommandWithoutAnEventEndsTheActionUnlessTheUserDrags) {
         undoManager->disableUndoRegistration(); // as who closes his step
         ZKEndCommand();
         EXPECT_EQ(application->take(), updates) << type;
-        EXPECT_EQ(undoManager->isUndoRegistrationDisabled(), !updates.empty()) << "a drag goes on with its step";
+        EXPECT_FALSE(undoManager->isUndoRegistrationDisabled()) << "what comes next can be undone, too";
     }
+}
+
+TEST_F(ZKTimerTest, ACommandEndsItsStepInWhicheverDocumentItWas) {
+    struct SampleDocument : ZKDocument {
+        void makeWindowControllers() override {}
+        ZKUndoManager* getUndoManager() override { return undoManager; }
+        const ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>();
+    };
+    const auto application = ZKNew<SampleApplication>();
+    const ZKRef<SampleDocument> document = ZKNew<SampleDocument>();
+    application->addDocument(document);
+    document->getUndoManager()->disableUndoRegistration();
+    ZKEndCommand();
+    EXPECT_FALSE(document->getUndoManager()->isUndoRegistrationDisabled());
+    EXPECT_EQ(application->take(), "updates ");
+    application->removeDocument(document);
 }
 
 TEST_F(ZKTimerTest, TheApplicationHearsOnceOfALackOfMemory) {
