@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -59,6 +60,12 @@ float findPeak(std::span<const float> samples) {
 }
 
 } // namespace
+
+double SongRenderer::getLongestDuration(double sampleRate) {
+    constexpr double greatestFileLength = std::numeric_limits<uint32_t>::max();
+    constexpr double draftFrameLength = 2 * sizeof(float);
+    return greatestFileLength / draftFrameLength / sampleRate;
+}
 
 void SongRenderer::render(const HostSong& song, std::span<const SongPlayer::Track> tracks, const std::string& path,
                           Progress& progress) const {

@@ -13,6 +13,9 @@ public:
     SongRenderer(const HostPlugIn& plugIn, double sampleRate, int32_t bufferSize)
         : _plugIn(plugIn), _sampleRate(sampleRate), _bufferSize(bufferSize) {}
 
+    /// In seconds, as no sound file is longer than 4 GB.
+    static double getLongestDuration(double sampleRate);
+
     /// Replaces the file whole. It ends when the last note has faded, and uses all the room that it has without
     /// clipping. Raises an exception that tells what is wrong.
     void render(const HostSong& song, std::span<const SongPlayer::Track> tracks, const std::string& path,

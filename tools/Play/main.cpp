@@ -114,6 +114,8 @@ void play(const PlayOptions& options, const std::string& folder, platform::EndRe
     const std::vector<SongPart> parts = SongPart::findAll(song);
     if (parts.empty())
         throw HostException(path + " has no notes.");
+    if (song.getDuration() > SongRenderer::getLongestDuration(options.sampleRate))
+        throw HostException(path + " lasts longer than a sound file can.");
     const std::string output = provideOutput(options, std::filesystem::path(path).stem().string() + ".wav");
     const ZKRef<OVSoundbank> soundbank = provideSoundbank(options, folder, progress);
     std::vector<SongPlayer::Track> tracks;

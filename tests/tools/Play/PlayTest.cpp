@@ -5,6 +5,7 @@
 #include "tests/Orvo/Engine/SampleInstrument.h"
 #include "tests/Platform/TestFolder.h"
 #include "tests/Platform/UserInterface/TestDesktop.h"
+#include "tests/ZKFoundation/Files/Bytes.h"
 #include "tools/Play/DemoSoundbank.h"
 #include "tools/Play/Progress.h"
 #include "tools/Play/WrittenSong.h"
@@ -172,6 +173,9 @@ TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
     const std::string song = folder.write("song.mid", WrittenSong{"Song", {}, {{"A", 100, 64, "A3"}}}.makeMidiFile());
     const std::string text = folder.write("text", "What is no MIDI file.");
     const std::string silence = folder.write("silence.mid", WrittenSong{"Song", {}, {}}.makeMidiFile());
+    const std::string days =
+        folder.write("days.mid", fromHex("4D 54 68 64 00 00 00 06 00 00 00 01 01 E0 4D 54 72 6B 00 00 00 0F "
+                                         "00 90 3C 64 FF FF FF 7F 80 3C 00 00 FF 2F 00")); // one note of 77 hours
     const struct {
         std::vector<std::string> arguments;
         int exitCode;
@@ -187,6 +191,7 @@ TEST_F(PlayTest, SaysInOneSentenceWhatIsWrong) {
         {{folder / "missing.mid"}, 1, "There is no file " + (folder / "missing.mid") + "."},
         {{text}, 1, text + " is no MIDI file, or it is damaged."},
         {{silence}, 1, silence + " has no notes."},
+        {{days}, 1, days + " lasts longer than a sound file can."},
         {{song, "--soundbank", text}, 1, text + " is no soundbank, or it is damaged."},
     };
     for (const auto& [arguments, exitCode, sentence] : cases) {
