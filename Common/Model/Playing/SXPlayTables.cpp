@@ -12,7 +12,6 @@ namespace {
 constexpr float limiterThreshold = 0.9f;
 constexpr float limiterRange = 1.2f - limiterThreshold;
 constexpr float limiterHeadroom = 1.0f - limiterThreshold;
-constexpr float limiterSmoothing = 0.0009155273f;
 
 } // namespace
 
@@ -31,7 +30,9 @@ SXPlayTables::SXPlayTables() {
 
     for (size_t i = 0; i < limitCurveLength; ++i)
         _limitCurve[i] = std::min(static_cast<float>(i) * (limiterRange / limitCurveLength), limiterHeadroom);
-    smoothExponential(_limitCurve, std::exp(-limiterSmoothing), SXEdgeMode::PointReflection);
+    // The curve bends a third of the way, where it meets the headroom. Back at the threshold e^-2.5 of that is left.
+    constexpr float smoothing = 2.5f * 3 / limitCurveLength;
+    smoothExponential(_limitCurve, std::exp(-smoothing), SXEdgeMode::PointReflection);
     for (float& value : _limitCurve)
         value += limiterThreshold;
 }
