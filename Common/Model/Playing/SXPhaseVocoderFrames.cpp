@@ -13,8 +13,7 @@ namespace {
 constexpr float slowSpeed = 0.5f;
 // In seconds: an attack that is no further off is heard in time.
 constexpr double attackTolerance = 100 / 44100.0;
-constexpr size_t crossfadeLength = 100;
-constexpr double tolerance = 0.001;
+constexpr double positionTolerance = 0.001;
 
 } // namespace
 
@@ -65,7 +64,9 @@ bool SXPhaseVocoderMode::measureFrame(const SXPlayPassage& passage, int64_t star
 // -- Frames
 
 // The song's place is a sum of steps, which differ a little with the length of the buffers.
-int64_t SXPhaseVocoderMode::getPlace() const noexcept { return static_cast<int64_t>(_line.position + tolerance); }
+int64_t SXPhaseVocoderMode::getPlace() const noexcept {
+    return static_cast<int64_t>(_line.position + positionTolerance);
+}
 
 bool SXPhaseVocoderMode::beginPlainly(const SXPlayPassage& passage) noexcept {
     const SXVocoderWork& work = *passage.buffer.vocoderWork;
@@ -155,7 +156,7 @@ void SXPhaseVocoderMode::awaitAttack(const SXPlaySegment& segment) noexcept {
     for (int32_t note = 0; note < segment.getNoteCount() && _attack == none; ++note) {
         const double time = segment.getNote(note).sourceTime;
         const int64_t start = segment.fileStartSample + static_cast<int64_t>(time * segment.sampleRate);
-        if (start > getPlace() + attackLead && segment.getOnsetBins(note)[0] != 0)
+        if (start > getPlace() + attackLead && segment.hasSharpAttack(note))
             _attack = start;
     }
 }
@@ -163,7 +164,7 @@ void SXPhaseVocoderMode::awaitAttack(const SXPlaySegment& segment) noexcept {
 int32_t SXPhaseVocoderMode::countFramesToAttack(int32_t limit) const noexcept {
     if (_attack == none)
         return limit;
-    const double distance = static_cast<double>(_attack - attackLead) - _line.position - tolerance;
+    const double distance = static_cast<double>(_attack - attackLead) - _line.position - positionTolerance;
     const double frameCount = std::ceil(distance / _line.step);
     return frameCount > 0 && frameCount < limit ? static_cast<int32_t>(frameCount) : limit;
 }
@@ -180,6 +181,7 @@ bool SXPhaseVocoderMode::beginAttack(const SXPlayPassage& passage) noexcept {
     if (!_isVocoding || passage.buffer.direction < 1)
         return true;
 
+    constexpr size_t crossfadeLength = attackLead; // then the attack is heard alone
     std::array<std::array<float, crossfadeLength>, 2> sounds;
     for (size_t channel = 0; channel < sounds.size(); ++channel)
         std::copy_n(_overlaps[channel].begin() + static_cast<int32_t>(_readPosition), crossfadeLength,

@@ -83,10 +83,13 @@ struct SXPlaySegment {
         const double* note = timeList->data() + noteListHead + numbersPerNote * index;
         return {note[0], note[1], note[2], note[3], note[4], note[5]};
     }
-    /// For the vocoder 1024 bytes a note: how it begins, and which parts of the spectrum begin with it.
+    /// For the vocoder 1024 bytes a note. The first one tells whether its attack is to stay sharp, the others which
+    /// parts of the spectrum begin with it, which nobody asks for.
     SXPlayTable<uint8_t> segmentTableE;
     static constexpr int32_t onsetBinCount = 1024;
-    const uint8_t* getOnsetBins(int32_t note) const noexcept { return segmentTableE->data() + onsetBinCount * note; }
+    bool hasSharpAttack(int32_t note) const noexcept {
+        return (*segmentTableE)[size_t{onsetBinCount} * static_cast<size_t>(note)] != 0;
+    }
 
     // -- How it is played
 
