@@ -210,7 +210,7 @@ void SXDetection::findMainPitch() {
     double pitchSum = 0;
     double weightSum = 0;
     for (size_t i = 0; i < _result.pitches.size(); ++i) {
-        if (_result.pitchWeights[i] > 1e-6f) {
+        if (_result.pitchWeights[i] > SXParameters::leastPitchWeight) {
             pitchSum += static_cast<double>(_result.pitches[i]) * _result.pitchWeights[i];
             weightSum += _result.pitchWeights[i];
         }

@@ -1,5 +1,6 @@
 #include "Common/Model/Detection/SXFrameRegions.h"
 
+#include "Common/Model/Detection/SXParameters.h"
 #include "Common/Model/Detection/SXTonalRegions.h"
 #include "Common/Model/Signal/SXSmoothing.h"
 
@@ -84,7 +85,7 @@ SXDetectionRegions findRiseRegions(std::span<const float> bandBalance, std::span
     smoothExponentialWidth(floor, 10, SXEdgeMode::Constant);
     std::vector<float> excess = smooth(bandBalance, 5, SXEdgeMode::Constant);
     for (size_t i = 0; i < excess.size(); ++i)
-        excess[i] = (frameFlags[i] ? excess[i] : 0) - (pitchWeights[i] > 1e-6f ? 1 : floor[i]);
+        excess[i] = (frameFlags[i] ? excess[i] : 0) - (pitchWeights[i] > SXParameters::leastPitchWeight ? 1 : floor[i]);
 
     SXDetectionRegions regions;
     const auto append = [&](size_t start, size_t end) {

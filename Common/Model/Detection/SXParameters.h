@@ -16,6 +16,7 @@ public:
     static constexpr int32_t binsPerOctave = 60;
     static constexpr double frequencyOfLowestBin = 21.53320313;
     static constexpr double frequencyOfZeroCents = 8.1757989; ///< that of MIDI note 0
+    static constexpr float leastPitchWeight = 1e-6f;          ///< where a pitch weighs less there is none
 
     static SXParameters* getSharedParameters();
 

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int32_t pointsPerPeriod = 346;
-constexpr float unvoicedQuality = 1e-6f;
+constexpr float unvoicedQuality = SXParameters::leastPitchWeight;
 constexpr float qualityOfConstantSound = 0.3333f;
 
 /// Tells when a search that began with a rough pitch has settled on a period: when it finds the same one again, or

@@ -1,5 +1,6 @@
 #include "Common/Model/Detection/SXSeparationConsolidation.h"
 
+#include "Common/Model/Detection/SXParameters.h"
 #include "Common/Model/Detection/SXRegionBounds.h"
 #include "Common/Model/Detection/SXSeparations.h"
 
@@ -192,12 +193,13 @@ private:
     bool hasVoice(const SXDetectionRegion& region) const {
         const auto first = _pitchWeights.begin() + static_cast<ptrdiff_t>(getFrame(region.start));
         const auto end = _pitchWeights.begin() + static_cast<ptrdiff_t>(getFrame(region.end));
-        return std::any_of(first, std::max(first, end), [](float weight) { return weight > 1e-6f; });
+        return std::any_of(first, std::max(first, end),
+                           [](float weight) { return weight > SXParameters::leastPitchWeight; });
     }
 
     bool hasUnvoicedFrame(double from, double to) const {
         for (size_t frame = getFrame(from); frame <= getFrame(to); ++frame)
-            if (_pitchWeights[frame] < 1e-6f)
+            if (_pitchWeights[frame] < SXParameters::leastPitchWeight)
                 return true;
         return false;
     }

@@ -25,7 +25,7 @@ std::vector<Gap> findGaps(std::span<const float> pitchWeights, double frameRate)
     const auto shortestVoice = static_cast<size_t>(0.35 * frameRate);
     std::vector<Gap> gaps;
     for (size_t i = 0; i < pitchWeights.size(); ++i) {
-        if (pitchWeights[i] >= 1e-6f)
+        if (pitchWeights[i] >= SXParameters::leastPitchWeight)
             continue;
         const bool isNew = gaps.empty() || (gaps.back().end != i && i - gaps.back().end >= shortestVoice);
         if (isNew)

@@ -1,6 +1,7 @@
 #include "Common/Model/SourceWaves/SXNoteBuilder.h"
 
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Detection/SXParameters.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "ZKFoundation/Collections/ZKList.h"
 
@@ -9,7 +10,6 @@
 
 namespace {
 
-constexpr float leastPitchWeight = 1e-6f;
 constexpr int32_t regionKinds = SXTonalRegionSeparation | SXLoudRegionSeparation | SXNoisyRegionSeparation;
 
 } // namespace
@@ -79,7 +79,7 @@ SXNoteBuilder::Frames SXNoteBuilder::getFrames(SXMelodyNote* note) const {
 bool SXNoteBuilder::hasVoice(Frames frames) const {
     const std::vector<float>& weights = *_sourceWave->getPitchWeightTable();
     return std::any_of(weights.begin() + frames.start, weights.begin() + std::max(frames.start, frames.end),
-                       [](float weight) { return weight > leastPitchWeight; });
+                       [](float weight) { return weight > SXParameters::leastPitchWeight; });
 }
 
 bool SXNoteBuilder::hasSound(Frames frames) const {

@@ -1,5 +1,6 @@
 #include "Common/Model/Curves/ZTBezierSegment.h"
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Detection/SXParameters.h"
 #include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXPlayAlgorithmParams.h"
@@ -27,7 +28,7 @@
 
 namespace {
 
-constexpr float leastPitchWeight = 1e-6f;
+constexpr float leastPitchWeight = SXParameters::leastPitchWeight;
 
 ZKRef<ZKFilePath>& currentReadPath() {
     static auto* const path = new ZKRef<ZKFilePath>;
@@ -198,7 +199,7 @@ float SXSourceWave::computePitchTable() {
     for (size_t frame = 0; frame < frameCount; ++frame) {
         const float period = (*_periodTable)[frame];
         float& pitch = (*_pitchTable)[frame];
-        pitch = static_cast<float>(1731.234049 * std::log(sampleRate / period * 0.122312206));
+        pitch = static_cast<float>(ZTToneScale::hertzToCents(sampleRate / period));
         if (!std::isfinite(pitch))
             pitch = 0; // the period of a damaged file
         const float weight = (*_pitchWeightTable)[frame];

@@ -1,4 +1,5 @@
 #include "Common/Model/Detection/SXDetectSoundfileParameters.h"
+#include "Common/Model/Detection/SXParameters.h"
 #include "Common/Model/Detection/SXPeakEnvelope.h"
 #include "Common/Model/Detection/SXSeparations.h"
 #include "Common/Model/Melody/SXMelody.h"
@@ -79,7 +80,7 @@ void SXSourceWave::fillUnrenderedFrames(int32_t lastFrame) {
         lastFrame < 0 ? static_cast<float>(_sampleRate) / 100 : (*_periodTable)[static_cast<size_t>(lastFrame)];
     const ptrdiff_t first = std::max(lastFrame + 1, 0);
     std::fill(_periodTable->begin() + first, _periodTable->end(), period);
-    std::fill(_pitchWeightTable->begin() + first, _pitchWeightTable->end(), -1e-6f);
+    std::fill(_pitchWeightTable->begin() + first, _pitchWeightTable->end(), -SXParameters::leastPitchWeight);
 }
 
 void SXSourceWave::takeMaterialFromSegment(SXWaveSegment* segment) {
