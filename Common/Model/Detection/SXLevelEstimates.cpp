@@ -63,8 +63,7 @@ float averageEnvelopePeak(std::span<const float> envelope, std::vector<SXCurvePo
 float findMedianFrequency(const SXMonoSound& sound, std::span<const SXCurvePoint> peaks, double frameRate) {
     const double step = getResamplingStep(sound.sampleRate / 44000);
     const auto span = static_cast<int64_t>(spectrumSize * step);
-    auto transformer = ZKRef<ZKFastFourierTransformer>::adopt(new ZKFastFourierTransformer);
-    transformer->initWithSize(spectrumSize);
+    const ZKRef<ZKFastFourierTransformer> transformer = ZKFastFourierTransformer::createWithSize(spectrumSize);
 
     std::array<double, spectrumSize / 2> magnitudes{};
     std::array<float, spectrumSize> points;

@@ -16,12 +16,6 @@ constexpr size_t comparedBinCount = 64;
 
 using Window = std::array<float, 2 * windowSize>; // the second half stays silent
 
-ZKRef<ZKFastFourierTransformer> makeTransformer(int32_t size) {
-    auto transformer = ZKRef<ZKFastFourierTransformer>::adopt(new ZKFastFourierTransformer);
-    transformer->initWithSize(size);
-    return transformer;
-}
-
 class PhaseCoherence {
 public:
     PhaseCoherence(const SXMonoSound& sound, std::span<const float> periods, double frameRate)
@@ -103,8 +97,8 @@ private:
     SXMonoSound _sound;
     std::span<const float> _periods;
     double _frameRate;
-    ZKRef<ZKFastFourierTransformer> _transformer = makeTransformer(frameSize);
-    ZKRef<ZKFastFourierTransformer> _correlator = makeTransformer(2 * windowSize);
+    ZKRef<ZKFastFourierTransformer> _transformer = ZKFastFourierTransformer::createWithSize(frameSize);
+    ZKRef<ZKFastFourierTransformer> _correlator = ZKFastFourierTransformer::createWithSize(2 * windowSize);
     double _difference = 0; // radians, weighted
     double _weight = 0;
 };

@@ -49,10 +49,7 @@ struct BandTables {
 /// Measures one step of the sound after the other.
 class OctaveAutocorrelation {
 public:
-    explicit OctaveAutocorrelation(const SXMonoSound& sound) : _sound(sound) {
-        _transformer = ZKRef<ZKFastFourierTransformer>::adopt(new ZKFastFourierTransformer);
-        _transformer->initWithSize(2 * frameSize);
-    }
+    explicit OctaveAutocorrelation(const SXMonoSound& sound) : _sound(sound) {}
 
     /// Adds up what each octave has to say about its bins, and answers the mean square of the sound.
     float computeOctaveAutocorrelation(Row& row, double centre) {
@@ -96,7 +93,7 @@ private:
 
     SXMonoSound _sound;
     BandTables _tables;
-    ZKRef<ZKFastFourierTransformer> _transformer;
+    ZKRef<ZKFastFourierTransformer> _transformer = ZKFastFourierTransformer::createWithSize(2 * frameSize);
     std::array<float, 2 * frameSize> _points{}; // the second half stays silent
     std::array<float, 2 * frameSize> _correlation;
 };

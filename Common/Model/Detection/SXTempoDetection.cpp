@@ -60,8 +60,7 @@ std::vector<float> makeOnsetEnvelope(const SXSeparations& onsets, int32_t frameC
 
 /// The lengths after which the envelope repeats itself, each second of the stretch, with weights.
 std::vector<SXCurvePoint> findRepetitions(std::span<const float> envelope, double start, double end, double frameRate) {
-    auto transformer = ZKRef<ZKFastFourierTransformer>::adopt(new ZKFastFourierTransformer);
-    transformer->initWithSize(windowSize);
+    const ZKRef<ZKFastFourierTransformer> transformer = ZKFastFourierTransformer::createWithSize(windowSize);
     const auto shortestPeriod = std::max(static_cast<size_t>(frameRate / 8), size_t{1});
     const auto hop = std::max(std::trunc(frameRate), 1.0);
     std::vector<SXCurvePoint> periods;

@@ -73,8 +73,7 @@ std::vector<float> computeVibratoCurve(std::span<const float> pitches, std::span
     const std::vector<Gap> gaps = findGaps(pitchWeights, frameRate);
     const std::vector<float> modulation = getModulation(pitches, gaps, frameRate);
 
-    auto transformer = ZKRef<ZKFastFourierTransformer>::adopt(new ZKFastFourierTransformer);
-    transformer->initWithSize(windowSize);
+    const ZKRef<ZKFastFourierTransformer> transformer = ZKFastFourierTransformer::createWithSize(windowSize);
     float swing = 0;
     for (size_t start = 0; start < curve.size(); start += hop) {
         if (start + hop < curve.size()) { // the rest of a block goes on with the last one
