@@ -202,7 +202,7 @@ void SXDetection::trackPeriods() {
 void SXDetection::judgeMaterial() {
     _result.phaseMeasure =
         measurePhaseCoherence(_sound, _regions.tonal, _result.periods, _result.pitchWeights, frameRate);
-    const float quality = _result.materialMeasures[2];
+    const float quality = _result.materialMeasures[SXDetectionResult::Quality];
     _result.isPolyphonic = !(_result.phaseMeasure > 0.75f || quality * _result.phaseMeasure > 0.55f);
 }
 

@@ -27,7 +27,19 @@ struct SXDetectionResult {
     float mainPitch = 0;       ///< Hz
     float energyReference = 0; ///< the mean height of the peaks of the level
     float phaseMeasure = 0.1f;
-    std::array<float, 8> materialMeasures{};
+    /// What kind of sound it is, see SXMaterial.h.
+    enum MaterialMeasure : size_t {
+        Decay,
+        Rhythm,
+        Quality, ///< this one and those below of its loud regions
+        PitchRate,
+        PitchSpread,
+        DutyRatio,
+        OnsetStrength,
+        OnsetShare,
+        MaterialMeasureCount
+    };
+    std::array<float, MaterialMeasureCount> materialMeasures{};
     bool isPercussive = false;
     bool isPolyphonic = false;
 };

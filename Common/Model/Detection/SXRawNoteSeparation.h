@@ -8,8 +8,8 @@
 class SXRawNoteSeparation : public ZKObject {
     ZK_OBJECT(SXRawNoteSeparation, ZKObject)
 public:
-    /// What the detection measured around the separation: the strength of the one that begins the following region
-    /// and the level there, how much the level and the high band rise, and their peaks.
+    /// What the detection measured around the separation: the strength of an event before it that belongs to it, such
+    /// as the consonant of a vowel, the level at the separation, how much that and the high band rise, and their peaks.
     enum Measure : int32_t { SecondStrength, SecondLevel, LevelRise, HighBandRise, PeakLevel, PeakHighBand };
     using Measures = std::array<float, 6>;
 
@@ -29,7 +29,7 @@ public:
     void setStrength(float strength) { _strength = strength; }
     const Measures& getMeasures() const { return _measures; }
     Measures& getMeasures() { return _measures; }
-    /// A set of bits, 0x1 to 0x40.
+    /// A set of SXSeparationKind.
     int32_t getKindFlags() const { return _kindFlags; }
     void setKindFlags(int32_t kindFlags) { _kindFlags = kindFlags; }
     /// On which side its region lies: -1, 0 or 1.

@@ -19,7 +19,7 @@ SXNoteBuilder::SXNoteBuilder(SXSourceWave* sourceWave)
       _mode(static_cast<SXNoteSeparationMode>(sourceWave->getDetectSoundfileParameters()->getNoteSeparationMode())),
       _thresholds(sourceWave->getDetectSoundfileParameters()->getSeparationPeakLimit()),
       _levels(sourceWave->getLevelCurve()), _vibrato(sourceWave->getVibratoCurve()),
-      _silence(sourceWave->getSilenceCurve()) {}
+      _soundFlags(sourceWave->getSilenceCurve()) {}
 
 void SXNoteBuilder::buildNotes(ZKList* notes) {
     _notes = notes;
@@ -83,7 +83,7 @@ bool SXNoteBuilder::hasVoice(Frames frames) const {
 }
 
 bool SXNoteBuilder::hasSound(Frames frames) const {
-    return std::any_of(_silence.begin() + frames.start, _silence.begin() + std::max(frames.start, frames.end),
+    return std::any_of(_soundFlags.begin() + frames.start, _soundFlags.begin() + std::max(frames.start, frames.end),
                        [](int32_t flag) { return flag > 0; });
 }
 
@@ -189,7 +189,7 @@ SXNoteBuilder::Frames SXNoteBuilder::findSilence(Frames searched, int32_t noteEn
     int32_t start = searched.start;
     for (int32_t i = searched.start; i <= searched.end; ++i) {
         const bool isAtEnd = i == searched.end;
-        if (!isAtEnd && _silence[static_cast<size_t>(i)] <= 0)
+        if (!isAtEnd && _soundFlags[static_cast<size_t>(i)] <= 0)
             continue;
         if (i - start >= shortest)
             return {start, isAtEnd ? noteEnd : i};

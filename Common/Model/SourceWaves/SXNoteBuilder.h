@@ -44,6 +44,6 @@ private:
     SXSeparationThresholds _thresholds;
     SXFrameTable _levels;
     SXFrameTable _vibrato;
-    std::vector<int32_t> _silence; ///< positive where there is sound
+    std::vector<int32_t> _soundFlags; ///< positive where there is sound
     std::unordered_map<SXMelodyNote*, ZKRef<SXRawNoteSeparation>> _starts;
 };
