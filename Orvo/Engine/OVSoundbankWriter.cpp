@@ -37,7 +37,6 @@ int32_t readKey(ZKFilePath* path) {
 /// Nothing has to be guessed where a single note of an instrument was recorded: the sound is named after its key then.
 /// Null for all other sounds.
 ZKRef<SXDetectSoundfileParameters> makeParameters(ZKFilePath* path) {
-    constexpr int32_t singleNote = 3;
     constexpr int32_t reach = 5; // semitones, less than from one partial to the next
     const int32_t key = path->getLastPathComponentWithoutExtension()->getIntValue();
     if (key <= 0 || key != readKey(path))
@@ -45,7 +44,7 @@ ZKRef<SXDetectSoundfileParameters> makeParameters(ZKFilePath* path) {
     const auto getFrequency = [](int32_t note) { return static_cast<float>(440 * std::exp2((note - 69) / 12.0)); };
     ZKRef<SXDetectSoundfileParameters> parameters = ZKNew<SXDetectSoundfileParameters>();
     parameters->setAutomaticPreset();
-    parameters->setNoteSeparationMode(singleNote);
+    parameters->setNoteSeparationMode(SXDetectSoundfileParameters::SingleNote);
     parameters->setLowPitchLimit(getFrequency(key - reach));
     parameters->setHighPitchLimit(getFrequency(key + reach));
     return parameters;

@@ -128,7 +128,6 @@ namespace {
 
 ZKRef<SXDetectSoundfileParameters> readDetectionParameters(const SXScriptParameters& script) {
     constexpr float tolerance = 1.05F; // nobody plays or sings in tune throughout
-    constexpr int32_t tempoFromUser = 1;
     ZKRef<SXDetectSoundfileParameters> detection = ZKNew<SXDetectSoundfileParameters>();
     const auto takeNumber = [&]<class Value>(const char* key, void (SXDetectSoundfileParameters::*set)(Value value)) {
         if (const std::optional<double> number = script.getNumber(key))
@@ -152,7 +151,7 @@ ZKRef<SXDetectSoundfileParameters> readDetectionParameters(const SXScriptParamet
         detection->setNotesHaveTonalMeaning(isPitched);
         detection->setWantsEventBasedPlayAlgorithm(!isPitched);
         detection->setSeparationPeakLimit(1);
-        detection->setNoteSeparationMode(isPitched ? 0 : 1);
+        detection->setNoteSeparationMode(isPitched ? D::Melodic : D::Percussive);
         detection->setPitchDetectionSensitivity(isPitched ? 0.4F : 1);
     }
     script.getNumber("separateNotes"); // scripts have these, but the detection decides
@@ -162,7 +161,7 @@ ZKRef<SXDetectSoundfileParameters> readDetectionParameters(const SXScriptParamet
     takeFlag("needsChecking", &D::setNeedsChecking);
     if (const std::optional<double> tempo = script.getNumber("tempo")) {
         detection->setUserDefinedTempo(*tempo);
-        detection->setTempoDefinitionMode(tempoFromUser);
+        detection->setTempoDefinitionMode(D::TempoFromUser);
     }
     takeNumber("forwardHandleRatio", &D::setForwardHandleRatio);
     takeNumber("backwardHandleRatio", &D::setBackwardHandleRatio);

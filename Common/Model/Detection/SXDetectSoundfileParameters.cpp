@@ -111,7 +111,7 @@ void SXDetectSoundfileParameters::setMelodicPreset() {
     _separationPeakLimit = 1;
     _silenceNoteLimit = 0.02f;
     _pitchDetectionSensitivity = 0.4f;
-    _noteSeparationMode = 0;
+    _noteSeparationMode = Melodic;
     _shouldSetMargins = 1;
 }
 
@@ -123,13 +123,13 @@ void SXDetectSoundfileParameters::setPercussivePreset() {
     _wantsEventBasedPlayAlgorithm = 1;
     _shouldAdaptPitchTransition = 0;
     _pitchDetectionSensitivity = 1;
-    _noteSeparationMode = 1;
+    _noteSeparationMode = Percussive;
 }
 
 void SXDetectSoundfileParameters::setPolyphonicPreset() {
     setPercussivePreset();
     setTitle(ZKLocalizedString("Polyphonic", "Detection"));
-    _noteSeparationMode = 2;
+    _noteSeparationMode = Polyphonic;
 }
 
 void SXDetectSoundfileParameters::setAutomaticPreset() {
@@ -139,8 +139,8 @@ void SXDetectSoundfileParameters::setAutomaticPreset() {
     _separationPeakLimit = _silenceNoteLimit = _pitchDetectionSensitivity = -1;
     _userDefinedTempo = 120;
     _maxSlopeForPitchTransition = 1;
-    _noteSeparationMode = -1;
-    _tempoDefinitionMode = 0;
+    _noteSeparationMode = Automatic;
+    _tempoDefinitionMode = TempoFromSound;
     _tempoFromNameDigitOffset = 1;
     _usesReferenceTimeOffset = false;
     _referenceTimeOffset = 0;
@@ -191,7 +191,7 @@ SXDetectSoundfileParameters* SXDetectSoundfileParameters::createForSoundFile(ZKF
         parameters->takeValuesFromParameters(chosen);
     else
         parameters->setAutomaticPreset();
-    if (path && parameters->_tempoDefinitionMode == 2)
+    if (path && parameters->_tempoDefinitionMode == TempoFromName)
         parameters->takeTempoFromName(path->getPosixPath()->getLastPathComponent());
     return ZKRef(parameters).autorelease();
 }
@@ -213,7 +213,7 @@ SXDetectSoundfileParameters* SXDetectSoundfileParameters::findSelectedSet() {
 void SXDetectSoundfileParameters::takeTempoFromName(ZKString* name) {
     const int32_t tempo = readNumber(name, _tempoFromNameDigitOffset - 1);
     const bool isTempo = slowestTempo <= tempo && tempo <= fastestTempo;
-    _tempoDefinitionMode = isTempo ? 1 : 3;
+    _tempoDefinitionMode = isTempo ? TempoFromUser : TempoFromLength;
     if (isTempo)
         _userDefinedTempo = tempo;
 }
@@ -277,8 +277,8 @@ void SXDetectSoundfileParameters::initWithCoder(ZKCoder* coder) {
     if (version < 4) {
         coder->decodeBool();
         const bool separatesNotes = coder->decodeBool();
-        _noteSeparationMode = separatesNotes ? separatesByPitch ? 0 : 1 : 3;
-        _tempoDefinitionMode = 0;
+        _noteSeparationMode = !separatesNotes ? SingleNote : separatesByPitch ? Melodic : Percussive;
+        _tempoDefinitionMode = TempoFromSound;
     }
     _shouldSetMargins = coder->decodeBool();
     _shouldSetTempoZeroToSoundZero = coder->decodeBool();

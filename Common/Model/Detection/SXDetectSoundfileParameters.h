@@ -51,7 +51,14 @@ public:
 
     // -- Notes
 
-    /// 0 melodic, 1 percussive, 2 polyphonic, 3 a single note, -1 for the detection to decide.
+    /// How a sound is cut into notes.
+    enum NoteSeparationMode : int32_t {
+        Automatic = -1, ///< for the detection to decide
+        Melodic,
+        Percussive,
+        Polyphonic,
+        SingleNote
+    };
     int32_t getNoteSeparationMode() const { return _noteSeparationMode; }
     void setNoteSeparationMode(int32_t mode) { _noteSeparationMode = mode; }
     /// 0 to 2: the higher, the more notes.
@@ -74,7 +81,7 @@ public:
 
     // -- Tempo
 
-    /// 0 from the sound, 1 the user's, 2 from the file's name, 3 from the length.
+    enum TempoDefinitionMode : int32_t { TempoFromSound, TempoFromUser, TempoFromName, TempoFromLength };
     int32_t getTempoDefinitionMode() const { return _tempoDefinitionMode; }
     void setTempoDefinitionMode(int32_t mode) { _tempoDefinitionMode = mode; }
     double getUserDefinedTempo() const { return _userDefinedTempo; }
@@ -121,8 +128,8 @@ private:
     float _pitchDetectionSensitivity = -1;
     double _userDefinedTempo = 120;
     float _maxSlopeForPitchTransition = 1;
-    int32_t _noteSeparationMode = -1;
-    int32_t _tempoDefinitionMode = 0;
+    int32_t _noteSeparationMode = Automatic;
+    int32_t _tempoDefinitionMode = TempoFromSound;
     int32_t _tempoFromNameDigitOffset = 1;
     bool _usesReferenceTimeOffset = false;
     double _referenceTimeOffset = 0;

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "Common/Model/Detection/SXDetectSoundfileParameters.h"
 #include "Common/Model/Detection/SXSeparations.h"
 
-/// How a sound is cut into notes.
-enum class SXNoteSeparationMode : int32_t { Automatic = -1, Melodic, Percussive, Polyphonic, None };
+using SXNoteSeparationMode = SXDetectSoundfileParameters::NoteSeparationMode;
 
 /// How easily a note begins, from the user's setting: 0 hardly, 1 as usual, 2 always.
 struct SXSeparationThresholds {

@@ -161,7 +161,8 @@ void SXSourceWave::decodeParametersFromFlags(bool notesHaveTonalMeaning, bool ne
     parameters->setNotesHaveTonalMeaning(notesHaveTonalMeaning);
     parameters->setWantsEventBasedPlayAlgorithm(!notesHaveTonalMeaning);
     parameters->setSeparationPeakLimit(1.0f);
-    parameters->setNoteSeparationMode(notesHaveTonalMeaning ? 0 : 1);
+    parameters->setNoteSeparationMode(notesHaveTonalMeaning ? SXDetectSoundfileParameters::Melodic
+                                                            : SXDetectSoundfileParameters::Percussive);
     parameters->setPitchDetectionSensitivity(notesHaveTonalMeaning ? 0.4f : 1.0f);
     parameters->setNeedsChecking(needsChecking);
 }

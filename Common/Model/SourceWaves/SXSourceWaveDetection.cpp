@@ -28,6 +28,12 @@ namespace {
 
 enum Automatic : int8_t { No, Yes, Decide };
 
+SXDetectSoundfileParameters::NoteSeparationMode chooseSeparationMode(bool isMelodic, bool isPercussive) {
+    return isMelodic      ? SXDetectSoundfileParameters::Melodic
+           : isPercussive ? SXDetectSoundfileParameters::Percussive
+                          : SXDetectSoundfileParameters::Polyphonic;
+}
+
 void post(ZKString* name, SXSourceWave* sourceWave, ZKObject* userInfo = nullptr) {
     ZKNotificationCenter::getDefaultCenter()->postNotification(name, sourceWave, userInfo, ZKPostNow);
 }
@@ -112,9 +118,9 @@ void SXSourceWave::takePropertiesOfSoundFile() {
 
 /// Short chords need a shorter spectrum, or their attacks are smeared.
 void SXSourceWave::adaptFourierSizeToNotes() {
-    constexpr int32_t polyphonic = 2;
     constexpr float shortNote = 0.22f; // seconds
-    if (_notes->getCount() <= 2 || _detectSoundfileParameters->getNoteSeparationMode() != polyphonic)
+    if (_notes->getCount() <= 2 ||
+        _detectSoundfileParameters->getNoteSeparationMode() != SXDetectSoundfileParameters::Polyphonic)
         return;
     std::vector<float> durations;
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(_notes))
@@ -192,8 +198,8 @@ void SXSourceWave::resolveAutomaticParameters() {
         parameters.setNotesHaveTonalMeaning(isMelodic ? Yes : No);
     if (parameters.shouldAdaptPitchTransition() == Decide)
         parameters.setShouldAdaptPitchTransition(isMelodic ? Yes : No);
-    if (parameters.getNoteSeparationMode() == -1)
-        parameters.setNoteSeparationMode(isMelodic ? 0 : _isPercussive ? 1 : 2);
+    if (parameters.getNoteSeparationMode() == SXDetectSoundfileParameters::Automatic)
+        parameters.setNoteSeparationMode(chooseSeparationMode(isMelodic, _isPercussive));
     if (parameters.getSeparationPeakLimit() == -1)
         parameters.setSeparationPeakLimit(1);
     if (parameters.getSilenceNoteLimit() == -1)
@@ -218,7 +224,7 @@ void SXSourceWave::changeMaterialMode(int32_t mode, SXMelody* melody) {
     registerAnalysisUndo();
     const bool isMelodic = mode == 0;
     const bool isPercussive = mode == 1;
-    _detectSoundfileParameters->setNoteSeparationMode(isMelodic ? 0 : isPercussive ? 1 : 2);
+    _detectSoundfileParameters->setNoteSeparationMode(chooseSeparationMode(isMelodic, isPercussive));
     _detectSoundfileParameters->setNotesHaveTonalMeaning(isMelodic);
     _detectSoundfileParameters->setShouldAdaptPitchTransition(isMelodic);
     _playAlgorithmParams = isMelodic ? SXPlayAlgorithmParams::create() : SXPlayAlgorithmParams::createPercussive();

@@ -22,11 +22,11 @@
 // The notes of a detected sound, and its tempo.
 
 void SXSourceWave::separateNotes() {
-    constexpr int32_t oneNote = 3;
     const SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
     _frameMask.clear(); // the user may have chosen another limit for silence
     _notes->removeAllObjects();
-    if (parameters.getSeparationPeakLimit() < 1e-6f || parameters.getNoteSeparationMode() == oneNote) {
+    if (parameters.getSeparationPeakLimit() < 1e-6f ||
+        parameters.getNoteSeparationMode() == SXDetectSoundfileParameters::SingleNote) {
         const ZKRef<SXMelodyNote> note = ZKNew<SXMelodyNote>();
         _notes->addObject(note);
         note->setSourceWave(this);
@@ -95,14 +95,14 @@ bool SXSourceWave::isLoopInOtherTempo(SXTimeTrack* timeTrack) const {
 }
 
 void SXSourceWave::defineTempoAlone() {
-    enum TempoDefinitionMode : int32_t { FromSound = 0, FromUser = 1, FromLength = 3 };
     const SXDetectSoundfileParameters& parameters = *_detectSoundfileParameters;
     const double userTempo = parameters.getUserDefinedTempo();
     const bool isUserTempoUsable = userTempo >= SXLowestTempo && userTempo <= SXHighestTempo;
     switch (parameters.getTempoDefinitionMode()) {
-    case FromSound: return defineTempoFromSound();
-    case FromUser: return setTempo(isUserTempoUsable ? userTempo : getTempoFromLength());
-    case FromLength: return setTempo(getTempoFromLength());
+    case SXDetectSoundfileParameters::TempoFromSound: return defineTempoFromSound();
+    case SXDetectSoundfileParameters::TempoFromUser:
+        return setTempo(isUserTempoUsable ? userTempo : getTempoFromLength());
+    case SXDetectSoundfileParameters::TempoFromLength: return setTempo(getTempoFromLength());
     default: return;
     }
 }

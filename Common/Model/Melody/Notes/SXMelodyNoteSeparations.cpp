@@ -20,7 +20,8 @@ using Frames = SXNoteFrames;
 /// The separations that note boundaries are made of, by their times or by the times at which boundaries are placed.
 ZKList* getSeparations(SXSourceWave* sourceWave, ZKList* (*getPosValues)(ZKList*, double, double), double start,
                        double end) {
-    const bool usesOnsets = sourceWave->getDetectSoundfileParameters()->getNoteSeparationMode() != 0;
+    const bool usesOnsets =
+        sourceWave->getDetectSoundfileParameters()->getNoteSeparationMode() != SXDetectSoundfileParameters::Melodic;
     return getPosValues(usesOnsets ? sourceWave->getOnsets() : sourceWave->getNoteSeparations(), start, end);
 }
 

@@ -82,7 +82,8 @@ float SXWaveSegment::getTransientWeight() const {
 
 // Only melodic sounds are separated into notes where the detection says so.
 ZKList* SXWaveSegment::getSeparations() const {
-    const bool isMelodic = _sourceWave->getDetectSoundfileParameters()->getNoteSeparationMode() == 0;
+    const bool isMelodic =
+        _sourceWave->getDetectSoundfileParameters()->getNoteSeparationMode() == SXDetectSoundfileParameters::Melodic;
     return isMelodic ? _sourceWave->getNoteSeparations() : _sourceWave->getOnsets();
 }
 

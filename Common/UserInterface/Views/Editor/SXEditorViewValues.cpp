@@ -263,7 +263,8 @@ void SXEditorView::takeSilenceLimit(const SentValue& sent) {
 
 void SXEditorView::takeSeparatesByPitch(const SentValue& sent) {
     changeSeparation([&](SXSourceWave* sourceWave) {
-        sourceWave->getDetectSoundfileParameters()->setNoteSeparationMode(sent.number > 0.5F ? 0 : 1);
+        sourceWave->getDetectSoundfileParameters()->setNoteSeparationMode(
+            sent.number > 0.5F ? SXDetectSoundfileParameters::Melodic : SXDetectSoundfileParameters::Percussive);
     });
 }
 
