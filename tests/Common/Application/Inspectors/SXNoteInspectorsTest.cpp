@@ -4,6 +4,7 @@
 #include "Common/Model/Melody/Notes/SXBezierTimeHandle.h"
 #include "Common/Model/Melody/SXMelodyMidiOutput.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
+#include "Common/Model/Playing/SXPlaySegment.h"
 #include "Common/UserInterface/Inspectors/SXInspector.h"
 #include "ZKUserInterface/Controls/ZKButton.h"
 #include "ZKUserInterface/Controls/ZKPopUpButton.h"
@@ -211,10 +212,10 @@ TEST_F(SXNoteInspectorsTest, ChooseHowNotesArePlayed) {
     };
     press("Processed");
     press("Melodic");
+    press("Smooth");
+    EXPECT_EQ(SXPlaySegment::PeriodSmooth, segment->getPlayAlgorithm()->getPlayMode());
     press("Crisp");
-    EXPECT_EQ(2, segment->getPlayAlgorithm()->_playbackMode);
-    EXPECT_EQ(2, segment->getPlayAlgorithm()->_timeMode);
-    EXPECT_EQ(1, segment->getPlayAlgorithm()->_algorithmVariation);
+    EXPECT_EQ(SXPlaySegment::PeriodCrisp, segment->getPlayAlgorithm()->getPlayMode());
     type("Period Multiplication", "3");
     EXPECT_EQ(3, segment->getPlayAlgorithm()->_periodMultiple);
     press("Plain");
