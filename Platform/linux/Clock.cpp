@@ -1,6 +1,7 @@
 #include "Platform/Clock.h"
 
 #include "Platform/linux/Waiting.h"
+#include "Platform/memory/MemoryClock.h"
 
 #include <ctime>
 #include <sched.h>
@@ -8,6 +9,8 @@
 namespace platform {
 
 double monotonicSeconds() noexcept {
+    if (const double time = MemoryClock::currentTime(); time >= 0)
+        return time;
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 

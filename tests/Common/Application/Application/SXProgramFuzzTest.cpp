@@ -13,6 +13,7 @@
 #include "ZKUserInterface/Application/ZKMenu.h"
 #include "ZKUserInterface/Application/ZKMenuItem.h"
 #include "ZKUserInterface/Application/ZKPostEventProcessing.h"
+#include "tests/Common/Application/Application/DesktopTime.h"
 #include "tests/Common/Application/Application/SampleProgram.h"
 #include "tests/Common/Model/UndoWatch.h"
 #include "tests/Orvo/Engine/SampleRecording.h"
@@ -45,12 +46,15 @@ public:
         _midiDevices.plugInInput("Desk");
         _midiDevices.plugInOutput("Desk");
         set("SXMaximumUndoLevels", ZKNumber::createWithInt(10000));
+        set("SXMidiInMode", ZKNumber::createWithInt(pick(5)));
         launch();
+        _time.removeOtherDevices();
         ZKSetUncaughtExceptionHandler(noteException);
         ZKMenu* fileMenu = findMenuItem("File")->getSubmenu();
         fileMenu->removeItem(fileMenu->getLastItem()); // "Quit" would end the test
         openSong();
         connectDesk();
+        desktop.wheneverLookedFor([this] { doSomethingDuringWork(); });
     }
     ~RestlessUser() override {
         ZKSetUncaughtExceptionHandler(nullptr);
@@ -60,8 +64,10 @@ public:
     void doSomething() {
         const ZKPoolScope autoreleasePool;
         doAndFinish([this] {
+            _usesBothHands = true;
             doSomethingHere();
-            passTime(0.1);
+            _usesBothHands = false;
+            passTime(0.2); // what he has played has its effect
             if (getDocuments()->getCount() == 0)
                 program->open({recordings.pathOf("Song.sar")->getPosixPath()->getUTF8String()});
         });
@@ -87,6 +93,9 @@ public:
     /// notes stand as each tool needs them.
     std::string findLostStep() {
         std::string fault;
+        for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments()))
+            if (document->getArrangement()->getUndoManager()->isUndoRegistrationDisabled())
+                fault += "What comes next can't be taken back.";
         for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments()))
             if (!ZKCast<SXDefArrangementDocument>(document))
                 fault += _undoWatch.findLostStep(document->getArrangement());
@@ -155,7 +164,10 @@ private:
     void openSong() {
         recordings.write("Voice.wav", {57, 60, 62, 64});
         recordings.write("Loop.wav", {40, 40, 52, 40});
+        recordings.write("Long.wav", {57, 59, 60, 62, 64, 65, 67, 69, 57, 59, 60, 62, 64, 65, 67, 69});
         program->open({});
+        if (toss())
+            saveSongWithSameRecording();
         _song = getDocuments()->getFirstObject<SXArrangementDocument>();
         for (const char* name : {"Voice.wav", "Loop.wav"})
             _song->importSoundFile(recordings.pathOf(name));
@@ -172,6 +184,15 @@ private:
         phrase->_setArrPortamentoTime(0.1F);
         _song->getUndoManager()->setActionName("Begin"_zk);
         _song->getUndoManager()->closeCurrentFrame();
+    }
+    /// It stays open, beside the one that he works on.
+    void saveSongWithSameRecording() {
+        findMenuItem("File/New Arrangement")->performAction();
+        auto* song = getDocuments()->getLastObject<SXArrangementDocument>();
+        song->importSoundFile(recordings.pathOf("Voice.wav"));
+        song->setFilePath(recordings.pathOf("Other.sar"));
+        song->save();
+        song->clearUndoHistory();
     }
     void connectDesk() {
         const ZKRef<SXRemoteMixerCtrl> desks[] = {ZKNew<SXRemoteMixerMackie>(), ZKNew<SXRemoteMixerLogic>(),
@@ -224,6 +245,13 @@ private:
         if (!ZKPerformMidiMixerAction(action))
             program->getApplication()->sendAction(action);
     }
+    /// Whatever he is in the middle of.
+    void playAlong() {
+        if (toss())
+            return moveOnDesk();
+        _midiDevices.play("Keys",
+                          {static_cast<uint8_t>(toss() ? 0x90 : 0x80), static_cast<uint8_t>(48 + pick(25)), 100});
+    }
     void playKey() {
         const auto key = static_cast<uint8_t>(48 + pick(25));
         _midiDevices.play("Keys", {0x90, key, 100});
@@ -234,11 +262,14 @@ private:
     }
     /// Buttons, knobs and faders.
     void useDesk() {
+        for (int more = pick(4); more >= 0; --more)
+            moveOnDesk();
+        passTime(0.2); // faders that move quickly are followed a moment later
+    }
+    void moveOnDesk() {
         constexpr int kinds[] = {0x90, 0xB0, 0xE0};
         const auto pickByte = [this](int from, size_t count) { return static_cast<uint8_t>(from + pick(count)); };
-        for (int more = pick(4); more >= 0; --more)
-            _midiDevices.play("Desk", {pickByte(kinds[pick(3)], 16), pickByte(0, 128), pickByte(0, 128)});
-        passTime(0.2); // faders that move quickly are followed a moment later
+        _midiDevices.play("Desk", {pickByte(kinds[pick(3)], 16), pickByte(0, 128), pickByte(0, 128)});
     }
     void resizeWindow() {
         if (ZKWindow::getOpenWindows()->getCount() > 0)
@@ -296,8 +327,21 @@ private:
         return pickPointIn(notes, pickFrom(std::span(melody->getSubRepresentations()))->getBounds());
     }
 
+    /// While it shows how far it has come. Nobody is meant to reach anything but the way out.
+    void doSomethingDuringWork() {
+        if (!program || !program->getApplication()->isRunningModally() || pick(4) > 0)
+            return;
+        switch (pick(4)) {
+        case 0: return closeWindow();
+        case 1: return type();
+        case 2: return turnWheel();
+        default: return desktop.click(pickPoint());
+        }
+    }
     /// Nothing but the question's own window may take it.
     void doSomethingMeanwhile() override {
+        if (_usesBothHands && pick(6) == 0)
+            return playAlong();
         if (!program->getApplication()->isRunningModally() || toss())
             return RandomPerson::doSomethingMeanwhile();
         if (toss())
@@ -329,15 +373,17 @@ private:
             return {folder.path()};
         if (question.kind == ZKFileQuestion::SaveFile)
             return {folder / ("Saved " + std::to_string(pick(3)))};
-        constexpr const char* names[] = {"Voice.wav", "Loop.wav", "Song.sar"};
+        constexpr const char* names[] = {"Voice.wav", "Loop.wav", "Long.wav", "Song.sar", "Other.sar"};
         return {recordings.pathOf(names[pick(std::size(names))])->getPosixPath()->getUTF8String()};
     }
 
     SampleMidiDevices& _midiDevices = *new SampleMidiDevices; // somebody may still play on them at the exit
+    DesktopTime _time{desktop, _midiDevices};
     SampleRecordings recordings;
     UndoWatch _undoWatch{[this](const auto& undoOrRedo) { doAndFinish(undoOrRedo); }};
     ZKRef<SXArrangementDocument> _song;
     std::string _songText;
+    bool _usesBothHands = false;
     std::map<SXArrangement*, SavedSong> _savedSongs;
     std::map<SXArrangement*, std::vector<SXFrameTable>> _pitches;
 };

@@ -9,6 +9,21 @@
 
 #include <memory>
 
+/// A desktop whose user goes on while the program works: he does something whenever it looks for input, and not only
+/// when it waits.
+class SampleDesktop : public platform::MemoryWindowSystem {
+public:
+    void wheneverLookedFor(std::function<void()> act) { _act = std::move(act); }
+    bool processInput(platform::Milliseconds timeout) override {
+        if (timeout == platform::Milliseconds(0) && !hasStepsLeft() && _act)
+            _act();
+        return MemoryWindowSystem::processInput(timeout);
+    }
+
+private:
+    std::function<void()> _act;
+};
+
 /// The editing application as a user starts it, on a desktop in memory, with loudspeakers that are off. His settings
 /// are in a folder of the test's own.
 class SampleProgram {
@@ -28,7 +43,7 @@ public:
     static ZKMenuItem* findMenuItem(std::string_view path);
 
     TestFolder folder;
-    platform::MemoryWindowSystem desktop;
+    SampleDesktop desktop;
     ZKPoolScope pool;
     std::unique_ptr<SXProgram> program;
     SampleFileChooser chooser;
