@@ -71,7 +71,7 @@ void SXInspectorDefSelect::buildDetectionSwitches() {
 
 void SXInspectorDefSelect::buildSeparationControls() {
     constexpr int32_t alignsRight = 1;
-    addLabel({265, 7, 80, 18}, text("Separation:"), alignsRight);
+    addLabel({262, 7, 80, 18}, text("Separation:"), alignsRight);
     const ZKRef<ZKPerCentFormatter> sensitivity = ZKNew<ZKPerCentFormatter>();
     sensitivity->setPrecision(0);
     sensitivity->setMinValue(0);
