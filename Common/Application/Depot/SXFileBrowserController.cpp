@@ -45,6 +45,19 @@ SXFileBrowserController* sharedController = nullptr;
 
 ZKString* textOf(const char* text) { return ZKLocalizedString(text, "TuneDepot"); }
 
+ZKRef<ZKImage> drawDirection(bool pointsLeft, bool isEnabled) {
+    constexpr float size = 10;
+    ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
+    const ZKRef<ZKImage> image = ZKImage::createWithSize(size, size);
+    image->lockFocus();
+    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
+    context->setColor(appearance->getTextColor(ZKAppearance::PushButton, isEnabled, false));
+    appearance->drawDirectionTriangle(context, pointsLeft ? ZKAppearance::Left : ZKAppearance::Right,
+                                      pointsLeft ? 7 : 3, size / 2, 4);
+    image->unlockFocus();
+    return image;
+}
+
 } // namespace
 
 // -- Life
@@ -190,9 +203,10 @@ void SXFileBrowserController::setUpControls() {
     if (_showPopUp)
         connect(_showPopUp, "SXFileBrowserChooseDisplayModeAction"_zk);
     if (_backwardButton)
-        setUpDirectionButton(_backwardButton, true, "SXFileBrowserGoBackwardAction"_zk);
+        setUpDirectionButton(_backwardButton, "SXFileBrowserGoBackwardAction"_zk);
     if (_forewardButton)
-        setUpDirectionButton(_forewardButton, false, "SXFileBrowserGoForwardAction"_zk);
+        setUpDirectionButton(_forewardButton, "SXFileBrowserGoForwardAction"_zk);
+    drawDirections();
     if (_recentPullDown) {
         const ZKRef<ZKMenu> menu = ZKNew<ZKMenu>();
         menu->addItemWithTitle("..."_zk, nullptr);
@@ -213,20 +227,20 @@ void SXFileBrowserController::setUpControls() {
     }
 }
 
-void SXFileBrowserController::setUpDirectionButton(ZKButton* button, bool pointsLeft, ZKString* actionName) {
-    constexpr float size = 10;
-    ZKAppearance* appearance = ZKAppearance::getCurrentAppearance();
-    const ZKRef<ZKImage> image = ZKImage::createWithSize(size, size);
-    image->lockFocus();
-    ZKGraphicsContext* context = ZKGraphicsContext::getCurrentContext();
-    context->setColor(appearance->getTextColor(ZKAppearance::PushButton, true, false));
-    appearance->drawDirectionTriangle(context, pointsLeft ? ZKAppearance::Left : ZKAppearance::Right,
-                                      pointsLeft ? 7 : 3, size / 2, 4);
-    image->unlockFocus();
-    button->setImage(image);
+void SXFileBrowserController::setUpDirectionButton(ZKButton* button, ZKString* actionName) {
     button->setActionName(actionName);
     button->setResponder(this);
     button->setIsEnabled(false);
+}
+
+void SXFileBrowserController::drawDirections() {
+    for (ZKButton* button : {_backwardButton.get(), _forewardButton.get()}) {
+        if (!button)
+            continue;
+        const bool pointsLeft = button == _backwardButton;
+        button->setImage(drawDirection(pointsLeft, true));
+        button->setDisabledImage(drawDirection(pointsLeft, false));
+    }
 }
 
 ZKSize SXFileBrowserController::windowWillResize(ZKSize size) {

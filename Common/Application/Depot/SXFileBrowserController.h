@@ -106,7 +106,8 @@ private:
     void panesDidResize();
     void setUpActionMenu();
     void setUpControls();
-    void setUpDirectionButton(ZKButton* button, bool pointsLeft, ZKString* actionName);
+    void setUpDirectionButton(ZKButton* button, ZKString* actionName);
+    void drawDirections();
     void startObserving();
     void readPreferences();
     void writePreferences();

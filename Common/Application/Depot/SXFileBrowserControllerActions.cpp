@@ -234,6 +234,7 @@ const ZKNotificationTable<SXFileBrowserController>& SXFileBrowserController::get
          [](Controller& controller) {
              SXSoundFileOverView::purgeImageCache();
              controller._prototypeOverView->takeAppearance();
+             controller.drawDirections();
          }},
         {"ZKApplicationVolumeMountedNotification"_zk, &Controller::refreshVolumes},
         {"ZKApplicationVolumeUnmountedNotification"_zk, &Controller::refreshVolumes},

@@ -90,6 +90,28 @@ TEST_F(SXFileBrowserControllerTest, FindsTheWayUpAndBack) {
         << depot->getSingleSelectedPath()->getPosixPath()->getUTF8String();
 }
 
+TEST_F(SXFileBrowserControllerTest, ShowsWhetherThereIsAWayBack) {
+    makeFolder("Sounds/Drums");
+    openDepot();
+    auto* button = findView<ZKButton>(depot->getWindow()->getRootView(), [](ZKButton* candidate) {
+        return candidate->getActionName() &&
+               candidate->getActionName()->isEqualToCString("SXFileBrowserGoBackwardAction");
+    });
+    const auto getArrowColor = [&] {
+        passTime(0.1);
+        const ZKRect bounds = button->getBounds();
+        const ZKPoint middle = button->convertPointToRootView({bounds.width / 2, bounds.height / 2});
+        return depot->getWindow()->getRootView()->getPlatformWindow()->picture().pixel(ZKTruncate(middle.x),
+                                                                                       ZKTruncate(middle.y));
+    };
+    ASSERT_FALSE(button->getIsEnabled());
+    const auto disabledColor = getArrowColor();
+    click("Drums");
+    depot->selectSuperpath(1);
+    ASSERT_TRUE(button->getIsEnabled());
+    EXPECT_NE(getArrowColor(), disabledColor);
+}
+
 TEST_F(SXFileBrowserControllerTest, RemembersWhereTheUserWas) {
     writeSound("Sounds/Lead.wav");
     openDepot();
