@@ -18,6 +18,7 @@
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/System/ZKNotificationTable.h"
 #include "ZKFoundation/ZKFoundation.h"
+#include "ZKUserInterface/Application/ZKPostEventProcessing.h"
 #include "ZKUserInterface/Application/ZKTimer.h"
 #include "ZKUserInterface/Controls/ZKToolBox.h"
 #include "ZKUserInterface/Windows/ZKViewController.h"
@@ -89,6 +90,7 @@ void SXZoroView::observeMidiInput(bool observes) {
 /// What a controller has no use for is for the notes.
 void SXZoroView::takeMidiEvents() {
     const ZKRef<SXZoroView> self = this;
+    ZKEndCommand(); // the keys may be quicker than the end of what the user does on the screen
     const ZKRef<ZKMidiQueue> queue = SXTransportServices::get()->getMidiInputQueue();
     double systemTime = 0;
     ZKMidiComponent* source = nullptr;
