@@ -185,9 +185,9 @@ SXDisplayPosition SXTimeTrack::getBarBeatSubBeatTickForTime(SXBarTimeDefinition*
     int32_t quanta = seconds > 0 ? barPosition->getQuantaForTime(time) - barPosition->getStartQuanta()
                                  : ZKTruncate(seconds * barPosition->getQuantaPerSecond() + 0.5);
     // What lies nearer to the next bar line than a tick stands on it. The last tick itself may be a little late.
-    const int32_t nextBar = roundDown(quanta, barPosition->getQuantaPerBar()) + barPosition->getQuantaPerBar();
+    const int64_t nextBar = int64_t{roundDown(quanta, barPosition->getQuantaPerBar())} + barPosition->getQuantaPerBar();
     if (nextBar - quanta < barPosition->getQuantaPerTick() - 1)
-        quanta = nextBar;
+        quanta = ZKSaturate<int32_t>(nextBar);
     const int32_t barStart = roundDown(quanta, barPosition->getQuantaPerBar());
     const int32_t bar = barPosition->getStartBar() + barStart / barPosition->getQuantaPerBar();
     const int32_t quantaInBar = quanta - barStart;

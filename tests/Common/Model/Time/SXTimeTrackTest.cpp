@@ -3,6 +3,7 @@
 #include "tests/ZKFoundation/Archives/SampleRecord.h"
 
 #include <gmock/gmock.h>
+#include <limits>
 #include <random>
 
 using namespace testing;
@@ -45,6 +46,10 @@ TEST_F(SXTimeTrackLookups, TellPositionsAsDisplaysShowThem) {
     EXPECT_EQ(timeTrack->getBarIndexForTime(-0.1), -1);
     for (const double time : {-0.02, -0.06})
         EXPECT_EQ(timeTrack->getBarBeatSubBeatTickForTime(time).bar, 1) << "where the first note begins to rise";
+}
+
+TEST_F(SXTimeTrackLookups, StayInTheLastBarForLaterTimes) {
+    EXPECT_EQ(timeTrack->getBarBeatSubBeatTickForTime(1e6).bar, std::numeric_limits<int32_t>::max() / 12288 + 1);
 }
 
 TEST_F(SXTimeTrackLookups, AnswerForSignaturesWithVeryShortBeats) {
