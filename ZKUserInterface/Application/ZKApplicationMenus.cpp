@@ -38,8 +38,13 @@ void ZKApplication::processPendingUpdates() {
         undoManager->closeCurrentFrame();
         updateUndoMenuItems();
     }
-    for (int32_t index = 0; index < _documents->getCount(); ++index)
-        ZKRef<ZKDocument>(getDocumentAtIndex(index))->updateEditedState();
+    for (int32_t index = 0; index < _documents->getCount(); ++index) {
+        const ZKRef<ZKDocument> document = getDocumentAtIndex(index);
+        ZKUndoManager* undoManager = document->getUndoManager();
+        if (undoManager && undoManager->isUndoRegistrationDisabled())
+            undoManager->closeCurrentFrame(); // the wheel also turns what lies behind the window in front
+        document->updateEditedState();
+    }
 }
 
 // -- Undo

@@ -91,6 +91,20 @@ TEST_F(ZKApplicationMenusTest, ShowsWhatCanBeUndoneAndDoneAgain) {
     EXPECT_EQ(application->undoItem->getTitle()->getUTF8String(), "Undo");
 }
 
+TEST_F(ZKApplicationMenusTest, EndsStepsAlsoBehindTheWindowInFront) {
+    struct SampleDocument : ZKDocument {
+        void makeWindowControllers() override {}
+        ZKUndoManager* getUndoManager() override { return undoManager; }
+        const ZKRef<ZKUndoManager> undoManager = ZKNew<ZKUndoManager>();
+    };
+    const ZKRef<SampleDocument> document = ZKNew<SampleDocument>();
+    application->addDocument(document);
+    document->undoManager->disableUndoRegistration(); // as a view that has named its step
+    application->processPendingUpdates();
+    EXPECT_FALSE(document->undoManager->isUndoRegistrationDisabled());
+    application->removeDocument(document);
+}
+
 TEST_F(ZKApplicationMenusTest, RemembersRecentDocuments) {
     folder.write("a.sar", "");
     folder.write("c.sar", "");
