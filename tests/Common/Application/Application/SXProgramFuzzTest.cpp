@@ -73,15 +73,16 @@ public:
         });
     }
 
-    /// Who corrects a recording's pitch in a window of its own corrects it in all songs, with no step of theirs: what
-    /// they were before says no more.
-    void followPitchesOfRecordings() {
+    /// Who corrects a recording's pitch in a window of its own corrects it in all songs, with no step of theirs. When
+    /// one of them is saved, all go on with the copy beside it. What they were before says no more.
+    void followRecordings() {
         for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(getDocuments())) {
             SXArrangement* phrase = document->getArrangement();
-            std::vector<SXFrameTable> pitches;
-            for (const SXSourceWave* sourceWave : ZKEach<SXSourceWave>(phrase->getSourceWaves()))
-                pitches.push_back(sourceWave->getPitchTable());
-            if (std::exchange(_pitches[phrase], pitches) == pitches)
+            Recordings present;
+            for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(phrase->getSourceWaves()))
+                present.emplace_back(sourceWave->getSoundFilePath()->getPosixPath()->getUTF8String(),
+                                     sourceWave->getPitchTable());
+            if (std::exchange(_recordings[phrase], present) == present)
                 continue;
             _undoWatch.forget(phrase);
             _savedSongs.erase(phrase);
@@ -156,6 +157,7 @@ public:
     }
 
 private:
+    using Recordings = std::vector<std::pair<std::string, SXFrameTable>>; ///< where they lie, and their pitches
     struct SavedSong {
         std::filesystem::file_time_type time;
         std::string text;
@@ -179,7 +181,7 @@ private:
         _song->clearUndoHistory();
         if (const int32_t editor = pick(3); editor > 0)
             findMenuItem(editor == 1 ? "Window/Show Editor" : "Definition/Open SXD Editor...")->performAction();
-        followPitchesOfRecordings();
+        followRecordings();
         _songText = UndoWatch::describe(phrase);
         phrase->_setArrPortamentoTime(0.1F);
         _song->getUndoManager()->setActionName("Begin"_zk);
@@ -385,7 +387,7 @@ private:
     std::string _songText;
     bool _usesBothHands = false;
     std::map<SXArrangement*, SavedSong> _savedSongs;
-    std::map<SXArrangement*, std::vector<SXFrameTable>> _pitches;
+    std::map<SXArrangement*, Recordings> _recordings;
 };
 
 /// Answers the first fault.
@@ -393,7 +395,7 @@ std::string useProgram(uint32_t seed) {
     RestlessUser user(seed);
     for (int step = 0; step < 150; ++step) {
         user.doSomething();
-        user.followPitchesOfRecordings();
+        user.followRecordings();
         for (const std::string& fault : {lastException, user.findLostStep(), user.findUnnoticedChange()})
             if (!fault.empty())
                 return "Step " + std::to_string(step) + ": " + fault;
