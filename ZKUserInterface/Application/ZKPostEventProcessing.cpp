@@ -186,10 +186,10 @@ void ZKEndCommand() {
     if (!application || application->isRunningModally())
         return;
     const std::vector<ZKRef<ZKUndoManager>> closed = findClosedSteps(application);
-    for (ZKUndoManager* undoManager : closed)
-        isDragging ? undoManager->enableUndoRegistration() : undoManager->closeCurrentFrame();
     if (!closed.empty() && !isDragging)
-        application->processPendingUpdates();
+        return application->processPendingUpdates();
+    for (ZKUndoManager* undoManager : closed)
+        undoManager->enableUndoRegistration(); // the drag goes on with its step
 }
 
 void ZKRunPostEventProcessing(ZKEvent* event, bool isFollowingPointer) {

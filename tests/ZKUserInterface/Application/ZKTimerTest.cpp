@@ -21,7 +21,10 @@ public:
     void handleLowResources(int32_t kind) override { log += "short of " + std::to_string(kind) + " "; }
     void afterEventProcessing() override { log += "after "; }
     void updateWindows() override { log += "windows "; }
-    void processPendingUpdates() override { log += "updates "; }
+    void processPendingUpdates() override {
+        log += "updates ";
+        ZKApplication::processPendingUpdates();
+    }
 
     std::string take() { return std::exchange(log, {}); }
     std::string log;

@@ -34,6 +34,15 @@ protected:
         return index;
     }
 
+    /// F1 selects all notes, and F2 cuts them. Answers who can take that back.
+    ZKUndoManager* assignCutting() {
+        surface->setUserAction("ZKSelectAll"_zk, 0);
+        surface->setUserAction("ZKCut"_zk, 1);
+        ZKUndoManager::setCurrentUndoManager(phrase->getUndoManager());
+        return phrase->getUndoManager();
+    }
+    int32_t countNotes() { return phrase->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(); }
+
     std::string firstPicture;
 };
 
@@ -139,11 +148,7 @@ TEST_F(SXRemoteMixerMackieTest, AppliesFaderMovementsNowAndThen) {
 }
 
 TEST_F(SXRemoteMixerMackieTest, TakesBackWhatFollowsACommandByItself) {
-    surface->setUserAction("ZKSelectAll"_zk, 0);
-    surface->setUserAction("ZKCut"_zk, 1);
-    ZKUndoManager* undoManager = phrase->getUndoManager();
-    ZKUndoManager::setCurrentUndoManager(undoManager);
-    const auto countNotes = [this] { return phrase->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(); };
+    ZKUndoManager* undoManager = assignCutting();
     const int32_t noteCount = countNotes();
     send({0x90, 54, 127, 54, 0, 55, 127, 55, 0}); // F1 and F2
     ASSERT_EQ(countNotes(), 0);
@@ -159,11 +164,7 @@ TEST_F(SXRemoteMixerMackieTest, TakesBackWhatFollowsACommandByItself) {
 
 // The device may be quicker than the program, which still draws what the user has done on the screen.
 TEST_F(SXRemoteMixerMackieTest, TakesBackWhatComesBeforeTheEndOfAnEdit) {
-    surface->setUserAction("ZKSelectAll"_zk, 0);
-    surface->setUserAction("ZKCut"_zk, 1);
-    ZKUndoManager* undoManager = phrase->getUndoManager();
-    ZKUndoManager::setCurrentUndoManager(undoManager);
-    const auto countNotes = [this] { return phrase->getTrackAtIndex(0)->getMelody()->getMelodyNotes()->getCount(); };
+    ZKUndoManager* undoManager = assignCutting();
     const int32_t noteCount = countNotes();
     undoManager->disableUndoRegistration(); // as who closes his step
     send({0xE0, 0, 10});
