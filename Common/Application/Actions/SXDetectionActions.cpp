@@ -57,7 +57,7 @@ void detect(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters) {
                              parameters);
     } catch (...) {
         sourceWave->setEditedWaveSegment(correctedSegment);
-        sourceWave->_takeAnalysis(former);
+        sourceWave->putBackAnalysis(*former);
         if (undoManager)
             undoManager->truncateCurrentFrame(stepCount);
         throw;
@@ -171,9 +171,12 @@ void writeDefinition(App& app) {
     if (!canWriteDefinition(app))
         return;
     const ZKRef<SXMelody> melody = app.getCurrentMelody();
+    const ZKRef<SXSourceWave> sourceWave = melody->getWaveSegmentOfFirstNote()->getSourceWave();
+    if (SXTellIfDefinitionIsOpenElsewhere(sourceWave, melody))
+        return;
     ZKString* question = ZKString::createWithFormatString(
         textOf("Do You Really Want to Set the SXD File for %s to the Current Definition State?"),
-        getFileName(melody->getWaveSegmentOfFirstNote()->getSourceWave()));
+        getFileName(sourceWave));
     if (app.runAlertPanel(textOf("Save SXD"), question, textOf("Save SXD"), textOf("Cancel")) != 1 &&
         melody->canResetBaseSourceWaveToCurrentMelodyState())
         melody->resetBaseSourceWaveToCurrentMelodyState();

@@ -110,6 +110,7 @@ void SXArrangement::writeTimeScaleToSourceWaves() {
         sourceWave->getTimeTrack()->takeBarPositionsFrom(_timeTrack);
         sourceWave->findScoreNotePositionsForNotes(sourceWave->getNotes(), nullptr, _timeTrack, gridQuanta, true);
         sourceWave->getToneScale()->takeValuesFromToneScale(_toneScale);
+        sourceWave->didChangeForGood();
     }
 }
 

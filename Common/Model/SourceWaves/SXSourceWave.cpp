@@ -50,8 +50,11 @@ void SXSourceWave::releaseObjects() {
     Inherited::releaseObjects();
 }
 
-/// The editor that is changing the analysis takes it back; otherwise the document does.
+/// The editor that is changing the analysis takes it back; otherwise the document does. Whoever takes a step back makes
+/// it again.
 ZKUndoManager* SXSourceWave::getUndoManager() {
+    if (ZKUndoManager* undoManager = findPerformingUndoManager())
+        return undoManager;
     if (_editedWaveSegment && _editedWaveSegment->getMelody())
         return _editedWaveSegment->getUndoManager();
     return SXModelServices::get()->getUndoManagerOfSourceWave(this);
@@ -66,6 +69,8 @@ bool SXSourceWave::hasTonalNotes() { return _detectSoundfileParameters->notesHav
 // -- Wave segments
 
 void SXSourceWave::handleNotification(ZKNotification* notification) {
+    if (notification->getName()->isEqual(getEndOfUndoNotificationName()))
+        return letNotesFollowThatComeBack();
     if (!notification->getName()->isEqual(SXWaveSegment::getDidBecomeUnusedNotificationName())) {
         Inherited::handleNotification(notification);
         return;

@@ -226,9 +226,14 @@ public:
 
     // -- The analysis as it was
 
-    /// To be called before a change that undo is to take back, or after it with what was there.
+    /// To be called before a change that undo is to take back, or after it with what was there. What others have changed
+    /// since stays: then the notes that undo brings back follow the present analysis.
     void registerAnalysisUndo(SXKeptAnalysis* formerAnalysis = nullptr);
-    void _takeAnalysis(SXKeptAnalysis* analysis);
+    void _takeAnalysis(SXKeptAnalysis* analysis, int32_t changeNumber);
+    /// Takes it back at once, where a change has failed.
+    void putBackAnalysis(const SXKeptAnalysis& analysis);
+    /// For a change that no undo takes back.
+    void didChangeForGood() { noteChange(nullptr); }
     // For an editor whose changes may be refused: all that it can change is kept, not only the pitch.
     void savePitchValues();
     /// What others have saved meanwhile can't be refused.
@@ -292,14 +297,25 @@ private:
     using Table = std::shared_ptr<std::vector<float>>;
     struct StoredTables;
 
+    /// The last change of the analysis, or the first one of those that a document has made in a row.
+    struct Change {
+        const ZKUndoManager* undoManager = nullptr; ///< only to be compared
+        int32_t number = 0;
+    };
+
     /// What a new analysis replaces, beside the objects that it fills.
     auto getAnalysisValues() {
         return std::tie(_pitchTable, _periodTable, _pitchWeightTable, _periodCheckTable, _energyTable, _hasEnergyTable,
                         _isPercussive, _isPolyphonic, _mainPitch, _materialMeasures, _phaseMeasure, _separationStrength,
-                        _energyReference, _playAlgorithmParams, _frameRate, _frameCount, _analysisVersion);
+                        _energyReference, _playAlgorithmParams, _frameRate, _frameCount, _analysisVersion, _lastChange);
     }
-    void putBackAnalysis(const SXKeptAnalysis& analysis);
     void letSegmentsFollowPitch();
+    ZKUndoManager* findPerformingUndoManager();
+    void noteChange(const ZKUndoManager* undoManager);
+    bool isChangedByOthers(int32_t changeNumber);
+    void _keepAnalysis();
+    static ZKString* getEndOfUndoNotificationName();
+    void letNotesFollowThatComeBack();
 
     void decodeParametersFromFlags(bool notesHaveTonalMeaning, bool needsChecking);
     bool findSoundFile();
@@ -339,7 +355,9 @@ private:
     void measurePeakEnvelope();
     void pitchDidChange(double startTime, double endTime);
     void reanalyseNotes(double startTime, double endTime);
-    void _setNotes(ZKList* notes);
+    void _setNotes(ZKList* notes, int32_t changeNumber);
+    void _putBackPitch(ZKData* periods, ZKData* pitches, ZKData* pitchWeights, int32_t firstFrame, int32_t frameCount,
+                       int32_t changeNumber);
     void fillNoteWithPitch(SXMelodyNote* note, float pitch);
     void trackPitchOfNote(SXMelodyNote* note, float pitch, const SXPeriodTrackingOptions& options);
     void smoothTrackedPitch(int32_t firstFrame, int32_t endFrame, double startTime, double endTime);
@@ -404,4 +422,6 @@ private:
     bool _wasRemovedFromPool = false; ///< and its sound file closed
     ZKRef<SXWaveSegment> _editedWaveSegment;
     ZKRef<SXKeptAnalysis> _savedAnalysis; ///< while an editor changes it
+    Change _lastChange;
+    int32_t _changeCount = 0;
 };

@@ -14,6 +14,7 @@
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
 #include "ZKFoundation/Files/ZKFilePath.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
 #include "ZKFoundation/System/ZKNotificationCenter.h"
@@ -87,9 +88,12 @@ void SXSourceWave::analyse(ZTToneScale* referenceToneScale) {
     _isDetected = true;
     _isDetecting = true;
     runDetectionCore();
-    separateNotes();
-    adaptFourierSizeToNotes();
-    fitToneScale(referenceToneScale);
+    // Who wants to take it back keeps the whole analysis.
+    ZKWorkWithoutUndo(getUndoManager(), [&] {
+        separateNotes();
+        adaptFourierSizeToNotes();
+        fitToneScale(referenceToneScale);
+    });
     letSegmentsFollowPitch();
     _isDetecting = false;
     _analysisVersion = currentVersion;
@@ -252,7 +256,7 @@ void SXSourceWave::resetAnalysis() {
     _noteSeparations->removeAllObjects();
     _onsets->removeAllObjects();
     _notes->removeAllObjects();
-    _toneScale->setNotesPerOctave(12);
+    ZKWorkWithoutUndo(getUndoManager(), [this] { _toneScale->setNotesPerOctave(12); });
     _timeTrack->takeBarPositionsFrom(SXTimeTrack::getDefaultTimeTrack());
     _detectSoundfileParameters->setAutomaticPreset();
     _playAlgorithmParams = SXPlayAlgorithmParams::createPlain();

@@ -212,4 +212,5 @@ void SXSourceWave::setNotesFromList(ZKList* notes) {
         copies->addObject(copy);
     }
     _notes->setList(copies);
+    didChangeForGood();
 }

@@ -14,6 +14,7 @@
 #include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKMemory.h"
 #include "ZKFoundation/Runtime/ZKNumeric.h"
+#include "ZKFoundation/System/ZKNotificationCenter.h"
 #include "ZKFoundation/Values/ZKData.h"
 
 #include <algorithm>
@@ -43,12 +44,6 @@ Table replaceValues(const Table& table, int32_t firstFrame, ZKData* data) {
     return changed;
 }
 
-bool isBeingBroughtBack(const ZKList* waveSegments) {
-    return std::ranges::any_of(ZKEach<SXWaveSegment>(waveSegments), [](SXWaveSegment* segment) {
-        return segment->getMelody() && segment->getMelody()->isBeingBroughtBack();
-    });
-}
-
 Table copy(const Table& table) { return table ? std::make_shared<std::vector<float>>(*table) : nullptr; }
 
 } // namespace
@@ -56,13 +51,23 @@ Table copy(const Table& table) { return table ? std::make_shared<std::vector<flo
 // -- Drawn pitches
 
 void SXSourceWave::registerPitchDetectionValuesUndo(int32_t firstFrame, int32_t frameCount) {
+    noteChange(getUndoManager());
     if (!getUndoManager() || !_periodTable)
         return;
     const int32_t first = std::clamp(firstFrame, 0, _frameCount + 1);
     const int32_t count = std::clamp(frameCount, 0, _frameCount + 1 - first);
-    registerUndo<&SXSourceWave::_setPitchDetectionValues>(createData(*_periodTable, first, count),
-                                                          createData(*_pitchTable, first, count),
-                                                          createData(*_pitchWeightTable, first, count), first, count);
+    registerUndo<&SXSourceWave::_putBackPitch>(createData(*_periodTable, first, count),
+                                               createData(*_pitchTable, first, count),
+                                               createData(*_pitchWeightTable, first, count), first, count,
+                                               _lastChange.number);
+}
+
+void SXSourceWave::_putBackPitch(ZKData* periods, ZKData* pitches, ZKData* pitchWeights, int32_t firstFrame,
+                                 int32_t frameCount, int32_t changeNumber) {
+    if (isChangedByOthers(changeNumber))
+        _keepAnalysis();
+    else
+        _setPitchDetectionValues(periods, pitches, pitchWeights, firstFrame, frameCount);
 }
 
 void SXSourceWave::_setPitchDetectionValues(ZKData* periods, ZKData* pitches, ZKData* pitchWeights, int32_t firstFrame,
@@ -78,7 +83,7 @@ void SXSourceWave::_setPitchDetectionValues(ZKData* periods, ZKData* pitches, ZK
 void SXSourceWave::pitchDidChange(double startTime, double endTime) {
     _derivedFrameTable = nullptr;
     if (SXModelServices::get()->isNoteEditorInFront()) {
-        if (!isBeingBroughtBack(_waveSegments))
+        if (!findPerformingUndoManager())
             reanalyseNotes(startTime, endTime);
         SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this, false);
     }
@@ -99,29 +104,75 @@ void SXSourceWave::reanalyseNotes(double startTime, double endTime) {
         newNotes->addObject(newNote);
         notes->setObjectAtIndex(newNote, index);
     }
-    _setNotes(notes);
+    _setNotes(notes, _lastChange.number);
     for (SXMelodyNote* note : SXGetNotesBackwards(newNotes))
         note->updateAnalysis();
 }
 
-void SXSourceWave::_setNotes(ZKList* notes) {
-    registerUndo<&SXSourceWave::_setNotes>(ZKList::createWithList(_notes));
+void SXSourceWave::_setNotes(ZKList* notes, int32_t changeNumber) {
+    if (isChangedByOthers(changeNumber))
+        return _keepAnalysis();
+    registerUndo<&SXSourceWave::_setNotes>(ZKList::createWithList(_notes), changeNumber);
     _notes->setList(notes);
-    if (isBeingBroughtBack(_waveSegments)) // after the pitch, or before it
+    if (findPerformingUndoManager()) // after the pitch, or before it
         SXSourceWavePool::getSharedPool()->writeEditedSXDFile(this, false);
 }
 
 // -- The analysis as it was
 
 void SXSourceWave::registerAnalysisUndo(SXKeptAnalysis* formerAnalysis) {
-    registerUndoOnce<&SXSourceWave::_takeAnalysis>(formerAnalysis ? ZKRef(formerAnalysis)
-                                                                  : ZKNew<SXKeptAnalysis>(this));
+    const ZKRef<SXKeptAnalysis> kept = formerAnalysis ? ZKRef(formerAnalysis) : ZKNew<SXKeptAnalysis>(this);
+    noteChange(getUndoManager());
+    registerUndoOnce<&SXSourceWave::_takeAnalysis>(kept, _lastChange.number);
 }
 
-void SXSourceWave::_takeAnalysis(SXKeptAnalysis* analysis) {
-    registerAnalysisUndo();
+void SXSourceWave::_takeAnalysis(SXKeptAnalysis* analysis, int32_t changeNumber) {
+    if (isChangedByOthers(changeNumber))
+        return _keepAnalysis();
+    const ZKRef<SXKeptAnalysis> present = ZKNew<SXKeptAnalysis>(this);
     putBackAnalysis(*analysis);
+    registerUndoOnce<&SXSourceWave::_takeAnalysis>(present, _lastChange.number);
 }
+
+// -- What others have changed meanwhile
+
+/// That of a document which takes back, or makes again, what was done to its notes of this sound; null otherwise.
+ZKUndoManager* SXSourceWave::findPerformingUndoManager() {
+    for (SXWaveSegment* segment : _waveSegments)
+        if (segment->getMelody() && segment->getMelody()->isBeingBroughtBack())
+            return segment->getMelody()->getUndoManager();
+    return nullptr;
+}
+
+/// All that one document changes can be taken back by it, in the order of its steps.
+void SXSourceWave::noteChange(const ZKUndoManager* undoManager) {
+    if (!undoManager || undoManager != _lastChange.undoManager)
+        _lastChange = {undoManager, ++_changeCount};
+}
+
+bool SXSourceWave::isChangedByOthers(int32_t changeNumber) {
+    const bool isEdited = _editedWaveSegment && _editedWaveSegment->getMelody();
+    return changeNumber != _lastChange.number || (isEdited && _editedWaveSegment->getUndoManager() != getUndoManager());
+}
+
+/// In place of a change that would take back what somebody else did. The notes are whole only at the end of the step.
+void SXSourceWave::_keepAnalysis() {
+    registerUndoOnce<&SXSourceWave::_keepAnalysis>();
+    ZKNotificationCenter::getDefaultCenter()->addObserver(this, getEndOfUndoNotificationName(), getUndoManager());
+}
+
+ZKString* SXSourceWave::getEndOfUndoNotificationName() { return "ZKUndoManagerWillFinishPerformingNotification"_zk; }
+
+void SXSourceWave::letNotesFollowThatComeBack() {
+    ZKNotificationCenter::getDefaultCenter()->removeObserver(this, getEndOfUndoNotificationName());
+    const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
+        if (segment->getMelody() && segment->getMelody()->isBeingBroughtBack())
+            for (SXMelodyNote* note : SXGetNotesBackwards(segment->getNotes()))
+                note->followAnalysedPitch();
+}
+
+// -- An editor whose changes may be refused
 
 /// Songs that were saved with other pitches see by the count of the file that theirs may no longer fit.
 void SXSourceWave::putBackAnalysis(const SXKeptAnalysis& analysis) {

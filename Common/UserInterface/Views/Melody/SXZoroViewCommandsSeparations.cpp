@@ -245,7 +245,12 @@ void SXZoroView::resetToDefinition(bool takesOriginalPosition) {
 
 void SXZoroView::writeArrangementPropertiesToSoundFiles() {
     const ZKRef<SXArrangement> arrangement = getArrangement();
-    if (!arrangement || !askUser("Apply Arrangement Properties",
+    if (!arrangement)
+        return;
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(arrangement->getSourceWaves()))
+        if (SXTellIfDefinitionIsOpenElsewhere(sourceWave, getCurrentMelody()))
+            return;
+    if (!askUser("Apply Arrangement Properties",
                                  "The Arrangement's Tone Scale and Tempo "
                                  "Definition will be Applied to the SXDs of all "
                                  "present Audio Files. (No Undo!)",

@@ -48,6 +48,28 @@ protected:
         wave->_setPitchDetectionValues(makeCurve(wave->getSampleRate() / ZTToneScale::centsToHertz(cents)),
                                        makeCurve(cents), makeCurve(1), start, static_cast<int32_t>(count));
     }
+    /// The whole analysis, but for how often it was saved.
+    std::string describeAnalysis() const {
+        constexpr ArchivedText::Omission saveCount[] = {{"SXSourceWave", -1}};
+        return ArchivedText::of(getWave(), saveCount);
+    }
+    SXDefArrangementDocument* openDefinitionEditor() {
+        application->openDefinitionEditor(pathOf("Lead.wav"));
+        return application->getDocuments()->getLastObject<SXDefArrangementDocument>();
+    }
+    /// In an editor of its own; the song is in front again afterwards.
+    void correctPitchElsewhere(int32_t noteIndex, float cents, const char* button) {
+        SXZoroViewController* editor = application->getCurrentController();
+        const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+        ASSERT_TRUE(definition);
+        correctPitch(getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), noteIndex),
+                     cents);
+        definition->getUndoManager()->closeCurrentFrame();
+        answer(button);
+        definition->closeWindows();
+        EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition?"));
+        application->setCurrentController(editor);
+    }
     void endAction() {
         phrase->getUndoManager()->closeCurrentFrame();
         questions.clear();
@@ -59,6 +81,7 @@ protected:
 TEST_F(SXDetectionActionsTest, ChangeOnlyTheMelodyThatTheyAreAbout) {
     const std::vector<float> edited = getPitches(getMelody(0));
     const std::string before = UndoWatch::describe(phrase);
+    const std::string analysis = describeAnalysis();
     const std::string otherSong = UndoWatch::describe(otherDocument->getArrangement());
     for (const char* action : {"SXRedetectWithCustomParametersAction", "SXResetDetectionToPercussiveModeAction",
                                "SXResetDetectionToMelodicModeAction", "SXDecreaseSeparationSensitivityAction"}) {
@@ -74,14 +97,40 @@ TEST_F(SXDetectionActionsTest, ChangeOnlyTheMelodyThatTheyAreAbout) {
         EXPECT_FALSE(otherDocument->isDocumentEdited());
 
         const std::string after = UndoWatch::describe(phrase);
+        const std::string newAnalysis = describeAnalysis();
         for (int round = 0; round < 2; ++round) {
             phrase->getUndoManager()->undo();
             EXPECT_EQ(UndoWatch::compare("Undo", before, UndoWatch::describe(phrase)), "");
+            EXPECT_EQ(UndoWatch::compare("Undo", analysis, describeAnalysis()), "");
             EXPECT_FALSE(document->isDocumentEdited());
             phrase->getUndoManager()->redo();
             EXPECT_EQ(UndoWatch::compare("Redo", after, UndoWatch::describe(phrase)), "");
+            EXPECT_EQ(UndoWatch::compare("Redo", newAnalysis, describeAnalysis()), "");
         }
         phrase->getUndoManager()->undo();
+    }
+}
+
+TEST_F(SXDetectionActionsTest, AreTakenBackWithoutWhatOthersHaveCorrectedSince) {
+    constexpr int32_t corrected = 2;
+    const float heard = getNote(getMelody(0), corrected)->getOrigPitchCenter();
+    for (const auto& [button, center] : {std::pair{"Don't save", heard}, {"Save", heard + 1200}}) {
+        SCOPED_TRACE(button);
+        answer("Yes");
+        perform("SXRedetectWithCustomParametersAction");
+        endAction();
+        correctPitchElsewhere(corrected, heard + 1200, button);
+        const std::string analysis = describeAnalysis();
+        const ZKRef<SXMelodyNote> newNote = getNote(getMelody(0), corrected);
+        for (int round = 0; round < 2; ++round) {
+            phrase->getUndoManager()->undo();
+            EXPECT_NE(getNote(getMelody(0), corrected), newNote);
+            EXPECT_NEAR(getNote(getMelody(0), corrected)->getOrigPitchCenter(), center, 5);
+            phrase->getUndoManager()->redo();
+            EXPECT_EQ(getNote(getMelody(0), corrected), newNote);
+            EXPECT_NEAR(newNote->getOrigPitchCenter(), center, 5);
+            EXPECT_EQ(UndoWatch::compare("Analysis", analysis, describeAnalysis()), "");
+        }
     }
 }
 
@@ -103,9 +152,7 @@ TEST_F(SXDetectionActionsTest, SongsHaveThePitchThatWasSavedForTheRecording) {
     document->writeToFile(pathOf("Before.sar"));
     for (const auto& [button, center] : {std::pair{"Don't save", heard}, {"Save", corrected}}) {
         SCOPED_TRACE(button);
-        application->openDefinitionEditor(pathOf("Lead.wav"));
-        const ZKRef<SXDefArrangementDocument> definition =
-            application->getDocuments()->getLastObject<SXDefArrangementDocument>();
+        const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
         ASSERT_TRUE(definition);
         correctPitch(getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), 2),
                      corrected);
