@@ -35,6 +35,17 @@ double getTimeOffset(SXDetectSoundfileParameters* parameters) {
     return timeTrack ? timeTrack->getFirstBarPosition()->getExternalTime() : 0;
 }
 
+/// How much later than in the sound its notes are played. At another speed that grows from note to note, and what takes
+/// their place begins where they began.
+double getPlayOffset(SXMelody* melody) {
+    constexpr double tolerance = 0.01;
+    SXWaveSegment* waveSegment = melody->getWaveSegmentOfFirstNote();
+    if (!waveSegment || std::abs(waveSegment->getPlayRate() - 1) <= tolerance)
+        return melody->getMedianTimeOffset();
+    SXMelodyNote* first = melody->getFirstNote();
+    return first->getTimeAnchorPlayTime() - first->getTimeAnchorInSourceWave();
+}
+
 } // namespace
 
 SXMelody* SXMelody::takeNotesFromSoundFile(ZKString* fileArchiveIdentifier, ZKFilePath* path,
@@ -111,7 +122,7 @@ void SXMelody::redetectNotes(SXSourceWave* oldSourceWave) {
     const ZKRef<ZKString> fileArchiveIdentifier = oldSourceWave->getFileArchiveIdentifier();
     const bool hadNotes = getFirstNote();
     const int32_t oldQuanta = hadNotes ? getFirstNote()->getCurrentScorePositionQuanta() : 0;
-    const double oldTimeOffset = getMedianTimeOffset();
+    const double oldTimeOffset = getPlayOffset(this);
 
     // The pool forgets a sound that nobody plays: until the new notes are there, this segment stands for them.
     const ZKRef<SXWaveSegment> placeholder = ZKNew<SXWaveSegment>();

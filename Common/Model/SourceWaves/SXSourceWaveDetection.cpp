@@ -56,13 +56,16 @@ std::shared_ptr<std::vector<float>> makeTable(std::vector<float>&& values, int32
 
 SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, ZKString* fileArchiveIdentifier,
                                    SXDetectSoundfileParameters* parameters) {
-    if (!sourceWave->_soundFile)
-        sourceWave->_soundFile = openSoundFileAtPath(path);
-    if (!sourceWave->_soundFile) {
+    // It may have been written anew since it was opened.
+    const ZKRef<ZKSoundFile> formerFile = sourceWave->_soundFile;
+    const ZKRef<ZKSoundFile> presentFile = openSoundFileAtPath(path);
+    const ZKRef<ZKSoundFile> soundFile = presentFile ? presentFile : formerFile;
+    if (!soundFile) {
         ZKLog("Sound File reading failed!");
         return nullptr;
     }
-    SXRequireMemoryForDetection(sourceWave->_soundFile);
+    SXRequireMemoryForDetection(soundFile);
+    sourceWave->_soundFile = soundFile;
     sourceWave->resetAnalysis();
 
     post("ZKSourceWaveWillStartDetectionNotification"_zk, sourceWave);
@@ -76,6 +79,10 @@ SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, Z
         isStored = sourceWave->storeAnalysis();
     } catch (...) {
         sourceWave->_isDetecting = false;
+        if (formerFile) {
+            sourceWave->_soundFile = formerFile;
+            sourceWave->takePropertiesOfSoundFile();
+        }
         post("ZKSourceWaveDidFinishDetectionNotification"_zk, sourceWave);
         SXRethrowFromDetection(path);
     }
@@ -112,6 +119,7 @@ bool SXSourceWave::storeAnalysis() {
 }
 
 void SXSourceWave::takePropertiesOfSoundFile() {
+    _isClipCheckDone = false;
     _sampleRate = _soundFile->getSampleRate();
     _sampleCount = _soundFile->getSampleCount();
     _duration = _soundFile->getDuration();

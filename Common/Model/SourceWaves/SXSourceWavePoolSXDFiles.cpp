@@ -42,6 +42,12 @@ bool isPreferred(ZKString* key) {
     return preferences && preferences->getBoolForKey(key);
 }
 
+/// A tempo map and three tracks of notes, with nothing in them.
+ZKList* createEmptySong() {
+    ZKList* track = ZKList::createWithObjects(nullptr);
+    return ZKList::createWithObjects(track, track, track, track);
+}
+
 ZKData* createBigEndianData(double value) {
     ZKSwapBytes64(&value);
     return ZKData::createWithBytes(&value, sizeof value);
@@ -122,7 +128,10 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
         entries->setObjectForKey(sourceWave->createNotePitchData(), "NPCH"_zk);
     }
     double timeOffset = 0;
-    if (ZKList* song = sourceWave->createMidiTracks(&timeOffset)) {
+    ZKList* song = sourceWave->createMidiTracks(&timeOffset);
+    if (!song && sourceWave->isDetected()) // whoever reads the notes sees that there are none
+        song = createEmptySong();
+    if (song) {
         entries->setObjectForKey(SXMidiFile::createDataWithTracks(song), "MIDI"_zk);
         entries->setObjectForKey(createBigEndianData(timeOffset), "MITO"_zk);
     }
