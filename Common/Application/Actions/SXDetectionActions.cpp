@@ -7,6 +7,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/SourceWaves/SXKeptAnalysis.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/UserInterface/SoundFiles/SXSaveMelodyDefinition.h"
 #include "Common/UserInterface/Views/Melody/SXZoroView.h"
@@ -178,6 +179,7 @@ void writeDefinition(App& app) {
         textOf("Do You Really Want to Set the SXD File for %s to the Current Definition State?"),
         getFileName(sourceWave));
     if (app.runAlertPanel(textOf("Save SXD"), question, textOf("Save SXD"), textOf("Cancel")) != 1 &&
+        SXSourceWavePool::getSharedPool()->askToReplaceSXDFile(sourceWave) &&
         melody->canResetBaseSourceWaveToCurrentMelodyState())
         melody->resetBaseSourceWaveToCurrentMelodyState();
 }

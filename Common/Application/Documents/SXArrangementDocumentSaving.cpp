@@ -77,8 +77,12 @@ void SXArrangementDocument::saveSourceWaveAnalyses(ZKList* sourceWaves) {
             pool->writeSXDFile(sourceWave); // it replaces nothing; where it still can't be written, the pool keeps it
             continue;
         }
-        if (ask("Save", formatText("Save melody definition of %s?", getName(sourceWave->getSoundFilePath())), "Save",
-                "Skip") != 0)
+        const bool saves =
+            pool->isSXDFileSavedByOthers(sourceWave)
+                ? sourceWave->needsSXDWrite() && pool->askToReplaceSXDFile(sourceWave)
+                : ask("Save", formatText("Save melody definition of %s?", getName(sourceWave->getSoundFilePath())),
+                      "Save", "Skip") == 0;
+        if (!saves)
             continue;
         if (!pool->writeSXDFile(sourceWave))
             ask("Save", formatText("Saving melody definition failed."));

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "Platform/FileVersion.h"
 #include "ZKAudio/Processing/ZKAudioSampleRing.h"
 #include "ZKFoundation/Collections/ZKListOf.h"
 #include "ZKFoundation/Model/ZKModelObject.h"
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <tuple>
 #include <vector>
 
@@ -384,6 +386,7 @@ private:
     bool _needsSXDWrite = true;
     bool _isWriteFailureTold = false;
     int32_t _saveCount = 0;
+    std::optional<platform::FileVersion> _sxdFileVersion; ///< as it was read or written here
 
     // What was measured in each frame
     double _frameRate = 0;

@@ -57,6 +57,7 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
         return false;
 
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    const bool hasOwnSXDFile = !pool->isSXDFileSavedByOthers(this);
     const bool isSXDFileCopied = copiesSXDFile && !_needsSXDWrite &&
                                  copyFile(pool->getSXDFilePath(oldFilePath), pool->getSXDFilePath(newFilePath));
     _soundFile = newFile;
@@ -64,6 +65,8 @@ bool SXSourceWave::copySoundFileToDirectory(ZKFilePath* directory, bool copiesSX
     _soundFilePosixPath = nullptr;
     _fileArchiveIdentifier = pool->getFileArchiveIdentifierForPath(newFilePath);
     pool->sourceWaveDidMove(this);
+    if (hasOwnSXDFile)
+        pool->takeSXDFileVersion(this);
     if (copiesSXDFile && !isSXDFileCopied && !pool->writeSXDFile(this))
         ZKLog("SXSourceWave::copySoundFileToDirectory(): Cannot copy SXD.");
     for (SXWaveSegment* segment : _waveSegments)

@@ -85,8 +85,15 @@ public:
     ZKFilePath* getSXDFilePath(ZKFilePath* soundFilePath);
     /// Those in archives are only read.
     bool canWriteSXDFile(SXSourceWave* sourceWave);
-    /// Replaces the file whole. Answers false when it stays as it was; the pool then keeps the analysis.
+    /// Replaces the file whole, unless somebody else has saved it since it was read. Answers false when it stays as it
+    /// was; the pool then keeps the analysis.
     bool writeSXDFile(SXSourceWave* sourceWave);
+    /// Whether another program, say, has saved it.
+    bool isSXDFileSavedByOthers(SXSourceWave* sourceWave);
+    /// The file beside the sound holds what the wave does, or may be replaced.
+    void takeSXDFileVersion(SXSourceWave* sourceWave);
+    /// Before the user saves an analysis: false when he wants to keep what somebody else has saved meanwhile.
+    bool askToReplaceSXDFile(SXSourceWave* sourceWave);
     /// The same after an edit. When the file stays as it was the user is told, as soon as the edit is complete. Who
     /// makes many small edits need not be told again.
     bool writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAgain = true);

@@ -48,6 +48,12 @@ ZKList* createEmptySong() {
     return ZKList::createWithObjects(track, track, track, track);
 }
 
+std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
+    return path && SXSourceWavePool::isOutsideFileArchive(path)
+               ? platform::fileVersion(path->getPosixPath()->getUTF8String())
+               : std::nullopt;
+}
+
 ZKData* createBigEndianData(double value) {
     ZKSwapBytes64(&value);
     return ZKData::createWithBytes(&value, sizeof value);
@@ -77,16 +83,22 @@ bool SXSourceWavePool::canWriteSXDFile(SXSourceWave* sourceWave) {
 bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     if (!canWriteSXDFile(sourceWave))
         return false;
+    if (isSXDFileSavedByOthers(sourceWave)) {
+        if (sourceWave->_needsSXDWrite)
+            _unwrittenSourceWaves->setObjectForKey(sourceWave, sourceWave->getSoundFilePath());
+        return false;
+    }
     if (sourceWave->needsClipCheck())
         sourceWave->checkForClipping();
     const int32_t formerCount = sourceWave->_saveCount;
     sourceWave->_saveCount = ZKSaturate<int32_t>(int64_t{formerCount} + 1);
     const ZKRef<ZKArchiver> archiver = ZKNew<ZKArchiver>();
-    const bool isWritten = archiver->writeObjectsToFile(createEntriesOfSXDFile(sourceWave),
-                                                        getSXDFilePath(sourceWave->getSoundFile()->getFilePath()));
+    ZKFilePath* path = getSXDFilePath(sourceWave->getSoundFile()->getFilePath());
+    const bool isWritten = archiver->writeObjectsToFile(createEntriesOfSXDFile(sourceWave), path);
     sourceWave->_needsSXDWrite = !isWritten;
     _unwrittenSourceWaves->removeObject(sourceWave);
     if (isWritten) {
+        takeSXDFileVersion(sourceWave);
         sourceWave->_isWriteFailureTold = false;
         return true;
     }
@@ -95,10 +107,39 @@ bool SXSourceWavePool::writeSXDFile(SXSourceWave* sourceWave) {
     return false;
 }
 
+bool SXSourceWavePool::isSXDFileSavedByOthers(SXSourceWave* sourceWave) {
+    const std::optional<platform::FileVersion> version = getVersion(getSXDFilePath(sourceWave->getSoundFilePath()));
+    return version && sourceWave->_sxdFileVersion && *version != *sourceWave->_sxdFileVersion;
+}
+
+void SXSourceWavePool::takeSXDFileVersion(SXSourceWave* sourceWave) {
+    sourceWave->_sxdFileVersion = getVersion(getSXDFilePath(sourceWave->getSoundFilePath()));
+}
+
+bool SXSourceWavePool::askToReplaceSXDFile(SXSourceWave* sourceWave) {
+    if (!canWriteSXDFile(sourceWave) || !isSXDFileSavedByOthers(sourceWave))
+        return true;
+    enum { Cancel, Replace }; // what Return answers loses nothing
+    const ZKRef<ZKFilePath> path = getSXDFilePath(sourceWave->getSoundFilePath());
+    ZKString* format = ZKLocalizedString("%@ has been saved by somebody else since it was opened. Do you want to "
+                                         "replace it? The other changes will be lost.",
+                                         "Application");
+    if (SXModelServices::get()->ask(
+            ZKLocalizedString("Save", "SourceWave"),
+            ZKString::createWithFormatString(format, path->getLastPathComponent()),
+            ZKList::createWithObjects(ZKLocalizedString("Cancel", "SourceWave"),
+                                      ZKLocalizedString("Replace", "Application"))) != Replace)
+        return false;
+    takeSXDFileVersion(sourceWave);
+    return true;
+}
+
 bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAgain) {
+    sourceWave->_needsSXDWrite = true; // also in an archive, where nobody tries
     if (writeSXDFile(sourceWave))
         return true;
-    sourceWave->_needsSXDWrite = true; // also in an archive, where nobody tried
+    if (isSXDFileSavedByOthers(sourceWave))
+        return false; // whoever saves the song is asked
     const bool isTold = std::exchange(sourceWave->_isWriteFailureTold, true);
     if (canWriteSXDFile(sourceWave) && (tellsAgain || !isTold))
         ZKNotificationCenter::getDefaultCenter()->postNotification(
@@ -157,7 +198,11 @@ SXSourceWave* SXSourceWavePool::readSXDFile(ZKString* fileArchiveIdentifier, ZKF
                                             ZKFilePath* soundFilePath) {
     SXModelServices::get()->showProgress(ZKString::createWithFormatString(ZKLocalizedString("Reading %@", "SourceWave"),
                                                                           sxdFilePath->getLastPathComponent()));
-    return readAnalysis(soundFilePath, [&] { return decodeSXDFile(sxdFilePath); });
+    const std::optional<platform::FileVersion> version = getVersion(sxdFilePath); // somebody may save it meanwhile
+    SXSourceWave* sourceWave = readAnalysis(soundFilePath, [&] { return decodeSXDFile(sxdFilePath); });
+    if (sourceWave && !sourceWave->_sxdFileVersion)
+        sourceWave->_sxdFileVersion = version;
+    return sourceWave;
 }
 
 SXSourceWave* SXSourceWavePool::readAnalysis(ZKFilePath* soundFilePath, const std::function<SXSourceWave*()>& decode) {

@@ -13,8 +13,12 @@ bool SXSaveMelodyDefinition(SXSourceWave* sourceWave) {
 }
 
 bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localizationTable) {
-    if (SXSourceWavePool::getSharedPool()->writeSXDFile(sourceWave))
+    SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
+    const bool mayReplace = pool->askToReplaceSXDFile(sourceWave);
+    if (pool->writeSXDFile(sourceWave))
         return true;
+    if (!mayReplace)
+        return false;
     if (ZKApplication* application = ZKApplication::getApplication()) {
         ZKString* format = ZKLocalizedString("Saving melody definition of %s failed.", localizationTable);
         ZKFilePath* path = sourceWave->getSoundFilePath();

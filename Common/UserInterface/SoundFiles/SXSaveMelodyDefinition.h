@@ -6,7 +6,8 @@ class SXSourceWave;
 /// Writes the analysis file of the sound, and tells the user when that fails. False, too, for a sound in an archive:
 /// its analysis stays as it is.
 bool SXSaveMelodyDefinition(SXSourceWave* sourceWave);
-/// The same, but the user is told of every failure. The table is that of the texts.
+/// The same, but the user is told of every failure. The table is that of the texts. Where somebody else has saved the
+/// file meanwhile he is asked before.
 bool SXSaveMelodyDefinitionOrTell(SXSourceWave* sourceWave, const char* localizationTable);
 
 /// True when the analysis is being corrected in a window of its own, which doesn't show that melody: another detection
