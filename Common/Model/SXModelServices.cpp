@@ -37,6 +37,7 @@ ZKString* SXModelServices::getFirstMidiOutputName() { return nullptr; }
 ZKMidiComponent* SXModelServices::getMidiOutput(ZKString* name) { return nullptr; }
 ZKMidiComponent* SXModelServices::getReWireMidiOutput(ZKString* name) { return nullptr; }
 ZKUndoManager* SXModelServices::getUndoManagerOfSourceWave(SXSourceWave*) { return nullptr; }
+void SXModelServices::analysisOfDocumentsDidChange(SXSourceWave*, ZKUndoManager*) {}
 bool SXModelServices::getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) {
     return false;
 }

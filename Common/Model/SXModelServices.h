@@ -48,6 +48,9 @@ public:
 
     /// That of the document in front, where that uses the wave.
     virtual ZKUndoManager* getUndoManagerOfSourceWave(SXSourceWave* sourceWave);
+    /// Its new analysis lies in no file of its own, but in the documents that use it: they have something to save. The
+    /// one with that undo manager, which may be null, knows it by a step.
+    virtual void analysisOfDocumentsDidChange(SXSourceWave* sourceWave, ZKUndoManager* undoManager);
     /// The grid of the editor that shows the notes of the wave, in quanta. False when there is none.
     virtual bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta);
     virtual bool isNoteEditorInFront();

@@ -97,6 +97,13 @@ ZKUndoManager* SXApplicationServices::getUndoManagerOfSourceWave(SXSourceWave* s
     return nullptr;
 }
 
+void SXApplicationServices::analysisOfDocumentsDidChange(SXSourceWave* sourceWave, ZKUndoManager* undoManager) {
+    for (SXArrangementDocument* document : ZKEach<SXArrangementDocument>(_application.getArrangementDocuments()))
+        if (document->getUndoManager() != undoManager &&
+            document->getArrangement()->getSourceWaves()->containsObjectIdenticalTo(sourceWave))
+            document->setDiffersFromFile(true);
+}
+
 // The user sees score positions while he corrects what was detected.
 bool SXApplicationServices::getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) {
     SXZoroView* view = _application.getCurrentZoroView();

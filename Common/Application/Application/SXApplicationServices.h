@@ -29,6 +29,7 @@ public:
     ZKMidiComponent* getReWireMidiOutput(ZKString* name) override;
 
     ZKUndoManager* getUndoManagerOfSourceWave(SXSourceWave* sourceWave) override;
+    void analysisOfDocumentsDidChange(SXSourceWave* sourceWave, ZKUndoManager* undoManager) override;
     bool getScoreGrid(SXSourceWave* sourceWave, SXTimeTrack** timeTrack, int32_t* gridQuanta) override;
     bool isNoteEditorInFront() override;
     int32_t getQuantizeGrid(SXArrangement* arrangement) override;

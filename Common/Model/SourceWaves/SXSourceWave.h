@@ -228,14 +228,14 @@ public:
 
     // -- The analysis as it was
 
-    /// To be called before a change that undo is to take back, or after it with what was there. What others have changed
-    /// since stays: then the notes that undo brings back follow the present analysis.
+    /// To be called before a change that undo is to take back, or after it with what was there. What others have
+    /// changed since stays: then the notes that undo brings back follow the present analysis.
     void registerAnalysisUndo(SXKeptAnalysis* formerAnalysis = nullptr);
     void _takeAnalysis(SXKeptAnalysis* analysis, int32_t changeNumber);
     /// Takes it back at once, where a change has failed.
     void putBackAnalysis(const SXKeptAnalysis& analysis);
     /// For a change that no undo takes back.
-    void didChangeForGood() { noteChange(nullptr); }
+    void didChangeForGood();
     // For an editor whose changes may be refused: all that it can change is kept, not only the pitch.
     void savePitchValues();
     /// What others have saved meanwhile can't be refused.
@@ -312,6 +312,7 @@ private:
                         _energyReference, _playAlgorithmParams, _frameRate, _frameCount, _analysisVersion, _lastChange);
     }
     void letSegmentsFollowPitch();
+    void takeAnalysisOf(SXSourceWave* other);
     ZKUndoManager* findPerformingUndoManager();
     void noteChange(const ZKUndoManager* undoManager);
     bool isChangedByOthers(int32_t changeNumber);

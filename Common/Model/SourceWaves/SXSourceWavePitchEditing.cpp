@@ -56,10 +56,9 @@ void SXSourceWave::registerPitchDetectionValuesUndo(int32_t firstFrame, int32_t 
         return;
     const int32_t first = std::clamp(firstFrame, 0, _frameCount + 1);
     const int32_t count = std::clamp(frameCount, 0, _frameCount + 1 - first);
-    registerUndo<&SXSourceWave::_putBackPitch>(createData(*_periodTable, first, count),
-                                               createData(*_pitchTable, first, count),
-                                               createData(*_pitchWeightTable, first, count), first, count,
-                                               _lastChange.number);
+    registerUndo<&SXSourceWave::_putBackPitch>(
+        createData(*_periodTable, first, count), createData(*_pitchTable, first, count),
+        createData(*_pitchWeightTable, first, count), first, count, _lastChange.number);
 }
 
 void SXSourceWave::_putBackPitch(ZKData* periods, ZKData* pitches, ZKData* pitchWeights, int32_t firstFrame,
@@ -150,6 +149,11 @@ void SXSourceWave::noteChange(const ZKUndoManager* undoManager) {
         _lastChange = {undoManager, ++_changeCount};
 }
 
+void SXSourceWave::didChangeForGood() {
+    noteChange(nullptr);
+    _needsSXDWrite = true;
+}
+
 bool SXSourceWave::isChangedByOthers(int32_t changeNumber) {
     const bool isEdited = _editedWaveSegment && _editedWaveSegment->getMelody();
     return changeNumber != _lastChange.number || (isEdited && _editedWaveSegment->getUndoManager() != getUndoManager());
@@ -190,6 +194,22 @@ void SXSourceWave::letSegmentsFollowPitch() {
     const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
     for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
         segment->followPitchOfSourceWave(0, _duration);
+}
+
+/// The other one is let go afterwards. Nobody did this, and nobody can take it back.
+void SXSourceWave::takeAnalysisOf(SXSourceWave* other) {
+    const ZKRef<SXKeptAnalysis> analysis = ZKNew<SXKeptAnalysis>(other);
+    other->_notes->removeAllObjects(); // they are this one's
+    ZKWorkWithoutUndo(getUndoManager(), [&] { analysis->putInto(this); });
+    for (SXMelodyNote* note : _notes)
+        note->setSourceWave(this);
+    _derivedFrameTable = nullptr;
+    _frameMask.clear();
+    _saveCount = other->_saveCount;
+    didChangeForGood();
+    const ZKRef<ZKList> segments = ZKList::createWithList(_waveSegments);
+    for (SXWaveSegment* segment : ZKEach<SXWaveSegment>(segments))
+        ZKWorkWithoutUndo(segment->getUndoManager(), [&] { segment->followPitchOfSourceWave(0, _duration); });
 }
 
 bool SXSourceWave::mayHaveChangedSince(int32_t saveCount) const {

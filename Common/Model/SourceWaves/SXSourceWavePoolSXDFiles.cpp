@@ -124,11 +124,10 @@ bool SXSourceWavePool::askToReplaceSXDFile(SXSourceWave* sourceWave) {
     ZKString* format = ZKLocalizedString("%@ has been saved by somebody else since it was opened. Do you want to "
                                          "replace it? The other changes will be lost.",
                                          "Application");
-    if (SXModelServices::get()->ask(
-            ZKLocalizedString("Save", "SourceWave"),
-            ZKString::createWithFormatString(format, path->getLastPathComponent()),
-            ZKList::createWithObjects(ZKLocalizedString("Cancel", "SourceWave"),
-                                      ZKLocalizedString("Replace", "Application"))) != Replace)
+    if (SXModelServices::get()->ask(ZKLocalizedString("Save", "SourceWave"),
+                                    ZKString::createWithFormatString(format, path->getLastPathComponent()),
+                                    ZKList::createWithObjects(ZKLocalizedString("Cancel", "SourceWave"),
+                                                              ZKLocalizedString("Replace", "Application"))) != Replace)
         return false;
     takeSXDFileVersion(sourceWave);
     return true;
@@ -138,6 +137,9 @@ bool SXSourceWavePool::writeEditedSXDFile(SXSourceWave* sourceWave, bool tellsAg
     sourceWave->_needsSXDWrite = true; // also in an archive, where nobody tries
     if (writeSXDFile(sourceWave))
         return true;
+    if (!canWriteSXDFile(sourceWave)) // documents see by the count that their notes may no longer fit
+        sourceWave->_saveCount = ZKSaturate<int32_t>(int64_t{sourceWave->_saveCount} + 1);
+    SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, sourceWave->getUndoManager());
     if (isSXDFileSavedByOthers(sourceWave))
         return false; // whoever saves the song is asked
     const bool isTold = std::exchange(sourceWave->_isWriteFailureTold, true);
@@ -225,22 +227,36 @@ SXSourceWave* SXSourceWavePool::readAnalysis(ZKFilePath* soundFilePath, const st
     return sourceWave;
 }
 
-/// For one that no file has. Where somebody plays the sound, his analysis stays.
+/// For one that only a document has. It takes the place of the one that lies beside the sound, unless that was saved
+/// later. Where somebody plays the sound and has corrected it, his analysis stays.
 void SXSourceWavePool::takeAnalysis(ZKFilePath* soundFilePath, ZKData* data) {
-    ZKDictionary* sourceWaves = getSourceWaveDictionaryForPath(soundFilePath);
-    if (auto* sourceWave = sourceWaves->getObjectForKey<SXSourceWave>(soundFilePath))
-        removeSourceWaveIfUnused(sourceWave);
-    if (sourceWaves->containsKey(soundFilePath))
+    const ZKRef<SXSourceWave> present =
+        getSourceWaveDictionaryForPath(soundFilePath)->getObjectForKey<SXSourceWave>(soundFilePath);
+    const bool isUsed = present && (present->getWaveSegments()->getCount() > 0 || isKeptSourceWave(present));
+    if (isUsed && present->needsSXDWrite())
         return;
-    SXSourceWave* sourceWave = readAnalysis(soundFilePath, [data] {
+    if (present)
+        forgetPathsOfSourceWave(present); // the other one joins the pool under its path
+    const ZKRef<SXSourceWave> stored = readAnalysis(soundFilePath, [data] {
         const ZKRef<ZKUnarchiver> unarchiver = ZKNew<ZKUnarchiver>();
         unarchiver->setAllowedClassnames(getExpectedClassnames());
         return ZKCast<SXSourceWave>(unarchiver->getRootObjectForData(data));
     });
-    if (!sourceWave)
+    const bool isTaken =
+        stored && (!present || present->needsSXDWrite() || present->getSaveCount() <= stored->getSaveCount());
+    if (present) {
+        if (isTaken)
+            present->takeAnalysisOf(stored);
+        if (stored)
+            removeSourceWave(stored);
+        addSourceWave(present);
+    }
+    if (!isTaken)
         return;
+    SXSourceWave* sourceWave = present ? present : stored;
     sourceWave->_needsSXDWrite = true;
     _unwrittenSourceWaves->setObjectForKey(sourceWave, soundFilePath);
+    SXModelServices::get()->analysisOfDocumentsDidChange(sourceWave, nullptr);
 }
 
 SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {

@@ -251,10 +251,10 @@ void SXZoroView::writeArrangementPropertiesToSoundFiles() {
         if (SXTellIfDefinitionIsOpenElsewhere(sourceWave, getCurrentMelody()))
             return;
     if (!askUser("Apply Arrangement Properties",
-                                 "The Arrangement's Tone Scale and Tempo "
-                                 "Definition will be Applied to the SXDs of all "
-                                 "present Audio Files. (No Undo!)",
-                                 "OK"))
+                 "The Arrangement's Tone Scale and Tempo "
+                 "Definition will be Applied to the SXDs of all "
+                 "present Audio Files. (No Undo!)",
+                 "OK"))
         return;
     const ZKRef<ZKList> sourceWaves = arrangement->getSourceWaves();
     finishUndoStep("NO UNDO");

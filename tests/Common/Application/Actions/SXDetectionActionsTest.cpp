@@ -62,8 +62,9 @@ protected:
         SXZoroViewController* editor = application->getCurrentController();
         const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
         ASSERT_TRUE(definition);
-        correctPitch(getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), noteIndex),
-                     cents);
+        correctPitch(
+            getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), noteIndex),
+            cents);
         definition->getUndoManager()->closeCurrentFrame();
         answer(button);
         definition->closeWindows();
