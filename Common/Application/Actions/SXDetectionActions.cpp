@@ -50,15 +50,11 @@ bool hasSourceWave(App& app) { return Subject(app).isThere(); }
 /// One that fails leaves all as it was, and nothing to undo.
 void detect(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters) {
     const ZKRef<SXKeptAnalysis> former = ZKNew<SXKeptAnalysis>(sourceWave);
-    const ZKRef<SXWaveSegment> correctedSegment = sourceWave->getEditedWaveSegment();
     const ZKRef<ZKUndoManager> undoManager = sourceWave->getUndoManager();
     const int32_t stepCount = undoManager ? undoManager->getCurrentFrameInvocationCount() : 0;
     try {
-        SXSourceWave::detect(sourceWave->getSoundFilePath(), sourceWave, sourceWave->getFileArchiveIdentifier(),
-                             parameters);
+        sourceWave->detectAgain(parameters);
     } catch (...) {
-        sourceWave->setEditedWaveSegment(correctedSegment);
-        sourceWave->putBackAnalysis(*former);
         if (undoManager)
             undoManager->truncateCurrentFrame(stepCount);
         throw;

@@ -118,6 +118,7 @@ void SXDefEditorView::takeDefinition() {
         _sourceWave->setPlayAlgorithmParams(waveSegment->getPlayAlgorithm()->copy());
         _sourceWave->setNotesFromList(waveSegment->getNotes());
     }
+    _sourceWave->didChangeForGood();
 }
 
 bool SXDefEditorView::writeDefinitionOrTell() {

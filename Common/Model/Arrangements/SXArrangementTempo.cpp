@@ -7,6 +7,7 @@
 #include "Common/Model/Time/SXTimeTrack.h"
 #include "Common/Model/Time/ZTToneScale.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKScopeExit.h"
 
 #include <algorithm>
@@ -107,9 +108,11 @@ void SXArrangement::restoreTimeScale() {
 void SXArrangement::writeTimeScaleToSourceWaves() {
     const int32_t gridQuanta = SXModelServices::get()->getQuantizeGrid(this);
     for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(getSourceWaves())) {
-        sourceWave->getTimeTrack()->takeBarPositionsFrom(_timeTrack);
-        sourceWave->findScoreNotePositionsForNotes(sourceWave->getNotes(), nullptr, _timeTrack, gridQuanta, true);
-        sourceWave->getToneScale()->takeValuesFromToneScale(_toneScale);
+        ZKWorkWithoutUndo(sourceWave->getUndoManager(), [&] {
+            sourceWave->getTimeTrack()->takeBarPositionsFrom(_timeTrack);
+            sourceWave->findScoreNotePositionsForNotes(sourceWave->getNotes(), nullptr, _timeTrack, gridQuanta, true);
+            sourceWave->getToneScale()->takeValuesFromToneScale(_toneScale);
+        });
         sourceWave->didChangeForGood();
     }
 }

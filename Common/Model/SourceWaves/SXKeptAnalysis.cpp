@@ -25,8 +25,8 @@ ZKRef<SXDetectSoundfileParameters> copyParameters(SXDetectSoundfileParameters* p
 } // namespace
 
 SXKeptAnalysis::SXKeptAnalysis(SXSourceWave* sourceWave)
-    : _values(copy(sourceWave->getAnalysisValues())), _pitches(sourceWave->getPitchTable()),
-      _saveCount(sourceWave->getSaveCount()),
+    : _values(copy(sourceWave->getAnalysisValues())), _soundChecksum(sourceWave->getSoundChecksum()),
+      _pitches(sourceWave->getPitchTable()), _saveCount(sourceWave->getSaveCount()),
       _noteSeparations(ZKList::createWithList(sourceWave->getNoteSeparations())),
       _onsets(ZKList::createWithList(sourceWave->getOnsets())), _notes(ZKList::createWithList(sourceWave->getNotes())),
       _toneScale(copyToneScale(sourceWave->getToneScale())),
@@ -44,6 +44,10 @@ void SXKeptAnalysis::putInto(SXSourceWave* sourceWave) const {
     if (toneScale->getNotesPerOctave() != _toneScale->getNotesPerOctave())
         toneScale->setNotesPerOctave(_toneScale->getNotesPerOctave());
     toneScale->takeValuesFromToneScale(_toneScale);
+}
+
+bool SXKeptAnalysis::fitsSound(SXSourceWave* sourceWave) const {
+    return _soundChecksum == sourceWave->getSoundChecksum();
 }
 
 bool SXKeptAnalysis::hasSamePitches(SXSourceWave* sourceWave) const { return _pitches == sourceWave->getPitchTable(); }

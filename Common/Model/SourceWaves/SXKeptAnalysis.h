@@ -9,6 +9,8 @@ public:
     explicit SXKeptAnalysis(SXSourceWave* sourceWave);
     void putInto(SXSourceWave* sourceWave) const;
 
+    /// False when the wave has another sound file now.
+    bool fitsSound(SXSourceWave* sourceWave) const;
     bool hasSamePitches(SXSourceWave* sourceWave) const;
     /// Whether the analysis file has been written since.
     bool isOlderThanFile(SXSourceWave* sourceWave) const;
@@ -20,6 +22,7 @@ private:
     }
 
     const decltype(copy(std::declval<SXSourceWave&>().getAnalysisValues())) _values;
+    const uint32_t _soundChecksum;
     const SXFrameTable _pitches;
     const int32_t _saveCount;
     const ZKRef<ZKList> _noteSeparations;

@@ -70,6 +70,13 @@ public:
     bool copySoundFileToDirectory(ZKFilePath* directory, bool copiesSXDFile);
     bool isSoundFileInDefaultRecordingDirectory();
 
+    /// Tells the analysed sound from others of the same length.
+    uint32_t getSoundChecksum();
+    /// Whether another sound lies at its path now, as far as the analysis tells.
+    bool hasOtherSoundFile() const;
+    /// Goes on with the sound that lies there, if it is as long as the analysed one.
+    void takeOtherSoundFile();
+
     // -- The analysis
 
     bool isDetected() const { return _isDetected; }
@@ -195,6 +202,8 @@ public:
     /// read, or lies in an archive.
     static SXSourceWave* detect(ZKFilePath* path, SXSourceWave* sourceWave, ZKString* fileArchiveIdentifier,
                                 SXDetectSoundfileParameters* parameters);
+    /// The same once more. Where it fails, all is as it was.
+    void detectAgain(SXDetectSoundfileParameters* parameters);
     /// Whether a detection ends by writing the analysis file; on unless it is switched off.
     void setShouldWriteSXDFile(bool shouldWrite) { _shouldWriteSXDFile = shouldWrite; }
     void runDetectionCore();
@@ -232,8 +241,6 @@ public:
     /// changed since stays: then the notes that undo brings back follow the present analysis.
     void registerAnalysisUndo(SXKeptAnalysis* formerAnalysis = nullptr);
     void _takeAnalysis(SXKeptAnalysis* analysis, int32_t changeNumber);
-    /// Takes it back at once, where a change has failed.
-    void putBackAnalysis(const SXKeptAnalysis& analysis);
     /// For a change that no undo takes back.
     void didChangeForGood();
     // For an editor whose changes may be refused: all that it can change is kept, not only the pitch.
@@ -311,6 +318,7 @@ private:
                         _isPercussive, _isPolyphonic, _mainPitch, _materialMeasures, _phaseMeasure, _separationStrength,
                         _energyReference, _playAlgorithmParams, _frameRate, _frameCount, _analysisVersion, _lastChange);
     }
+    void putBackAnalysis(const SXKeptAnalysis& analysis);
     void letSegmentsFollowPitch();
     void takeAnalysisOf(SXSourceWave* other);
     ZKUndoManager* findPerformingUndoManager();
@@ -335,6 +343,7 @@ private:
     float getPeriodAtSample(float position) const;
     bool useSoundFile(ZKFilePath* path);
     bool copySoundFileToPath(ZKFilePath* path);
+    bool isAsLongAs(ZKSoundFile* soundFile) const;
     static bool copyFile(ZKFilePath* source, ZKFilePath* destination);
     void defineTempo();
     void defineTempoAlone();
@@ -371,6 +380,7 @@ private:
     ZKRef<ZKString> _soundFilePosixPath; ///< as references store it
     ZKRef<ZKString> _fileArchiveIdentifier;
     int32_t _sampleCount = 0;
+    uint32_t _soundChecksum = 0; ///< 0 until somebody asks for it
     double _sampleRate = 0;
     double _duration = 0;
     std::unique_ptr<ZKAudioSampleRing> _channel0Ring;

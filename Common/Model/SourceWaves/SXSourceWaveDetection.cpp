@@ -5,7 +5,9 @@
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Signal/SXStatistics.h"
 #include "Common/Model/SourceWaves/SXDetectionMemory.h"
+#include "Common/Model/SourceWaves/SXKeptAnalysis.h"
 #include "Common/Model/SourceWaves/SXNoteBuilder.h"
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Common/Model/Time/SXTimeTrack.h"
@@ -90,6 +92,19 @@ SXSourceWave* SXSourceWave::detect(ZKFilePath* path, SXSourceWave* sourceWave, Z
     return isStored ? sourceWave : nullptr;
 }
 
+void SXSourceWave::detectAgain(SXDetectSoundfileParameters* parameters) {
+    const ZKRef<SXKeptAnalysis> former = ZKNew<SXKeptAnalysis>(this);
+    const ZKRef<SXWaveSegment> correctedSegment = _editedWaveSegment;
+    try {
+        detect(_soundFilePath, this, _fileArchiveIdentifier, parameters);
+    } catch (...) {
+        _editedWaveSegment = correctedSegment;
+        putBackAnalysis(*former);
+        throw;
+    }
+    noteChange(nullptr);
+}
+
 void SXSourceWave::analyse(ZTToneScale* referenceToneScale) {
     takePropertiesOfSoundFile();
     _isDetected = true;
@@ -120,6 +135,7 @@ bool SXSourceWave::storeAnalysis() {
 
 void SXSourceWave::takePropertiesOfSoundFile() {
     _isClipCheckDone = false;
+    _soundChecksum = SXCalcSoundChecksum(_soundFile);
     _sampleRate = _soundFile->getSampleRate();
     _sampleCount = _soundFile->getSampleCount();
     _duration = _soundFile->getDuration();

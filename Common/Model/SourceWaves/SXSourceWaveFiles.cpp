@@ -1,6 +1,7 @@
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/Segments/SXWaveSegment.h"
 #include "Common/Model/Playing/SXPlaySegStruct.h"
+#include "Common/Model/SourceWaves/SXSoundChecksum.h"
 #include "Common/Model/SourceWaves/SXSourceWave.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
@@ -95,6 +96,35 @@ bool SXSourceWave::isSoundFileInDefaultRecordingDirectory() {
     ZKAssert(directory);
     ZKPreferences* preferences = ZKPreferences::getDefaultPreferences();
     return preferences && directory->isEqual(preferences->getObjectForKey("SXDefaultRecordingDirectory"_zk));
+}
+
+// -- Another sound in its place
+
+uint32_t SXSourceWave::getSoundChecksum() {
+    if (_soundChecksum == 0 && _soundFile)
+        _soundChecksum = SXCalcSoundChecksum(_soundFile);
+    return _soundChecksum;
+}
+
+bool SXSourceWave::isAsLongAs(ZKSoundFile* soundFile) const {
+    return soundFile->getSampleCount() == _soundFile->getSampleCount() &&
+           soundFile->getSampleRate() == _soundFile->getSampleRate();
+}
+
+bool SXSourceWave::hasOtherSoundFile() const {
+    const ZKRef<ZKSoundFile> soundFile = _soundFile ? openSoundFileAtPath(_soundFilePath) : nullptr;
+    return soundFile &&
+           (!isAsLongAs(soundFile) || (_soundChecksum != 0 && SXCalcSoundChecksum(soundFile) != _soundChecksum));
+}
+
+void SXSourceWave::takeOtherSoundFile() {
+    const ZKRef<ZKSoundFile> soundFile = openSoundFileAtPath(_soundFilePath);
+    if (!soundFile || !isAsLongAs(soundFile))
+        return;
+    _soundFile = soundFile;
+    _soundChecksum = SXCalcSoundChecksum(soundFile);
+    for (SXWaveSegment* segment : _waveSegments)
+        segment->syncPlaySegment();
 }
 
 // -- Samples beyond full scale

@@ -13,6 +13,7 @@
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
+#include "ZKFoundation/Model/ZKWorkWithoutUndo.h"
 #include "ZKFoundation/Runtime/ZKLog.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -191,7 +192,8 @@ void SXSourceWave::takeAnalysisFromMelody(SXPlayAlgorithmParams* params, ZTToneS
     SXSourceWavePool* pool = SXSourceWavePool::getSharedPool();
     if (!pool->canWriteSXDFile(this))
         return;
-    _toneScale->takeValuesFromToneScale(toneScale);
+    registerAnalysisUndo();
+    ZKWorkWithoutUndo(getUndoManager(), [&] { _toneScale->takeValuesFromToneScale(toneScale); });
     _timeTrack->takeBarPositionsFrom(timeTrack);
     _playAlgorithmParams = params->copy();
     _detectSoundfileParameters->setNotesHaveTonalMeaning(notesHaveTonalMeaning);
@@ -212,5 +214,4 @@ void SXSourceWave::setNotesFromList(ZKList* notes) {
         copies->addObject(copy);
     }
     _notes->setList(copies);
-    didChangeForGood();
 }

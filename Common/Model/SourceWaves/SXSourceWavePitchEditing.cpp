@@ -126,7 +126,7 @@ void SXSourceWave::registerAnalysisUndo(SXKeptAnalysis* formerAnalysis) {
 }
 
 void SXSourceWave::_takeAnalysis(SXKeptAnalysis* analysis, int32_t changeNumber) {
-    if (isChangedByOthers(changeNumber))
+    if (isChangedByOthers(changeNumber) || !analysis->fitsSound(this))
         return _keepAnalysis();
     const ZKRef<SXKeptAnalysis> present = ZKNew<SXKeptAnalysis>(this);
     putBackAnalysis(*analysis);

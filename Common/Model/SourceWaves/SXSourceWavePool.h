@@ -158,6 +158,9 @@ private:
     enum MissingSoundAnswer : int32_t { MissingSoundIsChosen, MissingSoundIsCancelled, MissingSoundIsDropped };
 
     SXSourceWave* findSourceWave(ZKFilePath* soundFilePath);
+    SXSourceWave* findOrMakeSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
+                                       ZKFilePath* soundFilePath);
+    void askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters);
     SXSourceWave* takeBackUnwrittenSourceWave(ZKFilePath* soundFilePath);
     void postChange();
     void forgetPathsOfSourceWave(SXSourceWave* sourceWave);

@@ -19,6 +19,15 @@
 
 SXSourceWave* SXSourceWavePool::openSourceWave(SXDetectSoundfileParameters* parameters, ZKString* fileArchiveIdentifier,
                                                ZKFilePath* soundFilePath) {
+    SXSourceWave* sourceWave = findOrMakeSourceWave(parameters, fileArchiveIdentifier, soundFilePath);
+    if (sourceWave)
+        askIfSoundHasChanged(sourceWave, parameters);
+    return sourceWave;
+}
+
+/// Nobody is asked whether the notes still fit.
+SXSourceWave* SXSourceWavePool::findOrMakeSourceWave(SXDetectSoundfileParameters* parameters,
+                                                     ZKString* fileArchiveIdentifier, ZKFilePath* soundFilePath) {
     if (SXSourceWave* sourceWave = findSourceWave(soundFilePath))
         return sourceWave;
 
@@ -32,6 +41,33 @@ SXSourceWave* SXSourceWavePool::openSourceWave(SXDetectSoundfileParameters* para
     const ZKRef<SXDetectSoundfileParameters> chosen = chooseParameters(parameters);
     SXSourceWave* sourceWave = ZKNew<SXSourceWave>().autorelease();
     return SXSourceWave::detect(soundFilePath, sourceWave, fileArchiveIdentifier, chosen);
+}
+
+/// Another program may have written the sound anew since its notes were detected.
+void SXSourceWavePool::askIfSoundHasChanged(SXSourceWave* sourceWave, SXDetectSoundfileParameters* parameters) {
+    if (!_isInteractive || !isOutsideFileArchive(sourceWave->getSoundFilePath()) ||
+        sourceWave->getEditedWaveSegment() || !sourceWave->hasOtherSoundFile())
+        return;
+    ZKString* message = ZKString::createWithFormatString(
+        ZKLocalizedString("Sound File %@ has changed since its notes were detected.", "SourceWave"),
+        sourceWave->getSoundFilePath()->getLastPathComponent());
+    const auto ask = [this, message = ZKRef<ZKString>(message), wave = ZKRef<SXSourceWave>(sourceWave),
+                      parameters = ZKRef<SXDetectSoundfileParameters>(parameters)] {
+        enum { KeepNotes, Redetect };
+        ZKList* buttons = ZKList::createWithObjects(ZKLocalizedString("Keep Notes", "SourceWave"),
+                                                    ZKLocalizedString("Redetect Sound File", "SourceWave"));
+        const int32_t answer =
+            SXModelServices::get()->ask(ZKLocalizedString("Open Sound File", "SourceWave"), message, buttons);
+        if (answer == Redetect) {
+            wave->detectAgain(chooseParameters(parameters));
+        } else {
+            wave->takeOtherSoundFile();
+            writeSXDFile(wave); // which asks no more
+        }
+        return answer;
+    };
+    ZKString* key = ZKString::createWithFormat("%@ has changed", sourceWave->getSoundFilePath()->getPosixPath());
+    _readingQuestions.ask(key->getUTF8String(), ask);
 }
 
 /// In place of an analysis that cannot be read.
@@ -81,7 +117,7 @@ void SXSourceWavePool::ensureDetected(SXDetectSoundfileParameters* parameters, Z
     bool isDetected = false;
     if (readSXDInfo(nullptr, soundFilePath, &isDetected, nullptr) != 0 || isDetected)
         return;
-    if (SXSourceWave* sourceWave = openSourceWave(parameters, nullptr, soundFilePath))
+    if (SXSourceWave* sourceWave = findOrMakeSourceWave(parameters, nullptr, soundFilePath))
         removeSourceWaveIfUnused(sourceWave);
 }
 

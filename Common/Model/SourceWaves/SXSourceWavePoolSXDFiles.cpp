@@ -24,6 +24,8 @@
 #include "ZKFoundation/Values/ZKData.h"
 #include "ZKFoundation/Values/ZKNumber.h"
 
+#include <cstring>
+
 // The analysis file of a sound. Beside the archived wave it has small entries that others read by themselves: a
 // version, two flags, the notes as a MIDI file and, on request, the periods.
 
@@ -49,7 +51,7 @@ ZKList* createEmptySong() {
 }
 
 std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
-    return path && SXSourceWavePool::isOutsideFileArchive(path)
+    return path && SXSourceWavePool::isOutsideFileArchive(path) && path->isFile()
                ? platform::fileVersion(path->getPosixPath()->getUTF8String())
                : std::nullopt;
 }
@@ -57,6 +59,23 @@ std::optional<platform::FileVersion> getVersion(ZKFilePath* path) {
 ZKData* createBigEndianData(double value) {
     ZKSwapBytes64(&value);
     return ZKData::createWithBytes(&value, sizeof value);
+}
+
+ZKData* createBigEndianData(uint32_t value) {
+    ZKSwapBytes32(&value);
+    return ZKData::createWithBytes(&value, sizeof value);
+}
+
+/// 0 where the file has none.
+uint32_t readSoundChecksum(ZKUnarchiver* unarchiver, ZKFilePath* sxdFilePath) {
+    uint32_t checksum = 0;
+    ZKData* data =
+        unarchiver->hasChunk(sxdFilePath, "CSUM"_zk) ? unarchiver->getDataForChunk("CSUM"_zk, sxdFilePath) : nullptr;
+    if (!data || data->getLength() != sizeof checksum)
+        return 0;
+    std::memcpy(&checksum, ZKLockedBytes(data).data(), sizeof checksum);
+    ZKSwapBytes32(&checksum);
+    return checksum;
 }
 
 } // namespace
@@ -170,6 +189,7 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
         entries->setObjectForKey(SXCreateDataOfTable(sourceWave->getPeriodTable()), "PCCV"_zk);
         entries->setObjectForKey(sourceWave->createNotePitchData(), "NPCH"_zk);
     }
+    entries->setObjectForKey(createBigEndianData(sourceWave->getSoundChecksum()), "CSUM"_zk);
     double timeOffset = 0;
     ZKList* song = sourceWave->createMidiTracks(&timeOffset);
     if (!song && sourceWave->isDetected()) // whoever reads the notes sees that there are none
@@ -183,7 +203,7 @@ ZKRef<ZKDictionary> SXSourceWavePool::createEntriesOfSXDFile(SXSourceWave* sourc
 }
 
 void SXSourceWavePool::rewriteSXDFile(ZKFilePath* soundFilePath) {
-    SXSourceWave* sourceWave = openSourceWave(nullptr, nullptr, soundFilePath);
+    SXSourceWave* sourceWave = findOrMakeSourceWave(nullptr, nullptr, soundFilePath);
     if (!sourceWave)
         return;
     writeSXDFile(sourceWave);
@@ -273,7 +293,10 @@ SXSourceWave* SXSourceWavePool::decodeSXDFile(ZKFilePath* sxdFilePath) {
     if (version && version->getIntValue() > sxdVersionNumber &&
         _readingQuestions.ask(sxdFilePath->getPosixPath()->getUTF8String(), askToOpen) != 0)
         ZKRaiseExceptionWithName("SXUserCancelException");
-    return ZKCast<SXSourceWave>(unarchiver->decodeObjectForChunk("DATA"_zk, sxdFilePath));
+    auto* sourceWave = ZKCast<SXSourceWave>(unarchiver->decodeObjectForChunk("DATA"_zk, sxdFilePath));
+    if (sourceWave)
+        sourceWave->_soundChecksum = readSoundChecksum(unarchiver, sxdFilePath);
+    return sourceWave;
 }
 
 /// A wave may have joined the pool before the rest of its file turned out to be damaged.
@@ -309,7 +332,7 @@ int32_t SXSourceWavePool::readSXDInfo(ZKString* fileArchiveIdentifier, ZKFilePat
         *needsChecking = flags.data()[1] != 0;
         return 0;
     }
-    SXSourceWave* sourceWave = openSourceWave(nullptr, fileArchiveIdentifier, soundFilePath);
+    SXSourceWave* sourceWave = findOrMakeSourceWave(nullptr, fileArchiveIdentifier, soundFilePath);
     if (!sourceWave)
         return 1;
     *isDetected = sourceWave->isDetected();
@@ -320,7 +343,7 @@ int32_t SXSourceWavePool::readSXDInfo(ZKString* fileArchiveIdentifier, ZKFilePat
 
 ZKData* SXSourceWavePool::createMIDIFileData(ZKString* fileArchiveIdentifier, ZKFilePath* soundFilePath,
                                              double* timeOffset) {
-    SXSourceWave* sourceWave = openSourceWave(nullptr, fileArchiveIdentifier, soundFilePath);
+    SXSourceWave* sourceWave = findOrMakeSourceWave(nullptr, fileArchiveIdentifier, soundFilePath);
     if (!sourceWave)
         return nullptr;
     ZKData* data = SXMidiFile::createDataWithTracks(sourceWave->createMidiTracks(timeOffset));

@@ -194,8 +194,10 @@ SXSourceWaveReference SXSourceWavePool::findSourceWaveOnDisk(ZKCoder* coder, ZKS
         return {held};
     ZKFilePath* sxdFilePath = getSXDFilePath(soundFilePath);
     if (sxdFilePath && sxdFilePath->isFile()) {
-        if (SXSourceWave* sourceWave = readSXDFile(nullptr, sxdFilePath, soundFilePath))
+        if (SXSourceWave* sourceWave = readSXDFile(nullptr, sxdFilePath, soundFilePath)) {
+            askIfSoundHasChanged(sourceWave, nullptr);
             return {sourceWave};
+        }
     }
     SXSourceWave* sourceWave = openSourceWave(nullptr, nullptr, soundFilePath);
     if (!sourceWave)

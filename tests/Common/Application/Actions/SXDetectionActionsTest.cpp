@@ -135,6 +135,90 @@ TEST_F(SXDetectionActionsTest, AreTakenBackWithoutWhatOthersHaveCorrectedSince) 
     }
 }
 
+TEST_F(SXDetectionActionsTest, SaveNothingWhileTheAnalysisIsCorrectedElsewhere) {
+    SXZoroViewController* editor = application->getCurrentController();
+    const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+    ASSERT_TRUE(definition);
+    application->setCurrentController(editor);
+    const std::string analysis = describeAnalysis();
+    for (const char* action :
+         {"SXResetBaseSourceWaveToCurrentMelodyStateAction", "SXSetAllToArrangementPropertiesAction"}) {
+        answer("OK");
+        perform(action);
+        EXPECT_THAT(takeQuestions(), ElementsAre("The SXD File for Lead.wav is already open in a Definition Editor!"));
+        EXPECT_EQ(UndoWatch::compare(action, analysis, describeAnalysis()), "");
+    }
+}
+
+// Another program, or another user.
+TEST_F(SXDetectionActionsTest, LeaveAnAnalysisAloneThatOthersHaveSavedMeanwhile) {
+    const std::string question =
+        "Lead.wav.sxd has been saved by somebody else since it was opened. Do you want to replace "
+        "it? The other changes will be lost.";
+    const auto saveAsOthers = [this, former = folder.read("Lead.wav.sxd")] {
+        std::filesystem::remove(folder / "Lead.wav.sxd");
+        folder.write("Lead.wav.sxd", former + "more");
+        return former + "more";
+    };
+    std::string others = saveAsOthers();
+    perform("SXResetDetectionToPercussiveModeAction");
+    endAction();
+    EXPECT_EQ(folder.read("Lead.wav.sxd"), others);
+    for (const char* button : {"Cancel", "Replace"}) {
+        answer(button);
+        ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+        EXPECT_THAT(takeQuestions(), ElementsAre(question));
+        EXPECT_EQ(folder.read("Lead.wav.sxd") == others, button == std::string("Cancel"));
+    }
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    EXPECT_THAT(takeQuestions(), IsEmpty());
+
+    others = saveAsOthers();
+    const std::string analysis = describeAnalysis();
+    for (const char* button : {"Cancel", "Replace"}) {
+        answer("Save SXD");
+        desktop.later([&] { answer(button); });
+        perform("SXResetBaseSourceWaveToCurrentMelodyStateAction");
+        EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Do You Really Want to Set the SXD File"), question));
+        EXPECT_EQ(folder.read("Lead.wav.sxd") == others, button == std::string("Cancel"));
+    }
+}
+
+// It can lie in songs only, in all that play the sound.
+TEST_F(SXDetectionActionsTest, GiveOtherSongsSomethingToSaveWhereNoFileTakesTheAnalysis) {
+    std::filesystem::remove(folder / "Lead.wav.sxd");
+    std::filesystem::create_directory(folder / "Lead.wav.sxd");
+    perform("SXResetDetectionToPercussiveModeAction");
+    endAction();
+    EXPECT_TRUE(document->isDocumentEdited());
+    EXPECT_TRUE(otherDocument->isDocumentEdited());
+    phrase->getUndoManager()->undo();
+    EXPECT_FALSE(document->isDocumentEdited());
+    answer("OK");
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications();
+    EXPECT_THAT(takeQuestions(), ElementsAre("Saving melody definition of Lead.wav failed."));
+}
+
+TEST_F(SXDetectionActionsTest, HearAFileThatWasWrittenAnew) {
+    const std::vector<float> former = getPitches(getMelody(0));
+    for (const std::vector<SampleTone>& tones : {std::vector<SampleTone>{{0, 0.5, 50}, {0.5, 1, 53}},
+                                                 {{0, 1, 50}, {1, 2, 53}, {2, 3, 57}, {3, 4, 60}, {4, 5, 62}}}) {
+        writeMelody("Lead.wav", ZKSoundFileWAVE, tones);
+        answer("Yes");
+        perform("SXRedetectWithCustomParametersAction");
+        endAction();
+        const std::vector<float> pitches = getPitches(getMelody(0));
+        ASSERT_EQ(pitches.size(), tones.size());
+        EXPECT_NEAR(pitches.back(), tones.back().pitch * 10, 1);
+        EXPECT_NEAR(getWave()->getDuration(), tones.back().end + 0.1, 0.01);
+        phrase->getUndoManager()->undo();
+        EXPECT_NE(getPitches(getMelody(0)), pitches);
+        EXPECT_NEAR(getWave()->getDuration(), tones.back().end + 0.1, 0.01);
+        phrase->getUndoManager()->redo();
+        EXPECT_EQ(getPitches(getMelody(0)), pitches);
+    }
+}
+
 // Whether they are open, were saved meanwhile, or come back later.
 TEST_F(SXDetectionActionsTest, SongsHaveThePitchThatWasSavedForTheRecording) {
     const auto getCenter = [](SXArrangement* song) {

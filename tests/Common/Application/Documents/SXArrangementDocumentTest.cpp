@@ -346,6 +346,55 @@ TEST_F(SXLibrarySoundsTest, KeepTheirNewAnalysisInTheSong) {
     }
 }
 
+// One song has corrected the sound, the other one plays it, too.
+TEST_F(SXLibrarySoundsTest, SoundAlikeInWhateverOrderSongsAreOpened) {
+    ASSERT_TRUE(document->writeToFile(pathOf("Other.sar")));
+    constexpr int32_t percussive = 1;
+    getSourceWave()->changeMaterialMode(percussive);
+    const int32_t saveCount = getSourceWave()->getSaveCount();
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const std::string before = notes();
+    closeSong();
+    for (const bool isOtherFirst : {false, true}) {
+        SCOPED_TRACE(isOtherFirst);
+        const ZKRef<ZKFileArchive> reopened = ZKNew<ZKFileArchive>(); // of which nobody has heard anything
+        reopened->openForReading(pathOf("Drums"));
+        ::pool()->resetArchiveEntry(reopened, "Drums"_zk);
+        const ZKRef<SXArrangementDocument> other = ZKNew<SXArrangementDocument>();
+        if (isOtherFirst) {
+            EXPECT_TRUE(other->readFromFile(pathOf("Other.sar")));
+        }
+        EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+        if (!isOtherFirst) {
+            EXPECT_TRUE(other->readFromFile(pathOf("Other.sar")));
+        }
+        EXPECT_EQ(other->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>(), getSourceWave());
+        EXPECT_EQ(getSourceWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+        EXPECT_EQ(getSourceWave()->getSaveCount(), saveCount);
+        EXPECT_EQ(notes(), before);
+        other->closeDocument();
+        closeSong();
+    }
+}
+
+// As long as it couldn't be written, the song had the last one.
+TEST_F(SXMissingSoundsTest, DoNotBringBackAnalysesThatAreOlderThanTheFile) {
+    constexpr int32_t percussive = 1;
+    std::filesystem::create_directory(folder / "Lead.wav.sxd");
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    const auto getWave = [this] {
+        return document->getArrangement()->getSourceWaves()->getFirstObject<SXSourceWave>();
+    };
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    std::filesystem::remove(folder / "Lead.wav.sxd");
+    getWave()->changeMaterialMode(percussive);
+    ASSERT_TRUE(std::filesystem::is_regular_file(folder / "Lead.wav.sxd"));
+    closeSong();
+    EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+    EXPECT_EQ(getWave()->getDetectSoundfileParameters()->getNoteSeparationMode(), percussive);
+    EXPECT_FALSE(getWave()->needsSXDWrite());
+}
+
 // -- What belongs to it
 
 TEST_F(SXArrangementDocumentTest, IsSavedWithSoundsOfReadOnlyDisks) {

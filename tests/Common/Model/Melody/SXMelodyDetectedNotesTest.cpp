@@ -62,4 +62,18 @@ TEST_F(SXMelodyDetectedNotes, AreFoundAgainWhereTheOldOnesWere) {
     EXPECT_EQ(getTimes(), times);
 }
 
+TEST_F(SXMelodyDetectedNotes, BeginWhereTheOldOnesDidAtAnotherSpeed) {
+    analysis->setDuration(8);
+    analysis->notes = {{0, 2}, {2, 4}, {4, 6}, {6, 8}};
+    analysis->write(folder, "Take 3.wav");
+    ASSERT_TRUE(take());
+    sample.melody->moveInTime(3, 0);
+    sample.melody->scaleTimeByAction("SXReduceByTwoAction"_zk);
+    const std::vector<double> times = getTimes();
+    ASSERT_LT(times[3] - times[0], 4);
+    sample.melody->redetectNotes(sample.getNote(0)->getSourceWave());
+    ASSERT_EQ(getTimes().size(), 4U);
+    EXPECT_NEAR(getTimes()[0], times[0], 0.01);
+}
+
 } // namespace

@@ -66,14 +66,15 @@ protected:
 // Loops come from strangers, and so do the links beside them.
 TEST_F(SXAnalysisFile, TakesThePlaceOfALinkAndIsAsPrivateAsItsSound) {
     ZKNew<SampleAnalysis>()->write(folder, "loop.wav");
+    std::filesystem::rename(folder / "loop.wav.sxd", folder / "precious");
+    std::filesystem::create_symlink("precious", folder / "loop.wav.sxd");
+    const std::string precious = folder.read("precious");
     const OpenWave wave(folder / "loop.wav");
     ASSERT_TRUE(wave);
-    folder.write("precious", "old");
-    std::filesystem::remove(folder / "loop.wav.sxd");
-    std::filesystem::create_symlink("precious", folder / "loop.wav.sxd");
     std::filesystem::permissions(folder / "loop.wav", std::filesystem::perms(0600));
     ASSERT_TRUE(pool()->writeSXDFile(wave));
-    EXPECT_EQ(folder.read("precious"), "old");
+    EXPECT_EQ(folder.read("precious"), precious);
+    EXPECT_FALSE(std::filesystem::is_symlink(folder / "loop.wav.sxd"));
     EXPECT_EQ(folder.read("loop.wav.sxd").substr(0, 4), "ZKOA");
     EXPECT_EQ(std::filesystem::status(folder / "loop.wav.sxd").permissions(), std::filesystem::perms(0600));
 }
@@ -126,7 +127,7 @@ TEST_F(SXAnalysisFile, HoldsTheWaveAndSmallEntriesForOthers) {
         ASSERT_TRUE(pool()->writeSXDFile(wave));
         EXPECT_FALSE(wave->needsSXDWrite());
         const Entries entries(folder.read("Take.wav.sxd"));
-        EXPECT_EQ(entries.names, "VRSN INFO MIDI MITO DATA ");
+        EXPECT_EQ(entries.names, "VRSN INFO CSUM MIDI MITO DATA ");
         EXPECT_EQ(entries.bodies.at("VRSN"), "2613");
         EXPECT_EQ(entries.bodies.at("INFO"), fromHex("01 01"));
         EXPECT_EQ(entries.bodies.at("MIDI").substr(0, 4), "MThd");
@@ -160,7 +161,7 @@ TEST_F(SXAnalysisFile, HoldsPeriodsOnRequest) {
     const OpenWave wave(folder / "Take.wav");
     ASSERT_TRUE(pool()->writeSXDFile(wave));
     Entries entries(folder.read("Take.wav.sxd"));
-    EXPECT_EQ(entries.names, "VRSN INFO PERI PCCV NPCH MIDI MITO DATA ");
+    EXPECT_EQ(entries.names, "VRSN INFO PERI PCCV NPCH CSUM MIDI MITO DATA ");
     const auto readFloat = [&](const char* name, size_t index) {
         float value = 0; // little-endian, other than in the archive
         std::memcpy(&value, entries.bodies.at(name).data() + index * sizeof value, sizeof value);
@@ -175,7 +176,7 @@ TEST_F(SXAnalysisFile, HoldsPeriodsOnRequest) {
 
     wave->getNotes()->removeAllObjects();
     ASSERT_TRUE(pool()->writeSXDFile(wave));
-    EXPECT_EQ(Entries(folder.read("Take.wav.sxd")).names, "VRSN INFO PERI PCCV DATA ");
+    EXPECT_EQ(Entries(folder.read("Take.wav.sxd")).names, "VRSN INFO PERI PCCV CSUM MIDI MITO DATA ");
 }
 
 TEST_F(SXAnalysisFile, AsksBeforeItReadsANewerVersion) {

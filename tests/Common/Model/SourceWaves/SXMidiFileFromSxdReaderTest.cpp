@@ -159,6 +159,23 @@ TEST(SXMidiFileFromSxdReader, BringsOldFilesUpToDateIfTheUserWantsIt) {
     }
 }
 
+TEST(SXMidiFileFromSxdReader, KnowsThatASilenceHasNoNotes) {
+    ZKPoolScope scope;
+    emptySharedPool();
+    const TestFolder folder;
+    ZKPreferences::setPreferencesFilePath(pathOf(folder / "Preferences.plist"));
+    SampleServices services;
+    writeSilence(folder / "Take.wav");
+    const ZKRef<SXSourceWave> wave = openSampleWave(folder / "Take.wav");
+    ASSERT_TRUE(wave);
+    pool()->removeSourceWave(wave);
+    const std::string before = folder.read("Take.wav.sxd");
+    ZKDictionary* info = SXMidiFileFromSxdReader::getSharedReader()->createSxdInfo(pathOf(folder / "Take.wav"));
+    EXPECT_FALSE(SXMidiFileFromSxdReader::hasNotes(info));
+    EXPECT_TRUE(services.questions.empty()) << "it is no old file";
+    EXPECT_EQ(folder.read("Take.wav.sxd"), before);
+}
+
 TEST(SXMidiFileFromSxdReader, KnowsAnalysesThatHaveNoFile) {
     ZKPoolScope scope;
     const TestFolder folder;

@@ -3,6 +3,7 @@
 #include "SampleAnalysis.h"
 #include "SampleServices.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
+#include "tests/Common/Model/Detection/SampleTones.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 
 #include <gtest/gtest.h>
@@ -80,6 +81,49 @@ TEST_F(SXSourceWavePoolTest, DetectsAnewWhatCannotBeReadOnlyIfTheUserWantsIt) {
     EXPECT_EQ(open(pathOf(folder / "Take.wav")), nullptr);
     EXPECT_EQ(services.questions,
               std::vector<std::string>{"The Detection File (.sxd) for Sound File Take.wav is not valid."});
+}
+
+TEST_F(SXSourceWavePoolTest, AsksWhetherNotesStillFitASoundThatHasChanged) {
+    const auto write = [this](double key, double duration = 1) {
+        writeSound(folder / "Take.wav", renderTones(std::vector<SampleTone>{{0, duration, key}}, duration, 44100));
+    };
+    const auto getKey = [this] {
+        SXSourceWave* wave = open(pathOf(folder / "Take.wav"));
+        return std::round(wave->getNotes()->getFirstObject<SXMelodyNote>()->getPitch() / 100);
+    };
+    enum { KeepNotes, Redetect };
+    const std::vector<std::string> question = {"Sound File Take.wav has changed since its notes were detected."};
+    const std::vector<std::string> none;
+    SampleServices services;
+    pool()->setInteractive(true);
+    write(60);
+    EXPECT_EQ(getKey(), 60);
+    for (const bool isOpen : {true, false}) {
+        SCOPED_TRACE(isOpen);
+        const auto getKeyOfNext = [&](int32_t answer) {
+            if (!isOpen)
+                emptySharedPool();
+            services.answers = {answer};
+            const double key = getKey();
+            EXPECT_EQ(std::exchange(services.questions, {}), question);
+            EXPECT_EQ(getKey(), key);
+            emptySharedPool();
+            EXPECT_EQ(getKey(), key);
+            EXPECT_EQ(services.questions, none) << "it was answered";
+            return key;
+        };
+        write(64);
+        EXPECT_EQ(getKeyOfNext(KeepNotes), 60);
+        write(67);
+        EXPECT_EQ(getKeyOfNext(Redetect), 67);
+        write(60);
+        EXPECT_EQ(getKeyOfNext(Redetect), 60);
+    }
+    write(72, 2);
+    services.answers = {Redetect};
+    EXPECT_EQ(getKey(), 72);
+    EXPECT_EQ(services.questions, question);
+    EXPECT_EQ(open(pathOf(folder / "Take.wav"))->getDuration(), 2);
 }
 
 TEST_F(SXSourceWavePoolTest, KeepsWhatIsPlayedOrOnThePasteboard) {
