@@ -174,7 +174,6 @@ TEST_F(SXDetectionActionsTest, LeaveAnAnalysisAloneThatOthersHaveSavedMeanwhile)
     EXPECT_THAT(takeQuestions(), IsEmpty());
 
     others = saveAsOthers();
-    const std::string analysis = describeAnalysis();
     for (const char* button : {"Cancel", "Replace"}) {
         answer("Save SXD");
         desktop.later([&] { answer(button); });
@@ -182,6 +181,19 @@ TEST_F(SXDetectionActionsTest, LeaveAnAnalysisAloneThatOthersHaveSavedMeanwhile)
         EXPECT_THAT(takeQuestions(), ElementsAre(HasSubstr("Do You Really Want to Set the SXD File"), question));
         EXPECT_EQ(folder.read("Lead.wav.sxd") == others, button == std::string("Cancel"));
     }
+
+    others = saveAsOthers();
+    const ZKRef<SXDefArrangementDocument> definition = openDefinitionEditor();
+    const float corrected = getNote(getMelody(1), 2)->getOrigPitchCenter() + 1200;
+    correctPitch(getNote(definition->getArrangement()->getMelodiesWithNotes()->getFirstObject<SXMelody>(), 2),
+                 corrected);
+    definition->getUndoManager()->closeCurrentFrame();
+    answer("Save");
+    desktop.later([&] { answer("Cancel"); });
+    definition->closeWindows();
+    EXPECT_THAT(takeQuestions(), ElementsAre("Save melody definition?", question));
+    EXPECT_EQ(folder.read("Lead.wav.sxd"), others);
+    EXPECT_NEAR(getNote(getMelody(1), 2)->getOrigPitchCenter(), corrected, 5) << "for as long as the program runs";
 }
 
 // It can lie in songs only, in all that play the sound.

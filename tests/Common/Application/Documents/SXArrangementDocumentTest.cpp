@@ -288,6 +288,31 @@ TEST_F(SXMissingSoundsTest, AreAskedForUntilTheSongIsSavedWithTheAnswer) {
     EXPECT_FALSE(document->isDocumentEdited());
 }
 
+// While the question stands, the song is not half read.
+TEST_F(SXMissingSoundsTest, MayHaveBeenWrittenAnewSinceTheSongWasSaved) {
+    enum { KeepNotes, Redetect };
+    const std::vector<SampleTone> others = {{0, 1, 50}, {1, 2, 53}};
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Lead.wav")));
+    ASSERT_TRUE(document->importSoundFile(writeMelody("Bass.wav")));
+    ASSERT_TRUE(document->writeToFile(pathOf("Song.sar")));
+    const std::string before = notes();
+    closeSong();
+    for (const int32_t answer : {KeepNotes, Redetect}) {
+        SCOPED_TRACE(answer);
+        writeMelody("Bass.wav", ZKSoundFileWAVE,
+                    answer == KeepNotes ? others : std::vector{others[0], SampleTone{1, 2, 62}});
+        EXPECT_THAT(open("Song.sar", static_cast<Button>(answer)),
+                    ElementsAre("Sound File Bass.wav has changed since its notes were detected."));
+        EXPECT_EQ(document->getArrangement()->getNumberOfTracksWithNotes(), 2);
+        if (answer == KeepNotes) {
+            EXPECT_EQ(notes(), before);
+        }
+        closeSong();
+        EXPECT_THAT(open("Song.sar", Cancel), IsEmpty());
+        closeSong();
+    }
+}
+
 /// A song with a sound of a library.
 class SXLibrarySoundsTest : public SXMissingSoundsTest {
 protected:
