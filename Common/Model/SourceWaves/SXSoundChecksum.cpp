@@ -30,8 +30,9 @@ uint32_t SXCalcSoundChecksum(ZKSoundFile* soundFile) {
     checksum.add(static_cast<uint32_t>(sampleCount));
     for (int32_t channel = 0; channel < soundFile->getChannelCount(); ++channel)
         for (int32_t index = 0; index < stretchCount; ++index) {
-            soundFile->getSamplesOfChannelForRange(samples.data(), channel, lastStart * index / (stretchCount - 1),
-                                                   stretchLength);
+            const int64_t start = lastStart * index / (stretchCount - 1);
+            if (!soundFile->getSamplesOfChannelForRange(samples.data(), channel, start, stretchLength))
+                return 0;
             for (const float sample : samples)
                 checksum.add(std::bit_cast<uint32_t>(sample));
         }

@@ -113,8 +113,8 @@ bool SXSourceWave::isAsLongAs(ZKSoundFile* soundFile) const {
 
 bool SXSourceWave::hasOtherSoundFile() const {
     const ZKRef<ZKSoundFile> soundFile = _soundFile ? openSoundFileAtPath(_soundFilePath) : nullptr;
-    return soundFile &&
-           (!isAsLongAs(soundFile) || (_soundChecksum != 0 && SXCalcSoundChecksum(soundFile) != _soundChecksum));
+    const uint32_t checksum = soundFile ? SXCalcSoundChecksum(soundFile) : 0;
+    return checksum != 0 && (!isAsLongAs(soundFile) || (_soundChecksum != 0 && checksum != _soundChecksum));
 }
 
 void SXSourceWave::takeOtherSoundFile() {
