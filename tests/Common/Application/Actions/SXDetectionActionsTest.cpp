@@ -150,6 +150,21 @@ TEST_F(SXDetectionActionsTest, SaveNothingWhileTheAnalysisIsCorrectedElsewhere) 
     }
 }
 
+TEST_F(SXDetectionActionsTest, TakeBackTheWholeAnalysisThatWasMadeOfTheNotes) {
+    phrase->getToneScale()->_setKeyBaseNote(5);
+    endAction();
+    const std::string before = describeAnalysis();
+    answer("Save SXD");
+    perform("SXResetBaseSourceWaveToCurrentMelodyStateAction");
+    endAction();
+    const std::string after = describeAnalysis();
+    EXPECT_NE(after, before);
+    phrase->getUndoManager()->undo();
+    EXPECT_EQ(UndoWatch::compare("Undo", before, describeAnalysis()), "");
+    phrase->getUndoManager()->redo();
+    EXPECT_EQ(UndoWatch::compare("Redo", after, describeAnalysis()), "");
+}
+
 // Another program, or another user.
 TEST_F(SXDetectionActionsTest, LeaveAnAnalysisAloneThatOthersHaveSavedMeanwhile) {
     const std::string question =
