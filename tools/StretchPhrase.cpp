@@ -32,7 +32,7 @@ ZKFilePath* pathOf(const char* path) {
 
 // Those that the play modes have for it.
 SXPlayAlgorithmParams* findParams(SXSourceWave* wave, int32_t playMode) {
-    for (int32_t index = 0; index < 14; ++index)
+    for (int32_t index = 13; index >= 0; --index) // the last ones keep the formants
         if (SXPlayAlgorithmParams* params = SXPlayAlgorithmParams::createWithAlgorithmIndex(index);
             params->getPlayMode() == playMode)
             return params;

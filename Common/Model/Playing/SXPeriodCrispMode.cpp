@@ -1,7 +1,6 @@
 #include "Common/Model/Playing/SXPeriodCrispMode.h"
 
 #include "Common/Model/Playing/SXBell.h"
-#include "Common/Model/Playing/SXSegmentCurves.h"
 
 namespace {
 
@@ -10,12 +9,23 @@ constexpr float pulseWeight = 0.05f;
 
 } // namespace
 
-SXPeriodCrispMode::Shape SXPeriodCrispMode::Shape::find(const SXPlaySegment& segment, double entry,
-                                                        const SXPlayedNote& note) noexcept {
-    const SXPeriods periods = SXPeriods::find(segment, entry, note);
+SXPeriodCrispMode::Shape SXPeriodCrispMode::findShape(const SXPlayPassage& passage,
+                                                      const SXSegmentPlace& place) noexcept {
+    SXPeriods periods = SXPeriods::find(passage.segment, place.entry, _note);
+    _formants.listen(passage, place.sample, periods);
+    periods.formant = _formants.findFormant(periods);
     const bool isLower = periods.synthesis > periods.formant;
     const float window = isLower ? periods.getWindowOfLowerPitch() : periods.synthesis;
     return {periods, std::max(window, 2.0f)};
+}
+
+// Only a window over two periods leaves nothing of them but what sounds.
+float SXPeriodCrispMode::findConstant(const SXPlayPassage& passage, int32_t channel, double pulse,
+                                      const Shape& shape) noexcept {
+    const SXPeriods& periods = shape.periods;
+    return periods.synthesis < periods.formant
+               ? passage.findMean(channel, pulse, shape.window * periods.analysis / periods.formant)
+               : 0;
 }
 
 void SXPeriodCrispMode::segmentDidChange(const SXPlayPassage& passage) noexcept {
@@ -27,7 +37,8 @@ bool SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexc
     _note.begin(passage, songTime);
 
     const SXSegmentPlace place = SXSegmentPlace::find(passage.segment, songTime);
-    const Shape shape = Shape::find(passage.segment, place.entry, _note);
+    _formants.restart();
+    const Shape shape = findShape(passage, place);
     _level = {};
     _synthesisPeriod.value = shape.periods.synthesis;
     _analysisPeriod.value = shape.periods.analysis;
@@ -38,6 +49,8 @@ bool SXPeriodCrispMode::begin(const SXPlayPassage& passage, int32_t frame) noexc
     const float distance = passage.source->findPulse(place.sample, shape.periods.analysis);
     _phase = distance > 0 ? shape.periods.analysis - distance : -distance;
     _clock = _phase * shape.periods.synthesis / shape.periods.analysis;
+    for (int32_t channel = 0; channel < passage.getChannelCount(); ++channel)
+        _constants[static_cast<size_t>(channel)].value = findConstant(passage, channel, place.sample + distance, shape);
     passage.startRecording(frame, _note.findPeriod(passage, place.entry), place.entry);
     return true;
 }
@@ -47,15 +60,18 @@ int32_t SXPeriodCrispMode::update(const SXPlayPassage& passage, int32_t frame) n
     _note.follow(passage, frame);
     const double nextTime = passage.getNextTime(frame);
     const SXSegmentPlace next = SXSegmentPlace::find(passage.segment, nextTime);
-    const Shape shape = Shape::find(passage.segment, next.entry, _note);
+    const Shape shape = findShape(passage, next);
     _level.approach(passage.findLevel(next.entry, nextTime) * shape.periods.getGain());
     _synthesisPeriod.approach(shape.periods.synthesis);
     _analysisPeriod.approach(shape.periods.analysis);
     _formantPeriod.approach(shape.periods.formant);
     _window.approach(shape.window);
+    const double pulse = _line.position - static_cast<double>(_phase);
+    const double nextPulse = next.sample - std::remainder(next.sample - pulse, shape.periods.analysis);
+    for (int32_t channel = 0; channel < passage.getChannelCount(); ++channel)
+        _constants[static_cast<size_t>(channel)].approach(findConstant(passage, channel, nextPulse, shape));
     _line.step = (next.sample - _line.position) / controlPeriod;
-    _slide = pulseWeight / controlPeriod *
-             passage.source->findPulse(_line.position - static_cast<double>(_phase), _analysisPeriod.value);
+    _slide = pulseWeight / controlPeriod * passage.source->findPulse(pulse, _analysisPeriod.value);
     passage.record(frame + controlPeriod, _note.findPeriod(passage, next.entry), next.entry);
     return _note.countFramesToChange(passage, frame, controlPeriod);
 }
@@ -78,11 +94,14 @@ int32_t SXPeriodCrispMode::play(const SXPlayPassage& passage, int32_t frame, int
             passage.read(channel, copy.positions, samples, count);
             passage.read(channel, copy.positionsBefore, samplesBefore, count);
             SXSamples& out = sum[static_cast<size_t>(channel)];
+            const SXRamp constant = _constants[static_cast<size_t>(channel)];
             for (int32_t i = 0; i < count; ++i)
-                out[i] += copy.weights[i] * (samples[i] + copy.blends[i] * (samplesBefore[i] - samples[i]));
+                out[i] +=
+                    copy.weights[i] * (samples[i] + copy.blends[i] * (samplesBefore[i] - samples[i]) - constant.at(i));
         }
     passage.add(sum, frame, count, _level);
-    for (SXRamp* ramp : {&_level, &_synthesisPeriod, &_analysisPeriod, &_formantPeriod, &_window})
+    for (SXRamp* ramp :
+         {&_level, &_synthesisPeriod, &_analysisPeriod, &_formantPeriod, &_window, &_constants[0], &_constants[1]})
         ramp->advance(count);
     _note.advance(count);
     return count;

@@ -1,8 +1,9 @@
 #pragma once
 
-#include "Common/Model/Playing/SXPeriods.h"
+#include "Common/Model/Playing/SXFormantFollower.h"
 #include "Common/Model/Playing/SXPlayMode.h"
 #include "Common/Model/Playing/SXPlayedNote.h"
+#include "Common/Model/Playing/SXSegmentCurves.h"
 
 /// Pitch, tempo and formants apart, at any speed and backwards: the recording is read where the song stands, one period
 /// at a time, and copies of that period are laid down as far from each other as the pitch demands. All of it moves from
@@ -21,8 +22,6 @@ private:
     struct Shape {
         SXPeriods periods;
         float window; ///< half the length of a copy
-
-        static Shape find(const SXPlaySegment& segment, double entry, const SXPlayedNote& note) noexcept;
     };
 
     /// One copy of a period, for some frames in a row.
@@ -33,10 +32,13 @@ private:
         SXSamples weights;
     };
 
+    Shape findShape(const SXPlayPassage& passage, const SXSegmentPlace& place) noexcept;
+    static float findConstant(const SXPlayPassage& passage, int32_t channel, double pulse, const Shape& shape) noexcept;
     void placeCopies(Copy (&copies)[2], int32_t count) noexcept;
 
     SXRamp _level;
     SXPlayedNote _note;
+    SXFormantFollower _formants;
 
     SXSegmentSource::Line _line{0, 0};
     float _phase = 0; ///< how far the line has come in the recording's period, in samples
@@ -47,4 +49,5 @@ private:
     SXRamp _analysisPeriod;
     SXRamp _formantPeriod;
     SXRamp _window;
+    std::array<SXRamp, 2> _constants; ///< that the windows would leave of the channels
 };

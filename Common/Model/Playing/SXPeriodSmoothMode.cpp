@@ -9,12 +9,6 @@ namespace {
 // By how much of its distance a grain comes nearer to its pulse than the one before.
 constexpr double pulseWeight = 0.1;
 
-// From which purity on formants follow a higher pitch, from which on all the way, and how much a grain counts for it.
-constexpr float leastPurity = 0.9f;
-constexpr float fullPurity = 0.97f;
-constexpr float purityWeight = 0.2f;
-constexpr float unknownPurity = -1;
-
 // Half the length of a grain, in samples of the synthesis clock.
 float chooseWindow(const SXPeriods& periods) {
     const bool isLower = periods.synthesis > periods.formant;
@@ -50,11 +44,11 @@ bool SXPeriodSmoothMode::begin(const SXPlayPassage& passage, int32_t frame) noex
     // The first grain lies around the nearest pulse. Its middle may have passed already.
     const SXSegmentPlace place = SXSegmentPlace::find(segment, songTime);
     SXPeriods periods = SXPeriods::find(segment, place.entry, _note);
-    _purity = unknownPurity;
-    followPurity(passage, place, periods);
-    periods.formant = findFormant(periods);
     const float distance = passage.source->findPulse(place.sample, periods.analysis);
     _analysisMark = place.sample + distance;
+    _formants.restart();
+    _formants.listen(passage, _analysisMark, periods);
+    periods.formant = _formants.findFormant(periods);
     _synthesisPeriod = periods.synthesis;
     _clock = 0;
     _mark = distance * periods.synthesis / periods.analysis;
@@ -112,32 +106,15 @@ void SXPeriodSmoothMode::prepareNext(const SXPlayPassage& passage, int32_t frame
     double correction = 0;
     if (count != 0) {
         correction = pulseWeight * passage.source->findPulse(_analysisMark + distance, periods.analysis);
-        followPurity(passage, place, periods);
+        _analysisMark += distance + correction;
+        _formants.listen(passage, _analysisMark, periods);
     }
-    periods.formant = findFormant(periods);
-    _analysisMark += distance + correction;
+    periods.formant = _formants.findFormant(periods);
     // Where the recording's periods are shorter or longer than the analysis says, so are these.
     _synthesisPeriod = periods.synthesis * static_cast<float>(count != 0 ? 1 + correction / distance : 1);
     _mark += _synthesisPeriod;
     _next = makeGrain(passage, periods);
     _launchTime = _mark - chooseWindow(periods);
-}
-
-void SXPeriodSmoothMode::followPurity(const SXPlayPassage& passage, const SXSegmentPlace& place,
-                                      const SXPeriods& periods) noexcept {
-    if (periods.synthesis >= periods.formant)
-        return; // nobody asks for it
-    const float period = periods.analysis / static_cast<float>(passage.segment.periodMultiple);
-    const float purity = passage.source->findPurity(place.sample, period);
-    _purity = _purity == unknownPurity ? purity : _purity + purityWeight * (purity - _purity);
-}
-
-// A pure tone has nothing that would sound at a higher pitch while its formants stay: they follow.
-float SXPeriodSmoothMode::findFormant(const SXPeriods& periods) const noexcept {
-    const float part = std::clamp((_purity - leastPurity) / (fullPurity - leastPurity), 0.0f, 1.0f);
-    return part > 0 && periods.synthesis < periods.formant
-               ? periods.formant * std::pow(periods.synthesis / periods.formant, part)
-               : periods.formant;
 }
 
 SXPeriodSmoothMode::Grain SXPeriodSmoothMode::makeGrain(const SXPlayPassage& passage,

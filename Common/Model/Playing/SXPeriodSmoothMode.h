@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/Model/Playing/SXPeriods.h"
+#include "Common/Model/Playing/SXFormantFollower.h"
 #include "Common/Model/Playing/SXPlayMode.h"
 #include "Common/Model/Playing/SXPlayedNote.h"
 #include "Common/Model/Playing/SXSegmentCurves.h"
@@ -34,8 +34,6 @@ private:
 
     void launch(const SXPlayPassage& passage, int32_t frame) noexcept;
     void prepareNext(const SXPlayPassage& passage, int32_t frame) noexcept;
-    void followPurity(const SXPlayPassage& passage, const SXSegmentPlace& place, const SXPeriods& periods) noexcept;
-    float findFormant(const SXPeriods& periods) const noexcept;
     Grain makeGrain(const SXPlayPassage& passage, const SXPeriods& periods) const noexcept;
     int32_t countFramesToLaunch() const noexcept;
     bool renderGrains(const SXPlayPassage& passage, int32_t frame, int32_t count) noexcept;
@@ -49,7 +47,7 @@ private:
     double _mark = 0;         ///< of its middle
     double _analysisMark = 0; ///< in the recording
     float _synthesisPeriod = 0;
-    float _purity = 0;
+    SXFormantFollower _formants;
     Grain _next;
 
     std::array<Grain, 4> _grains;

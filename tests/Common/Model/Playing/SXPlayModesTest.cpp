@@ -70,30 +70,40 @@ TEST_F(SXPlayModesTest, MovePitchAndFormantsApart) {
 }
 
 TEST_F(SXPlayModesTest, KeepPureTonesAsLoudAsTheyAreWhenTheyRise) {
+    // A pipe, whose overtone comes and goes with the breath.
     SampleRecording recording = makeTone(220);
-    for (size_t frame = 0; frame < recording.channels[0].size(); ++frame)
-        recording.channels[0][frame] =
-            static_cast<float>(0.3 * std::sin(2 * std::numbers::pi * 220 * static_cast<double>(frame) / sampleRate));
-    for (const double pitch : {threeSemitones, 2.0, 3.0, 4.0}) {
-        SCOPED_TRACE(pitch);
-        SamplePhrase phrase(recording, 5);
-        phrase.getMelodyValues()->melodyPitchRatio = static_cast<float>(pitch);
-        const std::vector<float> sound = phrase.play(middle.second)[0];
-        EXPECT_NEAR(getLevel(sound, middle), getLevel(recording.channels[0], middle), 1);
-        EXPECT_NEAR(getCents(findPitch(sound, middle, 220 * pitch), 220 * pitch), 0, 5);
+    for (size_t frame = 0; frame < recording.channels[0].size(); ++frame) {
+        const double time = static_cast<double>(frame) / sampleRate;
+        const double angle = 2 * std::numbers::pi * 220 * time;
+        const double overtone = 0.3 + 0.15 * std::sin(20 * time);
+        recording.channels[0][frame] = static_cast<float>(0.3 * (std::sin(angle) + overtone * std::sin(2 * angle)));
     }
+    constexpr int32_t length = 1000;
+    for (const int32_t playMode : {5, 6})
+        for (const double pitch : {threeSemitones, 1.5, 2.0, 3.0, 4.0}) {
+            SCOPED_TRACE(testing::Message() << "mode " << playMode << ", pitch " << pitch);
+            SamplePhrase phrase(recording, playMode);
+            phrase.getMelodyValues()->melodyPitchRatio = static_cast<float>(pitch);
+            const std::vector<float> sound = phrase.play(middle.second)[0];
+            for (int32_t frame = middle.first; frame < middle.second; frame += length)
+                EXPECT_NEAR(getLevel(sound, {frame, frame + length}),
+                            getLevel(recording.channels[0], {frame, frame + length}), 1)
+                    << frame;
+            EXPECT_NEAR(getCents(findPitch(sound, middle, 220 * pitch), 220 * pitch), 0, 5);
+        }
 }
 
 TEST_F(SXPlayModesTest, LetNoConstantThrough) {
     const SampleRecording recording = makeTone([](double) { return 220; }, 250);
-    for (const double pitch : {2.0, 3.0, 4.0}) {
-        SamplePhrase phrase(recording, 5);
-        phrase.getMelodyValues()->melodyPitchRatio = static_cast<float>(pitch);
-        const std::vector<float> sound = phrase.play(middle.second)[0];
-        const double mean = std::accumulate(sound.begin() + middle.first, sound.end(), 0.0) /
-                            static_cast<double>(middle.second - middle.first);
-        EXPECT_NEAR(mean, 0, 0.001) << pitch;
-    }
+    for (const int32_t playMode : {5, 6})
+        for (const double pitch : {2.0, 3.0, 4.0}) {
+            SamplePhrase phrase(recording, playMode);
+            phrase.getMelodyValues()->melodyPitchRatio = static_cast<float>(pitch);
+            const std::vector<float> sound = phrase.play(middle.second)[0];
+            const double mean = std::accumulate(sound.begin() + middle.first, sound.end(), 0.0) /
+                                static_cast<double>(middle.second - middle.first);
+            EXPECT_NEAR(mean, 0, 0.001) << "mode " << playMode << ", pitch " << pitch;
+        }
 }
 
 TEST_F(SXPlayModesTest, GiveBackTheRecordingWhenNothingIsAskedFor) {
