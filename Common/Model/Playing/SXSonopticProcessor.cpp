@@ -33,6 +33,13 @@ void SXSonopticProcessor::releaseObjects() {
     ZKAudioProcessor::releaseObjects();
 }
 
+void SXSonopticProcessor::unprepare() {
+    _fadingLinks.clear(); // nobody hears them any more
+    publish();
+    _chain.collect();
+    ZKAudioProcessor::unprepare();
+}
+
 bool SXSonopticProcessor::supportsChannelFormats(int32_t input, int32_t output) {
     return output == ZKAudioMono || output == ZKAudioStereo;
 }
@@ -53,7 +60,7 @@ bool SXSonopticProcessor::removeSegment(SXPlaySegStruct* segment) {
     if (place == _segments.end())
         return false;
     segment->_processor = nullptr;
-    if (segment->_player && segment->_player->isSounding()) {
+    if (isRunning() && segment->_player && segment->_player->isSounding()) {
         const auto silent = std::make_shared<SXPlaySegment>(*segment->_segment);
         silent->isEnabled = false;
         _fadingLinks.push_back({silent, segment->_player});

@@ -19,6 +19,7 @@ public:
     /// One channel or two, made of nothing or added to what is there.
     bool supportsChannelFormats(int32_t input, int32_t output) override;
     bool canProcessInPlace() override { return true; }
+    void unprepare() override;
 
     // -- Editing side. All of it may change while buffers are rendered, which take it over from the next one on.
 

@@ -148,8 +148,6 @@ SXWaveSegment* SXWaveSegment::trimToSourceRange(double start, double end) {
 void SXWaveSegment::removeFromMelody() {
     const ZKRef<SXWaveSegment> self(this);
     const ZKRef<SXMelody> melody = _melody;
-    _playSegment->change([](SXPlaySegment& segment) { segment.isEnabled = false; });
-    _playSegment->stop();
 
     const ZKRef<ZKList> notes = ZKList::createWithList(_notes);
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
@@ -157,7 +155,9 @@ void SXWaveSegment::removeFromMelody() {
     if (melody && melody->getAllWaveSegments()->containsObjectIdenticalTo(this))
         melody->_removeWaveSegmentFromAllWaveSegments(this);
     if (SXMelodyTrack* track = melody ? melody->getTrack() : nullptr)
-        track->_removeWaveSegmentFromPlayChain(this);
+        track->_removeWaveSegmentFromPlayChain(this); // where what sounds of it fades
+    _playSegment->change([](SXPlaySegment& segment) { segment.isEnabled = false; });
+    _playSegment->stop();
     for (SXMelodyNote* note : ZKEach<SXMelodyNote>(notes))
         _removeNote(note);
 

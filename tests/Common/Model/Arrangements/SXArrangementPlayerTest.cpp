@@ -101,6 +101,33 @@ TEST_F(SXArrangementPlayerTest, PlaysAPhraseThatWasReadFromAFile) {
     read->releaseResources();
 }
 
+TEST_F(SXArrangementPlayerTest, LetsARecordingFadeWhoseNotesAreDeletedWhileItSounds) {
+    const ZKPoolScope songPool; // whose objects go before the timers
+    const TestFolder folder;
+    const ZKRef<SampleAnalysis> analysis = ZKNew<SampleAnalysis>();
+    analysis->sound = makeTone([](double) { return 441; }, 1000, analysis->duration).channels[0];
+    analysis->write(folder, "Voice.wav");
+    const ZKRef<SXArrangement> song = ZKNew<SXArrangement>();
+    song->addNewTrack();
+    SXMelody* melody = song->getTrackAtIndex(0)->getMelody();
+    melody->takeNotesFromSoundFile(nullptr, pathOf(folder / "Voice.wav"), nullptr);
+    player->setArrangement(song);
+    constexpr int32_t deletion = 20 * 512; // a pulse sounds there
+    std::vector<float> sound = play(deletion);
+    const float greatestStep = findGreatestStep(sound, {5000, deletion});
+    melody->removeAllNotes();
+    const std::vector<float> rest = play(20 * 512);
+    sound.insert(sound.end(), rest.begin(), rest.end());
+    EXPECT_GT(greatestStep, 0.01f);
+    EXPECT_LT(findGreatestStep(sound, {deletion - 1, deletion + 1000}), 1.1f * greatestStep);
+    EXPECT_GT(getLevel(rest, {0, 50}), -40);
+    EXPECT_THAT(std::vector(rest.begin() + 200, rest.end()), Each(0));
+    player->setArrangement(nullptr);
+    song->releaseResources();
+    ZKNotificationCenter::getDefaultCenter()->fireQueuedNotifications(); // which hold the song
+    emptySharedPool();
+}
+
 TEST_F(SXArrangementPlayerTest, SaysWhenItHasComeToTheEnd) {
     const auto countEnds = [&](double seconds = 0.5) {
         timers.advance(seconds);
