@@ -34,4 +34,16 @@ struct SXPlayBuffer {
     SXPitchRecorder* recorder; ///< may be null
     double recordingTime;      ///< how much the recorder has taken down before this buffer, in seconds
     SXVocoderWork* vocoderWork;
+
+    /// Some frames of it.
+    SXPlayBuffer getPart(int32_t start, int32_t count) const noexcept {
+        SXPlayBuffer part = *this;
+        part.left += start;
+        part.right += right ? start : 0;
+        part.frameCount = count;
+        part.songTime += start * songTimeStep;
+        part.hasJumped = hasJumped && start == 0;
+        part.recordingTime += start / sampleRate;
+        return part;
+    }
 };

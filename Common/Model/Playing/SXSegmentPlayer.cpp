@@ -61,20 +61,29 @@ int32_t SXSegmentPlayer::chooseMode(const SXPlaySegment& segment, const SXPlayBu
 }
 
 ZKRange SXSegmentPlayer::render(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
-    const ZKRange range = renderPart(segment, buffer);
+    const int32_t count = countFramesToEnd(segment, buffer);
+    ZKRange range;
+    if (0 < count && count < buffer.frameCount) {
+        range = renderPart(segment, buffer.getPart(0, count), false);
+        const ZKRange rest = renderPart(segment, buffer.getPart(count, buffer.frameCount - count), true);
+        if (rest.length > 0)
+            range = {range.location, count + rest.location + rest.length - range.location};
+    } else {
+        range = renderPart(segment, buffer, count == 0);
+    }
     _isSounding = _isRunning || _rest.nextFrame < Rest::length;
     return range;
 }
 
-ZKRange SXSegmentPlayer::renderPart(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+ZKRange SXSegmentPlayer::renderPart(const SXPlaySegment& segment, const SXPlayBuffer& buffer, bool hasEnded) noexcept {
     const int32_t playMode = chooseMode(segment, buffer);
     // An edit may have taken away what sounds.
     const bool isOver = segment.number != _segmentNumber && playMode != Click &&
                         (buffer.songTime < segment.activeStart || buffer.songTime > segment.activeEnd);
-    if (_isRunning && (!segment.isEnabled || playMode != _playModeInEffect || buffer.hasJumped || isOver))
+    if (_isRunning && (!segment.isEnabled || playMode != _playModeInEffect || buffer.hasJumped || isOver || hasEnded))
         leave(segment, buffer);
     const int32_t restCount = addRest(buffer);
-    if (!segment.isEnabled || playMode >= PlayModeCount)
+    if (!segment.isEnabled || playMode >= PlayModeCount || hasEnded)
         return {0, restCount};
 
     SXPlayPassage passage = makePassage(segment, buffer);
@@ -99,23 +108,39 @@ ZKRange SXSegmentPlayer::renderPart(const SXPlaySegment& segment, const SXPlayBu
     return {start, end - start};
 }
 
-// Whether the recording has no more sound that could fade under the next round of the cycle.
-bool SXSegmentPlayer::endsWithCycle(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
-    const SXPlayRange& cycle = buffer.cycle;
+// Whether the segment ends at once, since the recording has no more sound that could fade.
+bool SXSegmentPlayer::endsWithRecording(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+    if (segment.playMode == Click || buffer.direction <= 0)
+        return false;
     const double restOfFile =
         (segment.soundFile->getSampleCount() - segment.fileStartSample - segment.sampleCount) / segment.sampleRate;
-    return cycle.start < cycle.end && buffer.direction > 0 && std::abs(cycle.end - segment.activeEnd) < smallTime &&
-           restOfFile < smallTime;
+    if (restOfFile >= smallTime || segment.activeEnd - segment.fadeOutStart >= smallTime)
+        return false;
+    // At its own speed it may have ended before.
+    const double duration = (segment.activeEnd - segment.activeStart) / buffer.playbackSpeed;
+    return chooseMode(segment, buffer) != SourceSpeed ||
+           segment.sampleCount / segment.sampleRate > duration - smallTime;
+}
+
+// Up to where the segment ends at once. A cycle that ends there jumps by itself.
+int32_t SXSegmentPlayer::countFramesToEnd(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
+    constexpr int32_t never = std::numeric_limits<int32_t>::max();
+    const SXPlayRange& cycle = buffer.cycle;
+    const bool endsWithCycle = cycle.start < cycle.end && std::abs(cycle.end - segment.activeEnd) < smallTime;
+    if (endsWithCycle || !endsWithRecording(segment, buffer))
+        return never;
+    const double count = std::ceil((segment.activeEnd - buffer.songTime) / buffer.songTimeStep - smallPartOfFrame);
+    return static_cast<int32_t>(std::clamp<double>(count, 0, never));
 }
 
 SXSoundRange SXSegmentPlayer::findSoundRange(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept {
     if (segment.playMode == Click)
         return always;
     SXSoundRange range = SXSoundRange::limitSegmentToPlayRange(segment, buffer.playRange);
-    // It goes on for as long as it fades under the next round: beside the rest for the control period by which modes
-    // look ahead, and for the little by which the cycle may end later.
+    // It goes on for as long as it fades under what follows: beside the rest for the control period by which modes look
+    // ahead, and for the little by which a cycle may end later.
     constexpr int32_t framesBeyondEnd = 3 * Rest::length;
-    if (endsWithCycle(segment, buffer) && range.soundEnd == segment.activeEnd)
+    if (range.soundEnd == segment.activeEnd && endsWithRecording(segment, buffer))
         range.soundEnd = range.soundFadeOutStart = segment.activeEnd + framesBeyondEnd * buffer.songTimeStep;
     return range;
 }

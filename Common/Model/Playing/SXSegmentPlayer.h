@@ -24,9 +24,10 @@ public:
     ZKRange render(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
 
 private:
-    ZKRange renderPart(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
+    ZKRange renderPart(const SXPlaySegment& segment, const SXPlayBuffer& buffer, bool hasEnded) noexcept;
     static int32_t chooseMode(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
-    static bool endsWithCycle(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
+    static bool endsWithRecording(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
+    static int32_t countFramesToEnd(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     static SXSoundRange findSoundRange(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     SXPlayPassage makePassage(const SXPlaySegment& segment, const SXPlayBuffer& buffer) noexcept;
     static int32_t skipToSound(SXPlayPassage& passage) noexcept;

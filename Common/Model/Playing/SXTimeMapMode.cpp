@@ -10,6 +10,7 @@ double SXTimeMapMode::findLine(const SXPlayPassage& passage, double songTime) no
 
 double SXTimeMapMode::followLine(const SXPlayPassage& passage, double songTime, double nextTime) noexcept {
     const SXSegmentPlace next = SXSegmentPlace::find(passage.segment, nextTime);
-    _line.step = (next.sample - _line.position) / controlPeriod;
+    if (nextTime <= passage.segment.activeEnd) // what fades beyond the end goes on as it came
+        _line.step = (next.sample - _line.position) / controlPeriod;
     return next.entry;
 }

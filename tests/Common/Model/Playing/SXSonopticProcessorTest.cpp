@@ -4,6 +4,7 @@
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/ZKAudio/SampleAllocations.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gmock/gmock.h>
 
@@ -88,6 +89,38 @@ TEST_F(SXSonopticProcessorTest, LetsOneModeFadeIntoTheNext) {
             sound.insert(sound.end(), next.begin(), next.end());
             EXPECT_LT(findGreatestStep(sound, {5000, 5632}), 1.1f * std::max(greatestStep, 0.1f))
                 << playMode << " to " << nextMode;
+        }
+}
+
+// A loop that is placed twice.
+TEST_F(SXSonopticProcessorTest, LetsSoundsThatFollowEachOtherGoOnWithoutATick) {
+    SampleRecording recording = makeTone(220);
+    recording.channels[0].resize(44100);
+    const float greatestStep = findGreatestStep(recording.channels[0], {0, 44100});
+    for (const int32_t playMode : {2, 3, 4, 5, 6})
+        for (const double tempo : {0.88, 1.0, 1.1}) { // so that the recording always ends with a period
+            if (playMode == 2 && tempo != 1)
+                continue; // the recording ends before its segment, or is cut
+            SCOPED_TRACE(testing::Message() << "mode " << playMode << ", tempo " << tempo);
+            const auto joint = static_cast<int32_t>(44100 / tempo);
+            std::vector<float> sound(static_cast<size_t>(joint) + 5000);
+            for (const double start : {0, 1}) {
+                SamplePhrase phrase(recording, playMode);
+                phrase.tempo = tempo;
+                phrase.getSegment()->change([=](SXPlaySegment& segment) {
+                    segment.activeStart += start;
+                    segment.fadeInEnd += start;
+                    segment.fadeOutStart += start;
+                    segment.activeEnd += start;
+                });
+                const std::vector<float> part = phrase.play(joint + 5000)[0];
+                std::transform(part.begin(), part.end(), sound.begin(), sound.begin(), std::plus<>());
+            }
+            const double level = getLevel(sound, {joint - 5000, joint - 1000});
+            const auto period = static_cast<int32_t>(44100 / 220 / (playMode < 4 ? tempo : 1));
+            for (int32_t frame = joint - 3 * period; frame < joint + 3 * period; frame += period / 2)
+                EXPECT_NEAR(getLevel(sound, {frame, frame + period}), level, 1.5) << frame - joint;
+            EXPECT_LT(findGreatestStep(sound, {joint - 600, joint + 600}), 1.4f * greatestStep);
         }
 }
 
