@@ -85,7 +85,7 @@ public:
             }
             const auto begin = std::find(_separations.begin(), _separations.end(), region.separation);
             if (begin == _separations.end())
-                return; // it went with the noise before
+                continue; // it went with the noise before
             const auto first = begin + 1;
             const auto end = std::find_if(first, _separations.end(),
                                           [&](const auto& separation) { return separation->getTime() > region.end; });
