@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <array>
+#include <complex>
+#include <numbers>
 
 namespace {
 
@@ -15,6 +17,7 @@ constexpr size_t windowSize = 2048;   // in steps of two frames
 constexpr size_t longestPeriod = 1022;
 constexpr size_t greatestPeakCount = 100; // in a window
 constexpr double longestBeat = 0.75;      // seconds; the shortest one is half of it
+constexpr float greatestStrength = 10;    // of an onset: stronger ones count no more
 
 // -- The onsets
 
@@ -22,7 +25,7 @@ constexpr double longestBeat = 0.75;      // seconds; the shortest one is half o
 double findBusiestTime(const SXSeparations& onsets, double duration) {
     if (duration <= longestStretch)
         return 0;
-    const auto getStrength = [&](size_t i) { return std::min(onsets[i]->getStrength(), 10.0f); };
+    const auto getStrength = [&](size_t i) { return std::min(onsets[i]->getStrength(), greatestStrength); };
     double best = onsets.empty() ? 0 : onsets[0]->getTime();
     double bestScore = 0;
     double sum = 0; // of the onsets behind this one
@@ -181,18 +184,82 @@ PeriodFamily chooseFamily(const std::vector<SXCurvePoint>& periods) {
     return other.getScore() > best.getScore() + 1e-7 ? other : best;
 }
 
-/// The time of the beat at the beginning of the sound, before or behind it.
-double findPhase(std::span<const float> envelope, double beat, double frameRate) {
+// -- The exact beat
+
+using Onsets = std::span<const ZKRef<SXRawNoteSeparation>>;
+
+/// How much the onsets keep together when beats, their halves, thirds and quarters of that length are laid on each
+/// other.
+double getRegularity(Onsets onsets, double beat) {
+    std::array<std::complex<double>, 4> sums{};
+    for (const ZKRef<SXRawNoteSeparation>& onset : onsets) {
+        const auto turn = std::polar(1.0, 2 * std::numbers::pi * onset->getTime() / beat);
+        std::complex<double> part = std::min(onset->getStrength(), greatestStrength);
+        for (std::complex<double>& sum : sums)
+            sum += part *= turn;
+    }
+    double regularity = 0;
+    for (const std::complex<double>& sum : sums)
+        regularity += std::norm(sum);
+    return regularity;
+}
+
+double findMostRegularBeat(Onsets onsets, double beat, double range, double step) {
+    const int32_t stepCount = ZKTruncate(range / step + 0.5);
+    double best = beat;
+    double highest = getRegularity(onsets, beat);
+    for (int32_t i = -stepCount; i <= stepCount; ++i)
+        if (const double regularity = getRegularity(onsets, beat + i * step); regularity > highest) {
+            highest = regularity;
+            best = beat + i * step;
+        }
+    return best;
+}
+
+/// The beat in seconds, as exact as the whole sound tells it. The longer the stretch, the less the beat may be off
+/// before its end lies between two beats, so it is found over a short one first.
+double refineBeat(const SXSeparations& onsets, double beat) {
+    constexpr double shortestStretch = 4; // seconds
+    constexpr double greatestError = 0.01;
+    const double start = onsets.front()->getTime();
+    const double duration = onsets.back()->getTime() - start;
+    double range = beat * greatestError;
+    for (double stretch = std::min(longestStretch, duration); stretch > shortestStretch; stretch *= 2) {
+        const auto end = std::find_if(onsets.begin(), onsets.end(),
+                                      [&](const auto& onset) { return onset->getTime() > start + stretch; });
+        const Onsets heard(onsets.begin(), end);
+        const double error = beat * beat / stretch; // after which the end is a whole beat off
+        beat = findMostRegularBeat(heard, beat, range, error / 16);
+        beat = findMostRegularBeat(heard, beat, error / 16, error / 256);
+        range = error / 4;
+        if (stretch >= duration)
+            break;
+    }
+    return beat;
+}
+
+/// The time of the beat at the beginning of the sound, before or behind it. Where the first onset is nearly as strong
+/// as others, it is on a beat.
+double findPhase(std::span<const float> envelope, double beat, double firstOnset, double frameRate) {
+    constexpr double longestBeginning = 15; // seconds
     const auto length = static_cast<size_t>(beat + 0.5);
     std::vector<float> profile(3 * length); // three beats, so that smoothing goes round
-    for (size_t i = 0; i < envelope.size(); ++i)
-        profile[i % length] += envelope[i];
+    const auto getPlace = [&](double frame) {
+        return std::min(static_cast<size_t>(std::fmod(frame, beat)), length - 1);
+    };
+    const size_t end = std::min(ZKTruncate<size_t>((firstOnset + longestBeginning) * frameRate), envelope.size());
+    for (size_t i = 0; i < end; ++i)
+        profile[getPlace(static_cast<double>(i))] += envelope[i];
     for (size_t i = length; i < profile.size(); ++i)
         profile[i] = profile[i - length];
     smoothExponentialWidth(profile, static_cast<float>(frameRate / SXParameters::frameRate * 20), SXEdgeMode::Zero);
 
     const auto first = profile.begin() + static_cast<ptrdiff_t>(length / 2);
-    const auto highest = std::max_element(first, first + static_cast<ptrdiff_t>(length));
+    auto highest = std::max_element(first, first + static_cast<ptrdiff_t>(length));
+    const auto reach = static_cast<ptrdiff_t>(length / 10);
+    const auto onset = profile.begin() + static_cast<ptrdiff_t>(length + getPlace(firstOnset * frameRate));
+    if (const auto nearest = std::max_element(onset - reach, onset + reach + 1); *nearest > *highest / 2)
+        highest = nearest;
     const auto phase = static_cast<double>(static_cast<size_t>(highest - profile.begin()) % length);
     return (phase > static_cast<double>(length / 2) ? phase - static_cast<double>(length) : phase) / frameRate;
 }
@@ -214,5 +281,7 @@ std::optional<SXDetectedTempo> detectTempo(const SXSeparations& onsets, double d
         beat /= 2;
     while (beat < longestBeat / 2 * frameRate)
         beat *= 2;
-    return SXDetectedTempo{static_cast<float>(60 * frameRate / beat), findPhase(envelope, beat, frameRate)};
+    beat = refineBeat(selected, beat / frameRate) * frameRate;
+    return SXDetectedTempo{static_cast<float>(60 * frameRate / beat),
+                           findPhase(envelope, beat, selected.front()->getTime(), frameRate)};
 }

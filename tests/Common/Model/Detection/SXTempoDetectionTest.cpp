@@ -28,18 +28,21 @@ TEST(DetectTempo, FindsTheBeat) {
             const std::optional<SXDetectedTempo> detected =
                 detectTempo(makeBeats(tempo, 0.1, duration), duration, static_cast<int32_t>(duration * 441), 441);
             ASSERT_TRUE(detected);
-            EXPECT_NEAR(detected->quarterNotesPerMinute, tempo, tempo * 0.01);
+            EXPECT_NEAR(detected->quarterNotesPerMinute, tempo, tempo * 0.0005);
         }
     }
 }
 
 TEST(DetectTempo, FindsWhereTheBeatBegins) {
     ZKPoolScope pool;
-    for (const double start : {0.0, 0.1, 0.2}) {
-        const std::optional<SXDetectedTempo> detected = detectTempo(makeBeats(120, start, 8), 8, 8 * 441, 441);
-        ASSERT_TRUE(detected);
-        EXPECT_NEAR(detected->firstBeat, start, 0.02);
-    }
+    for (const int32_t duration : {8, 100})
+        for (const double start : {0.0, 0.1, 0.2}) {
+            SCOPED_TRACE(testing::Message() << start << " of " << duration << " s");
+            const std::optional<SXDetectedTempo> detected =
+                detectTempo(makeBeats(121.3, start, duration), duration, duration * 441, 441);
+            ASSERT_TRUE(detected);
+            EXPECT_NEAR(detected->firstBeat, start, 0.02);
+        }
 }
 
 TEST(DetectTempo, FindsNoneWithoutRepetition) {
