@@ -22,6 +22,20 @@ double getDistanceFromGrid(const SXSeparations& onsets, double quarterNotesPerMi
     return weight > 0 ? distance / weight : 0.5;
 }
 
+/// The tempo at which a sound has a whole number of beats, if it is nearly the detected one and the onsets keep it as
+/// well: 0 for none.
+float getTempoOfWholeBeats(const SXSeparations& onsets, double duration, const SXDetectedTempo& detected) {
+    constexpr double leastBeatCount = 3;
+    constexpr double greatestChange = 0.01;
+    constexpr double tolerance = 0.03; // in sixteenths
+    const double beatCount = std::round(duration * detected.quarterNotesPerMinute / 60);
+    const double tempo = 60 * beatCount / duration;
+    if (beatCount < leastBeatCount || std::abs(tempo / detected.quarterNotesPerMinute - 1) > greatestChange)
+        return 0;
+    const double distance = getDistanceFromGrid(onsets, detected.quarterNotesPerMinute, detected.firstBeat);
+    return getDistanceFromGrid(onsets, tempo, 0) <= distance + tolerance ? static_cast<float>(tempo) : 0;
+}
+
 } // namespace
 
 void SXSourceWave::detectTempoFromOnsets() {
@@ -44,8 +58,12 @@ void SXSourceWave::detectTempoFromOnsets() {
                distance < getDistanceFromGrid(onsets, detected->quarterNotesPerMinute, detected->firstBeat);
     };
     const bool isCutOnBeats = isAbout(1) || (!isAbout(0.5f) && !isAbout(2) && isOnBeatsOfLength());
-    if (_duration <= longestLoop && isCutOnBeats)
-        detected = {std::trunc(loopTempo * 10 + 0.5f) / 10, 0};
+    if (_duration <= longestLoop) {
+        if (isCutOnBeats)
+            detected = {std::trunc(loopTempo * 10 + 0.5f) / 10, 0};
+        else if (const float tempo = getTempoOfWholeBeats(onsets, _duration, *detected); tempo > 0)
+            detected = {tempo, 0};
+    }
 
     const ZKRef<SXBarTimeDefinition> definition = ZKNew<SXBarTimeDefinition>();
     definition->_setSignatureNum(4);

@@ -184,6 +184,16 @@ TEST_F(SXSourceWaveDetection, FindsTheTempoOfABeatWhereverItWasCut) {
     }
 }
 
+TEST_F(SXSourceWaveDetection, FindsTheExactTempoOfLoopsWithAnyNumberOfBeats) {
+    for (const int32_t beatCount : {3, 6, 12, 20, 24}) {
+        detect(renderBeat(97, 4 * beatCount));
+        const double found = wave->getTimeTrack()->getFirstBarPosition()->getTempo();
+        EXPECT_NEAR(found, 97, 0.005) << beatCount << " beats";
+        EXPECT_EQ(wave->getTimeTrack()->getFirstBarPosition()->getExternalTime(), 0);
+        TearDown();
+    }
+}
+
 TEST_F(SXSourceWaveDetection, DoesAsTheParametersSay) {
     const ZKRef<SXDetectSoundfileParameters> parameters = ZKNew<SXDetectSoundfileParameters>();
     parameters->setPercussivePreset();
