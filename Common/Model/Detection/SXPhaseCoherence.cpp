@@ -115,7 +115,7 @@ float measurePhaseCoherence(const SXMonoSound& sound, const SXDetectionRegions& 
         const auto end = std::clamp(static_cast<size_t>(region.end * frameRate), first, pitchWeights.size());
         const auto best = std::max_element(pitchWeights.begin() + static_cast<ptrdiff_t>(first),
                                            pitchWeights.begin() + static_cast<ptrdiff_t>(end));
-        if (first<end&& * best> - SXParameters::leastPitchWeight)
+        if (end > first && *best > -SXParameters::leastPitchWeight)
             coherence.addFrame(static_cast<int32_t>(best - pitchWeights.begin()), region);
     }
     return coherence.getCoherence();
