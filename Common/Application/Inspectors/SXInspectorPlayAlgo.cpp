@@ -129,7 +129,7 @@ void SXInspectorPlayAlgo::updateFromSelection(bool forced) {
 }
 
 void SXInspectorPlayAlgo::showMelodicControls(SXPlayAlgorithmParams* common) {
-    constexpr int32_t smooth = 1, crisp = 2;
+    constexpr int32_t crisp = 1, smooth = 2; // as they sound: the classes of the modes are named the other way round
     _algorithmMatrix->installControlsInView(getView());
     const int32_t variation = common->_algorithmVariation;
     _algorithmMatrix->setSelectedIndex(variation == smooth ? 0 : variation == crisp ? 1 : none);
@@ -151,7 +151,8 @@ bool SXInspectorPlayAlgo::sendValue(ZKAction* action) {
     } else if (isNamed(action, materialAction)) {
         sendChoice(action, _timeModeMatrix->getSelectedIndex() + 1 + (_isPlain ? firstOfPlain : 0));
     } else if (isNamed(action, algorithmAction)) {
-        sendChoice(action, _algorithmMatrix->getSelectedIndex() + 1);
+        const int32_t index = _algorithmMatrix->getSelectedIndex();
+        sendChoice(action, index == none ? 0 : 2 - index);
     } else if (isNamed(action, formantAction)) {
         const float former = std::exchange(_lastFormantCorrection, _formantCorrectionSlider->getFloatValue());
         send(action, _lastFormantCorrection - former);

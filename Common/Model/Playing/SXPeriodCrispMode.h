@@ -8,6 +8,8 @@
 /// Pitch, tempo and formants apart, at any speed and backwards: the recording is read where the song stands, one period
 /// at a time, and copies of that period are laid down as far from each other as the pitch demands. All of it moves from
 /// frame to frame, so that nothing sounds longer than it must.
+///
+/// The button "Smooth" chooses this mode, whatever its name: each period is blended with the one before, attacks too.
 class SXPeriodCrispMode : public SXPlayMode {
 public:
     void segmentDidChange(const SXPlayPassage& passage) noexcept override;

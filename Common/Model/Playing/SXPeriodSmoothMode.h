@@ -9,6 +9,9 @@
 /// each other as the pitch demands. Once it has begun a grain plays by itself, under a window that fades it in and out.
 ///
 /// Grains are timed by the synthesis clock, which counts samples of the file.
+///
+/// The button "Crisp" chooses this mode, whatever its name: an attack comes at once, as it stays whole in its grain.
+/// That of SXPeriodCrispMode rises twice as long.
 class SXPeriodSmoothMode : public SXPlayMode {
 public:
     void segmentDidChange(const SXPlayPassage& passage) noexcept override;

@@ -213,9 +213,9 @@ TEST_F(SXNoteInspectorsTest, ChooseHowNotesArePlayed) {
     press("Processed");
     press("Melodic");
     press("Smooth");
-    EXPECT_EQ(SXPlaySegment::PeriodSmooth, segment->getPlayAlgorithm()->getPlayMode());
+    EXPECT_EQ(SXPlaySegment::PeriodCrisp, segment->getPlayAlgorithm()->getPlayMode()) << "whose attacks are smooth";
     press("Crisp");
-    EXPECT_EQ(SXPlaySegment::PeriodCrisp, segment->getPlayAlgorithm()->getPlayMode());
+    EXPECT_EQ(SXPlaySegment::PeriodSmooth, segment->getPlayAlgorithm()->getPlayMode()) << "whose attacks are crisp";
     type("Period Multiplication", "3");
     EXPECT_EQ(3, segment->getPlayAlgorithm()->_periodMultiple);
     press("Plain");
