@@ -102,7 +102,7 @@ void OVAuxVoice::process(float** in, float** out, int32_t frames) {
     if (!_hasSound)
         return;
     _playedAudition = &audition;
-    render(out, 0, frames, 0);
+    render(out, 0, frames, frames);
     _playedAudition = nullptr;
 }
 

@@ -66,6 +66,7 @@ void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     resetGains();
     _rest.next = Rest::length;
     _lastSamples = {};
+    _fadeFramesLeft = releaseLength;
     updateParameters();
     _player->start(_player->getSettings().startTime, OVPhrasePlayer::FirstTrack, &_parameters);
     Inherited::startNote(key, velocity, offset);
@@ -117,15 +118,15 @@ void OVVoice::process(float** in, float** out, int32_t frames) {
     updateParameters();
     const int32_t first = std::clamp(takeStartOffset(), 0, frames - 1);
     if (!isReleased())
-        return render(out, first, frames, 0);
-    // The fade does not reach into the next buffer: it rather begins a moment too early.
-    const int32_t fadeLength = std::min(releaseLength, frames - first);
-    const int32_t fadeStart = std::clamp(takeNoteOffOffset(), first, frames - fadeLength);
-    render(out, first, fadeStart + fadeLength, fadeLength);
-    kill();
+        return render(out, first, frames, frames);
+    // Hosts cut buffers short where their loops end: what is left of the fade sounds in the next ones.
+    const int32_t fadeStart = std::clamp(takeNoteOffOffset(), first, frames);
+    render(out, first, std::min(fadeStart + _fadeFramesLeft, frames), fadeStart);
+    if (_fadeFramesLeft == 0)
+        kill();
 }
 
-void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeLength) noexcept {
+void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeStart) noexcept {
     alignas(32) float left[sliceLength];
     alignas(32) float right[sliceLength];
     float* buffers[] = {left, right};
@@ -135,15 +136,15 @@ void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeLength
     }
     const OutputPair outputs(_outputChannel, out, getOutputChannelCount());
     // A loop that is let go at its end does not begin anew, though host and phrase may count a little apart.
-    const int32_t lastRoundStart = fadeLength > 0 ? end - fadeLength - releaseLength : end;
+    const int32_t lastRoundStart = isReleased() ? fadeStart - releaseLength : end;
     for (int32_t frame = first; frame < end; frame += sliceLength) {
         const int32_t count = std::min(end - frame, sliceLength);
         std::fill_n(left, count, 0.0f);
         std::fill_n(right, count, 0.0f);
         renderPhrase(buffers, count, lastRoundStart - frame);
         _gains.apply(left, right, count);
-        for (int32_t i = std::max(end - fadeLength - frame, 0); i < count; ++i) {
-            const float gain = static_cast<float>(end - frame - i) / static_cast<float>(fadeLength);
+        for (int32_t i = std::max(fadeStart - frame, 0); i < count; ++i) {
+            const float gain = static_cast<float>(_fadeFramesLeft--) / releaseLength;
             left[i] *= gain;
             right[i] *= gain;
         }

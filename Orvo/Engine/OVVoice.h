@@ -32,9 +32,9 @@ protected:
     /// Begins at the gains that the key has now.
     void resetGains() noexcept { _gains.set(findGains()); }
     bool isSilent() const noexcept { return !_player && _rest.next == Rest::length; }
-    /// Adds the sound to its pair of outputs, from the first frame up to the end, where it has faded for so many
-    /// frames.
-    void render(float** out, int32_t first, int32_t end, int32_t fadeLength) noexcept;
+    /// Adds the sound to its pair of outputs, from the first frame up to the end. A released key fades from `fadeStart`
+    /// on.
+    void render(float** out, int32_t first, int32_t end, int32_t fadeStart) noexcept;
 
     /// Whether the phrase is left at the end of its cycle although it does not loop.
     virtual bool endsWithCycle() const noexcept { return false; }
@@ -64,5 +64,6 @@ private:
     float _velocityFactor = 1;
     OVGainRamp _gains;
     Rest _rest;
+    int32_t _fadeFramesLeft = 0;         ///< until a released key is silent
     std::array<float, 2> _lastSamples{}; ///< of the phrase, for a loop that is let go at its end
 };

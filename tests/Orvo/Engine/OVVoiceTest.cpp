@@ -124,23 +124,24 @@ TEST_F(OVVoiceTest, FollowsEachChangeWithoutAStep) {
 
 TEST_F(OVVoiceTest, BeginsAndEndsAtItsFrames) {
     const struct {
-        int32_t bufferSize, start, end, fadeStart, silence;
+        int32_t bufferSize, start, end;
     } cases[] = {
-        {512, 0, 1024, 1024, 1088},  // at the beginning of a buffer
-        {512, 100, 700, 700, 764},   // within one
-        {512, 0, 1000, 960, 1024},   // the fade ends with the buffer
-        {32, 0, 1024, 1024, 1056},   // and is no longer than it
-        {2048, 100, 200, 200, 264},  // both in one buffer
-        {4096, 0, 4000, 4000, 4064}, // longer than what is rendered at once
+        {512, 0, 1024},   // at the beginning of a buffer
+        {512, 100, 700},  // within one
+        {512, 0, 1023},   // the fade is left for the next buffer
+        {10, 0, 1024},    // or for several
+        {2048, 100, 200}, // both in one buffer
+        {4096, 0, 4000},  // longer than what is rendered at once
     };
-    for (const auto& [bufferSize, start, end, fadeStart, silence] : cases) {
+    constexpr int32_t fadeLength = 64;
+    for (const auto& [bufferSize, start, end] : cases) {
         SCOPED_TRACE(Message() << bufferSize << ' ' << start << ' ' << end);
         SampleInstrument instrument = makeInstrument(2, bufferSize);
         instrument.noteOn(60, 127, start);
         instrument.noteOff(60, end);
         const std::vector<float> played = instrument.playLeft(length);
         for (int32_t frame = 0; frame < length; ++frame) {
-            const double fade = std::clamp((silence - frame) / double(silence - fadeStart), 0.0, 1.0);
+            const double fade = std::clamp((end + fadeLength - frame) / double(fadeLength), 0.0, 1.0);
             const double expected = frame < start ? 0 : sound[static_cast<size_t>(frame - start)] * fade;
             ASSERT_NEAR(played[static_cast<size_t>(frame)], expected, 1e-6) << frame;
         }
