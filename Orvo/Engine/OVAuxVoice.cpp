@@ -101,6 +101,8 @@ void OVAuxVoice::process(float** in, float** out, int32_t frames) {
     _hasSound = !isSilent() && frames > 0;
     if (!_hasSound)
         return;
+    if (getPlayer())
+        followProgram();
     _playedAudition = &audition;
     render(out, 0, frames, frames);
     _playedAudition = nullptr;

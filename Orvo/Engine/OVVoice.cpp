@@ -90,24 +90,48 @@ void OVVoice::changePlayer(OVPhrasePlayer* player) noexcept {
 // -- What moves
 
 OVGainRamp::Gains OVVoice::findGains() const noexcept {
-    const OVInstrument& instrument = *getOwner();
     const OVKeySettings& settings = _player->getSettings();
-    const float keyGain = _velocityFactor * settings.gain * instrument.computeGainFactor(settings.key);
-    const float gain = std::clamp(keyGain, 0.0f, 2.0f) * instrument.getAuditionFactor();
+    const float keyGain = _velocityFactor * settings.gain * _movement.gainFactor;
+    const float gain = std::clamp(keyGain, 0.0f, 2.0f) * getOwner()->getAuditionFactor();
     if (getOutputChannelCount() == 1)
         return {gain, gain};
-    const float pan = instrument.computePanOffset(settings.key) + settings.pan;
-    return OVGainRamp::Gains::create(gain, std::clamp(pan, -1.0f, 1.0f));
+    return OVGainRamp::Gains::create(gain, std::clamp(_movement.panOffset + settings.pan, -1.0f, 1.0f));
+}
+
+OVVoice::Movement OVVoice::findMovement() const noexcept {
+    const OVInstrument& instrument = *getOwner();
+    const int32_t key = _player->getSettings().key;
+    return {.gainFactor = instrument.computeGainFactor(key),
+            .panOffset = instrument.computePanOffset(key),
+            .pitchFactor = instrument.computePitchFactor(key),
+            .formantFactor = instrument.computeFormantFactor(key)};
+}
+
+void OVVoice::followProgram() noexcept {
+    _program = *getOwner()->readProgram();
+    _movement = findMovement();
+}
+
+// In another program the parameters have other values and move other things: a note that is held stays as it is.
+void OVVoice::updateMovement() noexcept {
+    const Movement movement = findMovement();
+    if (*getOwner()->readProgram() == _program) // it may have changed while they were found
+        _movement = movement;
+    else
+        _program = nullptr;
+}
+
+void OVVoice::resetGains() noexcept {
+    followProgram();
+    _gains.set(findGains());
 }
 
 void OVVoice::updateParameters() noexcept {
-    const OVInstrument& instrument = *getOwner();
-    const int32_t key = _player->getSettings().key;
     const SXPlayParameters& phrase = _player->getParameters();
     _parameters = phrase;
-    _parameters.pitch = std::clamp(instrument.computePitchFactor(key), 0.0f, 2.0f) * phrase.pitch;
-    _parameters.formant = std::clamp(instrument.computeFormantFactor(key), 0.0f, 4.0f) * phrase.formant;
-    _player->setSpeed(instrument.getBeatFactor());
+    _parameters.pitch = std::clamp(_movement.pitchFactor, 0.0f, 2.0f) * phrase.pitch;
+    _parameters.formant = std::clamp(_movement.formantFactor, 0.0f, 4.0f) * phrase.formant;
+    _player->setSpeed(getOwner()->getBeatFactor());
 }
 
 // -- Sound
@@ -115,6 +139,7 @@ void OVVoice::updateParameters() noexcept {
 void OVVoice::process(float** in, float** out, int32_t frames) {
     if (!_player || frames <= 0)
         return;
+    updateMovement();
     updateParameters();
     const int32_t first = std::clamp(takeStartOffset(), 0, frames - 1);
     if (!isReleased())

@@ -8,6 +8,7 @@
 
 class OVInstrument;
 class OVPhrasePlayer;
+class OVProgram;
 
 /// Plays the phrase of one key for as long as the key is held.
 class OVVoice : public ZKPolyMidiInstrumentVoice {
@@ -30,7 +31,9 @@ protected:
     /// Lets another phrase follow, or silence for null. What sounds fades under it.
     void changePlayer(OVPhrasePlayer* player) noexcept;
     /// Begins at the gains that the key has now.
-    void resetGains() noexcept { _gains.set(findGains()); }
+    void resetGains() noexcept;
+    /// Lets the parameters move the sound as the instrument's present program says.
+    void followProgram() noexcept;
     bool isSilent() const noexcept { return !_player && _rest.next == Rest::length; }
     /// Adds the sound to its pair of outputs, from the first frame up to the end. A released key fades from `fadeStart`
     /// on.
@@ -53,6 +56,16 @@ private:
         void add(float** out, int32_t frames) noexcept;
     };
 
+    /// By how much the instrument's parameters move the sound.
+    struct Movement {
+        float gainFactor = 1;
+        float panOffset = 0;
+        float pitchFactor = 1;
+        float formantFactor = 1;
+    };
+
+    Movement findMovement() const noexcept;
+    void updateMovement() noexcept;
     OVGainRamp::Gains findGains() const noexcept;
     void updateParameters() noexcept;
     void renderPhrase(float** out, int32_t frames, int32_t lastRoundStart) noexcept;
@@ -62,6 +75,8 @@ private:
     int32_t _outputChannel = 0;
     SXPlayParameters _parameters;
     float _velocityFactor = 1;
+    const OVProgram* _program = nullptr; ///< only to be compared; null once the instrument has another one
+    Movement _movement;
     OVGainRamp _gains;
     Rest _rest;
     int32_t _fadeFramesLeft = 0;         ///< until a released key is silent

@@ -247,6 +247,33 @@ TEST_F(OVVoiceTest, RecordsWhatTheKeyPlays) {
         ASSERT_NEAR(samples[frame] * 0.3f, sound[frame], 1e-6);
 }
 
+TEST_F(OVVoiceTest, KeepsANoteAsItIsWhenAnotherProgramComes) {
+    using Target = OVParameterMapping::Target;
+    const auto setMovement = [](SampleInstrument& instrument, std::initializer_list<Target> targets, float value) {
+        int32_t index = 0;
+        for (const Target target : targets) {
+            instrument.getProgram()->getParameterMappings()->getObjectAtIndex<OVParameterMapping>(index)->setTarget(
+                target);
+            instrument->setParameterValue(value, index++);
+        }
+    };
+    SampleInstrument other = makeInstrument();
+    setMovement(other, {Target::Pitch, Target::Gain, Target::Formant, Target::Pan}, 0.9f);
+    const ZKRef<ZKData> otherProgram = other->getParameterState();
+    const auto play = [&](bool isReplaced) {
+        SampleInstrument instrument = makeInstrument();
+        setMovement(instrument, {Target::Gain, Target::Pan, Target::Pitch, Target::Formant}, 0.4f);
+        instrument.noteOn(60);
+        instrument.play(1024);
+        if (isReplaced) {
+            instrument->setParameterState(otherProgram);
+            instrument.getProgram()->setGain(0.3f);
+        }
+        return instrument.play(44100);
+    };
+    EXPECT_TRUE(play(true) == play(false));
+}
+
 TEST_F(OVVoiceTest, NeitherAllocatesNorFreesWhileItSounds) {
     SampleInstrument instrument = makeInstrument();
     const ZKRef<ZKList> events = ZKNew<ZKList>();
