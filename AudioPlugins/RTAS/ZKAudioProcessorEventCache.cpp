@@ -1,6 +1,6 @@
 #include "AudioPlugins/RTAS/ZKAudioProcessorEventCache.h"
 
-#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiPlaces.h"
 #include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKFoundation/Collections/ZKList.h"
 
@@ -21,12 +21,15 @@ void ZKAudioProcessorEventCache::put(const PlugInMidiPacket& packet, int32_t fra
     const auto isData = [](uint8_t byte) { return byte < 0x80; };
     if (length < 1 || isData(packet.bytes[0]) || !std::all_of(packet.bytes + 1, packet.bytes + length, isData))
         return;
-    if (_count == static_cast<int32_t>(_events.size()))
+    const auto capacity = static_cast<int32_t>(_events.size());
+    if (_count == capacity)
         return;
-    ZKAudioProcessorEvent* event = _events[static_cast<size_t>(_count++)];
+    ZKAudioProcessorEvent* event = _events[static_cast<size_t>(_count)];
     ZKMidiEvent* message = event->getMidiEvent();
     message->setBytes(packet.bytes[0], length > 1 ? packet.bytes[1] : 0, length > 2 ? packet.bytes[2] : 0);
     event->setMidiEvent(message, frameOffset);
+    if (ZKMidiFindsPlace(*message, _count, capacity))
+        ++_count;
 }
 
 ZKList* ZKAudioProcessorEventCache::takeEvents() {

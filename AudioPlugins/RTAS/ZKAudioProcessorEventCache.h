@@ -15,7 +15,7 @@ public:
     ~ZKAudioProcessorEventCache();
 
     /// Takes a message for the next buffer. One that a processor cannot read is left out, and so are those beyond the
-    /// capacity.
+    /// capacity, of which the last quarter is for the ends of notes.
     void put(const PlugInMidiPacket& packet, int32_t frameOffset) noexcept;
     /// Those that came since the last call, in their order. The list stays here, and is good until the next call.
     ZKList* takeEvents();

@@ -1,5 +1,5 @@
 #include "Platform/Clock.h"
-#include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiPlaces.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTInterface.h"
 #include "ZKAudio/PlugIns/ZKAudioVSTPlugIn.h"
 #include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
@@ -16,7 +16,7 @@ namespace {
 // Effects get a moment to settle, before they are switched on and after it.
 constexpr platform::Milliseconds settlingTime{100};
 
-constexpr size_t greatestMessageCount = 512;
+constexpr int32_t greatestMessageCount = 512;
 
 } // namespace
 
@@ -139,7 +139,7 @@ void ZKAudioVSTPlugIn::sendEvents() {
     while (ZKAudioProcessorEvent* event = getNextEvent()) {
         if (event->isParameterEvent())
             setParameterValue(event->getParameterValue(), event->getParameterIndex());
-        if (!event->isMidiEvent() || count == greatestMessageCount)
+        if (!event->isMidiEvent() || !ZKMidiFindsPlace(*event->getMidiEvent(), int32_t(count), greatestMessageCount))
             continue;
         VstMidiEvent& message = _buffers->messages[count];
         message = {.type = kVstMidiType,

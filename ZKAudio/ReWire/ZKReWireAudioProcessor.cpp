@@ -1,6 +1,7 @@
 #include "ZKAudio/ReWire/ZKReWireAudioProcessor.h"
 
 #include "ZKAudio/Midi/ZKMidiEvent.h"
+#include "ZKAudio/Midi/ZKMidiPlaces.h"
 #include "ZKAudio/Midi/ZKMidiQueue.h"
 #include "ZKAudio/Time/ZKTransport.h"
 #include "ZKFoundation/ZKFoundation.h"
@@ -152,7 +153,8 @@ void ZKReWireAudioProcessor::takeMidiEvents(int32_t frames) noexcept {
     for (const MidiRoute& route : *routes) {
         double time = 0;
         while (ZKMidiEvent* message = route.queue->getNextEvent(&time)) {
-            if (route.target < 0 || message->isSystemExclusive() || _input.eventCount == inputEventCapacity)
+            if (route.target < 0 || message->isSystemExclusive() ||
+                !ZKMidiFindsPlace(*message, _input.eventCount, inputEventCapacity))
                 continue;
             const int32_t frame =
                 std::clamp(ZKTruncate((time - timeStamp->getSystemTime()) * getSampleRate()), 0, frames - 1);

@@ -122,7 +122,14 @@ TEST_F(CTemplateProcessTest, PassesOverWhatIsNoMessage) {
         render({}, 8);
         EXPECT_EQ(product.last->tempo, 0) << tempo;
     }
-    std::vector<PlugInMidiPacket> flood(5000, {0, 1, {0xF8}});
+}
+
+TEST_F(CTemplateProcessTest, EndsNotesWhateverFloodComesBefore) {
+    std::vector<PlugInMidiPacket> flood(5000, {0, 3, {0x90, 60, 100}});
+    flood.insert(flood.end(), {{1, 3, {0x80, 60, 0}}, {2, 3, {0x91, 60, 0}}, {3, 3, {0xB0, 123, 0}}});
+    flood.insert(flood.end(), {{4, 3, {0x90, 60, 100}}, {5, 3, {0xB0, 7, 0}}});
+    EXPECT_EQ(render(flood, 6), (std::vector<float>{768, 1, 1, 1, 0, 0}));
+    flood.assign(5000, {0, 3, {0x80, 60, 0}});
     EXPECT_EQ(render(flood, 1)[0], 1024);
 }
 
