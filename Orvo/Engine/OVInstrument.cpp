@@ -1,11 +1,9 @@
 #include "Orvo/Engine/OVInstrument.h"
 
-#include "Common/Model/Playing/SXPlaySettings.h"
 #include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVAuxVoice.h"
 #include "Orvo/Engine/OVPhrasePlayer.h"
 #include "Orvo/Engine/OVProgram.h"
-#include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKFoundation/Archives/ZKArchiver.h"
 #include "ZKFoundation/Collections/ZKDictionary.h"
 #include "ZKFoundation/Collections/ZKList.h"
@@ -27,8 +25,6 @@ namespace {
 
 constexpr int32_t eightPairs = 16;
 
-std::atomic<int32_t> offlineInstrumentCount{0};
-
 ZKString* getParameterValuesKey() { return "indexedParameters"_zk; }
 
 } // namespace
@@ -46,7 +42,6 @@ void OVInstrument::releaseObjects() {
     _auditionVoice->kill();
     if (OVProgram* program = getProgram())
         program->setInstrument(nullptr);
-    setOffline(false);
     Inherited::releaseObjects();
 }
 
@@ -66,11 +61,7 @@ void OVInstrument::unprepare() {
 
 void OVInstrument::setOffline(bool isOffline) {
     Inherited::setOffline(isOffline);
-    if (_isRenderingOffline.exchange(isOffline) == isOffline)
-        return;
-    const bool isAnyOffline = (offlineInstrumentCount += isOffline ? 1 : -1) > 0;
-    SXPlaySettings::get().isExporting = isAnyOffline;
-    ZKSoundFile::setSynchronousCacheRefill(isAnyOffline);
+    _isRenderingOffline = isOffline;
 }
 
 // -- What it is

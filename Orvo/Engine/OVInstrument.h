@@ -38,7 +38,7 @@ public:
     void releaseObjects() override;
     void prepare() override;
     void unprepare() override;
-    /// While any instrument is, all render at their best, and wait for the disk.
+    /// It then renders at its best, and waits for the disk. Others, which may play live, don't.
     void setOffline(bool isOffline) override;
 
     bool supportsChannelFormats(int32_t input, int32_t output) override;

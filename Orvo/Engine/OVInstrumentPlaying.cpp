@@ -5,6 +5,7 @@
 #include "ZKAudio/Midi/ZKMidiEvent.h"
 #include "ZKAudio/Processing/ZKAudioTimeEnvironment.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "ZKAudio/Processing/ZKOfflineScope.h"
 
 #include <algorithm>
 #include <bit>
@@ -101,6 +102,7 @@ float OVInstrument::getAuditionFactor() const noexcept { return _isAuditioning ?
 // -- Sound
 
 void OVInstrument::process(float** in, float** out, int32_t frames) {
+    const ZKOfflineScope offline(_isRenderingOffline);
     followHostTempo(frames);
     Inherited::process(in, out, frames);
     if (!isRunning())

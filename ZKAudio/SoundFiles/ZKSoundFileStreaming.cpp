@@ -1,3 +1,4 @@
+#include "ZKAudio/Processing/ZKOfflineScope.h"
 #include "ZKAudio/SoundFiles/ZKSoundFile.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileCache.h"
 #include "ZKAudio/SoundFiles/ZKSoundFileClient.h"
@@ -29,7 +30,7 @@ double ZKSoundFile::getCacheBufferDuration() { return cacheBufferDuration; }
 void ZKSoundFile::setCacheBufferDuration(double seconds) {
     cacheBufferDuration = seconds != 0 ? seconds : usualBufferDuration;
 }
-bool ZKSoundFile::refillsCacheSynchronously() { return isRefillSynchronous; }
+bool ZKSoundFile::refillsCacheSynchronously() { return isRefillSynchronous || ZKOfflineScope::isThreadOffline(); }
 void ZKSoundFile::setSynchronousCacheRefill(bool isSynchronous) { isRefillSynchronous = isSynchronous; }
 
 // -- Clients and their cache

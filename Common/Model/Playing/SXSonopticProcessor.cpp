@@ -7,6 +7,7 @@
 #include "Common/Model/Playing/SXSegmentPlayer.h"
 #include "Common/Model/Playing/SXVocoderWork.h"
 #include "ZKAudio/Processing/ZKAudioTimeStamp.h"
+#include "ZKAudio/Processing/ZKOfflineScope.h"
 #include "ZKAudio/Time/ZKAudioTimeManager.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 
@@ -170,7 +171,8 @@ SXPlayBuffer SXSonopticProcessor::makeBuffer(const SXPlayChain& chain, const ZKA
             .hasJumped = hasJumped,
             .playRange = _playRange,
             .cycle = SXPlayRange::findCycle(timeManager).value_or(SXPlayRange{0, 0}),
-            .usesBestQuality = settings.isExporting || settings.alwaysUsesBestQuality || isOffline(),
+            .usesBestQuality = settings.isExporting || settings.alwaysUsesBestQuality || isOffline() ||
+                               ZKOfflineScope::isThreadOffline(),
             .processesStereoChannelsSeparately = settings.processesStereoChannelsSeparately,
             .isTimeDrivenExternally = isTimeDrivenExternally,
             .playsOriginal = settings.playsOriginal,

@@ -275,6 +275,10 @@ TEST_F(OVVoiceTest, KeepsANoteAsItIsWhenAnotherProgramComes) {
 }
 
 TEST_F(OVVoiceTest, NeitherAllocatesNorFreesWhileItSounds) {
+    SampleInstrument offline = makeInstrument(); // on another track, which has time
+    offline->setOffline(true);
+    offline.noteOn(60);
+    offline.play(length);
     SampleInstrument instrument = makeInstrument();
     const ZKRef<ZKList> events = ZKNew<ZKList>();
     const auto add = [&](int32_t status, int32_t key, int32_t frame) {
