@@ -26,6 +26,9 @@ namespace {
 constexpr int32_t eightPairs = 16;
 
 ZKString* getParameterValuesKey() { return "indexedParameters"_zk; }
+ZKString* getTempoKey() { return "hostTempo"_zk; }
+
+bool isTempo(double tempo) { return std::isfinite(tempo) && tempo > 0; }
 
 } // namespace
 
@@ -112,6 +115,8 @@ void OVInstrument::setProgram(OVProgram* program) {
     _unreadableState = _storedState = nullptr;
     if (OVProgram* old = getProgram())
         old->setInstrument(nullptr);
+    if (program->isAutosyncTempo())
+        _hostTempo = double(_lastHostTempo); // another one was chosen for the old program
     program->setInstrument(this);
     program->prepareKeyMappingProcessors();
     program->setTempoForKeyMappings(_hostTempo);
@@ -131,7 +136,7 @@ void OVInstrument::applyVoiceMode() {
 }
 
 void OVInstrument::setHostTempo(double tempo) {
-    if (!std::isfinite(tempo) || tempo <= 0)
+    if (!isTempo(tempo))
         return;
     _hostTempo = tempo;
     getProgram()->setTempoForKeyMappings(tempo);
@@ -166,7 +171,12 @@ ZKData* OVInstrument::archiveProgram() {
     const ZKRef<ZKList> values = ZKNew<ZKList>();
     for (const std::atomic<float>& value : _parameterValues)
         values->addObject(ZKNumber::createWithFloat(value));
-    getProgram()->getDictionary()->setObjectForKey(values, getParameterValuesKey());
+    ZKDictionary* dictionary = getProgram()->getDictionary();
+    dictionary->setObjectForKey(values, getParameterValuesKey());
+    if (getProgram()->isAutosyncTempo())
+        dictionary->removeObjectForKey(getTempoKey()); // the next host has its own
+    else
+        dictionary->setObjectForKey(ZKNumber::createWithDouble(_hostTempo), getTempoKey());
     return ZKNew<ZKArchiver>()->getDataForRootObject(getProgram());
 }
 
@@ -182,6 +192,9 @@ bool OVInstrument::loadProgram(ZKData* state) {
         return false;
     }
     program->resetKeyMappingsAfterDecoding();
+    const auto* tempo = program->getDictionary()->getObjectForKey<ZKNumber>(getTempoKey());
+    if (tempo && isTempo(tempo->getDoubleValue()))
+        _hostTempo = tempo->getDoubleValue();
     setProgram(program);
     _storedState = state;
     int32_t index = 0;

@@ -290,6 +290,29 @@ TEST_F(OVInstrumentTest, SoundsTheSameWhenItsStateIsRestored) {
     EXPECT_FLOAT_EQ(other->getParameterValue(7), 0.3f);
 }
 
+TEST_F(OVInstrumentTest, KeepsTheTempoThatWasTypedForItsProgram) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 100)), 60);
+    instrument.setTempo(90);
+    instrument.play(100);
+    const ZKRef<ZKData> following = instrument->getParameterState();
+    instrument.getProgram()->setAutosyncTempo(false);
+    instrument->setHostTempo(150);
+    const ZKRef<ZKData> typed = instrument->getParameterState();
+
+    SampleInstrument reopened;
+    reopened.setTempo(120);
+    reopened->setParameterState(typed);
+    reopened.noteOn(60);
+    expectBeats(reopened.playLeft(44100), {0, 0.4, 0.8});
+    reopened->setParameterState(following);
+    EXPECT_EQ(reopened->getHostTempo(), 120);
+    reopened.noteOff(60);
+    reopened.play(1000);
+    reopened.noteOn(60);
+    expectBeats(reopened.playLeft(44100), {0, 0.5});
+}
+
 TEST_F(OVInstrumentTest, StoresPhrasesWhoseSoundsAreMissingUntilTheyAreReplaced) {
     const std::string path = textOf(recordings.writeBeats("beats.wav", 100)->getPosixPath());
     const std::string away = path + ".away";

@@ -47,8 +47,9 @@ SampleSound SampleInstrument::play(int32_t frameCount) {
 std::string SampleInstrument::findDifferenceInReopenedSession(int32_t key, int32_t frameCount) {
     constexpr float audible = 0.001f;
     SampleInstrument reopened(_instrument->getOutputChannelCount(), _bufferSize);
-    reopened->setHostTempo(_instrument->getHostTempo());
     reopened->setParameterState(_instrument->getParameterState());
+    if (reopened.getProgram()->isAutosyncTempo())
+        reopened->setHostTempo(_instrument->getHostTempo());
     const auto playKey = [=](SampleInstrument& player) {
         player.noteOn(key);
         SampleSound sound = player.play(frameCount);
