@@ -148,6 +148,7 @@ void OVKeyMapping::setPitchOffset(float octaves) {
     if (!_phrase)
         return;
     _phrase->_setArrPitch(std::exp2(octaves));
+    _phrase->applyGlobalOffsetsToMelodies();
     updateFormant();
 }
 

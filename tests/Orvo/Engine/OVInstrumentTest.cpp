@@ -290,6 +290,20 @@ TEST_F(OVInstrumentTest, SoundsTheSameWhenItsStateIsRestored) {
     EXPECT_FLOAT_EQ(other->getParameterValue(7), 0.3f);
 }
 
+TEST_F(OVInstrumentTest, PlaysAKeyAtAnotherPitchAsTheNextSessionDoes) {
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.write("bass.wav", {45, 48, 50, 45})),
+                                             60);
+    instrument.setTempo(90);
+    instrument.play(100);
+    instrument->updateWhileIdle();
+    for (const float octaves : {1.0f, -0.5f, 0.0f}) {
+        instrument.getKeyMapping(60)->setPitchOffset(octaves);
+        instrument.getKeyMapping(60)->playEdits();
+        EXPECT_EQ(instrument.findDifferenceInReopenedSession(60), "") << octaves;
+    }
+}
+
 TEST_F(OVInstrumentTest, KeepsTheTempoThatWasTypedForItsProgram) {
     SampleInstrument instrument;
     instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(recordings.writeBeats("beats.wav", 100)), 60);

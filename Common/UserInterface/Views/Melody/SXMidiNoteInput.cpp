@@ -99,9 +99,10 @@ void SXMidiNoteInput::transpose(SXMelody* melody, int32_t key, bool transposesAl
     constexpr int32_t middleKey = 60; // leaves the notes where they are
     SXArrangement* arrangement = _view->getArrangement();
     const float ratio = std::exp2(static_cast<float>(key - middleKey) / 12);
-    if (transposesAll)
+    if (transposesAll) {
         arrangement->_setArrPitch(ratio);
-    else
+        arrangement->applyGlobalOffsetsToMelodies();
+    } else
         melody->setPitchRatioAndUpdateNotes(ratio);
     ZKNotificationCenter::getDefaultCenter()->postNotification("SXChangesMadeByRemoteControlNotification"_zk,
                                                                transposesAll ? static_cast<ZKObject*>(arrangement)
