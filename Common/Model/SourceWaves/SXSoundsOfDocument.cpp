@@ -47,9 +47,10 @@ void SXSourceWavePool::storeSoundsOfDocument(ZKDictionary* documentInfo, ZKList*
             sampleCounts->setObjectForKey(ZKNumber::createWithInt(sourceWave->getSampleCount()), path);
     store(documentInfo, getSampleCountsKey(), sampleCounts, sampleCounts->getCount() == 0);
 
+    // Only for the user's documents: nobody reads them where he may not be asked.
     const ZKRef<ZKList> analyses = ZKNew<ZKList>();
     const ZKRef<ZKList> formerAnalyses = documentInfo->getObjectForKey<ZKList>(getAnalysesKey());
-    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(sourceWaves))
+    for (SXSourceWave* sourceWave : ZKEach<SXSourceWave>(_isInteractive ? sourceWaves : nullptr))
         if (const ZKRef<ZKDictionary> entry = createEntryOfAnalysis(sourceWave, formerAnalyses))
             analyses->addObject(entry);
     store(documentInfo, getAnalysesKey(), analyses, analyses->getCount() == 0);

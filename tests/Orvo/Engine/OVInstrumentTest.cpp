@@ -4,6 +4,7 @@
 #include "Common/Model/Arrangements/SXTrack.h"
 #include "Common/Model/Melody/Notes/SXMelodyNote.h"
 #include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "SampleInstrument.h"
 #include "tests/Common/Model/Playing/SampleMeasures.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
@@ -325,6 +326,15 @@ TEST_F(OVInstrumentTest, KeepsTheTempoThatWasTypedForItsProgram) {
     reopened.play(1000);
     reopened.noteOn(60);
     expectBeats(reopened.playLeft(44100), {0, 0.5});
+}
+
+TEST_F(OVInstrumentTest, LeavesAnalysesOutOfSessions) {
+    ZKFilePath* path = recordings.writeBeats("beats.wav", 100);
+    const std::string analysisPath = textOf(SXSourceWavePool::getSharedPool()->getSXDFilePath(path)->getPosixPath());
+    std::filesystem::create_directories(analysisPath + "/in the way"); // as on a disk that is only read
+    SampleInstrument instrument;
+    instrument.getProgram()->setPhraseForKey(SampleBeats::newPhrase(path), 60);
+    EXPECT_EQ(bytesOf(instrument->getParameterState()).find("SXAnalyses"), std::string::npos);
 }
 
 TEST_F(OVInstrumentTest, StoresPhrasesWhoseSoundsAreMissingUntilTheyAreReplaced) {
