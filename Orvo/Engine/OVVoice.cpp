@@ -67,6 +67,7 @@ void OVVoice::startNote(int32_t key, int32_t velocity, int32_t offset) {
     _rest.next = Rest::length;
     _lastSamples = {};
     _fadeFramesLeft = releaseLength;
+    _isRecorded = _player->getSettings().samplesToRecord > 0;
     updateParameters();
     _player->start(_player->getSettings().startTime, OVPhrasePlayer::FirstTrack, &_parameters);
     Inherited::startNote(key, velocity, offset);
@@ -76,6 +77,7 @@ void OVVoice::kill() {
     if (_player)
         _player->stop();
     _player = nullptr;
+    _isRecorded = false;
     Inherited::kill();
 }
 
@@ -173,7 +175,7 @@ void OVVoice::render(float** out, int32_t first, int32_t end, int32_t fadeStart)
             left[i] *= gain;
             right[i] *= gain;
         }
-        if (_player)
+        if (_isRecorded)
             record(_player->getSettings(), buffers, count);
         addSamples(left, outputs.left + frame, count);
         if (outputs.right)

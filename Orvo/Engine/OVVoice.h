@@ -79,6 +79,7 @@ private:
     Movement _movement;
     OVGainRamp _gains;
     Rest _rest;
+    bool _isRecorded = false;            ///< a note that sounds already when a recording is asked for is no part of it
     int32_t _fadeFramesLeft = 0;         ///< until a released key is silent
     std::array<float, 2> _lastSamples{}; ///< of the phrase, for a loop that is let go at its end
 };

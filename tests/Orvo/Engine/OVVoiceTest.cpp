@@ -230,8 +230,11 @@ TEST_F(OVVoiceTest, RecordsWhatTheKeyPlays) {
         ZKSoundFile::soundFileForWriting(recordingPath, ZKSoundFileWAVE, ZKAudioStereo, 44100, ZKAudioInt24);
     file->openWriteBuffers(512, 10);
     OVKeyMapping* mapping = instrument.getKeyMapping(60);
+    instrument.noteOn(60);
+    instrument.play(300);
     mapping->setRecordingFile(file);
     mapping->setSamplesToRecord(1000);
+    instrument.play(100); // the end of what was played before
     instrument.noteOn(60);
     instrument.play(length);
     EXPECT_EQ(mapping->getSamplesToRecord(), 0);
