@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr double secondsInMemory = 128; // no phrase is longer
+constexpr double secondsInMemory = 128;
+constexpr double wholePhrase = 1e9; ///< in seconds: a voice goes through the phrase without anybody who follows it
 
 } // namespace
 
@@ -29,7 +30,7 @@ OVLaunch::OVLaunch(std::unique_ptr<SXModelServices> services) : _services(std::m
     SXCheckLastUsedVersion("VaspenInstrument"_zk, "1.5"_zk);
     ZKSoundFile::setCachePrefetchDuration(secondsInMemory);
     ZKSoundFile::setCacheBufferDuration(secondsInMemory);
-    SXPlaySegStruct::setPreStartMargin(secondsInMemory);
+    SXPlaySegStruct::setPreStartMargin(wholePhrase);
 }
 
 OVLaunch::~OVLaunch() {

@@ -1,6 +1,9 @@
 #include "Orvo/Engine/OVLaunch.h"
 
 #include "Common/Model/Arrangements/SXArrangement.h"
+#include "Common/Model/Arrangements/SXTrack.h"
+#include "Common/Model/Melody/SXMelody.h"
+#include "Common/Model/Time/SXMusicalTime.h"
 #include "Orvo/Engine/OVSoundbankWriter.h"
 #include "SampleInstrument.h"
 #include "tests/Common/Model/SourceWaves/SampleServices.h"
@@ -90,6 +93,25 @@ TEST_F(OVLaunchTest, SaysWhenANewerVersionHasRun) {
             EXPECT_EQ(textOf(ZKCast<ZKString>(preferences()->getObjectForKey("SXApplicationVersion"_zk))), "1.5");
         });
     }
+}
+
+TEST_F(OVLaunchTest, PlaysNotesHoweverFarTheyAreFromTheBeginning) {
+    inAnotherProcess([&] {
+        const OVLaunch launch;
+        SampleInstrument instrument;
+        playSoundbank(instrument, "org.A", 60);
+        OVKeyMapping* mapping = instrument.getKeyMapping(60);
+        SXMelody* melody = mapping->getPhrase()->getTrackAtIndex(0)->getMelody();
+        mapping->getPhrase()->setLoopMode(false);
+        const ZKRef<ZKList> notes = ZKList::createWithList(melody->getMelodyNotes());
+        melody->shiftNotesByQuanta(notes, 300 * SXQuantaPerQuarterNote);
+        melody->notesDidChange(notes, SXTimingChange);
+        mapping->setTempoFactor(30);
+        mapping->updatePlayTempo();
+        mapping->resetPlayback();
+        instrument.noteOn(60);
+        EXPECT_GT(std::ranges::max(instrument.playLeft(6 * 44100)), 0.05f); // five seconds are 300 beats
+    });
 }
 
 TEST_F(OVLaunchTest, PlaysWhatIsLeftOfTheSoundbanks) {
