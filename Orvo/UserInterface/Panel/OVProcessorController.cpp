@@ -2,6 +2,7 @@
 
 #include "Common/Model/Arrangements/SXArrangement.h"
 #include "Common/Model/SourceWaves/SXSourceWavePool.h"
+#include "Orvo/Engine/OVArchives.h"
 #include "Orvo/Engine/OVKeyMapping.h"
 #include "Orvo/Engine/OVProgram.h"
 #include "Orvo/Engine/OVSoundbank.h"
@@ -201,4 +202,20 @@ void OVProcessorController::reloadSoundbanks() {
         }
     if (_browser)
         _browser->reloadData();
+    reviveSilentKeys();
+}
+
+// Keys whose sounds were missing take them, once they are there, as they would when the session is opened again.
+void OVProcessorController::reviveSilentKeys() {
+    for (int32_t key = 0; getProgram() && key < OVProgram::keyCount; ++key) {
+        const ZKRef<OVKeyMapping> silent = getProgram()->getKeyMapping(key);
+        if (!silent || !silent->hasMissingSounds())
+            continue;
+        const ZKRef<OVKeyMapping> copy = OVNewCopyOfKeyMapping(silent);
+        if (!copy || copy->hasMissingSounds())
+            continue;
+        getProgram()->setKeyMapping(copy, key);
+        if (_selectedKeyMapping == silent)
+            selectKey(key);
+    }
 }

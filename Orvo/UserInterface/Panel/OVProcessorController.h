@@ -165,6 +165,7 @@ private:
     static bool isRow(int32_t row) { return row >= 0 && row <= highestKey - lowestKey; }
     bool removeSelectedKey();
     void sendNote(int32_t key, bool isOn);
+    void reviveSilentKeys();
 
     // What the controls send.
     static const ZKActionTable<OVProcessorController>& getActions();

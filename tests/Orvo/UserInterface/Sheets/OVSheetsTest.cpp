@@ -1,3 +1,4 @@
+#include "Common/Model/SourceWaves/SXSourceWavePool.h"
 #include "Orvo/Engine/OVSoundbankWriter.h"
 #include "Orvo/UserInterface/Application/OVWindowServices.h"
 #include "Orvo/UserInterface/Browser/OVBrowser.h"
@@ -246,11 +247,25 @@ TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     showSetup();
     add({writeSoundbank("Here"), writeSoundbank("Moved"), writeSoundbank("Lost")});
     press("OK");
+    for (const auto& [key, index] : {std::pair{40, 1}, {50, 2}}) {
+        ZKFileArchive* archive = registry()->getSoundbanks()->getObjectAtIndex<OVSoundbank>(index)->openFileArchive();
+        panel.instrument.getProgram()->setPhraseForKey(
+            OVNewPhraseWithFilePath(archive->getFilePathForPosixPath("/Rise.wav"_zk)), key);
+    }
+    const ZKRef<ZKData> session = panel.instrument->getParameterState();
     std::filesystem::create_directories(folder / "New");
     std::filesystem::rename(folder / "Moved.vaspen", folder / "New/Moved.vaspen");
     std::filesystem::rename(folder / "Lost.vaspen", folder / "New/Other.vaspen");
     registry()->setUpSoundbanks(); // as the next launch does
     EXPECT_EQ(getNames(), "Here.vaspen ?Moved.vaspen ?Lost.vaspen ");
+    const ZKRef<ZKFileArchive> nothing = ZKNew<ZKFileArchive>();
+    for (const char* identifier : {"org.Moved", "org.Lost"})
+        SXSourceWavePool::getSharedPool()->resetArchiveEntry(nothing, ZKString::createWithCString(identifier));
+    panel.instrument->setParameterState(session);
+    panel.idle();
+    panel.controller->selectKey(40);
+    EXPECT_TRUE(panel.instrument.getKeyMapping(40)->hasMissingSounds());
+    panel.instrument.getKeyMapping(40)->setGain(0.5f);
 
     showSetup();
     panel.keep("sheet-setup-missing");
@@ -260,6 +275,12 @@ TEST_F(OVSheetsTest, FindsSoundbanksThatHaveMoved) {
     EXPECT_EQ(getNames(), "Here.vaspen Moved.vaspen ?Lost.vaspen ");
     EXPECT_EQ(textOf(registry()->getSoundbanks()->getObjectAtIndex<OVSoundbank>(1)->getSourceFilePosixPath()),
               folder / "New/Moved.vaspen");
+    EXPECT_FALSE(panel.instrument.getKeyMapping(40)->hasMissingSounds());
+    EXPECT_TRUE(panel.instrument.getKeyMapping(50)->hasMissingSounds());
+    EXPECT_EQ(panel.instrument.getKeyMapping(40)->getGain(), 0.5f);
+    EXPECT_EQ(panel.controller->getSelectedKeyMapping(), panel.instrument.getKeyMapping(40));
+    panel.instrument.noteOn(40);
+    EXPECT_GT(std::ranges::max(panel.play(20480)), 0.05f);
 }
 
 TEST_F(OVSheetsTest, RemembersWhatTheUserChooses) {
