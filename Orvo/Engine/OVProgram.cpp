@@ -54,11 +54,13 @@ bool OVProgram::hasKeyMappings() const {
     return std::ranges::any_of(_keyMappings, [](OVKeyMapping* mapping) { return mapping != nullptr; });
 }
 
-void OVProgram::setPhraseForKey(SXArrangement* phrase, int32_t key) {
+void OVProgram::setPhraseForKey(SXArrangement* phrase, int32_t key) { setPhraseForKey(phrase, key, getHostTempo()); }
+
+void OVProgram::setPhraseForKey(SXArrangement* phrase, int32_t key, double hostTempo) {
     const ZKRef<OVKeyMapping> mapping = ZKNew<OVKeyMapping>();
     mapping->setProgram(this);
     mapping->setKey(key);
-    mapping->followHostTempo(getHostTempo());
+    mapping->followHostTempo(hostTempo);
     OVKeyMapping* old = getKeyMapping(key);
     if (old) {
         mapping->setGain(old->getGain());

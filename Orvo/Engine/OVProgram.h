@@ -61,6 +61,8 @@ public:
     bool hasKeyMappings() const;
     /// Puts the phrase on the key, with the settings that the key had.
     void setPhraseForKey(SXArrangement* phrase, int32_t key);
+    /// The same for a phrase whose play tempo was chosen for that tempo of the host, which may go on to change it.
+    void setPhraseForKey(SXArrangement* phrase, int32_t key, double hostTempo);
     void setKeyMapping(OVKeyMapping* mapping, int32_t key);
     void removeKeyMapping(OVKeyMapping* mapping);
     void removeAllKeyMappings();

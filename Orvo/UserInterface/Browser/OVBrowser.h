@@ -39,6 +39,7 @@ public:
     SXArrangement* loadPhrase(ZKFilePath* path);
     /// Brings it to the chosen key and scale, and to the instrument's tempo.
     void adaptPhrase(SXArrangement* phrase);
+    static void takeTempo(SXArrangement* phrase, double hostTempo);
     /// The same for what sounds just now. To be called when the tempo has changed.
     void refreshAudition();
     /// Goes on with the folder. To be called when a phrase has come to its end.
@@ -83,7 +84,6 @@ private:
     /// Or transposed otherwise.
     bool isMappingToScale() const;
     void takeKeyAndScale(SXArrangement* phrase, ZTToneScale* originalScale);
-    void takeTempo(SXArrangement* phrase);
     void moveNotes(SXMelody* melody, ZTToneScale* scale, int32_t transposition);
     static const ZKNotificationTable<OVBrowser>& getNotifications();
     void playButtonWasPressed(ZKNotification* notification);

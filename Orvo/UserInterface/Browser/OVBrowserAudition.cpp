@@ -140,7 +140,8 @@ void OVBrowser::adaptPhrase(SXArrangement* phrase) {
         return;
     ZKWorkWithoutUndo(phrase->getUndoManager(), [&] {
         takeKeyAndScale(phrase, sourceWave->getToneScale());
-        takeTempo(phrase);
+        if (OVInstrument* instrument = _processorController ? _processorController->getInstrument() : nullptr)
+            takeTempo(phrase, instrument->getHostTempo());
         if (!isOn(_scaleSyncButton))
             return tellTransposition(phrase, getTransposition(phrase));
         const int32_t keySteps = getKeyDistance(sourceWave->getToneScale()->getKeyBaseNote(), getChosenKey());
@@ -164,15 +165,15 @@ void OVBrowser::takeKeyAndScale(SXArrangement* phrase, ZTToneScale* originalScal
     target->_setScaleName(scale->getScaleName());
 }
 
-void OVBrowser::takeTempo(SXArrangement* phrase) {
-    const double phraseTempo = phrase->getTimeTrack()->getFirstBarPosition()->getTempo();
-    OVInstrument* instrument = _processorController ? _processorController->getInstrument() : nullptr;
+void OVBrowser::takeTempo(SXArrangement* phrase, double hostTempo) {
     const std::optional<double> playTempo =
-        instrument ? findPlayTempo(instrument->getHostTempo(), phraseTempo) : std::nullopt;
+        findPlayTempo(hostTempo, phrase->getTimeTrack()->getFirstBarPosition()->getTempo());
     if (!playTempo)
         return;
-    phrase->setPlayTempo(*playTempo);
-    phrase->updateTempoAdaptedMelodies();
+    ZKWorkWithoutUndo(phrase->getUndoManager(), [&] {
+        phrase->setPlayTempo(*playTempo);
+        phrase->updateTempoAdaptedMelodies();
+    });
 }
 
 void OVBrowser::moveNotes(SXMelody* melody, ZTToneScale* scale, int32_t transposition) {

@@ -209,6 +209,7 @@ private:
     bool dropFolder(ZKFilePath* folder, int32_t key);
     bool dropFile(ZKFilePath* file, int32_t key);
     void assignPhrases(ZKList* files, int32_t key);
+    void putPhrase(SXArrangement* phrase, int32_t key);
     void showDroppedKey(int32_t key);
     void showSheet(ZKViewController* controller);
     void endSheet(ZKViewController* controller);

@@ -186,7 +186,7 @@ bool OVProcessorController::dropPhrase(ZKPasteboard* pasteboard, int32_t key) {
     if (copy)
         getProgram()->setKeyMapping(copy, key);
     else
-        getProgram()->setPhraseForKey(phrase, key);
+        putPhrase(phrase, key);
     if (moved && moved->getInstrument() && !moved->getInstrument()->isKeyDown(moved->getKey()))
         moved->getProgram()->removeKeyMapping(moved);
     showDroppedKey(key);
@@ -200,8 +200,16 @@ void OVProcessorController::assignPhrases(ZKList* files, int32_t key) {
             break;
         const ZKPoolScope pool;
         if (SXArrangement* phrase = _browser ? _browser->loadPhrase(file) : nullptr)
-            getProgram()->setPhraseForKey(phrase, key++);
+            putPhrase(phrase, key++);
     }
+}
+
+// It was made for the tempo that the song had then. Where that changes all the time, the key takes both from one
+// moment.
+void OVProcessorController::putPhrase(SXArrangement* phrase, int32_t key) {
+    const double hostTempo = getInstrument()->getHostTempo();
+    OVBrowser::takeTempo(phrase, hostTempo);
+    getProgram()->setPhraseForKey(phrase, key, hostTempo);
 }
 
 bool OVProcessorController::dropFolder(ZKFilePath* folder, int32_t key) {

@@ -209,6 +209,17 @@ TEST_F(OVProcessorControllerTest, TakesPhrasesAndFoldersFromTheBrowser) {
     EXPECT_FALSE(program()->getKeyMapping(40));
 }
 
+TEST_F(OVProcessorControllerTest, TakesPhrasesInTheTempoToWhichTheSongHasGoneMeanwhile) {
+    panel.instrument.setTempo(120);
+    panel.play();
+    showFolder("/Riffs");
+    drag(placeOfItem("High.wav"), placeOfKey(50), [this] {
+        panel.instrument.setTempo(100);
+        panel.play();
+    });
+    EXPECT_DOUBLE_EQ(program()->getKeyMapping(50)->getTempoFactor(), 1);
+}
+
 TEST_F(OVProcessorControllerTest, ScrollsTheBrowserAsFarAsItIsSeen) {
     auto* browser = panel.find<OVBrowser>();
     auto* split = panel.find<ZKSplitView>();
