@@ -305,6 +305,8 @@ void OVEditorView::stop() {
         sendNote(_keyMapping->getInstrument(), _keyMapping, noteOff, 0);
 }
 
+int32_t OVEditorView::getHeldKey() const { return _heldKeyMapping ? _heldKeyMapping->getKey() : -1; }
+
 // Once the view has gone, nobody else would let it go.
 void OVEditorView::releaseHeldKey() {
     const ZKRef<OVInstrument> instrument = std::exchange(_playedInstrument, nullptr);

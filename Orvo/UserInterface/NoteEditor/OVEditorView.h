@@ -55,6 +55,9 @@ public:
     /// Stops a phrase that plays.
     void play();
     void stop();
+    /// The key that `play` holds; -1 for none.
+    int32_t getHeldKey() const;
+    void releaseHeldKey();
     virtual void showPlayPosition();
     float getPlayPositionX() override;
     double getPlayPositionMinimumInterval() override { return 0.02; }
@@ -129,7 +132,6 @@ private:
     void undo(void (ZKUndoManager::*undoOrRedo)());
 
     bool isKeyPlaying() const;
-    void releaseHeldKey();
     static void sendNote(OVInstrument* instrument, const OVKeyMapping* keyMapping, uint8_t status, uint8_t velocity);
 
     // -- Dragging

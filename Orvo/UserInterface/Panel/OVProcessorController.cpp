@@ -182,6 +182,8 @@ void OVProcessorController::handleEvent(ZKEvent* event) {
 void OVProcessorController::tabViewDidSelectItem(ZKTabView* tabView, ZKTabViewItem*) {
     if (!_zoroView)
         return;
+    if (tabView->getSelectedItemIndex() == SoundsTab)
+        _zoroView->releaseHeldKey(); // so that its phrase can be taken away there
     if (tabView->getSelectedItemIndex() != EditorTab) {
         _zoroView->stopPlayPositionTimer();
         return;

@@ -212,9 +212,10 @@ void OVProcessorController::keysDidChange() {
 }
 
 void OVProcessorController::learnKeyZone(ZKControlMatrix* keyZones) {
+    const int32_t keyOfEditor = _zoroView ? _zoroView->getHeldKey() : -1; // which no finger holds
     std::vector<int32_t> keys;
     for (int32_t key = 0; key < OVProgram::keyCount; ++key)
-        if (getInstrument()->isKeyDown(key))
+        if (getInstrument()->isKeyDown(key) && key != keyOfEditor)
             keys.push_back(key);
     if (!keyZones || keys.size() != 2)
         return;

@@ -3,6 +3,7 @@
 #include "Common/Model/Melody/SXMelody.h"
 #include "ZKUserInterface/Controls/ZKPullDownButton.h"
 #include "ZKUserInterface/Controls/ZKSlider.h"
+#include "ZKUserInterface/Controls/ZKTextField.h"
 #include "tests/Orvo/UserInterface/SamplePanel.h"
 #include "tests/ZKFoundation/Files/Bytes.h"
 #include "tests/ZKUserInterface/StalePicture.h"
@@ -91,6 +92,24 @@ TEST_F(OVEditorInPanelTest, PlaysOnBehindTheOtherTabs) {
     panel.selectTab(1);
     panel.click(panel.find("Play"));
     panel.play(4096);
+    EXPECT_FALSE(panel.instrument->isKeyDown(60));
+}
+
+TEST_F(OVEditorInPanelTest, StaysOutOfTheWayOfTheOtherTabsWhileItPlays) {
+    panel.click(panel.find("Play"));
+    panel.selectTab(2);
+    panel.click(panel.find<ZKTextField>("36-72"));
+    panel.play();
+    panel.instrument.noteOn(40);
+    panel.play();
+    panel.instrument.noteOn(50);
+    panel.play();
+    EXPECT_TRUE(panel.instrument->isKeyDown(60));
+    panel.desktop.pressKey(platform::Key::Enter, u"\r");
+    EXPECT_TRUE(panel.find<ZKTextField>("40-50"));
+
+    panel.selectTab(0);
+    panel.play();
     EXPECT_FALSE(panel.instrument->isKeyDown(60));
 }
 
