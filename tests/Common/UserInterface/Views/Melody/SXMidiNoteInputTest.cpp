@@ -37,8 +37,10 @@ struct SXMidiNoteInputTest : NoteViewFixture, testing::Test {
 
 TEST_F(SXMidiNoteInputTest, TransposesThePhraseOrOneTrack) {
     transport.mode = SXMidiNoteInput::TransposeAllMode;
+    const double start = sample.getNote(1)->getStartTime();
     press(72);
     EXPECT_FLOAT_EQ(sample.phrase->getArrPitch(), 2);
+    EXPECT_NE(sample.getNote(1)->getStartTime(), start) << "its attack is played faster";
     press(60);
     EXPECT_FLOAT_EQ(sample.phrase->getArrPitch(), 1);
     transport.mode = SXMidiNoteInput::TransposeTrackMode;
