@@ -149,6 +149,7 @@ void OVKeyMapping::setPitchOffset(float octaves) {
         return;
     _phrase->_setArrPitch(std::exp2(octaves));
     _phrase->applyGlobalOffsetsToMelodies();
+    SXWaveSegment::flushPendingTableUpdates();
     updateFormant();
 }
 
