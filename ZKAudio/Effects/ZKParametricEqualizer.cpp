@@ -1,6 +1,5 @@
 #include "ZKAudio/Effects/ZKParametricEqualizer.h"
 
-#include "ZKAudio/Processing/ZKAudioProcessorEvent.h"
 #include "ZKFoundation/Runtime/ZKClassTable.h"
 #include "ZKFoundation/Text/ZKString.h"
 
@@ -51,7 +50,7 @@ float ZKParametricEqualizer::getQOctaves() { return std::log2(getQ()); }
 
 void ZKParametricEqualizer::editParameterAtIndex(float value, int32_t index) {
     registerUndo<&ZKParametricEqualizer::editParameterAtIndex>(getParameterValue(index), index);
-    enqueueEvent(ZKAudioProcessorEvent::createWithParameter(index, value, 0));
+    setParameterValue(value, index); // the audio thread hears of it with its next buffer, if there is one
 }
 
 // -- Parameters

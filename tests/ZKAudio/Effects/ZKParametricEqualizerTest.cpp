@@ -207,17 +207,17 @@ public:
 };
 ZK_DESCRIBE(Band);
 
-TEST(ZKParametricEqualizer, SendsEditsAndTheirUndoToTheAudioThread) {
+// Its track may be muted, or there is no sound device.
+TEST(ZKParametricEqualizer, TakesEditsAndTheirUndoAlsoWhenNobodyHearsIt) {
     ZKPoolScope pool;
     const ZKRef<Band> band = ZKNew<Band>();
     band->setDbGain(3);
     band->editParameterAtIndex(6, ZKParametricEqualizer::Gain);
     band->_undoManager->closeCurrentFrame();
-    EXPECT_EQ(band->getDbGain(), 3);
-    band->applyQueuedEvents();
     EXPECT_EQ(band->getDbGain(), 6);
     band->_undoManager->undo();
-    band->applyQueuedEvents();
+    EXPECT_EQ(band->getDbGain(), 3);
+    band->applyQueuedEvents(); // nothing comes later
     EXPECT_EQ(band->getDbGain(), 3);
     band->_undoManager = nullptr;
 }
